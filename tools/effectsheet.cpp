@@ -71,7 +71,7 @@ int main(int argc, char **argv)
     QPainter painter(&sheet);
     SlideImgGenerator generator(slide->getPresentation()->documentLayer(), SlideView);
     for (int i = 0; i < int(presets.size()); ++i) {
-        SlideTiming timing(slide);
+        KEzuOperation timing(slide);
         addPreset(&timing, shape, *presets[size_t(i)]);
         const SlideScene scene(&generator, slide, { width, height }, 1, SlideTimeLine(slide, timing));
         QPoint corner(i % columns * cell, i / columns * (height + top + 4) + top);

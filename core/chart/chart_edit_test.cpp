@@ -168,3 +168,25 @@ TEST(ChartTrendline, findsTheCurveThatMadeThePoints)
         EXPECT_NEAR(1, curve.rSquared(), 1e-9) << c.type;
     }
 }
+
+TEST(ChartTrendline, writesRoundNumbersPlainly)
+{
+    Trendline line;
+    line.type = "linear";
+    EXPECT_EQ(QStringLiteral("y = 1.5x + 2"), Curve(line, { 1, 2, 3 }, { 3.5, 5, 6.5 }).equation());
+}
+
+TEST(ChartEdit, whatShowsByItselfCanBeRemoved)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(PieFamily), book);
+    Node *series = seriesOf(*root).front();
+    series->set("c:dLbls/c:showLeaderLines", true);
+    series->add("c:trendline")->set("c:dispEq", true);
+    for (const PartRef &part : { PartRef { Part::LeaderLines, 0 }, PartRef { Part::TrendlineLabel, 0, 0 } }) {
+        EXPECT_TRUE(findPart(*root, part, false));
+        EXPECT_TRUE(removeElement(*root, part));
+        EXPECT_FALSE(findPart(*root, part, false));
+    }
+    EXPECT_EQ(1u, series->all("c:trendline").size());
+}

@@ -216,7 +216,8 @@ Node *findPart(const Node &root, const PartRef &part, bool make)
 bool removeElement(Node &root, const PartRef &part)
 {
     const PartRow &row = rowOf(part.part);
-    Node *element = row.can & PartRow::Goes ? elementOf(root, part, part.part == Part::LegendEntry || (part.part == Part::Labels && part.point >= 0)) : nullptr;
+    const bool isHidden = part.part == Part::LegendEntry || (part.part == Part::Labels && part.point >= 0);
+    Node *element = row.can & PartRow::Goes ? findPart(root, part, isHidden) : nullptr;
     if (!element)
         return false;
     switch (part.part) {
@@ -234,6 +235,21 @@ bool removeElement(Node &root, const PartRef &part)
             element->set("c:delete", true);
         }
         return true;
+    // What shows by itself is switched off as well.
+    case Part::TrendlineLabel: {
+        Node *line = elementOf(root, { Part::Trendline, part.series, part.point });
+        line->remove("c:trendlineLbl");
+        line->set("c:dispRSqr", false);
+        line->set("c:dispEq", false);
+        return true;
+    }
+    case Part::LeaderLines: {
+        Node *labels = elementOf(root, { Part::Labels, part.series });
+        labels->remove("c:leaderLines");
+        labels->set("c:showLeaderLines", false);
+        return true;
+    }
+    case Part::DisplayUnitLabel: findAxis(root, part.axis)->find("c:dispUnits")->remove(element); return true;
     default: break;
     }
     const QByteArray name = QByteArray(row.path).split('/').first(); // up and down bars only exist together

@@ -231,6 +231,29 @@ bool KCTChartLayerControl::editText(const PartRef &element)
     return text->isTextEditState();
 }
 
+bool KCTChartLayerControl::isTyping()
+{
+    const auto *visual = static_cast<ChartVisual *>(getVisual());
+    return visual && visual->editedText();
+}
+
+bool KCTChartLayerControl::selectAt(ZAV_MouseEvent event, const QPointF &point)
+{
+    PartRef element = static_cast<ChartVisual *>(getVisual())->elementAt(point);
+    if (element.part == Part::Marker)
+        element.part = Part::Series;
+    const bool hasPoint = element.point >= 0 && (element.part == Part::Series || element.part == Part::Labels);
+    const bool isInSelected = m_selected.part == element.part && m_selected.series == element.series;
+    if (hasPoint && !(event == MouseClick ? isInSelected : m_selected == element))
+        element.point = -1;
+    else if (element.part == Part::LegendEntry && m_selected.part != Part::Legend && m_selected.part != Part::LegendEntry)
+        element = { Part::Legend };
+    if (element == m_selected)
+        return false;
+    selectElement(element.part == Part::ChartArea ? PartRef() : element);
+    return true;
+}
+
 HRESULT KCTChartLayerControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)
 {
     const bool isPress = event == MousePress || event == MouseRightPress;
@@ -241,29 +264,34 @@ HRESULT KCTChartLayerControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift
     }
     if (drawn && isPress)
         getSelection()->clearSublayerSelection(drawn);
-    if (event == MousePress || event == MouseRightPress) {
+    const HRESULT dragged = m_drag.onMouse(event, { x, y });
+    if (dragged != NotHandled)
+        return dragged;
+    if (isPress) {
         m_wasSelected = isFrameSelected();
+        // The menu is that of what lies there.
+        if (event == MouseRightPress && m_wasSelected && !isTyping())
+            selectAt(event, { x, y });
     } else if (event == MouseClick && m_wasSelected && !(shift & (ShiftKey | CtrlKey)) && isFrameSelected()) {
-        PartRef element = static_cast<ChartVisual *>(getVisual())->elementAt({ x, y });
-        if (element.part == Part::Marker)
-            element.part = Part::Series;
-        // The series first, then one of its points.
-        const bool hasPoint = element.point >= 0 && (element.part == Part::Series || element.part == Part::Labels);
-        if (hasPoint && !(m_selected.part == element.part && m_selected.series == element.series))
-            element.point = -1;
-        else if (element.part == Part::LegendEntry && m_selected.part != Part::Legend && m_selected.part != Part::LegendEntry)
-            element = { Part::Legend };
-        if (element == m_selected && editText(element)) {
+        if (!selectAt(event, { x, y }) && editText(m_selected)) {
             // The caret stands where the user clicked.
-            drawing::AbstractTextframeVisual *text = textAt(element);
+            drawing::AbstractTextframeVisual *text = textAt(m_selected);
             const QPointF point = text->mapFromParent({ x, y });
             text->getLayerControl()->onMouse(MousePress, LeftButton, point.x(), point.y());
             return text->getLayerControl()->onMouse(MouseRelease, 0, point.x(), point.y());
         }
-        selectElement(element.part == Part::ChartArea ? PartRef() : element);
         return S_OK;
     }
     return DefaultLayerControl::onMouse(event, shift, x, y);
+}
+
+HRESULT KCTChartLayerControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
+    if (event == KeyDown && key == KeyEscape && m_drag.isActive()) {
+        m_drag.abandon();
+        return S_OK;
+    }
+    return DefaultLayerControl::onKeyboard(event, key, shift);
 }
 
 KCTChartLayerControl *activeChart(AbstractLayerControl *pane)

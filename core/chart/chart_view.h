@@ -1,6 +1,7 @@
 #pragma once
 // A chart in one pane: paints it, and lets its elements be selected once the chart itself is.
 #include "core/chart/chart_scene.h"
+#include "core/chart/part_drag.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/layer_control.h"
@@ -27,12 +28,12 @@ public:
     PartRef elementAt(const QPointF &point) const;
     /// Texts lie where the chart shows their words.
     void updateChildGeometry(AbstractVisual *child) override;
+    /// The text that is typed in here, or null.
+    drawing::AbstractTextframeVisual *editedText() const;
 
 private:
     /// What people drew on the chart, while the chart is selected; else null.
     AbstractVisual *touchedDrawing() const;
-    /// The text that is typed in here, or null.
-    drawing::AbstractTextframeVisual *editedText() const;
 };
 
 class KCTChartLayerControl final : public DefaultLayerControl, public drawing::IDrawnOn {
@@ -45,6 +46,8 @@ public:
     void selectElement(const PartRef &element);
     /// Starts typing in a title, over all of its words. False for elements without words of their own.
     bool editText(const PartRef &element);
+    /// In one of its texts.
+    bool isTyping();
 
     bool isFrameSelected();
     drawing::ShapeTreeControl *drawingOnIt() override;
@@ -53,12 +56,16 @@ public:
     /// Refuses everything.
     HRESULT hitTestDropTarget(const QMimeData *data, ZavDropParam *param, IKDropTarget **out) override;
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y) override;
+    HRESULT onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
 
 private:
     drawing::AbstractTextframeVisual *textAt(const PartRef &element);
+    /// Selects what lies there: the series first, and with one more click a point. False when it had been selected before.
+    bool selectAt(ZAV_MouseEvent event, const QPointF &point);
 
     PartRef m_selected;
     bool m_wasSelected = false;
+    PartDrag m_drag { this };
 };
 
 /// The chart that is selected in a pane, or null.

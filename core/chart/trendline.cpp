@@ -101,19 +101,25 @@ double Curve::at(double x) const
     return m_type == "exp" || m_type == "power" ? std::exp(value) : value;
 }
 
+/// With four places at most.
+static QString plainNumber(double value)
+{
+    const bool isTiny = std::abs(value) < 1e-3 && value != 0, isWhole = std::abs(value - std::round(value)) < 5e-5;
+    return withFormat(value, isTiny ? QStringLiteral("0.00E+00") : isWhole ? QStringLiteral("0") : QStringLiteral("0.####"));
+}
+
 QString Curve::equation() const
 {
-    const auto number = [](double value) { return withFormat(value, std::abs(value) < 1e-3 && value != 0 ? QStringLiteral("0.00E+00") : QStringLiteral("0.####")); };
     if (m_type == "exp")
-        return QStringLiteral("y = %1e^(%2x)").arg(number(std::exp(m_factors[0])), number(m_factors[1]));
+        return QStringLiteral("y = %1e^(%2x)").arg(plainNumber(std::exp(m_factors[0])), plainNumber(m_factors[1]));
     if (m_type == "power")
-        return QStringLiteral("y = %1x^%2").arg(number(std::exp(m_factors[0])), number(m_factors[1]));
+        return QStringLiteral("y = %1x^%2").arg(plainNumber(std::exp(m_factors[0])), plainNumber(m_factors[1]));
     const QString unknown = m_type == "log" ? QStringLiteral("ln(x)") : QStringLiteral("x");
     QString text;
     for (size_t k = m_factors.size(); k-- > 0;) {
         const double factor = m_factors[k];
         text += text.isEmpty() ? (factor < 0 ? QStringLiteral("-") : QString()) : factor < 0 ? QStringLiteral(" - ") : QStringLiteral(" + ");
-        text += number(std::abs(factor)) + (k ? unknown : QString()) + (k > 1 ? QLatin1Char('^') + QString::number(k) : QString());
+        text += plainNumber(std::abs(factor)) + (k ? unknown : QString()) + (k > 1 ? QLatin1Char('^') + QString::number(k) : QString());
     }
     return QStringLiteral("y = ") + text;
 }
@@ -186,7 +192,7 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
         if (line.showsEquation)
             parts.append(curve.equation());
         if (line.showsRSquared)
-            parts.append(QStringLiteral("R² = ") + withFormat(curve.rSquared(), QStringLiteral("0.####")));
+            parts.append(QStringLiteral("R² = ") + plainNumber(curve.rSquared()));
         if (parts.isEmpty())
             continue;
         const TextLook look = line.text.over(m_layout.text());

@@ -131,12 +131,12 @@ QString AbstractShape::getInnerNameSuffix(int n)
 // The tree itself has id 1, so the first shape is number 1.
 QString AbstractShape::getEnglishName() const
 {
-    return getInnerEnglishName() + getInnerNameSuffix(int(m_id) - 1);
+    return getInnerEnglishName() + getInnerNameSuffix(int(m_id - 1));
 }
 
 QString AbstractShape::getTranslatedName() const
 {
-    return getInnerTranslateName() + getInnerNameSuffix(int(m_id) - 1);
+    return getInnerTranslateName() + getInnerNameSuffix(int(m_id - 1));
 }
 
 QString AbstractShape::getOriginalName() const

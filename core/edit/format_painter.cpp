@@ -63,14 +63,6 @@ public:
             return S_OK;
         }
     }
-    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState) override
-    {
-        FmtPainterShareInfo *info = active();
-        if (!info || event != KeyDown || key != KeyEscape)
-            return NotHandled;
-        info->clear();
-        return S_OK;
-    }
 
 private:
     FmtPainterShareInfo *active()

@@ -12,7 +12,6 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/hit_dispatcher.h"
 #include "core/layer/root_model.h"
-#include "core/layer/share_info.h"
 #include "core/layer/snap.h"
 #include "core/layer/uil_control.h"
 #include "core/runtime/texts.h"
@@ -357,13 +356,6 @@ HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
         return NotHandled;
     if (key == KeyTab && !(shift & (CtrlKey | AltKey)))
         return selectNext(shift & ShiftKey);
-    if (key == KeyEscape) {
-        GlobalFilterMgr *manager = m_drawing->getGlobalFilterMgr();
-        if (manager && manager->activeShareInfo(ShareDrawingTools)) {
-            manager->deActive(ShareDrawingTools);
-            return S_OK;
-        }
-    }
     if (m_drawing->selectedShapes().isEmpty())
         return NotHandled;
     if ((shift & (CtrlKey | ShiftKey | AltKey)) == (CtrlKey | ShiftKey) && (key == 'C' || key == 'V'))

@@ -8,6 +8,7 @@
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
 #include "core/layer/selection.h"
+#include "core/layer/share_info.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
 #include "core/layer/visual.h"
@@ -458,10 +459,26 @@ HRESULT route(AbstractLayerControl *control, Root root, Own own, Below below, Be
 
 }
 
+/// Escape first ends the tool that is on, and only then leaves a text or a selection. What is being drawn hears it itself.
+static bool endTool(AbstractLayerControl *root)
+{
+    GlobalFilterMgr *tools = root->getGlobalFilterMgr();
+    if (!tools || root->findLocalOrCaptureLayerControl())
+        return false;
+    for (const uint32_t tool : { ShareDrawingTools, SharePainters }) {
+        if (tools->activeShareInfo(tool))
+            return tools->deActive(tool), true;
+    }
+    return false;
+}
+
 HRESULT AbstractLayerControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
     return route(
-        this, [&] { return onKeyboardOfRoot(event, key, shift); },
+        this,
+        [&] {
+            return event == KeyDown && key == KeyEscape && endTool(this) ? S_OK : onKeyboardOfRoot(event, key, shift);
+        },
         [&](LayerUilControl *uil) { return uil->OnKeyboard(event, key, shift); },
         [&](AbstractLayerControl *c) { return c->onKeyboard(event, key, shift); },
         [&] { return subLayerControlsOnKeyboard(event, key, shift); }, true);

@@ -17,14 +17,14 @@
 
 using namespace omath;
 
-KTextMathMgr::KTextMathMgr(drawing::AbstractTextFrame *frame)
+KOMathMgr::KOMathMgr(drawing::AbstractTextFrame *frame)
     : m_frame(frame)
 {
 }
 
-KTextMathMgr::~KTextMathMgr() = default;
+KOMathMgr::~KOMathMgr() = default;
 
-AbstractTextStream *KTextMathMgr::stream() const
+AbstractTextStream *KOMathMgr::stream() const
 {
     return m_frame->textstream();
 }
@@ -38,7 +38,7 @@ static int placeValue(AbstractTextStream *stream, int span, TxBeanGCPRange *rang
     return value ? qBound(int(NoMath), int(*value), int(DisplayRight)) : NoMath;
 }
 
-void KTextMathMgr::find() const
+void KOMathMgr::find() const
 {
     AbstractTextStream *text = stream();
     const uint32_t revision = text ? text->revision() : 0;
@@ -64,13 +64,13 @@ void KTextMathMgr::find() const
     }
 }
 
-const QVector<TxBeanGCPRange> &KTextMathMgr::equations() const
+const QVector<TxBeanGCPRange> &KOMathMgr::equations() const
 {
     find();
     return m_equations;
 }
 
-bool KTextMathMgr::hasMath() const
+bool KOMathMgr::hasMath() const
 {
     return !equations().isEmpty();
 }
@@ -82,7 +82,7 @@ static auto firstBehind(const QVector<TxBeanGCPRange> &equations, int position)
         [position](const TxBeanGCPRange &equation) { return equation.end() <= position; });
 }
 
-bool KTextMathMgr::mathRangeAt(int position, TxBeanGCPRange *range) const
+bool KOMathMgr::mathRangeAt(int position, TxBeanGCPRange *range) const
 {
     const auto found = firstBehind(equations(), position);
     if (found == m_equations.end() || position < found->start)
@@ -91,7 +91,7 @@ bool KTextMathMgr::mathRangeAt(int position, TxBeanGCPRange *range) const
     return true;
 }
 
-QVector<TxBeanGCPRange> KTextMathMgr::GetTopMaths(const TxBeanGCPRange &range) const
+QVector<TxBeanGCPRange> KOMathMgr::GetTopMaths(const TxBeanGCPRange &range) const
 {
     QVector<TxBeanGCPRange> out;
     const int end = range.start + std::max(1, range.length);
@@ -100,19 +100,19 @@ QVector<TxBeanGCPRange> KTextMathMgr::GetTopMaths(const TxBeanGCPRange &range) c
     return out;
 }
 
-MathPlace KTextMathMgr::placeOf(const TxBeanGCPRange &equation) const
+MathPlace KOMathMgr::placeOf(const TxBeanGCPRange &equation) const
 {
     AbstractTextStream *text = stream();
     return text ? MathPlace(placeValue(text, text->LocateSpanGCP(equation.start), nullptr)) : NoMath;
 }
 
-MathPlace KTextMathMgr::shownPlace(const TxBeanGCPRange &equation) const
+MathPlace KOMathMgr::shownPlace(const TxBeanGCPRange &equation) const
 {
     const MathPlace place = placeOf(equation);
     return place >= DisplayCenterGroup && !isAlone(equation) ? InlineMath : place;
 }
 
-List KTextMathMgr::tree(const TxBeanGCPRange &equation) const
+List KOMathMgr::tree(const TxBeanGCPRange &equation) const
 {
     AbstractTextStream *text = stream();
     if (!text)
@@ -126,7 +126,7 @@ List KTextMathMgr::tree(const TxBeanGCPRange &equation) const
     });
 }
 
-bool KTextMathMgr::isAlone(const TxBeanGCPRange &equation) const
+bool KOMathMgr::isAlone(const TxBeanGCPRange &equation) const
 {
     AbstractTextStream *text = stream();
     const auto ends = [](WCHAR c) { return c == TxParagraphMark || c == TxLineBreak; };
@@ -174,7 +174,7 @@ static Look lookOf(KTextFontBase *font, double scale, const drawing::SchemeColor
     return look;
 }
 
-Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown) const
+Source KOMathMgr::source(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown) const
 {
     AbstractTextStream *text = stream();
     Source out;
@@ -216,7 +216,7 @@ Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double
     return out;
 }
 
-IMathLayout *KTextMathMgr::layout(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown)
+IMathLayout *KOMathMgr::layout(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown)
 {
     if (!stream() || equation.length <= 0 || equation.end() > stream()->GetLength())
         return nullptr;
@@ -260,9 +260,9 @@ IMathLayout *KTextMathMgr::layout(const TxBeanGCPRange &equation, double width, 
 
 // ------------------------------------------------------------------------------------------------------------- editing
 
-void KTextMathMgr::ensureMathValidOnTextInsert(int, int) { }
+void KOMathMgr::ensureMathValidOnTextInsert(int, int) { }
 
-void KTextMathMgr::ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool)
+void KOMathMgr::ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool)
 {
     if (!m_locks)
         makeRangeIntegral(range);
@@ -270,14 +270,14 @@ void KTextMathMgr::ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool)
         m_caret = std::max(range->start, m_caret - range->length);
 }
 
-void KTextMathMgr::enusureMathPropChangeIntegrity(TxBeanGCPRange *range)
+void KOMathMgr::enusureMathPropChangeIntegrity(TxBeanGCPRange *range)
 {
     // Marks carry the format of bars and signs.
     if (!m_locks)
         makeRangeIntegral(range);
 }
 
-void KTextMathMgr::makeRangeIntegral(TxBeanGCPRange *range) const
+void KOMathMgr::makeRangeIntegral(TxBeanGCPRange *range) const
 {
     int start = range->start, end = range->end();
     for (const TxBeanGCPRange &equation : GetTopMaths(*range)) {
@@ -301,7 +301,7 @@ void KTextMathMgr::makeRangeIntegral(TxBeanGCPRange *range) const
     *range = { start, end - start };
 }
 
-bool KTextMathMgr::editedMath(TxBeanGCPRange *range) const
+bool KOMathMgr::editedMath(TxBeanGCPRange *range) const
 {
     if (m_caret < 0)
         return false;
@@ -314,23 +314,23 @@ bool KTextMathMgr::editedMath(TxBeanGCPRange *range) const
     return false;
 }
 
-bool KTextMathMgr::isEditingMath() const
+bool KOMathMgr::isEditingMath() const
 {
     TxBeanGCPRange equation;
     return editedMath(&equation);
 }
 
-void KTextMathMgr::EnterEdit(int position)
+void KOMathMgr::EnterEdit(int position)
 {
     m_caret = position;
 }
 
-void KTextMathMgr::LeaveEdit()
+void KOMathMgr::LeaveEdit()
 {
     m_caret = -1;
 }
 
-void KTextMathMgr::selectionMoved(const TxBeanGCPRange &selection)
+void KOMathMgr::selectionMoved(const TxBeanGCPRange &selection)
 {
     TxBeanGCPRange edited;
     const bool wasEditing = editedMath(&edited);
@@ -347,7 +347,7 @@ void KTextMathMgr::selectionMoved(const TxBeanGCPRange &selection)
     m_caret = -1;
 }
 
-void KTextMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef &chp)
+void KOMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef &chp)
 {
     if (m_locks)
         return;
@@ -411,7 +411,7 @@ void KTextMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef
 void registerMaths()
 {
     drawing::AbstractTextFrame::setMathMgrMaker([](drawing::AbstractTextFrame *frame, IKOMathMgr **manager) {
-        auto *made = new KTextMathMgr(frame);
+        auto *made = new KOMathMgr(frame);
         *manager = made;
         return static_cast<IKOMathTextFace *>(made);
     });

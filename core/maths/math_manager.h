@@ -34,11 +34,11 @@ struct IKOMathMgr : IKOMathTextFace {
 };
 Z_IID(IKOMathMgr, "5F5531E4-56DE-4F46-BD26-A24FC6E238A9")
 
-class KTextMathMgr final : public zbase::KUnknown<IKOMathMgr> {
+class KOMathMgr final : public zbase::KUnknown<IKOMathMgr> {
 public:
     /// The frame outlives its manager.
-    explicit KTextMathMgr(drawing::AbstractTextFrame *frame);
-    ~KTextMathMgr() override;
+    explicit KOMathMgr(drawing::AbstractTextFrame *frame);
+    ~KOMathMgr() override;
 
     bool hasMath() const override;
     bool mathRangeAt(int position, TxBeanGCPRange *range) const override;

@@ -65,6 +65,17 @@ bool KPluginManager::load(const QString &name)
     return loadModule(folder.isEmpty() ? name : folder + QLatin1Char('/') + name) != nullptr;
 }
 
+bool KPluginManager::isThere(const QString &name)
+{
+    return zpluginconfig::isPluginConfiged(name) || zbase::moduleExists(name);
+}
+
+bool KPluginManager::run(const QString &name, const QVariantMap &parameters)
+{
+    QObject *object = load(name) ? getPluginInstanceObject(name) : nullptr;
+    return object && QMetaObject::invokeMethod(object, "run", Q_ARG(QVariantMap, parameters));
+}
+
 void KPluginManager::registerPluginInstanceObject(const QString &name, QObject *object)
 {
     m_objects[name] = object;

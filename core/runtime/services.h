@@ -35,6 +35,11 @@ public:
     /// Loads the library NAME in its folder, once. False when there is none.
     bool load(const QString &name);
 
+    /// Installed, or a part of the program stands for it.
+    static bool isThere(const QString &name);
+    /// Calls "run" of the object that it registers, with what it is to work on. Loads it first; false when it can't.
+    bool run(const QString &name, const QVariantMap &parameters);
+
     /// Not owned; forgotten when it dies.
     void registerPluginInstanceObject(const QString &name, QObject *object);
     QObject *getPluginInstanceObject(const QString &name) const { return m_objects.value(name); }

@@ -99,8 +99,8 @@ Face faceOf(IKTextFont *font, int script)
     zbase::tv_bstr name;
     font->GetName(name.put(), kNames[script]);
     // Letters without a font of their own take the first one.
-    return name.toQString().isEmpty() && script != KFontInfo::Latin
-        ? faceOf(font, KFontInfo::Latin)
+    return name.toQString().isEmpty() && script != IKFontInfo::Latin
+        ? faceOf(font, IKFontInfo::Latin)
         : Face { int(font->GetPropA(kSlots[script], nullptr)), name.toQString() };
 }
 
@@ -167,7 +167,7 @@ int txLanguageOf(IKTextFont *font)
 
 // ---------------------------------------------------------------------------------------------------------------- size
 
-bool KFontInfo::CanChangeFontSize(int direction) const
+bool IKFontInfo::CanChangeFontSize(int direction) const
 {
     if (!(direction & (Larger | Smaller)))
         return false;
@@ -177,20 +177,20 @@ bool KFontInfo::CanChangeFontSize(int direction) const
     }) == S_OK;
 }
 
-HRESULT KFontInfo::ChangeFontSize(int direction) const
+HRESULT IKFontInfo::ChangeFontSize(int direction) const
 {
     if (!(direction & (Larger | Smaller)))
         return S_OK;
     return resize(m_text, AtCaret::Word, [&](int size) { return _TxStepFontSize(size, direction & Larger); });
 }
 
-HRESULT KFontInfo::SetFontSize(double points, AtCaret atCaret) const
+HRESULT IKFontInfo::SetFontSize(double points, AtCaret atCaret) const
 {
     const int size = qRound(qBound(double(Smallest), points * Point, double(Largest)));
     return resize(m_text, atCaret, [=](int) { return size; });
 }
 
-int KFontInfo::shownFontSize() const
+int IKFontInfo::shownFontSize() const
 {
     int common = 0;
     const HRESULT hr = m_text.readRuns([&](IKTextFont *font, const TextPiece &run) {
@@ -202,7 +202,7 @@ int KFontInfo::shownFontSize() const
     return hr == S_OK ? common : 0;
 }
 
-double KFontInfo::GetMinLineHeight() const
+double IKFontInfo::GetMinLineHeight() const
 {
     constexpr double PerSize = 1.2;
     int smallest = INT_MAX;
@@ -215,7 +215,7 @@ double KFontInfo::GetMinLineHeight() const
 
 // ------------------------------------------------------------------------------------------------------------- effects
 
-HRESULT KFontInfo::GetEffectList(EffectList *effects) const
+HRESULT IKFontInfo::GetEffectList(EffectList *effects) const
 {
     if (!effects)
         return E_INVALIDARG;
@@ -235,14 +235,14 @@ HRESULT KFontInfo::GetEffectList(EffectList *effects) const
     return hr;
 }
 
-HRESULT KFontInfo::SetEffectList(const EffectList &effects) const
+HRESULT IKFontInfo::SetEffectList(const EffectList &effects) const
 {
     return m_text.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetTextEffects(effects); });
 }
 
 // --------------------------------------------------------------------------------------------------------------- faces
 
-HRESULT KFontInfo::ApplyFont(int id, const QString &name) const
+HRESULT IKFontInfo::ApplyFont(int id, const QString &name) const
 {
     if (!m_text.isAlive())
         return E_FAIL;
@@ -292,12 +292,12 @@ HRESULT KFontInfo::ApplyFont(int id, const QString &name) const
         AtCaret::Word);
 }
 
-HRESULT KFontInfo::SetSymbolFont(const QString &name) const
+HRESULT IKFontInfo::SetSymbolFont(const QString &name) const
 {
     return m_text.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetName(wstr(name), IKTextFont::Other); });
 }
 
-HRESULT KFontInfo::GetFontName(int *id, QString *name) const
+HRESULT IKFontInfo::GetFontName(int *id, QString *name) const
 {
     const HRESULT hr = commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &run) {
         const QVector<int> scripts = scriptsIn(run.text());
@@ -311,7 +311,7 @@ HRESULT KFontInfo::GetFontName(int *id, QString *name) const
     return hr == S_FALSE ? S_OK : hr;
 }
 
-HRESULT KFontInfo::GetLanguageFontName(int *id, QString *name) const
+HRESULT IKFontInfo::GetLanguageFontName(int *id, QString *name) const
 {
     return commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &) {
         enum { Thai = 0x41E, Mongolian = 0x850 };
@@ -320,20 +320,20 @@ HRESULT KFontInfo::GetLanguageFontName(int *id, QString *name) const
     });
 }
 
-HRESULT KFontInfo::GetScriptFontName(int *id, QString *name, Script script) const
+HRESULT IKFontInfo::GetScriptFontName(int *id, QString *name, Script script) const
 {
     const HRESULT hr = commonFace(m_text, id, name, [=](IKTextFont *font, const TextPiece &) { return faceOf(font, script); });
     return hr == S_FALSE ? S_OK : hr;
 }
 
-HRESULT KFontInfo::setNumber(uint32_t property, int value) const
+HRESULT IKFontInfo::setNumber(uint32_t property, int value) const
 {
     return m_text.changeFonts([=](IKTextFont *font, const TextPiece &) { return font->SetPropA(property, value, 1); });
 }
 
 // ------------------------------------------------------------------------------------------------------------ clearing
 
-HRESULT KFontInfo::ClearFormats() const
+HRESULT IKFontInfo::ClearFormats() const
 {
     // What letters mean stays: equations, links, fields.
     static const QList<uint32_t> kept { Chp::Language, Chp::AltLanguage, Chp::Math, Chp::MathScript, Chp::MathStyle,
@@ -342,7 +342,7 @@ HRESULT KFontInfo::ClearFormats() const
     return m_text.changeRuns([](IKTextFont *font, const TextPiece &) { return font->ClearAll(kept); });
 }
 
-HRESULT KFontInfo::ClearWordArt() const
+HRESULT IKFontInfo::ClearWordArt() const
 {
     constexpr uint32_t looks[]
         = { Chp::Bold, Chp::TextColor, Chp::Spacing, Chp::Outline, Chp::Effects, Chp::EmbossGraph };

@@ -8,13 +8,13 @@ int _TxStepFontSize(int size, bool larger);
 
 /// The letters of texts. Changes belong into the caller's step, and leave fitting to editAndFit. They answer S_FALSE when
 /// there was nothing to change.
-class KFontInfo {
+class IKFontInfo {
 public:
     /// Bits; Larger wins.
     enum Direction { Larger = 1, Smaller = 2 };
     enum Script { Latin, EastAsian, Complex, Other };
 
-    explicit KFontInfo(TextTarget text)
+    explicit IKFontInfo(TextTarget text)
         : m_text(std::move(text))
     {
     }

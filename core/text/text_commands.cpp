@@ -287,7 +287,7 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
             return S_FALSE;
         const auto name = reinterpret_cast<BSTR>(value);
         const HRESULT hr = *name && mayUseFont(m_cmds->texts(), toQString(name), application)
-            ? m_cmds->change(text("Font", "VyFONT"), [&](const TextTarget &text) { return KFontInfo(text).ApplyFont(0, toQString(name)); })
+            ? m_cmds->change(text("Font", "VyFONT"), [&](const TextTarget &text) { return IKFontInfo(text).ApplyFont(0, toQString(name)); })
             : S_FALSE;
         SysFreeString(name);
         return hr;
@@ -296,10 +296,10 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
         const int size = argument(data, group, StateValue, id, MixedValue);
         if (size <= 0 || size == MixedValue)
             return S_FALSE;
-        return m_cmds->change(text("Font Size", "VyFONTSIZE"), [=](const TextTarget &text) { return KFontInfo(text).SetFontSize(size / 20.0); });
+        return m_cmds->change(text("Font Size", "VyFONTSIZE"), [=](const TextTarget &text) { return IKFontInfo(text).SetFontSize(size / 20.0); });
     }
     case CmdClearFormats:
-        return m_cmds->change(text("Format Text", "VyFormatText"), [](const TextTarget &text) { return KFontInfo(text).ClearFormats(); });
+        return m_cmds->change(text("Format Text", "VyFormatText"), [](const TextTarget &text) { return IKFontInfo(text).ClearFormats(); });
     case CmdFontColor:
     case CmdRecentFontColor: {
         if (id == CmdFontColor)
@@ -347,12 +347,12 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
         return S_OK;
     case CmdFontName: {
         QString name;
-        KFontInfo(texts).GetFontName(nullptr, &name);
+        IKFontInfo(texts).GetFontName(nullptr, &name);
         item->setText(wstr(name));
         return S_OK;
     }
     case CmdFontSize: {
-        const int size = KFontInfo(texts).shownFontSize();
+        const int size = IKFontInfo(texts).shownFontSize();
         item->setValue(size > 0 ? size : MixedValue);
         return S_OK;
     }
@@ -376,7 +376,7 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
 
 static int directionOf(ULONG id)
 {
-    return id == CmdIncreaseFontSize ? KFontInfo::Larger : KFontInfo::Smaller;
+    return id == CmdIncreaseFontSize ? IKFontInfo::Larger : IKFontInfo::Smaller;
 }
 
 HRESULT KDgTxCmdChangeFontSize::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
@@ -384,7 +384,7 @@ HRESULT KDgTxCmdChangeFontSize::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDat
     const bool larger = id == CmdIncreaseFontSize;
     const WCHAR *name = larger ? text("Increase Font Size", "VyINCREASEFONTSIZE")
                                : text("Decrease Font Size", "VyDECREASEFONTSIZE");
-    return m_cmds->change(name, [=](const TextTarget &text) { return KFontInfo(text).ChangeFontSize(directionOf(id)); });
+    return m_cmds->change(name, [=](const TextTarget &text) { return IKFontInfo(text).ChangeFontSize(directionOf(id)); });
 }
 
 HRESULT KDgTxCmdChangeFontSize::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
@@ -392,7 +392,7 @@ HRESULT KDgTxCmdChangeFontSize::Get(ULONG id, void *, IKApplication *, ICommandI
     if (!item)
         return NotHandled;
     if (enable(m_cmds, item))
-        item->setEnabled(KFontInfo(m_cmds->texts()).CanChangeFontSize(directionOf(id)));
+        item->setEnabled(IKFontInfo(m_cmds->texts()).CanChangeFontSize(directionOf(id)));
     return S_OK;
 }
 
@@ -446,7 +446,7 @@ HRESULT KDgTxCmdCharacterSpacingCustom::Get(ULONG, void *, IKApplication *, ICom
 
 HRESULT KDgTxCmdClearWordArt::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    return m_cmds->change(text("Clear WordArt", "VyCLEARWORDART"), [](const TextTarget &text) { return KFontInfo(text).ClearWordArt(); });
+    return m_cmds->change(text("Clear WordArt", "VyCLEARWORDART"), [](const TextTarget &text) { return IKFontInfo(text).ClearWordArt(); });
 }
 
 HRESULT KDgTxCmdClearWordArt::Get(ULONG, void *, IKApplication *, ICommandItem *item)

@@ -416,7 +416,7 @@ TEST(TextCommands, shrunkTextHasTheSizeThatIsSeen)
     e.visual()->autoFit(0);
     ASSERT_LT(e.frame->fontScale(), 1);
     const auto info = [&](const TxBeanGCPRange &range) {
-        return KFontInfo(TextTarget({ wholeText(e.frame).part(range) }));
+        return IKFontInfo(TextTarget({ wholeText(e.frame).part(range) }));
     };
     const int seen = info({ 0, 3 }).shownFontSize();
     EXPECT_LT(seen, TxDefaultFontSize);
@@ -426,7 +426,7 @@ TEST(TextCommands, shrunkTextHasTheSizeThatIsSeen)
     EXPECT_EQ(seen + 80, info({ 0, 3 }).shownFontSize());
     info({ 0, 3 }).SetFontSize(seen / 20.0);
     // The whole text grows, also out of its frame.
-    info({ 0, e.frame->textstream()->GetLength() - 1 }).ChangeFontSize(KFontInfo::Larger);
+    info({ 0, e.frame->textstream()->GetLength() - 1 }).ChangeFontSize(IKFontInfo::Larger);
     EXPECT_EQ(_TxStepFontSize(seen, true), info({ 0, 3 }).shownFontSize());
     EXPECT_EQ(1, e.frame->fontScale());
 }

@@ -79,7 +79,7 @@ HRESULT Narration::insert(IKPresentationInfo *document) const
         if (FAILED(hr))
             break;
         added->put_Name(zbase::tv_bstr(kName).get());
-        SlideTiming timing(slide);
+        KEzuOperation timing(slide);
         const unsigned id = shapeBehind(added.get())->id();
         MediaPlayback playback = mediaPlayback(timing, id);
         playback.startsByItself = playback.isHidden = true;

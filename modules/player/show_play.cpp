@@ -23,6 +23,8 @@ void KShowView::play()
     }
     if (m_show->RecordsNarration())
         m_narration = std::make_shared<Narration>();
+    if (!m_film)
+        m_monitor.emplace();
     showPointer();
     showSlide(WithTransition);
 }
@@ -37,7 +39,7 @@ std::shared_ptr<const SlideScene> KShowView::sceneOfPage()
     if (!m_preview)
         return m_scenes->scene(m_order->slide());
     ISlideBase *page = m_preview->GetPage();
-    const SlideTiming *timing = m_preview->GetTiming();
+    const KEzuOperation *timing = m_preview->GetTiming();
     const bool isAnimated = m_preview->GetParts() & IKPreviewPara::Effects;
     return m_scenes->scene(page, isAnimated && timing ? SlideTimeLine(page, *timing) : SlideTimeLine(isAnimated ? page : nullptr));
 }
@@ -88,6 +90,8 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         m_played = m_scene->allSteps();
         m_nextStep = m_scene->timeLine().stepCount();
     }
+    if (m_monitor)
+        m_monitor->slideBegins(m_order->index(), isMoved ? effect : 0);
     if (isMoved) {
         m_transition = TransitionFrame { before, m_scene ? m_scene->picture({}) : QImage(), slideRect(), effect, 0, seed,
             isMorph(effect) ? m_scenes->morph(former, m_order->slide()) : nullptr };

@@ -113,6 +113,7 @@ void KShowView::stop()
     m_scenes.reset();
     m_ink = {};
     m_narration.reset();
+    m_monitor.reset();
     m_timed.reset();
     m_times.clear();
     m_order.reset();
@@ -265,8 +266,33 @@ HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
     const double ratio = painter->device()->devicePixelRatioF();
     if (ratio != m_ratio)
         resize(ratio);
+    QElapsedTimer time;
+    time.start();
     paintFrame(painter->painter());
+    if (m_monitor) {
+        const auto picture = [this] {
+            QImage image(m_size * m_ratio, QImage::Format_RGB32);
+            image.setDevicePixelRatio(m_ratio);
+            QPainter again(&image);
+            paintFrame(&again);
+            return image;
+        };
+        m_monitor->framePainted(time.elapsed(), picture, [this] { return stepsForMonitor(); });
+    }
     return S_OK;
+}
+
+QString KShowView::stepsForMonitor() const
+{
+    PlayerMonJsonWriter steps(QStringLiteral("\t\t"));
+    for (const PlayedStep &step : m_played) {
+        PlayerMonJsonWriter one;
+        one.addNode(QStringLiteral("sequence"), step.sequence);
+        one.addNode(QStringLiteral("step"), step.step);
+        one.addNode(QStringLiteral("time"), step.time);
+        steps.appendRawNodeValue(QLatin1Char('{') + one.getString().replace(QLatin1Char('\n'), QLatin1Char(' ')) + QLatin1Char('}'));
+    }
+    return steps.getString();
 }
 
 // ---- The speaker ----

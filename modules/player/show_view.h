@@ -7,6 +7,7 @@
 #include "modules/player/pointer.h"
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_media.h"
+#include "modules/player/show_monitor.h"
 #include "modules/player/show_order.h"
 #include "modules/player/show_scenes.h"
 #include "vyn/api/interfaces/player.h"
@@ -203,6 +204,7 @@ private:
     void resize(double ratio);
     MediumLooks mediumLooks() const;
     void paintSlide(QPainter *painter, const QRect &place);
+    QString stepsForMonitor() const;
 
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over
     zbase::tv_stdptr<IKPreviewPara> m_preview; ///< null in a real show
@@ -235,6 +237,7 @@ private:
     bool m_paused = false, m_advancesOnClick = true;
     bool m_rests = false; ///< nobody sees it
 
+    std::optional<ShowMonitor> m_monitor; ///< only of a real show
     std::shared_ptr<Narration> m_narration; ///< null unless the speaker records one
     SlideTimes m_times; ///< while rehearsing
     zbase::tv_stdptr<ISlide> m_timed; ///< whose time runs

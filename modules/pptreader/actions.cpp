@@ -21,7 +21,7 @@ void writeAction(Part &part, const Action &action)
     Cursor c = action.info.find(RtInteractiveInfoAtom).cursor();
     QString soundName;
     const QString sound = part.relateSound(c.u32(), &soundName);
-    const Link link = part.deck.link(c.u32());
+    const Link link = part.deck.hyperlinkById(c.u32());
     const int kind = c.u8();
     const int objectVerb = c.u8(), jump = c.u8(), flags = c.u8(), target = c.u8();
     constexpr int MacroName = 2;

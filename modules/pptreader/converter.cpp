@@ -690,6 +690,16 @@ private:
         return p.name;
     }
 
+    /// People can type notes on each page, also where the file has no place for them.
+    void writeMissingBody(Part &p, const Page &notes)
+    {
+        const auto isBody = [](const Shape &shape) { return qstrcmp(shape.placeholder.type, "body") == 0; };
+        const std::vector<Shape> own = placeholdersOf(notes), above = placeholdersOf(m_deck.notesMaster());
+        const auto model = std::find_if(above.begin(), above.end(), isBody);
+        if (model != above.end() && std::none_of(own.begin(), own.end(), isBody))
+            writePlaceholder(p, model->placeholder, QStringLiteral("Notes Placeholder"), [&p] { p.w.empty("a:p"); });
+    }
+
     void writeNotes(Part &slide, const Page &page, const Page::Atom &atom, size_t index)
     {
         const auto notes = std::find_if(
@@ -707,6 +717,7 @@ private:
         writeShapeTree(p, { *notes, m_defaults, {} }, [&] {
             if (own.showsMasterShapes)
                 writeFootersOfPage(p, *notes, m_deck.notesMaster());
+            writeMissingBody(p, *notes);
         });
         p.w.end();
         writeMapping(p, colors, m_notesColors);
@@ -788,7 +799,7 @@ private:
 
     const Deck &m_deck;
     opc::PackageWriter &m_package;
-    Conversion m_all;
+    KImporterEnv m_all;
     const std::vector<Page> m_slides, m_notes;
     const TextStyles m_defaults;
     const HeaderFooter m_footers, m_notesFooters;

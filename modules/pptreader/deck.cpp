@@ -423,7 +423,7 @@ static QString linkedFile(const QByteArray &storage)
     return whole.size > 0 && whole.size <= c.left() ? whole.string() : path;
 }
 
-Object Deck::foreignObject(uint32_t id) const
+Object Deck::oleObjectById(uint32_t id) const
 {
     constexpr int Packed = 1, ProgramName = 2, AsIcon = 4;
     for (const Record &entry : m_document.find(RtExObjList).children()) {
@@ -447,7 +447,7 @@ Object Deck::foreignObject(uint32_t id) const
     return {};
 }
 
-Sound Deck::sound(uint32_t number) const
+Sound Deck::soundById(uint32_t number) const
 {
     enum Text { Name = 0, Number = 2, BuiltIn = 3 };
     for (const Record &entry : m_document.find(RtSoundCollection).children()) {
@@ -492,7 +492,7 @@ Medium Deck::medium(uint32_t id) const
     return {};
 }
 
-Picture Deck::picture(int number) const
+Picture Deck::pictureById(int number) const
 {
     constexpr int EntrySize = 36;
     if (number < 1 || size_t(number) > m_pictureEntries.size())

@@ -100,15 +100,15 @@ public:
     QList<int> fontNumbers() const { return m_fonts.keys(); }
     /// Its number among the document's shows; -1 when there is none of that name.
     int namedShow(const QString &name) const;
-    Link link(uint32_t id) const { return m_links.value(id); }
+    Link hyperlinkById(uint32_t id) const { return m_links.value(id); }
     /// By its number in the store, from 1 on.
-    Picture picture(int number) const;
+    Picture pictureById(int number) const;
     /// Of a paragraph; -1 and others without one give none.
     Picture bulletPicture(int number) const;
     /// Without bytes and file when there is none.
-    Object foreignObject(uint32_t id) const;
+    Object oleObjectById(uint32_t id) const;
     /// Without bytes when there is none.
-    Sound sound(uint32_t number) const;
+    Sound soundById(uint32_t number) const;
     Medium medium(uint32_t id) const;
 
 private:

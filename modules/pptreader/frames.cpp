@@ -203,7 +203,7 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
 bool writeObject(Part &part, const Shape &shape, const QString &picture)
 {
     const Record reference = shape.client().find(RtExObjRef);
-    const Object object = reference ? part.deck.foreignObject(reference.cursor().u32()) : Object();
+    const Object object = reference ? part.deck.oleObjectById(reference.cursor().u32()) : Object();
     const bool isLinked = !object.file.isEmpty();
     if (object.storage.isEmpty() && !isLinked)
         return false;

@@ -192,9 +192,11 @@ bool writeFreeform(Part &part, const Options &options, int type)
     const auto isComputed = [](const QPoint &p) { return p.x() < Computed + 0x10000 || p.y() < Computed + 0x10000; };
     if (points.size() < 2 || std::any_of(points.begin(), points.end(), isComputed))
         return false;
-    const int left = int32_t(options.value(SpaceLeft)), top = int32_t(options.value(SpaceTop));
-    const int right = int32_t(options.value(SpaceRight, uint32_t(kSpace)));
-    const int bottom = int32_t(options.value(SpaceBottom, uint32_t(kSpace)));
+    const auto edge = [&options](Option option, int usual) {
+        constexpr int Most = 1 << 29; // so that widths are numbers, too
+        return qBound(-Most, int32_t(options.value(option, uint32_t(usual))), Most);
+    };
+    const int left = edge(SpaceLeft, 0), top = edge(SpaceTop, 0), right = edge(SpaceRight, int(kSpace)), bottom = edge(SpaceBottom, int(kSpace));
     auto outline = std::make_unique<VmlGeometry2D>();
     outline->setCoordOrigin(left, top);
     outline->setCoordSize(right - left, bottom - top);

@@ -6,7 +6,7 @@ namespace ppt {
 
 const char *const kSchemeNames[8] = { "bg1", "tx1", "bg2", "tx2", "accent1", "accent2", "hlink", "folHlink" };
 
-Part::Part(Conversion &conversion, const QString &name, const ColorScheme &colors)
+Part::Part(KImporterEnv &conversion, const QString &name, const ColorScheme &colors)
     : all(conversion)
     , deck(conversion.deck)
     , name(name)
@@ -33,7 +33,7 @@ QString Part::relateAs(const QString &wholeType, const QString &target, bool ext
 QString Part::relatePicture(int number)
 {
     if (!all.pictures.contains(number)) {
-        const Picture picture = deck.picture(number);
+        const Picture picture = deck.pictureById(number);
         const QString part = QStringLiteral("ppt/media/image%1.%2").arg(number).arg(QLatin1String(picture.extension));
         if (*picture.extension)
             all.package.add(part, QLatin1String(picture.contentType), picture.bytes);
@@ -52,7 +52,7 @@ QString Part::relatePicture(const QByteArray &bytes, const char *extension, cons
 
 QString Part::relateSound(uint32_t number, QString *name)
 {
-    const Sound sound = deck.sound(number);
+    const Sound sound = deck.soundById(number);
     *name = sound.name;
     if (sound.bytes.isEmpty())
         return {};

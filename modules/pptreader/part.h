@@ -37,8 +37,8 @@ struct HeaderFooter {
 QString dateField(int format);
 
 /// What all parts share.
-struct Conversion {
-    Conversion(const Deck &deck, opc::PackageWriter &package)
+struct KImporterEnv {
+    KImporterEnv(const Deck &deck, opc::PackageWriter &package)
         : deck(deck)
         , package(package)
     {
@@ -55,7 +55,7 @@ struct Conversion {
 class Part {
 public:
     /// The page's own colours resolve what can't refer to the theme.
-    Part(Conversion &conversion, const QString &name, const ColorScheme &colors);
+    Part(KImporterEnv &conversion, const QString &name, const ColorScheme &colors);
 
     /// The id of a relationship; `target` is the name of a part, or an address outside.
     QString relate(const char *type, const QString &target, bool external = false);
@@ -90,7 +90,7 @@ public:
     uint32_t levelColor = 0x01000000; ///< what texts have that say none of their own
     bool isTextOnFill = false; ///< nor is the shape whose text is written
 
-    Conversion &all;
+    KImporterEnv &all;
     const Deck &deck;
     const QString name;
     const ColorScheme colors;

@@ -247,13 +247,13 @@ TEST(BinaryPresentations, bringTheirAnimations)
         TestPresentation p;
         ASSERT_EQ(S_OK, read(p, smallDeck({ hasTimeLine })));
         ISlide *slide = p->slides()->item(0);
-        const SlideTiming timing(slide);
+        const KEzuOperation timing(slide);
         ASSERT_EQ(1u, timing.sequences[0].effects.size());
-        const AnimationEffect &effect = timing.sequences[0].effects[0];
+        const KEzuEffect &effect = timing.sequences[0].effects[0];
         EXPECT_EQ(slide->getShapeTree()->childAt(1)->id(), effect.target().shape);
         ASSERT_TRUE(presetOf(effect));
         EXPECT_EQ(hasTimeLine ? 1 : 2, presetOf(effect)->number);
-        EXPECT_EQ(hasTimeLine ? AnimationEffect::OnClick : AnimationEffect::AfterPrevious, effect.start());
+        EXPECT_EQ(hasTimeLine ? KEzuEffect::OnClick : KEzuEffect::AfterPrevious, effect.start());
         EXPECT_EQ(hasTimeLine ? 0 : 250, effect.delay());
         EXPECT_EQ(1, SlideTimeLine(slide).stepCount());
     }
@@ -320,7 +320,7 @@ TEST(BinaryPresentations, bringSoundsFilmsAndTags)
     drawing::AbstractShape *ellipse = slide->getShapeTree()->childAt(1);
     ASSERT_TRUE(ellipse->media());
     EXPECT_EQ("file:///C:/a%20b.avi", ellipse->media()->text(MediaLink));
-    SlideTiming timing(slide);
+    KEzuOperation timing(slide);
     EXPECT_TRUE(mediaPlayback(timing, ellipse->id()).loops);
     EXPECT_TRUE(mediaPlayback(timing, ellipse->id()).startsByItself);
     const SlideTransition transition = slideTransition(slide);

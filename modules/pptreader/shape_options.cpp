@@ -223,7 +223,7 @@ static void writeGradient(Part &part, const Options &options, int type)
 /// Patterns are pictures of two colours, which fill or line replace by their own.
 static QImage patternOf(const Part &part, const Options &options, int picture)
 {
-    const QImage pattern = QImage::fromData(part.deck.picture(int(options.value(picture))).bytes).convertToFormat(QImage::Format_RGB32);
+    const QImage pattern = QImage::fromData(part.deck.pictureById(int(options.value(picture))).bytes).convertToFormat(QImage::Format_RGB32);
     constexpr int Largest = 64;
     return pattern.width() > Largest || pattern.height() > Largest ? QImage() : pattern;
 }

@@ -13,11 +13,12 @@ namespace ppt {
 
 namespace {
 
-enum ValueType { Short = 2, Long = 3, Double = 5, Flag = 11, Text = 30, WideText = 31, Time = 64 };
+enum ValueType { Short = 2, Long = 3, Double = 5, Flag = 11, Text = 30, WideText = 31, Time = 64, Picture = 71 };
 
 struct Value {
     int type = 0;
     QString text;
+    QByteArray bytes {}; ///< of a picture: how programs exchange it, then the picture
 };
 
 struct Section {
@@ -25,9 +26,9 @@ struct Section {
     QHash<int, QString> names; ///< that people gave them
 };
 
-class Reader {
+class KMetaImporter {
 public:
-    explicit Reader(const QByteArray &stream)
+    explicit KMetaImporter(const QByteArray &stream)
         : m_stream(stream)
     {
     }
@@ -127,6 +128,11 @@ private:
                 value.text = QString::number(ms); // how long something took
             break;
         }
+        case Picture: {
+            const int size = int(qMin(c.u32(), uint32_t(c.left())));
+            value.bytes = QByteArray(c.data(), size);
+            break;
+        }
         default:
             break;
         }
@@ -189,13 +195,44 @@ void writeCustom(const Section &section, opc::PackageWriter &package, opc::Relat
             "officeDocument/2006/relationships/custom-properties", w);
 }
 
+/// Only pictures of metafiles are in use, and bitmaps of a few programs.
+void writePreview(const QByteArray &exchanged, opc::PackageWriter &package, opc::Relationships &root)
+{
+    constexpr int OfSystem = -1, Metafile = 3, Bitmap = 8, EnhancedMetafile = 14, MetafileHead = 8;
+    Cursor c(exchanged.constData(), exchanged.size());
+    const bool isKnown = c.i32() == OfSystem;
+    const int kind = c.i32();
+    const char *ending = kind == Metafile ? "wmf" : kind == EnhancedMetafile ? "emf" : kind == Bitmap ? "bmp" : nullptr;
+    if (!isKnown || !ending)
+        return;
+    QByteArray head;
+    if (kind == Metafile) {
+        c.skip(MetafileHead);
+    } else if (kind == Bitmap) {
+        constexpr int FileHead = 14;
+        Cursor info = c;
+        const uint32_t infoSize = info.u32();
+        info.skip(10);
+        const int depth = info.u16();
+        info.skip(16);
+        const uint32_t named = info.u32(), colors = named ? qMin(named, 256u) : depth <= 8 ? 1u << qMax(depth, 0) : 0;
+        const uint32_t numbers[] = { uint32_t(FileHead + c.left()), 0, FileHead + infoSize + colors * 4 };
+        head = "BM" + QByteArray(reinterpret_cast<const char *>(numbers), sizeof numbers);
+    }
+    if (!c.left())
+        return;
+    const QString part = QLatin1String("docProps/thumbnail.") + QLatin1String(ending);
+    package.add(part, QLatin1String(kind == Bitmap ? "image/bmp" : kind == Metafile ? "image/x-wmf" : "image/x-emf"), head + QByteArray(c.data(), c.left()));
+    root.append({ root.freeId(), QStringLiteral("http://schemas.openxmlformats.org/package/2006/relationships/metadata/thumbnail"), part });
+}
+
 }
 
 void writeSummary(const QByteArray &summary, const QByteArray &more, opc::PackageWriter &package, opc::Relationships &root)
 {
-    constexpr int Category = 2, EditTime = 10, MsPerMinute = 60000;
-    Section first = Reader(summary).section(0);
-    const Section second = Reader(more).section(0);
+    constexpr int Category = 2, EditTime = 10, Preview = 17, MsPerMinute = 60000;
+    Section first = KMetaImporter(summary).section(0);
+    const Section second = KMetaImporter(more).section(0);
     if (first.values.isEmpty() && second.values.isEmpty())
         return;
     xml::Writer core;
@@ -219,7 +256,8 @@ void writeSummary(const QByteArray &summary, const QByteArray &more, opc::Packag
     writeElements(app, second, { { 14, "Manager" }, { 15, "Company" }, { 21, "HyperlinkBase" } });
     addPart(package, root, "app.xml", "application/vnd.openxmlformats-officedocument.extended-properties+xml",
         "officeDocument/2006/relationships/extended-properties", app);
-    writeCustom(Reader(more).section(1), package, root);
+    writeCustom(KMetaImporter(more).section(1), package, root);
+    writePreview(first.values.value(Preview).bytes, package, root);
 }
 
 }

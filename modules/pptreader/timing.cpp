@@ -46,9 +46,9 @@ struct Value {
     QString text;
 };
 
-class TimingConverter {
+class KAnimateImporter {
 public:
-    explicit TimingConverter(Part &part)
+    explicit KAnimateImporter(Part &part)
         : m_part(part)
     {
     }
@@ -563,7 +563,7 @@ static OldAnimation readOldAnimation(const Deck &deck, int slide, const Part::An
     const int flags = c.i32();
     const uint32_t sound = c.u32();
     if (flags & HasSound)
-        animation.sound = deck.sound(sound);
+        animation.sound = deck.soundById(sound);
     animation.stopsSound = flags & StopsSound;
     animation.delay = qMax(0, c.i32());
     animation.order = c.u16();
@@ -617,14 +617,14 @@ void writeTiming(Part &part, const Page &page, int number)
             part.all.oldAnimations.push_back(readOldAnimation(part.deck, number, animated));
         return;
     }
-    const MarkupElement timing = TimingConverter(part).timing(tree, later.find(RtBuildList));
+    const MarkupElement timing = KAnimateImporter(part).timing(tree, later.find(RtBuildList));
     const QByteArray markup = timing.name.isEmpty() ? QByteArray() : timing.write();
     const QByteArray kept = keptTiming(part, page, markup);
     if (!markup.isEmpty())
         part.w.raw(kept.isEmpty() ? markup : kept);
 }
 
-static void addOldAnimation(SlideTiming &timing, drawing::AbstractShape *shape, const OldAnimation &animation)
+static void addOldAnimation(KEzuOperation &timing, drawing::AbstractShape *shape, const OldAnimation &animation)
 {
     constexpr int Appears = 0x0101, ByFirstLevel = 2, ByLastLevel = 6;
     if (animation.medium.kind) {
@@ -640,20 +640,20 @@ static void addOldAnimation(SlideTiming &timing, drawing::AbstractShape *shape, 
     const EntryEffect *entry = findEntryEffect(animation.effect);
     if (!entry && animation.effect != Appears)
         return;
-    const AnimationPreset &preset = *findPreset(AnimationEffect::Entrance, entry ? entry->preset : 1);
+    const AnimationPreset &preset = *findPreset(KEzuEffect::Entrance, entry ? entry->preset : 1);
     const bool isBuilt = animation.build >= ByFirstLevel && animation.build <= ByLastLevel;
     const auto build =
         isBuilt ? TextBuild(int(TextBuild::ByParagraph) + animation.build - ByFirstLevel) : TextBuild::AsOneObject;
-    static constexpr AnimationEffect::TextUnit units[] = { AnimationEffect::AllAtOnce, AnimationEffect::ByWord,
-        AnimationEffect::ByLetter };
-    static constexpr AnimationEffect::AfterEffect afters[] = { AnimationEffect::Stays, AnimationEffect::Dims,
-        AnimationEffect::HidesOnNextClick, AnimationEffect::Hides };
+    static constexpr KEzuEffect::TextUnit units[] = { KEzuEffect::AllAtOnce, KEzuEffect::ByWord,
+        KEzuEffect::ByLetter };
+    static constexpr KEzuEffect::AfterEffect afters[] = { KEzuEffect::Stays, KEzuEffect::Dims,
+        KEzuEffect::HidesOnNextClick, KEzuEffect::Hides };
     for (const int id : addPreset(&timing, shape, preset, build)) {
-        AnimationEffect &effect = *timing.find(id);
+        KEzuEffect &effect = *timing.find(id);
         if (entry)
             setEntryVariant(&effect, *entry);
-        if (animation.startsByItself && effect.start() == AnimationEffect::OnClick) {
-            effect.setStart(AnimationEffect::AfterPrevious);
+        if (animation.startsByItself && effect.start() == KEzuEffect::OnClick) {
+            effect.setStart(KEzuEffect::AfterPrevious);
             effect.setDelay(animation.delay);
         }
         if (!animation.sound.bytes.isEmpty())
@@ -683,7 +683,7 @@ void addOldAnimations(IPresentation *presentation, std::vector<OldAnimation> ani
     for (size_t i = 0; i < animations.size();) {
         const int number = animations[i].slide;
         ISlide *slide = presentation->slides()->item(number);
-        std::unique_ptr<SlideTiming> timing = slide ? std::make_unique<SlideTiming>(slide) : nullptr;
+        std::unique_ptr<KEzuOperation> timing = slide ? std::make_unique<KEzuOperation>(slide) : nullptr;
         for (; i < animations.size() && animations[i].slide == number; ++i) {
             drawing::AbstractShape *shape =
                 timing ? slide->getShapeTree()->find(unsigned(animations[i].shape)) : nullptr;

@@ -1,10 +1,13 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "core/runtime/document_properties.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/presentation/saving/preview.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
 
@@ -26,9 +29,10 @@ struct OldPrograms : ShapesTest {
         file.seek(0);
         file.write(bytes);
         file.close();
-        KVPresentation *again = program.open(path);
+        again = program.open(path);
         return again ? again->coreDocument()->slides()->item(0)->getShapeTree() : nullptr;
     }
+    KVPresentation *again = nullptr;
 };
 
 }
@@ -88,4 +92,21 @@ TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)
     int start = 0;
     EXPECT_EQ(S_OK, const_cast<KTextStreamBase *>(words)->GetImageHandle(0, 0, sign.put(), nullptr, &start));
     EXPECT_TRUE(sign);
+}
+
+TEST_F(OldPrograms, findAPreviewAndAPlaceForNotes)
+{
+    presentation->coreDocument()->documentProperties(BuiltinProperties)->SetSavesPreview(1);
+    updatePreview(presentation->coreDocument());
+    const auto notes = [](KVPresentation *deck) {
+        return deck->coreDocument()->slides()->item(0)->getNotesPage()->getShapeTree();
+    };
+    VynShapeTree *page = notes(presentation);
+    while (page->childCount())
+        page->removeChild(page->childAt(0));
+    page->createShapeForPlaceholder(0, -1);
+    ASSERT_TRUE(reopened());
+    EXPECT_TRUE(again->coreDocument()->documentProperties(BuiltinProperties)->SavesPreview());
+    ASSERT_EQ(notes(again)->childCount(), 2);
+    EXPECT_TRUE(notes(again)->childAt(1)->isPlaceholder());
 }

@@ -1,15 +1,19 @@
 #include "core/base/compound_file.h"
+#include "core/base/memory.h"
+#include "core/paint/vector_file.h"
 #include "core/runtime/document_properties.h"
 #include "modules/pptwriter/deck_records.h"
 #include "vyn/io/content/content_tags.h"
 
 #include <QDateTime>
+#include <QImage>
+#include <QPainter>
 
 namespace ppt {
 
 namespace {
 
-enum ValueType { NumberValue = 3, TextValue = 30, TimeValue = 64, CodePageValue = 2, BoolValue = 11, RealValue = 5 };
+enum ValueType { NumberValue = 3, TextValue = 30, TimeValue = 64, CodePageValue = 2, BoolValue = 11, RealValue = 5, PictureValue = 71 };
 
 /// A set of values by number, which the file keeps apart from the others by its id.
 class ValueSet {
@@ -75,6 +79,20 @@ QByteArray ValueSet::write() const
     return Bytes().i32(start + values.size()).i32(count()).bytes(index).bytes(values);
 }
 
+/// As programs exchange pictures: in a metafile.
+QByteArray previewOf(const KVariant &value)
+{
+    constexpr int OfSystem = -1, Metafile = 3, FitsItsPlace = 8, PlaceableHead = 22, InchInHundredthsOfMm = 2540;
+    const auto buffer = value.vt == VT_UNKNOWN ? zbase::queryInterface<IKLockedBuffer>(value.punkVal) : nullptr;
+    const QImage picture = buffer ? QImage::fromData(lockedBytes(buffer.get())) : QImage();
+    if (picture.isNull())
+        return {};
+    const QByteArray file = zpt::vectorFile("wmf", picture.size(), [&](QPaintDevice *device) { QPainter(device).drawImage(0, 0, picture); }).mid(PlaceableHead);
+    const QSize size = picture.size() * InchInHundredthsOfMm / zpt::kVectorDotsPerInch;
+    const Bytes exchanged = Bytes().i32(OfSystem).u32(Metafile).u16(FitsItsPlace).u16(size.width()).u16(size.height()).u16(0).bytes(file);
+    return padded(Bytes().u32(PictureValue).u32(uint32_t(exchanged.size())).bytes(exchanged));
+}
+
 void addSets(StorageEntry &file, const char *name, const std::vector<const ValueSet *> &sets)
 {
     constexpr int HeaderSize = 28, EntrySize = 20, ByteOrder = 0xFFFE;
@@ -99,11 +117,16 @@ void addSummary(StorageEntry &file, const ContentNode &properties)
       ofDocuments[] = { { PropCategory, 2 }, { PropPresentationFormat, 3 }, { PropManager, 14 }, { PropCompany, 15 } };
     ValueSet summary("E0859FF2F94F6810AB9108002B27B3D9"), more("02D5CDD59C2E1B10939708002B2CF9AE"), custom("05D5CDD59C2E1B10939708002B2CF9AE");
     Bytes names;
-    constexpr uint32_t FirstCustom = 2;
+    constexpr uint32_t FirstCustom = 2, Preview = 17;
     uint32_t last = FirstCustom;
     for (const ContentNode &property : properties.children) {
         const QString name = property.string(content::Name);
         const KVariant value = property.value(content::PropertyValue);
+        if (property.number(content::PropertySet) == FurtherProperties) {
+            if (const QByteArray preview = previewOf(value); !preview.isEmpty())
+                summary.add(Preview, preview);
+            continue;
+        }
         if (property.number(content::PropertySet) == CustomProperties) {
             const QByteArray bytes = name.toUtf8() + '\0';
             names.u32(last).u32(uint32_t(bytes.size())).bytes(bytes);

@@ -164,7 +164,7 @@ bool applyTextFormat(KPresentation *presentation, drawing::AbstractTextFrame *fr
     if (!text || !readTextPiece(presentation, piece, read, &isWhole))
         return false;
     // What letters mean stays: equations, links, fields.
-    KFontInfo(TextTarget({ wholeText(frame) })).ClearFormats();
+    IKFontInfo(TextTarget({ wholeText(frame) })).ClearFormats();
     const TxData look = read.stream()->data();
     int from = 0, at = 0;
     const QVector<TxPara> paras = text->data().paras;

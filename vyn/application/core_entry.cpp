@@ -4,6 +4,8 @@
 #include "core/runtime/dirs.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/show/player_module.h"
+#include "vyn/model/design/color_scheme_data.h"
+#include "vyn/model/document/document_objects.h"
 #include "vyn/view/images/file_pictures.h"
 #include "vyn/view/images/slide_cache.h"
 
@@ -12,6 +14,7 @@ namespace {
 /// Caches go before the statics that they draw with. Loaded modules stay until the process ends.
 void terminateCoreModules()
 {
+    clearColorSchemeDataPool();
     KPresCache::clearAll();
     KFilePicCache::GetShareInstance().Term();
     drawing::VisualImageCacheManager::clear();
@@ -37,6 +40,9 @@ public:
         if (m_started)
             return S_FALSE;
         zrt::init();
+        zbase::tv_stdptr<IColorSchemeDataPool> colors;
+        createDocumentObject(guidFromText(documentClass::ColorSchemePool), iidOf<IColorSchemeDataPool>(), reinterpret_cast<void **>(colors.put()));
+        setColorSchemeDataPool(colors.get());
         m_started = KVApplication::getInstance();
         return m_started->initialize(this);
     }

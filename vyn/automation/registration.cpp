@@ -1,5 +1,6 @@
 #include "vyn/automation/registration.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/api_events.h"
@@ -18,6 +19,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/slide_objects.h"
+#include "vyn/io/clipboard/paste_formats.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -37,8 +39,12 @@ static HRESULT dropOntoPage(
     const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(documentOf(page)).get(), zavDocCopyNotify::Paste);
     if (!notice.isAllowed())
         return E_ACCESSDENIED;
+    const int answer = choosePasteFormat(data, SlideView).format == PasteFormatKind::Text ? askForTable(data) : int(AnswerNo);
+    if (answer == AnswerCancel)
+        return S_FALSE;
     PasteWish wish;
     wish.tellsUser = true;
+    wish.tabsMakeTable = answer == AnswerYes;
     const HRESULT hr = pasteOntoPage(data, page, wish, added);
     if (FAILED(hr))
         return hr;

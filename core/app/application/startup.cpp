@@ -23,6 +23,8 @@ void KxStartup::read(const QStringList &arguments)
     bool onlyFiles = false;
     for (const QString &argument : arguments.mid(1, script > 0 ? script - 1 : -1)) {
         const QString value = argument.section(QLatin1Char('='), 1);
+        if (!onlyFiles && (argument.startsWith(QLatin1String("-dumpinfo=")) || argument.startsWith(QLatin1String("-capscr"))))
+            continue; // for those who measure shows
         if (onlyFiles || !argument.startsWith(QLatin1String("--")))
             // File managers hand over addresses as well as paths.
             m_files.append(argument.startsWith(QLatin1String("file://")) ? QUrl(argument).toLocalFile() : argument);

@@ -122,6 +122,7 @@ void KCommandComboBox::focusOutEvent(QFocusEvent *event)
 
 KLabelledControl::KLabelledControl(KCommand *command, QWidget *control, QWidget *parent)
     : QWidget(parent)
+    , m_command(command)
     , m_control(control)
 {
     auto *layout = new QHBoxLayout(this);
@@ -136,6 +137,11 @@ KLabelledControl::KLabelledControl(KCommand *command, QWidget *control, QWidget 
     layout->addWidget(control);
     setFixedHeight(px(24));
     followCommand(this, command);
+}
+
+bool KLabelledControl::event(QEvent *event)
+{
+    return showTip(m_command, this, event) || QWidget::event(event);
 }
 
 KCommandCheckBox::KCommandCheckBox(KCheckBoxCommand *command, QWidget *parent)

@@ -41,7 +41,11 @@ public:
     KLabelledControl(KCommand *command, QWidget *control, QWidget *parent);
     QWidget *control() const { return m_control; }
 
+protected:
+    bool event(QEvent *event) override;
+
 private:
+    QPointer<KCommand> m_command;
     QWidget *m_control;
 };
 

@@ -1,7 +1,6 @@
 #include "core/app/command/proxy_command.h"
 
 #include "core/app/command/command_factory.h"
-#include "core/base/module_loader.h"
 #include "core/runtime/services.h"
 
 KProxyCommand::KProxyCommand(QObject *host, QObject *parent)
@@ -12,7 +11,7 @@ KProxyCommand::KProxyCommand(QObject *host, QObject *parent)
 
 bool KProxyCommand::isPluginConfiguredOrCanUse() const
 {
-    return zpluginconfig::isPluginConfiged(m_plugin) || zbase::moduleExists(m_plugin);
+    return KPluginManager::isThere(m_plugin);
 }
 
 bool KProxyCommand::load()

@@ -30,13 +30,14 @@ void KFormatSpinboxPanelBase::init()
     label->setObjectName(FieldLabel);
     label->setMinimumWidth(px(42));
     m_box = createSpinBox();
-    m_box->setFixedSize(px(84), px(24));
+    auto *spin = qobject_cast<KxSpinboxCommand *>(m_command.data());
+    m_box->setFixedSize(px(spin ? spin->lineEditWidth() : 84), px(24));
     layout->addWidget(label);
     layout->addWidget(m_box);
     setFixedHeight(px(24));
     setFocusProxy(m_box);
     label->setBuddy(m_box);
-    if (auto *spin = qobject_cast<KxSpinboxCommand *>(m_command.data()))
+    if (spin)
         connect(m_box, &KDoubleSpinBoxBase::valueEdited, spin, &KxSpinboxCommand::onValueChanged);
     connect(m_command, &KCommand::changed, this, [this] { refresh(); });
     followCommand(this, m_command);

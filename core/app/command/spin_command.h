@@ -40,6 +40,7 @@ class KxSpinboxCommand : public KxLegacyCommandBase_KCommand {
     Q_PROPERTY(double step READ step WRITE setStep)
     Q_PROPERTY(int decimals READ decimals WRITE setDecimals)
     Q_PROPERTY(QString suffix READ suffix WRITE setSuffix)
+    Q_PROPERTY(int lineEditWidth READ lineEditWidth WRITE setLineEditWidth)
 public:
     Q_INVOKABLE KxSpinboxCommand(QObject *host, QObject *parent);
 
@@ -53,6 +54,9 @@ public:
     void setDecimals(int decimals) { m_decimals = decimals; }
     QString suffix() const { return m_suffix; }
     void setSuffix(const QString &suffix) { m_suffix = suffix; }
+    int lineEditWidth() const { return m_width; }
+    /// Of the field, in unscaled pixels.
+    void setLineEditWidth(int width) { m_width = width > 0 ? width : m_width; }
 
     /// What the field shows; -1 for an empty one.
     virtual double getValue() const { return m_value; }
@@ -72,7 +76,7 @@ protected:
 
 private:
     double m_lower = 0, m_upper = 100, m_step = 1, m_value = -1;
-    int m_decimals = 0;
+    int m_decimals = 0, m_width = 84;
     QString m_suffix;
 };
 

@@ -117,7 +117,7 @@ KxParagraphDlg::KxParagraphDlg(QWidget *parent)
     connect(m_rule, QOverload<int>::of(&QComboBox::activated), this, [this](int rule) {
         showRule(rule);
         if (rule >= Exactly)
-            m_at->setValue(rule == Exactly ? KFontInfo(textsToFormat(objParam())).GetMinLineHeight() : 3);
+            m_at->setValue(rule == Exactly ? IKFontInfo(textsToFormat(objParam())).GetMinLineHeight() : 3);
     });
     connect(m_special, QOverload<int>::of(&QComboBox::activated), this, [this](int special) {
         m_by->setEnabled(special != NoSpecial);

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_widgets.h"
+#include "core/app/gallery/online_fonts.h"
 #include "core/app/gallery/preview.h"
 #include "core/app/style/draw_help.h"
 #include "core/layer/application.h"
@@ -103,7 +104,13 @@ void KxGalleryFontComboBox::fill()
             all.append(name);
     }
     section(tr("All Fonts"), all);
+    section(tr("Online Fonts"), KxOnlineFontController::instance()->families());
     list->setDirty(false);
+}
+
+KxOnlineFontResumeHelper *KxGalleryFontComboBox::createResumeHelper(QObject *parent)
+{
+    return new KxOnlineFontResumeHelper(parent);
 }
 
 KxGalleryModelFontItem *KxGalleryFontComboBox::findElemInAllFontList(const QString &family) const
@@ -208,98 +215,59 @@ bool KxGalleryFontComboBox::eventFilter(QObject *watched, QEvent *event)
     return KGalleryComboBox::eventFilter(watched, event);
 }
 
+KCmdFontPreviewer::KCmdFontPreviewer()
+    : m_preview(nullptr)
+{
+    QObject::connect(&m_preview, &KTransPreview::doPreview, [this] { m_apply(); });
+}
+
 KCmdFontPreviewer::~KCmdFontPreviewer()
 {
     for (const QMetaObject::Connection &link : m_links)
         QObject::disconnect(link);
 }
 
-IKTransactionTool *KCmdFontPreviewer::getCurrentDocTransTool() const
+void KCmdFontPreviewer::hover(const std::function<void()> &apply)
 {
-    IKDocument *document = activeDocument();
-    return document ? document->GetTextTransactionTool() : nullptr;
-}
-
-void KCmdFontPreviewer::hover(const std::function<bool()> &apply)
-{
-    if (!m_popupOpen)
-        return;
     endPreviewTrans();
-    if (!startPreviewTrans())
+    if (!m_popupOpen || !KTransPreview::isWanted())
         return;
-    if (apply()) {
-        m_previewed = true;
-        afterSimulateTrigger();
-    } else {
-        endPreviewTrans();
-    }
+    m_apply = apply;
+    m_preview.beginPreviewEx(QString(), {});
 }
 
-void KCmdFontPreviewer::registerService(KxGalleryFontPreviewComboBox *box, uint32_t, bool livePreview)
+void KCmdFontPreviewer::registerService(KxGalleryFontPreviewComboBox *box)
 {
-    m_links.append(QObject::connect(box, &KGalleryComboBox::popupShown, [this] { enterPopupShow(); }));
+    m_links.append(QObject::connect(box, &KGalleryComboBox::popupShown, [this] { m_popupOpen = true; }));
     m_links.append(QObject::connect(box, &KGalleryComboBox::popupHidden, [this] { leavePopupShow(); }));
-    if (livePreview)
-        m_links.append(QObject::connect(box->model(), &KGalleryAbstractModel::indexHovered, [this, box](int index) {
-            KGalleryModelAbstractItem *item = box->model()->element(index);
-            if (item)
-                hover([this, item] { return simulateTrigger(item); });
-            else
-                endPreviewTrans();
-        }));
+    m_links.append(QObject::connect(box->model(), &KGalleryAbstractModel::indexHovered, [this, box](int index) {
+        if (KGalleryModelAbstractItem *item = box->model()->element(index))
+            hover([this, item] { simulateTrigger(item); });
+        else
+            endPreviewTrans();
+    }));
 }
 
-void KCmdFontPreviewer::registerService(KxFontSizePreviewComboBox *box, uint32_t id, bool livePreview)
+void KCmdFontPreviewer::registerService(KComboBox *box)
 {
-    registerService(static_cast<KComboBox *>(box), id, livePreview);
-}
-
-void KCmdFontPreviewer::registerService(KComboBox *box, uint32_t, bool livePreview)
-{
-    m_links.append(QObject::connect(box, &KLiteComboBox::popupShown, [this] { enterPopupShow(); }));
+    m_links.append(QObject::connect(box, &KLiteComboBox::popupShown, [this] { m_popupOpen = true; }));
     m_links.append(QObject::connect(box, &KLiteComboBox::popupHidden, [this] { leavePopupShow(); }));
-    if (livePreview)
-        m_links.append(QObject::connect(box, QOverload<const QString &>::of(&QComboBox::textHighlighted),
-            [this](const QString &text) { hover([this, text] { return simulateTrigger(text); }); }));
-}
-
-bool KCmdFontPreviewer::startPreviewTrans()
-{
-    IKTransactionTool *tool = getCurrentDocTransTool();
-    if (m_transOpen || !KTransPreview::isWanted() || !tool || FAILED(tool->StartTrans(1)))
-        return false;
-    m_transOpen = true;
-    return true;
+    m_links.append(QObject::connect(box, QOverload<const QString &>::of(&QComboBox::textHighlighted),
+        [this](const QString &text) { hover([this, text] { simulateTrigger(text); }); }));
 }
 
 bool KCmdFontPreviewer::endPreviewTrans()
 {
-    IKTransactionTool *tool = m_transOpen ? getCurrentDocTransTool() : nullptr;
-    if (!tool)
+    if (!m_preview.isInPreview())
         return false;
-    tool->Rollback();
-    m_transOpen = false;
+    m_preview.endPreview(false);
     return true;
-}
-
-void KCmdFontPreviewer::enterPopupShow()
-{
-    m_popupOpen = true;
-    notifyPreviewState(true);
 }
 
 void KCmdFontPreviewer::leavePopupShow()
 {
     endPreviewTrans();
     m_popupOpen = false;
-    notifyPreviewState(false);
-    if (!needDelayClearStatus())
-        resetStatus();
-}
-
-void KCmdFontPreviewer::resetStatus()
-{
-    m_previewed = false;
 }
 
 KxFontComboboxCommand::KxFontComboboxCommand(QObject *host, QObject *parent)
@@ -374,6 +342,15 @@ void KxFontComboboxCommand::on_triggered(KGalleryModelAbstractItem *item)
 {
     const auto *font = qobject_cast<KxGalleryModelFontItem *>(item);
     const QString family = font ? font->value() : item ? item->text() : QString();
-    if (!family.isEmpty())
+    auto *box = qobject_cast<KxGalleryFontComboBox *>(sender());
+    if (KxOnlineFontController::instance()->isOnlineFont(family) && box) {
+        box->createResumeHelper(this)->start(family, [this, family](const QString &found) {
+            if (found.isEmpty())
+                onFontMissing(family);
+            else
+                triggerItem(found);
+        });
+    } else if (!family.isEmpty()) {
         triggerItem(family);
+    }
 }

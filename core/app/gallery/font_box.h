@@ -2,9 +2,12 @@
 // Font name and size of the selection, shown in the document while the pointer rests on a choice.
 #include "core/app/command/legacy_command.h"
 #include "core/app/gallery/gallery_combo.h"
+#include "core/app/gallery/preview.h"
 #include "core/app/widgets/combo_box.h"
-#include "core/store/transaction.h"
 
+#include <functional>
+
+class KxOnlineFontResumeHelper;
 struct IKDocument;
 
 class KxGalleryModelFontItem : public KGalleryModelAbstractItem {
@@ -31,11 +34,9 @@ public:
     explicit KxGalleryFontComboBox(QWidget *parent = nullptr);
 
     virtual void updateThemeFonts() { }
-    virtual QObject *createResumeHelper(QObject *) { return nullptr; }
+    /// Applies a font that has to be fetched first.
+    virtual KxOnlineFontResumeHelper *createResumeHelper(QObject *parent);
     virtual QStringList getDocumentFonts(IKDocument *) { return {}; }
-    virtual QStringList getDocumentServiceFontNames(IKDocument *) { return {}; }
-    virtual bool isKindOrSingleTypeMatch() { return false; }
-    virtual bool hasSubObjectFlag() { return false; }
     /// Ignores the case of letters; null when there is no such font.
     KxGalleryModelFontItem *findElemInAllFontList(const QString &family) const;
     void showPopup() override;
@@ -60,44 +61,30 @@ public:
     using KxGalleryFontComboBox::KxGalleryFontComboBox;
 };
 
-class KxFontSizePreviewComboBox : public KComboBox {
-    Q_OBJECT
-public:
-    using KComboBox::KComboBox;
-};
-
-/// Applies the entry under the pointer inside an open step and takes it back when the pointer leaves.
+/// Shows the entry under the pointer in the document, and takes it back when the pointer leaves.
 class KCmdFontPreviewer {
 public:
+    KCmdFontPreviewer();
     virtual ~KCmdFontPreviewer();
 
-    virtual void registerService(KxGalleryFontPreviewComboBox *box, uint32_t commandId, bool livePreview);
-    virtual void registerService(KxFontSizePreviewComboBox *box, uint32_t commandId, bool livePreview);
-    virtual void registerService(KComboBox *box, uint32_t commandId, bool livePreview);
-    virtual bool startPreviewTrans();
-    /// True when an open step was taken back.
+    void registerService(KxGalleryFontPreviewComboBox *box);
+    void registerService(KComboBox *box);
+    /// True when something was taken back.
     virtual bool endPreviewTrans();
-    virtual void enterPopupShow();
-    virtual void leavePopupShow();
-    virtual void tryPopupHideOnDisableLivePreview() { }
-    virtual void notifyPreviewState(bool) { }
-    /// A click is on its way to the core: the state is needed until it has run.
-    virtual bool needDelayClearStatus() { return false; }
+    /// Gives it to the selection; false when there is nothing to give.
     virtual bool simulateTrigger(KGalleryModelAbstractItem *) { return false; }
     virtual bool simulateTrigger(const QString &) { return false; }
-    virtual void resetStatus();
-    virtual void afterSimulateTrigger() { }
 
-    /// False while a preview is open, so that the box doesn't jump.
+    /// False while the list is open, so that the box doesn't jump.
     bool isNeedUpdateCommand() const { return !m_popupOpen; }
-    IKTransactionTool *getCurrentDocTransTool() const;
-
-protected:
-    bool m_transOpen = false, m_previewed = false;
 
 private:
-    void hover(const std::function<bool()> &apply);
+    void hover(const std::function<void()> &apply);
+    void leavePopupShow();
+
     QVector<QMetaObject::Connection> m_links;
+    std::function<void()> m_apply;
+    KTransPreviewEx m_preview;
     bool m_popupOpen = false;
 };
 
@@ -132,6 +119,8 @@ public Q_SLOTS:
     virtual void on_triggered(KGalleryModelAbstractItem *item);
 
 protected:
+    /// A font that had to be fetched can't be had.
+    virtual void onFontMissing(const QString &) { }
     /// Connects a new box with the command.
     void initBox(KxGalleryFontPreviewComboBox *box);
     /// What the core command gets when it runs.

@@ -173,11 +173,14 @@ void KGalleryComboBox::showPopup()
     if (m_command)
         m_command->beforePopup();
     m_popup = new KPopupWidgetEx(this);
-    m_list = new KScrollGalleryView(m_model, m_type, m_popup);
+    auto *views = new KFixedScrollGalleryView(m_model, m_type, m_popup);
+    m_list = views->scrollView();
     m_list->setMaxHeight(m_maxRows * px(28));
     m_list->setMinimumWidth(qMax(width() - 2, m_popupWidth));
     m_list->setGalleryViewWidth(qMax(width() - 2, m_popupWidth));
-    m_popup->setContentWidget(m_list);
+    addFixedItems(views);
+    connect(views, &KFixedScrollGalleryView::fixedIdxClick, this, &KGalleryComboBox::onFixedItemClicked);
+    m_popup->setContentWidget(views);
     connect(m_popup, &KPopupWidget::aboutToHide, this, [this] {
         m_popup->deleteLater();
         m_popup = nullptr;

@@ -1,9 +1,11 @@
 #pragma once
 #include "core/app/gallery/gallery_view.h"
 
+#include "core/app/command/command.h"
 #include "core/app/popup/popup.h"
 
 #include <QLineEdit>
+#include <QPainter>
 
 /// The part of a gallery box that shows the current item.
 class KGalleryComboBoxLineWidget : public QWidget {
@@ -67,6 +69,9 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     virtual void itemChosen(int index);
+    /// Entries below the list that don't scroll with it.
+    virtual void addFixedItems(KFixedScrollGalleryView *) { }
+    virtual void onFixedItemClicked(KGalleryModelAbstractItem *) { }
 
 private:
     QPointer<KGalleryAbstractModel> m_model;
@@ -77,4 +82,64 @@ private:
     QPointer<QLineEdit> m_edit;
     KGalleryViewType m_type;
     int m_maxRows = 12, m_popupWidth = 0;
+};
+
+/// A gallery box that becomes a drop-down button where its ribbon group is short of room.
+template <class Box>
+class KComboBoxBase : public Box, public KRibbonItem {
+public:
+    using Box::Box;
+
+    QSize compactSize() const
+    {
+        const KCommand *command = this->command();
+        if (command && !command->icon().isNull())
+            return QSize(px(36), px(24));
+        return this->fontMetrics().size(Qt::TextSingleLine, command ? command->getDrawText() : QString()) + QSize(px(18), px(6));
+    }
+    QSize itemSize(KItemForm form) const override
+    {
+        if (form == KItemForm::Small)
+            return compactSize();
+        return m_isCompact ? m_full : Box::sizeHint().expandedTo(this->minimumSize()).boundedTo(this->maximumSize());
+    }
+    void setItemForm(KItemForm form) override
+    {
+        const bool isCompact = form == KItemForm::Small;
+        if (isCompact == m_isCompact)
+            return;
+        if (isCompact)
+            m_full = itemSize(KItemForm::Medium);
+        m_isCompact = isCompact;
+        this->setFixedSize(isCompact ? compactSize() : m_full);
+        this->lineWidget()->setVisible(!isCompact);
+        if (this->lineEdit())
+            this->lineEdit()->setVisible(!isCompact);
+    }
+    QSize sizeHint() const override { return itemSize(m_isCompact ? KItemForm::Small : KItemForm::Medium); }
+
+protected:
+    void paintEvent(QPaintEvent *event) override
+    {
+        if (!m_isCompact)
+            return Box::paintEvent(event);
+        KStyleOptionToolButton option;
+        option.initFrom(this);
+        option.font = this->font();
+        option.subControls = QStyle::SC_ToolButton;
+        option.arrow = KStyleOptionToolButton::MenuArrow;
+        option.state.setFlag(QStyle::State_Sunken, this->isPopuping());
+        option.iconSize = KQIVStyle::dpiScaledSize(QSize(16, 16));
+        if (const KCommand *command = this->command()) {
+            option.icon = command->icon();
+            option.text = command->getDrawText();
+        }
+        option.toolButtonStyle = option.icon.isNull() ? Qt::ToolButtonTextOnly : Qt::ToolButtonIconOnly;
+        QPainter painter(this);
+        this->style()->drawComplexControl(QStyle::CC_ToolButton, &option, &painter, this);
+    }
+
+private:
+    bool m_isCompact = false;
+    QSize m_full;
 };

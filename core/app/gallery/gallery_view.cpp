@@ -445,24 +445,41 @@ void KScrollGalleryView::showEvent(QShowEvent *event)
     });
 }
 
+static QWidget *makeLine(QWidget *parent)
+{
+    auto *line = new QWidget(parent);
+    line->setFixedHeight(1);
+    line->setStyleSheet(QStringLiteral("background:%1").arg(KAppSkin::instance()->colors().line.name()));
+    return line;
+}
+
 KFixedScrollGalleryView::KFixedScrollGalleryView(KGalleryAbstractModel *model, KGalleryViewType type, QWidget *parent)
     : QWidget(parent)
     , m_scroll(new KScrollGalleryView(model, type, this))
     , m_fixedModel(new KGalleryAbstractModel(nullptr, this))
     , m_fixed(new KGalleryView(m_fixedModel, type, this))
+    , m_line(makeLine(this))
 {
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
     layout->addWidget(m_scroll, 1);
+    layout->addWidget(m_line);
     layout->addWidget(m_fixed);
+    m_fixedModel->setColumns(1);
+    m_line->hide();
+    m_fixed->hide();
     connect(m_fixedModel, &KGalleryAbstractModel::indexClicked, this, [this](int index) { Q_EMIT fixedIdxClick(m_fixedModel->element(index)); });
 }
 
 void KFixedScrollGalleryView::insertFixedViewItem(int index, KGalleryModelAbstractItem *item)
 {
-    if (m_maxFixed < 0 || m_fixedModel->count() < m_maxFixed)
-        m_fixedModel->insertElement(index, item);
+    if (m_maxFixed >= 0 && m_fixedModel->count() >= m_maxFixed)
+        return;
+    m_fixedModel->insertElement(index, item);
+    m_fixedModel->setDirty(false);
+    m_line->show();
+    m_fixed->show();
 }
 
 KGallery::KGallery(KGalleryCommand *command, QWidget *parent, QWidget *items)
@@ -480,10 +497,7 @@ KGallery::KGallery(KGalleryCommand *command, QWidget *parent, QWidget *items)
         setFocusProxy(m_view);
     }
     if (command->count()) {
-        auto *line = new QWidget(this);
-        line->setFixedHeight(1);
-        line->setStyleSheet(QStringLiteral("background:%1").arg(KAppSkin::instance()->colors().line.name()));
-        layout->addWidget(line);
+        layout->addWidget(makeLine(this));
         auto *menu = new KMenuWidget(command, this, true);
         m_menu = menu;
         layout->addWidget(menu);

@@ -89,6 +89,7 @@ class KFixedScrollGalleryView : public QWidget {
 public:
     KFixedScrollGalleryView(KGalleryAbstractModel *model, KGalleryViewType type, QWidget *parent);
     KScrollGalleryView *scrollView() const { return m_scroll; }
+    KGalleryAbstractModel *fixedModel() const { return m_fixedModel; }
     void insertFixedViewItem(int index, KGalleryModelAbstractItem *item);
     void setMaxFixedItem(int count) { m_maxFixed = count; }
 
@@ -99,6 +100,7 @@ private:
     KScrollGalleryView *m_scroll;
     KGalleryAbstractModel *m_fixedModel;
     KGalleryView *m_fixed;
+    QWidget *m_line; ///< between both
     int m_maxFixed = -1;
 };
 

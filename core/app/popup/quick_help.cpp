@@ -128,6 +128,7 @@ KArrowPopupWidget *KQuickHelpShadowButton::ensurePopupWidget()
     if (m_popup || !command())
         return m_popup;
     m_popup = createPopupWidget();
+    m_popup->repeatClicks(this);
     QWidget *content = command()->requestWidget(m_popup, KCommand::ExtendedWidget);
     if (auto *menu = qobject_cast<QMenu *>(content)) {
         // The pop-up is its window.
@@ -190,8 +191,12 @@ void KQuickHelpShadowButton::syncCommandChanged()
 
 void KQuickHelpShadowButton::onPopupHide()
 {
-    if (m_button)
-        m_button->update();
+    if (!m_button)
+        return;
+    // The pop-up had the mouse: nobody told the button that it was let go, or left.
+    m_button->setDown(false);
+    m_button->setAttribute(Qt::WA_UnderMouse, m_button->rect().contains(m_button->mapFromGlobal(QCursor::pos())));
+    m_button->update();
 }
 
 void KQuickHelpShadowButton::onDestoryPopupWidget()

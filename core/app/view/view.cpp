@@ -201,6 +201,13 @@ bool KxView::viewCoreNotify(IKView *, zavNotify *notify)
     case NotifyDeviceLost:
         m_backing = QImage();
         break;
+    case NotifyItemActive: {
+        // Undo and scripts turn to other panes; keys follow, unless they belong to the ribbon or a dialog.
+        auto *other = qobject_cast<KxView *>(QApplication::focusWidget());
+        if (other && other != this && other->window() == window() && isVisible())
+            setFocus(Qt::OtherFocusReason);
+        break;
+    }
     case NotifyScroll:
         if (static_cast<zavNotfiyArg1<short> *>(notify)->a1)
             m_repeat.start(_scrollRepeatSpeed(), this);

@@ -85,47 +85,47 @@ MarkupElement *timeOfBehaviour(MarkupElement &behaviour)
     return behaviour.child("p:cTn");
 }
 
-AnimationEffect::AnimationEffect(MarkupElement markup)
+KEzuEffect::KEzuEffect(MarkupElement markup)
     : m_markup(std::make_shared<MarkupElement>(std::move(markup)))
 {
     if (!m_markup->child("p:cTn"))
         m_markup->add({ "p:cTn" });
 }
 
-MarkupElement &AnimationEffect::markup()
+MarkupElement &KEzuEffect::markup()
 {
     if (m_markup.use_count() > 1)
         m_markup = std::make_shared<MarkupElement>(*m_markup);
     return *m_markup;
 }
 
-MarkupElement &AnimationEffect::time()
+MarkupElement &KEzuEffect::time()
 {
     return *markup().child("p:cTn");
 }
 
-const MarkupElement &AnimationEffect::time() const
+const MarkupElement &KEzuEffect::time() const
 {
     return *markup().child("p:cTn");
 }
 
-MarkupElement &AnimationEffect::part(const char *name)
+MarkupElement &KEzuEffect::part(const char *name)
 {
     return partOfTimeNode(time(), name);
 }
 
-const std::vector<MarkupElement> &AnimationEffect::behaviours() const
+const std::vector<MarkupElement> &KEzuEffect::behaviours() const
 {
     const MarkupElement *list = time().child("p:childTnLst");
     return list ? list->children : kNothing;
 }
 
-std::vector<MarkupElement> &AnimationEffect::behaviours()
+std::vector<MarkupElement> &KEzuEffect::behaviours()
 {
     return part("p:childTnLst").children;
 }
 
-const MarkupElement *AnimationEffect::findBehaviour(int id) const
+const MarkupElement *KEzuEffect::findBehaviour(int id) const
 {
     for (const MarkupElement &behaviour : behaviours()) {
         const MarkupElement *inner = timeOfBehaviour(const_cast<MarkupElement &>(behaviour));
@@ -135,35 +135,35 @@ const MarkupElement *AnimationEffect::findBehaviour(int id) const
     return nullptr;
 }
 
-MarkupElement *AnimationEffect::findBehaviour(int id)
+MarkupElement *KEzuEffect::findBehaviour(int id)
 {
     markup(); // no longer shared with copies
     return const_cast<MarkupElement *>(std::as_const(*this).findBehaviour(id));
 }
 
-int AnimationEffect::id() const
+int KEzuEffect::id() const
 {
     return int(time().number("id"));
 }
 
-int AnimationEffect::kind() const
+int KEzuEffect::kind() const
 {
     return indexOf(kKinds, time().value("presetClass")) + 1;
 }
 
-int AnimationEffect::preset() const
+int KEzuEffect::preset() const
 {
     return int(time().number("presetID"));
 }
 
-int AnimationEffect::variant() const
+int KEzuEffect::variant() const
 {
     return int(time().number("presetSubtype"));
 }
 
 // ---- What it moves ----
 
-EffectTarget AnimationEffect::target() const
+EffectTarget KEzuEffect::target() const
 {
     EffectTarget target;
     visitTargets(markup(), [&](const MarkupElement &element) {
@@ -181,7 +181,7 @@ EffectTarget AnimationEffect::target() const
     return target;
 }
 
-void AnimationEffect::setTarget(const EffectTarget &target)
+void KEzuEffect::setTarget(const EffectTarget &target)
 {
     const EffectTarget former = this->target();
     const bool isOtherPart = former.firstParagraph != target.firstParagraph || former.lastParagraph != target.lastParagraph
@@ -200,29 +200,29 @@ void AnimationEffect::setTarget(const EffectTarget &target)
     });
 }
 
-int AnimationEffect::group() const
+int KEzuEffect::group() const
 {
     return int(time().number("grpId", -1));
 }
 
-void AnimationEffect::setGroup(int group)
+void KEzuEffect::setGroup(int group)
 {
     time().set("grpId", group < 0 ? QString() : QString::number(group));
 }
 
 // ---- When ----
 
-AnimationEffect::Start AnimationEffect::start() const
+KEzuEffect::Start KEzuEffect::start() const
 {
     return Start(qMax(0, indexOf(kStarts, time().value("nodeType"))) + OnClick);
 }
 
-void AnimationEffect::setStart(Start start)
+void KEzuEffect::setStart(Start start)
 {
     time().set("nodeType", kStarts[qBound<int>(OnClick, start, AfterPrevious) - OnClick]);
 }
 
-double AnimationEffect::delay() const
+double KEzuEffect::delay() const
 {
     return delayOf(time());
 }
@@ -234,24 +234,24 @@ static void setDelayOf(MarkupElement &time, double delay)
     (condition ? *condition : list.add({ "p:cond" })).set("delay", numberOf(delay));
 }
 
-void AnimationEffect::setDelay(double delay)
+void KEzuEffect::setDelay(double delay)
 {
     setDelayOf(time(), qMax(0.0, delay));
 }
 
 /// Some presets count the way back, or a rest behind what they do.
-static double lengthened(const AnimationEffect &effect)
+static double lengthened(const KEzuEffect &effect)
 {
     const AnimationPreset *preset = presetOf(effect);
     return preset ? preset->times : 1;
 }
 
-double AnimationEffect::duration() const
+double KEzuEffect::duration() const
 {
     return ownDuration() * lengthened(*this);
 }
 
-double AnimationEffect::ownDuration() const
+double KEzuEffect::ownDuration() const
 {
     const double own = time().number("dur", -1);
     if (own > 0)
@@ -264,7 +264,7 @@ double AnimationEffect::ownDuration() const
     return longest;
 }
 
-void AnimationEffect::setDuration(double duration)
+void KEzuEffect::setDuration(double duration)
 {
     if (lastsOn())
         setEndsWithNextClick(false);
@@ -292,7 +292,7 @@ void AnimationEffect::setDuration(double duration)
     }
 }
 
-bool AnimationEffect::lastsOn() const
+bool KEzuEffect::lastsOn() const
 {
     const auto isEndless = [](const MarkupElement &behaviour) {
         const MarkupElement *inner = timeOfBehaviour(const_cast<MarkupElement &>(behaviour));
@@ -301,12 +301,12 @@ bool AnimationEffect::lastsOn() const
     return !behaviours().empty() && std::all_of(behaviours().begin(), behaviours().end(), isEndless);
 }
 
-bool AnimationEffect::endsWithNextClick() const
+bool KEzuEffect::endsWithNextClick() const
 {
     return time().child("p:endCondLst");
 }
 
-void AnimationEffect::setEndsWithNextClick(bool on)
+void KEzuEffect::setEndsWithNextClick(bool on)
 {
     time().removeChildren("p:endCondLst");
     if (!on)
@@ -316,7 +316,7 @@ void AnimationEffect::setEndsWithNextClick(bool on)
     condition.add({ "p:tgtEl" }).add({ "p:sldTgt" });
 }
 
-void AnimationEffect::setLastsOn(bool untilNextClick)
+void KEzuEffect::setLastsOn(bool untilNextClick)
 {
     setEndsWithNextClick(untilNextClick);
     for (MarkupElement &behaviour : behaviours()) {
@@ -325,35 +325,35 @@ void AnimationEffect::setLastsOn(bool untilNextClick)
     }
 }
 
-double AnimationEffect::repeatCount() const
+double KEzuEffect::repeatCount() const
 {
     if (!time().is("repeatCount", "indefinite"))
         return time().number("repeatCount", Thousand) / Thousand;
     return time().child("p:endCondLst") ? UntilNextClick : UntilSlideEnds;
 }
 
-void AnimationEffect::setRepeatCount(double count)
+void KEzuEffect::setRepeatCount(double count)
 {
     setEndsWithNextClick(int(count) == UntilNextClick);
     time().set("repeatCount", count < 0 ? QStringLiteral("indefinite") : count == 1 ? QString() : numberOf(count * Thousand));
 }
 
-bool AnimationEffect::turnsBack() const
+bool KEzuEffect::turnsBack() const
 {
     return time().isOn("autoRev");
 }
 
-void AnimationEffect::setTurnsBack(bool on)
+void KEzuEffect::setTurnsBack(bool on)
 {
     time().set("autoRev", on ? QStringLiteral("1") : QString());
 }
 
-bool AnimationEffect::rewinds() const
+bool KEzuEffect::rewinds() const
 {
     return time().is("fill", "remove");
 }
 
-void AnimationEffect::setRewinds(bool on)
+void KEzuEffect::setRewinds(bool on)
 {
     time().set("fill", on ? "remove" : "hold");
 }
@@ -363,29 +363,29 @@ static QString partText(double part)
     return part > 0 ? numberOf(qMin(part, 1.0) * Whole) : QString();
 }
 
-double AnimationEffect::acceleration() const
+double KEzuEffect::acceleration() const
 {
     return time().number("accel") / Whole;
 }
 
-double AnimationEffect::deceleration() const
+double KEzuEffect::deceleration() const
 {
     return time().number("decel") / Whole;
 }
 
-void AnimationEffect::setAcceleration(double part)
+void KEzuEffect::setAcceleration(double part)
 {
     time().set("accel", partText(part));
 }
 
-void AnimationEffect::setDeceleration(double part)
+void KEzuEffect::setDeceleration(double part)
 {
     time().set("decel", partText(part));
 }
 
 // ---- What follows ----
 
-AnimationEffect::AfterEffect AnimationEffect::afterEffect() const
+KEzuEffect::AfterEffect KEzuEffect::afterEffect() const
 {
     const MarkupElement *list = time().child("p:subTnLst");
     for (const MarkupElement &behaviour : list ? list->children : kNothing) {
@@ -398,7 +398,7 @@ AnimationEffect::AfterEffect AnimationEffect::afterEffect() const
     return Stays;
 }
 
-void AnimationEffect::setAfterEffect(AfterEffect after, const MarkupElement &color)
+void KEzuEffect::setAfterEffect(AfterEffect after, const MarkupElement &color)
 {
     if (MarkupElement *list = time().child("p:subTnLst")) {
         auto &all = list->children;
@@ -438,7 +438,7 @@ void AnimationEffect::setAfterEffect(AfterEffect after, const MarkupElement &col
     part("p:subTnLst").add(std::move(behaviour));
 }
 
-MarkupElement AnimationEffect::dimColor() const
+MarkupElement KEzuEffect::dimColor() const
 {
     const MarkupElement *list = time().child("p:subTnLst");
     for (const MarkupElement &behaviour : list ? list->children : kNothing) {
@@ -451,13 +451,13 @@ MarkupElement AnimationEffect::dimColor() const
 
 // ---- Text ----
 
-AnimationEffect::TextUnit AnimationEffect::textUnit() const
+KEzuEffect::TextUnit KEzuEffect::textUnit() const
 {
     const MarkupElement *iterate = time().child("p:iterate");
     return iterate ? TextUnit(qMax(0, indexOf(kUnits, iterate->value("type")))) : AllAtOnce;
 }
 
-void AnimationEffect::setTextUnit(TextUnit unit, double interval)
+void KEzuEffect::setTextUnit(TextUnit unit, double interval)
 {
     if (unit == AllAtOnce) {
         time().removeChildren("p:iterate");
@@ -469,7 +469,7 @@ void AnimationEffect::setTextUnit(TextUnit unit, double interval)
     iterate.add({ "p:tmPct" }).set("val", numberOf(qMax(0.0, interval) * Whole));
 }
 
-void AnimationEffect::setTextDelay(TextUnit unit, double delay)
+void KEzuEffect::setTextDelay(TextUnit unit, double delay)
 {
     setTextUnit(unit);
     if (MarkupElement *iterate = time().child("p:iterate")) {
@@ -478,7 +478,7 @@ void AnimationEffect::setTextDelay(TextUnit unit, double delay)
     }
 }
 
-double AnimationEffect::textInterval() const
+double KEzuEffect::textInterval() const
 {
     const MarkupElement *iterate = time().child("p:iterate");
     if (!iterate)
@@ -489,13 +489,13 @@ double AnimationEffect::textInterval() const
     return absolute ? absolute->number("val") / qMax(1.0, duration()) : 0;
 }
 
-bool AnimationEffect::textRunsBackwards() const
+bool KEzuEffect::textRunsBackwards() const
 {
     const MarkupElement *iterate = time().child("p:iterate");
     return iterate && iterate->isOn("backwards");
 }
 
-void AnimationEffect::setTextRunsBackwards(bool on)
+void KEzuEffect::setTextRunsBackwards(bool on)
 {
     if (MarkupElement *iterate = time().child("p:iterate"))
         iterate->set("backwards", on ? QStringLiteral("1") : QString());
@@ -512,7 +512,7 @@ static bool runsBackwards(const MarkupElement &motion)
     return time && time->value("spd").startsWith(QLatin1Char('-'));
 }
 
-TurnedPath AnimationEffect::turnedPath() const
+TurnedPath KEzuEffect::turnedPath() const
 {
     const MarkupElement *motion = markup().find("p:animMotion");
     if (!motion)
@@ -528,7 +528,7 @@ TurnedPath AnimationEffect::turnedPath() const
     return path;
 }
 
-void AnimationEffect::setTurnedPath(const TurnedPath &path)
+void KEzuEffect::setTurnedPath(const TurnedPath &path)
 {
     MarkupElement *motion = markup().find("p:animMotion");
     if (!motion)
@@ -544,19 +544,19 @@ void AnimationEffect::setTurnedPath(const TurnedPath &path)
     motion->add({ "p:rCtr" }).set("x", qRound(centre.x())).set("y", qRound(centre.y()));
 }
 
-bool AnimationEffect::hasOwnPath() const
+bool KEzuEffect::hasOwnPath() const
 {
     constexpr int Wave = 34;
     return kind() == MotionPath || (kind() == Emphasis && preset() == Wave);
 }
 
-bool AnimationEffect::isPathLocked() const
+bool KEzuEffect::isPathLocked() const
 {
     const MarkupElement *motion = markup().find("p:animMotion");
     return motion && motion->is("pathEditMode", "fixed");
 }
 
-void AnimationEffect::setPathLocked(bool on)
+void KEzuEffect::setPathLocked(bool on)
 {
     if (MarkupElement *motion = markup().find("p:animMotion"))
         motion->set("pathEditMode", on ? "fixed" : "relative");

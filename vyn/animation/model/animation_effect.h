@@ -31,7 +31,7 @@ struct EffectTarget {
 
 /// One line of the list of a slide's animations: a preset that plays on a target. It is a value that holds its markup,
 /// so whatever a file says beyond these members survives. Times are milliseconds.
-class AnimationEffect {
+class KEzuEffect {
 public:
     enum Kind { Entrance = 1, Exit, Emphasis, MotionPath, Verb, Media };
     enum Start { OnClick = 1, WithPrevious, AfterPrevious };
@@ -40,7 +40,7 @@ public:
     enum Repeats { UntilNextClick = -2, UntilSlideEnds = -1 };
 
     /// The element of one effect, "p:par".
-    explicit AnimationEffect(MarkupElement markup);
+    explicit KEzuEffect(MarkupElement markup);
 
     /// Unique on the slide, kept when other effects come and go. 0 before the effect belongs to a slide.
     int id() const;
@@ -108,7 +108,7 @@ public:
     bool isPathLocked() const;
     void setPathLocked(bool on);
 
-    friend bool operator==(const AnimationEffect &a, const AnimationEffect &b)
+    friend bool operator==(const KEzuEffect &a, const KEzuEffect &b)
     {
         return a.m_markup == b.m_markup || *a.m_markup == *b.m_markup;
     }

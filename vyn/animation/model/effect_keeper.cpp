@@ -58,7 +58,7 @@ public:
         }
         if (media.empty())
             return;
-        SlideTiming timing(slide);
+        KEzuOperation timing(slide);
         for (const drawing::AbstractShape *shape : media) {
             if (!timing.medium(shape->id()))
                 setMediaPlayback(timing, shape->id(), shape->media()->mediaKind() == MediaVideo, {}, 0);
@@ -70,7 +70,7 @@ public:
     {
         if (!timingMarkup(slide))
             return;
-        SlideTiming timing(slide);
+        KEzuOperation timing(slide);
         for (const unsigned id : shapes) {
             const drawing::AbstractShape *shape = slide->getShapeTree()->find(id);
             if (shape && moves(timing, id))
@@ -83,24 +83,24 @@ public:
     {
         if (!timingMarkup(slide))
             return;
-        SlideTiming timing(slide);
+        KEzuOperation timing(slide);
         std::set<unsigned> gone;
         const auto check = [&](unsigned shape) {
             if (shape && !slide->getShapeTree()->find(shape))
                 gone.insert(shape);
         };
-        for (const EffectSequence &sequence : timing.sequences) {
+        for (const KEzuSequence &sequence : timing.sequences) {
             check(sequence.trigger);
-            for (const AnimationEffect &effect : sequence.effects)
+            for (const KEzuEffect &effect : sequence.effects)
                 check(effect.target().shape);
         }
         for (const unsigned shape : gone)
             timing.removeShape(shape);
         bool isAnyPointGone = false;
-        for (EffectSequence &sequence : timing.sequences) {
+        for (KEzuSequence &sequence : timing.sequences) {
             auto &effects = sequence.effects;
             const auto lost = std::remove_if(effects.begin(), effects.end(),
-                [slide](const AnimationEffect &effect) { return hasLostPoint(slide, effect.target()); });
+                [slide](const KEzuEffect &effect) { return hasLostPoint(slide, effect.target()); });
             isAnyPointGone |= lost != effects.end();
             effects.erase(lost, effects.end());
         }
@@ -113,17 +113,17 @@ public:
         if (!timingMarkup(slide))
             return false;
         const auto timing = timingOf(slide);
-        return std::any_of(timing->sequences.begin(), timing->sequences.end(), [shape](const EffectSequence &sequence) {
+        return std::any_of(timing->sequences.begin(), timing->sequences.end(), [shape](const KEzuSequence &sequence) {
             return std::any_of(sequence.effects.begin(), sequence.effects.end(),
-                [shape](const AnimationEffect &effect) { return effect.target().shape == shape && effect.isPathLocked(); });
+                [shape](const KEzuEffect &effect) { return effect.target().shape == shape && effect.isPathLocked(); });
         });
     }
 
     void shapeMoved(ISlideBase *slide, unsigned shape, const QPointF &by) override
     {
-        SlideTiming timing(slide);
-        for (EffectSequence &sequence : timing.sequences) {
-            for (AnimationEffect &effect : sequence.effects) {
+        KEzuOperation timing(slide);
+        for (KEzuSequence &sequence : timing.sequences) {
+            for (KEzuEffect &effect : sequence.effects) {
                 if (effect.target().shape == shape && effect.isPathLocked())
                     effect.setPath(effect.path().translated(-by));
             }
@@ -136,8 +136,8 @@ public:
         if (!timingMarkup(slide))
             return false;
         const auto timing = timingOf(slide);
-        return std::any_of(timing->sequences.begin(), timing->sequences.end(), [shape](const EffectSequence &sequence) {
-            return std::any_of(sequence.effects.begin(), sequence.effects.end(), [shape](const AnimationEffect &effect) {
+        return std::any_of(timing->sequences.begin(), timing->sequences.end(), [shape](const KEzuSequence &sequence) {
+            return std::any_of(sequence.effects.begin(), sequence.effects.end(), [shape](const KEzuEffect &effect) {
                 const EffectTarget target = effect.target();
                 return target.shape == shape && target.firstParagraph >= 0;
             });
@@ -167,8 +167,8 @@ public:
         }
         if (removed == added && shifted.empty() && !countsCharacters(slide))
             return;
-        SlideTiming timing(slide);
-        for (EffectSequence &sequence : timing.sequences) {
+        KEzuOperation timing(slide);
+        for (KEzuSequence &sequence : timing.sequences) {
             moveEffects(sequence, shape, int(first), removed, added);
             for (const int paragraph : fresh)
                 copyEffects(timing, sequence, shape, paragraph);
@@ -179,19 +179,19 @@ public:
     }
 
 private:
-    static bool moves(const SlideTiming &timing, unsigned shape)
+    static bool moves(const KEzuOperation &timing, unsigned shape)
     {
-        return std::any_of(timing.sequences.begin(), timing.sequences.end(), [shape](const EffectSequence &sequence) {
+        return std::any_of(timing.sequences.begin(), timing.sequences.end(), [shape](const KEzuSequence &sequence) {
             return std::any_of(sequence.effects.begin(), sequence.effects.end(),
-                [shape](const AnimationEffect &effect) { return effect.target().shape == shape; });
+                [shape](const KEzuEffect &effect) { return effect.target().shape == shape; });
         });
     }
 
     /// The first effect of a text begins as people told it, the others as their level says.
-    static void startWithLevel(const SlideTiming &timing, EffectSequence &sequence, unsigned shape, int paragraph, int level)
+    static void startWithLevel(const KEzuOperation &timing, KEzuSequence &sequence, unsigned shape, int paragraph, int level)
     {
         std::set<int> begun;
-        for (AnimationEffect &effect : sequence.effects) {
+        for (KEzuEffect &effect : sequence.effects) {
             const EffectTarget target = std::as_const(effect).target();
             const int group = std::as_const(effect).group();
             if (target.shape != shape || group < 0)
@@ -203,26 +203,26 @@ private:
         }
     }
 
-    static bool isOfText(const AnimationEffect &effect, unsigned shape)
+    static bool isOfText(const KEzuEffect &effect, unsigned shape)
     {
         const EffectTarget target = effect.target();
         return target.shape == shape && target.firstParagraph >= 0;
     }
 
     /// After `removed` paragraphs became `added` ones.
-    static void moveEffects(EffectSequence &sequence, unsigned shape, int first, int removed, int added)
+    static void moveEffects(KEzuSequence &sequence, unsigned shape, int first, int removed, int added)
     {
         const auto moved = [=](int paragraph) {
             return paragraph < first ? paragraph : paragraph >= first + removed ? paragraph + added - removed : qMin(paragraph, first + added - 1);
         };
         auto &effects = sequence.effects;
         effects.erase(std::remove_if(effects.begin(), effects.end(),
-                          [&](const AnimationEffect &effect) {
+                          [&](const KEzuEffect &effect) {
                               const EffectTarget target = effect.target();
                               return isOfText(effect, shape) && target.firstParagraph >= first + added && target.lastParagraph < first + removed;
                           }),
             effects.end());
-        for (AnimationEffect &effect : effects) {
+        for (KEzuEffect &effect : effects) {
             EffectTarget target = std::as_const(effect).target();
             if (!isOfText(effect, shape) || (moved(target.firstParagraph) == target.firstParagraph && moved(target.lastParagraph) == target.lastParagraph))
                 continue;
@@ -233,10 +233,10 @@ private:
     }
 
     /// A new paragraph moves as the one before it, or as the one behind it when it is the first.
-    static void copyEffects(SlideTiming &timing, EffectSequence &sequence, unsigned shape, int paragraph)
+    static void copyEffects(KEzuOperation &timing, KEzuSequence &sequence, unsigned shape, int paragraph)
     {
         int neighbour = -1;
-        for (const AnimationEffect &effect : sequence.effects) {
+        for (const KEzuEffect &effect : sequence.effects) {
             const EffectTarget target = effect.target();
             if (!isOfText(effect, shape))
                 continue;
@@ -252,7 +252,7 @@ private:
             const EffectTarget target = std::as_const(sequence.effects[size_t(i)]).target();
             if (!isOfText(sequence.effects[size_t(i)], shape) || target.firstParagraph > neighbour || target.lastParagraph < neighbour)
                 continue;
-            AnimationEffect copy = sequence.effects[size_t(i)];
+            KEzuEffect copy = sequence.effects[size_t(i)];
             copy.setTarget({ shape, paragraph, paragraph });
             timing.insert(std::move(copy), number, neighbour < paragraph ? i + 1 : i);
         }
@@ -281,7 +281,7 @@ QString successor(const std::vector<ShownPoint> &before, const std::vector<Shown
     return former && after.size() == 1 ? after.front().shape : QString();
 }
 
-void setPoint(AnimationEffect *effect, const QString &point)
+void setPoint(KEzuEffect *effect, const QString &point)
 {
     EffectTarget target = std::as_const(*effect).target();
     if (MarkupElement *own = target.graphic.child("a:dgm"))
@@ -296,36 +296,36 @@ void OnSmartArtChanged(drawing::GroupShape *diagram, const std::vector<ShownPoin
     if (!slide || !timingMarkup(slide) || before.empty())
         return;
     const unsigned id = diagram->id();
-    const auto isOfDiagram = [id](const AnimationEffect &effect) {
+    const auto isOfDiagram = [id](const KEzuEffect &effect) {
         const EffectTarget target = effect.target();
         return target.shape == id && !target.point().isNull();
     };
-    SlideTiming timing(slide);
+    KEzuOperation timing(slide);
     for (size_t s = 0; s < timing.sequences.size(); ++s) {
         auto &effects = timing.sequences[s].effects;
         if (std::none_of(effects.begin(), effects.end(), isOfDiagram))
             continue;
-        for (AnimationEffect &effect : effects) {
+        for (KEzuEffect &effect : effects) {
             const QString now = isOfDiagram(effect) ? successor(before, after, std::as_const(effect).target().point()) : QString();
             if (!now.isNull() && now != std::as_const(effect).target().point())
                 setPoint(&effect, now);
         }
         QString previous; // that has effects
         for (const ShownPoint &own : after) {
-            const auto isOn = [&](const AnimationEffect &effect, const QString &point) { return isOfDiagram(effect) && effect.target().point() == point; };
-            const bool isAnimated = std::any_of(effects.begin(), effects.end(), [&](const AnimationEffect &effect) { return isOn(effect, own.shape); });
+            const auto isOn = [&](const KEzuEffect &effect, const QString &point) { return isOfDiagram(effect) && effect.target().point() == point; };
+            const bool isAnimated = std::any_of(effects.begin(), effects.end(), [&](const KEzuEffect &effect) { return isOn(effect, own.shape); });
             const bool isNew = !findPoint(before, own.shape) && successor(after, before, own.shape).isNull();
             for (int i = int(effects.size()) - 1; !isAnimated && isNew && i >= 0; --i) {
                 if (previous.isNull() ? !isOfDiagram(effects[size_t(i)]) : !isOn(effects[size_t(i)], previous))
                     continue;
-                AnimationEffect copy = effects[size_t(i)];
+                KEzuEffect copy = effects[size_t(i)];
                 setPoint(&copy, own.shape);
                 if (!previous.isNull())
-                    copy.setStart(AnimationEffect::WithPrevious);
+                    copy.setStart(KEzuEffect::WithPrevious);
                 else if (i > 0 && isOfDiagram(effects[size_t(i) - 1]))
                     continue; // only the first of them
                 else
-                    effects[size_t(i)].setStart(AnimationEffect::WithPrevious);
+                    effects[size_t(i)].setStart(KEzuEffect::WithPrevious);
                 timing.insert(std::move(copy), int(s), previous.isNull() ? i : i + 1);
                 break;
             }

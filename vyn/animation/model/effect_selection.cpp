@@ -16,7 +16,7 @@
 
 using drawing::AbstractShape;
 
-bool AnimationTargets::has(const AnimationEffect &effect) const
+bool AnimationTargets::has(const KEzuEffect &effect) const
 {
     const EffectTarget target = effect.target();
     const auto isTarget = [&](const AbstractShape *shape) { return shape->id() == target.shape; };
@@ -91,7 +91,7 @@ std::vector<int> selectedEffects(SlideSelection &selection)
     std::vector<int> ids;
     const auto timing = timingOf(slideOf(selection));
     const AnimationTargets targets = animationTargets(selection);
-    EffectChoice &choice = selection.effects;
+    KEzuEffectSelection &choice = selection.effects;
     const std::vector<const AbstractModel *> shapes(targets.shapes.begin(), targets.shapes.end());
     if (choice.shapes != shapes || choice.paragraphs != targets.paragraphs)
         choice.ids.clear(); // it doesn't come back with the former shapes
@@ -100,8 +100,8 @@ std::vector<int> selectedEffects(SlideSelection &selection)
     std::copy_if(choice.ids.begin(), choice.ids.end(), std::back_inserter(ids), [&](int id) { return timing->find(id); });
     if (!ids.empty())
         return ids;
-    for (const EffectSequence &sequence : timing->sequences) {
-        for (const AnimationEffect &effect : sequence.effects) {
+    for (const KEzuSequence &sequence : timing->sequences) {
+        for (const KEzuEffect &effect : sequence.effects) {
             if (targets.has(effect))
                 ids.push_back(effect.id());
         }
@@ -122,17 +122,17 @@ bool areChosenAlone(SlideSelection &selection)
     return animationTargets(selection).shapes.empty() && !selectedEffects(selection).empty();
 }
 
-int removeEffects(SlideTiming *timing, const std::vector<int> &ids)
+int removeEffects(KEzuOperation *timing, const std::vector<int> &ids)
 {
     const bool areTemplates = timing->slide()->isMasterKind();
     int sequence = -1, index = 0; // of the last one
     for (const int id : ids) {
-        const SlideTiming::Place place = timing->placeOf(id);
+        const KEzuOperation::Place place = timing->placeOf(id);
         if (place.index < 0)
             continue;
         auto &effects = timing->sequences[size_t(place.sequence)].effects;
-        const AnimationEffect own = effects[size_t(place.index)];
-        const auto goes = [&](const AnimationEffect &effect) {
+        const KEzuEffect own = effects[size_t(place.index)];
+        const auto goes = [&](const KEzuEffect &effect) {
             return effect.id() == id
                 || (areTemplates && own.target().firstParagraph >= 0 && own.group() >= 0 && effect.group() == own.group()
                     && effect.target().shape == own.target().shape);

@@ -18,7 +18,7 @@ struct AnimationTargets {
     std::vector<int> paragraphs {}; ///< the selected ones of that text that say something
 
     /// The effect moves one of them.
-    bool has(const AnimationEffect &effect) const;
+    bool has(const KEzuEffect &effect) const;
 };
 
 /// Null when that window has nothing to do with the slide. window: AbstractContext::getSelDescriptor.
@@ -33,4 +33,4 @@ void chooseEffects(SlideSelection *selection, const std::vector<int> &ids);
 bool areChosenAlone(SlideSelection &selection);
 
 /// On layouts and masters a text goes with all that moves it. Gives the effect to choose next; 0 when none is left.
-int removeEffects(SlideTiming *timing, const std::vector<int> &ids);
+int removeEffects(KEzuOperation *timing, const std::vector<int> &ids);

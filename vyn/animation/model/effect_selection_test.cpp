@@ -19,8 +19,8 @@ TEST_F(ShapesTest, effectsFollowWhatEachWindowSelects)
     AbstractShape *list = added(), *star = added();
     drawing::AbstractTextFrame *frame = list->makeTextFrame();
     frame->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
-    SlideTiming timing(slide());
-    const AnimationPreset &fade = *findPreset(AnimationEffect::Entrance, 10);
+    KEzuOperation timing(slide());
+    const AnimationPreset &fade = *findPreset(KEzuEffect::Entrance, 10);
     const std::vector<int> ofList = addPreset(&timing, list, fade, TextBuild::ByParagraph), ofStar = addPreset(&timing, star, fade);
     ASSERT_EQ(ofList.size(), 3u);
     timing.store();

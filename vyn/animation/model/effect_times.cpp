@@ -7,16 +7,16 @@
 #include <algorithm>
 #include <cmath>
 
-std::vector<EffectTime> effectTimes(const EffectSequence &sequence, ISlideBase *slide)
+std::vector<EffectTime> effectTimes(const KEzuSequence &sequence, ISlideBase *slide)
 {
     std::vector<EffectTime> times;
     int click = 0;
     double begin = 0, end = 0; // of those that start together, after the click
-    for (const AnimationEffect &effect : sequence.effects) {
-        if (effect.start() == AnimationEffect::OnClick || (sequence.trigger && times.empty())) {
+    for (const KEzuEffect &effect : sequence.effects) {
+        if (effect.start() == KEzuEffect::OnClick || (sequence.trigger && times.empty())) {
             ++click;
             begin = end = 0;
-        } else if (effect.start() == AnimationEffect::AfterPrevious) {
+        } else if (effect.start() == KEzuEffect::AfterPrevious) {
             begin = end;
         }
         const double whole = lengthOf(effect, slide);
@@ -27,7 +27,7 @@ std::vector<EffectTime> effectTimes(const EffectSequence &sequence, ISlideBase *
     return times;
 }
 
-drawing::AbstractShape *shapeOf(ISlideBase *slide, const AnimationEffect &effect)
+drawing::AbstractShape *shapeOf(ISlideBase *slide, const KEzuEffect &effect)
 {
     VynShapeTree *shapes = slide ? slide->getShapeTree() : nullptr;
     return shapes ? shapes->find(effect.target().shape) : nullptr;

@@ -15,7 +15,7 @@ struct EffectTime {
 };
 
 /// In the order of the effects. slide: as in lengthOf.
-std::vector<EffectTime> effectTimes(const EffectSequence &sequence, ISlideBase *slide);
+std::vector<EffectTime> effectTimes(const KEzuSequence &sequence, ISlideBase *slide);
 
 /// Null when the shape is gone.
-drawing::AbstractShape *shapeOf(ISlideBase *slide, const AnimationEffect &effect);
+drawing::AbstractShape *shapeOf(ISlideBase *slide, const KEzuEffect &effect);

@@ -8,7 +8,7 @@
 
 TEST(EffectTimes, eachWaitsForWhatItStartsWith)
 {
-    using E = AnimationEffect;
+    using E = KEzuEffect;
     const struct {
         E::Start start;
         double delay, repeats;
@@ -25,9 +25,9 @@ TEST(EffectTimes, eachWaitsForWhatItStartsWith)
     };
     const AnimationPreset *fade = findPreset(E::Entrance, 10);
     ASSERT_TRUE(fade);
-    EffectSequence sequence;
+    KEzuSequence sequence;
     for (const auto &c : cases) {
-        AnimationEffect effect = makeEffect(*fade, { 7 });
+        KEzuEffect effect = makeEffect(*fade, { 7 });
         effect.setStart(c.start);
         effect.setDelay(c.delay);
         effect.setRepeatCount(c.repeats);
@@ -45,9 +45,9 @@ TEST(EffectTimes, eachWaitsForWhatItStartsWith)
     }
 }
 
-TEST(AnimationEffect, someLastUntilTheSlideEndsOrForATime)
+TEST(KEzuEffect, someLastUntilTheSlideEndsOrForATime)
 {
-    AnimationEffect font = makeEffect(*findPreset(AnimationEffect::Emphasis, 55), { 7 });
+    KEzuEffect font = makeEffect(*findPreset(KEzuEffect::Emphasis, 55), { 7 });
     EXPECT_TRUE(font.lastsOn());
     EXPECT_TRUE(std::isinf(lengthOf(font, nullptr)));
     font.setDuration(2000);

@@ -63,23 +63,23 @@ static unsigned copyOf(const ShapeCopies &copies, unsigned shape)
     return 0;
 }
 
-int copyShapeEffects(const SlideTiming &from, const ShapeCopies &copies, SlideTiming *to)
+int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KEzuOperation *to)
 {
     // It may be the one that grows.
-    const std::vector<EffectSequence> sequences = from.sequences;
+    const std::vector<KEzuSequence> sequences = from.sequences;
     std::map<std::pair<unsigned, int>, int> groups; ///< new ones by copy and old group
     int count = 0;
-    for (const EffectSequence &sequence : sequences) {
+    for (const KEzuSequence &sequence : sequences) {
         // A click on the shape itself becomes one on its copy.
         const unsigned ownTrigger = copyOf(copies, sequence.trigger);
         const bool isThere = to->slide() && sequence.trigger && to->slide()->getShapeTree()->find(sequence.trigger);
         const unsigned trigger = ownTrigger ? ownTrigger : isThere ? sequence.trigger : 0;
-        for (const AnimationEffect &effect : sequence.effects) {
+        for (const KEzuEffect &effect : sequence.effects) {
             EffectTarget target = effect.target();
             const unsigned copy = copyOf(copies, target.shape);
             if (!copy)
                 continue;
-            AnimationEffect own = effect;
+            KEzuEffect own = effect;
             target.shape = copy;
             const SlideSound sound = from.soundOf(effect);
             const MarkupElement *build = from.build(effect);
@@ -90,8 +90,8 @@ int copyShapeEffects(const SlideTiming &from, const ShapeCopies &copies, SlideTi
                     group->second = to->freeGroup(copy);
                 own.setGroup(group->second);
             }
-            EffectSequence &place = to->sequenceOf(trigger);
-            AnimationEffect &made = to->insert(std::move(own), int(&place - to->sequences.data()));
+            KEzuSequence &place = to->sequenceOf(trigger);
+            KEzuEffect &made = to->insert(std::move(own), int(&place - to->sequences.data()));
             if (build) {
                 MarkupElement kept = *build;
                 kept.set("spid", copy).set("grpId", made.group());
@@ -105,10 +105,10 @@ int copyShapeEffects(const SlideTiming &from, const ShapeCopies &copies, SlideTi
     return count;
 }
 
-void animateCopies(const SlideTiming &from, const ShapeCopies &copies, ISlideBase *page)
+void animateCopies(const KEzuOperation &from, const ShapeCopies &copies, ISlideBase *page)
 {
-    SlideTiming timing(page);
-    copyShapeEffects(from, copies, &timing);
+    KEzuOperation timing(page);
+    CopyShapeAnimations(from, copies, &timing);
     for (const auto &[shape, copy] : copies)
         timing.copyMedium(from, shape, copy);
     timing.store();

@@ -5,7 +5,7 @@
 #include <vector>
 
 class AbstractModel;
-class SlideTiming;
+class KEzuOperation;
 struct ISlideBase;
 namespace drawing {
 class AbstractShape;
@@ -26,6 +26,6 @@ void noteCopies(const AbstractModel *shape, const AbstractModel *copy, ShapeCopi
 
 /// Gives the copies the animations of their originals, in the same order, after those that they have. `from` and `to` may be
 /// the same. How many effects came.
-int copyShapeEffects(const SlideTiming &from, const ShapeCopies &copies, SlideTiming *to);
+int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KEzuOperation *to);
 /// Lets fresh copies move and play as their originals do. Within the caller's step.
-void animateCopies(const SlideTiming &from, const ShapeCopies &copies, ISlideBase *page);
+void animateCopies(const KEzuOperation &from, const ShapeCopies &copies, ISlideBase *page);

@@ -97,7 +97,7 @@ MarkupElement newSequence(unsigned trigger)
 class SequenceWriter {
 public:
     /// ids: all that are taken.
-    SequenceWriter(const EffectSequence &sequence, std::set<int> *ids, ISlideBase *slide)
+    SequenceWriter(const KEzuSequence &sequence, std::set<int> *ids, ISlideBase *slide)
         : m_sequence(sequence)
         , m_slide(slide)
         , m_ids(*ids)
@@ -112,17 +112,17 @@ public:
             time.set("id", nextId());
         MarkupElement steps { "p:childTnLst" };
         for (size_t i = 0; i < m_sequence.effects.size(); ++i) {
-            const AnimationEffect &effect = m_sequence.effects[i];
-            if (i == 0 || effect.start() == AnimationEffect::OnClick) {
+            const KEzuEffect &effect = m_sequence.effects[i];
+            if (i == 0 || effect.start() == KEzuEffect::OnClick) {
                 m_begin = m_end = 0;
                 MarkupElement &step = steps.add({ "p:par" });
                 m_step = &addGroup(step, m_sequence.trigger ? 0 : Endless);
-                if (i == 0 && !m_sequence.trigger && effect.start() != AnimationEffect::OnClick) {
+                if (i == 0 && !m_sequence.trigger && effect.start() != KEzuEffect::OnClick) {
                     MarkupElement &begin = step.child("p:cTn")->child("p:stCondLst")->add({ "p:cond" });
                     begin.set("evt", "onBegin").set("delay", 0).add({ "p:tn" }).set("val", time.value("id"));
                 }
                 m_group = &addGroup(m_step->add({ "p:par" }), 0);
-            } else if (effect.start() == AnimationEffect::AfterPrevious) {
+            } else if (effect.start() == KEzuEffect::AfterPrevious) {
                 m_begin = m_end;
                 m_group = &addGroup(m_step->add({ "p:par" }), m_begin);
             }
@@ -152,7 +152,7 @@ private:
         return time.add({ "p:childTnLst" });
     }
 
-    const EffectSequence &m_sequence;
+    const KEzuSequence &m_sequence;
     ISlideBase *const m_slide;
     std::set<int> &m_ids;
     int m_next = 1;
@@ -257,27 +257,27 @@ std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide)
     return read;
 }
 
-std::shared_ptr<const SlideTiming> timingOf(ISlideBase *slide)
+std::shared_ptr<const KEzuOperation> timingOf(ISlideBase *slide)
 {
     struct Last {
         const ISlideBase *slide = nullptr; ///< only compared
         std::shared_ptr<const MarkupElement> markup {};
-        std::shared_ptr<const SlideTiming> timing {};
+        std::shared_ptr<const KEzuOperation> timing {};
     };
     static Last last;
     const auto markup = timingMarkup(slide);
     // Slides without animations are read at once.
     if (!markup || last.slide != slide || last.markup != markup)
-        last = { slide, markup, std::shared_ptr<const SlideTiming>(new SlideTiming(slide, SlideTiming::Read())) };
+        last = { slide, markup, std::shared_ptr<const KEzuOperation>(new KEzuOperation(slide, KEzuOperation::Read())) };
     return last.timing;
 }
 
-SlideTiming::SlideTiming(ISlideBase *slide)
-    : SlideTiming(*timingOf(slide))
+KEzuOperation::KEzuOperation(ISlideBase *slide)
+    : KEzuOperation(*timingOf(slide))
 {
 }
 
-SlideTiming::SlideTiming(ISlideBase *slide, Read)
+KEzuOperation::KEzuOperation(ISlideBase *slide, Read)
     : m_slide(slide)
     , m_former(timingMarkup(slide))
     , m_rest(m_former ? *m_former : emptyTiming())
@@ -300,8 +300,8 @@ SlideTiming::SlideTiming(ISlideBase *slide, Read)
 
     // Effects are known by their ids, which some programs leave out or use twice.
     std::set<int> ids;
-    for (EffectSequence &sequence : sequences) {
-        for (AnimationEffect &effect : sequence.effects) {
+    for (KEzuSequence &sequence : sequences) {
+        for (KEzuEffect &effect : sequence.effects) {
             if (effect.id() <= 0 || !ids.insert(effect.id()).second) {
                 effect.markup().child("p:cTn")->set("id", freeId());
                 ids.insert(effect.id());
@@ -311,9 +311,9 @@ SlideTiming::SlideTiming(ISlideBase *slide, Read)
     numberNodes();
 }
 
-SlideTiming::~SlideTiming() = default;
+KEzuOperation::~KEzuOperation() = default;
 
-void SlideTiming::numberNodes()
+void KEzuOperation::numberNodes()
 {
     const auto lacksId = [](const MarkupElement &element) {
         bool isAny = false;
@@ -331,10 +331,10 @@ void SlideTiming::numberNodes()
     // Those of the build list stand for others, which have their own.
     if (MarkupElement *nodes = m_rest.child("p:tnLst"); nodes && lacksId(*nodes))
         number(*nodes);
-    for (EffectSequence &sequence : sequences) {
+    for (KEzuSequence &sequence : sequences) {
         if (lacksId(sequence.markup))
             number(sequence.markup);
-        for (AnimationEffect &effect : sequence.effects) {
+        for (KEzuEffect &effect : sequence.effects) {
             if (lacksId(std::as_const(effect).markup()))
                 number(effect.markup());
         }
@@ -365,12 +365,12 @@ static const MarkupElement *nodeIn(const MarkupElement &effect, int id)
     return nullptr;
 }
 
-const MarkupElement *SlideTiming::findNode(int id) const
+const MarkupElement *KEzuOperation::findNode(int id) const
 {
-    for (const EffectSequence &sequence : sequences) {
+    for (const KEzuSequence &sequence : sequences) {
         if (idOf(sequence.markup) == id)
             return &sequence.markup;
-        for (const AnimationEffect &effect : sequence.effects) {
+        for (const KEzuEffect &effect : sequence.effects) {
             if (const MarkupElement *found = nodeIn(effect.markup(), id))
                 return found;
         }
@@ -382,10 +382,10 @@ const MarkupElement *SlideTiming::findNode(int id) const
     return nullptr;
 }
 
-MarkupElement *SlideTiming::findNode(int id)
+MarkupElement *KEzuOperation::findNode(int id)
 {
-    for (EffectSequence &sequence : sequences) {
-        for (AnimationEffect &effect : sequence.effects) {
+    for (KEzuSequence &sequence : sequences) {
+        for (KEzuEffect &effect : sequence.effects) {
             if (nodeIn(std::as_const(effect).markup(), id))
                 return const_cast<MarkupElement *>(nodeIn(effect.markup(), id)); // no longer shared with copies
         }
@@ -393,7 +393,7 @@ MarkupElement *SlideTiming::findNode(int id)
     return const_cast<MarkupElement *>(std::as_const(*this).findNode(id));
 }
 
-std::vector<int> SlideTiming::media() const
+std::vector<int> KEzuOperation::media() const
 {
     std::vector<int> ids;
     for (const MarkupElement &element : rootList(const_cast<MarkupElement &>(m_rest))->children) {
@@ -403,9 +403,9 @@ std::vector<int> SlideTiming::media() const
     return ids;
 }
 
-void SlideTiming::readSequence(MarkupElement element)
+void KEzuOperation::readSequence(MarkupElement element)
 {
-    EffectSequence sequence;
+    KEzuSequence sequence;
     MarkupElement &time = *element.child("p:cTn");
     const bool isMain = time.is("nodeType", "mainSeq");
     sequence.trigger = isMain ? 0 : triggerOf(element);
@@ -421,7 +421,7 @@ void SlideTiming::readSequence(MarkupElement element)
         sequences.front() = std::move(sequence);
 }
 
-void SlideTiming::addEffects(MarkupElement element, std::vector<AnimationEffect> &effects)
+void KEzuOperation::addEffects(MarkupElement element, std::vector<KEzuEffect> &effects)
 {
     if (!isGroup(element)) {
         effects.emplace_back(std::move(element));
@@ -431,19 +431,19 @@ void SlideTiming::addEffects(MarkupElement element, std::vector<AnimationEffect>
         addEffects(std::move(inner), effects);
 }
 
-std::set<int> SlideTiming::ids() const
+std::set<int> KEzuOperation::ids() const
 {
     std::set<int> ids;
     collectIds(m_rest, &ids);
-    for (const EffectSequence &sequence : sequences) {
+    for (const KEzuSequence &sequence : sequences) {
         collectIds(sequence.markup, &ids);
-        for (const AnimationEffect &effect : sequence.effects)
+        for (const KEzuEffect &effect : sequence.effects)
             collectIds(effect.markup(), &ids);
     }
     return ids;
 }
 
-int SlideTiming::freeId() const
+int KEzuOperation::freeId() const
 {
     std::set<int> taken = ids();
     if (m_former)
@@ -451,7 +451,7 @@ int SlideTiming::freeId() const
     return taken.empty() ? 1 : *taken.rbegin() + 1;
 }
 
-SlideTiming::Place SlideTiming::placeOf(int id) const
+KEzuOperation::Place KEzuOperation::placeOf(int id) const
 {
     for (size_t i = 0; i < sequences.size(); ++i) {
         const auto &effects = sequences[i].effects;
@@ -463,15 +463,15 @@ SlideTiming::Place SlideTiming::placeOf(int id) const
     return {};
 }
 
-const AnimationEffect *SlideTiming::find(int id) const
+const KEzuEffect *KEzuOperation::find(int id) const
 {
     const auto place = placeOf(id);
     return place.index < 0 ? nullptr : &sequences[size_t(place.sequence)].effects[size_t(place.index)];
 }
 
-EffectSequence &SlideTiming::sequenceOf(unsigned trigger)
+KEzuSequence &KEzuOperation::sequenceOf(unsigned trigger)
 {
-    for (EffectSequence &sequence : sequences) {
+    for (KEzuSequence &sequence : sequences) {
         // Those that wait for a bookmark of the film wait for no click on it.
         if (sequence.trigger == trigger && !sequence.markup.find("p14:bmkTgt"))
             return sequence;
@@ -480,7 +480,7 @@ EffectSequence &SlideTiming::sequenceOf(unsigned trigger)
     return sequences.back();
 }
 
-void SlideTiming::setTrigger(int id, unsigned trigger)
+void KEzuOperation::setTrigger(int id, unsigned trigger)
 {
     const Place place = placeOf(id);
     if (place.index < 0 || sequences[size_t(place.sequence)].trigger == trigger)
@@ -488,18 +488,18 @@ void SlideTiming::setTrigger(int id, unsigned trigger)
     auto &from = sequences[size_t(place.sequence)].effects;
     const unsigned shape = from[size_t(place.index)].target().shape;
     const int group = from[size_t(place.index)].group();
-    std::vector<AnimationEffect> moved;
-    const auto isMade = [=](const AnimationEffect &effect) {
+    std::vector<KEzuEffect> moved;
+    const auto isMade = [=](const KEzuEffect &effect) {
         return effect.id() == id || (group >= 0 && effect.group() == group && effect.target().shape == shape);
     };
     std::copy_if(from.begin(), from.end(), std::back_inserter(moved), isMade);
     from.erase(std::remove_if(from.begin(), from.end(), isMade), from.end());
-    moved.front().setStart(AnimationEffect::OnClick);
+    moved.front().setStart(KEzuEffect::OnClick);
     auto &to = sequenceOf(trigger).effects;
     to.insert(to.end(), moved.begin(), moved.end());
 }
 
-AnimationEffect &SlideTiming::insert(AnimationEffect effect, int sequence, int index)
+KEzuEffect &KEzuOperation::insert(KEzuEffect effect, int sequence, int index)
 {
     // Behaviours have ids, too, and conditions refer to them.
     int next = freeId();
@@ -526,7 +526,7 @@ AnimationEffect &SlideTiming::insert(AnimationEffect effect, int sequence, int i
     return *effects.insert(effects.begin() + place, std::move(effect));
 }
 
-void SlideTiming::remove(int id)
+void KEzuOperation::remove(int id)
 {
     const auto place = placeOf(id);
     if (place.index < 0)
@@ -535,12 +535,12 @@ void SlideTiming::remove(int id)
     effects.erase(effects.begin() + place.index);
 }
 
-void SlideTiming::removeShape(unsigned shape)
+void KEzuOperation::removeShape(unsigned shape)
 {
     for (size_t i = sequences.size(); i-- > 0;) {
         auto &effects = sequences[i].effects;
         effects.erase(std::remove_if(effects.begin(), effects.end(),
-                          [shape](const AnimationEffect &effect) { return effect.target().shape == shape; }),
+                          [shape](const KEzuEffect &effect) { return effect.target().shape == shape; }),
             effects.end());
         if (i > 0 && sequences[i].trigger == shape) {
             auto &main = sequences.front().effects;
@@ -559,17 +559,17 @@ void SlideTiming::removeShape(unsigned shape)
 
 // ---- Builds ----
 
-static bool isBuildOf(const MarkupElement &build, const AnimationEffect &effect)
+static bool isBuildOf(const MarkupElement &build, const KEzuEffect &effect)
 {
     return unsigned(build.number("spid")) == effect.target().shape && int(build.number("grpId")) == effect.group();
 }
 
-MarkupElement *SlideTiming::build(const AnimationEffect &effect)
+MarkupElement *KEzuOperation::build(const KEzuEffect &effect)
 {
     return const_cast<MarkupElement *>(std::as_const(*this).build(effect));
 }
 
-const MarkupElement *SlideTiming::build(const AnimationEffect &effect) const
+const MarkupElement *KEzuOperation::build(const KEzuEffect &effect) const
 {
     const MarkupElement *list = m_rest.child("p:bldLst");
     if (!list || effect.group() < 0)
@@ -581,7 +581,7 @@ const MarkupElement *SlideTiming::build(const AnimationEffect &effect) const
     return nullptr;
 }
 
-MarkupElement &SlideTiming::ensureBuild(AnimationEffect &effect)
+MarkupElement &KEzuOperation::ensureBuild(KEzuEffect &effect)
 {
     if (effect.group() < 0)
         effect.setGroup(freeGroup(effect.target().shape));
@@ -604,11 +604,11 @@ MarkupElement &SlideTiming::ensureBuild(AnimationEffect &effect)
     return made;
 }
 
-int SlideTiming::freeGroup(unsigned shape) const
+int KEzuOperation::freeGroup(unsigned shape) const
 {
     int largest = -1;
-    for (const EffectSequence &sequence : sequences) {
-        for (const AnimationEffect &effect : sequence.effects) {
+    for (const KEzuSequence &sequence : sequences) {
+        for (const KEzuEffect &effect : sequence.effects) {
             if (effect.target().shape == shape)
                 largest = qMax(largest, effect.group());
         }
@@ -623,7 +623,7 @@ int SlideTiming::freeGroup(unsigned shape) const
 
 // ---- Videos and sounds on the slide ----
 
-MarkupElement *SlideTiming::medium(unsigned shape)
+MarkupElement *KEzuOperation::medium(unsigned shape)
 {
     for (MarkupElement &element : rootList(m_rest)->children) {
         MarkupElement *use = element.name == "p:video" || element.name == "p:audio" ? element.child("p:cMediaNode") : nullptr;
@@ -634,7 +634,7 @@ MarkupElement *SlideTiming::medium(unsigned shape)
     return nullptr;
 }
 
-MarkupElement &SlideTiming::ensureMedium(unsigned shape, bool isVideo)
+MarkupElement &KEzuOperation::ensureMedium(unsigned shape, bool isVideo)
 {
     if (MarkupElement *found = medium(shape)) {
         if (!found->child("p:cTn"))
@@ -650,7 +650,7 @@ MarkupElement &SlideTiming::ensureMedium(unsigned shape, bool isVideo)
     return use;
 }
 
-void SlideTiming::copyMedium(const SlideTiming &from, unsigned shape, unsigned copy)
+void KEzuOperation::copyMedium(const KEzuOperation &from, unsigned shape, unsigned copy)
 {
     MarkupElement all = from.m_rest; // it may be the same
     for (MarkupElement &element : rootList(all)->children) {
@@ -677,13 +677,13 @@ static const MarkupElement *rootExtension(const MarkupElement &timing)
     return found == list->children.end() ? nullptr : &*found;
 }
 
-int SlideTiming::rootValue() const
+int KEzuOperation::rootValue() const
 {
     const MarkupElement *extension = rootExtension(m_rest);
     return extension && !extension->children.empty() ? int(extension->children.front().number("value")) : 0;
 }
 
-void SlideTiming::setRootValue(int value)
+void KEzuOperation::setRootValue(int value)
 {
     if (value == rootValue())
         return;
@@ -725,7 +725,7 @@ SlideSound keptSound(const MarkupElement &audio, const zav::RawParts &parts)
     return sound;
 }
 
-SlideSound SlideTiming::soundOf(const AnimationEffect &effect) const
+SlideSound KEzuOperation::soundOf(const KEzuEffect &effect) const
 {
     const MarkupElement *time = effect.markup().child("p:cTn"), *list = time ? time->child("p:subTnLst") : nullptr;
     const MarkupElement *audio = list ? list->child("p:audio") : nullptr;
@@ -740,7 +740,7 @@ SlideSound SlideTiming::soundOf(const AnimationEffect &effect) const
     return keptSound(*audio, m_parts);
 }
 
-void SlideTiming::setSound(AnimationEffect &effect, const SlideSound &sound)
+void KEzuOperation::setSound(KEzuEffect &effect, const SlideSound &sound)
 {
     MarkupElement &time = *effect.markup().child("p:cTn");
     MarkupElement &list = partOfTimeNode(time, "p:subTnLst");
@@ -791,12 +791,12 @@ void SlideTiming::setSound(AnimationEffect &effect, const SlideSound &sound)
 
 // ---- Writing ----
 
-MarkupElement SlideTiming::markup() const
+MarkupElement KEzuOperation::markup() const
 {
     MarkupElement timing = m_rest;
     std::set<int> taken = ids();
     std::vector<MarkupElement> nodes;
-    for (const EffectSequence &sequence : sequences) {
+    for (const KEzuSequence &sequence : sequences) {
         if (!sequence.effects.empty())
             nodes.push_back(SequenceWriter(sequence, &taken, m_slide).write());
     }
@@ -811,8 +811,8 @@ MarkupElement SlideTiming::markup() const
 
     if (MarkupElement *builds = timing.child("p:bldLst")) {
         const auto isUsed = [this](const MarkupElement &build) {
-            return std::any_of(sequences.begin(), sequences.end(), [&](const EffectSequence &sequence) {
-                return std::any_of(sequence.effects.begin(), sequence.effects.end(), [&](const AnimationEffect &effect) {
+            return std::any_of(sequences.begin(), sequences.end(), [&](const KEzuSequence &sequence) {
+                return std::any_of(sequence.effects.begin(), sequence.effects.end(), [&](const KEzuEffect &effect) {
                     return effect.group() < 0 ? unsigned(build.number("spid")) == effect.target().shape : isBuildOf(build, effect);
                 });
             });
@@ -828,12 +828,12 @@ MarkupElement SlideTiming::markup() const
 }
 
 /// On layouts and masters a paragraph stands for its level: what moves it moves all such paragraphs of slides.
-void SlideTiming::writeTemplates(MarkupElement *build) const
+void KEzuOperation::writeTemplates(MarkupElement *build) const
 {
     build->removeChildren("p:tmplLst");
     const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(m_slide->getShapeTree()->find(unsigned(build->number("spid"))));
-    std::map<int, const AnimationEffect *> ofLevels;
-    for (const AnimationEffect &effect : sequences.front().effects) {
+    std::map<int, const KEzuEffect *> ofLevels;
+    for (const KEzuEffect &effect : sequences.front().effects) {
         const int paragraph = effect.target().firstParagraph;
         if (isBuildOf(*build, effect) && paragraph >= 0 && paragraph < int(paragraphs.size()))
             ofLevels.emplace(paragraphs[size_t(paragraph)].level, &effect);
@@ -851,7 +851,7 @@ void SlideTiming::writeTemplates(MarkupElement *build) const
         build->add(std::move(list));
 }
 
-HRESULT SlideTiming::store()
+HRESULT KEzuOperation::store()
 {
     zav::KDTDAtom *record = m_slide ? m_slide->getRecord() : nullptr;
     if (!record)

@@ -10,12 +10,12 @@ struct ISlideBase;
 struct SlideSound;
 
 /// Effects that play one after the other: with each click on the slide, or on one shape.
-struct EffectSequence {
+struct KEzuSequence {
     unsigned trigger = 0; ///< id of the shape; 0 for the slide's own sequence
-    std::vector<AnimationEffect> effects {};
+    std::vector<KEzuEffect> effects {};
     MarkupElement markup {}; ///< without its effects
 
-    friend bool operator==(const EffectSequence &a, const EffectSequence &b)
+    friend bool operator==(const KEzuSequence &a, const KEzuSequence &b)
     {
         return a.trigger == b.trigger && a.effects == b.effects && a.markup == b.markup;
     }
@@ -23,20 +23,20 @@ struct EffectSequence {
 
 /// The animations of a slide, layout or master. It is a value: change it, then store it within an undo step.
 ///
-///     SlideTiming timing(slide);
+///     KEzuOperation timing(slide);
 ///     timing.find(id)->setDelay(500);
 ///     timing.store();
-class SlideTiming {
+class KEzuOperation {
 public:
-    explicit SlideTiming(ISlideBase *slide);
-    ~SlideTiming();
+    explicit KEzuOperation(ISlideBase *slide);
+    ~KEzuOperation();
 
     /// The slide's own is always there and comes first. Effects may be moved, removed and copied freely.
-    std::vector<EffectSequence> sequences;
+    std::vector<KEzuSequence> sequences;
 
     /// Null when the effect is gone.
-    const AnimationEffect *find(int id) const;
-    AnimationEffect *find(int id) { return const_cast<AnimationEffect *>(std::as_const(*this).find(id)); }
+    const KEzuEffect *find(int id) const;
+    KEzuEffect *find(int id) { return const_cast<KEzuEffect *>(std::as_const(*this).find(id)); }
     /// Of an effect, a behaviour, a sequence or a medium, by the id of its time node. Null when it is gone.
     const MarkupElement *findNode(int id) const;
     MarkupElement *findNode(int id);
@@ -48,21 +48,21 @@ public:
     };
     Place placeOf(int id) const;
     /// The sequence that a click on the shape plays, made if it is missing. 0: the slide's own.
-    EffectSequence &sequenceOf(unsigned trigger);
+    KEzuSequence &sequenceOf(unsigned trigger);
     /// Lets a click on the shape begin the effect, and takes along those that were made together with it; 0: a click on the
     /// slide. What has that trigger already stays where it is.
     void setTrigger(int id, unsigned trigger);
     /// Gives it an id of its own. index: -1 for the end.
-    AnimationEffect &insert(AnimationEffect effect, int sequence = 0, int index = -1);
+    KEzuEffect &insert(KEzuEffect effect, int sequence = 0, int index = -1);
     void remove(int id);
     /// All that it does. What clicks on it played comes with a click on the slide.
     void removeShape(unsigned shape);
 
     /// How the text of the effects of one group is taken apart: the element of the build list. Null when nothing says so.
-    const MarkupElement *build(const AnimationEffect &effect) const;
-    MarkupElement *build(const AnimationEffect &effect);
+    const MarkupElement *build(const KEzuEffect &effect) const;
+    MarkupElement *build(const KEzuEffect &effect);
     /// The same, made if it is missing.
-    MarkupElement &ensureBuild(AnimationEffect &effect);
+    MarkupElement &ensureBuild(KEzuEffect &effect);
     /// A number that no other effects of the shape have.
     int freeGroup(unsigned shape) const;
 
@@ -71,14 +71,14 @@ public:
     /// The same, made if it is missing.
     MarkupElement &ensureMedium(unsigned shape, bool isVideo);
     /// Lets the copy of a video or sound play as the original does.
-    void copyMedium(const SlideTiming &from, unsigned shape, unsigned copy);
+    void copyMedium(const KEzuOperation &from, unsigned shape, unsigned copy);
 
     /// Not 0: the slide has taken over what its layout and master animate, and gets nothing from there.
     int rootValue() const;
     void setRootValue(int value);
 
-    SlideSound soundOf(const AnimationEffect &effect) const;
-    void setSound(AnimationEffect &effect, const SlideSound &sound);
+    SlideSound soundOf(const KEzuEffect &effect) const;
+    void setSound(KEzuEffect &effect, const SlideSound &sound);
 
     /// What it would be in a file. Without a name when nothing is animated.
     MarkupElement markup() const;
@@ -91,11 +91,11 @@ public:
     ISlideBase *slide() const { return m_slide; }
 
 private:
-    friend std::shared_ptr<const SlideTiming> timingOf(ISlideBase *slide);
+    friend std::shared_ptr<const KEzuOperation> timingOf(ISlideBase *slide);
     struct Read { };
-    SlideTiming(ISlideBase *slide, Read);
+    KEzuOperation(ISlideBase *slide, Read);
     void readSequence(MarkupElement element);
-    void addEffects(MarkupElement element, std::vector<AnimationEffect> &effects);
+    void addEffects(MarkupElement element, std::vector<KEzuEffect> &effects);
     std::set<int> ids() const;
     /// So that all can be found again.
     void numberNodes();
@@ -113,9 +113,9 @@ std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide);
 /// The file names parts of texts by their characters; whoever changes a text has to store the timing then.
 bool countsCharacters(ISlideBase *slide);
 /// To read only; quick when somebody asks again and again.
-std::shared_ptr<const SlideTiming> timingOf(ISlideBase *slide);
+std::shared_ptr<const KEzuOperation> timingOf(ISlideBase *slide);
 /// How long the effect takes with its delay and all repetitions; Endless when it doesn't end.
 /// The slide tells how many letters there are; it may be null.
-double lengthOf(const AnimationEffect &effect, ISlideBase *slide);
+double lengthOf(const KEzuEffect &effect, ISlideBase *slide);
 /// What a "p:audio" plays beside an effect; kind None when its file isn't there.
 SlideSound keptSound(const MarkupElement &audio, const zav::RawParts &parts);

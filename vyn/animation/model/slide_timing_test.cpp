@@ -71,7 +71,7 @@ TEST_F(SlideTimingTest, effectsAreListedMovedAndKept)
     const QByteArray before = timingWith(group(group(fade(10, "clickEffect") + fade(11, "withEffect"), "0") + group(fade(12, "afterEffect"), "500"), "indefinite")
         + group(group(fade(13, "clickEffect", 8), "0"), "indefinite"));
     keep(before);
-    SlideTiming timing(slide);
+    KEzuOperation timing(slide);
     ASSERT_EQ(timing.sequences.front().effects.size(), 4u);
     EXPECT_EQ(timing.store(), S_OK);
     EXPECT_EQ(kept(), before) << "nothing changed";
@@ -79,13 +79,13 @@ TEST_F(SlideTimingTest, effectsAreListedMovedAndKept)
     auto &effects = timing.sequences.front().effects;
     std::rotate(effects.begin(), effects.begin() + 3, effects.end()); // the last comes first
     timing.find(11)->setDuration(2000);
-    timing.find(10)->setStart(AnimationEffect::AfterPrevious);
+    timing.find(10)->setStart(KEzuEffect::AfterPrevious);
     timing.store();
     const QByteArray after = kept();
     for (const char *unknown : { "odd=\"kept\"", "<p:video>", "z:a=\"1 &lt; 2\"", "xmlns:z=\"urn:z\"", "animBg=\"1\"" })
         EXPECT_TRUE(after.contains(unknown)) << unknown;
 
-    SlideTiming again(slide);
+    KEzuOperation again(slide);
     const int ids[] = { 13, 10, 11, 12 };
     for (size_t i = 0; i < 4; ++i)
         EXPECT_EQ(again.sequences.front().effects[i].id(), ids[i]);
@@ -98,15 +98,15 @@ TEST_F(SlideTimingTest, effectsAreListedMovedAndKept)
 TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
 {
     keep(timingWith(group(group(fade(10, "clickEffect"), "0"), "indefinite")));
-    SlideTiming timing(slide);
+    KEzuOperation timing(slide);
     timing.insert(timing.sequences[0].effects[0], int(&timing.sequenceOf(5) - timing.sequences.data()));
     timing.store();
     EXPECT_EQ(SlideTimeLine(slide).sequenceOfShape(5), 1);
-    SlideTiming clicked(slide);
+    KEzuOperation clicked(slide);
     clicked.removeShape(5);
     EXPECT_EQ(clicked.sequences.size(), 1u);
     EXPECT_EQ(clicked.sequences[0].effects.size(), 2u) << "the shape that a click on it moved is still there";
-    SlideTiming both(slide);
+    KEzuOperation both(slide);
     both.removeShape(7);
     EXPECT_TRUE(both.sequences[0].effects.empty());
     both.removeShape(5);
@@ -117,31 +117,31 @@ TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
 TEST_F(SlideTimingTest, settingsComeBackAsTheyWere)
 {
     keep(timingWith(group(group(fade(10, "clickEffect"), "0"), "indefinite")));
-    SlideTiming timing(slide);
-    AnimationEffect &effect = timing.sequences[0].effects[0];
+    KEzuOperation timing(slide);
+    KEzuEffect &effect = timing.sequences[0].effects[0];
     effect.setDelay(250);
     effect.setDuration(1500);
-    effect.setRepeatCount(AnimationEffect::UntilNextClick);
+    effect.setRepeatCount(KEzuEffect::UntilNextClick);
     effect.setTurnsBack(true);
     effect.setRewinds(true);
     effect.setAcceleration(0.5);
-    effect.setTextUnit(AnimationEffect::ByWord, 0.2);
+    effect.setTextUnit(KEzuEffect::ByWord, 0.2);
     effect.setTextRunsBackwards(true);
-    effect.setAfterEffect(AnimationEffect::Hides);
+    effect.setAfterEffect(KEzuEffect::Hides);
     effect.setTarget({ 9, 1, 2 });
     timing.setSound(effect, { SlideSound::Plays, QStringLiteral("a \"b\".wav"), zbase::byteSource("RIFF") });
     timing.store();
 
-    SlideTiming again(slide);
-    const AnimationEffect &read = *again.find(10);
+    KEzuOperation again(slide);
+    const KEzuEffect &read = *again.find(10);
     EXPECT_EQ(read.delay(), 250);
     EXPECT_EQ(read.duration(), 1500);
-    EXPECT_EQ(read.repeatCount(), AnimationEffect::UntilNextClick);
+    EXPECT_EQ(read.repeatCount(), KEzuEffect::UntilNextClick);
     EXPECT_TRUE(read.turnsBack() && read.rewinds() && read.textRunsBackwards());
     EXPECT_EQ(read.acceleration(), 0.5);
-    EXPECT_EQ(read.textUnit(), AnimationEffect::ByWord);
+    EXPECT_EQ(read.textUnit(), KEzuEffect::ByWord);
     EXPECT_NEAR(read.textInterval(), 0.2, 1e-9);
-    EXPECT_EQ(read.afterEffect(), AnimationEffect::Hides);
+    EXPECT_EQ(read.afterEffect(), KEzuEffect::Hides);
     EXPECT_EQ(read.target(), (EffectTarget { 9, 1, 2 }));
     EXPECT_EQ(again.soundOf(read).name, QStringLiteral("a \"b\".wav"));
     EXPECT_EQ(again.soundOf(read).data->read(), "RIFF");
@@ -156,7 +156,7 @@ TEST_F(SlideTimingTest, olderProgramsGetAFormTheyKnow)
          "office/powerpoint/2010/main\"><mc:Choice Requires=\"p14\">"
         + timingWith(group(group(fade(10, "clickEffect").replace("odd=", "q:presetBounceEnd="), "0"), "indefinite"))
         + "</mc:Choice><mc:Fallback/></mc:AlternateContent>");
-    SlideTiming timing(slide);
+    KEzuOperation timing(slide);
     ASSERT_TRUE(timing.find(10));
     timing.find(10)->setDelay(1);
     timing.store();
@@ -180,8 +180,8 @@ struct EffectKeeperTest : ShapesTest {
         text = shape->makeTextFrame()->ensureTextStream();
         text->InsertText(0, 0, u"one\rtwo\rthree", 13, nullptr, 0);
         step([&] {
-            SlideTiming timing(slide());
-            addPreset(&timing, shape, *findPreset(AnimationEffect::Entrance, 10), TextBuild::ByParagraph);
+            KEzuOperation timing(slide());
+            addPreset(&timing, shape, *findPreset(KEzuEffect::Entrance, 10), TextBuild::ByParagraph);
             timing.store();
         });
     }
@@ -195,7 +195,7 @@ struct EffectKeeperTest : ShapesTest {
     QString paragraphs()
     {
         QString found;
-        for (const AnimationEffect &effect : timingOf(slide())->sequences[0].effects)
+        for (const KEzuEffect &effect : timingOf(slide())->sequences[0].effects)
             found += QString::number(effect.target().firstParagraph);
         return found;
     }
@@ -240,13 +240,13 @@ TEST_F(EffectKeeperTest, effectsGoWithTheirPointOfADiagram)
     ASSERT_TRUE(diagram && diagram->childCount() > 2);
     const auto idOf = [&](int index) { return dml::diagramOrigin(diagram->childAt(index))->name; };
     step([&] {
-        SlideTiming timing(slide());
+        KEzuOperation timing(slide());
         timing.sequences[0].effects.clear();
         for (const int index : { 0, diagram->childCount() - 1 }) {
             EffectTarget target { diagram->id() };
             target.graphic = { "p:graphicEl" };
             target.graphic.add({ "a:dgm" }).set("id", idOf(index)).set("bldStep", "sp");
-            AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Entrance, 2), target);
+            KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Entrance, 2), target);
             EXPECT_TRUE(setVariant(&effect, 4));
             EXPECT_EQ(std::as_const(effect).target(), target) << "another direction moves the same";
             timing.insert(std::move(effect));
@@ -283,7 +283,7 @@ TEST_F(EffectKeeperTest, paintedEffectsFitTheOtherText)
 {
     const auto plain = box();
     drawing::AbstractShape *star = shapeBehind(plain.get());
-    SlideTiming timing(slide());
+    KEzuOperation timing(slide());
     EXPECT_EQ(3, paintEffects(timing, shape->id(), &timing, star));
     ASSERT_EQ(4u, timing.sequences[0].effects.size());
     EXPECT_TRUE(timing.sequences[0].effects.back().target().isWhole());

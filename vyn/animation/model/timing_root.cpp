@@ -48,7 +48,7 @@ public:
     HRESULT SetProperty(int id, const QVariant &value) override
     {
         // Others may have changed the slide since this was made.
-        SlideTiming timing(m_slide.get());
+        KEzuOperation timing(m_slide.get());
         const MarkupElement *found = m_id == WholeTimeLine ? nullptr : resolve(timing);
         if (!found)
             return E_FAIL;
@@ -77,7 +77,7 @@ public:
     }
 
 private:
-    std::shared_ptr<const SlideTiming> read() const
+    std::shared_ptr<const KEzuOperation> read() const
     {
         const auto markup = timingMarkup(m_slide.get());
         if (!m_read || m_markup != markup) {
@@ -122,7 +122,7 @@ private:
         if (m_list)
             return ids;
         if (m_id == WholeTimeLine) {
-            for (const EffectSequence &sequence : timing->sequences)
+            for (const KEzuSequence &sequence : timing->sequences)
                 add(sequence.markup);
             const std::vector<int> media = timing->media();
             ids.insert(ids.end(), media.begin(), media.end());
@@ -135,8 +135,8 @@ private:
                 add(parts->children[i]);
             return ids;
         }
-        for (const EffectSequence &sequence : timing->sequences) {
-            for (const AnimationEffect &effect : sequence.effects) {
+        for (const KEzuSequence &sequence : timing->sequences) {
+            for (const KEzuEffect &effect : sequence.effects) {
                 if (node == &sequence.markup)
                     ids.push_back(effect.id());
                 else if (effect.id() == m_id)
@@ -149,7 +149,7 @@ private:
     zbase::tv_stdptr<ISlideBase> m_slide;
     int m_id = WholeTimeLine, m_list = 0;
     size_t m_index = 0;
-    mutable std::shared_ptr<const SlideTiming> m_read; ///< as long as the slide says the same
+    mutable std::shared_ptr<const KEzuOperation> m_read; ///< as long as the slide says the same
     mutable std::shared_ptr<const MarkupElement> m_markup;
 };
 

@@ -50,8 +50,8 @@ TEST_F(ShapesTest, nodesOfTheTimeLineFollowTheSlide)
         guard.done = 1;
     };
     step([&] {
-        SlideTiming timing(slide());
-        id = addPreset(&timing, shape, *findPreset(AnimationEffect::Entrance, 2)).front();
+        KEzuOperation timing(slide());
+        id = addPreset(&timing, shape, *findPreset(KEzuEffect::Entrance, 2)).front();
         timing.store();
     });
     tv_stdptr<ITimingRoot> root;
@@ -74,7 +74,7 @@ TEST_F(ShapesTest, nodesOfTheTimeLineFollowTheSlide)
     EXPECT_EQ(value(point, propPointTime), 1000);
     // Two change different things: both stay.
     step([&] {
-        SlideTiming timing(slide());
+        KEzuOperation timing(slide());
         timing.find(id)->setDelay(700);
         timing.store();
     });
@@ -85,7 +85,7 @@ TEST_F(ShapesTest, nodesOfTheTimeLineFollowTheSlide)
     EXPECT_EQ(timing->find(id)->acceleration(), 0.25);
     EXPECT_TRUE(timing->find(id)->behaviours()[1].child("p:cBhvr")->is("additive", "sum"));
     step([&] {
-        SlideTiming gone(slide());
+        KEzuOperation gone(slide());
         gone.remove(id);
         gone.store();
     });

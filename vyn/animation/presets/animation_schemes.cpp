@@ -125,10 +125,10 @@ unsigned roleOf(const VynIndividualShape *shape, bool onTitlePage)
     return isTitle ? (onTitlePage ? SchemeEffect::Cover : SchemeEffect::Title) : onTitlePage ? SchemeEffect::Subtitle : SchemeEffect::Body;
 }
 
-void adjust(SlideTiming *timing, const std::vector<int> &ids, const SchemeEffect &wanted)
+void adjust(KEzuOperation *timing, const std::vector<int> &ids, const SchemeEffect &wanted)
 {
     for (const int id : ids) {
-        AnimationEffect &effect = *timing->find(id);
+        KEzuEffect &effect = *timing->find(id);
         if (const auto variant = wanted.number("variant"))
             setVariant(&effect, int(*variant));
         if (const auto duration = wanted.number("duration"))
@@ -136,22 +136,22 @@ void adjust(SlideTiming *timing, const std::vector<int> &ids, const SchemeEffect
         if (const auto amount = wanted.number("amount"))
             setEffectAmount(&effect, wanted.preset->option, *amount);
         if (const auto letters = wanted.number("letters"))
-            effect.setTextUnit(AnimationEffect::ByLetter, *letters);
+            effect.setTextUnit(KEzuEffect::ByLetter, *letters);
         if (wanted.has("dims"))
-            effect.setAfterEffect(AnimationEffect::Dims);
+            effect.setAfterEffect(KEzuEffect::Dims);
         if (wanted.has("back"))
             effect.setTurnsBack(true);
         if (wanted.has("clicked"))
             effect.setLastsOn(true);
     }
-    AnimationEffect &first = *timing->find(ids.front());
+    KEzuEffect &first = *timing->find(ids.front());
     if (wanted.has("with"))
-        first.setStart(AnimationEffect::WithPrevious);
+        first.setStart(KEzuEffect::WithPrevious);
     first.setDelay(wanted.number("delay").value_or(0));
 }
 
 /// Before all other effects; exits come after the rest. False when nothing on the page is meant.
-bool applySchemeEffects(SlideTiming *timing, const Scheme &scheme)
+bool applySchemeEffects(KEzuOperation *timing, const Scheme &scheme)
 {
     const bool onTitlePage = isTitlePage(timing->slide());
     int end = 0, exits = 0;
@@ -159,7 +159,7 @@ bool applySchemeEffects(SlideTiming *timing, const Scheme &scheme)
         for (const SchemeEffect &wanted : scheme.effects) {
             if (!(wanted.roles & roleOf(shape, onTitlePage)))
                 continue;
-            const bool isExit = wanted.preset->kind == AnimationEffect::Exit;
+            const bool isExit = wanted.preset->kind == KEzuEffect::Exit;
             const TextBuild build = wanted.has("paragraphs") ? TextBuild::ByParagraph : wanted.has("together") ? TextBuild::AllAtOnce : TextBuild::AsOneObject;
             const std::vector<int> made = addPreset(timing, shape, *wanted.preset, build, 0, isExit ? end : end - exits);
             adjust(timing, made, wanted);
@@ -172,10 +172,10 @@ bool applySchemeEffects(SlideTiming *timing, const Scheme &scheme)
     return end > 0;
 }
 
-void clearSchemeAnimation(SlideTiming *timing)
+void clearSchemeAnimation(KEzuOperation *timing)
 {
     const auto shapes = collectSchemeShapes(timing->slide());
-    const auto isOfScheme = [&](const AnimationEffect &effect) {
+    const auto isOfScheme = [&](const KEzuEffect &effect) {
         return std::any_of(shapes.begin(), shapes.end(), [&](const VynIndividualShape *shape) { return shape->id() == effect.target().shape; });
     };
     auto &effects = timing->sequences.front().effects;
@@ -183,11 +183,11 @@ void clearSchemeAnimation(SlideTiming *timing)
 }
 
 /// What the effects on title and text do, without the numbers that tell them apart.
-std::vector<MarkupElement> schemeEffects(const SlideTiming &timing)
+std::vector<MarkupElement> schemeEffects(const KEzuOperation &timing)
 {
     const auto shapes = collectSchemeShapes(timing.slide());
     std::vector<MarkupElement> found;
-    for (const AnimationEffect &effect : timing.sequences.front().effects) {
+    for (const KEzuEffect &effect : timing.sequences.front().effects) {
         if (std::none_of(shapes.begin(), shapes.end(), [&](const VynIndividualShape *shape) { return shape->id() == effect.target().shape; }))
             continue;
         found.push_back(effect.markup());
@@ -239,7 +239,7 @@ HRESULT applyAnimationScheme(ISlideBase *page, int scheme)
         return E_INVALIDARG;
     const Scheme &wanted = schemes()[size_t(scheme)];
     const std::optional<int> effect = wanted.transitions[isTitlePage(page) ? 0 : 1];
-    SlideTiming timing(page);
+    KEzuOperation timing(page);
     clearSchemeAnimation(&timing);
     if (!applySchemeEffects(&timing, wanted) && scheme && !effect)
         return E_FAIL;
@@ -268,7 +268,7 @@ int recognizeAnimationScheme(ISlideBase *page)
         const Scheme &scheme = schemes()[size_t(i)];
         if (!matchSchemeTransition(scheme.transitions[kind], transition) || (!hasShapes && !scheme.transitions[kind]))
             continue;
-        SlideTiming candidate(page);
+        KEzuOperation candidate(page);
         candidate.sequences.front().effects.clear();
         if ((!hasShapes || applySchemeEffects(&candidate, scheme)) && schemeEffects(candidate) == own)
             return i;

@@ -16,8 +16,8 @@ TEST_F(ShapesTest, animationSchemesAreAppliedAndKnownAgain)
         shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"one\rtwo\rthree", 13, nullptr, 0);
     const auto star = box();
     const unsigned other = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1)->id();
-    SlideTiming timing(slide());
-    addPreset(&timing, shapeBehind(star.get()), *findPreset(AnimationEffect::Entrance, 1));
+    KEzuOperation timing(slide());
+    addPreset(&timing, shapeBehind(star.get()), *findPreset(KEzuEffect::Entrance, 1));
     timing.store();
     const auto apply = [&](int scheme) {
         KTransToolGuard step(&presentation->undo(), u"scheme");
@@ -35,9 +35,9 @@ TEST_F(ShapesTest, animationSchemesAreAppliedAndKnownAgain)
         const auto &effects = timingOf(slide())->sequences[0].effects;
         EXPECT_EQ(effects.back().target().shape, other) << "other shapes move after them";
         bool isOver = false; // nothing comes after what goes
-        for (const AnimationEffect &effect : effects) {
-            EXPECT_FALSE(isOver && effect.kind() == AnimationEffect::Emphasis);
-            isOver |= effect.kind() == AnimationEffect::Exit;
+        for (const KEzuEffect &effect : effects) {
+            EXPECT_FALSE(isOver && effect.kind() == KEzuEffect::Emphasis);
+            isOver |= effect.kind() == KEzuEffect::Exit;
         }
     }
     EXPECT_EQ(apply(0), S_OK);
@@ -46,7 +46,7 @@ TEST_F(ShapesTest, animationSchemesAreAppliedAndKnownAgain)
     EXPECT_EQ(apply(AnimationSchemeCount + 1), E_INVALIDARG);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(recognizeAnimationScheme(slide()), AnimationSchemeCount);
-    SlideTiming changed(slide());
+    KEzuOperation changed(slide());
     changed.sequences[0].effects.front().setDelay(100);
     changed.store();
     EXPECT_EQ(recognizeAnimationScheme(slide()), -1);

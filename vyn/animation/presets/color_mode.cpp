@@ -4,15 +4,15 @@
 
 static constexpr int Gradual = 2000; // milliseconds
 
-bool hasColorMode(const AnimationEffect &effect)
+bool hasColorMode(const KEzuEffect &effect)
 {
     constexpr int FillColor = 54, TextColor = 56, FontSize = 57, LineColor = 60;
-    const AnimationPreset *preset = effect.kind() == AnimationEffect::Emphasis ? presetOf(effect) : nullptr;
+    const AnimationPreset *preset = effect.kind() == KEzuEffect::Emphasis ? presetOf(effect) : nullptr;
     return preset && !effect.behaviours().empty()
         && (preset->number == FillColor || preset->number == TextColor || preset->number == FontSize || preset->number == LineColor);
 }
 
-ColorMode GetColorMode(const AnimationEffect &effect)
+ColorMode GetColorMode(const KEzuEffect &effect)
 {
     const MarkupElement &change = effect.behaviours().front();
     if (change.name == "p:set")
@@ -45,7 +45,7 @@ static MarkupElement asAnimation(const MarkupElement &set)
     return made;
 }
 
-void SetColorMode(AnimationEffect *effect, ColorMode mode)
+void SetColorMode(KEzuEffect *effect, ColorMode mode)
 {
     if (!hasColorMode(*effect) || GetColorMode(*effect) == mode)
         return;

@@ -10,6 +10,6 @@ enum class ColorMode {
 };
 
 /// Fill, line and text colour, and the size of letters.
-bool hasColorMode(const AnimationEffect &effect);
-ColorMode GetColorMode(const AnimationEffect &effect);
-void SetColorMode(AnimationEffect *effect, ColorMode mode);
+bool hasColorMode(const KEzuEffect &effect);
+ColorMode GetColorMode(const KEzuEffect &effect);
+void SetColorMode(KEzuEffect *effect, ColorMode mode);

@@ -24,7 +24,7 @@ const EntryEffect *findEntryEffect(int code)
     return entry == std::end(kEntries) ? nullptr : entry;
 }
 
-int entryCodeOf(const AnimationEffect &effect)
+int entryCodeOf(const KEzuEffect &effect)
 {
     constexpr int Unknown = 0x0101;
     const AnimationPreset *preset = presetOf(effect);
@@ -37,7 +37,7 @@ int entryCodeOf(const AnimationEffect &effect)
     return Unknown;
 }
 
-void setEntryVariant(AnimationEffect *effect, const EntryEffect &entry)
+void setEntryVariant(KEzuEffect *effect, const EntryEffect &entry)
 {
     if (entry.preset == FlashOnce)
         effect->setDuration(entry.variant * Second);

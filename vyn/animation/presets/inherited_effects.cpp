@@ -14,10 +14,10 @@
 
 namespace {
 
-const AnimationEffect *findShapeEffect(const SlideTiming &timing, unsigned shape)
+const KEzuEffect *findShapeEffect(const KEzuOperation &timing, unsigned shape)
 {
-    for (const EffectSequence &sequence : timing.sequences) {
-        for (const AnimationEffect &effect : sequence.effects) {
+    for (const KEzuSequence &sequence : timing.sequences) {
+        for (const KEzuEffect &effect : sequence.effects) {
             if (effect.target().shape == shape)
                 return &effect;
         }
@@ -27,23 +27,23 @@ const AnimationEffect *findShapeEffect(const SlideTiming &timing, unsigned shape
 
 /// Effects that a placeholder of a layout or master has together: one, or those of a text by paragraphs.
 struct SourceGroup {
-    std::shared_ptr<const SlideTiming> timing;
+    std::shared_ptr<const KEzuOperation> timing;
     const VynIndividualShape *shape;
-    std::vector<const AnimationEffect *> effects {};
+    std::vector<const KEzuEffect *> effects {};
 
-    const AnimationEffect *whole() const
+    const KEzuEffect *whole() const
     {
-        const auto found = std::find_if(effects.begin(), effects.end(), [](const AnimationEffect *own) { return own->target().firstParagraph < 0; });
+        const auto found = std::find_if(effects.begin(), effects.end(), [](const KEzuEffect *own) { return own->target().firstParagraph < 0; });
         return found == effects.end() ? nullptr : *found;
     }
 
     /// Of a paragraph of that level, else of the highest one that moves. isOwn: it is of that level.
-    const AnimationEffect *ofLevel(int level, bool *isOwn) const
+    const KEzuEffect *ofLevel(int level, bool *isOwn) const
     {
         const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(shape);
-        const AnimationEffect *found = nullptr;
+        const KEzuEffect *found = nullptr;
         int foundLevel = 0;
-        for (const AnimationEffect *effect : effects) {
+        for (const KEzuEffect *effect : effects) {
             const int paragraph = effect->target().firstParagraph;
             const int own = paragraph >= 0 && paragraph < int(paragraphs.size()) ? paragraphs[size_t(paragraph)].level : -1;
             const bool isBetter = !found || (foundLevel != level && (own == level || own < foundLevel));
@@ -70,7 +70,7 @@ std::vector<SourceGroup> collectSourceEffects(ISlideBase *page)
     if (!timingMarkup(page))
         return groups;
     const auto timing = timingOf(page);
-    for (const AnimationEffect &effect : timing->sequences.front().effects) {
+    for (const KEzuEffect &effect : timing->sequences.front().effects) {
         const auto *shape = dynamic_cast<const VynIndividualShape *>(shapeOf(page, effect));
         if (!shape || !shape->isPlaceholder())
             continue;
@@ -125,7 +125,7 @@ std::vector<ISlideBase *> pagesAbove(ISlideBase *slide)
 /// Gives a placeholder of the slide what the group does, taken apart as other effects on it are.
 class GroupCopy {
 public:
-    GroupCopy(SlideTiming *timing, const SourceGroup &group, VynIndividualShape *shape, int *index)
+    GroupCopy(KEzuOperation *timing, const SourceGroup &group, VynIndividualShape *shape, int *index)
         : m_timing(timing)
         , m_source(group)
         , m_shape(shape)
@@ -136,29 +136,29 @@ public:
 
     std::vector<int> make()
     {
-        const AnimationEffect *own = findShapeEffect(*m_timing, m_shape->id());
+        const KEzuEffect *own = findShapeEffect(*m_timing, m_shape->id());
         const TextBuild sourceBuild = textBuild(*m_source.timing, *m_source.effects.front());
         const bool isWhole = sourceBuild == TextBuild::AsOneObject;
         const TextBuild build = isWhole == (own ? textBuild(*m_timing, *own) == TextBuild::AsOneObject : isWhole) ? sourceBuild
             : isWhole                                                                                            ? TextBuild::AllAtOnce
                                                                                                                  : TextBuild::AsOneObject;
         const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(m_shape);
-        const AnimationEffect *whole = m_source.whole();
+        const KEzuEffect *whole = m_source.whole();
         bool isOwn = true;
         if (build == TextBuild::AsOneObject || paragraphs.empty()) {
-            const AnimationEffect *source = whole ? whole : m_source.ofLevel(0, &isOwn);
+            const KEzuEffect *source = whole ? whole : m_source.ofLevel(0, &isOwn);
             add(*source, { m_shape->id() }, TextBuild::AsOneObject);
             return m_made;
         }
-        if (whole && whole->kind() != AnimationEffect::Exit && hasVisibleFormat(m_shape) && hasVisibleFormat(m_source.shape))
+        if (whole && whole->kind() != KEzuEffect::Exit && hasVisibleFormat(m_shape) && hasVisibleFormat(m_source.shape))
             add(*whole, { m_shape->id(), -1, -1, true }, build);
         bool isFirst = true;
         for (int i = 0; i < int(paragraphs.size()); ++i) {
             const AnimatedParagraph &paragraph = paragraphs[size_t(i)];
-            const AnimationEffect *source = isWhole ? whole : m_source.ofLevel(paragraph.level, &isOwn);
+            const KEzuEffect *source = isWhole ? whole : m_source.ofLevel(paragraph.level, &isOwn);
             if (!source || paragraph.text.trimmed().isEmpty())
                 continue;
-            AnimationEffect effect = *source;
+            KEzuEffect effect = *source;
             if (!isFirst && (build == TextBuild::AllAtOnce || !isOwn))
                 effect.setStart(startOfLevel(build, paragraph.level));
             add(std::move(effect), { m_shape->id(), i, i }, build);
@@ -168,19 +168,19 @@ public:
     }
 
 private:
-    void add(AnimationEffect effect, const EffectTarget &target, TextBuild build)
+    void add(KEzuEffect effect, const EffectTarget &target, TextBuild build)
     {
         const SlideSound sound = m_source.timing->soundOf(effect);
         effect.setTarget(target);
         effect.setGroup(m_group);
         // Letters of one text can't come in one effect and words in another one.
-        for (const EffectSequence &sequence : m_timing->sequences) {
-            for (const AnimationEffect &other : sequence.effects) {
+        for (const KEzuSequence &sequence : m_timing->sequences) {
+            for (const KEzuEffect &other : sequence.effects) {
                 if (other.target() == target && other.textUnit() != effect.textUnit())
                     effect.setTextUnit(other.textUnit(), 0);
             }
         }
-        AnimationEffect &made = m_timing->insert(std::move(effect), 0, (*m_index)++);
+        KEzuEffect &made = m_timing->insert(std::move(effect), 0, (*m_index)++);
         if (sound.kind == SlideSound::Plays)
             m_timing->setSound(made, sound);
         if (m_made.empty()) {
@@ -194,7 +194,7 @@ private:
         m_made.push_back(std::as_const(made).id());
     }
 
-    SlideTiming *const m_timing;
+    KEzuOperation *const m_timing;
     const SourceGroup &m_source;
     VynIndividualShape *const m_shape;
     int *const m_index;
@@ -216,7 +216,7 @@ std::optional<InheritedEffect::Part> partOf(const VynIndividualShape *shape)
 
 }
 
-std::vector<int> inheritAnimation(SlideTiming *timing, Inherit which)
+std::vector<int> inheritAnimation(KEzuOperation *timing, Inherit which)
 {
     std::vector<int> made;
     ISlideBase *slide = timing->slide();
@@ -245,12 +245,12 @@ std::vector<int> inheritAnimation(SlideTiming *timing, Inherit which)
     return made;
 }
 
-std::unique_ptr<SlideTiming> withInheritedEffects(ISlideBase *slide)
+std::unique_ptr<KEzuOperation> withInheritedEffects(ISlideBase *slide)
 {
     const std::vector<ISlideBase *> pages = pagesAbove(slide);
     if (std::none_of(pages.begin(), pages.end(), timingMarkup))
         return nullptr;
-    auto timing = std::make_unique<SlideTiming>(slide);
+    auto timing = std::make_unique<KEzuOperation>(slide);
     return inheritAnimation(timing.get(), Inherit::WhatIsStill).empty() ? nullptr : std::move(timing);
 }
 
@@ -263,7 +263,7 @@ std::vector<InheritedEffect> listInheritedEffects(ISlideBase *slide)
             const auto part = partOf(group.shape);
             if (!part || std::none_of(heirs.begin(), heirs.end(), [&](const VynIndividualShape *shape) { return follows(shape, group.shape); }))
                 continue;
-            for (const AnimationEffect *effect : group.effects) {
+            for (const KEzuEffect *effect : group.effects) {
                 const bool isKnown = !found.empty() && *part == InheritedEffect::Body && found.back().effect.target() == effect->target();
                 if (!isKnown)
                     found.push_back({ !page->getFollowedSlide(), *part, *effect });
@@ -273,18 +273,18 @@ std::vector<InheritedEffect> listInheritedEffects(ISlideBase *slide)
     return found;
 }
 
-std::unique_ptr<SlideTiming> effectsShownBelow(ISlideBase *page)
+std::unique_ptr<KEzuOperation> effectsShownBelow(ISlideBase *page)
 {
     const VynShapeTree *tree = timingMarkup(page) ? page->getShapeTree() : nullptr;
     if (!tree)
         return nullptr;
-    auto timing = std::make_unique<SlideTiming>(page);
+    auto timing = std::make_unique<KEzuOperation>(page);
     timing->sequences.resize(1);
     auto &effects = timing->sequences.front().effects;
-    const auto isElsewhere = [tree](const AnimationEffect &effect) {
+    const auto isElsewhere = [tree](const KEzuEffect &effect) {
         const drawing::AbstractShape *shape = tree->find(effect.target().shape);
         const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
-        return !shape || (individual && individual->isPlaceholder()) || effect.kind() == AnimationEffect::Verb;
+        return !shape || (individual && individual->isPlaceholder()) || effect.kind() == KEzuEffect::Verb;
     };
     effects.erase(std::remove_if(effects.begin(), effects.end(), isElsewhere), effects.end());
     return effects.empty() ? nullptr : std::move(timing);

@@ -9,21 +9,21 @@ enum class Inherit {
 };
 /// Puts copies of what layout and master do with their placeholders before the slide's own effects, in their order; texts
 /// take them by level. Gives the new ids. Nothing comes when the slide has taken them over already.
-std::vector<int> inheritAnimation(SlideTiming *timing, Inherit which);
+std::vector<int> inheritAnimation(KEzuOperation *timing, Inherit which);
 
 /// The slide's animations as shows play them; null when it inherits none.
-std::unique_ptr<SlideTiming> withInheritedEffects(ISlideBase *slide);
+std::unique_ptr<KEzuOperation> withInheritedEffects(ISlideBase *slide);
 
 /// One effect that the slide has from its layout or master.
 struct InheritedEffect {
     enum Part { Title, Body, Date, Footer, SlideNumber };
     bool isOfMaster;
     Part part;
-    AnimationEffect effect;
+    KEzuEffect effect;
 };
 /// Several on one paragraph count as one.
 std::vector<InheritedEffect> listInheritedEffects(ISlideBase *slide);
 
 /// What moves on a layout or master when a slide shows its shapes: all but placeholders, which the slide has itself, videos,
 /// and what a click on one of the shapes plays. Null for nothing.
-std::unique_ptr<SlideTiming> effectsShownBelow(ISlideBase *page);
+std::unique_ptr<KEzuOperation> effectsShownBelow(ISlideBase *page);

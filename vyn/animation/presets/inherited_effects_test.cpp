@@ -32,15 +32,15 @@ void write(drawing::AbstractShape *shape, const char *levels)
 }
 
 /// "1:Fade/click 2:Wipe/with", a number for each paragraph, "*" for the whole shape and "#" for what lies behind its text
-QString effectsOf(const SlideTiming &timing, unsigned shape)
+QString effectsOf(const KEzuOperation &timing, unsigned shape)
 {
     QStringList found;
-    for (const AnimationEffect &effect : timing.sequences.front().effects) {
+    for (const KEzuEffect &effect : timing.sequences.front().effects) {
         const EffectTarget target = effect.target();
         if (target.shape != shape)
             continue;
         const QString place = target.isBackground ? QStringLiteral("#") : target.firstParagraph < 0 ? QStringLiteral("*") : QString::number(target.firstParagraph);
-        found.append(place + QLatin1Char(':') + presetOf(effect)->name + (effect.start() == AnimationEffect::OnClick ? QStringLiteral("/click") : QStringLiteral("/with")));
+        found.append(place + QLatin1Char(':') + presetOf(effect)->name + (effect.start() == KEzuEffect::OnClick ? QStringLiteral("/click") : QStringLiteral("/with")));
     }
     return found.join(QLatin1Char(' '));
 }
@@ -58,7 +58,7 @@ TEST_F(ShapesTest, textsTakeTheEffectsOfTheirLevels)
     VynIndividualShape *above = const_cast<VynIndividualShape *>(body->follow());
     write(above, "01");
     write(body, "0120");
-    const AnimationPreset &fade = *findPreset(AnimationEffect::Entrance, 10), &wipe = *findPreset(AnimationEffect::Entrance, 22);
+    const AnimationPreset &fade = *findPreset(KEzuEffect::Entrance, 10), &wipe = *findPreset(KEzuEffect::Entrance, 22);
     enum Own { Nothing, Whole, ByParagraph };
     const struct {
         bool isWhole; ///< what the layout does
@@ -73,13 +73,13 @@ TEST_F(ShapesTest, textsTakeTheEffectsOfTheirLevels)
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.expected);
-        SlideTiming source(slide()->getFollowedSlide());
+        KEzuOperation source(slide()->getFollowedSlide());
         source.sequences.front().effects.clear();
         const std::vector<int> made = addPreset(&source, above, fade, c.isWhole ? TextBuild::AsOneObject : TextBuild::ByParagraph);
         if (!c.isWhole)
             changePreset(source.find(made.back()), wipe);
         source.store();
-        SlideTiming timing(slide());
+        KEzuOperation timing(slide());
         const size_t own = c.own == Nothing ? 0 : addPreset(&timing, body, fade, c.own == Whole ? TextBuild::AsOneObject : TextBuild::ByParagraph).size();
         const std::vector<int> copies = inheritAnimation(&timing, Inherit::ToKeep);
         timing.sequences.front().effects.resize(timing.sequences.front().effects.size() - own, timing.sequences.front().effects.front());
@@ -96,8 +96,8 @@ TEST_F(ShapesTest, layoutsTellTheEffectOfEachLevel)
         above = const_cast<VynIndividualShape *>(shape->follow());
     ASSERT_TRUE(above);
     write(above, "0110");
-    SlideTiming timing(layout);
-    addPreset(&timing, above, *findPreset(AnimationEffect::Entrance, 10), TextBuild::ByParagraph);
+    KEzuOperation timing(layout);
+    addPreset(&timing, above, *findPreset(KEzuEffect::Entrance, 10), TextBuild::ByParagraph);
     const MarkupElement markup = timing.markup(), *list = markup.find("p:tmplLst");
     ASSERT_TRUE(list);
     ASSERT_EQ(list->children.size(), 2u);

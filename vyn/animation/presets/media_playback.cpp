@@ -9,27 +9,27 @@ static constexpr double WholeVolume = 100000;
 // Among the presets.
 static constexpr int StartsMedium = 83, PausesMedium = 84;
 
-static bool runsMedium(const AnimationEffect &effect, unsigned shape)
+static bool runsMedium(const KEzuEffect &effect, unsigned shape)
 {
-    return effect.kind() == AnimationEffect::Media && effect.target().shape == shape;
+    return effect.kind() == KEzuEffect::Media && effect.target().shape == shape;
 }
 
 /// It begins with the slide, unless something before it waits for a click.
-static bool startsByItself(const std::vector<AnimationEffect> &effects, unsigned shape)
+static bool startsByItself(const std::vector<KEzuEffect> &effects, unsigned shape)
 {
     bool isFound = false;
-    for (const AnimationEffect &effect : effects) {
+    for (const KEzuEffect &effect : effects) {
         if (effect.target().shape != shape)
             continue;
-        const bool waits = effect.start() == AnimationEffect::OnClick;
-        if (waits && (isFound ? effect.kind() == AnimationEffect::Entrance : runsMedium(effect, shape)))
+        const bool waits = effect.start() == KEzuEffect::OnClick;
+        if (waits && (isFound ? effect.kind() == KEzuEffect::Entrance : runsMedium(effect, shape)))
             return false;
         isFound |= runsMedium(effect, shape);
     }
     return isFound;
 }
 
-MediaPlayback mediaPlayback(SlideTiming &timing, unsigned shape)
+MediaPlayback mediaPlayback(KEzuOperation &timing, unsigned shape)
 {
     MediaPlayback playback;
     playback.startsByItself = startsByItself(timing.sequences.front().effects, shape);
@@ -50,20 +50,20 @@ MediaPlayback mediaPlayback(SlideTiming &timing, unsigned shape)
 }
 
 /// What begins and pauses it: effects in the slide's sequence, or in the one that a click on the medium plays.
-static void writeCommands(SlideTiming &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds)
+static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds)
 {
     const auto add = [&](int preset, double length, int sequence, int index) {
-        AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Media, preset), { shape });
+        KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Media, preset), { shape });
         effect.setDuration(length);
-        effect.setStart(sequence ? AnimationEffect::OnClick : AnimationEffect::AfterPrevious);
+        effect.setStart(sequence ? KEzuEffect::OnClick : KEzuEffect::AfterPrevious);
         timing.insert(std::move(effect), sequence, index);
     };
     int place = 0;
-    for (EffectSequence &sequence : timing.sequences) {
+    for (KEzuSequence &sequence : timing.sequences) {
         if (sequence.trigger && sequence.trigger != shape)
             continue; // other shapes may play it, too
         auto &effects = sequence.effects;
-        const auto isCommand = [shape](const AnimationEffect &effect) { return runsMedium(effect, shape); };
+        const auto isCommand = [shape](const KEzuEffect &effect) { return runsMedium(effect, shape); };
         const auto first = std::find_if(effects.begin(), effects.end(), isCommand);
         if (!sequence.trigger && first != effects.end())
             place = int(first - effects.begin());
@@ -73,18 +73,18 @@ static void writeCommands(SlideTiming &timing, unsigned shape, bool isVideo, con
     if (playback.startsByItself)
         add(StartsMedium, playback.slides > 1 ? 1 : std::max(milliseconds, 1.0), 0, place);
     if (!playback.startsByItself || isVideo) {
-        EffectSequence &clicked = timing.sequenceOf(shape);
+        KEzuSequence &clicked = timing.sequenceOf(shape);
         add(isVideo ? PausesMedium : StartsMedium, 1, int(&clicked - timing.sequences.data()), -1);
     }
 }
 
-void setMediaLength(SlideTiming &timing, unsigned shape, double milliseconds)
+void setMediaLength(KEzuOperation &timing, unsigned shape, double milliseconds)
 {
     const MarkupElement *use = timing.medium(shape);
     if (use && use->number("numSld", 1) > 1)
         return; // nothing waits for what goes on
-    for (EffectSequence &sequence : timing.sequences) {
-        for (AnimationEffect &effect : sequence.effects) {
+    for (KEzuSequence &sequence : timing.sequences) {
+        for (KEzuEffect &effect : sequence.effects) {
             const AnimationPreset *preset = runsMedium(effect, shape) ? presetOf(effect) : nullptr;
             if (preset && preset->number == StartsMedium)
                 effect.setDuration(std::max(milliseconds, 1.0));
@@ -92,7 +92,7 @@ void setMediaLength(SlideTiming &timing, unsigned shape, double milliseconds)
     }
 }
 
-void setMediaPlayback(SlideTiming &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds)
+void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds)
 {
     const bool isNew = !timing.medium(shape);
     const MediaPlayback former = mediaPlayback(timing, shape);

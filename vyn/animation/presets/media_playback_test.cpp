@@ -9,7 +9,7 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
 {
     const unsigned sound = 7, other = 8;
     const auto change = [&](unsigned shape, const MediaPlayback &playback) {
-        SlideTiming timing(slide());
+        KEzuOperation timing(slide());
         setMediaPlayback(timing, shape, false, playback, 2000);
         EXPECT_EQ(S_OK, timing.store());
     };
@@ -19,7 +19,7 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     music.volume = 0.25;
     change(other, {});
     change(sound, music);
-    SlideTiming timing(slide());
+    KEzuOperation timing(slide());
     const MediaPlayback told = mediaPlayback(timing, sound), untold = mediaPlayback(timing, other);
     EXPECT_TRUE(told.startsByItself && told.loops && told.isHidden && !told.rewinds);
     EXPECT_EQ(told.slides, AllSlides);
@@ -36,8 +36,8 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
 
     const auto commands = [&](unsigned trigger) {
         QStringList found;
-        for (const EffectSequence &sequence : timingOf(slide())->sequences) {
-            for (const AnimationEffect &effect : sequence.effects) {
+        for (const KEzuSequence &sequence : timingOf(slide())->sequences) {
+            for (const KEzuEffect &effect : sequence.effects) {
                 if (sequence.trigger == trigger && effect.target().shape == sound)
                     found += effect.markup().find("p:cmd")->value("cmd") + QLatin1Char(' ') + QString::number(effect.duration());
             }
@@ -49,9 +49,9 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     change(sound, music);
     EXPECT_EQ("playFrom(0.0) 2000", commands(0)); // what comes after it waits for its end
     {
-        SlideTiming after(slide());
-        after.insert(makeEffect(*findPreset(AnimationEffect::Entrance, 1), { other }));
-        after.sequences[0].effects.back().setStart(AnimationEffect::AfterPrevious);
+        KEzuOperation after(slide());
+        after.insert(makeEffect(*findPreset(KEzuEffect::Entrance, 1), { other }));
+        after.sequences[0].effects.back().setStart(KEzuEffect::AfterPrevious);
         EXPECT_EQ(2000, effectTimes(after.sequences[0], slide()).back().begin);
         EXPECT_EQ(2001, SlideTimeLine(slide(), after).duration(0, 0));
     }

@@ -13,7 +13,7 @@ using drawing::AbstractShape;
 namespace {
 
 struct PickedAnimations {
-    std::unique_ptr<SlideTiming> slide; ///< as it was then
+    std::unique_ptr<KEzuOperation> slide; ///< as it was then
     unsigned shape = 0;
 };
 
@@ -45,10 +45,10 @@ bool pickAnimations(const AbstractShape *shape)
     ISlideBase *page = shape ? getSlideBase(shape) : nullptr;
     if (!page)
         return false;
-    auto slide = std::make_unique<SlideTiming>(page);
-    const auto isAnimated = [id = shape->id()](const EffectSequence &sequence) {
+    auto slide = std::make_unique<KEzuOperation>(page);
+    const auto isAnimated = [id = shape->id()](const KEzuSequence &sequence) {
         return std::any_of(sequence.effects.begin(), sequence.effects.end(),
-            [=](const AnimationEffect &effect) { return effect.target().shape == id; });
+            [=](const KEzuEffect &effect) { return effect.target().shape == id; });
     };
     if (std::none_of(slide->sequences.begin(), slide->sequences.end(), isAnimated))
         return false;
@@ -62,7 +62,7 @@ bool suitPickedAnimations(AbstractShape *shape)
     ISlideBase *page = animatedPage(shape);
     if (!page || !picked().slide || (page == picked().slide->slide() && shape->id() == picked().shape))
         return false;
-    SlideTiming timing(page);
+    KEzuOperation timing(page);
     return paintEffects(*picked().slide, picked().shape, &timing, shape) > 0;
 }
 
@@ -72,7 +72,7 @@ HRESULT givePickedAnimations(AbstractShape *shape)
     ISlideBase *page = animatedPage(shape);
     if (!page)
         return E_FAIL;
-    SlideTiming timing(page);
+    KEzuOperation timing(page);
     if (!picked().slide || !paintEffects(*picked().slide, picked().shape, &timing, shape))
         return S_FALSE;
     return timing.store();

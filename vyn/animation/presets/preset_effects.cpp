@@ -37,7 +37,7 @@ const AnimationPreset::Variant *findVariant(const AnimationPreset &preset, int n
 }
 
 /// Writes preset and behaviours into the effect; its id, target, start and delay stay.
-void fill(AnimationEffect *effect, const AnimationPreset &preset, int variantNumber, const EffectTarget &target)
+void fill(KEzuEffect *effect, const AnimationPreset &preset, int variantNumber, const EffectTarget &target)
 {
     static constexpr const char *kinds[] = { "entr", "exit", "emph", "path", "verb", "mediacall" };
     MarkupElement &time = *effect->markup().child("p:cTn");
@@ -51,11 +51,11 @@ void fill(AnimationEffect *effect, const AnimationPreset &preset, int variantNum
     effect->setTarget(target);
     time.set("dur", preset.length ? QString::number(preset.length) : QString());
     if (preset.letters >= 0)
-        effect->setTextUnit(AnimationEffect::ByLetter, preset.letters);
+        effect->setTextUnit(KEzuEffect::ByLetter, preset.letters);
     else if (preset.letterDelay >= 0)
-        effect->setTextDelay(AnimationEffect::ByLetter, preset.letterDelay);
+        effect->setTextDelay(KEzuEffect::ByLetter, preset.letterDelay);
     else
-        effect->setTextUnit(AnimationEffect::AllAtOnce);
+        effect->setTextUnit(KEzuEffect::AllAtOnce);
 }
 
 /// What a behaviour changes, and which of several that change the same.
@@ -140,7 +140,7 @@ template <class Effect, class Visit> void visitBehaviours(Effect &effect, Visit 
     }
 }
 
-void setText(AnimationEffect *effect, const char *attribute, const QString &value)
+void setText(KEzuEffect *effect, const char *attribute, const QString &value)
 {
     visitBehaviours(*effect, [&](auto &behaviour, const QString &name) {
         auto *text = behaviour.find("p:strVal");
@@ -149,7 +149,7 @@ void setText(AnimationEffect *effect, const char *attribute, const QString &valu
     });
 }
 
-QString textOf(const AnimationEffect &effect, const char *attribute)
+QString textOf(const KEzuEffect &effect, const char *attribute)
 {
     QString found;
     visitBehaviours(effect, [&](auto &behaviour, const QString &name) {
@@ -162,38 +162,38 @@ QString textOf(const AnimationEffect &effect, const char *attribute)
 
 }
 
-AnimationEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target, int variant)
+KEzuEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target, int variant)
 {
-    AnimationEffect effect({ "p:par" });
+    KEzuEffect effect({ "p:par" });
     fill(&effect, preset, variant, target);
-    effect.setStart(preset.kind == AnimationEffect::Media ? AnimationEffect::AfterPrevious : AnimationEffect::OnClick);
+    effect.setStart(preset.kind == KEzuEffect::Media ? KEzuEffect::AfterPrevious : KEzuEffect::OnClick);
     effect.setDelay(0);
     return effect;
 }
 
-void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int variant)
+void changePreset(KEzuEffect *effect, const AnimationPreset &preset, int variant)
 {
-    if (preset.kind != AnimationEffect::MotionPath)
+    if (preset.kind != KEzuEffect::MotionPath)
         effect->setTurnsBack(false);
     fill(effect, preset, variant, effect->target());
 }
 
-static bool isRandom(const AnimationEffect &effect)
+static bool isRandom(const KEzuEffect &effect)
 {
     constexpr int InFiles = 24;
-    return effect.preset() == InFiles && (effect.kind() == AnimationEffect::Entrance || effect.kind() == AnimationEffect::Exit);
+    return effect.preset() == InFiles && (effect.kind() == KEzuEffect::Entrance || effect.kind() == KEzuEffect::Exit);
 }
 
-std::unique_ptr<SlideTiming> withRandomPresets(const SlideTiming &timing)
+std::unique_ptr<KEzuOperation> withRandomPresets(const KEzuOperation &timing)
 {
-    const auto hasRandom = [](const EffectSequence &sequence) { return std::any_of(sequence.effects.begin(), sequence.effects.end(), isRandom); };
+    const auto hasRandom = [](const KEzuSequence &sequence) { return std::any_of(sequence.effects.begin(), sequence.effects.end(), isRandom); };
     if (std::none_of(timing.sequences.begin(), timing.sequences.end(), hasRandom))
         return nullptr;
     static constexpr int presets[] = { 3, 22, 2, 4, 18, 8, 21, 16, 5, 12, 20, 13, 14, 9, 6, 10, 48, 50, 31, 44, 29, 39, 17, 34, 23, 42, 45, 40, 26, 46,
         25, 30, 32, 49, 15, 47, 43, 33, 36, 19, 53, 28 };
-    auto settled = std::make_unique<SlideTiming>(timing);
-    for (EffectSequence &sequence : settled->sequences) {
-        for (AnimationEffect &effect : sequence.effects) {
+    auto settled = std::make_unique<KEzuOperation>(timing);
+    for (KEzuSequence &sequence : settled->sequences) {
+        for (KEzuEffect &effect : sequence.effects) {
             const int number = presets[QRandomGenerator::global()->bounded(int(std::size(presets)))];
             if (isRandom(effect))
                 changePreset(&effect, *findPreset(effect.kind(), number));
@@ -202,7 +202,7 @@ std::unique_ptr<SlideTiming> withRandomPresets(const SlideTiming &timing)
     return settled;
 }
 
-bool setVariant(AnimationEffect *effect, int number)
+bool setVariant(KEzuEffect *effect, int number)
 {
     const AnimationPreset *preset = presetOf(*effect);
     const AnimationPreset::Variant *variant = preset && number ? findVariant(*preset, number) : nullptr;
@@ -225,7 +225,7 @@ bool canLastOn(const AnimationPreset *preset)
     return preset && !preset->isRandom && makeEffect(*preset, {}).lastsOn();
 }
 
-bool canLastOn(const AnimationEffect &effect)
+bool canLastOn(const KEzuEffect &effect)
 {
     return canLastOn(presetOf(effect)) || (hasColorMode(effect) && GetColorMode(effect) == ColorMode::AtOnce);
 }
@@ -247,23 +247,23 @@ AnimatedParagraphs paragraphsOf(const drawing::AbstractShape *shape)
     return found;
 }
 
-AnimationEffect::Start startOfLevel(TextBuild build, int level)
+KEzuEffect::Start startOfLevel(TextBuild build, int level)
 {
-    return build >= TextBuild::ByParagraph && level <= int(build) - int(TextBuild::ByParagraph) ? AnimationEffect::OnClick : AnimationEffect::WithPrevious;
+    return build >= TextBuild::ByParagraph && level <= int(build) - int(TextBuild::ByParagraph) ? KEzuEffect::OnClick : KEzuEffect::WithPrevious;
 }
 
 /// Effects for the paragraphs of a text, made like the given one. withBody: the shape behind the text comes first, and goes
 /// last.
-static std::vector<AnimationEffect> takeApart(const AnimationEffect &whole, const std::vector<AnimatedParagraph> &paragraphs, TextBuild build,
+static std::vector<KEzuEffect> takeApart(const KEzuEffect &whole, const std::vector<AnimatedParagraph> &paragraphs, TextBuild build,
     bool withBody)
 {
-    std::vector<AnimationEffect> effects;
+    std::vector<KEzuEffect> effects;
     for (int i = 0; i < int(paragraphs.size()); ++i) {
         if (!isSeen(paragraphs[size_t(i)].text))
             continue;
-        AnimationEffect effect = whole;
+        KEzuEffect effect = whole;
         effect.setTarget({ whole.target().shape, i, i });
-        if (effects.empty() && withBody && whole.kind() != AnimationEffect::Exit) {
+        if (effects.empty() && withBody && whole.kind() != KEzuEffect::Exit) {
             effects.push_back(whole);
             effects.back().setTarget({ whole.target().shape, -1, -1, true });
         }
@@ -275,7 +275,7 @@ static std::vector<AnimationEffect> takeApart(const AnimationEffect &whole, cons
         effects.push_back(whole);
         effects.back().setTarget({ whole.target().shape, 0, 0 }); // the text is still to come
     }
-    if (!effects.empty() && withBody && whole.kind() == AnimationEffect::Exit) {
+    if (!effects.empty() && withBody && whole.kind() == KEzuEffect::Exit) {
         effects.push_back(whole);
         effects.back().setTarget({ whole.target().shape, -1, -1, true });
         effects.back().setStart(startOfLevel(build, 0));
@@ -284,9 +284,9 @@ static std::vector<AnimationEffect> takeApart(const AnimationEffect &whole, cons
 }
 
 /// The same for the shapes of a diagram, which come one with the other.
-static std::vector<AnimationEffect> splitSmartArtEffect(const AnimationEffect &whole, const drawing::AbstractShape *diagram)
+static std::vector<KEzuEffect> splitSmartArtEffect(const KEzuEffect &whole, const drawing::AbstractShape *diagram)
 {
-    std::vector<AnimationEffect> effects;
+    std::vector<KEzuEffect> effects;
     for (const QString &point : pointsOfDiagram(diagram)) {
         effects.push_back(whole);
         EffectTarget target { diagram->id() };
@@ -294,7 +294,7 @@ static std::vector<AnimationEffect> splitSmartArtEffect(const AnimationEffect &w
         target.graphic.add({ "a:dgm" }).set("id", point).set("bldStep", "sp");
         effects.back().setTarget(target);
         if (effects.size() > 1)
-            effects.back().setStart(AnimationEffect::WithPrevious);
+            effects.back().setStart(KEzuEffect::WithPrevious);
     }
     return effects;
 }
@@ -316,12 +316,12 @@ static bool isOfTextOnly(const AnimationPreset *preset)
 }
 
 /// Takes an effect of a whole shape apart, if that is wanted and it has text, and puts the pieces in its place.
-static std::vector<int> insertBuilt(SlideTiming *timing, AnimationEffect effect, const drawing::AbstractShape *shape, TextBuild build,
+static std::vector<int> insertBuilt(KEzuOperation *timing, KEzuEffect effect, const drawing::AbstractShape *shape, TextBuild build,
     int sequence, int index)
 {
     const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(shape);
     const bool hasLook = hasVisibleFormat(shape);
-    std::vector<AnimationEffect> effects;
+    std::vector<KEzuEffect> effects;
     if (build != TextBuild::AsOneObject)
         effects = paragraphs.empty() ? splitSmartArtEffect(effect, shape) : takeApart(effect, paragraphs, build, hasLook && !isOfTextOnly(presetOf(effect)));
     if (effects.empty()) {
@@ -329,7 +329,7 @@ static std::vector<int> insertBuilt(SlideTiming *timing, AnimationEffect effect,
         effects.push_back(std::move(effect));
     }
     std::vector<int> ids;
-    for (AnimationEffect &piece : effects) {
+    for (KEzuEffect &piece : effects) {
         if (!paragraphs.empty() || build != TextBuild::AsOneObject || std::as_const(*timing).build(piece)) {
             MarkupElement &element = timing->ensureBuild(piece);
             writeBuild(&element, build);
@@ -342,14 +342,14 @@ static std::vector<int> insertBuilt(SlideTiming *timing, AnimationEffect effect,
     return ids;
 }
 
-void keepBackgroundEffects(SlideTiming *timing, const drawing::AbstractShape *shape, bool isSeen)
+void keepBackgroundEffects(KEzuOperation *timing, const drawing::AbstractShape *shape, bool isSeen)
 {
     const unsigned id = shape->id();
     for (size_t s = 0; s < timing->sequences.size(); ++s) {
         auto &effects = timing->sequences[s].effects;
         std::set<int> done;
         for (int i = 0; i < int(effects.size()); ++i) {
-            const AnimationEffect effect = effects[size_t(i)];
+            const KEzuEffect effect = effects[size_t(i)];
             const EffectTarget target = effect.target();
             const MarkupElement *build = std::as_const(*timing).build(effect);
             if (target.shape != id || effect.group() < 0 || !build || build->name != "p:bldP" || !build->has("build") || isOfTextOnly(presetOf(effect)))
@@ -360,7 +360,7 @@ void keepBackgroundEffects(SlideTiming *timing, const drawing::AbstractShape *sh
                     effects[size_t(i) + 1].setStart(effect.start());
                 effects.erase(effects.begin() + i--);
             }
-            const auto isBody = [&](const AnimationEffect &other) {
+            const auto isBody = [&](const KEzuEffect &other) {
                 return other.target().shape == id && other.group() == effect.group() && other.target().isBackground;
             };
             if (target.isBackground || !isSeen || !done.insert(effect.group()).second || std::any_of(effects.begin(), effects.end(), isBody))
@@ -369,8 +369,8 @@ void keepBackgroundEffects(SlideTiming *timing, const drawing::AbstractShape *sh
             while (last + 1 < int(effects.size()) && std::as_const(effects[size_t(last) + 1]).group() == effect.group()
                 && std::as_const(effects[size_t(last) + 1]).target().shape == id)
                 ++last;
-            const bool isExit = effect.kind() == AnimationEffect::Exit;
-            AnimationEffect body = effect;
+            const bool isExit = effect.kind() == KEzuEffect::Exit;
+            KEzuEffect body = effect;
             body.setTarget({ id, -1, -1, true });
             (isExit ? body : effects[size_t(i)]).setStart(startOfLevel(textBuild(*timing, effect), 0));
             timing->insert(std::move(body), int(s), isExit ? last + 1 : i);
@@ -379,20 +379,20 @@ void keepBackgroundEffects(SlideTiming *timing, const drawing::AbstractShape *sh
     }
 }
 
-bool isTextReversed(const SlideTiming &timing, const AnimationEffect &effect)
+bool isTextReversed(const KEzuOperation &timing, const KEzuEffect &effect)
 {
     const MarkupElement *build = timing.build(effect);
     return build && build->isOn("rev");
 }
 
-void setTextReversed(SlideTiming *timing, int id, bool on)
+void setTextReversed(KEzuOperation *timing, int id, bool on)
 {
-    const SlideTiming::Place place = timing->placeOf(id);
+    const KEzuOperation::Place place = timing->placeOf(id);
     if (place.index < 0 || isTextReversed(*timing, *timing->find(id)) == on)
         return;
     timing->ensureBuild(*timing->find(id)).set("rev", on ? QStringLiteral("1") : QString());
     auto &effects = timing->sequences[size_t(place.sequence)].effects;
-    const AnimationEffect own = effects[size_t(place.index)];
+    const KEzuEffect own = effects[size_t(place.index)];
     std::vector<size_t> places;
     for (size_t i = 0; i < effects.size(); ++i) {
         if (std::as_const(effects[i]).target().shape == own.target().shape && std::as_const(effects[i]).group() == own.group()
@@ -401,8 +401,8 @@ void setTextReversed(SlideTiming *timing, int id, bool on)
     }
     // Only what moves changes its place; the clicks stay.
     for (size_t i = 0; i < places.size() / 2; ++i) {
-        AnimationEffect &a = effects[places[i]], &b = effects[places[places.size() - 1 - i]];
-        const AnimationEffect::Start first = std::as_const(a).start(), last = std::as_const(b).start();
+        KEzuEffect &a = effects[places[i]], &b = effects[places[places.size() - 1 - i]];
+        const KEzuEffect::Start first = std::as_const(a).start(), last = std::as_const(b).start();
         std::swap(a, b);
         a.setStart(first);
         b.setStart(last);
@@ -410,7 +410,7 @@ void setTextReversed(SlideTiming *timing, int id, bool on)
 }
 
 /// Large numbers take longer to count up.
-static void setTextEffectDuration(AnimationEffect *effect, const drawing::AbstractShape *shape)
+static void setTextEffectDuration(KEzuEffect *effect, const drawing::AbstractShape *shape)
 {
     QString text;
     for (const AnimatedParagraph &paragraph : paragraphsOf(shape))
@@ -426,13 +426,13 @@ static void setTextEffectDuration(AnimationEffect *effect, const drawing::Abstra
         effect->setDuration((average <= 2 ? average : average <= 5 ? 3 : 5) * Second);
 }
 
-std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, const AnimationPreset &preset, TextBuild build,
+std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape, const AnimationPreset &preset, TextBuild build,
     int sequence, int index)
 {
     // In files the shapes of a diagram are none of the slide's, and other programs would find nothing to move.
     if (drawing::GroupShape *diagram = drawing::smartart::diagramAround(shape))
         shape = diagram;
-    AnimationEffect effect = makeEffect(preset, { shape->id() });
+    KEzuEffect effect = makeEffect(preset, { shape->id() });
     const bool hasText = !paragraphsOf(shape).empty();
     if (preset.number == DynamicNumberEffect)
         setTextEffectDuration(&effect, shape);
@@ -445,7 +445,7 @@ std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, c
     return insertBuilt(timing, std::move(effect), shape, build, sequence, index);
 }
 
-TextBuild textBuild(const SlideTiming &timing, const AnimationEffect &effect)
+TextBuild textBuild(const KEzuOperation &timing, const KEzuEffect &effect)
 {
     const MarkupElement *build = timing.build(effect);
     if (!build || !build->has("build") || build->is("build", "whole"))
@@ -453,18 +453,18 @@ TextBuild textBuild(const SlideTiming &timing, const AnimationEffect &effect)
     return build->is("build", "allAtOnce") ? TextBuild::AllAtOnce : TextBuild(int(TextBuild::ByParagraph) + int(build->number("bldLvl", 1)) - 1);
 }
 
-static bool isMadeWith(const AnimationEffect &own, const AnimationEffect &effect)
+static bool isMadeWith(const KEzuEffect &own, const KEzuEffect &effect)
 {
     return effect.id() == own.id()
         || (own.group() >= 0 && effect.group() == own.group() && effect.target().shape == own.target().shape && effect.kind() == own.kind());
 }
 
 /// Effects of paragraphs stay what people made of them; only what begins them changes.
-static std::vector<int> setLevel(SlideTiming *timing, std::vector<AnimationEffect> *effects, const AnimationEffect &own,
+static std::vector<int> setLevel(KEzuOperation *timing, std::vector<KEzuEffect> *effects, const KEzuEffect &own,
     const std::vector<AnimatedParagraph> &paragraphs, TextBuild build)
 {
     std::vector<int> ids;
-    for (AnimationEffect &effect : *effects) {
+    for (KEzuEffect &effect : *effects) {
         if (!isMadeWith(own, effect))
             continue;
         const int paragraph = effect.target().firstParagraph;
@@ -479,26 +479,26 @@ static std::vector<int> setLevel(SlideTiming *timing, std::vector<AnimationEffec
 }
 
 /// Of all that were made together with the effect.
-static std::vector<int> makeAnew(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build)
+static std::vector<int> makeAnew(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build)
 {
-    const SlideTiming::Place place = timing->placeOf(id);
+    const KEzuOperation::Place place = timing->placeOf(id);
     auto &effects = timing->sequences[size_t(place.sequence)].effects;
-    const AnimationEffect own = effects[size_t(place.index)];
-    const auto isOfGroup = [&own](const AnimationEffect &effect) { return isMadeWith(own, effect); };
+    const KEzuEffect own = effects[size_t(place.index)];
+    const auto isOfGroup = [&own](const KEzuEffect &effect) { return isMadeWith(own, effect); };
     const int first = int(std::find_if(effects.begin(), effects.end(), isOfGroup) - effects.begin());
-    AnimationEffect whole = effects[size_t(first)];
+    KEzuEffect whole = effects[size_t(first)];
     whole.setTarget({ own.target().shape });
     effects.erase(std::remove_if(effects.begin(), effects.end(), isOfGroup), effects.end());
     return insertBuilt(timing, std::move(whole), shape, build, place.sequence, first);
 }
 
-std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build)
+std::vector<int> setTextBuild(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build)
 {
-    const SlideTiming::Place place = timing->placeOf(id);
+    const KEzuOperation::Place place = timing->placeOf(id);
     if (place.index < 0)
         return {};
     auto &effects = timing->sequences[size_t(place.sequence)].effects;
-    const AnimationEffect own = effects[size_t(place.index)];
+    const KEzuEffect own = effects[size_t(place.index)];
     if (!own.target().graphic.name.isEmpty())
         return { id }; // a part of a diagram or chart has no paragraphs
     if (build != TextBuild::AsOneObject && own.target().firstParagraph >= 0)
@@ -506,8 +506,8 @@ std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShap
     const std::vector<int> made = makeAnew(timing, id, shape, build);
     // Others can't move the text as a whole any longer.
     std::vector<int> others;
-    for (const EffectSequence &sequence : timing->sequences) {
-        for (const AnimationEffect &effect : sequence.effects) {
+    for (const KEzuSequence &sequence : timing->sequences) {
+        for (const KEzuEffect &effect : sequence.effects) {
             if (made.size() > 1 && effect.target() == EffectTarget { own.target().shape } && effect.group() >= 0)
                 others.push_back(effect.id());
         }
@@ -517,23 +517,23 @@ std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShap
     return made;
 }
 
-int paintEffects(const SlideTiming &from, unsigned source, SlideTiming *to, drawing::AbstractShape *shape)
+int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, drawing::AbstractShape *shape)
 {
     const auto idsOf = [&] {
         std::set<int> ids;
-        for (const EffectSequence &sequence : to->sequences) {
-            for (const AnimationEffect &effect : sequence.effects)
+        for (const KEzuSequence &sequence : to->sequences) {
+            for (const KEzuEffect &effect : sequence.effects)
                 ids.insert(effect.id());
         }
         return ids;
     };
     const std::set<int> before = idsOf();
-    int count = copyShapeEffects(from, { { source, shape->id() } }, to);
+    int count = CopyShapeAnimations(from, { { source, shape->id() } }, to);
     const unsigned classes = AllowAddAnimation(shape) ? GetShapeAnimationType(shape) : 0;
     for (const int id : idsOf()) {
-        const AnimationEffect *effect = before.count(id) ? nullptr : std::as_const(*to).find(id);
+        const KEzuEffect *effect = before.count(id) ? nullptr : std::as_const(*to).find(id);
         const AnimationPreset *preset = effect ? presetOf(*effect) : nullptr;
-        const bool suits = !effect || (effect->kind() == AnimationEffect::Media ? bool(shape->media()) : !preset || CanApplyEffect(preset->number, classes));
+        const bool suits = !effect || (effect->kind() == KEzuEffect::Media ? bool(shape->media()) : !preset || CanApplyEffect(preset->number, classes));
         if (suits)
             continue;
         to->remove(id);
@@ -545,12 +545,12 @@ int paintEffects(const SlideTiming &from, unsigned source, SlideTiming *to, draw
         --last;
     std::map<int, int> lastOfGroup;
     for (const int id : idsOf()) {
-        const AnimationEffect *effect = before.count(id) ? nullptr : std::as_const(*to).find(id);
+        const KEzuEffect *effect = before.count(id) ? nullptr : std::as_const(*to).find(id);
         if (effect && effect->target().firstParagraph >= 0)
             lastOfGroup[effect->group()] = std::max(lastOfGroup[effect->group()], effect->target().lastParagraph);
     }
     for (const int id : idsOf()) {
-        const AnimationEffect *effect = before.count(id) ? nullptr : std::as_const(*to).find(id);
+        const KEzuEffect *effect = before.count(id) ? nullptr : std::as_const(*to).find(id);
         const auto group = effect ? lastOfGroup.find(effect->group()) : lastOfGroup.end();
         if (group == lastOfGroup.end() || group->second == last)
             continue;
@@ -569,18 +569,18 @@ drawing::Color schemeColor(const char *name)
     return colorOf(element);
 }
 
-void setAfterEffect(AnimationEffect *effect, AnimationEffect::AfterEffect after, const drawing::Color &color)
+void setAfterEffect(KEzuEffect *effect, KEzuEffect::AfterEffect after, const drawing::Color &color)
 {
     effect->setAfterEffect(after, markupOf(color));
 }
 
-drawing::Color dimColor(const AnimationEffect &effect)
+drawing::Color dimColor(const KEzuEffect &effect)
 {
     const MarkupElement element = effect.dimColor();
     return element.name.isEmpty() ? drawing::Color() : colorOf(element);
 }
 
-drawing::Color effectColor(const AnimationEffect &effect)
+drawing::Color effectColor(const KEzuEffect &effect)
 {
     drawing::Color color;
     bool isFound = false;
@@ -593,7 +593,7 @@ drawing::Color effectColor(const AnimationEffect &effect)
     return color;
 }
 
-void setEffectColor(AnimationEffect *effect, const drawing::Color &color)
+void setEffectColor(KEzuEffect *effect, const drawing::Color &color)
 {
     const MarkupElement element = markupOf(color);
     visitBehaviours(*effect, [&](auto &behaviour, const QString &) {
@@ -617,20 +617,20 @@ template <class Effect, class Visit> static void visitPoints(Effect &effect, siz
     }
 }
 
-drawing::Color effectColor(const AnimationEffect &effect, int which)
+drawing::Color effectColor(const KEzuEffect &effect, int which)
 {
     drawing::Color color;
     visitPoints(effect, size_t(which), [&](const MarkupElement &own) { color = colorOf(own); });
     return color;
 }
 
-void setEffectColor(AnimationEffect *effect, int which, const drawing::Color &color)
+void setEffectColor(KEzuEffect *effect, int which, const drawing::Color &color)
 {
     const MarkupElement element = markupOf(color);
     visitPoints(*effect, size_t(which), [&](MarkupElement &own) { own = element; });
 }
 
-double effectAmount(const AnimationEffect &effect, AnimationPreset::Option option)
+double effectAmount(const KEzuEffect &effect, AnimationPreset::Option option)
 {
     const MarkupElement &markup = effect.markup();
     constexpr double Degree = 60000, Percent = 100;
@@ -661,7 +661,7 @@ double effectAmount(const AnimationEffect &effect, AnimationPreset::Option optio
     }
 }
 
-void setEffectAmount(AnimationEffect *effect, AnimationPreset::Option option, double amount)
+void setEffectAmount(KEzuEffect *effect, AnimationPreset::Option option, double amount)
 {
     constexpr double Degree = 60000, Percent = 100;
     MarkupElement &markup = effect->markup();
@@ -702,7 +702,7 @@ void setEffectAmount(AnimationEffect *effect, AnimationPreset::Option option, do
     }
 }
 
-Growth effectGrowth(const AnimationEffect &effect)
+Growth effectGrowth(const KEzuEffect &effect)
 {
     const MarkupElement *scale = effect.markup().find("p:animScale"), *by = scale ? scale->child("p:by") : nullptr;
     constexpr double Same = 100000;
@@ -711,7 +711,7 @@ Growth effectGrowth(const AnimationEffect &effect)
     return by->number("x") == Same ? Growth::Height : Growth::Width;
 }
 
-void setEffectGrowth(AnimationEffect *effect, Growth growth)
+void setEffectGrowth(KEzuEffect *effect, Growth growth)
 {
     const double size = effectAmount(*effect, AnimationPreset::Size);
     MarkupElement *scale = effect->markup().find("p:animScale"), *by = scale ? scale->child("p:by") : nullptr;
@@ -721,23 +721,23 @@ void setEffectGrowth(AnimationEffect *effect, Growth growth)
     by->set("x", growth == Growth::Height ? same : changed).set("y", growth == Growth::Width ? same : changed);
 }
 
-QString effectFont(const AnimationEffect &effect)
+QString effectFont(const KEzuEffect &effect)
 {
     return textOf(effect, "style.fontFamily");
 }
 
-void setEffectFont(AnimationEffect *effect, const QString &family)
+void setEffectFont(KEzuEffect *effect, const QString &family)
 {
     setText(effect, "style.fontFamily", family);
 }
 
-EffectFontStyle effectFontStyle(const AnimationEffect &effect)
+EffectFontStyle effectFontStyle(const KEzuEffect &effect)
 {
     return { textOf(effect, "style.fontWeight") == QLatin1String("bold"), textOf(effect, "style.fontStyle") == QLatin1String("italic"),
         textOf(effect, "style.textDecorationUnderline") == QLatin1String("true") };
 }
 
-void setEffectFontStyle(AnimationEffect *effect, const EffectFontStyle &style)
+void setEffectFontStyle(KEzuEffect *effect, const EffectFontStyle &style)
 {
     setText(effect, "style.fontWeight", style.isBold ? QStringLiteral("bold") : QStringLiteral("normal"));
     setText(effect, "style.fontStyle", style.isItalic ? QStringLiteral("italic") : QStringLiteral("normal"));

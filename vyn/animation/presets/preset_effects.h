@@ -18,66 +18,66 @@ enum class TextBuild {
 };
 
 /// An effect that belongs to no slide yet. variant: 0 for the one at first.
-AnimationEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target, int variant = 0);
+KEzuEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target, int variant = 0);
 /// Adds it to the end of a sequence, or before the effect at the index, and gives the ids of what was made: one effect,
 /// or one for each paragraph.
-std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, const AnimationPreset &preset,
+std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape, const AnimationPreset &preset,
     TextBuild build = TextBuild::AsOneObject, int sequence = 0, int index = -1);
 /// Another preset for the same thing at the same time. Its own duration comes with it.
-void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int variant = 0);
+void changePreset(KEzuEffect *effect, const AnimationPreset &preset, int variant = 0);
 /// With another preset in the place of each random one; null when there are none.
-std::unique_ptr<SlideTiming> withRandomPresets(const SlideTiming &timing);
+std::unique_ptr<KEzuOperation> withRandomPresets(const KEzuOperation &timing);
 /// Keeps everything that people set: times, colours, after effect. False when the preset has no such variant.
-bool setVariant(AnimationEffect *effect, int variant);
+bool setVariant(KEzuEffect *effect, int variant);
 
 /// Such effects change something at once, and for as long as people like.
 bool canLastOn(const AnimationPreset *preset);
-bool canLastOn(const AnimationEffect &effect);
+bool canLastOn(const KEzuEffect &effect);
 
 /// How the text of the effect's shape is taken apart.
-TextBuild textBuild(const SlideTiming &timing, const AnimationEffect &effect);
+TextBuild textBuild(const KEzuOperation &timing, const KEzuEffect &effect);
 /// Makes the effects that are needed out of those that were made together with this one, and gives their ids.
-std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build);
+std::vector<int> setTextBuild(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build);
 /// element: of the build list
 void writeBuild(MarkupElement *element, TextBuild build);
 /// What a paragraph of that level waits for, counted from 0.
-AnimationEffect::Start startOfLevel(TextBuild build, int level);
+KEzuEffect::Start startOfLevel(TextBuild build, int level);
 /// A text that comes by paragraphs begins with the last one.
-void setTextReversed(SlideTiming *timing, int id, bool on);
-bool isTextReversed(const SlideTiming &timing, const AnimationEffect &effect);
+void setTextReversed(KEzuOperation *timing, int id, bool on);
+bool isTextReversed(const KEzuOperation &timing, const KEzuEffect &effect);
 /// Of texts by paragraphs: what lies behind them comes with an effect of its own. Only where it is seen.
-void keepBackgroundEffects(SlideTiming *timing, const drawing::AbstractShape *shape, bool isSeen);
+void keepBackgroundEffects(KEzuOperation *timing, const drawing::AbstractShape *shape, bool isSeen);
 
 /// Gives a shape the animations of another one, after those that it has and for the paragraphs of its own text. How many came.
-int paintEffects(const SlideTiming &from, unsigned source, SlideTiming *to, drawing::AbstractShape *shape);
+int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, drawing::AbstractShape *shape);
 
 /// A colour of the theme by its name in files, such as "accent2".
 drawing::Color schemeColor(const char *name);
 
 /// color: that shapes are dimmed to.
-void setAfterEffect(AnimationEffect *effect, AnimationEffect::AfterEffect after, const drawing::Color &color);
-drawing::Color dimColor(const AnimationEffect &effect);
+void setAfterEffect(KEzuEffect *effect, KEzuEffect::AfterEffect after, const drawing::Color &color);
+drawing::Color dimColor(const KEzuEffect &effect);
 
 // What AnimationPreset::Option asks for. Getters give what the effect does first.
-drawing::Color effectColor(const AnimationEffect &effect);
-void setEffectColor(AnimationEffect *effect, const drawing::Color &color);
+drawing::Color effectColor(const KEzuEffect &effect);
+void setEffectColor(KEzuEffect *effect, const drawing::Color &color);
 /// Of those with two colours: 0 the first, 1 the second.
-drawing::Color effectColor(const AnimationEffect &effect, int which);
-void setEffectColor(AnimationEffect *effect, int which, const drawing::Color &color);
+drawing::Color effectColor(const KEzuEffect &effect, int which);
+void setEffectColor(KEzuEffect *effect, int which, const drawing::Color &color);
 /// Font size and size in percent, angle in degrees, opacity in percent of what is seen.
-double effectAmount(const AnimationEffect &effect, AnimationPreset::Option option);
-void setEffectAmount(AnimationEffect *effect, AnimationPreset::Option option, double amount);
+double effectAmount(const KEzuEffect &effect, AnimationPreset::Option option);
+void setEffectAmount(KEzuEffect *effect, AnimationPreset::Option option, double amount);
 /// Of a size: which of width and height change.
 enum class Growth { Width = 1, Height = 2, Both = 3 };
-Growth effectGrowth(const AnimationEffect &effect);
-void setEffectGrowth(AnimationEffect *effect, Growth growth);
-QString effectFont(const AnimationEffect &effect);
-void setEffectFont(AnimationEffect *effect, const QString &family);
+Growth effectGrowth(const KEzuEffect &effect);
+void setEffectGrowth(KEzuEffect *effect, Growth growth);
+QString effectFont(const KEzuEffect &effect);
+void setEffectFont(KEzuEffect *effect, const QString &family);
 struct EffectFontStyle {
     bool isBold = false, isItalic = false, isUnderlined = false;
 };
-EffectFontStyle effectFontStyle(const AnimationEffect &effect);
-void setEffectFontStyle(AnimationEffect *effect, const EffectFontStyle &style);
+EffectFontStyle effectFontStyle(const KEzuEffect &effect);
+void setEffectFontStyle(KEzuEffect *effect, const EffectFontStyle &style);
 
 /// Empty when the shape has no text.
 AnimatedParagraphs paragraphsOf(const drawing::AbstractShape *shape);

@@ -37,23 +37,23 @@ TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
             SCOPED_TRACE(qPrintable(preset.name + QString::number(variant)));
             if (preset.isRandom || preset.isOfScheme)
                 continue;
-            SlideTiming timing(slide());
+            KEzuOperation timing(slide());
             const int id = timing.insert(makeEffect(preset, { 7 }, variant)).id();
-            const AnimationEffect &effect = *timing.find(id);
+            const KEzuEffect &effect = *timing.find(id);
             EXPECT_EQ(presetOf(effect), &preset);
             EXPECT_EQ(variantOf(effect), variant ? variant : preset.variant);
             EXPECT_EQ(effect.target().shape, 7u);
             EXPECT_FALSE(timing.markup().write().contains('{')) << "a word without its value";
             const SlideTimeLine line(slide(), timing);
             ASSERT_EQ(line.stepCount(), 1);
-            if (preset.kind == AnimationEffect::Media)
+            if (preset.kind == KEzuEffect::Media)
                 continue;
             ASSERT_EQ(line.objects().size(), 1u);
-            EXPECT_EQ(line.objects()[0].isHiddenAtFirst, preset.kind == AnimationEffect::Entrance);
+            EXPECT_EQ(line.objects()[0].isHiddenAtFirst, preset.kind == KEzuEffect::Entrance);
             const std::vector<QRectF> place { { 0.2, 0.3, 0.4, 0.2 } };
             const ObjectLook end = line.looks({ { 0, 0, 1e7 } }, place)[0];
-            EXPECT_EQ(end.isVisible, preset.kind != AnimationEffect::Exit && preset.number != 11);
-            if (preset.kind == AnimationEffect::Entrance && preset.number != 28) {
+            EXPECT_EQ(end.isVisible, preset.kind != KEzuEffect::Exit && preset.number != 11);
+            if (preset.kind == KEzuEffect::Entrance && preset.number != 28) {
                 EXPECT_NEAR(end.shift.x(), 0, 1e-6);
                 EXPECT_NEAR(end.shift.y(), 0, 1e-6);
                 EXPECT_NEAR(end.scaleX, 1, 1e-6);
@@ -69,25 +69,25 @@ TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
 
 TEST_F(PresetEffectsTest, variantsAndPresetsChangeWhatPeopleSetBefore)
 {
-    AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Entrance, 2), { 7, 1, 1 });
+    KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Entrance, 2), { 7, 1, 1 });
     effect.setDuration(3000);
     effect.setDelay(200);
-    effect.setStart(AnimationEffect::AfterPrevious);
+    effect.setStart(KEzuEffect::AfterPrevious);
     EXPECT_TRUE(setVariant(&effect, 4));
     EXPECT_TRUE(effect.markup().write().contains("0-#ppt_w/2"));
     EXPECT_EQ(effect.duration(), 3000);
     EXPECT_FALSE(setVariant(&effect, 16)) << "it doesn't come horizontally";
-    changePreset(&effect, *findPreset(AnimationEffect::Exit, 10));
+    changePreset(&effect, *findPreset(KEzuEffect::Exit, 10));
     EXPECT_EQ(effect.delay(), 200);
-    EXPECT_EQ(effect.start(), AnimationEffect::AfterPrevious);
+    EXPECT_EQ(effect.start(), KEzuEffect::AfterPrevious);
     EXPECT_EQ(effect.target(), (EffectTarget { 7, 1, 1 }));
     EXPECT_EQ(effect.duration(), 500);
 }
 
 TEST_F(PresetEffectsTest, optionsOfEmphases)
 {
-    const auto made = [](int number) { return makeEffect(*findPreset(AnimationEffect::Emphasis, number), { 7 }); };
-    AnimationEffect grows = made(59), turns = made(61), fades = made(62), letters = made(57), fills = made(54);
+    const auto made = [](int number) { return makeEffect(*findPreset(KEzuEffect::Emphasis, number), { 7 }); };
+    KEzuEffect grows = made(59), turns = made(61), fades = made(62), letters = made(57), fills = made(54);
     setEffectAmount(&grows, AnimationPreset::Size, 40);
     setEffectGrowth(&grows, Growth::Height);
     EXPECT_EQ(effectAmount(grows, AnimationPreset::Size), 40);
@@ -106,8 +106,8 @@ TEST_F(PresetEffectsTest, optionsOfEmphases)
 TEST_F(PresetEffectsTest, textIsTakenApart)
 {
     drawing::AbstractShape *shape = shapeWith(u"one\r\rthree\rfour");
-    const AnimationPreset &fade = *findPreset(AnimationEffect::Entrance, 10);
-    SlideTiming timing(slide());
+    const AnimationPreset &fade = *findPreset(KEzuEffect::Entrance, 10);
+    KEzuOperation timing(slide());
     const auto whole = addPreset(&timing, shape, fade);
     ASSERT_EQ(whole.size(), 1u);
     EXPECT_EQ(textBuild(timing, *timing.find(whole[0])), TextBuild::AsOneObject);
@@ -115,15 +115,15 @@ TEST_F(PresetEffectsTest, textIsTakenApart)
     ASSERT_EQ(pieces.size(), 4u) << "empty paragraphs don't count, the box does";
     EXPECT_TRUE(timing.find(pieces[0])->target().isBackground);
     EXPECT_EQ(timing.find(pieces[2])->target(), (EffectTarget { shape->id(), 2, 2 }));
-    EXPECT_EQ(timing.find(pieces[2])->start(), AnimationEffect::OnClick);
+    EXPECT_EQ(timing.find(pieces[2])->start(), KEzuEffect::OnClick);
     EXPECT_EQ(textBuild(timing, *timing.find(pieces[3])), TextBuild::ByParagraph);
     const auto together = setTextBuild(&timing, pieces[3], shape, TextBuild::AllAtOnce);
     ASSERT_EQ(together.size(), 4u);
-    EXPECT_EQ(timing.find(together[3])->start(), AnimationEffect::WithPrevious);
+    EXPECT_EQ(timing.find(together[3])->start(), KEzuEffect::WithPrevious);
     EXPECT_EQ(setTextBuild(&timing, together[0], shape, TextBuild::AsOneObject).size(), 1u);
     EXPECT_EQ(timing.sequences[0].effects.size(), 1u);
     EXPECT_TRUE(timing.sequences[0].effects[0].target().isWhole());
-    const auto exits = addPreset(&timing, shape, *findPreset(AnimationEffect::Exit, 10), TextBuild::ByParagraph);
+    const auto exits = addPreset(&timing, shape, *findPreset(KEzuEffect::Exit, 10), TextBuild::ByParagraph);
     ASSERT_EQ(exits.size(), 4u);
     EXPECT_TRUE(timing.find(exits[3])->target().isBackground) << "the box goes last";
 }
@@ -133,14 +133,14 @@ TEST_F(PresetEffectsTest, placeholdersMoveAsTheirLayoutSays)
     ISlideBase *layout = slide()->getFollowedSlide();
     VynIndividualShape *title = slidePlaceholders(slide()).front();
     title->textFrame()->ensureTextStream()->InsertText(0, 0, u"one", 3, nullptr, 0);
-    SlideTiming above(layout);
-    addPreset(&above, title->follow(), *findPreset(AnimationEffect::Entrance, 10));
+    KEzuOperation above(layout);
+    addPreset(&above, title->follow(), *findPreset(KEzuEffect::Entrance, 10));
     above.store();
     const SlideTimeLine line(slide());
     ASSERT_EQ(line.objects().size(), 1u);
     EXPECT_EQ(line.objects()[0].shape, title->id());
-    SlideTiming own(slide());
-    addPreset(&own, title, *findPreset(AnimationEffect::Exit, 10));
+    KEzuOperation own(slide());
+    addPreset(&own, title, *findPreset(KEzuEffect::Exit, 10));
     own.store();
     EXPECT_FALSE(SlideTimeLine(slide()).objects()[0].isHiddenAtFirst) << "its own animations take the place";
 }
@@ -149,10 +149,10 @@ TEST_F(PresetEffectsTest, inheritedEffectsKeepTheOrderOfTheirPage)
 {
     const auto placeholders = slidePlaceholders(slide());
     ASSERT_GE(placeholders.size(), 2u);
-    SlideTiming above(slide()->getFollowedSlide());
+    KEzuOperation above(slide()->getFollowedSlide());
     for (const size_t index : { 1u, 0u }) {
         placeholders[index]->textFrame()->ensureTextStream()->InsertText(0, 0, u"one", 3, nullptr, 0);
-        addPreset(&above, placeholders[index]->follow(), *findPreset(AnimationEffect::Entrance, 10));
+        addPreset(&above, placeholders[index]->follow(), *findPreset(KEzuEffect::Entrance, 10));
     }
     above.store();
     const SlideTimeLine line(slide());
@@ -163,9 +163,9 @@ TEST_F(PresetEffectsTest, inheritedEffectsKeepTheOrderOfTheirPage)
 TEST_F(PresetEffectsTest, someLastUntilTheNextClick)
 {
     for (const bool untilClick : { true, false }) {
-        SlideTiming timing(slide());
-        const int id = timing.insert(makeEffect(*findPreset(AnimationEffect::Emphasis, 62), { 7 })).id();
-        timing.insert(makeEffect(*findPreset(AnimationEffect::Entrance, 1), { 8 }));
+        KEzuOperation timing(slide());
+        const int id = timing.insert(makeEffect(*findPreset(KEzuEffect::Emphasis, 62), { 7 })).id();
+        timing.insert(makeEffect(*findPreset(KEzuEffect::Entrance, 1), { 8 }));
         timing.find(id)->setLastsOn(untilClick);
         EXPECT_EQ(std::as_const(timing).find(id)->endsWithNextClick(), untilClick);
         const SlideTimeLine line(slide(), timing);
@@ -181,7 +181,7 @@ TEST_F(PresetEffectsTest, waysOfAChangeKeepWhatItChangesTo)
     const drawing::Color wanted = drawing::Color::fromRgb(0x12AB34);
     for (const int number : { 54, 56, 57, 60 }) {
         SCOPED_TRACE(number);
-        AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Emphasis, number), { 7 });
+        KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Emphasis, number), { 7 });
         const bool isSize = number == 57;
         const auto state = [&] { return isSize ? QString::number(effectAmount(effect, AnimationPreset::FontSize)) : effectColor(effect).toRgb().name(); };
         if (isSize)
@@ -200,7 +200,7 @@ TEST_F(PresetEffectsTest, waysOfAChangeKeepWhatItChangesTo)
         }
         EXPECT_EQ(presetOf(effect)->number, number);
     }
-    AnimationEffect writer = makeEffect(*findPreset(AnimationEffect::Entrance, 27), { 7 });
+    KEzuEffect writer = makeEffect(*findPreset(KEzuEffect::Entrance, 27), { 7 });
     setEffectColor(&writer, 1, wanted);
     EXPECT_EQ(effectColor(writer, 1).toRgb(), wanted.toRgb());
     EXPECT_NE(effectColor(writer, 0).toRgb(), wanted.toRgb());

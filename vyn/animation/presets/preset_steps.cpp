@@ -112,7 +112,7 @@ private:
         time.set("dur", length);
         const bool isFilter = behaviour.name == "p:animEffect";
         // Exits end with the shape being hidden, so that nothing of them has to stay.
-        const bool holds = step.has("hold") || (!step.has("free") && !isFilter && m_kind != AnimationEffect::Exit && length != QLatin1String("indefinite"));
+        const bool holds = step.has("hold") || (!step.has("free") && !isFilter && m_kind != KEzuEffect::Exit && length != QLatin1String("indefinite"));
         if (holds)
             time.set("fill", "hold");
         for (const char *easing : { "accel", "decel" }) {

@@ -138,13 +138,13 @@ const AnimationPreset *findPreset(int kind, int number, bool ofScheme)
     return findWhere([&](const AnimationPreset &preset) { return preset.kind == kind && preset.number == number && preset.isOfScheme == ofScheme; });
 }
 
-const AnimationPreset *presetOf(const AnimationEffect &effect)
+const AnimationPreset *presetOf(const KEzuEffect &effect)
 {
     return findWhere(
         [&](const AnimationPreset &preset) { return preset.kind == effect.kind() && preset.inFiles == effect.preset(); });
 }
 
-int variantOf(const AnimationEffect &effect)
+int variantOf(const KEzuEffect &effect)
 {
     const AnimationPreset *preset = presetOf(effect);
     if (!preset)

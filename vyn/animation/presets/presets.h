@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-class AnimationEffect;
+class KEzuEffect;
 
 /// An effect that people choose. All of them stand in resources/res/tables/animations.txt.
 struct AnimationPreset {
@@ -19,7 +19,7 @@ struct AnimationPreset {
         std::vector<std::pair<QString, QString>> values {};
     };
 
-    int kind = 0; ///< AnimationEffect::Kind
+    int kind = 0; ///< KEzuEffect::Kind
     int number = 0; ///< as scripts count effects
     int inFiles = 0;
     QString group {}, name {}; ///< translated; without a group it isn't offered
@@ -42,9 +42,9 @@ struct AnimationPreset {
 
 /// In the order in which they are offered.
 const std::vector<AnimationPreset> &animationPresets();
-/// kind: of AnimationEffect. Null when there is none.
+/// kind: of KEzuEffect. Null when there is none.
 const AnimationPreset *findPreset(int kind, int number, bool ofScheme = false);
 /// Null for effects that we don't know by name.
-const AnimationPreset *presetOf(const AnimationEffect &effect);
+const AnimationPreset *presetOf(const KEzuEffect &effect);
 /// The number of the variant; 0 without any.
-int variantOf(const AnimationEffect &effect);
+int variantOf(const KEzuEffect &effect);

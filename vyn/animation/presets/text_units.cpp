@@ -2,7 +2,7 @@
 
 #include "vyn/animation/presets/presets.h"
 
-TextDelay usualTextDelay(const AnimationEffect &effect)
+TextDelay usualTextDelay(const KEzuEffect &effect)
 {
     constexpr double HalfASecond = 500, Tenth = 0.1, Instant = 2;
     constexpr int GrowAndTurn = 31;
@@ -17,58 +17,58 @@ TextDelay usualTextDelay(const AnimationEffect &effect)
     return { false, preset && preset->number == GrowAndTurn ? Short : Tenth };
 }
 
-TextDelay textDelay(const AnimationEffect &effect)
+TextDelay textDelay(const KEzuEffect &effect)
 {
     const MarkupElement *iterate = effect.markup().find("p:iterate"), *time = iterate ? iterate->child("p:tmAbs") : nullptr;
     return time ? TextDelay { true, time->number("val") } : TextDelay { false, effect.textInterval() };
 }
 
-static void setTextDelay(AnimationEffect *effect, AnimationEffect::TextUnit unit, const TextDelay &delay)
+static void setTextDelay(KEzuEffect *effect, KEzuEffect::TextUnit unit, const TextDelay &delay)
 {
     delay.isTime ? effect->setTextDelay(unit, delay.value) : effect->setTextUnit(unit, delay.value);
 }
 
-void setTextUnit(AnimationEffect *effect, AnimationEffect::TextUnit unit)
+void setTextUnit(KEzuEffect *effect, KEzuEffect::TextUnit unit)
 {
     setTextDelay(effect, unit, usualTextDelay(*effect));
 }
 
-void setTextDelay(AnimationEffect *effect, double value)
+void setTextDelay(KEzuEffect *effect, double value)
 {
     setTextDelay(effect, effect->textUnit(), { usualTextDelay(*effect).isTime, value });
 }
 
-static bool areOnOneText(const AnimationEffect &a, const AnimationEffect &b)
+static bool areOnOneText(const KEzuEffect &a, const KEzuEffect &b)
 {
     return a.id() != b.id() && a.target() == b.target() && !a.target().isBackground;
 }
 
-void SetTextUnitOnParagraph(SlideTiming *timing, int id, AnimationEffect::TextUnit unit)
+void SetTextUnitOnParagraph(KEzuOperation *timing, int id, KEzuEffect::TextUnit unit)
 {
-    AnimationEffect *own = timing->find(id);
+    KEzuEffect *own = timing->find(id);
     if (!own)
         return;
     setTextUnit(own, unit);
-    for (EffectSequence &sequence : timing->sequences) {
-        for (AnimationEffect &effect : sequence.effects) {
+    for (KEzuSequence &sequence : timing->sequences) {
+        for (KEzuEffect &effect : sequence.effects) {
             if (areOnOneText(effect, *own) && std::as_const(effect).textUnit() != unit)
                 effect.setTextUnit(unit, 0);
         }
     }
 }
 
-void SyncTextUnit(SlideTiming *timing, int id)
+void SyncTextUnit(KEzuOperation *timing, int id)
 {
-    AnimationEffect *own = timing->find(id);
+    KEzuEffect *own = timing->find(id);
     if (!own)
         return;
-    const AnimationEffect::TextUnit unit = std::as_const(*own).textUnit();
-    for (EffectSequence &sequence : timing->sequences) {
-        for (AnimationEffect &effect : sequence.effects) {
-            const AnimationEffect::TextUnit other = std::as_const(effect).textUnit();
+    const KEzuEffect::TextUnit unit = std::as_const(*own).textUnit();
+    for (KEzuSequence &sequence : timing->sequences) {
+        for (KEzuEffect &effect : sequence.effects) {
+            const KEzuEffect::TextUnit other = std::as_const(effect).textUnit();
             if (!areOnOneText(effect, *own) || other == unit)
                 continue;
-            if (unit != AnimationEffect::AllAtOnce) {
+            if (unit != KEzuEffect::AllAtOnce) {
                 effect.setTextUnit(unit, 0);
             } else {
                 own->setTextUnit(other, 0);

@@ -7,13 +7,13 @@ struct TextDelay {
     double value = 0;
 };
 /// What suits the effect: those that take no time, or don't end, count in time.
-TextDelay usualTextDelay(const AnimationEffect &effect);
-TextDelay textDelay(const AnimationEffect &effect);
+TextDelay usualTextDelay(const KEzuEffect &effect);
+TextDelay textDelay(const KEzuEffect &effect);
 /// With the usual delay.
-void setTextUnit(AnimationEffect *effect, AnimationEffect::TextUnit unit);
-void setTextDelay(AnimationEffect *effect, double value);
+void setTextUnit(KEzuEffect *effect, KEzuEffect::TextUnit unit);
+void setTextDelay(KEzuEffect *effect, double value);
 
 /// A text can't come letter by letter in one effect and at once in another one: others on the same paragraph follow.
-void SetTextUnitOnParagraph(SlideTiming *timing, int id, AnimationEffect::TextUnit unit);
+void SetTextUnitOnParagraph(KEzuOperation *timing, int id, KEzuEffect::TextUnit unit);
 /// The same when an effect is new: it follows the others, unless it brings letters or words itself.
-void SyncTextUnit(SlideTiming *timing, int id);
+void SyncTextUnit(KEzuOperation *timing, int id);

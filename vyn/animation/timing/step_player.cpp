@@ -151,7 +151,7 @@ void StepPlayer::playChildren(const Node &node, double time, Parent state)
     for (int i = 0; i < text->pieces; ++i) {
         m_piece = text->firstPiece + i;
         const AnimatedObject &piece = m_objects[size_t(m_piece)];
-        const int number = node.unit == AnimationEffect::ByWord ? piece.word : piece.letter;
+        const int number = node.unit == KEzuEffect::ByWord ? piece.word : piece.letter;
         const double now = time - (node.runsBackwards ? node.units - 1 - number : number) * node.interval;
         if (now >= 0)
             playAll(now, now >= alone ? Parent::IsOver : Parent::Runs);

@@ -25,7 +25,7 @@ SlideTimeLine::SlideTimeLine(ISlideBase *slide)
         readTimeLine(this, *markup, slide->getRecord()->rawParts(), slide);
 }
 
-SlideTimeLine::SlideTimeLine(ISlideBase *slide, const SlideTiming &timing)
+SlideTimeLine::SlideTimeLine(ISlideBase *slide, const KEzuOperation &timing)
     : m_sequences(1)
 {
     const auto drawn = withRandomPresets(timing);

@@ -10,7 +10,7 @@
 #include <memory>
 #include <vector>
 
-class SlideTiming;
+class KEzuOperation;
 struct ISlideBase;
 struct MarkupElement;
 namespace zav {
@@ -127,7 +127,7 @@ public:
     /// Without any steps when the slide has no animations.
     explicit SlideTimeLine(ISlideBase *slide);
     /// Of animations that the slide doesn't have yet.
-    SlideTimeLine(ISlideBase *slide, const SlideTiming &timing);
+    SlideTimeLine(ISlideBase *slide, const KEzuOperation &timing);
     ~SlideTimeLine();
     SlideTimeLine(SlideTimeLine &&) noexcept;
 

@@ -31,7 +31,7 @@ struct SlideTimeLine::Node {
     double once = 0, whole = 0; ///< how long it takes, and with all repetitions
 
     /// Its text begins piece by piece.
-    int unit = 0; ///< AnimationEffect::TextUnit
+    int unit = 0; ///< KEzuEffect::TextUnit
     double interval = 0; ///< milliseconds
     int units = 0;
     bool runsBackwards = false;

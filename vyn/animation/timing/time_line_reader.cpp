@@ -221,7 +221,7 @@ private:
     void readIteration(const MarkupElement &iterate, Node *node)
     {
         const auto child = std::find_if(node->children.begin(), node->children.end(), [](const Node &own) { return own.object >= 0; });
-        node->unit = iterate.is("type", "lt") ? AnimationEffect::ByLetter : iterate.is("type", "wd") ? AnimationEffect::ByWord : 0;
+        node->unit = iterate.is("type", "lt") ? KEzuEffect::ByLetter : iterate.is("type", "wd") ? KEzuEffect::ByWord : 0;
         if (!node->unit || child == node->children.end())
             return;
         node->object = child->object;
@@ -237,7 +237,7 @@ private:
     void addCounting(Node *node)
     {
         const auto child = std::find_if(node->children.begin(), node->children.end(), [](const Node &own) { return own.object >= 0; });
-        if (child == node->children.end() || !takeApart(child->object, AnimationEffect::ByLetter))
+        if (child == node->children.end() || !takeApart(child->object, KEzuEffect::ByLetter))
             return;
         m_line.m_objects[size_t(child->object)].counts = true;
         Node counting;
@@ -260,8 +260,8 @@ private:
         if (!objects[size_t(index)].pieces) {
             // Later effects may count in words; letters know theirs.
             constexpr size_t MostPieces = 500;
-            auto letters = m_textPieces(objects[size_t(index)], AnimationEffect::ByLetter);
-            const auto words = m_textPieces(objects[size_t(index)], AnimationEffect::ByWord);
+            auto letters = m_textPieces(objects[size_t(index)], KEzuEffect::ByLetter);
+            const auto words = m_textPieces(objects[size_t(index)], KEzuEffect::ByWord);
             if (letters.size() > MostPieces)
                 letters = words;
             if (letters.empty() || letters.size() > MostPieces)
@@ -283,7 +283,7 @@ private:
             objects[size_t(index)].pieces = int(letters.size());
         }
         const AnimatedObject &last = objects[size_t(objects[size_t(index)].firstPiece + objects[size_t(index)].pieces - 1)];
-        return (unit == AnimationEffect::ByWord ? last.word : last.letter) + 1;
+        return (unit == KEzuEffect::ByWord ? last.word : last.letter) + 1;
     }
 
     void readBehaviour(const MarkupElement &element, Node *node, Node::Kind kind)
@@ -583,7 +583,7 @@ TextPieces textPiecesOf(ISlideBase *slide)
                 }
                 if (text[i].isSpace())
                     continue;
-                const bool isWord = unit == AnimationEffect::ByWord;
+                const bool isWord = unit == KEzuEffect::ByWord;
                 int end = i + 1, word = 0;
                 if (isWord && isWithoutBlanks(text[i])) {
                     if (stream && stream->FindSegmentation(start + i, 1, &word, 0) == S_OK)
@@ -625,7 +625,7 @@ void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::R
     line->m_aspect = size.isEmpty() ? 1 : size.width() / size.height();
 }
 
-double lengthOf(const AnimationEffect &effect, ISlideBase *slide)
+double lengthOf(const KEzuEffect &effect, ISlideBase *slide)
 {
     SlideTimeLine line(nullptr);
     TimingReader::Node node;

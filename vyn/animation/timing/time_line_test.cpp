@@ -225,9 +225,9 @@ TEST_F(TimeLineTest, lettersComeOneAfterTheOther)
 {
     auto *shape = slide->getShapeTree()->createIndividualShape(drawing::ShapeRect);
     shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"ab cd\refg", 9, nullptr, 0);
-    SlideTiming timing(slide);
-    AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Entrance, 10), { shape->id() });
-    effect.setTextUnit(AnimationEffect::ByLetter, 0.5);
+    KEzuOperation timing(slide);
+    KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Entrance, 10), { shape->id() });
+    effect.setTextUnit(KEzuEffect::ByLetter, 0.5);
     const int id = timing.insert(effect).id();
     const SlideTimeLine letters(slide, timing);
     ASSERT_EQ(letters.objects().size(), 1u + 7u) << "blanks and ends of paragraphs don't count";
@@ -237,20 +237,20 @@ TEST_F(TimeLineTest, lettersComeOneAfterTheOther)
     EXPECT_NEAR(look(letters, 700, 2).opacity, 0.9, 1e-9);
     EXPECT_TRUE(look(letters, 99999, 7).isVisible);
 
-    timing.find(id)->setTextUnit(AnimationEffect::ByWord, 1);
+    timing.find(id)->setTextUnit(KEzuEffect::ByWord, 1);
     timing.find(id)->setTextRunsBackwards(true);
     const SlideTimeLine words(slide, timing);
     EXPECT_EQ(words.duration(0, 0), 3 * 500);
     EXPECT_FALSE(look(words, 400, 1).isVisible);
     EXPECT_TRUE(look(words, 400, 7).isVisible) << "the last word comes first";
 
-    timing.find(id)->setTextUnit(AnimationEffect::ByLetter, 0.5);
+    timing.find(id)->setTextUnit(KEzuEffect::ByLetter, 0.5);
     KTransToolGuard step(&presentation->undo(), u"insert");
     TxBeanGCPRange place { 3, 0 };
     ASSERT_EQ(S_OK, omath::MathEditor(shape->textFrame()).insert(place, QStringLiteral("x^2=1")));
     const SlideTimeLine withEquation(slide, timing);
     EXPECT_EQ(withEquation.objects().size(), 1u + 7u + 1u) << "an equation isn't taken apart";
-    timing.find(id)->setTextUnit(AnimationEffect::ByWord, 1);
+    timing.find(id)->setTextUnit(KEzuEffect::ByWord, 1);
     const size_t before = SlideTimeLine(slide, timing).objects().size();
     shape->textFrame()->textstream()->InsertText(0, 0, u"今天天气很好 ", 7, nullptr, 0);
     EXPECT_GT(SlideTimeLine(slide, timing).objects().size(), before + 1) << "Chinese words have no blanks between them";
@@ -259,9 +259,9 @@ TEST_F(TimeLineTest, lettersComeOneAfterTheOther)
 
 TEST_F(TimeLineTest, exitsBeginWhereShapesAreByNow)
 {
-    SlideTiming timing(slide);
-    timing.insert(makeEffect(*findPreset(AnimationEffect::MotionPath, 149), { 7 })); // to the right by a quarter
-    timing.insert(makeEffect(*findPreset(AnimationEffect::Exit, 2), { 7 }));
+    KEzuOperation timing(slide);
+    timing.insert(makeEffect(*findPreset(KEzuEffect::MotionPath, 149), { 7 })); // to the right by a quarter
+    timing.insert(makeEffect(*findPreset(KEzuEffect::Exit, 2), { 7 }));
     const SlideTimeLine line(slide, timing);
     const QRectF place(0.2, 0.4, 0.4, 0.2);
     const ObjectLook leaving = line.looks({ { 0, 0, 9999 }, { 0, 1, 250 } }, { place })[0];
@@ -330,8 +330,8 @@ TEST_F(TimeLineTest, someEffectsPlayOnce)
         bool soon, later; ///< it begins again after 200 and 2000 ms
     } cases[] = { { "always", true, true }, { "whenNotActive", false, true }, { "never", false, false } };
     for (const auto &c : cases) {
-        SlideTiming timing(slide);
-        AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Entrance, 10), { 7 });
+        KEzuOperation timing(slide);
+        KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Entrance, 10), { 7 });
         effect.markup().child("p:cTn")->set("restart", c.restart);
         timing.insert(std::move(effect));
         const SlideTimeLine line(slide, timing);

@@ -14,7 +14,7 @@ struct ISlide;
 struct ISlideBase;
 struct IViewEvent;
 class FilmedMedia;
-class SlideTiming;
+class KEzuOperation;
 namespace vynoldapi {
 struct SlideShowView;
 }
@@ -81,7 +81,7 @@ struct IKPreviewPara : IUnknown {
     virtual ISlideBase *GetPage() = 0;
     virtual ISlideBase *GetPageBefore() = 0;
     /// The effects to play; null for those of the page.
-    virtual const SlideTiming *GetTiming() = 0;
+    virtual const KEzuOperation *GetTiming() = 0;
     /// All was played.
     virtual void Finished() = 0;
 };

@@ -28,7 +28,7 @@ class KVPrintOptions;
 class KVSlideShowWindow;
 class KPresDocProtection;
 class KVSlideShowWindows;
-class SlideTiming;
+class KEzuOperation;
 struct IKDocumentProperties;
 struct IKPermission;
 struct IKPlayerControl;
@@ -202,7 +202,7 @@ public:
     HRESULT runTransitionPreview();
     HRESULT runAllEffectPreview();
     /// Effects that the page need not have.
-    HRESULT runEffectPreview(const SlideTiming &effects);
+    HRESULT runEffectPreview(const KEzuOperation &effects);
     HRESULT endPreview();
     /// Null while nothing plays there.
     vynoldapi::SlideShowWindow *previewWindow() const;
@@ -278,7 +278,7 @@ private:
     void rebuildSectionSlideLists();
 
     HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
-    HRESULT runPreview(const char *name, int parts, const SlideTiming *timing);
+    HRESULT runPreview(const char *name, int parts, const KEzuOperation *timing);
 
     void tellRenamed();
 

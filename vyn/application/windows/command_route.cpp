@@ -8,6 +8,7 @@
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/document_rights.h"
+#include "core/layer/share_info.h"
 #include "core/layer/uil_global.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/statistics.h"
@@ -33,6 +34,9 @@ constexpr int Running = 12;
 /// Masters are only offered where masters are shown.
 constexpr uint32_t kMasterCommands[] = { CmdDuplicateSlideMaster, CmdNewSlideMaster, CmdNewSlideLayout, CmdDeleteMaster,
     CmdRenameMaster };
+
+/// Who inserts something is done with painting formats.
+constexpr uint32_t kEndPainters[] = { CmdMovieFile, CmdSoundFile, CmdInsertClipArt, CmdInsertPictureFromFile, CmdPaste };
 
 HRESULT answer(void *out, ZVALUE value)
 {
@@ -325,6 +329,9 @@ HRESULT runCommand(const CommandCall &call)
         return route(call);
 
     s_outermost = &call;
+    GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
+    if (tools && std::count(std::begin(kEndPainters), std::end(kEndPainters), call.id))
+        tools->deActive(SharePainters);
     StatisticsManager::getInstance().count("commands", int(call.id));
     const auto told = listeners(); // they may stop listening meanwhile
     for (CommandListener *listener : told)

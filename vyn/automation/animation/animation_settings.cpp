@@ -20,9 +20,9 @@ constexpr double Second = 1000;
 
 namespace {
 
-const AnimationEffect *firstEffect(const SlideTiming &timing, unsigned shape)
+const KEzuEffect *firstEffect(const KEzuOperation &timing, unsigned shape)
 {
-    for (const AnimationEffect &effect : timing.sequences.front().effects) {
+    for (const KEzuEffect &effect : timing.sequences.front().effects) {
         if (effect.target().shape == shape)
             return &effect;
     }
@@ -46,17 +46,17 @@ template <size_t N> int ownValue(const std::pair<int, int> (&pairs)[N], int scri
     }
     return missing;
 }
-constexpr std::pair<int, int> kAfterEffects[] = { { 0, AnimationEffect::Stays }, { 1, AnimationEffect::Hides }, { 2, AnimationEffect::Dims },
-    { 3, AnimationEffect::HidesOnNextClick } };
+constexpr std::pair<int, int> kAfterEffects[] = { { 0, KEzuEffect::Stays }, { 1, KEzuEffect::Hides }, { 2, KEzuEffect::Dims },
+    { 3, KEzuEffect::HidesOnNextClick } };
 constexpr std::pair<int, int> kLevels[] = { { 0, 0 }, { 16, 1 }, { 1, 2 }, { 2, 3 }, { 3, 4 }, { 4, 5 }, { 5, 6 } };
 constexpr std::pair<int, int> kUnits[]
-    = { { 0, AnimationEffect::AllAtOnce }, { 1, AnimationEffect::ByWord }, { 2, AnimationEffect::ByLetter } };
+    = { { 0, KEzuEffect::AllAtOnce }, { 1, KEzuEffect::ByWord }, { 2, KEzuEffect::ByLetter } };
 
 /// The effect and those that one text was taken apart into with it.
-std::vector<int> madeWith(const SlideTiming &timing, const AnimationEffect &first)
+std::vector<int> madeWith(const KEzuOperation &timing, const KEzuEffect &first)
 {
     std::vector<int> ids;
-    for (const AnimationEffect &effect : timing.sequences.front().effects) {
+    for (const KEzuEffect &effect : timing.sequences.front().effects) {
         const bool isOne = effect.target().shape == first.target().shape && first.group() >= 0 && effect.group() == first.group();
         if (isOne || effect.id() == first.id())
             ids.push_back(effect.id());
@@ -64,14 +64,14 @@ std::vector<int> madeWith(const SlideTiming &timing, const AnimationEffect &firs
     return ids;
 }
 
-void removeOtherEffects(SlideTiming *timing, unsigned shape)
+void removeOtherEffects(KEzuOperation *timing, unsigned shape)
 {
-    const AnimationEffect *first = firstEffect(*timing, shape);
+    const KEzuEffect *first = firstEffect(*timing, shape);
     const std::vector<int> kept = first ? madeWith(*timing, *first) : std::vector<int>();
-    for (EffectSequence &sequence : timing->sequences) {
+    for (KEzuSequence &sequence : timing->sequences) {
         auto &effects = sequence.effects;
-        const auto isOther = [&](const AnimationEffect &effect) {
-            return effect.target().shape == shape && effect.kind() != AnimationEffect::Media && std::find(kept.begin(), kept.end(), effect.id()) == kept.end();
+        const auto isOther = [&](const KEzuEffect &effect) {
+            return effect.target().shape == shape && effect.kind() != KEzuEffect::Media && std::find(kept.begin(), kept.end(), effect.id()) == kept.end();
         };
         effects.erase(std::remove_if(effects.begin(), effects.end(), isOther), effects.end());
     }
@@ -105,17 +105,17 @@ private:
         drawing::Fill fill() override
         {
             const auto timing = timingOf(page->get());
-            const AnimationEffect *effect = firstEffect(*timing, id);
-            return drawing::Fill(effect && effect->afterEffect() == AnimationEffect::Dims ? dimColor(*effect) : schemeColor("bg2"));
+            const KEzuEffect *effect = firstEffect(*timing, id);
+            return drawing::Fill(effect && effect->afterEffect() == KEzuEffect::Dims ? dimColor(*effect) : schemeColor("bg2"));
         }
         HRESULT setFill(const drawing::Fill &fill) override
         {
-            SlideTiming timing(page->get());
-            const AnimationEffect *first = firstEffect(timing, id);
+            KEzuOperation timing(page->get());
+            const KEzuEffect *first = firstEffect(timing, id);
             if (!first)
                 return E_FAIL;
             for (const int effect : madeWith(timing, *first))
-                setAfterEffect(timing.find(effect), AnimationEffect::Dims, fill.color());
+                setAfterEffect(timing.find(effect), KEzuEffect::Dims, fill.color());
             return timing.store();
         }
         HRESULT showFill(bool) override { return E_NOTIMPL; }
@@ -187,9 +187,9 @@ template <class T, class Edit> HRESULT KVAnimationSettings::change(const char *m
     return apiCall(
         this, m_page.document(), { "KVAnimationSettings", method },
         [&] {
-            SlideTiming timing(m_page.get());
+            KEzuOperation timing(m_page.get());
             for (const unsigned shape : m_shapes) {
-                const AnimationEffect *first = firstEffect(timing, shape);
+                const KEzuEffect *first = firstEffect(timing, shape);
                 edit(timing, shape, first ? first->id() : 0);
                 removeOtherEffects(&timing, shape);
             }
@@ -200,7 +200,7 @@ template <class T, class Edit> HRESULT KVAnimationSettings::change(const char *m
 
 template <class T, class Edit> HRESULT KVAnimationSettings::changeEffects(const char *method, const T &value, Edit &&edit)
 {
-    return change(method, value, [&](SlideTiming &timing, unsigned, int id) {
+    return change(method, value, [&](KEzuOperation &timing, unsigned, int id) {
         for (const int effect : id ? madeWith(timing, *timing.find(id)) : std::vector<int>())
             edit(timing, *timing.find(effect));
     });
@@ -218,7 +218,7 @@ HRESULT KVAnimationSettings::get_SoundEffect(vynoldapi::SoundEffect **result)
         return result ? E_FAIL : E_INVALIDARG;
     std::vector<EffectRef> effects;
     for (const unsigned shape : m_shapes) {
-        const AnimationEffect *first = firstEffect(*timing, shape);
+        const KEzuEffect *first = firstEffect(*timing, shape);
         for (const int id : first ? madeWith(*timing, *first) : std::vector<int>())
             effects.push_back({ m_page, id });
     }
@@ -227,7 +227,7 @@ HRESULT KVAnimationSettings::get_SoundEffect(vynoldapi::SoundEffect **result)
 
 HRESULT KVAnimationSettings::get_EntryEffect(int32_t *result)
 {
-    return read(result, [](const SlideTiming &, const AnimationEffect *effect) { return effect ? entryCodeOf(*effect) : 0; });
+    return read(result, [](const KEzuOperation &, const KEzuEffect *effect) { return effect ? entryCodeOf(*effect) : 0; });
 }
 
 HRESULT KVAnimationSettings::put_EntryEffect(int32_t value)
@@ -235,8 +235,8 @@ HRESULT KVAnimationSettings::put_EntryEffect(int32_t value)
     const EntryEffect *entry = findEntryEffect(value);
     if (!entry)
         return S_OK;
-    const AnimationPreset &preset = *findPreset(AnimationEffect::Entrance, entry->preset);
-    return change("put_EntryEffect", value, [&](SlideTiming &timing, unsigned shape, int id) {
+    const AnimationPreset &preset = *findPreset(KEzuEffect::Entrance, entry->preset);
+    return change("put_EntryEffect", value, [&](KEzuOperation &timing, unsigned shape, int id) {
         drawing::AbstractShape *own = m_page.get()->getShapeTree()->find(shape);
         if (!id && own) {
             for (const int made : addPreset(&timing, own, preset))
@@ -252,15 +252,15 @@ HRESULT KVAnimationSettings::put_EntryEffect(int32_t value)
 
 HRESULT KVAnimationSettings::get_AfterEffect(int32_t *result)
 {
-    return read(result, [](const SlideTiming &, const AnimationEffect *effect) { return effect ? scriptValue(kAfterEffects, effect->afterEffect(), 0) : 0; });
+    return read(result, [](const KEzuOperation &, const KEzuEffect *effect) { return effect ? scriptValue(kAfterEffects, effect->afterEffect(), 0) : 0; });
 }
 
 HRESULT KVAnimationSettings::put_AfterEffect(int32_t value)
 {
     if (value == Mixed)
         return S_OK;
-    const auto after = AnimationEffect::AfterEffect(ownValue(kAfterEffects, value, AnimationEffect::Stays));
-    return changeEffects("put_AfterEffect", value, [after](SlideTiming &, AnimationEffect &effect) { effect.setAfterEffect(after); });
+    const auto after = KEzuEffect::AfterEffect(ownValue(kAfterEffects, value, KEzuEffect::Stays));
+    return changeEffects("put_AfterEffect", value, [after](KEzuOperation &, KEzuEffect &effect) { effect.setAfterEffect(after); });
 }
 
 HRESULT KVAnimationSettings::get_AnimationOrder(int32_t *result)
@@ -269,11 +269,11 @@ HRESULT KVAnimationSettings::get_AnimationOrder(int32_t *result)
         return result ? E_FAIL : E_INVALIDARG;
     const auto timing = timingOf(m_page.get());
     std::vector<unsigned> before;
-    for (const AnimationEffect &effect : timing->sequences.front().effects) {
+    for (const KEzuEffect &effect : timing->sequences.front().effects) {
         const unsigned shape = effect.target().shape;
         if (m_shapes.size() == 1 && shape == m_shapes.front())
             return answer(result, before.size() + 1);
-        if (effect.kind() == AnimationEffect::Entrance && std::find(before.begin(), before.end(), shape) == before.end())
+        if (effect.kind() == KEzuEffect::Entrance && std::find(before.begin(), before.end(), shape) == before.end())
             before.push_back(shape);
     }
     return S_FALSE;
@@ -288,11 +288,11 @@ HRESULT KVAnimationSettings::put_AnimationOrder(int32_t value)
     return apiCall(
         this, m_page.document(), { "KVAnimationSettings", "put_AnimationOrder" },
         [&] {
-            SlideTiming timing(m_page.get());
+            KEzuOperation timing(m_page.get());
             auto &effects = timing.sequences.front().effects;
             const unsigned own = m_shapes.front();
-            const auto isOwn = [own](const AnimationEffect &effect) { return effect.target().shape == own; };
-            std::vector<AnimationEffect> moved, rest;
+            const auto isOwn = [own](const KEzuEffect &effect) { return effect.target().shape == own; };
+            std::vector<KEzuEffect> moved, rest;
             std::partition_copy(effects.begin(), effects.end(), std::back_inserter(moved), std::back_inserter(rest), isOwn);
             // Behind as many other shapes as there are to be before it.
             std::vector<unsigned> before;
@@ -300,7 +300,7 @@ HRESULT KVAnimationSettings::put_AnimationOrder(int32_t value)
             const int count = int(effects.size());
             for (; place != rest.end(); ++place) {
                 const unsigned shape = place->target().shape;
-                if (place->kind() != AnimationEffect::Entrance || std::find(before.begin(), before.end(), shape) != before.end())
+                if (place->kind() != KEzuEffect::Entrance || std::find(before.begin(), before.end(), shape) != before.end())
                     continue;
                 if (int(before.size()) + 1 >= value)
                     break;
@@ -319,16 +319,16 @@ enum AdvanceMode { OnClick = 1, OnTime = 2 };
 
 HRESULT KVAnimationSettings::get_AdvanceMode(int32_t *result)
 {
-    return read(result, [](const SlideTiming &, const AnimationEffect *effect) {
-        return effect && effect->start() != AnimationEffect::OnClick ? OnTime : OnClick;
+    return read(result, [](const KEzuOperation &, const KEzuEffect *effect) {
+        return effect && effect->start() != KEzuEffect::OnClick ? OnTime : OnClick;
     });
 }
 
 HRESULT KVAnimationSettings::put_AdvanceMode(int32_t value)
 {
-    return changeEffects("put_AdvanceMode", value, [value](SlideTiming &, AnimationEffect &effect) {
+    return changeEffects("put_AdvanceMode", value, [value](KEzuOperation &, KEzuEffect &effect) {
         if (value == OnClick || value == OnTime)
-            effect.setStart(value == OnClick ? AnimationEffect::OnClick : AnimationEffect::AfterPrevious);
+            effect.setStart(value == OnClick ? KEzuEffect::OnClick : KEzuEffect::AfterPrevious);
     });
 }
 
@@ -336,12 +336,12 @@ HRESULT KVAnimationSettings::get_AdvanceTime(float *result)
 {
     constexpr double Never = 2147484;
     const double missing = m_shapes.size() == 1 ? Never : 0;
-    return read(result, [missing](const SlideTiming &, const AnimationEffect *effect) { return effect ? effect->delay() / Second : missing; });
+    return read(result, [missing](const KEzuOperation &, const KEzuEffect *effect) { return effect ? effect->delay() / Second : missing; });
 }
 
 HRESULT KVAnimationSettings::put_AdvanceTime(float value)
 {
-    return !(value >= 0) ? E_INVALIDARG : changeEffects("put_AdvanceTime", value, [value](SlideTiming &, AnimationEffect &effect) {
+    return !(value >= 0) ? E_INVALIDARG : changeEffects("put_AdvanceTime", value, [value](KEzuOperation &, KEzuEffect &effect) {
         effect.setDelay(double(value) * Second);
     });
 }
@@ -358,7 +358,7 @@ HRESULT KVAnimationSettings::get_PlaySettings(vynoldapi::PlaySettings **result)
 
 HRESULT KVAnimationSettings::get_TextLevelEffect(int32_t *result)
 {
-    return read(result, [](const SlideTiming &timing, const AnimationEffect *effect) {
+    return read(result, [](const KEzuOperation &timing, const KEzuEffect *effect) {
         constexpr int AllLevels = 16;
         return effect ? scriptValue(kLevels, qMax(1, int(textBuild(timing, *effect))), AllLevels) : 0;
     });
@@ -369,7 +369,7 @@ HRESULT KVAnimationSettings::put_TextLevelEffect(int32_t value)
     int32_t now = Mixed;
     if (value == Mixed || (SUCCEEDED(get_TextLevelEffect(&now)) && now == value))
         return S_OK;
-    return change("put_TextLevelEffect", value, [this, value](SlideTiming &timing, unsigned shape, int id) {
+    return change("put_TextLevelEffect", value, [this, value](KEzuOperation &timing, unsigned shape, int id) {
         if (drawing::AbstractShape *own = id ? m_page.get()->getShapeTree()->find(shape) : nullptr)
             setTextBuild(&timing, id, own, TextBuild(ownValue(kLevels, value, 0)));
     });
@@ -377,29 +377,29 @@ HRESULT KVAnimationSettings::put_TextLevelEffect(int32_t value)
 
 HRESULT KVAnimationSettings::get_TextUnitEffect(int32_t *result)
 {
-    return read(result, [](const SlideTiming &, const AnimationEffect *effect) { return effect ? scriptValue(kUnits, effect->textUnit(), 0) : 0; });
+    return read(result, [](const KEzuOperation &, const KEzuEffect *effect) { return effect ? scriptValue(kUnits, effect->textUnit(), 0) : 0; });
 }
 
 HRESULT KVAnimationSettings::put_TextUnitEffect(int32_t value)
 {
     if (value == Mixed)
         return S_OK;
-    const auto unit = AnimationEffect::TextUnit(ownValue(kUnits, value, AnimationEffect::AllAtOnce));
-    return changeEffects("put_TextUnitEffect", value, [unit](SlideTiming &, AnimationEffect &effect) { setTextUnit(&effect, unit); });
+    const auto unit = KEzuEffect::TextUnit(ownValue(kUnits, value, KEzuEffect::AllAtOnce));
+    return changeEffects("put_TextUnitEffect", value, [unit](KEzuOperation &, KEzuEffect &effect) { setTextUnit(&effect, unit); });
 }
 
 HRESULT KVAnimationSettings::get_Animate(ZavTriState *result)
 {
-    return read(result, [](const SlideTiming &, const AnimationEffect *effect) { return triState(effect); });
+    return read(result, [](const KEzuOperation &, const KEzuEffect *effect) { return triState(effect); });
 }
 
 HRESULT KVAnimationSettings::put_Animate(ZavTriState value)
 {
-    return change("put_Animate", int32_t(value), [this, value](SlideTiming &timing, unsigned shape, int id) {
+    return change("put_Animate", int32_t(value), [this, value](KEzuOperation &timing, unsigned shape, int id) {
         drawing::AbstractShape *own = m_page.get()->getShapeTree()->find(shape);
         constexpr int Appear = 1;
         if (wantedState(value, id) && !id && own)
-            addPreset(&timing, own, *findPreset(AnimationEffect::Entrance, Appear));
+            addPreset(&timing, own, *findPreset(KEzuEffect::Entrance, Appear));
         else if (!wantedState(value, id) && id)
             for (const int effect : madeWith(timing, *timing.find(id)))
                 timing.remove(effect);
@@ -408,7 +408,7 @@ HRESULT KVAnimationSettings::put_Animate(ZavTriState value)
 
 HRESULT KVAnimationSettings::get_AnimateBackground(ZavTriState *result)
 {
-    return read(result, [](const SlideTiming &timing, const AnimationEffect *effect) {
+    return read(result, [](const KEzuOperation &timing, const KEzuEffect *effect) {
         const MarkupElement *build = effect ? timing.build(*effect) : nullptr;
         return triState(build && build->isOn("animBg"));
     });
@@ -416,7 +416,7 @@ HRESULT KVAnimationSettings::get_AnimateBackground(ZavTriState *result)
 
 HRESULT KVAnimationSettings::put_AnimateBackground(ZavTriState value)
 {
-    return changeEffects("put_AnimateBackground", int32_t(value), [value](SlideTiming &timing, AnimationEffect &effect) {
+    return changeEffects("put_AnimateBackground", int32_t(value), [value](KEzuOperation &timing, KEzuEffect &effect) {
         MarkupElement &build = timing.ensureBuild(effect);
         build.set("animBg", wantedState(value, build.isOn("animBg")) ? QStringLiteral("1") : QString());
     });
@@ -424,7 +424,7 @@ HRESULT KVAnimationSettings::put_AnimateBackground(ZavTriState value)
 
 HRESULT KVAnimationSettings::get_AnimateTextInReverse(ZavTriState *result)
 {
-    return read(result, [](const SlideTiming &timing, const AnimationEffect *effect) {
+    return read(result, [](const KEzuOperation &timing, const KEzuEffect *effect) {
         const MarkupElement *build = effect ? timing.build(*effect) : nullptr;
         return triState(build && build->isOn("rev"));
     });
@@ -432,7 +432,7 @@ HRESULT KVAnimationSettings::get_AnimateTextInReverse(ZavTriState *result)
 
 HRESULT KVAnimationSettings::put_AnimateTextInReverse(ZavTriState value)
 {
-    return change("put_AnimateTextInReverse", int32_t(value), [value](SlideTiming &timing, unsigned, int id) {
+    return change("put_AnimateTextInReverse", int32_t(value), [value](KEzuOperation &timing, unsigned, int id) {
         if (id)
             setTextReversed(&timing, id, wantedState(value, isTextReversed(timing, *timing.find(id))));
     });

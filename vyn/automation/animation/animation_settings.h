@@ -30,11 +30,11 @@ public:
     Z_PROPERTY(int32_t, ChartUnitEffect)
 
 private:
-    /// get: (const SlideTiming &, const AnimationEffect *), which is null for a shape that isn't animated.
+    /// get: (const KEzuOperation &, const KEzuEffect *), which is null for a shape that isn't animated.
     template <class T, class Get> HRESULT read(T *result, Get &&get) const;
-    /// edit: (SlideTiming &, unsigned shape, int id of its first effect or 0).
+    /// edit: (KEzuOperation &, unsigned shape, int id of its first effect or 0).
     template <class T, class Edit> HRESULT change(const char *method, const T &value, Edit &&edit);
-    /// edit: (SlideTiming &, AnimationEffect &), for all effects that were made together with the first.
+    /// edit: (KEzuOperation &, KEzuEffect &), for all effects that were made together with the first.
     template <class T, class Edit> HRESULT changeEffects(const char *method, const T &value, Edit &&edit);
 
     PageRef m_page;

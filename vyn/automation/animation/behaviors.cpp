@@ -124,7 +124,7 @@ void KVAnimationBehaviors::init(IKCoreObject *parent, const EffectRef &effect)
 
 HRESULT KVAnimationBehaviors::get_Count(int32_t *result)
 {
-    return m_effect.read(result, [](const SlideTiming &, const AnimationEffect &effect) { return effect.behaviours().size(); });
+    return m_effect.read(result, [](const KEzuOperation &, const KEzuEffect &effect) { return effect.behaviours().size(); });
 }
 
 template <class Object, class Interface> static HRESULT makeBehavior(IKCoreObject *parent, const EffectRef &effect, int id, Interface **out)
@@ -147,7 +147,7 @@ static int idOf(const MarkupElement &behaviour)
 HRESULT KVAnimationBehaviors::Item(int32_t index, vynoldapi::AnimationBehavior **result)
 {
     int32_t id = 0;
-    const HRESULT hr = m_effect.read(&id, [index](const SlideTiming &, const AnimationEffect &effect) {
+    const HRESULT hr = m_effect.read(&id, [index](const KEzuOperation &, const KEzuEffect &effect) {
         const auto &all = effect.behaviours();
         return index < 1 || index > int(all.size()) ? 0 : idOf(all[size_t(index) - 1]);
     });
@@ -171,13 +171,13 @@ HRESULT KVAnimationBehaviors::Add(int32_t type, int32_t index, vynoldapi::Animat
     const int place = index < 1 ? count : index - 1;
     hr = m_effect.call(
         this, { "KVAnimationBehaviors", "Add" },
-        [&](SlideTiming &, AnimationEffect &effect) {
+        [&](KEzuOperation &, KEzuEffect &effect) {
             auto &all = effect.behaviours();
             const EffectTarget target = std::as_const(effect).target();
             all.insert(all.begin() + place, emptyBehaviour(type, target.shape));
             // It may be the first now, which tells the target of all.
             MarkupElement &own = all[size_t(place)];
-            AnimationEffect alone({ "p:par" });
+            KEzuEffect alone({ "p:par" });
             alone.behaviours().push_back(own);
             alone.setTarget(target);
             own = alone.behaviours().front();
@@ -268,7 +268,7 @@ HRESULT KVAnimationBehavior::get_Timing(vynoldapi::Timing **result)
 
 HRESULT KVAnimationBehavior::Delete()
 {
-    return m_effect.call(this, { "KVAnimationBehaviors", "DeleteItem" }, [this](SlideTiming &, AnimationEffect &effect) {
+    return m_effect.call(this, { "KVAnimationBehaviors", "DeleteItem" }, [this](KEzuOperation &, KEzuEffect &effect) {
         const MarkupElement *own = effect.findBehaviour(m_behaviour);
         if (!own)
             return E_FAIL;
@@ -356,7 +356,7 @@ private:
     {
         drawing::Color color;
         bool isThere = false;
-        m_effect.read(&isThere, [&](const SlideTiming &, const AnimationEffect &effect) {
+        m_effect.read(&isThere, [&](const KEzuOperation &, const KEzuEffect &effect) {
             const MarkupElement *behaviour = effect.findBehaviour(m_behaviour), *place = behaviour ? behaviour->child(m_end) : nullptr;
             if (place && !place->children.empty() && place->children.front().name.startsWith("a:"))
                 color = colorOf(place->children.front());
@@ -366,7 +366,7 @@ private:
     }
     HRESULT setFill(const drawing::Fill &fill) override
     {
-        return m_effect.change([&](SlideTiming &, AnimationEffect &effect) {
+        return m_effect.change([&](KEzuOperation &, KEzuEffect &effect) {
             MarkupElement *behaviour = effect.findBehaviour(m_behaviour);
             if (!behaviour || behaviour->name != "p:animClr")
                 return E_FAIL;
@@ -465,7 +465,7 @@ void KVAnimationPoints::init(IKCoreObject *parent, const EffectRef &effect, int 
     _Create(parent->GetApplication(), parent);
 }
 
-static const MarkupElement *pointsOf(const AnimationEffect &effect, int behaviour)
+static const MarkupElement *pointsOf(const KEzuEffect &effect, int behaviour)
 {
     const MarkupElement *own = effect.findBehaviour(behaviour);
     return own ? own->child("p:tavLst") : nullptr;
@@ -473,7 +473,7 @@ static const MarkupElement *pointsOf(const AnimationEffect &effect, int behaviou
 
 HRESULT KVAnimationPoints::get_Count(int32_t *result)
 {
-    return m_effect.read(result, [this](const SlideTiming &, const AnimationEffect &effect) {
+    return m_effect.read(result, [this](const KEzuOperation &, const KEzuEffect &effect) {
         const MarkupElement *points = pointsOf(effect, m_behaviour);
         return points ? points->children.size() : 0;
     });
@@ -511,7 +511,7 @@ HRESULT KVAnimationPoints::Add(int32_t index, vynoldapi::AnimationPoint **result
     int place = 0;
     const HRESULT hr = m_effect.call(
         this, { "KVAnimationPoints", "Add" },
-        [&](SlideTiming &, AnimationEffect &effect) {
+        [&](KEzuOperation &, KEzuEffect &effect) {
             MarkupElement *own = effect.findBehaviour(m_behaviour);
             if (!own || own->name != "p:anim")
                 return E_FAIL;

@@ -37,7 +37,7 @@ protected:
     template <class T, class Get> HRESULT getOf(T *result, Get &&get) const
     {
         bool isThere = false;
-        const HRESULT hr = this->m_effect.read(result, [&](const SlideTiming &, const AnimationEffect &effect) {
+        const HRESULT hr = this->m_effect.read(result, [&](const KEzuOperation &, const KEzuEffect &effect) {
             const MarkupElement *own = effect.findBehaviour(m_behaviour);
             isThere = own;
             return get(own ? *own : MarkupElement());
@@ -49,7 +49,7 @@ protected:
     {
         return this->m_effect.call(
             this, { name(), method },
-            [&](SlideTiming &, AnimationEffect &effect) {
+            [&](KEzuOperation &, KEzuEffect &effect) {
                 MarkupElement *own = effect.findBehaviour(m_behaviour);
                 if (own)
                     edit(*own);
@@ -62,7 +62,7 @@ protected:
     {
         return this->m_effect.call(
             this, { name(), method },
-            [&](SlideTiming &, AnimationEffect &effect) {
+            [&](KEzuOperation &, KEzuEffect &effect) {
                 MarkupElement *own = effect.findBehaviour(m_behaviour);
                 return own ? setNodeProperty(own, id, value) : E_FAIL;
             },

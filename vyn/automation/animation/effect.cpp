@@ -32,18 +32,18 @@ drawing::AbstractShape *EffectRef::shape() const
 {
     ISlideBase *slide = page.get();
     const auto timing = slide ? timingOf(slide) : nullptr;
-    const AnimationEffect *effect = timing ? timing->find(id) : nullptr;
+    const KEzuEffect *effect = timing ? timing->find(id) : nullptr;
     return effect && slide->getShapeTree() ? slide->getShapeTree()->find(effect->target().shape) : nullptr;
 }
 
-std::optional<AnimationEffect> EffectRef::timesOfBehaviour(const AnimationEffect &effect) const
+std::optional<KEzuEffect> EffectRef::timesOfBehaviour(const KEzuEffect &effect) const
 {
     const MarkupElement *own = effect.findBehaviour(behaviour);
     MarkupElement *time = own ? timeOfBehaviour(const_cast<MarkupElement &>(*own)) : nullptr;
-    return time ? std::optional(AnimationEffect({ "p:par", {}, {}, { *time } })) : std::nullopt;
+    return time ? std::optional(KEzuEffect({ "p:par", {}, {}, { *time } })) : std::nullopt;
 }
 
-void EffectRef::setTimesOfBehaviour(AnimationEffect *effect, const AnimationEffect &times) const
+void EffectRef::setTimesOfBehaviour(KEzuEffect *effect, const KEzuEffect &times) const
 {
     if (MarkupElement *own = effect->findBehaviour(behaviour))
         *timeOfBehaviour(*own) = *times.markup().child("p:cTn");
@@ -62,13 +62,13 @@ HRESULT KVEffect::put_Shape(vynoldapi::Shape *value)
     drawing::AbstractShape *shape = shapeBehind(value);
     if (!shape || !m_effect.page.get() || m_effect.page.get()->getShapeTree()->find(shape->id()) != shape)
         return E_INVALIDARG;
-    return set("put_Shape", value, [shape](AnimationEffect &effect) { effect.setTarget({ shape->id() }); });
+    return set("put_Shape", value, [shape](KEzuEffect &effect) { effect.setTarget({ shape->id() }); });
 }
 
 /// The effect goes to that place of its sequence, counted from 0.
-static HRESULT moveTo(SlideTiming &timing, int id, int index)
+static HRESULT moveTo(KEzuOperation &timing, int id, int index)
 {
-    const SlideTiming::Place place = timing.placeOf(id);
+    const KEzuOperation::Place place = timing.placeOf(id);
     auto &effects = timing.sequences[size_t(place.sequence)].effects;
     if (index < 0 || index >= int(effects.size()))
         return E_INVALIDARG;
@@ -83,7 +83,7 @@ static HRESULT moveTo(SlideTiming &timing, int id, int index)
 HRESULT KVEffect::MoveTo(int32_t toPos)
 {
     return m_effect.call(
-        this, { name(), "MoveTo" }, [&](SlideTiming &timing, AnimationEffect &effect) { return moveTo(timing, effect.id(), toPos - 1); }, toPos);
+        this, { name(), "MoveTo" }, [&](KEzuOperation &timing, KEzuEffect &effect) { return moveTo(timing, effect.id(), toPos - 1); }, toPos);
 }
 
 HRESULT KVEffect::moveBeside(const char *method, vynoldapi::Effect *other, int behind)
@@ -93,8 +93,8 @@ HRESULT KVEffect::moveBeside(const char *method, vynoldapi::Effect *other, int b
         return E_INVALIDARG;
     return m_effect.call(
         this, { name(), method },
-        [&](SlideTiming &timing, AnimationEffect &effect) {
-            const SlideTiming::Place own = timing.placeOf(effect.id()), wanted = timing.placeOf(place->id);
+        [&](KEzuOperation &timing, KEzuEffect &effect) {
+            const KEzuOperation::Place own = timing.placeOf(effect.id()), wanted = timing.placeOf(place->id);
             if (wanted.sequence != own.sequence)
                 return E_INVALIDARG;
             return moveTo(timing, effect.id(), wanted.index + behind - (own.index < wanted.index + behind ? 1 : 0));
@@ -114,7 +114,7 @@ HRESULT KVEffect::MoveAfter(vynoldapi::Effect *effect)
 
 HRESULT KVEffect::Delete()
 {
-    return m_effect.call(this, { name(), "Delete" }, [&](SlideTiming &timing, AnimationEffect &effect) {
+    return m_effect.call(this, { name(), "Delete" }, [&](KEzuOperation &timing, KEzuEffect &effect) {
         timing.remove(effect.id());
         return S_OK;
     });
@@ -123,7 +123,7 @@ HRESULT KVEffect::Delete()
 HRESULT KVEffect::get_Index(int32_t *result)
 {
     return m_effect.read(
-        result, [](const SlideTiming &timing, const AnimationEffect &effect) { return timing.placeOf(effect.id()).index + 1; });
+        result, [](const KEzuOperation &timing, const KEzuEffect &effect) { return timing.placeOf(effect.id()).index + 1; });
 }
 
 HRESULT createTiming(IKCoreObject *parent, const EffectRef &effect, vynoldapi::Timing **out)
@@ -138,7 +138,7 @@ HRESULT KVEffect::get_Timing(vynoldapi::Timing **result)
 
 HRESULT KVEffect::get_EffectType(int32_t *result)
 {
-    return get(result, [](const AnimationEffect &effect) {
+    return get(result, [](const KEzuEffect &effect) {
         const AnimationPreset *preset = presetOf(effect);
         return preset ? preset->number : 0;
     });
@@ -148,15 +148,15 @@ HRESULT KVEffect::put_EffectType(int32_t value)
 {
     const AnimationPreset *preset = nullptr;
     int32_t kind = 0;
-    const HRESULT hr = get(&kind, [](const AnimationEffect &effect) { return effect.kind(); });
+    const HRESULT hr = get(&kind, [](const KEzuEffect &effect) { return effect.kind(); });
     if (FAILED(hr))
         return hr;
     // No number means a path of one's own, and only for paths.
     if (!value)
         preset = findPreset(kind, value);
-    for (const int other : { kind, int(AnimationEffect::Entrance), int(AnimationEffect::Emphasis), int(AnimationEffect::MotionPath), int(AnimationEffect::Media) })
+    for (const int other : { kind, int(KEzuEffect::Entrance), int(KEzuEffect::Emphasis), int(KEzuEffect::MotionPath), int(KEzuEffect::Media) })
         preset = preset || !value ? preset : findPreset(other, value);
-    return preset ? set("put_EffectType", value, [preset](AnimationEffect &effect) { changePreset(&effect, *preset); }) : E_INVALIDARG;
+    return preset ? set("put_EffectType", value, [preset](KEzuEffect &effect) { changePreset(&effect, *preset); }) : E_INVALIDARG;
 }
 
 HRESULT KVEffect::get_EffectParameters(vynoldapi::EffectParameters **result)
@@ -165,7 +165,7 @@ HRESULT KVEffect::get_EffectParameters(vynoldapi::EffectParameters **result)
 }
 
 /// Where the animated text begins, and its length, without the end of the last paragraph.
-static std::pair<int, int> textRange(const EffectRef &ref, const AnimationEffect &effect)
+static std::pair<int, int> textRange(const EffectRef &ref, const KEzuEffect &effect)
 {
     const EffectTarget target = effect.target();
     const auto paragraphs = paragraphsOf(ref.shape());
@@ -185,18 +185,18 @@ static std::pair<int, int> textRange(const EffectRef &ref, const AnimationEffect
 
 HRESULT KVEffect::get_TextRangeStart(int32_t *result)
 {
-    return get(result, [this](const AnimationEffect &effect) { return textRange(m_effect, effect).first; });
+    return get(result, [this](const KEzuEffect &effect) { return textRange(m_effect, effect).first; });
 }
 
 HRESULT KVEffect::get_TextRangeLength(int32_t *result)
 {
-    return get(result, [this](const AnimationEffect &effect) { return textRange(m_effect, effect).second; });
+    return get(result, [this](const KEzuEffect &effect) { return textRange(m_effect, effect).second; });
 }
 
 HRESULT KVEffect::get_Paragraph(int32_t *result)
 {
     int32_t paragraph = 0;
-    const HRESULT hr = get(&paragraph, [](const AnimationEffect &effect) { return effect.target().firstParagraph + 1; });
+    const HRESULT hr = get(&paragraph, [](const KEzuEffect &effect) { return effect.target().firstParagraph + 1; });
     return !result ? E_INVALIDARG : FAILED(hr) || !paragraph ? E_FAIL : answer(result, paragraph);
 }
 
@@ -209,7 +209,7 @@ HRESULT KVEffect::put_Paragraph(int32_t value)
     if (value < 1 || value > int(paragraphsOf(m_effect.shape()).size()))
         return E_INVALIDARG;
     return set("put_Paragraph", value,
-        [value](AnimationEffect &effect) { effect.setTarget({ effect.target().shape, value - 1, value - 1 }); });
+        [value](KEzuEffect &effect) { effect.setTarget({ effect.target().shape, value - 1, value - 1 }); });
 }
 
 HRESULT KVEffect::get_DisplayName(BSTR *result)
@@ -217,14 +217,14 @@ HRESULT KVEffect::get_DisplayName(BSTR *result)
     if (!result)
         return E_INVALIDARG;
     QString name;
-    const HRESULT hr = get(&name, [this](const AnimationEffect &effect) { return getEffectTargetDisplayName(m_effect.shape(), effect.target()); });
+    const HRESULT hr = get(&name, [this](const KEzuEffect &effect) { return getEffectTargetDisplayName(m_effect.shape(), effect.target()); });
     *result = SUCCEEDED(hr) ? bstrFrom(name) : nullptr;
     return hr;
 }
 
 HRESULT KVEffect::get_Exit(ZavTriState *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return triState(effect.kind() == AnimationEffect::Exit); });
+    return get(result, [](const KEzuEffect &effect) { return triState(effect.kind() == KEzuEffect::Exit); });
 }
 
 HRESULT KVEffect::put_Exit(ZavTriState value)
@@ -232,14 +232,14 @@ HRESULT KVEffect::put_Exit(ZavTriState value)
     int32_t number = 0, kind = 0;
     HRESULT hr = get_EffectType(&number);
     if (SUCCEEDED(hr))
-        hr = get(&kind, [](const AnimationEffect &effect) { return effect.kind(); });
-    const int wanted = value != 0 ? AnimationEffect::Exit : AnimationEffect::Entrance;
+        hr = get(&kind, [](const KEzuEffect &effect) { return effect.kind(); });
+    const int wanted = value != 0 ? KEzuEffect::Exit : KEzuEffect::Entrance;
     if (FAILED(hr) || kind == wanted)
         return hr;
-    const AnimationPreset *preset = kind == AnimationEffect::Entrance || kind == AnimationEffect::Exit ? findPreset(wanted, number) : nullptr;
+    const AnimationPreset *preset = kind == KEzuEffect::Entrance || kind == KEzuEffect::Exit ? findPreset(wanted, number) : nullptr;
     if (!preset)
         return E_FAIL;
-    return set("put_Exit", int32_t(value), [preset](AnimationEffect &effect) {
+    return set("put_Exit", int32_t(value), [preset](KEzuEffect &effect) {
         const int variant = variantOf(effect);
         changePreset(&effect, *preset);
         setVariant(&effect, variant);
@@ -260,42 +260,42 @@ HRESULT KVEffect::get_EffectInformation(vynoldapi::EffectInformation **result)
 
 HRESULT KVTiming::get_Duration(float *result)
 {
-    return get(result, [](const AnimationEffect &effect) {
-        const int open = effect.endsWithNextClick() ? AnimationEffect::UntilNextClick : AnimationEffect::UntilSlideEnds;
+    return get(result, [](const KEzuEffect &effect) {
+        const int open = effect.endsWithNextClick() ? KEzuEffect::UntilNextClick : KEzuEffect::UntilSlideEnds;
         return effect.lastsOn() || effect.markup().child("p:cTn")->is("dur", "indefinite") ? open : effect.duration() / Second;
     });
 }
 
 HRESULT KVTiming::put_Duration(float value)
 {
-    if (value == AnimationEffect::UntilNextClick || value == AnimationEffect::UntilSlideEnds) {
+    if (value == KEzuEffect::UntilNextClick || value == KEzuEffect::UntilSlideEnds) {
         return m_effect.call(
             this, { name(), "put_Duration" },
-            [value](SlideTiming &, AnimationEffect &effect) {
+            [value](KEzuOperation &, KEzuEffect &effect) {
                 if (!canLastOn(effect))
                     return E_INVALIDARG;
-                effect.setLastsOn(value == AnimationEffect::UntilNextClick);
+                effect.setLastsOn(value == KEzuEffect::UntilNextClick);
                 return S_OK;
             },
             value);
     }
     return !(value >= 0) ? E_INVALIDARG
-                         : set("put_Duration", value, [value](AnimationEffect &effect) { effect.setDuration(double(value) * Second); });
+                         : set("put_Duration", value, [value](KEzuEffect &effect) { effect.setDuration(double(value) * Second); });
 }
 
 /// 0 for those of the slide, and for behaviours.
-static unsigned triggerOf(const SlideTiming &timing, const AnimationEffect &effect)
+static unsigned triggerOf(const KEzuOperation &timing, const KEzuEffect &effect)
 {
-    const SlideTiming::Place place = timing.placeOf(effect.id());
+    const KEzuOperation::Place place = timing.placeOf(effect.id());
     return place.index < 0 ? 0 : timing.sequences[size_t(place.sequence)].trigger;
 }
 
 HRESULT KVTiming::get_TriggerType(int32_t *result)
 {
     constexpr int OnShapeClick = 4;
-    return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) {
+    return m_effect.read(result, [](const KEzuOperation &timing, const KEzuEffect &effect) {
         const bool isOfShape = triggerOf(timing, effect);
-        return isOfShape && effect.start() == AnimationEffect::OnClick ? OnShapeClick : int(effect.start());
+        return isOfShape && effect.start() == KEzuEffect::OnClick ? OnShapeClick : int(effect.start());
     });
 }
 
@@ -304,11 +304,11 @@ HRESULT KVTiming::put_TriggerType(int32_t value)
     constexpr int OnShapeClick = 4;
     return m_effect.call(
         this, { name(), "put_TriggerType" },
-        [value](SlideTiming &timing, AnimationEffect &effect) {
+        [value](KEzuOperation &timing, KEzuEffect &effect) {
             const bool isOfShape = triggerOf(timing, effect);
-            if (value < AnimationEffect::OnClick || value > OnShapeClick || value == (isOfShape ? int(AnimationEffect::OnClick) : OnShapeClick))
+            if (value < KEzuEffect::OnClick || value > OnShapeClick || value == (isOfShape ? int(KEzuEffect::OnClick) : OnShapeClick))
                 return E_INVALIDARG;
-            effect.setStart(value == OnShapeClick ? AnimationEffect::OnClick : AnimationEffect::Start(value));
+            effect.setStart(value == OnShapeClick ? KEzuEffect::OnClick : KEzuEffect::Start(value));
             return S_OK;
         },
         value);
@@ -316,7 +316,7 @@ HRESULT KVTiming::put_TriggerType(int32_t value)
 
 HRESULT KVTiming::get_TriggerDelayTime(float *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return effect.delay() / Second; });
+    return get(result, [](const KEzuEffect &effect) { return effect.delay() / Second; });
 }
 
 HRESULT KVTiming::put_TriggerDelayTime(float value)
@@ -324,7 +324,7 @@ HRESULT KVTiming::put_TriggerDelayTime(float value)
     constexpr float Longest = 32767;
     return !(value >= 0 && value <= Longest)
         ? E_INVALIDARG
-        : set("put_TriggerDelayTime", value, [value](AnimationEffect &effect) { effect.setDelay(double(value) * Second); });
+        : set("put_TriggerDelayTime", value, [value](KEzuEffect &effect) { effect.setDelay(double(value) * Second); });
 }
 
 HRESULT KVTiming::get_TriggerShape(vynoldapi::Shape **result)
@@ -344,7 +344,7 @@ HRESULT KVTiming::put_TriggerShape(vynoldapi::Shape *value)
     const unsigned trigger = shape ? shape->id() : 0;
     return m_effect.call(
         this, { name(), "put_TriggerShape" },
-        [trigger](SlideTiming &timing, AnimationEffect &effect) {
+        [trigger](KEzuOperation &timing, KEzuEffect &effect) {
             timing.setTrigger(effect.id(), trigger);
             return S_OK;
         },
@@ -353,24 +353,24 @@ HRESULT KVTiming::put_TriggerShape(vynoldapi::Shape *value)
 
 HRESULT KVTiming::get_RepeatCount(int32_t *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return effect.repeatCount(); });
+    return get(result, [](const KEzuEffect &effect) { return effect.repeatCount(); });
 }
 
 HRESULT KVTiming::put_RepeatCount(int32_t value)
 {
-    return value == 0 || value < AnimationEffect::UntilNextClick
+    return value == 0 || value < KEzuEffect::UntilNextClick
         ? E_INVALIDARG
-        : set("put_RepeatCount", value, [value](AnimationEffect &effect) { effect.setRepeatCount(value); });
+        : set("put_RepeatCount", value, [value](KEzuEffect &effect) { effect.setRepeatCount(value); });
 }
 
 HRESULT KVTiming::get_RepeatDuration(float *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return effect.markup().child("p:cTn")->number("repeatDur") / Second; });
+    return get(result, [](const KEzuEffect &effect) { return effect.markup().child("p:cTn")->number("repeatDur") / Second; });
 }
 
 HRESULT KVTiming::put_RepeatDuration(float value)
 {
-    return !(value >= 0) ? E_INVALIDARG : set("put_RepeatDuration", value, [value](AnimationEffect &effect) {
+    return !(value >= 0) ? E_INVALIDARG : set("put_RepeatDuration", value, [value](KEzuEffect &effect) {
         effect.markup().child("p:cTn")->set("repeatDur", value > 0 ? QString::number(qRound64(double(value) * Second)) : QString());
     });
 }
@@ -387,75 +387,75 @@ HRESULT KVTiming::put_Speed(float value)
 
 HRESULT KVTiming::get_Accelerate(float *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return effect.acceleration(); });
+    return get(result, [](const KEzuEffect &effect) { return effect.acceleration(); });
 }
 
 HRESULT KVTiming::put_Accelerate(float value)
 {
     return !(value >= 0 && value <= 1) ? E_INVALIDARG
-                                       : set("put_Accelerate", value, [value](AnimationEffect &effect) { effect.setAcceleration(double(value)); });
+                                       : set("put_Accelerate", value, [value](KEzuEffect &effect) { effect.setAcceleration(double(value)); });
 }
 
 HRESULT KVTiming::get_Decelerate(float *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return effect.deceleration(); });
+    return get(result, [](const KEzuEffect &effect) { return effect.deceleration(); });
 }
 
 HRESULT KVTiming::put_Decelerate(float value)
 {
     return !(value >= 0 && value <= 1) ? E_INVALIDARG
-                                       : set("put_Decelerate", value, [value](AnimationEffect &effect) { effect.setDeceleration(double(value)); });
+                                       : set("put_Decelerate", value, [value](KEzuEffect &effect) { effect.setDeceleration(double(value)); });
 }
 
 HRESULT KVTiming::get_AutoReverse(ZavTriState *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return triState(effect.turnsBack()); });
+    return get(result, [](const KEzuEffect &effect) { return triState(effect.turnsBack()); });
 }
 
 HRESULT KVTiming::put_AutoReverse(ZavTriState value)
 {
-    return set("put_AutoReverse", int32_t(value), [value](AnimationEffect &effect) { effect.setTurnsBack(wantedState(value, effect.turnsBack())); });
+    return set("put_AutoReverse", int32_t(value), [value](KEzuEffect &effect) { effect.setTurnsBack(wantedState(value, effect.turnsBack())); });
 }
 
 constexpr double Smooth = 0.5;
 
 HRESULT KVTiming::get_SmoothStart(ZavTriState *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return triState(effect.acceleration() > 0); });
+    return get(result, [](const KEzuEffect &effect) { return triState(effect.acceleration() > 0); });
 }
 
 HRESULT KVTiming::put_SmoothStart(ZavTriState value)
 {
     return set("put_SmoothStart", int32_t(value),
-        [value](AnimationEffect &effect) { effect.setAcceleration(wantedState(value, effect.acceleration() > 0) ? Smooth : 0); });
+        [value](KEzuEffect &effect) { effect.setAcceleration(wantedState(value, effect.acceleration() > 0) ? Smooth : 0); });
 }
 
 HRESULT KVTiming::get_SmoothEnd(ZavTriState *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return triState(effect.deceleration() > 0); });
+    return get(result, [](const KEzuEffect &effect) { return triState(effect.deceleration() > 0); });
 }
 
 HRESULT KVTiming::put_SmoothEnd(ZavTriState value)
 {
     return set("put_SmoothEnd", int32_t(value),
-        [value](AnimationEffect &effect) { effect.setDeceleration(wantedState(value, effect.deceleration() > 0) ? Smooth : 0); });
+        [value](KEzuEffect &effect) { effect.setDeceleration(wantedState(value, effect.deceleration() > 0) ? Smooth : 0); });
 }
 
 HRESULT KVTiming::get_RewindAtEnd(ZavTriState *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return triState(effect.rewinds()); });
+    return get(result, [](const KEzuEffect &effect) { return triState(effect.rewinds()); });
 }
 
 HRESULT KVTiming::put_RewindAtEnd(ZavTriState value)
 {
-    return set("put_RewindAtEnd", int32_t(value), [value](AnimationEffect &effect) { effect.setRewinds(wantedState(value, effect.rewinds())); });
+    return set("put_RewindAtEnd", int32_t(value), [value](KEzuEffect &effect) { effect.setRewinds(wantedState(value, effect.rewinds())); });
 }
 
 constexpr const char *kRestarts[] = { "always", "whenNotActive", "never" };
 
 HRESULT KVTiming::get_Restart(int32_t *result)
 {
-    return get(result, [](const AnimationEffect &effect) {
+    return get(result, [](const KEzuEffect &effect) {
         const MarkupElement &time = *effect.markup().child("p:cTn");
         for (int i = 0; i < 3; ++i) {
             if (time.is("restart", kRestarts[i]))
@@ -467,7 +467,7 @@ HRESULT KVTiming::get_Restart(int32_t *result)
 
 HRESULT KVTiming::put_Restart(int32_t value)
 {
-    return value < 1 || value > 3 ? E_INVALIDARG : set("put_Restart", value, [value](AnimationEffect &effect) {
+    return value < 1 || value > 3 ? E_INVALIDARG : set("put_Restart", value, [value](KEzuEffect &effect) {
         effect.markup().child("p:cTn")->set("restart", kRestarts[value - 1]);
     });
 }
@@ -476,16 +476,16 @@ HRESULT KVTiming::put_Restart(int32_t value)
 
 HRESULT KVEffectParameters::get_Direction(int32_t *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return variantOf(effect); });
+    return get(result, [](const KEzuEffect &effect) { return variantOf(effect); });
 }
 
 HRESULT KVEffectParameters::put_Direction(int32_t value)
 {
     return m_effect.call(
-        this, { name(), "put_Direction" }, [value](SlideTiming &, AnimationEffect &effect) { return setVariant(&effect, value) ? S_OK : E_FAIL; }, value);
+        this, { name(), "put_Direction" }, [value](KEzuOperation &, KEzuEffect &effect) { return setVariant(&effect, value) ? S_OK : E_FAIL; }, value);
 }
 
-static AnimationPreset::Option optionOf(const AnimationEffect &effect)
+static AnimationPreset::Option optionOf(const KEzuEffect &effect)
 {
     const AnimationPreset *preset = presetOf(effect);
     return preset ? preset->option : AnimationPreset::NoOption;
@@ -493,14 +493,14 @@ static AnimationPreset::Option optionOf(const AnimationEffect &effect)
 
 HRESULT KVEffectParameters::get_Amount(float *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return effectAmount(effect, optionOf(effect)); });
+    return get(result, [](const KEzuEffect &effect) { return effectAmount(effect, optionOf(effect)); });
 }
 
 HRESULT KVEffectParameters::put_Amount(float value)
 {
     return m_effect.call(
         this, { name(), "put_Amount" },
-        [value](SlideTiming &, AnimationEffect &effect) {
+        [value](KEzuOperation &, KEzuEffect &effect) {
             const AnimationPreset::Option option = optionOf(effect);
             if (!std::isfinite(value) || (option != AnimationPreset::Angle && option != AnimationPreset::Opacity))
                 return E_FAIL;
@@ -519,7 +519,7 @@ HRESULT KVEffectParameters::put_Size(float value)
 {
     return m_effect.call(
         this, { name(), "put_Size" },
-        [value](SlideTiming &, AnimationEffect &effect) {
+        [value](KEzuOperation &, KEzuEffect &effect) {
             const AnimationPreset::Option option = optionOf(effect);
             if (!(value >= 0) || !std::isfinite(value) || (option != AnimationPreset::Size && option != AnimationPreset::FontSize))
                 return E_FAIL;
@@ -531,7 +531,7 @@ HRESULT KVEffectParameters::put_Size(float value)
 
 HRESULT KVEffectParameters::get_Relative(ZavTriState *result)
 {
-    return get(result, [](const AnimationEffect &effect) {
+    return get(result, [](const KEzuEffect &effect) {
         const MarkupElement *motion = effect.markup().find("p:animMotion");
         return triState(!motion || !motion->is("pathEditMode", "fixed"));
     });
@@ -539,7 +539,7 @@ HRESULT KVEffectParameters::get_Relative(ZavTriState *result)
 
 HRESULT KVEffectParameters::put_Relative(ZavTriState value)
 {
-    return set("put_Relative", int32_t(value), [value](AnimationEffect &effect) {
+    return set("put_Relative", int32_t(value), [value](KEzuEffect &effect) {
         if (MarkupElement *motion = effect.markup().find("p:animMotion"))
             motion->set("pathEditMode", value != 0 ? "relative" : "fixed");
     });
@@ -550,7 +550,7 @@ HRESULT KVEffectParameters::get_FontName(BSTR *result)
     if (!result)
         return E_INVALIDARG;
     QString family;
-    const HRESULT hr = get(&family, [](const AnimationEffect &effect) { return effectFont(effect); });
+    const HRESULT hr = get(&family, [](const KEzuEffect &effect) { return effectFont(effect); });
     *result = SUCCEEDED(hr) ? bstrFrom(family) : nullptr;
     return hr;
 }
@@ -560,7 +560,7 @@ HRESULT KVEffectParameters::put_FontName(BSTR value)
     const QString family = bstrToQString(value);
     return m_effect.call(
         this, { name(), "put_FontName" },
-        [&](SlideTiming &, AnimationEffect &effect) {
+        [&](KEzuOperation &, KEzuEffect &effect) {
             if (optionOf(effect) != AnimationPreset::Font)
                 return E_FAIL;
             setEffectFont(&effect, family);
@@ -573,10 +573,10 @@ HRESULT KVEffectParameters::put_FontName(BSTR value)
 
 HRESULT KVEffectInformation::get_AfterEffect(int32_t *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return effect.afterEffect(); });
+    return get(result, [](const KEzuEffect &effect) { return effect.afterEffect(); });
 }
 
-static ZavTriState buildFlag(const SlideTiming &timing, const AnimationEffect &effect, const char *flag)
+static ZavTriState buildFlag(const KEzuOperation &timing, const KEzuEffect &effect, const char *flag)
 {
     const MarkupElement *build = timing.build(effect);
     return triState(build && build->isOn(flag));
@@ -584,17 +584,17 @@ static ZavTriState buildFlag(const SlideTiming &timing, const AnimationEffect &e
 
 HRESULT KVEffectInformation::get_AnimateBackground(ZavTriState *result)
 {
-    return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) { return buildFlag(timing, effect, "animBg"); });
+    return m_effect.read(result, [](const KEzuOperation &timing, const KEzuEffect &effect) { return buildFlag(timing, effect, "animBg"); });
 }
 
 HRESULT KVEffectInformation::get_AnimateInReverse(ZavTriState *result)
 {
-    return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) { return buildFlag(timing, effect, "rev"); });
+    return m_effect.read(result, [](const KEzuOperation &timing, const KEzuEffect &effect) { return buildFlag(timing, effect, "rev"); });
 }
 
 HRESULT KVEffectInformation::get_BuildLevel(int32_t *result)
 {
-    return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) { return int(textBuild(timing, effect)); });
+    return m_effect.read(result, [](const KEzuOperation &timing, const KEzuEffect &effect) { return int(textBuild(timing, effect)); });
 }
 
 HRESULT KVEffectInformation::get_Dim(vynoldapi::ColorFormat *color)
@@ -602,7 +602,7 @@ HRESULT KVEffectInformation::get_Dim(vynoldapi::ColorFormat *color)
     if (!color)
         return E_INVALIDARG;
     unsigned value = 0;
-    const HRESULT hr = get(&value, [](const AnimationEffect &effect) {
+    const HRESULT hr = get(&value, [](const KEzuEffect &effect) {
         const QColor own = dimColor(effect).toRgb();
         return unsigned(own.red() | own.green() << 8 | own.blue() << 16);
     });
@@ -616,17 +616,17 @@ HRESULT KVEffectInformation::get_SoundEffect(vynoldapi::SoundEffect **result)
 
 HRESULT KVEffectInformation::get_TextUnitEffect(int32_t *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return effect.textUnit(); });
+    return get(result, [](const KEzuEffect &effect) { return effect.textUnit(); });
 }
 
 HRESULT KVEffectInformation::put_TextUnitEffect(int32_t value)
 {
-    if (value < AnimationEffect::AllAtOnce || value > AnimationEffect::ByWord)
+    if (value < KEzuEffect::AllAtOnce || value > KEzuEffect::ByWord)
         return E_INVALIDARG;
     return m_effect.call(
         this, { name(), "put_TextUnitEffect" },
-        [value](SlideTiming &timing, AnimationEffect &effect) {
-            SetTextUnitOnParagraph(&timing, effect.id(), AnimationEffect::TextUnit(value));
+        [value](KEzuOperation &timing, KEzuEffect &effect) {
+            SetTextUnitOnParagraph(&timing, effect.id(), KEzuEffect::TextUnit(value));
             return S_OK;
         },
         value);
@@ -634,7 +634,7 @@ HRESULT KVEffectInformation::put_TextUnitEffect(int32_t value)
 
 HRESULT KVEffectInformation::get_TextUnitDelay(float *result)
 {
-    return get(result, [](const AnimationEffect &effect) {
+    return get(result, [](const KEzuEffect &effect) {
         const TextDelay delay = textDelay(effect);
         return delay.isTime ? delay.value / Second : delay.value;
     });
@@ -642,8 +642,8 @@ HRESULT KVEffectInformation::get_TextUnitDelay(float *result)
 
 HRESULT KVEffectInformation::put_TextUnitDelay(float value)
 {
-    return !(value >= 0) ? E_INVALIDARG : set("put_TextUnitDelay", value, [value](AnimationEffect &effect) {
-        if (effect.textUnit() != AnimationEffect::AllAtOnce)
+    return !(value >= 0) ? E_INVALIDARG : set("put_TextUnitDelay", value, [value](KEzuEffect &effect) {
+        if (effect.textUnit() != KEzuEffect::AllAtOnce)
             setTextDelay(&effect, usualTextDelay(effect).isTime ? double(value) * Second : double(value));
     });
 }
@@ -674,9 +674,9 @@ template <class T> HRESULT KVEffectSound::setSound(const char *method, const Sli
     return apiCall(
         this, m_effects.front().page.document(), { "KVSoundEffect", method },
         [&] {
-            SlideTiming timing(page);
+            KEzuOperation timing(page);
             for (const EffectRef &effect : m_effects) {
-                if (AnimationEffect *own = timing.find(effect.id))
+                if (KEzuEffect *own = timing.find(effect.id))
                     timing.setSound(*own, sound);
                 else
                     return E_FAIL;
@@ -693,7 +693,7 @@ HRESULT KVEffectSound::get_Name(BSTR *result)
     QString name;
     for (const EffectRef &effect : m_effects) {
         SlideSound sound;
-        effect.read(&sound, [](const SlideTiming &timing, const AnimationEffect &own) { return timing.soundOf(own); });
+        effect.read(&sound, [](const KEzuOperation &timing, const KEzuEffect &own) { return timing.soundOf(own); });
         if (sound.kind != SlideSound::Plays)
             return E_FAIL;
         name = &effect == &m_effects.front() || name == sound.name ? sound.name : QStringLiteral("");
@@ -716,7 +716,7 @@ HRESULT KVEffectSound::get_Type(int32_t *result)
     *result = SlideSound::None;
     for (const EffectRef &effect : m_effects) {
         int32_t own = 0;
-        const HRESULT hr = effect.read(&own, [](const SlideTiming &timing, const AnimationEffect &one) { return timing.soundOf(one).kind; });
+        const HRESULT hr = effect.read(&own, [](const KEzuOperation &timing, const KEzuEffect &one) { return timing.soundOf(one).kind; });
         if (FAILED(hr))
             return hr;
         constexpr int Mixed = -2;

@@ -15,26 +15,26 @@ struct EffectRef {
     int id = 0;
     int behaviour = 0; ///< not 0: the times of one of its behaviours, which answer as an effect that does nothing
 
-    /// get: (const SlideTiming &, const AnimationEffect &).
+    /// get: (const KEzuOperation &, const KEzuEffect &).
     template <class T, class Get> HRESULT read(T *result, Get &&get) const
     {
         if (!result)
             return E_INVALIDARG;
         const auto timing = page.get() ? timingOf(page.get()) : nullptr;
-        const AnimationEffect *effect = timing ? timing->find(id) : nullptr;
+        const KEzuEffect *effect = timing ? timing->find(id) : nullptr;
         if (!effect || !behaviour)
             return effect ? answer(result, get(*timing, *effect)) : E_FAIL;
-        const std::optional<AnimationEffect> own = timesOfBehaviour(*effect);
+        const std::optional<KEzuEffect> own = timesOfBehaviour(*effect);
         return own ? answer(result, get(*timing, *own)) : E_FAIL;
     }
-    /// edit: (SlideTiming &, AnimationEffect &), gives an HRESULT.
+    /// edit: (KEzuOperation &, KEzuEffect &), gives an HRESULT.
     template <class Edit> HRESULT change(Edit &&edit) const
     {
         if (!page.get())
             return E_FAIL;
-        SlideTiming timing(page.get());
-        AnimationEffect *effect = timing.find(id);
-        std::optional<AnimationEffect> own = effect && behaviour ? timesOfBehaviour(*effect) : std::nullopt;
+        KEzuOperation timing(page.get());
+        KEzuEffect *effect = timing.find(id);
+        std::optional<KEzuEffect> own = effect && behaviour ? timesOfBehaviour(*effect) : std::nullopt;
         const HRESULT hr = !effect || (behaviour && !own) ? E_FAIL : edit(timing, own ? *own : *effect);
         if (SUCCEEDED(hr) && own)
             setTimesOfBehaviour(effect, *own);
@@ -50,8 +50,8 @@ struct EffectRef {
     drawing::AbstractShape *shape() const;
 
 private:
-    std::optional<AnimationEffect> timesOfBehaviour(const AnimationEffect &effect) const;
-    void setTimesOfBehaviour(AnimationEffect *effect, const AnimationEffect &times) const;
+    std::optional<KEzuEffect> timesOfBehaviour(const KEzuEffect &effect) const;
+    void setTimesOfBehaviour(KEzuEffect *effect, const KEzuEffect &times) const;
 };
 
 /// Objects over an effect, or over a part of one.
@@ -65,12 +65,12 @@ public:
     const EffectRef &effect() const { return m_effect; }
 
 protected:
-    /// edit: (AnimationEffect &).
+    /// edit: (KEzuEffect &).
     template <class Edit, class T> HRESULT set(const char *method, const T &value, Edit &&edit)
     {
         return m_effect.call(
             this, { name(), method },
-            [&](SlideTiming &, AnimationEffect &effect) {
+            [&](KEzuOperation &, KEzuEffect &effect) {
                 edit(effect);
                 return S_OK;
             },
@@ -78,7 +78,7 @@ protected:
     }
     template <class T, class Get> HRESULT get(T *result, Get &&get) const
     {
-        return m_effect.read(result, [&](const SlideTiming &, const AnimationEffect &effect) { return get(effect); });
+        return m_effect.read(result, [&](const KEzuOperation &, const KEzuEffect &effect) { return get(effect); });
     }
     /// For the records of macros.
     virtual const char *name() const = 0;

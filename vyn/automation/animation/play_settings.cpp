@@ -37,7 +37,7 @@ template <class T, class Get> HRESULT KVynPlaySettings::read(T *result, Get &&ge
     *result = T();
     if (shapes.empty())
         return S_OK; // other shapes play nothing
-    SlideTiming timing(m_page.get());
+    KEzuOperation timing(m_page.get());
     for (const AbstractShape *shape : shapes) {
         const T own = get(mediaPlayback(timing, shape->id()));
         if (shape != shapes.front() && own != *result) {
@@ -58,7 +58,7 @@ template <class T, class Edit> HRESULT KVynPlaySettings::change(const char *meth
     return apiCall(
         this, m_page.document(), { "KVynPlaySettings", method },
         [&] {
-            SlideTiming timing(m_page.get());
+            KEzuOperation timing(m_page.get());
             for (const AbstractShape *shape : shapes) {
                 IKExObjAtom *medium = shape->media();
                 MediaPlayback playback = mediaPlayback(timing, shape->id());

@@ -96,9 +96,9 @@ void KVSequence::init(IKCoreObject *parent, const PageRef &page, unsigned trigge
     _Create(parent->GetApplication(), parent);
 }
 
-const EffectSequence *KVSequence::find(const SlideTiming &timing) const
+const KEzuSequence *KVSequence::find(const KEzuOperation &timing) const
 {
-    for (const EffectSequence &sequence : timing.sequences) {
+    for (const KEzuSequence &sequence : timing.sequences) {
         if (sequence.trigger == m_trigger)
             return &sequence;
     }
@@ -110,7 +110,7 @@ HRESULT KVSequence::get_Count(int32_t *result)
     if (!m_page.get())
         return E_FAIL;
     const auto timing = timingOf(m_page.get());
-    const EffectSequence *sequence = find(*timing);
+    const KEzuSequence *sequence = find(*timing);
     return answer(result, sequence ? sequence->effects.size() : 0);
 }
 
@@ -119,7 +119,7 @@ HRESULT KVSequence::Item(int32_t index, vynoldapi::Effect **result)
     if (!result || !m_page.get())
         return result ? E_FAIL : E_INVALIDARG;
     const auto timing = timingOf(m_page.get());
-    const EffectSequence *sequence = find(*timing);
+    const KEzuSequence *sequence = find(*timing);
     if (!sequence || index < 1 || index > int(sequence->effects.size()))
         return E_INVALIDARG;
     return createEffect(GetParent(), { m_page, sequence->effects[size_t(index) - 1].id() }, result);
@@ -138,8 +138,8 @@ static const AnimationPreset *presetOfScripts(int number, bool isExit)
 {
     constexpr int FirstEmphasis = 54, Appear = 1;
     if (number < FirstEmphasis || number == DynamicNumberEffect)
-        return findPreset(isExit ? AnimationEffect::Exit : AnimationEffect::Entrance, number ? number : Appear);
-    for (const int kind : { AnimationEffect::Emphasis, AnimationEffect::Media, AnimationEffect::MotionPath }) {
+        return findPreset(isExit ? KEzuEffect::Exit : KEzuEffect::Entrance, number ? number : Appear);
+    for (const int kind : { KEzuEffect::Emphasis, KEzuEffect::Media, KEzuEffect::MotionPath }) {
         if (const AnimationPreset *preset = findPreset(kind, number))
             return preset;
     }
@@ -166,16 +166,16 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
         [&] {
             if (!isMain)
                 m_trigger = shape->id();
-            SlideTiming timing(m_page.get());
+            KEzuOperation timing(m_page.get());
             const int sequence = int(&timing.sequenceOf(m_trigger) - timing.sequences.data());
             const auto ids = addPreset(&timing, shape, *preset, TextBuild(level), sequence, index > 0 ? index - 1 : -1);
             if (ids.empty())
                 return E_FAIL;
             id = ids.front();
             if (trigger == WithPrevious || trigger == AfterPrevious)
-                timing.find(id)->setStart(AnimationEffect::Start(trigger));
+                timing.find(id)->setStart(KEzuEffect::Start(trigger));
             else
-                timing.find(id)->setStart(AnimationEffect::OnClick);
+                timing.find(id)->setStart(KEzuEffect::OnClick);
             return timing.store();
         },
         object, effectId, level, trigger, int32_t(exit), index);
@@ -190,8 +190,8 @@ HRESULT KVSequence::Clone(vynoldapi::Effect *effect, int32_t index, vynoldapi::E
     int id = 0;
     const HRESULT hr = source->call(
         this, { "KVSequence", "Clone" },
-        [&](SlideTiming &timing, AnimationEffect &own) {
-            AnimationEffect copy = own;
+        [&](KEzuOperation &timing, KEzuEffect &own) {
+            KEzuEffect copy = own;
             // Of a group of its own, or changing one text build would take the other effect along.
             if (const MarkupElement *build = std::as_const(timing).build(own)) {
                 MarkupElement kept = *build;
@@ -215,7 +215,7 @@ HRESULT KVSequence::convert(const char *method, vynoldapi::Effect *effect, vynol
         return E_INVALIDARG;
     int id = source->id;
     const HRESULT hr = source->call(
-        this, { "KVSequence", method }, [&](SlideTiming &timing, AnimationEffect &own) { return edit(timing, own, &id); }, effect, arguments...);
+        this, { "KVSequence", method }, [&](KEzuOperation &timing, KEzuEffect &own) { return edit(timing, own, &id); }, effect, arguments...);
     return FAILED(hr) ? hr : createEffect(GetParent(), { source->page, id }, result);
 }
 
@@ -226,7 +226,7 @@ HRESULT KVSequence::ConvertToBuildLevel(vynoldapi::Effect *effect, int32_t level
         return E_INVALIDARG;
     return convert(
         "ConvertToBuildLevel", effect, result,
-        [&](SlideTiming &timing, AnimationEffect &own, int *id) {
+        [&](KEzuOperation &timing, KEzuEffect &own, int *id) {
             const EffectRef ref { m_page, own.id() };
             drawing::AbstractShape *shape = ref.shape();
             if (!shape)
@@ -241,12 +241,12 @@ HRESULT KVSequence::ConvertToBuildLevel(vynoldapi::Effect *effect, int32_t level
 HRESULT KVSequence::ConvertToAfterEffect(
     vynoldapi::Effect *effect, int32_t after, int32_t dimColor, int32_t, vynoldapi::Effect **result)
 {
-    if (after < AnimationEffect::Stays || after > AnimationEffect::HidesOnNextClick)
+    if (after < KEzuEffect::Stays || after > KEzuEffect::HidesOnNextClick)
         return E_INVALIDARG;
     return convert(
         "ConvertToAfterEffect", effect, result,
-        [&](SlideTiming &, AnimationEffect &own, int *) {
-            setAfterEffect(&own, AnimationEffect::AfterEffect(after), drawing::Color::fromCOLORREF(unsigned(dimColor)));
+        [&](KEzuOperation &, KEzuEffect &own, int *) {
+            setAfterEffect(&own, KEzuEffect::AfterEffect(after), drawing::Color::fromCOLORREF(unsigned(dimColor)));
             return S_OK;
         },
         after, dimColor);
@@ -256,7 +256,7 @@ HRESULT KVSequence::ConvertToAnimateBackground(vynoldapi::Effect *effect, ZavTri
 {
     return convert(
         "ConvertToAnimateBackground", effect, result,
-        [&](SlideTiming &timing, AnimationEffect &own, int *) {
+        [&](KEzuOperation &timing, KEzuEffect &own, int *) {
             const EffectRef ref { m_page, own.id() };
             const drawing::AbstractShape *shape = ref.shape();
             const bool isOn = animateBackground != 0 && animateBackground != -2;
@@ -272,7 +272,7 @@ HRESULT KVSequence::ConvertToAnimateInReverse(vynoldapi::Effect *effect, ZavTriS
 {
     return convert(
         "ConvertToAnimateInReverse", effect, result,
-        [&](SlideTiming &timing, AnimationEffect &own, int *) {
+        [&](KEzuOperation &timing, KEzuEffect &own, int *) {
             own.setTextRunsBackwards(animateInReverse != 0);
             setTextReversed(&timing, own.id(), animateInReverse != 0);
             return S_OK;
@@ -282,14 +282,14 @@ HRESULT KVSequence::ConvertToAnimateInReverse(vynoldapi::Effect *effect, ZavTriS
 
 HRESULT KVSequence::ConvertToTextUnitEffect(vynoldapi::Effect *effect, int32_t unit, float delay, vynoldapi::Effect **result)
 {
-    if (unit < AnimationEffect::AllAtOnce || unit > AnimationEffect::ByWord || !std::isfinite(delay))
+    if (unit < KEzuEffect::AllAtOnce || unit > KEzuEffect::ByWord || !std::isfinite(delay))
         return E_INVALIDARG;
     return convert(
         "ConvertToTextUnitEffect", effect, result,
-        [&](SlideTiming &timing, AnimationEffect &own, int *) {
+        [&](KEzuOperation &timing, KEzuEffect &own, int *) {
             constexpr double Second = 1000, Longest = 10.24;
-            SetTextUnitOnParagraph(&timing, own.id(), AnimationEffect::TextUnit(unit));
-            if (unit != AnimationEffect::AllAtOnce && delay != 0)
+            SetTextUnitOnParagraph(&timing, own.id(), KEzuEffect::TextUnit(unit));
+            if (unit != KEzuEffect::AllAtOnce && delay != 0)
                 setTextDelay(&own, qBound(0.0, double(delay), Longest) * (usualTextDelay(own).isTime ? Second : 1));
             return S_OK;
         },

@@ -67,8 +67,8 @@ protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
-    const EffectSequence *find(const SlideTiming &timing) const;
-    /// edit: (SlideTiming &, AnimationEffect &, int *id of what the caller gets).
+    const KEzuSequence *find(const KEzuOperation &timing) const;
+    /// edit: (KEzuOperation &, KEzuEffect &, int *id of what the caller gets).
     template <class Edit, class... Arguments>
     HRESULT convert(const char *method, vynoldapi::Effect *effect, vynoldapi::Effect **result, Edit &&edit, const Arguments &...arguments);
 

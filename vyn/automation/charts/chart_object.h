@@ -10,6 +10,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_parts.h"
 #include "core/chart/chart_rules.h"
+#include "core/chart/part_place.h"
 #include "core/drawing/shape.h"
 #include "core/layer/object.h"
 #include "vyn/api/framework/api_call.h"
@@ -232,9 +233,6 @@ private:
     static HRESULT createOfSeries(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, IKCoreObject **out);
 };
 
-/// Points.
-QRectF placeOfPart(const chart::KCTChartLayer *chart, const chart::PartRef &part);
-HRESULT movePart(chart::Node &element, const chart::KCTChartLayer *chart, const chart::PartRef &part, const QRectF &wanted);
 HRESULT selectPart(chart::KCTChartLayer *chart, const chart::PartRef &part);
 /// The words of a title or label, be they somebody's own or automatic ones.
 QString shownWords(const chart::KCTChartLayer *chart, const chart::PartRef &part);

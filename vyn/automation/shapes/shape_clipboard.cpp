@@ -8,7 +8,9 @@
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
+#include "core/layer/shell_service.h"
 #include "core/markup/package.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -21,7 +23,9 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
@@ -44,7 +48,6 @@
 #include <QImage>
 #include <QLocale>
 #include <QMimeData>
-#include <QMimeDatabase>
 #include <QTimer>
 #include <QUrl>
 
@@ -86,12 +89,12 @@ public:
         if (!m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
             return E_FAIL;
         // The bytes themselves, where there are some: a photo stays as small and as good as it was.
-        const QByteArray bytes = format.format == PasteFormat::Image ? QByteArray() : data->data(format.mimeType);
+        const QByteArray bytes = format.format == PasteFormatKind::Image ? QByteArray() : data->data(format.mimeType);
         const auto image = bytes.isEmpty() ? qvariant_cast<QImage>(data->imageData()) : QImage();
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
-        if (SUCCEEDED(hr))
+        if (SUCCEEDED(hr) && !picture->image().isNull())
             return insert(picture.get());
         const QStringList files = filesIn(data);
         return files.isEmpty() ? PictureUnreadable : pasteFiles(files);
@@ -186,8 +189,14 @@ private:
         tv_stdptr<IKBlipAtom> picture;
         QSizeF size;
         const zbase::ByteSourcePtr bytes = page.importImage(piece, &size);
-        if (!bytes || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put()))
-            || FAILED(pictures->pictureStore()->create(BlipUnknown, bytes, picture.put())) || FAILED(insert(picture.get())))
+        const QString address = page.webAddress(piece);
+        if ((!bytes && address.isEmpty()) || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
+            return;
+        // What lies on the web comes when somebody agrees to ask there.
+        if (!bytes)
+            size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
+        if (FAILED(bytes ? pictures->pictureStore()->create(BlipUnknown, bytes, picture.put()) : KImgDownLoadMgr::createWaitingPicture(pictures->pictureStore(), address, size, picture.put()))
+            || FAILED(insert(picture.get())))
             return;
         const QSizeF whole = pageSizeOf(m_tree);
         if (size.width() > whole.width() || size.height() > whole.height())
@@ -249,7 +258,7 @@ private:
         for (size_t i = 0; tree && i < added.size() && int(i) < tree->childCount(); ++i)
             noteCopies(tree->childAt(int(i)), added[i], &pairs);
         if (!pairs.empty())
-            animateCopies(SlideTiming(copy.slide()), pairs, m_tree->getSlide());
+            animateCopies(KEzuOperation(copy.slide()), pairs, m_tree->getSlide());
     }
     static bool contentKindIsText(const QMimeData *data) { return vynMimeData::contentKindOf(data) == vynMimeData::TextCopied; }
     HRESULT insert(IKBlipAtom *picture)
@@ -263,11 +272,6 @@ private:
         return hr;
     }
 
-    /// "image", "video", "audio" or another family of contents.
-    static QString familyOf(const QString &file)
-    {
-        return QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension).name().section(QLatin1Char('/'), 0, 0);
-    }
     /// Nothing plays on notes pages and handouts.
     bool takesMedia() const
     {
@@ -285,15 +289,15 @@ private:
             return insertObject(name, wish);
         if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())))
             return insert(picture.get());
-        const QString family = familyOf(file);
+        const QString family = familyOfFile(file);
         if (family == QLatin1String("image"))
             return E_FAIL;
-        if (!takesMedia() && (family == QLatin1String("video") || family == QLatin1String("audio")))
+        if (family != QLatin1String("video") && family != QLatin1String("audio"))
+            return insertObject(name, { false, !isPaintedHere(file) });
+        if (!takesMedia())
             return S_FALSE;
         tv_stdptr<vynoldapi::Shape> added;
         const HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
-        if (hr == E_INVALIDARG) // some other file
-            return insertObject(name, { false, !isPaintedHere(file) });
         if (SUCCEEDED(hr))
             m_added.append(shapeBehind(added.get()));
         return hr;
@@ -318,7 +322,7 @@ private:
             noSound { "vyn_vynuil",
                 "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
                 "VY_Cannot_InsertSound" };
-        const QString family = familyOf(file);
+        const QString family = familyOfFile(file);
         const NamedText &text = family == QLatin1String("video") ? noMovie : family == QLatin1String("audio") ? noSound : noPicture;
         const QString message = text.text() + QLatin1Char('\n') + file;
         QTimer::singleShot(0, qApp, [message] { KVApplication::getInstance()->showMessage(message, BoxWarning); });
@@ -333,16 +337,16 @@ private:
 /// Data types that name one format.
 constexpr struct {
     PasteDataType type;
-    PasteFormat format;
+    PasteFormatKind format;
 } kTypes[] = {
-    { PasteBitmap, PasteFormat::Bitmap },
-    { PasteMetafile, PasteFormat::Metafile },
-    { PasteWindowsMetafile, PasteFormat::WindowsMetafile },
-    { PasteGif, PasteFormat::Gif },
-    { PasteJpeg, PasteFormat::Jpeg },
-    { PastePng, PasteFormat::Png },
-    { PasteSvg, PasteFormat::Svg },
-    { PasteImage, PasteFormat::Image },
+    { PasteBitmap, PasteFormatKind::Bitmap },
+    { PasteMetafile, PasteFormatKind::Metafile },
+    { PasteWindowsMetafile, PasteFormatKind::WindowsMetafile },
+    { PasteGif, PasteFormatKind::Gif },
+    { PasteJpeg, PasteFormatKind::Jpeg },
+    { PastePng, PasteFormatKind::Png },
+    { PasteSvg, PasteFormatKind::Svg },
+    { PasteImage, PasteFormatKind::Image },
 };
 
 }
@@ -366,18 +370,18 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     case PasteDefault: {
         const OfferedFormat best = choosePasteFormat(data, SlideView, wish.mode);
         switch (best.format) {
-        case PasteFormat::None: return E_FAIL;
-        case PasteFormat::Shapes: return page.pasteShapes(copiedShapes(data));
-        case PasteFormat::Files: return page.pasteFiles(filesIn(data));
-        case PasteFormat::FormattedText:
-        case PasteFormat::Text:
+        case PasteFormatKind::None: return E_FAIL;
+        case PasteFormatKind::Shapes: return page.pasteShapes(copiedShapes(data));
+        case PasteFormatKind::Files: return page.pasteFiles(filesIn(data));
+        case PasteFormatKind::FormattedText:
+        case PasteFormatKind::Text:
             return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(cellsInText(data->text()))
                                                                : page.pasteText(data, wish.mode);
-        case PasteFormat::Html: return page.pasteMarkup(data, wish.mode);
-        case PasteFormat::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormat::Image, {} });
-        case PasteFormat::Object: {
+        case PasteFormatKind::Html: return page.pasteMarkup(data, wish.mode);
+        case PasteFormatKind::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormatKind::Image, {} });
+        case PasteFormatKind::Object: {
             const HRESULT hr = page.pasteObject(data);
-            return SUCCEEDED(hr) || !data->hasImage() ? hr : page.pastePicture(data, { PasteFormat::Image, {} });
+            return SUCCEEDED(hr) || !data->hasImage() ? hr : page.pastePicture(data, { PasteFormatKind::Image, {} });
         }
         default: return isPicture(best.format) ? page.pastePicture(data, best) : E_FAIL;
         }
@@ -397,8 +401,8 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
                 return page.pastePicture(data, offered);
         }
         // Whoever offers one kind of pixels can give any.
-        const bool isVector = format == PasteFormat::Metafile || format == PasteFormat::WindowsMetafile || format == PasteFormat::Svg;
-        return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormat::Image, {} }) : E_FAIL;
+        const bool isVector = format == PasteFormatKind::Metafile || format == PasteFormatKind::WindowsMetafile || format == PasteFormatKind::Svg;
+        return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormatKind::Image, {} }) : E_FAIL;
     }
     return E_NOTIMPL;
 }
@@ -431,8 +435,11 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
     for (int i = first; i < added->size(); ++i)
         added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
-    if (SUCCEEDED(hr) && wish.tellsUser)
+    if (SUCCEEDED(hr) && wish.tellsUser) {
         offerSmallerPictures(*added);
+        if (auto *presentation = dynamic_cast<KVPresentation *>(documentOf(tree)))
+            KImgDownLoadMgr::noteWaitingPictures(presentation);
+    }
     return hr;
 }
 
@@ -470,4 +477,14 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
         bounds = bounds.isNull() ? QRectF(shape->offset(), shape->extents()) : bounds.united({ shape->offset(), shape->extents() });
     for (AbstractShape *shape : shapes)
         shape->setOffset(shape->offset() + centre - bounds.center());
+}
+
+int askForTable(const QMimeData *data)
+{
+    static const NamedText text { "vyn_vyncore", "The contents you pasted contains tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
+    static const NamedText caption { "vyn_vyncore", "Paste Tips", "VYNPasteTip" };
+    const auto shell = KVApplication::getInstance()->shellService();
+    if (!data->hasText() || !hasTabs(data->text()) || !shell)
+        return AnswerNo;
+    return shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNoCancel | BoxQuestion);
 }

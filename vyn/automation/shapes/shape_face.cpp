@@ -620,7 +620,7 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
         }
         ISlideBase *page = copies.isEmpty() ? nullptr : getSlideBase(copies.first());
         if (page && timingMarkup(page))
-            animateCopies(SlideTiming(page), pairs, page);
+            animateCopies(KEzuOperation(page), pairs, page);
         return copies.isEmpty() ? E_FAIL : S_OK;
     });
     return FAILED(hr) || !result ? hr : createShapeRange(this->GetParent(), rangeOf(copies).get(), result);

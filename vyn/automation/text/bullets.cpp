@@ -19,7 +19,7 @@ constexpr const char *ApiName = "KApiTextParagraphFormat"; // Bullets belong to 
 constexpr float TwipsPerPoint = 20;
 constexpr int UsualBullet = 0x2022;
 
-template <class I> void KBulletFormatFace<I>::init(IKCoreObject *parent, const TextTarget &text)
+template <class I> void KApiTextBulletFormat<I>::init(IKCoreObject *parent, const TextTarget &text)
 {
     m_text = text;
     this->_Create(parent ? parent->GetApplication() : nullptr, parent);
@@ -27,7 +27,7 @@ template <class I> void KBulletFormatFace<I>::init(IKCoreObject *parent, const T
 
 static const NamedText kStep { "zav_drawing", "Bullets and Numbering", "DRAWING2_PARA_BULLETS" };
 
-template <class I> template <class Edit> HRESULT KBulletFormatFace<I>::edit(const char *method, Edit &&edit)
+template <class I> template <class Edit> HRESULT KApiTextBulletFormat<I>::edit(const char *method, Edit &&edit)
 {
     return changeText(m_text, this, { ApiName, method, kStep.text() }, [&] { return m_text.changeParas(edit); });
 }
@@ -57,7 +57,7 @@ template <class T, class Read> static HRESULT sameInAll(const TextTarget &text, 
     return hr;
 }
 
-#define MEMBER template <class I> HRESULT KBulletFormatFace<I>
+#define MEMBER template <class I> HRESULT KApiTextBulletFormat<I>
 
 // ---- Kinds of bullets ----
 
@@ -422,8 +422,8 @@ MEMBER::Picture(BSTR fileName)
     });
 }
 
-template class KBulletFormatFace<vynoldapi::BulletFormat>;
-template class KBulletFormatFace<ZavBulletFormat2>;
+template class KApiTextBulletFormat<vynoldapi::BulletFormat>;
+template class KApiTextBulletFormat<ZavBulletFormat2>;
 
 HRESULT createBulletFormat(IKCoreObject *parent, const TextTarget &text, vynoldapi::BulletFormat **out)
 {

@@ -4,7 +4,7 @@
 #include "core/api/paragraph_format2.h"
 
 /// Bullets and numbers before paragraphs. Getters answer what all have in common, -2 where they differ.
-template <class I> class KBulletFormatFace : public KCoreObject<I> {
+template <class I> class KApiTextBulletFormat : public KCoreObject<I> {
 public:
     using TriState = oldapi::ZavTriState;
     void init(IKCoreObject *parent, const TextTarget &text);
@@ -32,7 +32,7 @@ protected:
     TextTarget m_text;
 };
 
-class KVBulletFormat : public KBulletFormatFace<vynoldapi::BulletFormat> {
+class KVBulletFormat : public KApiTextBulletFormat<vynoldapi::BulletFormat> {
     Z_MAP_BEGIN(KVBulletFormat)
     Z_ITEM(vynoldapi::BulletFormat)
     Z_ITEM(IKCoreObject)
@@ -41,7 +41,7 @@ public:
     Z_GETTER(vynoldapi::Font *, Font)
 };
 
-class KVBulletFormat2 : public KBulletFormatFace<oldapi::ZavBulletFormat2> {
+class KVBulletFormat2 : public KApiTextBulletFormat<oldapi::ZavBulletFormat2> {
     Z_MAP_BEGIN(KVBulletFormat2)
     Z_ITEM(oldapi::ZavBulletFormat2)
     Z_ITEM(IKCoreObject)

@@ -17,13 +17,13 @@ constexpr const char *ApiName = "KApiTextFont";
 constexpr float TwipsPerPoint = 20, Hundred = 100;
 constexpr int Raised = 30, Lowered = -25; // per cent of the size
 
-template <class I> void KTextFontFace<I>::init(IKCoreObject *parent, const TextTarget &text)
+template <class I> void KApiTextFont<I>::init(IKCoreObject *parent, const TextTarget &text)
 {
     m_text = text;
     this->_Create(parent ? parent->GetApplication() : nullptr, parent);
 }
 
-#define MEMBER template <class I> HRESULT KTextFontFace<I>
+#define MEMBER template <class I> HRESULT KApiTextFont<I>
 
 // ---- Switches ----
 
@@ -131,7 +131,7 @@ MEMBER::put_Size(float value)
         return E_INVALIDARG;
     return changeText(
         m_text, this, { ApiName, "put_Size", m_step },
-        [&] { return KFontInfo(m_text).SetFontSize(double(value), AtCaret::Typing); }, value);
+        [&] { return IKFontInfo(m_text).SetFontSize(double(value), AtCaret::Typing); }, value);
 }
 
 MEMBER::get_BaselineOffset(float *result)
@@ -268,7 +268,7 @@ MEMBER::get_Name(BSTR *result)
     QString name;
     if (!result)
         return E_INVALIDARG;
-    const HRESULT hr = KFontInfo(m_text).GetFontName(nullptr, &name);
+    const HRESULT hr = IKFontInfo(m_text).GetFontName(nullptr, &name);
     *result = SUCCEEDED(hr) && !name.isEmpty() ? bstrFrom(name) : nullptr;
     return hr;
 }
@@ -278,12 +278,12 @@ MEMBER::put_Name(BSTR value)
     if (!SysStringLen(value))
         return E_INVALIDARG;
     return changeText(
-        m_text, this, { ApiName, "put_Name", m_step }, [&] { return KFontInfo(m_text).ApplyFont(0, bstrToQString(value)); },
+        m_text, this, { ApiName, "put_Name", m_step }, [&] { return IKFontInfo(m_text).ApplyFont(0, bstrToQString(value)); },
         value);
 }
 
-template class KTextFontFace<vynoldapi::Font>;
-template class KTextFontFace<ZavFont2>;
+template class KApiTextFont<vynoldapi::Font>;
+template class KApiTextFont<ZavFont2>;
 
 // ---- Colours, lines, effects ----
 

@@ -18,7 +18,7 @@ struct TextFlag {
 };
 
 /// The look of the characters of texts. Getters answer what all have in common, -2 or no name where they differ.
-template <class I> class KTextFontFace : public KCoreObject<I> {
+template <class I> class KApiTextFont : public KCoreObject<I> {
 public:
     using TriState = oldapi::ZavTriState;
     void init(IKCoreObject *parent, const TextTarget &text);
@@ -52,7 +52,7 @@ protected:
     QString m_step; ///< what steps are called; empty: each as its member
 };
 
-class KVFont : public KTextFontFace<vynoldapi::Font> {
+class KVFont : public KApiTextFont<vynoldapi::Font> {
     Z_MAP_BEGIN(KVFont)
     Z_ITEM(vynoldapi::Font)
     Z_ITEM(IKCoreObject)
@@ -63,7 +63,7 @@ public:
     Z_PROPERTY(TriState, AutoRotateNumbers)
 };
 
-class KVFont2 : public KTextFontFace<oldapi::ZavFont2> {
+class KVFont2 : public KApiTextFont<oldapi::ZavFont2> {
     Z_MAP_BEGIN(KVFont2)
     Z_ITEM(oldapi::ZavFont2)
     Z_ITEM(IKCoreObject)

@@ -11,7 +11,7 @@ using zbase::tv_stdptr;
 constexpr const char *ApiName = "KApiTextParagraphFormat";
 constexpr float TwipsPerPoint = 20;
 
-template <class I> void KParagraphFormatFace<I>::init(IKCoreObject *parent, const TextTarget &text)
+template <class I> void KApiTextParagraphFormat<I>::init(IKCoreObject *parent, const TextTarget &text)
 {
     m_text = text;
     this->_Create(parent ? parent->GetApplication() : nullptr, parent);
@@ -20,13 +20,13 @@ template <class I> void KParagraphFormatFace<I>::init(IKCoreObject *parent, cons
 /// change: HRESULT (KTextParaBase *, const TextPiece &)
 template <class I>
 template <class Edit, class... Arguments>
-HRESULT KParagraphFormatFace<I>::edit(const char *method, Edit &&edit, const Arguments &...arguments)
+HRESULT KApiTextParagraphFormat<I>::edit(const char *method, Edit &&edit, const Arguments &...arguments)
 {
     return changeText(
         m_text, this, { ApiName, method }, [&] { return m_text.changeParas(edit); }, arguments...);
 }
 
-#define MEMBER template <class I> HRESULT KParagraphFormatFace<I>
+#define MEMBER template <class I> HRESULT KApiTextParagraphFormat<I>
 
 // ---- Switches and codes ----
 
@@ -144,7 +144,7 @@ MEMBER::put_TextDirection(int32_t value)
 
 // ---- Distances ----
 
-template <class I> struct KParagraphFormatFace<I>::Space {
+template <class I> struct KApiTextParagraphFormat<I>::Space {
     uint32_t id;
     HRESULT (KTextParaBase::*get)(float *, int *);
     HRESULT (KTextParaBase::*set)(float, int);
@@ -174,7 +174,7 @@ MEMBER::putRule(const char *method, TriState value, const Space &space)
                 return (para->*space.set)(0, wanted);
             if (wanted == (inLines != 0))
                 return S_FALSE;
-            const double height = KFontInfo(TextTarget(where.range())).GetMinLineHeight();
+            const double height = IKFontInfo(TextTarget(where.range())).GetMinLineHeight();
             return (para->*space.set)(float(wanted ? amount / height : amount * height), wanted);
         },
         value);
@@ -234,8 +234,8 @@ SPACE(Before, Pap::SpaceBefore, &KTextParaBase::GetSpaceBefore, &KTextParaBase::
 SPACE(After, Pap::SpaceAfter, &KTextParaBase::GetSpaceAfter, &KTextParaBase::SetSpaceAfter, false)
 SPACE(Within, Pap::LineSpacing, &KTextParaBase::GetLineSpacing, &KTextParaBase::SetLineSpacing, true)
 
-template class KParagraphFormatFace<vynoldapi::ParagraphFormat>;
-template class KParagraphFormatFace<ZavParagraphFormat2>;
+template class KApiTextParagraphFormat<vynoldapi::ParagraphFormat>;
+template class KApiTextParagraphFormat<ZavParagraphFormat2>;
 
 // ---- Indents ----
 

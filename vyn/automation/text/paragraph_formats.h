@@ -5,7 +5,7 @@
 #include "vyn/automation/text/text_calls.h"
 
 /// How paragraphs are arranged. Getters answer what all have in common, -2 where they differ.
-template <class I> class KParagraphFormatFace : public KCoreObject<I> {
+template <class I> class KApiTextParagraphFormat : public KCoreObject<I> {
 public:
     using TriState = oldapi::ZavTriState;
     void init(IKCoreObject *parent, const TextTarget &text);
@@ -43,7 +43,7 @@ private:
     HRESULT putAmount(const char *method, float value, const Space &space);
 };
 
-class KVParagraphFormat : public KParagraphFormatFace<vynoldapi::ParagraphFormat> {
+class KVParagraphFormat : public KApiTextParagraphFormat<vynoldapi::ParagraphFormat> {
     Z_MAP_BEGIN(KVParagraphFormat)
     Z_ITEM(vynoldapi::ParagraphFormat)
     Z_ITEM(IKCoreObject)
@@ -55,7 +55,7 @@ public:
     Z_PROPERTY(TriState, FarEastLineBreakControl)
 };
 
-class KVParagraphFormat2 : public KParagraphFormatFace<oldapi::ZavParagraphFormat2> {
+class KVParagraphFormat2 : public KApiTextParagraphFormat<oldapi::ZavParagraphFormat2> {
     Z_MAP_BEGIN(KVParagraphFormat2)
     Z_ITEM(oldapi::ZavParagraphFormat2)
     Z_ITEM(IKCoreObject)

@@ -22,13 +22,13 @@ using zbase::tv_stdptr;
 constexpr const char *ApiName = "KApiTextRange";
 constexpr double TwipsPerPoint = 20;
 
-template <class Family> void KTextRangeFace<Family>::init(IKCoreObject *parent, const TextTarget &text)
+template <class Family> void KApiTextRange<Family>::init(IKCoreObject *parent, const TextTarget &text)
 {
     m_text = text;
     this->_Create(parent ? parent->GetApplication() : nullptr, parent);
 }
 
-#define MEMBER template <class Family> HRESULT KTextRangeFace<Family>
+#define MEMBER template <class Family> HRESULT KApiTextRange<Family>
 
 static HRESULT answerText(BSTR *result, const QString &text)
 {
@@ -392,8 +392,8 @@ HRESULT KVTextRange2::get_OMaths(int32_t start, int32_t length, oldapi::ZavOMath
     return createOMaths(this, TextTarget({ m_text.first().part({ start - 1, std::max(0, length) }) }), result);
 }
 
-template class KTextRangeFace<SlideTextFamily>;
-template class KTextRangeFace<SharedTextFamily>;
+template class KApiTextRange<SlideTextFamily>;
+template class KApiTextRange<SharedTextFamily>;
 
 // ---- Makers ----
 

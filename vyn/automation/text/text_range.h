@@ -22,7 +22,7 @@ struct SharedTextFamily {
 
 /// A piece of text, which follows the edits around it; of several shapes, the texts of all. As a collection it holds
 /// what it was cut by: the items of Paragraphs() are paragraphs, those of Runs() runs.
-template <class Family> class KTextRangeFace : public KMadeItems<typename Family::Range>, public KTextRangeInfo {
+template <class Family> class KApiTextRange : public KMadeItems<typename Family::Range>, public KTextRangeInfo {
 public:
     using Range = typename Family::Range;
     using Switch = typename Family::Switch;
@@ -102,7 +102,7 @@ private:
     TextUnit m_unit = TextUnit::Whole;
 };
 
-class KVTextRange : public KTextRangeFace<SlideTextFamily> {
+class KVTextRange : public KApiTextRange<SlideTextFamily> {
     Z_MAP_BEGIN(KVTextRange)
     Z_ITEM(vynoldapi::TextRange)
     Z_ITEM(IKCoreObject)
@@ -120,7 +120,7 @@ public:
     HRESULT PasteSpecial(int32_t dataType) override { return pasteAs("PasteSpecial", dataType, nullptr); }
 };
 
-class KVTextRange2 : public KTextRangeFace<SharedTextFamily> {
+class KVTextRange2 : public KApiTextRange<SharedTextFamily> {
     Z_MAP_BEGIN(KVTextRange2)
     Z_ITEM(oldapi::ZavTextRange2)
     Z_ITEM(IKCoreObject)

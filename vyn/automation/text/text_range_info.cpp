@@ -94,7 +94,7 @@ QStringList KTextRangeInfo::GetFontNames() const
         // Runs in which several scripts meet have a font for each.
         for (int i = 0; i < run.length(); ++i) {
             QString name;
-            KFontInfo(TextTarget({ run.part({ run.start() + i, 1 }) })).GetFontName(nullptr, &name);
+            IKFontInfo(TextTarget({ run.part({ run.start() + i, 1 }) })).GetFontName(nullptr, &name);
             if (!name.isEmpty() && !names.contains(name))
                 names.append(name);
         }

@@ -40,13 +40,13 @@ const NamedText removeStep { "vyn_vynuil", "Remove Smart Animation", "VyRemoveSm
 
 /// Lists of points come one by one, everything else as a whole; but a text that is taken apart already can only come in pieces,
 /// and one that moves as a whole stays one.
-TextBuild usualBuild(const SlideTiming &timing, const AbstractShape *shape)
+TextBuild usualBuild(const KEzuOperation &timing, const AbstractShape *shape)
 {
     const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
     const Placeholder *placeholder = own ? own->placeholder() : nullptr;
     const bool isList = placeholder && (placeholder->type() == PlaceholderBody || placeholder->type() == PlaceholderObject);
-    for (const EffectSequence &sequence : timing.sequences) {
-        for (const AnimationEffect &effect : sequence.effects) {
+    for (const KEzuSequence &sequence : timing.sequences) {
+        for (const KEzuEffect &effect : sequence.effects) {
             if (effect.target().shape != shape->id() || effect.group() < 0)
                 continue;
             const bool isWhole = textBuild(timing, effect) == TextBuild::AsOneObject;
@@ -66,19 +66,19 @@ bool takesParagraphs(const AnimationTargets &targets)
 }
 
 /// Gives the ids of the new effects.
-std::vector<int> add(SlideTiming *timing, const AnimationPreset &preset)
+std::vector<int> add(KEzuOperation *timing, const AnimationPreset &preset)
 {
     std::vector<int> ids;
     const auto startWithOthers = [&](const std::vector<int> &made) {
         for (const int id : made) {
             if (!ids.empty())
-                timing->find(id)->setStart(AnimationEffect::WithPrevious);
+                timing->find(id)->setStart(KEzuEffect::WithPrevious);
         }
         ids.insert(ids.end(), made.begin(), made.end());
     };
     const AnimationTargets targets = animations::targets();
     for (const int paragraph : takesParagraphs(targets) ? targets.paragraphs : std::vector<int>()) {
-        AnimationEffect effect = makeEffect(preset, { targets.edited->id(), paragraph, paragraph });
+        KEzuEffect effect = makeEffect(preset, { targets.edited->id(), paragraph, paragraph });
         effect.setGroup(timing->freeGroup(targets.edited->id()));
         timing->ensureBuild(effect).set("build", "p");
         startWithOthers({ timing->insert(std::move(effect)).id() });
@@ -91,13 +91,13 @@ std::vector<int> add(SlideTiming *timing, const AnimationPreset &preset)
 }
 
 /// Tells whether there were any.
-bool removeEffects(SlideTiming *timing)
+bool removeEffects(KEzuOperation *timing)
 {
     const AnimationTargets targets = animations::targets();
     bool found = false;
-    for (EffectSequence &sequence : timing->sequences) {
+    for (KEzuSequence &sequence : timing->sequences) {
         auto &effects = sequence.effects;
-        const auto gone = std::remove_if(effects.begin(), effects.end(), [&](const AnimationEffect &effect) { return targets.has(effect); });
+        const auto gone = std::remove_if(effects.begin(), effects.end(), [&](const KEzuEffect &effect) { return targets.has(effect); });
         found |= gone != effects.end();
         effects.erase(gone, effects.end());
     }
@@ -113,8 +113,8 @@ AbstractShape *textOfSelection()
     const auto ids = slide ? animations::selected() : std::vector<int>();
     if (ids.empty())
         return nullptr;
-    SlideTiming timing(slide.get());
-    const AnimationEffect *effect = timing.find(ids.front());
+    KEzuOperation timing(slide.get());
+    const KEzuEffect *effect = timing.find(ids.front());
     AbstractShape *shape = effect ? slide->getShapeTree()->find(effect->target().shape) : nullptr;
     return paragraphsOf(shape).empty() ? nullptr : shape;
 }
@@ -132,10 +132,10 @@ public:
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         std::vector<int> chosen;
-        const HRESULT hr = animations::change([&](SlideTiming &timing) {
+        const HRESULT hr = animations::change([&](KEzuOperation &timing) {
             std::vector<int> done;
             for (const int id : animations::selected()) {
-                const AnimationEffect *effect = timing.find(id);
+                const KEzuEffect *effect = timing.find(id);
                 if (!effect)
                     continue; // it went with the group of another one
                 AbstractShape *shape = animations::slide()->getShapeTree()->find(effect->target().shape);
@@ -143,7 +143,7 @@ public:
                     continue;
                 for (const int made : setTextBuild(&timing, id, shape, buildFor(shape))) {
                     constexpr double AfterEachOther = 0.2;
-                    timing.find(made)->setTextUnit(m_byLetter ? AnimationEffect::ByLetter : AnimationEffect::AllAtOnce, AfterEachOther);
+                    timing.find(made)->setTextUnit(m_byLetter ? KEzuEffect::ByLetter : KEzuEffect::AllAtOnce, AfterEachOther);
                     done.push_back(made);
                 }
             }
@@ -164,9 +164,9 @@ public:
         if (!shape)
             return S_OK;
         const auto slide = animations::slide();
-        SlideTiming timing(slide.get());
-        const AnimationEffect *effect = timing.find(animations::selected().front());
-        item->setChecked(effect && textBuild(timing, *effect) == buildFor(shape) && (effect->textUnit() != AnimationEffect::AllAtOnce) == m_byLetter);
+        KEzuOperation timing(slide.get());
+        const KEzuEffect *effect = timing.find(animations::selected().front());
+        item->setChecked(effect && textBuild(timing, *effect) == buildFor(shape) && (effect->textUnit() != KEzuEffect::AllAtOnce) == m_byLetter);
         return S_OK;
     }
 
@@ -204,12 +204,12 @@ public:
             return E_FAIL;
         KTransToolGuard step(selection::transactionTool(), removeStep);
         for (ISlideBase *slide : slides) {
-            SlideTiming timing(slide);
+            KEzuOperation timing(slide);
             if (m_scope == Objects) {
                 if (!removeEffects(&timing))
                     return S_FALSE;
             } else {
-                for (EffectSequence &sequence : timing.sequences)
+                for (KEzuSequence &sequence : timing.sequences)
                     sequence.effects.clear();
             }
             const HRESULT hr = timing.store();
@@ -311,13 +311,13 @@ std::vector<int> animations::selected()
     return own ? selectedEffects(*own) : std::vector<int>();
 }
 
-HRESULT animations::change(const std::function<bool(SlideTiming &timing)> &change)
+HRESULT animations::change(const std::function<bool(KEzuOperation &timing)> &change)
 {
     const auto shown = slide();
     if (!shown || !canChange())
         return E_FAIL;
     KTransToolGuard step(selection::transactionTool(), animationStep);
-    SlideTiming timing(shown.get());
+    KEzuOperation timing(shown.get());
     if (!change(timing))
         return E_FAIL;
     const HRESULT hr = timing.store();
@@ -326,21 +326,21 @@ HRESULT animations::change(const std::function<bool(SlideTiming &timing)> &chang
 }
 
 /// On layouts and masters slides take the first effect of each level, so it may not differ from the others.
-static void addLevelTemplates(const SlideTiming &timing, std::vector<int> *ids)
+static void addLevelTemplates(const KEzuOperation &timing, std::vector<int> *ids)
 {
     if (!timing.slide()->isMasterKind())
         return;
     for (const int id : std::vector<int>(*ids)) {
-        const AnimationEffect *own = timing.find(id);
+        const KEzuEffect *own = timing.find(id);
         const auto paragraphs = own ? paragraphsOf(shapeOf(timing.slide(), *own)) : AnimatedParagraphs();
-        const auto levelOf = [&](const AnimationEffect &effect) {
+        const auto levelOf = [&](const KEzuEffect &effect) {
             const int paragraph = effect.target().firstParagraph;
             return paragraph >= 0 && paragraph < int(paragraphs.size()) ? paragraphs[size_t(paragraph)].level : -1;
         };
         if (!own || levelOf(*own) < 0)
             continue;
         const auto &effects = timing.sequences.front().effects;
-        const auto first = std::find_if(effects.begin(), effects.end(), [&](const AnimationEffect &effect) {
+        const auto first = std::find_if(effects.begin(), effects.end(), [&](const KEzuEffect &effect) {
             return effect.target().shape == own->target().shape && effect.group() == own->group() && levelOf(effect) == levelOf(*own);
         });
         if (first != effects.end() && std::find(ids->begin(), ids->end(), first->id()) == ids->end())
@@ -348,13 +348,13 @@ static void addLevelTemplates(const SlideTiming &timing, std::vector<int> *ids)
     }
 }
 
-HRESULT animations::changeSelected(const std::function<void(SlideTiming &timing, AnimationEffect &effect)> &change)
+HRESULT animations::changeSelected(const std::function<void(KEzuOperation &timing, KEzuEffect &effect)> &change)
 {
     std::vector<int> ids = selected();
-    return animations::change([&](SlideTiming &timing) {
+    return animations::change([&](KEzuOperation &timing) {
         addLevelTemplates(timing, &ids);
         for (const int id : ids) {
-            if (AnimationEffect *effect = timing.find(id))
+            if (KEzuEffect *effect = timing.find(id))
                 change(timing, *effect);
         }
         return !ids.empty();
@@ -380,7 +380,7 @@ HRESULT animations::remove()
     const std::vector<int> ids = selected();
     const bool wereAlone = areChosenAlone();
     int next = 0;
-    const HRESULT hr = ids.empty() ? E_FAIL : change([&](SlideTiming &timing) {
+    const HRESULT hr = ids.empty() ? E_FAIL : change([&](KEzuOperation &timing) {
         next = ::removeEffects(&timing, ids);
         return true;
     });
@@ -393,7 +393,7 @@ HRESULT animations::remove()
 HRESULT animations::copyInherited()
 {
     std::vector<int> ids;
-    const HRESULT hr = change([&](SlideTiming &timing) {
+    const HRESULT hr = change([&](KEzuOperation &timing) {
         ids = inheritAnimation(&timing, Inherit::ToKeep);
         timing.setRootValue(1);
         return !ids.empty();
@@ -405,11 +405,11 @@ HRESULT animations::copyInherited()
 
 HRESULT animations::moveTo(const std::vector<int> &ids, int sequence, int index)
 {
-    const HRESULT hr = change([&](SlideTiming &timing) {
-        const auto isMoved = [&](const AnimationEffect &effect) { return std::find(ids.begin(), ids.end(), effect.id()) != ids.end(); };
+    const HRESULT hr = change([&](KEzuOperation &timing) {
+        const auto isMoved = [&](const KEzuEffect &effect) { return std::find(ids.begin(), ids.end(), effect.id()) != ids.end(); };
         if (sequence < 0 || sequence >= int(timing.sequences.size()))
             return false;
-        std::vector<AnimationEffect> moved;
+        std::vector<KEzuEffect> moved;
         for (int s = 0; s < int(timing.sequences.size()); ++s) {
             auto &effects = timing.sequences[size_t(s)].effects;
             for (int i = int(effects.size()) - 1; i >= 0; --i) {
@@ -444,7 +444,7 @@ unsigned animations::suitableEffects()
     const auto shown = slide();
     const auto timing = own.shapes.empty() && shown ? timingOf(shown.get()) : nullptr;
     for (const int id : timing ? selected() : std::vector<int>()) {
-        const AnimationEffect *effect = timing->find(id);
+        const KEzuEffect *effect = timing->find(id);
         narrow(shapeOf(shown.get(), *effect), effect->target().firstParagraph >= 0);
     }
     return classes;
@@ -487,13 +487,13 @@ HRESULT animations::apply(const AnimationPreset *preset, Others others)
 {
     if (areChosenAlone()) {
         const std::vector<int> chosen = selected();
-        const HRESULT hr = preset ? changeSelected([preset](SlideTiming &, AnimationEffect &effect) { changePreset(&effect, *preset); }) : remove();
+        const HRESULT hr = preset ? changeSelected([preset](KEzuOperation &, KEzuEffect &effect) { changePreset(&effect, *preset); }) : remove();
         if (SUCCEEDED(hr))
             choose(chosen);
         return hr;
     }
     std::vector<int> ids;
-    const HRESULT hr = change([&](SlideTiming &timing) {
+    const HRESULT hr = change([&](KEzuOperation &timing) {
         const bool removed = (others == Others::Go || !preset) && removeEffects(&timing);
         if (preset)
             ids = add(&timing, *preset);
@@ -507,19 +507,19 @@ HRESULT animations::apply(const AnimationPreset *preset, Others others)
 
 void (*animations::playSelected)() = nullptr;
 
-std::unique_ptr<SlideTiming> animations::preview(const AnimationPreset &preset)
+std::unique_ptr<KEzuOperation> animations::preview(const AnimationPreset &preset)
 {
     const auto shown = slide();
     const std::vector<int> chosen = shown && areChosenAlone() ? selected() : std::vector<int>();
     if (!shown || (targets().shapes.empty() && chosen.empty()))
         return nullptr;
-    auto timing = std::make_unique<SlideTiming>(shown.get());
+    auto timing = std::make_unique<KEzuOperation>(shown.get());
     for (const int id : chosen)
         changePreset(timing->find(id), preset);
     // Others would only be in the way.
-    for (EffectSequence &sequence : timing->sequences) {
+    for (KEzuSequence &sequence : timing->sequences) {
         auto &effects = sequence.effects;
-        const auto isOther = [&](const AnimationEffect &effect) { return std::find(chosen.begin(), chosen.end(), effect.id()) == chosen.end(); };
+        const auto isOther = [&](const KEzuEffect &effect) { return std::find(chosen.begin(), chosen.end(), effect.id()) == chosen.end(); };
         effects.erase(std::remove_if(effects.begin(), effects.end(), isOther), effects.end());
     }
     if (!chosen.empty())
@@ -540,15 +540,15 @@ void animations::setUnfoldedTexts(const std::set<std::pair<unsigned, int>> &text
 }
 
 /// How many effects one line of the list stands for, from the one at that place on: by -1 upwards, 1 downwards.
-static int lineLength(const std::vector<AnimationEffect> &effects, int index, int by)
+static int lineLength(const std::vector<KEzuEffect> &effects, int index, int by)
 {
-    const AnimationEffect &first = effects[size_t(index)];
+    const KEzuEffect &first = effects[size_t(index)];
     const std::pair<unsigned, int> text(first.target().shape, first.group());
     if (text.second < 0 || first.target().firstParagraph < 0 || animations::unfoldedTexts().count(text))
         return 1;
     int length = 0;
     for (int i = index; i >= 0 && i < int(effects.size()); i += by, ++length) {
-        const AnimationEffect &effect = effects[size_t(i)];
+        const KEzuEffect &effect = effects[size_t(i)];
         if (effect.target().shape != text.first || effect.group() != text.second)
             break;
     }
@@ -556,10 +556,10 @@ static int lineLength(const std::vector<AnimationEffect> &effects, int index, in
 }
 
 /// One line up or down, and on into the next sequence; false when nothing moves.
-static bool moveEffects(SlideTiming &timing, const std::vector<int> &ids, int by)
+static bool moveEffects(KEzuOperation &timing, const std::vector<int> &ids, int by)
 {
     bool moved = false;
-    const auto isChosen = [&](const AnimationEffect &effect) { return std::find(ids.begin(), ids.end(), effect.id()) != ids.end(); };
+    const auto isChosen = [&](const KEzuEffect &effect) { return std::find(ids.begin(), ids.end(), effect.id()) != ids.end(); };
     const int last = int(timing.sequences.size()) - 1;
     for (int s = by < 0 ? 0 : last; s >= 0 && s <= last; s -= by) {
         auto &effects = timing.sequences[size_t(s)].effects;
@@ -597,14 +597,14 @@ bool animations::canMove(int by)
     const auto shown = slide();
     if (!shown || !canChange())
         return false;
-    SlideTiming timing(shown.get());
+    KEzuOperation timing(shown.get());
     return moveEffects(timing, selected(), by);
 }
 
 HRESULT animations::move(int by)
 {
     const std::vector<int> ids = selected();
-    const HRESULT hr = change([&](SlideTiming &timing) { return moveEffects(timing, ids, by); });
+    const HRESULT hr = change([&](KEzuOperation &timing) { return moveEffects(timing, ids, by); });
     if (SUCCEEDED(hr))
         choose(ids);
     return hr;

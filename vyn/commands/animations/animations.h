@@ -31,9 +31,9 @@ std::set<std::pair<unsigned, int>> unfoldedTexts();
 void setUnfoldedTexts(const std::set<std::pair<unsigned, int>> &texts);
 
 /// One undo step. False takes it back.
-HRESULT change(const std::function<bool(SlideTiming &timing)> &change);
+HRESULT change(const std::function<bool(KEzuOperation &timing)> &change);
 /// The same for each selected effect.
-HRESULT changeSelected(const std::function<void(SlideTiming &timing, AnimationEffect &effect)> &change);
+HRESULT changeSelected(const std::function<void(KEzuOperation &timing, KEzuEffect &effect)> &change);
 
 /// Which effects suit all selected shapes, as EffectClass bits; 0 when one of them can't be animated.
 unsigned suitableEffects();
@@ -46,7 +46,7 @@ enum class Others { Go, Stay };
 /// The new effects are selected then. Effects that are chosen alone change into it.
 HRESULT apply(const AnimationPreset *preset, Others others);
 /// The animations as they would be then, to be played; null when nothing can be animated.
-std::unique_ptr<SlideTiming> preview(const AnimationPreset &preset);
+std::unique_ptr<KEzuOperation> preview(const AnimationPreset &preset);
 
 /// The selected shapes, or effects that are chosen alone, go a way that is drawn on the slide next. tool: PathDrawing::Tool
 void drawPath(int tool, Others others, const std::function<void()> &drawn = {});
@@ -72,7 +72,7 @@ template <class T, class Get> T common(T none, Get &&get)
     bool isFirst = true;
     T found = none;
     for (const int id : selected()) {
-        const AnimationEffect *effect = timing->find(id);
+        const KEzuEffect *effect = timing->find(id);
         if (!effect)
             continue;
         const T own = get(*effect);

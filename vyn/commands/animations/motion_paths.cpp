@@ -36,7 +36,7 @@ PathsChosen chosenPaths()
     const auto slide = animations::slide();
     const auto timing = slide ? timingOf(slide.get()) : nullptr;
     for (const int id : timing ? animations::selected() : std::vector<int>()) {
-        const AnimationEffect *effect = timing->find(id);
+        const KEzuEffect *effect = timing->find(id);
         const QPainterPath path = effect && effect->hasOwnPath() ? effect->path() : QPainterPath();
         if (path.elementCount() < 2)
             continue;
@@ -57,7 +57,7 @@ class KEzuPathCommand final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         const std::vector<int> ids = chosenPaths().ids, chosen = animations::selected();
-        const HRESULT hr = animations::change([&](SlideTiming &timing) {
+        const HRESULT hr = animations::change([&](KEzuOperation &timing) {
             for (const int id : ids) {
                 TurnedPath path = timing.find(id)->turnedPath();
                 change(&path, call.id);
@@ -67,7 +67,7 @@ class KEzuPathCommand final : public CommandHandler {
         });
         if (SUCCEEDED(hr))
             animations::choose(chosen);
-        EffectMarks::get().repaint();
+        KEzuDocService::get().repaint();
         return hr;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -82,7 +82,7 @@ class KEzuPathCommand final : public CommandHandler {
     static void change(TurnedPath *path, ULONG id)
     {
         if (id == CmdOpenMotionPath) {
-            path->way = openedPath(path->way, EffectMarks::get().chosenPoint());
+            path->way = openedPath(path->way, KEzuDocService::get().chosenPoint());
         } else if (id == CmdCloseMotionPath) {
             path->way = closedPath(path->way);
             path->pointTypes += path->pointTypes.left(1);
@@ -97,14 +97,14 @@ class KEzuPathEditPointCommand final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
-        EffectMarks &marks = EffectMarks::get();
+        KEzuDocService &marks = KEzuDocService::get();
         const std::vector<int> paths = chosenPaths().ids;
         marks.editPoints(marks.edited || paths.empty() ? 0 : paths.front());
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        const bool isOn = EffectMarks::get().edited;
+        const bool isOn = KEzuDocService::get().edited;
         item.setEnabled(isOn || chosenPaths().ids.size() == 1);
         item.setChecked(isOn);
     }
@@ -114,15 +114,15 @@ class ExitEditPointsCommand final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
-        EffectMarks::get().editPoints(0);
+        KEzuDocService::get().editPoints(0);
         return S_OK;
     }
-    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(EffectMarks::get().edited); }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(KEzuDocService::get().edited); }
 };
 
 class PointCommand final : public CommandHandler {
 public:
-    explicit PointCommand(EffectMarks::PointCommand command)
+    explicit PointCommand(KEzuDocService::PointCommand command)
         : CommandHandler(ToChangePaths)
         , m_command(command)
     {
@@ -131,16 +131,16 @@ public:
 private:
     HRESULT run(const CommandCall &) override
     {
-        EffectMarks::get().run(m_command);
+        KEzuDocService::get().run(m_command);
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        item.setEnabled(EffectMarks::get().can(m_command));
-        item.setChecked(EffectMarks::get().valueOf(m_command) > 0);
+        item.setEnabled(KEzuDocService::get().can(m_command));
+        item.setChecked(KEzuDocService::get().valueOf(m_command) > 0);
     }
 
-    const EffectMarks::PointCommand m_command;
+    const KEzuDocService::PointCommand m_command;
 };
 
 class PointTypeCommand final : public CommandHandler {
@@ -150,17 +150,17 @@ class PointTypeCommand final : public CommandHandler {
         const int index = call.number(StateValue, -1);
         if (index < 0 || index >= int(std::size(kTypes)))
             return E_INVALIDARG;
-        EffectMarks::get().run(EffectMarks::PointType, kTypes[index]);
+        KEzuDocService::get().run(KEzuDocService::PointType, kTypes[index]);
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        const auto *type = std::find(std::begin(kTypes), std::end(kTypes), EffectMarks::get().valueOf(EffectMarks::PointType));
+        const auto *type = std::find(std::begin(kTypes), std::end(kTypes), KEzuDocService::get().valueOf(KEzuDocService::PointType));
         item.setEnabled(type != std::end(kTypes));
         item.setValue(type == std::end(kTypes) ? NoValue : int(type - kTypes));
     }
 
-    static constexpr int kTypes[] = { PathPoints::Auto, PathPoints::Smooth, PathPoints::Straight, PathPoints::Corner };
+    static constexpr int kTypes[] = { KEzuObjectEditPoint::Auto, KEzuObjectEditPoint::Smooth, KEzuObjectEditPoint::Straight, KEzuObjectEditPoint::Corner };
 };
 
 /// Draws the way for new effects, or for those that are chosen.
@@ -180,7 +180,7 @@ class KEzuPathCreationCommand final : public CommandHandler {
         const bool isOutline = call.id == CmdConvertObjectToPath || call.id == CmdConvertObjectToPathByModify || call.id == CmdConvertObjectToPathByRebuild;
         if (use == Change)
             animations::chooseAlone(animations::selected());
-        animations::drawPath(isOutline ? int(PathDrawing::Outline) : PathDrawing::Line + int(call.id - firstTools[use]),
+        animations::drawPath(isOutline ? int(PathDrawing::CreateFromShapeTool) : PathDrawing::CreateLineTool + int(call.id - firstTools[use]),
             use == Replace ? animations::Others::Go : animations::Others::Stay);
         return S_OK;
     }
@@ -192,7 +192,7 @@ class KEzuPathCreationCommand final : public CommandHandler {
 };
 
 /// Seen in the active window.
-QRectF placeOfTarget(ISlideBase *slide, const AnimationEffect &effect)
+QRectF placeOfTarget(ISlideBase *slide, const KEzuEffect &effect)
 {
     AbstractShape *shape = shapeOf(slide, effect);
     return shape ? placeOf(effect, shape->getActiveShapeVisual()) : QRectF();
@@ -221,7 +221,7 @@ class IntoShapeCommand final : public CommandHandler {
         const QSizeF size = slideSize(selection::presentation());
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
         for (const int id : ids) {
-            const AnimationEffect *effect = timing->find(id);
+            const KEzuEffect *effect = timing->find(id);
             const QRectF place = placeOfTarget(slide, *effect);
             if (place.isEmpty())
                 continue;
@@ -257,14 +257,14 @@ QPainterPath relativePath(const QPainterPath &path, const QRectF &target, bool i
 
 void addDrawnPath(const QPainterPath &path, animations::Others others)
 {
-    const AnimationPreset *custom = findPreset(AnimationEffect::MotionPath, 0);
+    const AnimationPreset *custom = findPreset(KEzuEffect::MotionPath, 0);
     const bool changes = animations::areChosenAlone();
     if (!changes && FAILED(animations::apply(custom, others)))
         return;
     const std::vector<int> ids = animations::selected();
-    animations::change([&](SlideTiming &timing) {
+    animations::change([&](KEzuOperation &timing) {
         for (const int id : ids) {
-            AnimationEffect *effect = timing.find(id);
+            KEzuEffect *effect = timing.find(id);
             if (!effect)
                 continue;
             if (changes)
@@ -274,14 +274,14 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
         return !ids.empty();
     });
     animations::choose(ids);
-    EffectMarks::get().repaint();
+    KEzuDocService::get().repaint();
 }
 
 }
 
 void animations::drawPath(int tool, Others others, const std::function<void()> &drawn)
 {
-    EffectMarks::get().draw(PathDrawing::Tool(tool), [others, drawn](const QPainterPath &path) {
+    KEzuDocService::get().draw(PathDrawing::Tool(tool), [others, drawn](const QPainterPath &path) {
         {
             // One step to undo, though it takes two changes.
             KTransToolGuard step(selection::transactionTool(), animationStep);
@@ -299,7 +299,7 @@ CommandRows motionPathCommands()
     static KEzuPathEditPointCommand points(ToChangePaths);
     static ExitEditPointsCommand exit(NeedsNothing);
     static IntoShapeCommand intoShape(ToChangePaths);
-    static PointCommand addPoint(EffectMarks::AddPoint), deleteSegment(EffectMarks::RemoveSegment), curve(EffectMarks::CurveSegment), deletePoint(EffectMarks::RemovePoint);
+    static PointCommand addPoint(KEzuDocService::AddPoint), deleteSegment(KEzuDocService::RemoveSegment), curve(KEzuDocService::CurveSegment), deletePoint(KEzuDocService::RemovePoint);
     static PointTypeCommand type(ToChangePaths);
     static KEzuPathCreationCommand draw(ToChangePaths);
     CommandRows rows;
@@ -311,7 +311,7 @@ CommandRows motionPathCommands()
     rows.push_back({ CommandRow::Document, CmdOpenMotionPath, { StateEnabled, StateVisible }, &form });
     rows.push_back({ CommandRow::Document, CmdCloseMotionPath, { StateEnabled, StateVisible }, &form });
     rows.push_back({ CommandRow::Document, CmdMotionPathPointType, { StateEnabled, StateValue }, &type });
-    for (int tool = 0; tool < PathDrawing::Scribble; ++tool) {
+    for (int tool = 0; tool < PathDrawing::CreateScribbleTool; ++tool) {
         for (const ULONG first : { CmdDrawCustomLine, CmdDrawCustomLineByModify, CmdDrawCustomLineByRebuild })
             rows.push_back({ CommandRow::Document, first + ULONG(tool), { StateEnabled }, &draw });
     }

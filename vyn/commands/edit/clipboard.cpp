@@ -380,17 +380,6 @@ HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMim
     return S_OK;
 }
 
-/// Only asked where there is no text that would simply take them. AnswerCancel: nothing shall be pasted.
-int askForTable(const QMimeData *data)
-{
-    static const NamedText text { "vyn_vyncore", "The contents you pasted contains tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
-    static const NamedText caption { "vyn_vyncore", "Paste Tips", "VYNPasteTip" };
-    const auto shell = KVApplication::getInstance()->shellService();
-    if (!data->hasText() || !hasTabs(data->text()) || !shell)
-        return AnswerNo;
-    return shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNoCancel | BoxQuestion);
-}
-
 struct Wish {
     int type = PasteDefault; ///< PasteDataType or PastePages
     PasteMode mode = PasteMode::Usual;
@@ -399,9 +388,9 @@ struct Wish {
     bool isEven = false; ///< beside the selected shapes, see addToPage
 };
 
-bool isText(PasteFormat format)
+bool isText(PasteFormatKind format)
 {
-    return format == PasteFormat::FormattedText || format == PasteFormat::Text || format == PasteFormat::Html;
+    return format == PasteFormatKind::FormattedText || format == PasteFormatKind::Text || format == PasteFormatKind::Html;
 }
 
 IKCoreObject *activeDocument()
@@ -415,14 +404,14 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     const ClipboardNotice notice(activeDocument(), zavDocCopyNotify::Paste);
     if (!data || !notice.isAllowed())
         return data ? E_ACCESSDENIED : E_FAIL;
-    PasteFormat format = choosePasteFormat(data, pane, wish.mode).format;
+    PasteFormatKind format = choosePasteFormat(data, pane, wish.mode).format;
     // Slides that were copied in an outline are text for other texts.
-    if (format == PasteFormat::Slides && pane != OutlineView && selection::editedText() && data->hasText())
-        format = PasteFormat::Text;
+    if (format == PasteFormatKind::Slides && pane != OutlineView && selection::editedText() && data->hasText())
+        format = PasteFormatKind::Text;
     if (wish.type == PastePlainText || wish.type == PasteHtml)
-        format = PasteFormat::Text;
+        format = PasteFormatKind::Text;
     else if (wish.object.isLinked || (wish.type != PasteDefault && wish.type != PastePages))
-        format = PasteFormat::Image; // onto the page, whatever it is
+        format = PasteFormatKind::Image; // onto the page, whatever it is
     objtable::VynObjTableControl *table = wish.type == PasteDefault ? tableWithCells() : nullptr;
     if (table && (hasCells(data, wish.mode) || (isText(format) && !selection::editedText())))
         return pasteIntoSelectedCells(table, data, wish.mode);
@@ -434,15 +423,15 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
             return pasteIntoShape(shape, data, wish.mode);
     }
     switch (format) {
-    case PasteFormat::None: return E_FAIL;
-    case PasteFormat::Slides:
+    case PasteFormatKind::None: return E_FAIL;
+    case PasteFormatKind::Slides:
         return contentKindOf(data) == MastersCopied ? pasteMastersOntoSlides(data, name)
                                                     : pasteSlidesBehindSelection(data, wish.design, name);
-    case PasteFormat::Masters:
-    case PasteFormat::Layouts: return pasteAmongMasters(data, wish.design, name);
+    case PasteFormatKind::Masters:
+    case PasteFormatKind::Layouts: return pasteAmongMasters(data, wish.design, name);
     default: break;
     }
-    const bool asksForTable = format == PasteFormat::Text && wish.type == PasteDefault && wish.mode == PasteMode::Usual;
+    const bool asksForTable = format == PasteFormatKind::Text && wish.type == PasteDefault && wish.mode == PasteMode::Usual;
     const int answer = asksForTable ? askForTable(data) : AnswerNo;
     if (answer == AnswerCancel)
         return S_OK;
@@ -500,8 +489,8 @@ class KCommand_Paste final : public KCommandPresentation {
         case CmdRbPastePicture: {
             // The best one there is; others would do the same with less.
             for (const OfferedFormat &offered : offeredFormats(data)) {
-                if (offered.format == PasteFormat::Svg || offered.format == PasteFormat::Metafile)
-                    return { offered.format == PasteFormat::Svg ? PasteSvg : PasteMetafile };
+                if (offered.format == PasteFormatKind::Svg || offered.format == PasteFormatKind::Metafile)
+                    return { offered.format == PasteFormatKind::Svg ? PasteSvg : PasteMetafile };
             }
             return { PastePng };
         }

@@ -4,6 +4,7 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/layer_control.h"
+#include "core/layer/view_objects.h"
 #include "core/layer/clipboard.h"
 #include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
@@ -38,6 +39,7 @@
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/outline_document_control.h"
 
+#include <QDrag>
 #include <QDropEvent>
 #include <QFile>
 #include <QImage>
@@ -134,6 +136,28 @@ TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
     const QPointF error = centres[1] - centres[0] - (places[1] - places[0]);
     EXPECT_LT(error.manhattanLength(), 3);
     EXPECT_EQ(textOf(last()), "dropped\r");
+
+    text.setText("a\tb\nc\td");
+    const int before = page()->childCount();
+    for (const int answer : { AnswerCancel, AnswerYes }) {
+        prepareTestAnswers({ answer });
+        view->OnDrop(&text, places[0], nullptr);
+        EXPECT_EQ(page()->childCount(), before + (answer == AnswerYes));
+    }
+    EXPECT_TRUE(last()->hasTable());
+    // Words dragged out of a box of the same slide make a box, too; the one that they come from stays.
+    IKDataTransfer *transfer = view->GetDocumentControl()->getDataTransfer();
+    ASSERT_TRUE(transfer);
+    QDrag *drag = transfer->drag();
+    auto *words = new QMimeData;
+    words->setText("words");
+    drag->setMimeData(words);
+    drawing::AbstractShape *from = last();
+    const QPointF place = from->offset();
+    EXPECT_EQ(S_OK, view->OnDrop(words, { 3000, 4000 }, nullptr));
+    EXPECT_EQ(textOf(last()), "words\r");
+    EXPECT_EQ(from->offset(), place);
+    delete drag;
 }
 
 TEST_F(ClipboardCommandsTest, copiesOfCopiesGoOnAsPeoplePlacedTheFirst)

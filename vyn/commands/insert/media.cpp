@@ -101,7 +101,7 @@ void offerFirstSlide()
         return;
     for (int i = 0; i <= position; ++i) {
         ISlide *slide = presentation->slides()->item(i);
-        SlideTiming timing(slide);
+        KEzuOperation timing(slide);
         for (int n = 0; n < slide->getShapeTree()->childCount(); ++n) {
             const drawing::AbstractShape *shape = slide->getShapeTree()->childAt(n);
             if (shape->hasMedia() && isMusic(mediaPlayback(timing, shape->id())))
@@ -116,7 +116,7 @@ void offerFirstSlide()
 
 HRESULT startByItself(const drawing::AbstractShape *shape)
 {
-    SlideTiming timing(getSlideBase(shape));
+    KEzuOperation timing(getSlideBase(shape));
     MediaPlayback playback = mediaPlayback(timing, shape->id());
     playback.startsByItself = true;
     const qint64 length = lengthOfMedium(shape->media(), shape->media()->text(MediaLink));
@@ -135,7 +135,7 @@ QString recordSound(const QTemporaryDir &folder)
     return QFile::rename(sound.path, named) ? named : sound.path;
 }
 
-class KCommand_Media final : public KCommandPresentation {
+class KCommand_MovieFile final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         const Kind kind = kindOf(id);
@@ -203,7 +203,7 @@ class KCommand_Media final : public KCommandPresentation {
 
 CommandRows mediaCommands()
 {
-    static KCommand_Media command;
+    static KCommand_MovieFile command;
     CommandRows rows;
     for (const CommandId id : { CmdInsertBackgroundMusic, CmdMovieFile, CmdSoundFile, CmdRecordSound, CmdInsertLocalVideo, CmdInsertVideo, CmdLinkToLocalVideo, CmdLinkToSound,
              CmdLinkBackgroundMusic, CmdInsertOnlineSoundFile })

@@ -299,7 +299,7 @@ class StructureHandler final : public KCommandPresentation {
     }
 };
 
-class EquationHandler final : public KCommandPresentation {
+class KCommand_InsertEquation final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const CommandCall *call = CommandCall::current();
@@ -406,7 +406,7 @@ HRESULT equations::insert(const QString &line)
 CommandRows equationCommands()
 {
     static StructureHandler structure;
-    static EquationHandler equation;
+    static KCommand_InsertEquation equation;
     CommandRows rows;
     for (const StructureCommand &command : structureCommands())
         rows.push_back({ CommandRow::Document, command.id, { StateEnabled, StateVisible }, &structure });

@@ -56,7 +56,7 @@ class KCommand_ChangeMedium final : public CommandHandler {
         const double length = double(lengthOfMedium(medium.atom.get(), {})); // events run while it is asked
         KTransToolGuard step(selection::transactionTool(), name);
         shape->setMedia(medium.atom.get());
-        SlideTiming timing(getSlideBase(shape));
+        KEzuOperation timing(getSlideBase(shape));
         setMediaLength(timing, shape->id(), length);
         HRESULT result = timing.store();
         if (SUCCEEDED(result) && medium.isVideo)

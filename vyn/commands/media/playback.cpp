@@ -55,7 +55,7 @@ MediaPlayback media::playback()
     const QList<AbstractShape *> shapes = selected();
     if (shapes.isEmpty())
         return {};
-    SlideTiming timing(getSlideBase(shapes.first()));
+    KEzuOperation timing(getSlideBase(shapes.first()));
     return mediaPlayback(timing, shapes.first()->id());
 }
 
@@ -64,7 +64,7 @@ bool media::areAll(const std::function<bool(const MediaPlayback &)> &test)
     const QList<AbstractShape *> shapes = selected();
     if (shapes.isEmpty())
         return true;
-    SlideTiming timing(getSlideBase(shapes.first()));
+    KEzuOperation timing(getSlideBase(shapes.first()));
     return std::all_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) { return test(mediaPlayback(timing, shape->id())); });
 }
 
@@ -78,7 +78,7 @@ void media::change(const std::function<void(MediaPlayback &)> &change)
     for (const AbstractShape *shape : shapes)
         lengths.push_back(playedLengthOf(shape));
     KTransToolGuard step(selection::transactionTool(), changeStep);
-    SlideTiming timing(getSlideBase(shapes.first()));
+    KEzuOperation timing(getSlideBase(shapes.first()));
     for (int i = 0; i < shapes.size(); ++i) {
         MediaPlayback playback = mediaPlayback(timing, shapes[i]->id());
         change(playback);
@@ -102,7 +102,7 @@ bool media::isBackgroundMusic()
     IPresentation *presentation = selection::presentation();
     if (!slide || !presentation)
         return false;
-    SlideTiming timing(slide);
+    KEzuOperation timing(slide);
     int count = 0, index = 0;
     presentation->slides()->getCount(&count);
     if (!slide->isMasterKind())
@@ -122,7 +122,7 @@ static bool mayDeleteMusic()
     const bool hasMusic = std::any_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) {
         if (!shape->hasMedia() || media::isVideo(shape))
             return false;
-        SlideTiming timing(getSlideBase(shape));
+        KEzuOperation timing(getSlideBase(shape));
         const MediaPlayback playback = mediaPlayback(timing, shape->id());
         return playback.startsByItself && playback.loops && playback.isHidden && playback.slides > 1;
     });
@@ -164,7 +164,7 @@ void media::setCut(const MediaCut &cut, const QImage &poster)
     lengthOf(shape); // known from now on: events run while it is asked
     KTransToolGuard step(selection::transactionTool(), trimStep);
     HRESULT hr = setMediaCut(shape->media(), cut);
-    SlideTiming timing(getSlideBase(shape));
+    KEzuOperation timing(getSlideBase(shape));
     setMediaLength(timing, shape->id(), playedLengthOf(shape));
     if (SUCCEEDED(hr))
         hr = timing.store();

@@ -6,6 +6,7 @@
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/settings.h"
@@ -111,9 +112,18 @@ std::vector<SlideTransition> transitions::selected()
     return found;
 }
 
+/// Notes pages and handouts don't come into view in shows.
+static bool showsSlides()
+{
+    IKVynView *view = selection::view();
+    IKVynViewPage *page = view ? view->GetViewPage() : nullptr;
+    const int type = page ? page->GetViewType() : int(ViewType::None);
+    return type == ViewType::Normal || type == ViewType::SlideSorter || type == ViewType::SlideMaster;
+}
+
 bool transitions::canChange()
 {
-    return selection::presentation() && !isActiveDocumentReadOnly() && !targets().empty();
+    return selection::presentation() && !isActiveDocumentReadOnly() && showsSlides() && !targets().empty();
 }
 
 HRESULT transitions::change(const std::function<void(SlideTransition &)> &change)

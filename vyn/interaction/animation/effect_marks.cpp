@@ -9,49 +9,49 @@
 
 #include <algorithm>
 
-EffectMarks &EffectMarks::get()
+KEzuDocService &KEzuDocService::get()
 {
-    static EffectMarks marks;
+    static KEzuDocService marks;
     return marks;
 }
 
-void EffectMarks::editPoints(int effect)
+void KEzuDocService::editPoints(int effect)
 {
     edited = effect;
     repaint();
 }
 
-void EffectMarks::run(PointCommand command, int value)
+void KEzuDocService::run(PointCommand command, int value)
 {
-    for (SlideMarks *marks : SlideMarks::all()) {
+    for (KEzuUilogic *marks : KEzuUilogic::all()) {
         if (marks->run(command, value))
             return;
     }
 }
 
-bool EffectMarks::can(PointCommand command) const
+bool KEzuDocService::can(PointCommand command) const
 {
-    const auto &panes = SlideMarks::all();
-    return std::any_of(panes.begin(), panes.end(), [command](const SlideMarks *marks) { return marks->can(command); });
+    const auto &panes = KEzuUilogic::all();
+    return std::any_of(panes.begin(), panes.end(), [command](const KEzuUilogic *marks) { return marks->can(command); });
 }
 
-int EffectMarks::valueOf(PointCommand command) const
+int KEzuDocService::valueOf(PointCommand command) const
 {
     int value = -1;
-    for (const SlideMarks *marks : SlideMarks::all())
+    for (const KEzuUilogic *marks : KEzuUilogic::all())
         value = std::max(value, marks->valueOf(command));
     return value;
 }
 
-int EffectMarks::chosenPoint() const
+int KEzuDocService::chosenPoint() const
 {
     int point = 0;
-    for (const SlideMarks *marks : SlideMarks::all())
+    for (const KEzuUilogic *marks : KEzuUilogic::all())
         point = std::max(point, marks->chosenPoint());
     return point;
 }
 
-void EffectMarks::endTools()
+void KEzuDocService::endTools()
 {
     edited = 0;
     drawing.cancel();
@@ -59,7 +59,7 @@ void EffectMarks::endTools()
     repaint();
 }
 
-void EffectMarks::draw(PathDrawing::Tool tool, PathDrawing::Finished finished)
+void KEzuDocService::draw(PathDrawing::Tool tool, PathDrawing::Finished finished)
 {
     edited = 0;
     drawnOn = nullptr;
@@ -67,9 +67,9 @@ void EffectMarks::draw(PathDrawing::Tool tool, PathDrawing::Finished finished)
     repaint();
 }
 
-void EffectMarks::repaint() const
+void KEzuDocService::repaint() const
 {
-    for (const SlideMarks *marks : SlideMarks::all())
+    for (const KEzuUilogic *marks : KEzuUilogic::all())
         marks->repaint();
 }
 
@@ -89,7 +89,7 @@ void chooseEffectsAlone(AbstractLayerControl *document, SlideSelection *selectio
 static QRectF boundsOfPaths(const SlideVisual *slide)
 {
     QRectF bounds;
-    for (const PlacedPath &path : EffectMarks::get().areInUse() ? placedPaths(slide) : std::vector<PlacedPath>())
+    for (const KMotionPathObject &path : KEzuDocService::get().areInUse() ? placedPaths(slide) : KEzuPathObjectList())
         bounds |= path.path.way.boundingRect();
     return bounds;
 }
@@ -98,6 +98,6 @@ void registerEffectMarks()
 {
     ViewTools::get().marksBounds = boundsOfPaths;
     ViewTools::get().animationMarks = [](VynAbstractDocumentControl *control) -> std::unique_ptr<ISlideOverlay> {
-        return std::make_unique<SlideMarks>(control);
+        return std::make_unique<KEzuUilogic>(control);
     };
 }

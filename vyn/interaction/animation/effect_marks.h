@@ -8,8 +8,8 @@ class SlideSelection;
 struct ISlideBase;
 
 /// What the marks of animations on a slide share with those who list effects. All marks follow one choice.
-struct EffectMarks {
-    static EffectMarks &get();
+struct KEzuDocService {
+    static KEzuDocService &get();
 
     bool areShown = false; ///< while a list of effects is open
     bool arePathsShown = false; ///< while people choose effects
@@ -26,7 +26,7 @@ struct EffectMarks {
     int edited = 0;
     void editPoints(int effect);
     enum PointCommand { AddPoint, RemoveSegment, CurveSegment, RemovePoint, PointType };
-    /// Of the point or segment that was clicked last. value: PathPoints::Type
+    /// Of the point or segment that was clicked last. value: KEzuObjectEditPoint::Type
     void run(PointCommand command, int value = 0);
     bool can(PointCommand command) const;
     /// Whether the segment is a curve, or the point's type; -1 for none.

@@ -25,7 +25,7 @@ QRectF placeOfParagraphs(const drawing::ShapeVisual *shape, int first, int last)
     return shape->calcTransFromCurrent2AncestorVisual(slide).mapRect(shape->rect());
 }
 
-QRectF placeOf(const AnimationEffect &effect, const drawing::ShapeVisual *shape)
+QRectF placeOf(const KEzuEffect &effect, const drawing::ShapeVisual *shape)
 {
     if (!shape || shape->isHidden())
         return {};
@@ -34,19 +34,19 @@ QRectF placeOf(const AnimationEffect &effect, const drawing::ShapeVisual *shape)
                                      : placeOfParagraphs(shape, target.firstParagraph, target.lastParagraph);
 }
 
-QRectF placeOf(const AnimationEffect &effect, const SlideVisual *slide)
+QRectF placeOf(const KEzuEffect &effect, const SlideVisual *slide)
 {
     drawing::AbstractShape *shape = shapeOf(slide->getCoreSlide(), effect);
     return shape ? placeOf(effect, dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(slide->getContext()))) : QRectF();
 }
 
-std::vector<PlacedPath> placedPaths(const SlideVisual *slide)
+KEzuPathObjectList placedPaths(const SlideVisual *slide)
 {
-    std::vector<PlacedPath> paths;
+    KEzuPathObjectList paths;
     const QSizeF size = slide->rect().size();
     const auto timing = timingOf(slide->getCoreSlide());
-    for (const EffectSequence &sequence : timing->sequences) {
-        for (const AnimationEffect &effect : sequence.effects) {
+    for (const KEzuSequence &sequence : timing->sequences) {
+        for (const KEzuEffect &effect : sequence.effects) {
             const TurnedPath path = effect.hasOwnPath() ? effect.turnedPath() : TurnedPath();
             const QRectF place = path.way.elementCount() < 2 ? QRectF() : placeOf(effect, slide);
             if (place.isEmpty())

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-class AnimationEffect;
+class KEzuEffect;
 class SlideVisual;
 namespace drawing {
 class ShapeVisual;
@@ -13,15 +13,16 @@ class ShapeVisual;
 
 /// Where an effect's target lies, in twips of the slide; its path leads from the centre. shape: how the target's shape is
 /// seen. Null when it isn't.
-QRectF placeOf(const AnimationEffect &effect, const drawing::ShapeVisual *shape);
-QRectF placeOf(const AnimationEffect &effect, const SlideVisual *slide);
+QRectF placeOf(const KEzuEffect &effect, const drawing::ShapeVisual *shape);
+QRectF placeOf(const KEzuEffect &effect, const SlideVisual *slide);
 /// Some paragraphs of it, both included.
 QRectF placeOfParagraphs(const drawing::ShapeVisual *shape, int first, int last);
 
 /// The motion paths of a slide where people see them, in its twips.
-struct PlacedPath {
+struct KMotionPathObject {
     int id = 0; ///< of the effect
     TurnedPath path {};
     QPointF origin {}; ///< where its target is
 };
-std::vector<PlacedPath> placedPaths(const SlideVisual *slide);
+using KEzuPathObjectList = std::vector<KMotionPathObject>;
+KEzuPathObjectList placedPaths(const SlideVisual *slide);

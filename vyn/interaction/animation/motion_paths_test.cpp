@@ -11,12 +11,12 @@
 
 namespace {
 
-PathPoints pointsOf(const char *path, const char *types = "")
+KEzuObjectEditPoint pointsOf(const char *path, const char *types = "")
 {
-    return PathPoints(motionPathOf(QLatin1String(path)), QLatin1String(types));
+    return KEzuObjectEditPoint(motionPathOf(QLatin1String(path)), QLatin1String(types));
 }
 
-QString textOf(const PathPoints &points)
+QString textOf(const KEzuObjectEditPoint &points)
 {
     return textOfMotionPath(points.path()).trimmed();
 }
@@ -31,7 +31,7 @@ QString textOf(const TurnedPath &path)
 
 }
 
-TEST(PathPoints, keepsPathsAsTheyAre)
+TEST(KEzuObjectEditPoint, keepsPathsAsTheyAre)
 {
     for (const char *text : { "M 0 0 L 10 0", "M 0 0 C 1 2 3 4 5 6 L 7 8 C 9 10 11 12 13 14", "M 0 0 L 10 0 L 10 10 L 0 0 Z",
              "M 0 0 C 10 0 10 10 0 10 C -10 10 -10 0 0 0 Z" })
@@ -39,50 +39,50 @@ TEST(PathPoints, keepsPathsAsTheyAre)
     EXPECT_EQ(pointsOf("M 0 0 L 10 0 L 10 10 L 0 0 Z", "ftsf").types(), QStringLiteral("FTSF"));
 }
 
-TEST(PathPoints, pointsComeAndGo)
+TEST(KEzuObjectEditPoint, pointsComeAndGo)
 {
     struct {
         const char *before;
-        void (*change)(PathPoints &points);
+        void (*change)(KEzuObjectEditPoint &points);
         const char *after;
     } cases[] = {
-        { "M 0 0 L 10 0 L 10 10 L 0 0 Z", [](PathPoints &p) { p.move(0, PathPoints::Itself, { 1, 2 }); }, "M 1 2 L 10 0 L 10 10 L 1 2 Z" },
-        { "M 0 0 L 10 0 L 10 10 L 0 0 Z", [](PathPoints &p) { p.insert(0, { 4, 5 }); }, "M 0 0 L 10 0 L 10 10 L 4 5 L 0 0 Z" },
-        { "M 0 0 L 10 0 L 10 10 L 0 10 L 0 0 Z", [](PathPoints &p) { p.remove(0); }, "M 10 0 L 10 10 L 0 10 L 10 0 Z" },
-        { "M 0 0 L 10 0 L 10 10 L 0 10 L 0 0 Z", [](PathPoints &p) { p.removeSegment(2); }, "M 10 10 L 0 10 L 0 0 L 10 0" },
-        { "M 0 0 C 1 1 2 1 3 0 C 4 -1 5 -1 6 0", [](PathPoints &p) { p.remove(1); }, "M 0 0 C 1 1 5 -1 6 0" },
-        { "M 0 0 L 3 0 C 4 -1 5 -1 6 0", [](PathPoints &p) { p.remove(1); }, "M 0 0 L 6 0" },
-        { "M 0 0 L 3 0 C 4 -1 5 -1 6 0", [](PathPoints &p) { p.remove(0); }, "M 3 0 C 4 -1 5 -1 6 0" },
-        { "M 0 0 C 0 30 60 30 60 0", [](PathPoints &p) { p.insert(1, { 30, 20 }); }, "M 0 0 C 0 30 20 20 30 20 C 40 20 60 30 60 0" },
-        { "M 0 0 L 30 0", [](PathPoints &p) { p.setCurved(1, true); }, "M 0 0 C 5 0 25 0 30 0" },
+        { "M 0 0 L 10 0 L 10 10 L 0 0 Z", [](KEzuObjectEditPoint &p) { p.move(0, KEzuObjectEditPoint::Itself, { 1, 2 }); }, "M 1 2 L 10 0 L 10 10 L 1 2 Z" },
+        { "M 0 0 L 10 0 L 10 10 L 0 0 Z", [](KEzuObjectEditPoint &p) { p.insert(0, { 4, 5 }); }, "M 0 0 L 10 0 L 10 10 L 4 5 L 0 0 Z" },
+        { "M 0 0 L 10 0 L 10 10 L 0 10 L 0 0 Z", [](KEzuObjectEditPoint &p) { p.remove(0); }, "M 10 0 L 10 10 L 0 10 L 10 0 Z" },
+        { "M 0 0 L 10 0 L 10 10 L 0 10 L 0 0 Z", [](KEzuObjectEditPoint &p) { p.removeSegment(2); }, "M 10 10 L 0 10 L 0 0 L 10 0" },
+        { "M 0 0 C 1 1 2 1 3 0 C 4 -1 5 -1 6 0", [](KEzuObjectEditPoint &p) { p.remove(1); }, "M 0 0 C 1 1 5 -1 6 0" },
+        { "M 0 0 L 3 0 C 4 -1 5 -1 6 0", [](KEzuObjectEditPoint &p) { p.remove(1); }, "M 0 0 L 6 0" },
+        { "M 0 0 L 3 0 C 4 -1 5 -1 6 0", [](KEzuObjectEditPoint &p) { p.remove(0); }, "M 3 0 C 4 -1 5 -1 6 0" },
+        { "M 0 0 C 0 30 60 30 60 0", [](KEzuObjectEditPoint &p) { p.insert(1, { 30, 20 }); }, "M 0 0 C 0 30 20 20 30 20 C 40 20 60 30 60 0" },
+        { "M 0 0 L 30 0", [](KEzuObjectEditPoint &p) { p.setCurved(1, true); }, "M 0 0 C 5 0 25 0 30 0" },
     };
     for (const auto &c : cases) {
-        PathPoints points = pointsOf(c.before);
+        KEzuObjectEditPoint points = pointsOf(c.before);
         c.change(points);
         EXPECT_EQ(textOf(points), QLatin1String(c.after)) << c.before;
     }
     EXPECT_FALSE(pointsOf("M 0 0 L 10 0").canRemove());
 }
 
-TEST(PathPoints, handlesFollowEachOther)
+TEST(KEzuObjectEditPoint, handlesFollowEachOther)
 {
     const char *bend = "M 0 0 C 10 0 20 -20 30 0 C 34 0 50 0 60 0";
     struct {
-        PathPoints::Type type;
+        KEzuObjectEditPoint::Type type;
         QPointF before, after; ///< once the first handle was dragged to 30, 20
-    } cases[] = { { PathPoints::Corner, { 30, 20 }, { 34, 0 } }, { PathPoints::Straight, { 30, 20 }, { 30, -4 } }, { PathPoints::Smooth, { 30, 20 }, { 30, -20 } } };
+    } cases[] = { { KEzuObjectEditPoint::Corner, { 30, 20 }, { 34, 0 } }, { KEzuObjectEditPoint::Straight, { 30, 20 }, { 30, -4 } }, { KEzuObjectEditPoint::Smooth, { 30, 20 }, { 30, -20 } } };
     for (const auto &c : cases) {
-        PathPoints points = pointsOf(bend);
-        EXPECT_FALSE(points.has(1, PathPoints::Before)) << "nobody has touched it yet";
+        KEzuObjectEditPoint points = pointsOf(bend);
+        EXPECT_FALSE(points.has(1, KEzuObjectEditPoint::Before)) << "nobody has touched it yet";
         points.setType(1, c.type);
-        EXPECT_TRUE(points.has(1, PathPoints::Before) && points.has(1, PathPoints::After) && !points.has(0, PathPoints::After));
-        points.move(1, PathPoints::After, { 34, 0 });
-        points.move(1, PathPoints::Before, { 30, 20 });
+        EXPECT_TRUE(points.has(1, KEzuObjectEditPoint::Before) && points.has(1, KEzuObjectEditPoint::After) && !points.has(0, KEzuObjectEditPoint::After));
+        points.move(1, KEzuObjectEditPoint::After, { 34, 0 });
+        points.move(1, KEzuObjectEditPoint::Before, { 30, 20 });
         EXPECT_EQ(points.point(1).before, c.before) << c.type;
-        EXPECT_NEAR(QLineF(points.point(1).after, c.after).length(), 0, c.type == PathPoints::Straight ? 0.01 : 1e-9) << c.type;
+        EXPECT_NEAR(QLineF(points.point(1).after, c.after).length(), 0, c.type == KEzuObjectEditPoint::Straight ? 0.01 : 1e-9) << c.type;
     }
-    PathPoints corner = pointsOf("M 0 0 L 30 0 L 30 30");
-    corner.setType(1, PathPoints::Corner);
+    KEzuObjectEditPoint corner = pointsOf("M 0 0 L 30 0 L 30 30");
+    corner.setType(1, KEzuObjectEditPoint::Corner);
     EXPECT_EQ(textOf(corner), QStringLiteral("M 0 0 C 10 0 20 0 30 0 C 30 10 30 20 30 30")) << "it looks as before and can be bent";
     EXPECT_EQ(corner.types(), QStringLiteral("AFA"));
 }
@@ -146,7 +146,7 @@ TEST(MotionPath, isTurnedAndResizedInItsFrame)
 
 TEST(MotionPath, filesKeepItsFrame)
 {
-    AnimationEffect effect({ "p:par", {}, {}, { { "p:animMotion", { { "path", QStringLiteral("M 0 0 L 1 0") } }, {}, { { "p:cBhvr" } } } } });
+    KEzuEffect effect({ "p:par", {}, {}, { { "p:animMotion", { { "path", QStringLiteral("M 0 0 L 1 0") } }, {}, { { "p:cBhvr" } } } } });
     const TurnedPath turned { motionPathOf(QStringLiteral("M 0.1 0 L 0.5 0 L 0.5 0.25")), 330.5, { 0.3, 0.125 }, QStringLiteral("AFA") };
     effect.setTurnedPath(turned);
     const QByteArray markup = effect.markup().write();
@@ -171,18 +171,18 @@ TEST(PathDrawing, makesWhatPeopleDraw)
         std::vector<Event> events;
         const char *path;
     } cases[] = {
-        { PathDrawing::Line, { { MousePress, { 0, 0 } }, { MouseMove, { 900, 10 } }, { MouseRelease, { 900, 10 } } }, "M 0 0 L 900 10" },
-        { PathDrawing::Line, { { MousePress, { 0, 0 } }, { MouseRelease, { 300, 100 }, CtrlKey } }, "M -300 -100 L 300 100" },
-        { PathDrawing::Line, { { MousePress, { 0, 0 } }, { MouseRelease, { 0, 0 } } }, "" },
-        { PathDrawing::Curve,
+        { PathDrawing::CreateLineTool, { { MousePress, { 0, 0 } }, { MouseMove, { 900, 10 } }, { MouseRelease, { 900, 10 } } }, "M 0 0 L 900 10" },
+        { PathDrawing::CreateLineTool, { { MousePress, { 0, 0 } }, { MouseRelease, { 300, 100 }, CtrlKey } }, "M -300 -100 L 300 100" },
+        { PathDrawing::CreateLineTool, { { MousePress, { 0, 0 } }, { MouseRelease, { 0, 0 } } }, "" },
+        { PathDrawing::CreateCurveTool,
             { { MousePress, { 0, 0 } }, { MouseRelease, { 0, 0 } }, { MousePress, { 600, 0 }, CtrlKey }, { MouseRelease, { 600, 0 } },
                 { MousePress, { 600, 600 } }, { MouseRelease, { 600, 600 } }, { MousePress, { 600, 600 }, SecondPress } },
             "M 0 0 L 600 0 C 700 100 600 500 600 600" },
-        { PathDrawing::Freeform,
+        { PathDrawing::CreateFreeformTool,
             { { MousePress, { 0, 0 } }, { MouseRelease, { 0, 0 } }, { MousePress, { 600, 0 } }, { MouseMove, { 600, 50 } }, { MouseMove, { 600, 300 } },
                 { MouseRelease, { 600, 300 } }, { MousePress, { 20, 20 } } },
             "M 0 0 L 600 0 L 600 300 L 0 0 Z" },
-        { PathDrawing::Scribble, { { MousePress, { 0, 0 } }, { MouseMove, { 500, 0 } }, { MouseMove, { 500, 500 } }, { MouseRelease, { 10, 10 } } }, "M 0 0 L 500 0 L 500 500 L 0 0 Z" },
+        { PathDrawing::CreateScribbleTool, { { MousePress, { 0, 0 } }, { MouseMove, { 500, 0 } }, { MouseMove, { 500, 500 } }, { MouseRelease, { 10, 10 } } }, "M 0 0 L 500 0 L 500 500 L 0 0 Z" },
     };
     for (const auto &c : cases) {
         QString drawn;
@@ -195,7 +195,7 @@ TEST(PathDrawing, makesWhatPeopleDraw)
     }
 }
 
-TEST(OutlineFinder, goesAroundColors)
+TEST(KEzuPicParser, goesAroundColors)
 {
     QImage image(40, 30, QImage::Format_RGB32);
     image.fill(Qt::white);

@@ -58,7 +58,7 @@ QPainterPath outlineOfColor(const QImage &image, const QPoint &pixel, int tolera
 }
 
 /// part: where in it, 0 to 1.
-QPainterPath OutlineFinder::areaOf(const AbstractShape *shape, const QPointF &part, const QSizeF &pixels)
+QPainterPath KEzuPicParser::areaOf(const AbstractShape *shape, const QPointF &part, const QSizeF &pixels)
 {
     const IKBlipAtom *atom = shape->picID();
     if (!atom)
@@ -74,7 +74,7 @@ QPainterPath OutlineFinder::areaOf(const AbstractShape *shape, const QPointF &pa
     return QTransform::fromScale(1.0 / qMax(1, m_picture.width()), 1.0 / qMax(1, m_picture.height())).map(outlineOfColor(m_picture, pixel, m_tolerance));
 }
 
-void OutlineFinder::findIn(AbstractShape *shape, const SlideVisual *slide, const QPointF &point, double pixel, Outline *smallest)
+void KEzuPicParser::findIn(AbstractShape *shape, const SlideVisual *slide, const QPointF &point, double pixel, Outline *smallest)
 {
     const auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(slide->getContext()));
     if (!visual || visual->isHidden())
@@ -112,7 +112,7 @@ void OutlineFinder::findIn(AbstractShape *shape, const SlideVisual *slide, const
     }
 }
 
-QPainterPath OutlineFinder::outlineAt(const SlideVisual *slide, const QPointF &point, double pixel)
+QPainterPath KEzuPicParser::traceOutline(const SlideVisual *slide, const QPointF &point, double pixel)
 {
     VynShapeTree *shapes = slide->getCoreSlide()->getShapeTree();
     for (int i = shapes ? shapes->childCount() - 1 : -1; i >= 0; --i) {

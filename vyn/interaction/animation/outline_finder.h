@@ -13,12 +13,12 @@ class ShapeVisual;
 QPainterPath outlineOfColor(const QImage &image, const QPoint &pixel, int tolerance);
 
 /// Finds outlines on a slide for motion paths to follow: of shapes, and of areas of one colour in pictures.
-class OutlineFinder {
+class KEzuPicParser {
 public:
     /// Twips of the slide; empty beside all shapes. pixel: of the screen, in twips.
-    QPainterPath outlineAt(const SlideVisual *slide, const QPointF &point, double pixel);
+    QPainterPath traceOutline(const SlideVisual *slide, const QPointF &point, double pixel);
     /// Areas take in more colours, or fewer.
-    void changeTolerance(int by) { m_tolerance = (m_tolerance + by + 256) % 256; }
+    void adjustTolerance(int by) { m_tolerance = (m_tolerance + by + 256) % 256; }
 
 private:
     struct Outline {

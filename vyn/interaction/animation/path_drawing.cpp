@@ -21,7 +21,7 @@ void PathDrawing::start(Tool tool, Finished finished)
 /// With Shift lines go in steps of 15 degrees.
 QPointF PathDrawing::constrained(const QPointF &point) const
 {
-    const bool isFree = m_tool == Scribble || (m_tool == Freeform && m_isHeld);
+    const bool isFree = m_tool == CreateScribbleTool || (m_tool == CreateFreeformTool && m_isHeld);
     if (isFree || !(m_keys & ShiftKey) || m_points.isEmpty())
         return point;
     QLineF line(m_points.last(), point);
@@ -32,7 +32,7 @@ QPointF PathDrawing::constrained(const QPointF &point) const
 
 bool PathDrawing::closes(const QPointF &point, double reach) const
 {
-    return m_tool != Line && m_points.size() > 2 && QLineF(m_points.first(), point).length() <= reach;
+    return m_tool != CreateLineTool && m_points.size() > 2 && QLineF(m_points.first(), point).length() <= reach;
 }
 
 void PathDrawing::append(const QPointF &point)
@@ -51,7 +51,7 @@ void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF po
 {
     m_keys = shift;
     m_pointer = point;
-    if (m_tool == Outline) {
+    if (m_tool == CreateFromShapeTool) {
         if (event == MouseRightPress)
             cancel();
         else if (event == MousePress)
@@ -60,7 +60,7 @@ void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF po
     }
     point = constrained(point);
     if (event == MouseRightPress) {
-        m_tool == Line || m_tool == Scribble ? cancel() : finish();
+        m_tool == CreateLineTool || m_tool == CreateScribbleTool ? cancel() : finish();
     } else if (event == MouseDoubleClick || (event == MousePress && (shift & SecondPress))) {
         finish();
     } else if (event == MousePress) {
@@ -70,15 +70,15 @@ void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF po
         }
         append(point);
         m_isHeld = true;
-    } else if (event == MouseMove && m_isHeld && (m_tool == Freeform || m_tool == Scribble)) {
+    } else if (event == MouseMove && m_isHeld && (m_tool == CreateFreeformTool || m_tool == CreateScribbleTool)) {
         constexpr double Apart = 100;
         if (QLineF(m_points.last(), point).length() > Apart)
             append(point);
     } else if ((event == MouseRelease || event == MouseDragEnd || event == MouseLostCapture) && m_isHeld) {
         m_isHeld = false;
-        if ((m_tool == Freeform || m_tool == Scribble) && closes(point, reach))
+        if ((m_tool == CreateFreeformTool || m_tool == CreateScribbleTool) && closes(point, reach))
             close();
-        else if (m_tool == Line || m_tool == Scribble)
+        else if (m_tool == CreateLineTool || m_tool == CreateScribbleTool)
             finish();
     }
 }
@@ -87,10 +87,10 @@ bool PathDrawing::onKey(ULONG key)
 {
     switch (key) {
     case KeyEscape:
-        m_tool == Curve || m_tool == Freeform ? finish() : cancel();
+        m_tool == CreateCurveTool || m_tool == CreateFreeformTool ? finish() : cancel();
         return true;
     case KeySpace:
-        if (m_tool != Line && m_tool != Outline)
+        if (m_tool != CreateLineTool && m_tool != CreateFromShapeTool)
             return false;
         finish();
         return true;
@@ -108,7 +108,7 @@ bool PathDrawing::onKey(ULONG key)
 
 QPainterPath PathDrawing::path() const
 {
-    if (m_tool == Outline)
+    if (m_tool == CreateFromShapeTool)
         return m_outline;
     QPainterPath path;
     if (m_points.isEmpty())
@@ -122,9 +122,9 @@ QPainterPath PathDrawing::path() const
     }
     if (points.size() < 2)
         return path;
-    if (m_tool == Line && m_keys & CtrlKey)
+    if (m_tool == CreateLineTool && m_keys & CtrlKey)
         points.first() = 2 * points.first() - points.last(); // it grows from its middle
-    if (m_tool != Curve || points.size() == 2) {
+    if (m_tool != CreateCurveTool || points.size() == 2) {
         path.addPolygon(points);
         return path;
     }
@@ -141,10 +141,10 @@ QPainterPath PathDrawing::path() const
 
 QString PathDrawing::hint() const
 {
-    if (m_tool == Outline)
-        return QCoreApplication::translate("EffectMarks", "Click the shape whose outline is the path.");
-    return m_tool == Curve || m_tool == Freeform
-        ? QCoreApplication::translate("EffectMarks", "Click for each point. A double-click or Enter ends the path, Backspace takes a point back.")
+    if (m_tool == CreateFromShapeTool)
+        return QCoreApplication::translate("KEzuDocService", "Click the shape whose outline is the path.");
+    return m_tool == CreateCurveTool || m_tool == CreateFreeformTool
+        ? QCoreApplication::translate("KEzuDocService", "Click for each point. A double-click or Enter ends the path, Backspace takes a point back.")
         : QString();
 }
 
@@ -156,7 +156,7 @@ void PathDrawing::cancel()
 void PathDrawing::finish()
 {
     // What was only tried out at the end of clicks is no part of it.
-    if (m_tool != Line && !m_points.isEmpty())
+    if (m_tool != CreateLineTool && !m_points.isEmpty())
         m_pointer = m_points.last();
     const QPainterPath drawn = path();
     const Finished finished = std::move(m_finished);

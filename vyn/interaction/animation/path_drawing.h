@@ -11,17 +11,17 @@
 /// Points are twips of the slide.
 class PathDrawing {
 public:
-    enum Tool { None, Line, Curve, Freeform, Scribble, Outline };
+    enum Tool { None, CreateLineTool, CreateCurveTool, CreateFreeformTool, CreateScribbleTool, CreateFromShapeTool };
     using Finished = std::function<void(const QPainterPath &path)>;
 
     void start(Tool tool, Finished finished);
     bool isActive() const { return m_tool != None; }
     /// Of what lies under the pointer; somebody else has to know it.
-    bool wantsOutline() const { return m_tool == Outline; }
+    bool wantsOutline() const { return m_tool == CreateFromShapeTool; }
     void setOutline(const QPainterPath &path) { m_outline = path; }
     /// Its ends lie where others lie, when they are near.
-    bool snaps() const { return m_tool == Line; }
-    int cursor() const { return m_tool == Scribble || (m_tool == Freeform && m_isHeld) ? CursorPen : CursorCross; }
+    bool snaps() const { return m_tool == CreateLineTool; }
+    int cursor() const { return m_tool == CreateScribbleTool || (m_tool == CreateFreeformTool && m_isHeld) ? CursorPen : CursorCross; }
 
     /// reach: how near to the first point closes the path.
     void onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point, double reach);

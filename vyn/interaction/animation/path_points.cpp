@@ -6,9 +6,9 @@
 #include <QLineF>
 #include <QPainterPathStroker>
 
-static constexpr char kTypeLetters[] = " FATS"; ///< by PathPoints::Type
+static constexpr char kTypeLetters[] = " FATS"; ///< by KEzuObjectEditPoint::Type
 
-PathPoints::PathPoints(const QPainterPath &path, const QString &types)
+KEzuObjectEditPoint::KEzuObjectEditPoint(const QPainterPath &path, const QString &types)
 {
     for (int i = 0; i < path.elementCount(); ++i) {
         const QPainterPath::Element element = path.elementAt(i);
@@ -33,7 +33,7 @@ PathPoints::PathPoints(const QPainterPath &path, const QString &types)
     m_points.pop_back();
 }
 
-void PathPoints::addSegment(QPainterPath *path, int end) const
+void KEzuObjectEditPoint::addSegment(QPainterPath *path, int end) const
 {
     const Point &from = point(before(end)), &to = point(end);
     if (to.isCurve)
@@ -42,7 +42,7 @@ void PathPoints::addSegment(QPainterPath *path, int end) const
         path->lineTo(to.at);
 }
 
-QPainterPath PathPoints::path() const
+QPainterPath KEzuObjectEditPoint::path() const
 {
     QPainterPath path;
     if (m_points.empty())
@@ -55,7 +55,7 @@ QPainterPath PathPoints::path() const
     return path;
 }
 
-QString PathPoints::types() const
+QString KEzuObjectEditPoint::types() const
 {
     QString types;
     for (const Point &point : m_points)
@@ -63,7 +63,7 @@ QString PathPoints::types() const
     return m_isClosed ? types + types.left(1) : types;
 }
 
-bool PathPoints::has(int number, Part part) const
+bool KEzuObjectEditPoint::has(int number, Part part) const
 {
     if (part == Itself)
         return true;
@@ -78,7 +78,7 @@ static QPointF turnedAway(const QPointF &handle, const QPointF &from, const QPoi
     return reach > 0 ? from - (other - from) * (length / reach) : handle;
 }
 
-void PathPoints::move(int number, Part part, const QPointF &to)
+void KEzuObjectEditPoint::move(int number, Part part, const QPointF &to)
 {
     Point &own = m_points[size_t(number)];
     if (part == Itself) {
@@ -96,7 +96,7 @@ void PathPoints::move(int number, Part part, const QPointF &to)
         opposite = turnedAway(opposite, own.at, handle);
 }
 
-int PathPoints::segmentAt(const QPointF &place, double reach) const
+int KEzuObjectEditPoint::segmentAt(const QPointF &place, double reach) const
 {
     QPainterPathStroker stroker;
     stroker.setWidth(2 * reach);
@@ -111,7 +111,7 @@ int PathPoints::segmentAt(const QPointF &place, double reach) const
     return -1;
 }
 
-int PathPoints::pointAt(const QPointF &place, double reach) const
+int KEzuObjectEditPoint::pointAt(const QPointF &place, double reach) const
 {
     for (int i = 0; i < count(); ++i) {
         if (QLineF(point(i).at, place).length() <= reach)
@@ -120,7 +120,7 @@ int PathPoints::pointAt(const QPointF &place, double reach) const
     return -1;
 }
 
-int PathPoints::insert(int end, const QPointF &at)
+int KEzuObjectEditPoint::insert(int end, const QPointF &at)
 {
     Point added { at, at, at };
     const Point &to = point(end);
@@ -136,7 +136,7 @@ int PathPoints::insert(int end, const QPointF &at)
     return number;
 }
 
-void PathPoints::remove(int number)
+void KEzuObjectEditPoint::remove(int number)
 {
     const int next = after(number);
     // Two curves become one, a line beside a curve a line.
@@ -145,7 +145,7 @@ void PathPoints::remove(int number)
     m_points.erase(m_points.begin() + number);
 }
 
-void PathPoints::removeSegment(int end)
+void KEzuObjectEditPoint::removeSegment(int end)
 {
     if (!m_isClosed)
         return;
@@ -153,7 +153,7 @@ void PathPoints::removeSegment(int end)
     m_points.front().isCurve = m_isClosed = false;
 }
 
-void PathPoints::setCurved(int end, bool on)
+void KEzuObjectEditPoint::setCurved(int end, bool on)
 {
     const int from = before(end), first = before(from), last = after(end);
     m_points[size_t(end)].isCurve = on;
@@ -172,7 +172,7 @@ void PathPoints::setCurved(int end, bool on)
     m_points[size_t(end)].before = curve[own + 2];
 }
 
-void PathPoints::setType(int number, Type type)
+void KEzuObjectEditPoint::setType(int number, Type type)
 {
     Point &own = m_points[size_t(number)];
     own.type = type;

@@ -4,7 +4,7 @@
 #include <vector>
 
 /// A motion path as its points, to be changed one by one. Any units.
-class PathPoints {
+class KEzuObjectEditPoint {
 public:
     /// How the two handles of a point follow each other. An Auto point doesn't show any.
     enum Type { Corner = 1, Auto, Straight, Smooth };
@@ -18,7 +18,7 @@ public:
     enum Part { Itself, Before, After };
 
     /// types: a letter for each point, as files hold them; those that lack are Auto.
-    explicit PathPoints(const QPainterPath &path, const QString &types = {});
+    explicit KEzuObjectEditPoint(const QPainterPath &path, const QString &types = {});
     QPainterPath path() const;
     QString types() const;
 

@@ -38,63 +38,63 @@ using drawing::AbstractShape;
 
 namespace {
 
-std::vector<SlideMarks *> &marksOfPanes()
+std::vector<KEzuUilogic *> &marksOfPanes()
 {
-    static std::vector<SlideMarks *> marks;
+    static std::vector<KEzuUilogic *> marks;
     return marks;
 }
 
 }
 
-SlideMarks::SlideMarks(VynAbstractDocumentControl *control)
+KEzuUilogic::KEzuUilogic(VynAbstractDocumentControl *control)
     : m_control(control)
 {
     marksOfPanes().push_back(this);
 }
 
-SlideMarks::~SlideMarks()
+KEzuUilogic::~KEzuUilogic()
 {
     auto &marks = marksOfPanes();
     marks.erase(std::remove(marks.begin(), marks.end(), this), marks.end());
 }
 
-const std::vector<SlideMarks *> &SlideMarks::all()
+const std::vector<KEzuUilogic *> &KEzuUilogic::all()
 {
     return marksOfPanes();
 }
 
-void SlideMarks::repaint() const
+void KEzuUilogic::repaint() const
 {
     if (IKView *view = m_control->getView())
         view->InvalidateRect(nullptr);
 }
 
-SlideVisual *SlideMarks::slide() const
+SlideVisual *KEzuUilogic::slide() const
 {
     auto *document = static_cast<VynDocumentVisual *>(m_control->getVisual());
     return document ? document->getDisplayedSlideVisual() : nullptr;
 }
 
-ISlideBase *SlideMarks::page() const
+ISlideBase *KEzuUilogic::page() const
 {
     const SlideVisual *visual = slide();
     return visual ? visual->getCoreSlide() : nullptr;
 }
 
-QTransform SlideMarks::toDevice() const
+QTransform KEzuUilogic::toDevice() const
 {
     const QPointF corner = slide()->mapToParent(QPointF());
     return QTransform::fromTranslate(corner.x(), corner.y()) * m_control->getVisual()->transform();
 }
 
-double SlideMarks::pixel() const
+double KEzuUilogic::pixel() const
 {
     return KQIVStyle::dpiScaled(1) / m_control->getVisual()->transform().m11();
 }
 
 // ---- Where they lie ----
 
-void SlideMarks::layOut()
+void KEzuUilogic::layOut()
 {
     m_tags.clear();
     m_ways.clear();
@@ -106,15 +106,15 @@ void SlideMarks::layOut()
     if (timing != m_timing) {
         m_timing = timing;
         m_times.clear();
-        for (const EffectSequence &sequence : timing->sequences)
+        for (const KEzuSequence &sequence : timing->sequences)
             m_times.push_back(effectTimes(sequence, shown));
     }
     m_ways = placedPaths(slide());
-    if (EffectMarks::get().areShown)
+    if (KEzuDocService::get().areShown)
         layOutTags(*timing);
 }
 
-void SlideMarks::layOutTags(const SlideTiming &timing)
+void KEzuUilogic::layOutTags(const KEzuOperation &timing)
 {
     const QTransform transform = toDevice();
     const QFontMetricsF metrics(QApplication::font());
@@ -129,13 +129,13 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
     std::map<std::pair<unsigned, int>, size_t> known; // of a shape, or one of its paragraphs
     std::map<unsigned, bool> hasParagraphs;
     for (size_t s = 0; s < timing.sequences.size(); ++s) {
-        const EffectSequence &sequence = timing.sequences[s];
+        const KEzuSequence &sequence = timing.sequences[s];
         const AbstractShape *clicked = s ? page()->getShapeTree()->find(sequence.trigger) : nullptr;
         const QString trigger = clicked ? clicked->getName() : QString();
         int lastClick = -1;
         std::map<size_t, size_t> ofClick;
         for (size_t i = 0; i < sequence.effects.size(); ++i) {
-            const AnimationEffect &effect = sequence.effects[i];
+            const KEzuEffect &effect = sequence.effects[i];
             const int click = m_times[s][i].click;
             if (click != lastClick)
                 ofClick.clear();
@@ -156,7 +156,7 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
             Tag &own = column.tags[tag.first->second];
             own.ids.push_back(effect.id());
             const AnimationPreset *preset = presetOf(effect);
-            const QString name = preset ? preset->name : QCoreApplication::translate("EffectMarks", "Custom");
+            const QString name = preset ? preset->name : QCoreApplication::translate("KEzuDocService", "Custom");
             own.tip += own.tip.isEmpty() ? name : QStringLiteral(", ") + name;
         }
     }
@@ -168,9 +168,9 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
         double y = column.target.top();
         for (size_t i = 0; i < column.tags.size(); ++i, y += height + 1) {
             Tag &tag = column.tags[i];
-            tag.tip = tag.number < 0 ? QCoreApplication::translate("EffectMarks", "On a click on “%1”: %2").arg(tag.trigger, tag.tip)
-                : tag.number == 0    ? QCoreApplication::translate("EffectMarks", "When the slide appears: %1").arg(tag.tip)
-                                     : QCoreApplication::translate("EffectMarks", "On click %1: %2").arg(tag.number).arg(tag.tip);
+            tag.tip = tag.number < 0 ? QCoreApplication::translate("KEzuDocService", "On a click on “%1”: %2").arg(tag.trigger, tag.tip)
+                : tag.number == 0    ? QCoreApplication::translate("KEzuDocService", "When the slide appears: %1").arg(tag.tip)
+                                     : QCoreApplication::translate("KEzuDocService", "On click %1: %2").arg(tag.number).arg(tag.tip);
             if (column.isWhole && i > 0 && y + height > column.target.top() + room) {
                 // The last one tells what follows, as far as people would read it.
                 constexpr int Most = 5;
@@ -196,30 +196,30 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
 
 // ---- What lies at a point ----
 
-bool SlideMarks::isSelected(int id) const
+bool KEzuUilogic::isSelected(int id) const
 {
     return std::find(m_selected.begin(), m_selected.end(), id) != m_selected.end();
 }
 
 /// Asked once for all marks: there may be hundreds.
-void SlideMarks::readSelection()
+void KEzuUilogic::readSelection()
 {
     SlideSelection *own = selection();
     m_selected = own ? selectedEffects(*own) : std::vector<int>();
 }
 
-SlideSelection *SlideMarks::selection() const
+SlideSelection *KEzuUilogic::selection() const
 {
     return slideSelection(page(), m_control->getContext()->getSelDescriptor());
 }
 
-bool SlideMarks::haveKeys() const
+bool KEzuUilogic::haveKeys() const
 {
     SlideSelection *own = selection();
     return own && areChosenAlone(*own);
 }
 
-const SlideMarks::Tag *SlideMarks::tagAt(const QPointF &pixels) const
+const KEzuUilogic::Tag *KEzuUilogic::tagAt(const QPointF &pixels) const
 {
     for (auto tag = m_tags.rbegin(); tag != m_tags.rend(); ++tag) {
         if (tag->place.contains(pixels))
@@ -228,7 +228,7 @@ const SlideMarks::Tag *SlideMarks::tagAt(const QPointF &pixels) const
     return nullptr;
 }
 
-const PlacedPath *SlideMarks::wayAt(const QPointF &point) const
+const KMotionPathObject *KEzuUilogic::wayAt(const QPointF &point) const
 {
     constexpr double Reach = 6; // pixels
     QPainterPathStroker stroker;
@@ -240,7 +240,7 @@ const PlacedPath *SlideMarks::wayAt(const QPointF &point) const
     return nullptr;
 }
 
-const PlacedPath *SlideMarks::handleAt(const QPointF &point, PathDrag::Grip *grip) const
+const KMotionPathObject *KEzuUilogic::handleAt(const QPointF &point, PathDrag::Grip *grip) const
 {
     for (auto way = m_ways.rbegin(); way != m_ways.rend(); ++way) {
         *grip = isSelected(way->id) && m_control->canEdit() ? PathDrag::gripAt(way->path, point, pixel()) : PathDrag::None;
@@ -250,22 +250,22 @@ const PlacedPath *SlideMarks::handleAt(const QPointF &point, PathDrag::Grip *gri
     return nullptr;
 }
 
-const PlacedPath *SlideMarks::wayOf(int id) const
+const KMotionPathObject *KEzuUilogic::wayOf(int id) const
 {
-    const auto found = std::find_if(m_ways.begin(), m_ways.end(), [id](const PlacedPath &way) { return way.id == id; });
+    const auto found = std::find_if(m_ways.begin(), m_ways.end(), [id](const KMotionPathObject &way) { return way.id == id; });
     return found == m_ways.end() ? nullptr : &*found;
 }
 
 // ---- Input ----
 
-HRESULT SlideMarks::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &pane)
+HRESULT KEzuUilogic::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &pane)
 {
     if (m_swallows) {
         m_swallows = event != MouseRelease && !(event == MousePress && !(shift & SecondPress));
         if (m_swallows || event == MouseRelease)
             return S_OK;
     }
-    EffectMarks &marks = EffectMarks::get();
+    KEzuDocService &marks = KEzuDocService::get();
     const SlideVisual *visual = slide();
     if (!visual || !marks.areInUse())
         return NotHandled;
@@ -306,11 +306,11 @@ HRESULT SlideMarks::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QP
     }
 }
 
-HRESULT SlideMarks::hover(const QPointF &point)
+HRESULT KEzuUilogic::hover(const QPointF &point)
 {
     ICursor *cursor = m_control->getCursor();
     const Tag *tag = tagAt(toDevice().map(point));
-    EffectMarks &marks = EffectMarks::get();
+    KEzuDocService &marks = KEzuDocService::get();
     const int hovered = tag ? tag->ids.front() : 0;
     if (std::exchange(marks.hovered, hovered) != hovered)
         marks.repaint();
@@ -331,7 +331,7 @@ HRESULT SlideMarks::hover(const QPointF &point)
     return S_OK;
 }
 
-void SlideMarks::choose(const std::vector<int> &ids, bool add)
+void KEzuUilogic::choose(const std::vector<int> &ids, bool add)
 {
     std::vector<int> chosen = add ? m_selected : std::vector<int>();
     for (const int id : ids) {
@@ -346,7 +346,7 @@ void SlideMarks::choose(const std::vector<int> &ids, bool add)
     repaint();
 }
 
-HRESULT SlideMarks::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
+HRESULT KEzuUilogic::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
 {
     const bool adds = shift & (ShiftKey | CtrlKey);
     if (const Tag *tag = tagAt(toDevice().map(point))) {
@@ -356,14 +356,14 @@ HRESULT SlideMarks::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
         return S_OK;
     }
     PathDrag::Grip grip = PathDrag::None;
-    const PlacedPath *held = handleAt(point, &grip), *way = held ? held : wayAt(point);
+    const KMotionPathObject *held = handleAt(point, &grip), *way = held ? held : wayAt(point);
     if (!way) {
         if (!adds && haveKeys())
             choose({}, false);
         return NotHandled;
     }
     // Keys are for the paths now, so no shape may stay selected.
-    const PlacedPath pressed = *way;
+    const KMotionPathObject pressed = *way;
     const bool wasSelected = isSelected(pressed.id);
     if (!wasSelected)
         choose({ pressed.id }, adds);
@@ -375,9 +375,9 @@ HRESULT SlideMarks::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
     return S_OK;
 }
 
-HRESULT SlideMarks::showMenu(const QPointF &pane)
+HRESULT KEzuUilogic::showMenu(const QPointF &pane)
 {
-    const EffectMarks &marks = EffectMarks::get();
+    const KEzuDocService &marks = KEzuDocService::get();
     if (marks.openMenu && tagAt(toDevice().map(slide()->mapFromParent(pane)))) {
         marks.openMenu(QCursor::pos());
         return S_OK;
@@ -385,15 +385,15 @@ HRESULT SlideMarks::showMenu(const QPointF &pane)
     return SUCCEEDED(showPopupMenu(m_control, pane.x(), pane.y(), u"Motion Path Popup Menu")) ? S_OK : NotHandled;
 }
 
-HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+HRESULT KEzuUilogic::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
-    EffectMarks &marks = EffectMarks::get();
+    KEzuDocService &marks = KEzuDocService::get();
     if (!slide())
         return NotHandled;
     if (marks.drawing.isActive()) {
         marks.drawing.setKeys(shift);
         if (event == KeyDown && marks.drawing.wantsOutline() && key >= KeyLeft && key <= KeyDownArrow)
-            m_outlines.changeTolerance(key == KeyRight || key == KeyDownArrow ? 1 : -1);
+            m_outlines.adjustTolerance(key == KeyRight || key == KeyDownArrow ? 1 : -1);
         else if (event == KeyDown)
             marks.drawing.onKey(key);
         repaint();
@@ -417,14 +417,14 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
     }
     if (marks.edited && (key == KeyDelete || key == KeyBackspace) && m_active >= 0) {
         if (event == KeyDown)
-            marks.run(EffectMarks::RemovePoint);
+            marks.run(KEzuDocService::RemovePoint);
         return S_OK;
     }
     return marks.areInUse() && haveKeys() ? onOwnKey(event, key, shift) : HRESULT(NotHandled);
 }
 
 /// While only effects are chosen.
-HRESULT SlideMarks::onOwnKey(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+HRESULT KEzuUilogic::onOwnKey(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
     if (key == KeyEscape) {
         if (event == KeyDown)
@@ -441,13 +441,13 @@ HRESULT SlideMarks::onOwnKey(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift
     return nudge(key, shift, event == KeyDown) ? S_OK : NotHandled;
 }
 
-void SlideMarks::removeSelected()
+void KEzuUilogic::removeSelected()
 {
     KTransToolGuard guard(m_control->getTransactionTool(), animationStep);
-    SlideTiming timing(page());
+    KEzuOperation timing(page());
     readSelection();
     const int next = removeEffects(&timing, m_selected);
     guard.done = SUCCEEDED(timing.store());
-    EffectMarks::get().edited = 0;
+    KEzuDocService::get().edited = 0;
     choose(next ? std::vector<int> { next } : std::vector<int>(), false);
 }

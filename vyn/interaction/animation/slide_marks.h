@@ -17,21 +17,21 @@ class SlideVisual;
 
 /// Numbers beside what moves, and the ways of motion paths, while somebody looks at the list of effects. Paths are moved,
 /// resized, turned and edited right there.
-class SlideMarks : public ISlideOverlay {
+class KEzuUilogic : public ISlideOverlay {
 public:
-    explicit SlideMarks(VynAbstractDocumentControl *control);
-    ~SlideMarks() override;
+    explicit KEzuUilogic(VynAbstractDocumentControl *control);
+    ~KEzuUilogic() override;
 
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point) override;
     HRESULT onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     void paint(zpt::PainterExt *painter) override;
 
     void repaint() const;
-    static const std::vector<SlideMarks *> &all();
+    static const std::vector<KEzuUilogic *> &all();
 
-    bool run(EffectMarks::PointCommand command, int value);
-    bool can(EffectMarks::PointCommand command) const;
-    int valueOf(EffectMarks::PointCommand command) const;
+    bool run(KEzuDocService::PointCommand command, int value);
+    bool can(KEzuDocService::PointCommand command) const;
+    int valueOf(KEzuDocService::PointCommand command) const;
     int chosenPoint() const { return m_active; }
 
 private:
@@ -46,12 +46,13 @@ private:
         QString text() const { return number < 0 ? QString() : QString::number(number) + (hasMore ? QStringLiteral("\u2026") : QString()); }
     };
 
+    using KEzuEffectTagList = std::vector<Tag>;
     SlideVisual *slide() const;
     ISlideBase *page() const;
     QTransform toDevice() const;
     double pixel() const; ///< twips of an unscaled one
     void layOut();
-    void layOutTags(const SlideTiming &timing);
+    void layOutTags(const KEzuOperation &timing);
 
     /// Of the slide, in the pane's window.
     SlideSelection *selection() const;
@@ -60,10 +61,10 @@ private:
     void readSelection();
     bool isSelected(int id) const;
     const Tag *tagAt(const QPointF &pixels) const;
-    const PlacedPath *wayAt(const QPointF &point) const;
+    const KMotionPathObject *wayAt(const QPointF &point) const;
     /// Of all selected ways; null beside their handles.
-    const PlacedPath *handleAt(const QPointF &point, PathDrag::Grip *grip) const;
-    const PlacedPath *wayOf(int id) const;
+    const KMotionPathObject *handleAt(const QPointF &point, PathDrag::Grip *grip) const;
+    const KMotionPathObject *wayOf(int id) const;
 
     HRESULT press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
     HRESULT hover(const QPointF &point);
@@ -72,32 +73,32 @@ private:
     void choose(const std::vector<int> &ids, bool add);
     void removeSelected();
 
-    void startDrag(const PlacedPath &way, PathDrag::Grip grip, const QPointF &point);
+    void startDrag(const KMotionPathObject &way, PathDrag::Grip grip, const QPointF &point);
     void drag(const QPointF &point, ZAV_ShiftState shift);
     void drop(bool changes);
-    TurnedPath changed(const PlacedPath &way) const;
+    TurnedPath changed(const KMotionPathObject &way) const;
     bool nudge(ULONG key, ZAV_ShiftState shift, bool changes);
     HRESULT draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
     /// Drawing and editing end where another tool begins.
     bool isOtherToolActive() const;
 
     HRESULT editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
-    HRESULT pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point, const PlacedPath &way);
-    void storePoints(const PlacedPath &way);
+    HRESULT pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point, const KMotionPathObject &way);
+    void storePoints(const KMotionPathObject &way);
     /// One undo step.
     void store(const std::vector<std::pair<int, TurnedPath>> &paths);
 
     void paintTags(QPainter *painter) const;
-    void paintWay(QPainter *painter, const PlacedPath &way) const;
+    void paintWay(QPainter *painter, const KMotionPathObject &way) const;
     void paintHandles(QPainter *painter, const TurnedPath &path) const;
     void paintPoints(QPainter *painter, const QTransform &transform) const;
     void paintTarget(QPainter *painter, const QTransform &transform) const;
 
     VynAbstractDocumentControl *const m_control;
-    std::shared_ptr<const SlideTiming> m_timing; ///< that the times are of
+    std::shared_ptr<const KEzuOperation> m_timing; ///< that the times are of
     std::vector<std::vector<EffectTime>> m_times; ///< of each sequence
-    std::vector<Tag> m_tags;
-    std::vector<PlacedPath> m_ways;
+    KEzuEffectTagList m_tags;
+    KEzuPathObjectList m_ways;
     std::vector<int> m_selected; ///< effects
 
     PathDrag m_drag; ///< without a grip when nothing is dragged
@@ -105,12 +106,12 @@ private:
     bool m_deselects = false; ///< when it was a click and no drag
     std::unique_ptr<drawing::Snapper> m_snapper;
     bool m_swallows = false; ///< the rest of a double-click that ended a drawing
-    OutlineFinder m_outlines;
+    KEzuPicParser m_outlines;
 
     // Of the path that is edited.
-    std::unique_ptr<PathPoints> m_points; ///< while a point is dragged, and for the commands of its menu
+    std::unique_ptr<KEzuObjectEditPoint> m_points; ///< while a point is dragged, and for the commands of its menu
     int m_point = -1, m_segment = -1; ///< what was pressed last
-    PathPoints::Part m_part = PathPoints::Itself;
+    KEzuObjectEditPoint::Part m_part = KEzuObjectEditPoint::Itself;
     int m_active = -1; ///< the point whose handles show
     bool m_isPointHeld = false;
     QPointF m_from, m_to; ///< of the drag, twips of the slide

@@ -29,9 +29,9 @@ static void paintHint(QPainter *painter, const QRectF &slide, const QString &tex
     painter->drawText(box, Qt::AlignCenter | Qt::TextWordWrap, text);
 }
 
-void SlideMarks::paint(zpt::PainterExt *painter)
+void KEzuUilogic::paint(zpt::PainterExt *painter)
 {
-    const EffectMarks &marks = EffectMarks::get();
+    const KEzuDocService &marks = KEzuDocService::get();
     if (!slide() || !marks.areInUse())
         return;
     layOut();
@@ -40,7 +40,7 @@ void SlideMarks::paint(zpt::PainterExt *painter)
     painter->resetTransform();
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setFont(QApplication::font());
-    for (const PlacedPath &way : m_ways)
+    for (const KMotionPathObject &way : m_ways)
         paintWay(*painter, way);
     if (marks.edited)
         paintPoints(*painter, transform);
@@ -59,7 +59,7 @@ void SlideMarks::paint(zpt::PainterExt *painter)
 /// Beside the mark of the effect behind which others are being dragged.
 static void paintDropTip(QPainter *painter, const QRectF &tag)
 {
-    const QString text = QCoreApplication::translate("EffectMarks", "Its order is adjusted after this animation");
+    const QString text = QCoreApplication::translate("KEzuDocService", "Its order is adjusted after this animation");
     const double gap = KQIVStyle::dpiScaled(8), width = painter->fontMetrics().horizontalAdvance(text) + 2 * gap;
     const double left = tag.left() - width - gap;
     const QRectF box(left > 0 ? left : tag.right() + gap, tag.top(), width, qMax(tag.height(), painter->fontMetrics().height() + gap));
@@ -70,9 +70,9 @@ static void paintDropTip(QPainter *painter, const QRectF &tag)
     painter->drawText(box, Qt::AlignCenter, text);
 }
 
-void SlideMarks::paintTags(QPainter *painter) const
+void KEzuUilogic::paintTags(QPainter *painter) const
 {
-    const EffectMarks &marks = EffectMarks::get();
+    const KEzuDocService &marks = KEzuDocService::get();
     const auto has = [](const Tag &tag, int id) { return id && std::find(tag.ids.begin(), tag.ids.end(), id) != tag.ids.end(); };
     for (const Tag &tag : m_tags) {
         const bool isChosen = std::any_of(tag.ids.begin(), tag.ids.end(), [this](int id) { return isSelected(id); });
@@ -118,9 +118,9 @@ static void drawArrow(QPainter *painter, const QPointF &at, double angle, const 
     painter->restore();
 }
 
-void SlideMarks::paintWay(QPainter *painter, const PlacedPath &way) const
+void KEzuUilogic::paintWay(QPainter *painter, const KMotionPathObject &way) const
 {
-    const bool isEdited = way.id == EffectMarks::get().edited;
+    const bool isEdited = way.id == KEzuDocService::get().edited;
     const bool isChosen = !isEdited && isSelected(way.id);
     const TurnedPath now = changed(way);
     const QPainterPath path = toDevice().map(isEdited && m_isPointHeld ? m_points->path() : now.way);
@@ -143,7 +143,7 @@ void SlideMarks::paintWay(QPainter *painter, const PlacedPath &way) const
         paintHandles(painter, now);
 }
 
-void SlideMarks::paintHandles(QPainter *painter, const TurnedPath &path) const
+void KEzuUilogic::paintHandles(QPainter *painter, const TurnedPath &path) const
 {
     const QTransform transform = toDevice();
     const double radius = KQIVStyle::dpiScaled(4);
@@ -161,20 +161,20 @@ void SlideMarks::paintHandles(QPainter *painter, const TurnedPath &path) const
     }
 }
 
-void SlideMarks::paintPoints(QPainter *painter, const QTransform &transform) const
+void KEzuUilogic::paintPoints(QPainter *painter, const QTransform &transform) const
 {
-    const PlacedPath *way = wayOf(EffectMarks::get().edited);
+    const KMotionPathObject *way = wayOf(KEzuDocService::get().edited);
     if (!way)
         return;
-    const PathPoints points = m_isPointHeld ? *m_points : PathPoints(way->path.way, way->path.pointTypes);
+    const KEzuObjectEditPoint points = m_isPointHeld ? *m_points : KEzuObjectEditPoint(way->path.way, way->path.pointTypes);
     const QPointF half(KQIVStyle::dpiScaled(4), KQIVStyle::dpiScaled(4));
     for (int i = 0; i < points.count(); ++i) {
-        const PathPoints::Point &point = points.point(i);
+        const KEzuObjectEditPoint::Point &point = points.point(i);
         const QPointF at = transform.map(point.at);
         if (i == m_active) {
             painter->setPen(QColor(0x2F, 0x66, 0xD0));
             painter->setBrush(Qt::white);
-            const std::pair<PathPoints::Part, QPointF> handles[] = { { PathPoints::Before, point.before }, { PathPoints::After, point.after } };
+            const std::pair<KEzuObjectEditPoint::Part, QPointF> handles[] = { { KEzuObjectEditPoint::Before, point.before }, { KEzuObjectEditPoint::After, point.after } };
             for (const auto &handle : handles) {
                 if (!points.has(i, handle.first))
                     continue;
@@ -190,9 +190,9 @@ void SlideMarks::paintPoints(QPainter *painter, const QTransform &transform) con
 }
 
 /// Around what the effect under the mouse in the list moves.
-void SlideMarks::paintTarget(QPainter *painter, const QTransform &transform) const
+void KEzuUilogic::paintTarget(QPainter *painter, const QTransform &transform) const
 {
-    const AnimationEffect *effect = m_timing ? m_timing->find(EffectMarks::get().hovered) : nullptr;
+    const KEzuEffect *effect = m_timing ? m_timing->find(KEzuDocService::get().hovered) : nullptr;
     const QRectF place = effect ? transform.mapRect(placeOf(*effect, slide())) : QRectF();
     if (place.isEmpty())
         return;

@@ -32,7 +32,7 @@ static drawing::ShapeTreeControl *drawingOf(VynAbstractDocumentControl *document
     return slide ? slide->getShapeTreeControl() : nullptr;
 }
 
-void SlideMarks::startDrag(const PlacedPath &way, PathDrag::Grip grip, const QPointF &point)
+void KEzuUilogic::startDrag(const KMotionPathObject &way, PathDrag::Grip grip, const QPointF &point)
 {
     m_drag = PathDrag(grip, way.path, point);
     m_dragged = way.id;
@@ -40,7 +40,7 @@ void SlideMarks::startDrag(const PlacedPath &way, PathDrag::Grip grip, const QPo
     m_snapper = drawing ? std::make_unique<drawing::Snapper>(drawing) : nullptr;
 }
 
-void SlideMarks::drag(const QPointF &point, ZAV_ShiftState shift)
+void KEzuUilogic::drag(const QPointF &point, ZAV_ShiftState shift)
 {
     QPointF to = point;
     if (m_snapper && !(shift & AltKey) && m_drag.grip() != PathDrag::Turn) {
@@ -53,19 +53,19 @@ void SlideMarks::drag(const QPointF &point, ZAV_ShiftState shift)
     repaint();
 }
 
-TurnedPath SlideMarks::changed(const PlacedPath &way) const
+TurnedPath KEzuUilogic::changed(const KMotionPathObject &way) const
 {
     const bool isDragged = m_drag.grip() != PathDrag::None && !m_drag.way().isNull() && isSelected(way.id);
     return isDragged ? m_drag.changed(way.path, way.id == m_dragged) : way.path;
 }
 
-void SlideMarks::drop(bool changes)
+void KEzuUilogic::drop(bool changes)
 {
     constexpr double Trembling = 2; // pixels
     const QPointF way = m_drag.way();
     const bool isClick = QLineF(QPointF(), way).length() <= Trembling * pixel();
     std::vector<std::pair<int, TurnedPath>> paths;
-    for (const PlacedPath &own : m_ways) {
+    for (const KMotionPathObject &own : m_ways) {
         if (changes && !isClick && isSelected(own.id))
             paths.emplace_back(own.id, changed(own));
     }
@@ -78,7 +78,7 @@ void SlideMarks::drop(bool changes)
 }
 
 /// With arrow keys. changes: else it only says whether it would.
-bool SlideMarks::nudge(ULONG key, ZAV_ShiftState shift, bool changes)
+bool KEzuUilogic::nudge(ULONG key, ZAV_ShiftState shift, bool changes)
 {
     const QPointF way = key == KeyLeft ? QPointF(-1, 0) : key == KeyRight ? QPointF(1, 0) : key == KeyUpArrow ? QPointF(0, -1) : key == KeyDownArrow ? QPointF(0, 1) : QPointF();
     layOut();
@@ -89,7 +89,7 @@ bool SlideMarks::nudge(ULONG key, ZAV_ShiftState shift, bool changes)
     constexpr int Far = 10;
     const QPointF by = way * (snaps ? double(spacing) : (shift & ShiftKey ? Far : 1) * pixel());
     std::vector<std::pair<int, TurnedPath>> moved;
-    for (const PlacedPath &own : m_ways) {
+    for (const KMotionPathObject &own : m_ways) {
         if (!way.isNull() && isSelected(own.id))
             moved.emplace_back(own.id, own.path.mapped(QTransform::fromTranslate(by.x(), by.y())));
     }
@@ -98,16 +98,16 @@ bool SlideMarks::nudge(ULONG key, ZAV_ShiftState shift, bool changes)
     return !moved.empty();
 }
 
-void SlideMarks::store(const std::vector<std::pair<int, TurnedPath>> &paths)
+void KEzuUilogic::store(const std::vector<std::pair<int, TurnedPath>> &paths)
 {
     if (paths.empty() || !m_control->canEdit())
         return;
     const QSizeF size = slide()->rect().size();
     KTransToolGuard guard(m_control->getTransactionTool(), animationStep);
-    SlideTiming timing(page());
+    KEzuOperation timing(page());
     for (const auto &path : paths) {
-        AnimationEffect *effect = timing.find(path.first);
-        const PlacedPath *way = wayOf(path.first);
+        KEzuEffect *effect = timing.find(path.first);
+        const KMotionPathObject *way = wayOf(path.first);
         if (effect && way)
             effect->setTurnedPath(path.second.mapped(QTransform(size.width(), 0, 0, size.height(), way->origin.x(), way->origin.y()).inverted()));
     }
@@ -117,16 +117,16 @@ void SlideMarks::store(const std::vector<std::pair<int, TurnedPath>> &paths)
 
 // ---- Drawing ----
 
-bool SlideMarks::isOtherToolActive() const
+bool KEzuUilogic::isOtherToolActive() const
 {
     drawing::ShapeTreeControl *drawing = drawingOf(m_control);
     LayerUilControl *tools = drawing ? drawing->getUilControl() : nullptr;
     return tools && tools->IsInLocalUil();
 }
 
-HRESULT SlideMarks::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
+HRESULT KEzuUilogic::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
 {
-    EffectMarks &marks = EffectMarks::get();
+    KEzuDocService &marks = KEzuDocService::get();
     PathDrawing &drawing = marks.drawing;
     if (event == MousePress && !marks.drawnOn)
         marks.drawnOn = page();
@@ -138,7 +138,7 @@ HRESULT SlideMarks::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoin
     if (drawing::ShapeTreeControl *shapes = drawing.snaps() && !(shift & AltKey) ? drawingOf(m_control) : nullptr)
         to = drawing::Snapper(shapes).snapped(point);
     if (drawing.wantsOutline())
-        drawing.setOutline(m_outlines.outlineAt(slide(), point, pixel()));
+        drawing.setOutline(m_outlines.traceOutline(slide(), point, pixel()));
     if (ICursor *cursor = m_control->getCursor())
         cursor->setCursor(drawing.cursor());
     drawing.onMouse(event, shift, to, GripReach * pixel());
@@ -150,11 +150,11 @@ HRESULT SlideMarks::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoin
 
 // ---- Points ----
 
-HRESULT SlideMarks::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
+HRESULT KEzuUilogic::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
 {
-    const PlacedPath *way = wayOf(EffectMarks::get().edited);
+    const KMotionPathObject *way = wayOf(KEzuDocService::get().edited);
     if (!way || !m_control->canEdit()) {
-        EffectMarks::get().edited = 0;
+        KEzuDocService::get().edited = 0;
         return NotHandled;
     }
     if (m_isPointHeld) {
@@ -178,7 +178,7 @@ HRESULT SlideMarks::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const
     }
     if (event != MouseMove)
         return S_OK;
-    const PathPoints points(way->path.way, way->path.pointTypes);
+    const KEzuObjectEditPoint points(way->path.way, way->path.pointTypes);
     const double reach = GripReach * pixel();
     const bool isPoint = points.pointAt(point, reach) >= 0;
     if (!isPoint && points.segmentAt(point, reach) < 0)
@@ -188,18 +188,18 @@ HRESULT SlideMarks::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const
     return S_OK;
 }
 
-HRESULT SlideMarks::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point, const PlacedPath &way)
+HRESULT KEzuUilogic::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point, const KMotionPathObject &way)
 {
-    EffectMarks &marks = EffectMarks::get();
+    KEzuDocService &marks = KEzuDocService::get();
     const double reach = GripReach * pixel();
-    PathPoints points(way.path.way, way.path.pointTypes);
+    KEzuObjectEditPoint points(way.path.way, way.path.pointTypes);
     m_point = m_segment = -1;
-    m_part = PathPoints::Itself;
-    for (const auto part : { PathPoints::Before, PathPoints::After }) {
+    m_part = KEzuObjectEditPoint::Itself;
+    for (const auto part : { KEzuObjectEditPoint::Before, KEzuObjectEditPoint::After }) {
         if (m_active < 0 || m_active >= points.count() || !points.has(m_active, part))
             continue;
-        const PathPoints::Point &active = points.point(m_active);
-        if (m_point < 0 && QLineF(part == PathPoints::Before ? active.before : active.after, point).length() <= reach) {
+        const KEzuObjectEditPoint::Point &active = points.point(m_active);
+        if (m_point < 0 && QLineF(part == KEzuObjectEditPoint::Before ? active.before : active.after, point).length() <= reach) {
             m_point = m_active;
             m_part = part;
         }
@@ -211,19 +211,19 @@ HRESULT SlideMarks::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, cons
     if (m_point < 0 && m_segment < 0) {
         m_active = -1;
         // Another path is edited next; a press beside all of them ends it.
-        const PlacedPath *other = wayAt(point);
+        const KMotionPathObject *other = wayAt(point);
         const int next = other ? other->id : 0;
         if (next)
             choose({ next }, false);
         marks.editPoints(next);
         return next ? S_OK : NotHandled;
     }
-    m_points = std::make_unique<PathPoints>(points);
+    m_points = std::make_unique<KEzuObjectEditPoint>(points);
     m_from = m_to = point;
-    if (m_part == PathPoints::Itself)
+    if (m_part == KEzuObjectEditPoint::Itself)
         m_active = m_point;
     if (event == MousePress && shift & CtrlKey) {
-        marks.run(m_point >= 0 ? EffectMarks::RemovePoint : EffectMarks::AddPoint);
+        marks.run(m_point >= 0 ? KEzuDocService::RemovePoint : KEzuDocService::AddPoint);
         return S_OK;
     }
     if (event == MousePress) {
@@ -236,7 +236,7 @@ HRESULT SlideMarks::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, cons
     return S_OK;
 }
 
-void SlideMarks::storePoints(const PlacedPath &way)
+void KEzuUilogic::storePoints(const KMotionPathObject &way)
 {
     TurnedPath path = way.path;
     path.way = m_points->path();
@@ -244,44 +244,44 @@ void SlideMarks::storePoints(const PlacedPath &way)
     store({ { way.id, path } });
 }
 
-bool SlideMarks::can(EffectMarks::PointCommand command) const
+bool KEzuUilogic::can(KEzuDocService::PointCommand command) const
 {
-    if (!m_points || !wayOf(EffectMarks::get().edited) || !m_control->canEdit())
+    if (!m_points || !wayOf(KEzuDocService::get().edited) || !m_control->canEdit())
         return false;
     switch (command) {
-    case EffectMarks::RemovePoint: return m_point >= 0 && m_points->canRemove();
-    case EffectMarks::PointType: return m_point >= 0;
-    case EffectMarks::RemoveSegment: return m_segment >= 0 && m_points->isClosed();
+    case KEzuDocService::RemovePoint: return m_point >= 0 && m_points->canRemove();
+    case KEzuDocService::PointType: return m_point >= 0;
+    case KEzuDocService::RemoveSegment: return m_segment >= 0 && m_points->isClosed();
     default: return m_segment >= 0;
     }
 }
 
-int SlideMarks::valueOf(EffectMarks::PointCommand command) const
+int KEzuUilogic::valueOf(KEzuDocService::PointCommand command) const
 {
     if (!can(command))
         return -1;
-    if (command == EffectMarks::PointType)
+    if (command == KEzuDocService::PointType)
         return m_points->point(m_point).type;
-    return command == EffectMarks::CurveSegment && m_points->point(m_segment).isCurve;
+    return command == KEzuDocService::CurveSegment && m_points->point(m_segment).isCurve;
 }
 
-bool SlideMarks::run(EffectMarks::PointCommand command, int value)
+bool KEzuUilogic::run(KEzuDocService::PointCommand command, int value)
 {
-    const PlacedPath *way = wayOf(EffectMarks::get().edited);
+    const KMotionPathObject *way = wayOf(KEzuDocService::get().edited);
     if (!way || !can(command))
         return false;
     switch (command) {
-    case EffectMarks::AddPoint: m_active = m_points->insert(m_segment, m_from); break;
-    case EffectMarks::RemoveSegment: m_points->removeSegment(m_segment); break;
-    case EffectMarks::CurveSegment: m_points->setCurved(m_segment, !m_points->point(m_segment).isCurve); break;
-    case EffectMarks::RemovePoint:
+    case KEzuDocService::AddPoint: m_active = m_points->insert(m_segment, m_from); break;
+    case KEzuDocService::RemoveSegment: m_points->removeSegment(m_segment); break;
+    case KEzuDocService::CurveSegment: m_points->setCurved(m_segment, !m_points->point(m_segment).isCurve); break;
+    case KEzuDocService::RemovePoint:
         m_points->remove(m_point);
         m_active = -1;
         break;
-    case EffectMarks::PointType:
+    case KEzuDocService::PointType:
         if (value == m_points->point(m_point).type)
             return true;
-        m_points->setType(m_point, PathPoints::Type(value));
+        m_points->setType(m_point, KEzuObjectEditPoint::Type(value));
         m_active = m_point;
         break;
     }

@@ -427,7 +427,10 @@ void Outline::demoteTitle(const Paragraph &paragraph, bool keepsEmpty)
         level.set(Pap::Level, 0);
         body->SetParaProp({ body->GetLength() - 1, 0 }, level.get(), TxMerge, 0, 0);
     }
+    const bool wasEmpty = body->GetLength() == 1;
     moveBodies(paragraph.slide, paragraph.slide - 1, nullptr);
+    if (wasEmpty && !hasText && keepsEmpty && body->GetLength() > 1)
+        body->InsertParagraph(0); // people write above what came along
     m_presentation->slides()->remove(slideAt(paragraph.slide));
 }
 

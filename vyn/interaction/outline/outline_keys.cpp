@@ -39,6 +39,12 @@ void KOutlineTxFilterHelper::placeSelection(int ref, int insertion)
     outline()->takeChange(); // the pane needn't look for the place
 }
 
+HRESULT KOutlineTxFilterHelper::OnSelectionMoved()
+{
+    outline()->takeChange(); // a command has selected what it made
+    return KVynTxFilterHelper::OnSelectionMoved();
+}
+
 HRESULT KOutlineTxFilterHelper::changeSlides(
     Run run, const TxBeanGCPRange &gone, const std::function<int(Outline &, int)> &edit)
 {

@@ -11,6 +11,7 @@ public:
     /// answers how many characters came in; negative: none could. In a title paragraphs begin slides.
     HRESULT replaceSelection(const std::function<int(AbstractTextStream *, int)> &insert);
     HRESULT deleteSelection();
+    HRESULT OnSelectionMoved() override;
 
 protected:
     bool filterKeyCode(ULONG, ZAV_ShiftState) override { return false; }

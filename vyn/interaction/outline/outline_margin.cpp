@@ -89,9 +89,9 @@ HRESULT KVyOutlineSelectionUil::OnPaint(zpt::PainterExt *painter, paintRecord *)
     to->setRenderHint(QPainter::Antialiasing);
     for (const Marks &mark : marks()) {
         const bool isSelected = m_control->selectTool()->IsSelected(mark.slide + 1);
-        const QColor color = getThumbnailColor(isSelected ? SelectedFrameColor
-                : mark.slide == m_hovered                 ? HoverFrameColor
-                                                          : InactiveFrameColor);
+        const QColor color = isSelected || mark.slide == m_hovered
+            ? getThumbnailColor(isSelected ? SelectedFrameColor : HoverFrameColor)
+            : getThemeColor("KVynOutlineSelection", "icon", Qt::gray);
         drawThumbnailSlideNumber(painter, mark.number, mark.slide + firstNumber,
             getThumbnailColor(isSelected ? SelectedNumberColor : NumberColor));
         to->setPen(QPen(color, 1.5));

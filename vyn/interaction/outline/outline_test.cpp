@@ -136,6 +136,12 @@ TEST_F(OutlineTest, keysChangeSlidesAndBackInOneStep)
         { "a title becomes text", indent("T", "T", 1), "One|-a|--b|-c|-Two|-d/Three" },
         { "text becomes a title", indent("a", "a", -1), "One/a|--b|-c/Two|-d/Three" },
         { "text amid others becomes a title", indent("c", "c", -1), "One|-a|--b/c/Two|-d/Three" },
+        { "a title without text becomes a line",
+            [this] {
+                outline.splitSlideAt(place("e+"));
+                outline.indent({ place("e+") + 1, 0 }, 1);
+            },
+            "One|-|-a|--b|-c/Two|-d/Three" },
     };
     const QString start = shown();
     ASSERT_EQ("One|-a|--b|-c/Two|-d/Three", start);

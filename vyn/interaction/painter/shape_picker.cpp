@@ -54,14 +54,6 @@ public:
             pick(shape);
         return S_OK;
     }
-    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState) override
-    {
-        ShapePickShareInfo *info = event == KeyDown && key == KeyEscape ? active() : nullptr;
-        if (!info)
-            return NotHandled;
-        info->clear();
-        return S_OK;
-    }
 
 private:
     ShapePickShareInfo *active()

@@ -114,20 +114,14 @@ public:
         IVynSelectTool *tool = m_control->selectTool();
         if (shift & ShiftKey)
             tool->ExtendSelection(number, false);
+        const bool wasSelected = tool->IsSelected(number);
         const HRESULT result = pasteSlideFormat(
-            tool->IsSelected(number) ? tool->GetSelectedPages() : std::vector<ISlideBase *> { page(number) },
-            m_control->host().undo);
+            wasSelected ? tool->GetSelectedPages() : std::vector<ISlideBase *> { page(number) }, m_control->host().undo);
+        if (!wasSelected)
+            tool->AddToSelection(number, true);
         if (!info->continuous)
             info->clear();
         return result;
-    }
-    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState) override
-    {
-        SlideFmtPainterShareInfo *info = active();
-        if (!info || event != KeyDown || key != KeyEscape)
-            return NotHandled;
-        info->clear();
-        return S_OK;
     }
 
 private:

@@ -1,6 +1,7 @@
 #include "vyn/interaction/selection/highlight.h"
 
 #include "core/layer/layer_control.h"
+#include "core/layer/view_objects.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -25,32 +26,47 @@ void KVynHighLightHandle::setFrame(const QRectF &frame)
     }
 }
 
-HRESULT KVynHighLightHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+HRESULT KVynHighLightHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
 {
-    if (event != MouseMove) {
+    m_isInside = true;
+    if (event == MouseMove)
+        hover(x, y);
+    else
         setFrame({});
-        return NotHandled;
-    }
+    return NotHandled;
+}
+
+void KVynHighLightHandle::hover(int x, int y)
+{
     ZavHitTest hit;
     layerControl()->hitTest(x, y, 0, &hit);
     PaneHit record;
     IVynHitTestInfo *info = hitInfo(hit);
     const bool over = info && SUCCEEDED(info->GetHitRecord(&record)) && record.part == PaneHit::OnSlide;
+    m_target = record.target;
     setFrame(over && !m_control->selectTool()->IsSelected(record.target) ? record.itemRect : QRectF());
-    return NotHandled;
 }
 
 HRESULT KVynHighLightHandle::OnNotify(ULONG code, ZVALUE, ZVALUE)
 {
-    if (code == ClearHover || code == PointerLeft || code == ScrolledVertically || code == ClientSizeChanged)
+    m_isInside &= code != PointerLeft;
+    ICursor *cursor = code == ScrolledVertically && m_isInside ? layerControl()->getCursor() : nullptr;
+    if (cursor) {
+        // Another page came below the pointer.
+        POINT point = cursor->lastPosition();
+        host().view->GetViewportService()->DPtoLP(&point, 1);
+        hover(point.x, point.y);
+    } else if (code == ClearHover || code == PointerLeft || code == ScrolledVertically || code == ClientSizeChanged) {
         setFrame({});
+    }
     return NotHandled;
 }
 
 HRESULT KVynHighLightHandle::OnPaint(zpt::PainterExt *painter, paintRecord *)
 {
     zbase::tv_stdptr<IVynHitTestInfo> info;
-    if (!m_frame.isEmpty() && SUCCEEDED(host().pane->QueryService(iidOf<IVynHitTestInfo>(), info.putVoid())) && info)
+    // Keys may have selected it since.
+    if (!m_frame.isEmpty() && !m_control->selectTool()->IsSelected(m_target) && SUCCEEDED(host().pane->QueryService(iidOf<IVynHitTestInfo>(), info.putVoid())) && info)
         info->PaintHoverFrame(painter, m_frame);
     return NotHandled;
 }

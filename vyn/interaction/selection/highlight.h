@@ -13,6 +13,10 @@ public:
     HRESULT OnNotify(ULONG code, ZVALUE w, ZVALUE l) override;
 
 private:
+    void hover(int x, int y);
     void setFrame(const QRectF &frame);
+
     QRectF m_frame; ///< device pixels; empty: none
+    int m_target = 0; ///< the page in it
+    bool m_isInside = false; ///< the pointer
 };

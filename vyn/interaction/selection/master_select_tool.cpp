@@ -96,8 +96,10 @@ HRESULT KVynMasterSelectTool::SelectOnly(int index, int)
     return S_OK;
 }
 
-HRESULT KVynMasterSelectTool::InsertNew(int)
+HRESULT KVynMasterSelectTool::InsertNew(int after)
 {
+    if (!after)
+        return S_FALSE; // layouts need a master above them
     IMasterBase *shown = m_host.selection()->getDisplayedGeneralMaster();
     auto *before = dynamic_cast<ISlideLayout *>(shown);
     auto *master = dynamic_cast<IMaster *>(before ? before->getFollowedSlide() : shown);
@@ -105,7 +107,8 @@ HRESULT KVynMasterSelectTool::InsertNew(int)
         return E_FAIL;
     const KCoreMasterBaseVisitor masters(m_host.presentation);
     const auto entry = masters.find(master);
-    const int place = before ? entry->getLayoutIndex(before) + 1 : entry->getLayoutCount();
+    // Behind a master that isn't selected stands the insertion mark.
+    const int place = before ? entry->getLayoutIndex(before) + 1 : GetSelectedCount() ? entry->getLayoutCount() : 0;
     zbase::tv_stdptr<ISlideLayout> layout;
     {
         KTransToolGuard step(m_host.undo, kInsertLayout);

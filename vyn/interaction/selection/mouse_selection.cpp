@@ -94,8 +94,15 @@ HRESULT KVynMouseSelectHandle::press(const PaneHit &hit, ZAV_ShiftState shift)
     case PaneHit::AnimationMark:
         return tool->IsSelected(hit.target) ? S_FALSE : tool->AddToSelection(hit.target, true);
     }
-    if (shift & ShiftKey)
+    if (shift & ShiftKey) {
+        // A selected section stays selected when the range begins above it.
+        const int header = host().sections ? host().sections->GetCurrentSectionIndex() : 0;
+        const KSectionRanges ranges(host().presentation);
+        const int first = ranges.firstSlide(header);
+        if (ranges.size(header) && qAbs(hit.target) < first)
+            tool->AddToSelection(first + ranges.size(header) - 1, true);
         return tool->ExtendSelection(qAbs(hit.target), isGap(hit));
+    }
     if (isGap(hit))
         return tool->SelectOnly(-hit.target, hit.section);
     if (shift & CtrlKey)

@@ -15,7 +15,7 @@
 #include <QCoreApplication>
 #include <QTimer>
 
-using Icons = KVynPlaceholderPictViewer;
+using Icons = KVynObjectPlaceholderPictViewer;
 
 static uint32_t commandOf(int icon)
 {

@@ -307,7 +307,7 @@ HRESULT KVynSlideSelectTool::InsertNew(int after)
 
 HRESULT KVynSlideSelectTool::MoveSelection(int slidesBefore, int section)
 {
-    static const NamedText name { "vyn_vynuil", "Move Slide", "VyMOVESLIDE" };
+    static const NamedText name { "vyn_vynuil", "Move", "VyMOVE" };
     ISlides *slides = m_host.presentation->slides();
     std::vector<ISlide *> moving;
     for (const int index : GetSelected())

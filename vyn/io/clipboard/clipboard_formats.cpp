@@ -77,7 +77,7 @@ template <int format> QByteArray drawing(const CopiedContent &copied)
 
 const std::vector<ClipboardFormat> &clipboardFormats()
 {
-    using F = PasteFormat;
+    using F = PasteFormatKind;
     constexpr int Pictured = SlidesCopied | ShapesCopied | CellsCopied, Nobody = 0;
     static const std::vector<ClipboardFormat> all {
         { "text/html", F::Html, 96, Nobody, nullptr },

@@ -42,7 +42,7 @@ private:
 
 struct ClipboardFormat {
     const char *mimeType; ///< without a slash: a name of the office world, see clipboardMimeType
-    PasteFormat format;
+    PasteFormatKind format;
     int priority; ///< of what is pasted: the best first
     int kinds; ///< which contents offer it
     QByteArray (*make)(const CopiedContent &); ///< when somebody asks; null: only read, or made while copying

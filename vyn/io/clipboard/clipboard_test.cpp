@@ -93,7 +93,7 @@ TEST_F(ClipboardTest, textSurvivesTheWayThroughAnotherProgram)
 
 TEST(PasteFormats, theBestFormatThatThePaneTakes)
 {
-    using F = PasteFormat;
+    using F = PasteFormatKind;
     const QStringList page { "text/html", "text/plain" }, picture { "text/html", "image/png", "image/svg+xml" };
     const struct {
         QStringList types;
@@ -161,7 +161,7 @@ TEST_F(ClipboardTest, whatOtherProgramsEmbedComesWithItsFile)
         data.setData("application/x-openoffice-embed-source-xml;windows_formatname=\"Star Embed Source (XML)\"",
             isWhole ? document.data() : document.data().left(20));
         data.setImageData(picture);
-        ASSERT_EQ(choosePasteFormat(&data, SlideView).format, PasteFormat::Object);
+        ASSERT_EQ(choosePasteFormat(&data, SlideView).format, PasteFormatKind::Object);
         ShapeList added;
         ASSERT_EQ(S_OK, pasteOntoPage(&data, slide()->getShapeTree(), {}, &added));
         ASSERT_EQ(1, added.size());
@@ -216,7 +216,7 @@ TEST_F(ClipboardTest, shapesBringTheirWordsForOtherPrograms)
     ASSERT_TRUE(data);
     EXPECT_EQ("one\ttwo\nthree", data->text().toStdString()) << "as they lie on the slide, not as they were selected";
     EXPECT_TRUE(data->html().contains("bold"));
-    EXPECT_EQ(PasteFormat::Shapes, choosePasteFormat(data.get(), SlideView).format);
+    EXPECT_EQ(PasteFormatKind::Shapes, choosePasteFormat(data.get(), SlideView).format);
     EXPECT_FALSE(hasCells(data.get(), PasteMode::Usual));
 }
 
@@ -246,13 +246,13 @@ TEST(PasteFormats, pagesOfTheSuiteKeepTheirFormats)
     const QByteArray head("\0\0\0\0\1\0\0\0", 8);
     const struct {
         QByteArray custom;
-        PasteFormat expected;
+        PasteFormatKind expected;
     } cases[] = {
-        { head + packed("text/tvdocclipboardinfo") + packed("{}"), PasteFormat::Html },
-        { head + packed("text/other") + packed("{}"), PasteFormat::Text },
-        { head + packed("text/tvdocclipboardinfo") + packed(""), PasteFormat::Text },
-        { head, PasteFormat::Text },
-        { "x", PasteFormat::Text },
+        { head + packed("text/tvdocclipboardinfo") + packed("{}"), PasteFormatKind::Html },
+        { head + packed("text/other") + packed("{}"), PasteFormatKind::Text },
+        { head + packed("text/tvdocclipboardinfo") + packed(""), PasteFormatKind::Text },
+        { head, PasteFormatKind::Text },
+        { "x", PasteFormatKind::Text },
     };
     for (const auto &c : cases) {
         QMimeData data;

@@ -16,10 +16,10 @@ namespace {
 
 constexpr int Best = 100, FilePriority = 98;
 
-constexpr uint32_t bit(PasteFormat format) { return 1u << int(format); }
+constexpr uint32_t bit(PasteFormatKind format) { return 1u << int(format); }
 template <class... Formats> constexpr uint32_t bits(Formats... formats) { return (bit(formats) | ...); }
 
-using F = PasteFormat;
+using F = PasteFormatKind;
 constexpr uint32_t Pictures = bits(F::Image, F::Bitmap, F::Metafile, F::WindowsMetafile, F::Svg, F::Png, F::Gif, F::Jpeg);
 constexpr uint32_t Texts = bits(F::FormattedText, F::Text, F::Html);
 constexpr uint32_t Contents = Pictures | Texts | bits(F::Shapes, F::Files, F::Object);
@@ -42,7 +42,7 @@ constexpr struct {
     { MasterThumbnailsView, Contents | bits(F::Slides, F::Masters, F::Layouts) },
 };
 
-PasteFormat ownFormat(const QMimeData *data)
+PasteFormatKind ownFormat(const QMimeData *data)
 {
     switch (contentKindOf(data)) {
     case SlidesCopied: return F::Slides;
@@ -57,7 +57,7 @@ PasteFormat ownFormat(const QMimeData *data)
 
 }
 
-bool isPicture(PasteFormat format) { return format != F::None && (bit(format) & Pictures); }
+bool isPicture(PasteFormatKind format) { return format != F::None && (bit(format) & Pictures); }
 
 QStringList filesIn(const QMimeData *data)
 {
@@ -89,7 +89,7 @@ std::vector<OfferedFormat> offeredFormats(const QMimeData *data)
     std::vector<std::pair<int, OfferedFormat>> all;
     if (!data)
         return {};
-    if (const PasteFormat own = ownFormat(data); own != F::None)
+    if (const PasteFormatKind own = ownFormat(data); own != F::None)
         all.push_back({ Best, { own, {} } });
     // File managers offer the names as text, too, which nobody wants.
     if (!filesIn(data).isEmpty())
@@ -123,7 +123,7 @@ static bool holdsMore(const QString &html)
         return false;
     const KImportHtml page(html);
     return std::any_of(page.pieces().begin(), page.pieces().end(), [&](const HtmlPiece &piece) {
-        return piece.kind == HtmlPiece::Table || (piece.kind == HtmlPiece::Picture && page.importImage(piece));
+        return piece.kind == HtmlPiece::Table || (piece.kind == HtmlPiece::Picture && (page.importImage(piece) || !page.webAddress(piece).isEmpty()));
     });
 }
 
@@ -133,7 +133,7 @@ OfferedFormat choosePasteFormat(const QMimeData *data, int pane, PasteMode mode)
     if (accepted == std::end(kPanes))
         return { F::None, {} };
     const std::vector<OfferedFormat> offered = offeredFormats(data);
-    const auto find = [&](PasteFormat format) {
+    const auto find = [&](PasteFormatKind format) {
         const auto at = std::find_if(offered.begin(), offered.end(), [&](const OfferedFormat &item) { return item.format == format; });
         return at != offered.end() && (bit(format) & accepted->formats) ? *at : OfferedFormat { F::None, {} };
     };

@@ -7,7 +7,7 @@
 class QMimeData;
 
 /// Every format that can be pasted, as one of these. Scripts and settings never see the numbers.
-enum class PasteFormat : int {
+enum class PasteFormatKind : int {
     None = -1,
     Slides = 0,
     Masters = 1,
@@ -31,7 +31,7 @@ enum class PasteFormat : int {
 enum class PasteMode { Usual, PlainText, KeepsFormat };
 
 struct OfferedFormat {
-    PasteFormat format;
+    PasteFormatKind format;
     QString mimeType;
 };
 
@@ -39,7 +39,7 @@ struct OfferedFormat {
 std::vector<OfferedFormat> offeredFormats(const QMimeData *data);
 /// What a pane of this kind (ViewKind) makes of the data; None when there is nothing for it.
 OfferedFormat choosePasteFormat(const QMimeData *data, int pane, PasteMode mode = PasteMode::Usual);
-bool isPicture(PasteFormat format);
+bool isPicture(PasteFormatKind format);
 
 /// Those on this computer. Any can be put on a slide.
 QStringList filesIn(const QMimeData *data);

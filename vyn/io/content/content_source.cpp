@@ -51,6 +51,11 @@ void writeProperties(KContentWriter &out, KPresentation *presentation)
             out.element(content::Property, list);
         }
     }
+    if (const KVariant preview = documentProperty(presentation->documentProperties(FurtherProperties), PropThumbnail); preview.vt == VT_UNKNOWN) {
+        KAttributes list;
+        list.addInt(content::PropertySet, FurtherProperties).addVariant(content::PropertyValue, preview);
+        out.element(content::Property, list);
+    }
     out.end();
 }
 

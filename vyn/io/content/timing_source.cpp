@@ -33,7 +33,7 @@ static void bindToCharacters(MarkupElement *timing, ISlideBase *page)
 
 void writeTiming(KVynExportEnv &env, KContentWriter &out, ISlideBase *page)
 {
-    const SlideTiming timing(page);
+    const KEzuOperation timing(page);
     MarkupElement markup = timing.markup();
     if (markup.name.isEmpty())
         return;

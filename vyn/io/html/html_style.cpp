@@ -245,7 +245,7 @@ QColor colorOfMarkup(const QString &value)
     return QColor::isValidColor(value) ? QColor(value) : QColor();
 }
 
-HtmlStyleSheet::HtmlStyleSheet()
+KImportProperty::KImportProperty()
 {
     add(QStringLiteral("b,strong,th{font-weight:bold} i,em,cite,dfn,var{font-style:italic} u,ins{text-decoration:underline}"
                        "s,strike,del{text-decoration:line-through} sup{vertical-align:super} sub{vertical-align:sub}"
@@ -255,7 +255,7 @@ HtmlStyleSheet::HtmlStyleSheet()
                        "ol{list-style-type:decimal} ul{list-style-type:disc}"));
 }
 
-void HtmlStyleSheet::add(const QString &rules)
+void KImportProperty::add(const QString &rules)
 {
     static const QRegularExpression comments(QStringLiteral("/\\*.*?\\*/|<!--|-->"), QRegularExpression::DotMatchesEverythingOption);
     static const QRegularExpression simple(QStringLiteral("^[a-z0-9]*([.#][-\\w]+)?$"), QRegularExpression::CaseInsensitiveOption);
@@ -279,7 +279,7 @@ void HtmlStyleSheet::add(const QString &rules)
     }
 }
 
-void HtmlStyleSheet::apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id) const
+void KImportProperty::apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id) const
 {
     const auto use = [&](const QString &selector) {
         const auto rule = m_rules.constFind(selector.toLower());
@@ -296,7 +296,7 @@ void HtmlStyleSheet::apply(HtmlStyle *style, const QString &element, const QStri
         use('#' + id);
 }
 
-void HtmlStyleSheet::applyDeclarations(HtmlStyle *style, const QString &declarations)
+void KImportProperty::applyDeclarations(HtmlStyle *style, const QString &declarations)
 {
     for (const QString &declaration : parted(declarations, ';')) {
         const int colon = declaration.indexOf(':');

@@ -49,10 +49,10 @@ struct HtmlStyle {
 };
 
 /// Rules for elements, classes and ids. Others, such as those for elements inside of others, are left out.
-class HtmlStyleSheet {
+class KImportProperty {
 public:
     /// Knows how elements usually look.
-    HtmlStyleSheet();
+    KImportProperty();
     void add(const QString &rules);
     void apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id) const;
     /// As the attribute "style" has them.

@@ -1,14 +1,14 @@
 #pragma once
 #include "vyn/io/html/import_html.h"
 
-struct HtmlCell {
+struct KHtmlTableCell {
     KObjTableCellRange area;
     std::vector<HtmlParagraph> paragraphs;
     HtmlStyle style;
 };
 
-struct HtmlTable {
+struct KHtmlTableGrid {
     int rows = 0, columns = 0;
-    std::vector<HtmlCell> cells;
+    std::vector<KHtmlTableCell> cells;
     std::vector<double> widths, heights; ///< points; 0: not said
 };

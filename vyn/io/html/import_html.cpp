@@ -104,7 +104,7 @@ QString prepared(const QString &markup, QString *rules)
 
 class Walker {
 public:
-    Walker(const HtmlStyleSheet &sheet, const QUrl &base, bool onlyText, std::vector<HtmlPiece> *pieces)
+    Walker(const KImportProperty &sheet, const QUrl &base, bool onlyText, std::vector<HtmlPiece> *pieces)
         : m_sheet(sheet)
         , m_base(base)
         , m_onlyText(onlyText)
@@ -203,14 +203,14 @@ private:
         for (const auto &known : old) {
             const QString value = attributeOf(node, known.attribute);
             if (!value.isEmpty())
-                HtmlStyleSheet::applyDeclarations(&style, QLatin1String(known.property) + QLatin1Char(':') + value);
+                KImportProperty::applyDeclarations(&style, QLatin1String(known.property) + QLatin1Char(':') + value);
         }
         if (name == QLatin1String("font")) {
             constexpr double sizes[] = { 0, 7.5, 10, 12, 13.5, 18, 24, 36 };
             const int size = attributeOf(node, "size").toInt();
             style.font.size = size > 0 && size < 8 ? sizes[size] : style.font.size;
         }
-        HtmlStyleSheet::applyDeclarations(&style, attributeOf(node, "style"));
+        KImportProperty::applyDeclarations(&style, attributeOf(node, "style"));
         if (name == QLatin1String("a")) {
             const QString address = attributeOf(node, "href").trimmed();
             const QUrl url = m_base.isEmpty() || address.startsWith('#') ? QUrl(address) : m_base.resolved(QUrl(address));
@@ -320,7 +320,7 @@ private:
         };
         std::vector<Found> found;
         const xmlNode *row = nullptr;
-        const auto table = std::make_shared<HtmlTable>();
+        const auto table = std::make_shared<KHtmlTableGrid>();
         for (const xmlNode *at = following(node, node, true); at;) {
             const QString name = nameOf(at);
             const bool isCell = name == QLatin1String("td") || name == QLatin1String("th");
@@ -358,7 +358,7 @@ private:
         }
         table->widths.resize(size_t(table->columns), 0);
         table->heights.resize(size_t(table->rows), 0);
-        for (HtmlCell &cell : table->cells) {
+        for (KHtmlTableCell &cell : table->cells) {
             cell.area.endRow = std::min(cell.area.endRow, table->rows);
             if (cell.area.colCount() == 1 && table->widths[size_t(cell.area.firstCol)] <= 0)
                 table->widths[size_t(cell.area.firstCol)] = cell.style.width;
@@ -372,16 +372,16 @@ private:
         return true;
     }
 
-    void addColumns(HtmlTable *table, const xmlNode *node)
+    void addColumns(KHtmlTableGrid *table, const xmlNode *node)
     {
         const double width = styleOf(node, {}).width;
         for (int count = qBound(1, attributeOf(node, "span").toInt(), MostColumns); count > 0; --count)
             table->widths.push_back(width);
     }
 
-    HtmlCell readCell(const xmlNode *node, const xmlNode *table, const KObjTableCellRange &area)
+    KHtmlTableCell readCell(const xmlNode *node, const xmlNode *table, const KObjTableCellRange &area)
     {
-        HtmlCell cell;
+        KHtmlTableCell cell;
         cell.area = area;
         // What table and row say counts for the cell, too.
         std::vector<const xmlNode *> way;
@@ -405,7 +405,7 @@ private:
         return cell;
     }
 
-    const HtmlStyleSheet &m_sheet;
+    const KImportProperty &m_sheet;
     const QUrl &m_base;
     const bool m_onlyText;
     std::vector<HtmlPiece> &m_pieces;
@@ -425,7 +425,7 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
 {
     QString rules;
     const QByteArray page = prepared(markup, &rules).toUtf8();
-    HtmlStyleSheet sheet;
+    KImportProperty sheet;
     sheet.add(rules);
     // Without the last option all that follows 256 nested elements is missing.
     constexpr int Options = HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET | HTML_PARSE_IGNORE_ENC
@@ -473,4 +473,10 @@ zbase::ByteSourcePtr KImportHtml::importImage(const HtmlPiece &piece, QSizeF *si
             size->setHeight(width > 0 ? size->width() * height / width : height);
     }
     return zbase::byteSource(bytes);
+}
+
+QString KImportHtml::webAddress(const HtmlPiece &piece) const
+{
+    const QUrl url = m_base.isEmpty() ? QUrl(piece.picture) : m_base.resolved(QUrl(piece.picture));
+    return url.scheme() == QLatin1String("http") || url.scheme() == QLatin1String("https") ? url.toString() : QString();
 }

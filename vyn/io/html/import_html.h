@@ -25,14 +25,14 @@ struct HtmlParagraph {
     int level = 0; ///< of lists, from 0
 };
 
-struct HtmlTable;
+struct KHtmlTableGrid;
 
 /// What stands below each other on a page.
 struct HtmlPiece {
     enum Kind { Text, Table, Picture };
     Kind kind = Text;
     std::vector<HtmlParagraph> paragraphs;
-    std::shared_ptr<const HtmlTable> table;
+    std::shared_ptr<const KHtmlTableGrid> table;
     QString picture; ///< its address
     QSizeF size; ///< points; empty: as large as the picture is
 };
@@ -52,6 +52,8 @@ public:
     const std::vector<HtmlPiece> &pieces() const { return m_pieces; }
     /// Null for what isn't there, lies on the web or outside of the page's folder. `size` gets points.
     zbase::ByteSourcePtr importImage(const HtmlPiece &piece, QSizeF *size = nullptr) const;
+    /// Of a picture on the web; empty for others.
+    QString webAddress(const HtmlPiece &piece) const;
 
 private:
     std::vector<HtmlPiece> m_pieces;

@@ -85,7 +85,7 @@ TEST(ImportHtml, tablesKeepSpansAndSizes)
     const KImportHtml page(QStringLiteral("<table><col style='width:50pt'><col style='width:200pt'>"
                                           "<tr height=40><td rowspan=2>a<td bgcolor=#00ff00>b<tr><td>c<tr><td colspan=9>d</table>"));
     ASSERT_EQ(1u, page.pieces().size());
-    const HtmlTable &table = *page.pieces()[0].table;
+    const KHtmlTableGrid &table = *page.pieces()[0].table;
     EXPECT_EQ((std::vector<double> { 50, 200 }), std::vector<double>(table.widths.begin(), table.widths.begin() + 2));
     EXPECT_EQ(30, table.heights.at(0));
     ASSERT_EQ(4u, table.cells.size());

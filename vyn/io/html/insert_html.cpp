@@ -176,7 +176,7 @@ static void writeLook(objtable::CellModel *to, const HtmlStyle &style)
     }
 }
 
-static void writeCell(objtable::CellModel *to, const HtmlCell &from, HtmlLook look)
+static void writeCell(objtable::CellModel *to, const KHtmlTableCell &from, HtmlLook look)
 {
     VynObjTableTextFrame *frame = to->makeTextFrame();
     std::vector<HtmlParagraph> paragraphs = from.paragraphs;
@@ -205,7 +205,7 @@ static void writeCell(objtable::CellModel *to, const HtmlCell &from, HtmlLook lo
 objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
 {
     objtable::CellBlock block;
-    const std::shared_ptr<const HtmlTable> table = piece.table;
+    const std::shared_ptr<const KHtmlTableGrid> table = piece.table;
     if (!table)
         return block;
     block.rows = table->rows;

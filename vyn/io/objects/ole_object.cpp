@@ -8,6 +8,7 @@
 #include "core/drawing/shape.h"
 #include "core/store/raw_parts.h"
 #include "vyn/io/objects/object_sign.h"
+#include "vyn/view/visuals/print_picture.h"
 
 #include <QFileInfo>
 #include <QMimeDatabase>
@@ -316,6 +317,8 @@ HRESULT KVynOleCoreObject::replace(const QByteArray &bytes, const QImage &pictur
         if (found.stream) {
             const bool isWrapped = found.stream->name == QLatin1String(kAnyFile);
             found.stream->data = shareBlock(gblFromBytes(isWrapped ? wrapped(found.name, bytes) : bytes));
+            const auto isOutdated = [](const auto &child) { return child->name == QLatin1String(kPrintPicture) || child->name == QLatin1String(kOtherPrintPicture); };
+            root->children.erase(std::remove_if(root->children.begin(), root->children.end(), isOutdated), root->children.end());
             content = writeCompoundFile(*root);
         }
     }

@@ -1,11 +1,18 @@
 #include "vyn/io/objects/ole_object.h"
 
+#include "core/base/compound_file.h"
+#include "core/base/memory.h"
 #include "core/drawing/fill.h"
+#include "core/paint/vector_file.h"
+#include "core/store/raw_parts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/shapes/shape_type.h"
+#include "vyn/view/visuals/print_picture.h"
 
 #include <QDir>
 #include <QFile>
+#include <QPainter>
 
 TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
 {
@@ -58,6 +65,33 @@ TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
     again = program.open(copy);
     ASSERT_TRUE(again);
     EXPECT_EQ(KVynOleCoreObject(again->coreDocument()->slides()->item(0)->getShapeTree()->childAt(before)).file().bytes, "changed");
+}
+
+TEST_F(ShapesTest, objectsHaveAFinerPictureOnPaperUntilTheyChange)
+{
+    QFile out(program.file("notes.txt"));
+    ASSERT_TRUE(out.open(QIODevice::WriteOnly) && out.write("words") > 0);
+    out.close();
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    ASSERT_EQ(S_OK, shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(out.fileName()).get(), oldapi::zavTrue, nullptr, 0, nullptr, oldapi::zavFalse, added.put()));
+    drawing::AbstractShape *shape = shapeBehind(added.get());
+    EXPECT_FALSE(printPictureOf(shape));
+    zav::RawParts parts;
+    for (zav::RawParts::Part part : shape->rawParts().parts()) {
+        if (const auto root = isCompoundFile(part.bytes->read()) ? readCompoundFile(part.bytes->read()) : nullptr) {
+            const auto stream = std::make_shared<StorageEntry>();
+            stream->name = QLatin1String(kPrintPicture);
+            stream->data = shareBlock(gblFromBytes(zpt::vectorFile("emf", { 50, 20 }, [](QPaintDevice *device) { QPainter(device).drawLine(0, 0, 50, 20); })));
+            root->insert(stream);
+            part.bytes = zbase::byteSource(writeCompoundFile(*root), part.bytes->name());
+        }
+        parts.append(part);
+    }
+    KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+    shape->setRawParts(parts);
+    EXPECT_TRUE(printPictureOf(shape));
+    ASSERT_EQ(S_OK, KVynOleCoreObject(shape).replace("others"));
+    EXPECT_FALSE(printPictureOf(shape)) << "it showed the old content";
 }
 
 TEST(EmbeddedFiles, ofOtherProgramsCanBeTakenOut)

@@ -1,7 +1,5 @@
 #include "vyn/model/design/color_scheme_data.h"
 
-#include "core/base/com_object.h"
-#include "core/base/ptr.h"
 #include "core/drawing/shape_tree.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_base.h"
@@ -44,73 +42,69 @@ HRESULT KColorSchemeData::setColor(int index, uint32_t color)
     return S_OK;
 }
 
-namespace {
-
-class KColorSchemeDataPool : public IColorSchemeDataPool {
-    Z_MAP_BEGIN(KColorSchemeDataPool)
-    Z_ITEM(IColorSchemeDataPool)
-    Z_MAP_END
-public:
-    HRESULT getOrCreate(const uint32_t *colors, int count, IColorSchemeData **out) override
-    {
-        tv_stdptr<IColorSchemeData> found;
-        for (const auto &pooled : m_pool) {
-            int n = 0;
-            const uint32_t *mine = nullptr;
-            pooled->getCount(&n);
-            pooled->getColors(&mine);
-            if (n == count && std::equal(mine, mine + n, colors)) {
-                found = pooled;
-                break;
-            }
+HRESULT KColorSchemeDataPool::getOrCreate(const uint32_t *colors, int count, IColorSchemeData **out)
+{
+    tv_stdptr<IColorSchemeData> found;
+    for (const auto &pooled : m_pool) {
+        int n = 0;
+        const uint32_t *mine = nullptr;
+        pooled->getCount(&n);
+        pooled->getColors(&mine);
+        if (n == count && std::equal(mine, mine + n, colors)) {
+            found = pooled;
+            break;
         }
-        if (!found) {
-            const auto fresh = adoptPtr(KComObject<KColorSchemeData>::create());
-            fresh->setColors(colors, count);
-            found = fresh.get();
-            m_pool.push_back(found);
-        }
-        if (*out)
-            (*out)->Release();
-        *out = found.detach();
-        return S_OK;
     }
-
-protected:
-    ~KColorSchemeDataPool() = default;
-
-private:
-    std::vector<tv_stdptr<IColorSchemeData>> m_pool;
-};
-
-class KVynDrawingCanvasTool : public IKVynDrawingCanvasTool {
-    Z_MAP_BEGIN(KVynDrawingCanvasTool)
-    Z_ITEM(IKVynDrawingCanvasTool)
-    Z_MAP_END
-public:
-    int isMasterCanvas(IKDrawingCanvas *canvas) override
-    {
-        ISlideBase *slide = slideOf(canvas);
-        return slide && slide->isMasterKind();
+    if (!found) {
+        const auto fresh = adoptPtr(KComObject<KColorSchemeData>::create());
+        fresh->setColors(colors, count);
+        found = fresh.get();
+        m_pool.push_back(found);
     }
-    HRESULT getCanvasSlideId(IKDrawingCanvas *canvas, int *out) override
-    {
-        ISlideBase *slide = slideOf(canvas);
-        return slide ? slide->getSlideId(out) : E_FAIL;
-    }
-
-protected:
-    ~KVynDrawingCanvasTool() = default;
-
-private:
-    static ISlideBase *slideOf(IKDrawingCanvas *canvas)
-    {
-        const auto *drawing = dynamic_cast<drawing::AbstractCanvas *>(canvas);
-        IUnknown *parent = drawing ? drawing->canvasParent() : nullptr;
-        // The page owns its canvas, so it outlives the reference given back here.
-        return parent ? zbase::queryInterface<ISlideBase>(parent).get() : nullptr;
-    }
-};
-
+    if (*out)
+        (*out)->Release();
+    *out = found.detach();
+    return S_OK;
 }
 
+static tv_stdptr<IColorSchemeDataPool> &sharedPool()
+{
+    static tv_stdptr<IColorSchemeDataPool> pool;
+    return pool;
+}
+
+IColorSchemeDataPool *getColorSchemeDataPool()
+{
+    return sharedPool().get();
+}
+
+HRESULT setColorSchemeDataPool(IColorSchemeDataPool *pool)
+{
+    sharedPool() = pool;
+    return S_OK;
+}
+
+HRESULT clearColorSchemeDataPool()
+{
+    return setColorSchemeDataPool(nullptr);
+}
+
+static ISlideBase *slideOf(IKDrawingCanvas *canvas)
+{
+    const auto *drawing = dynamic_cast<drawing::AbstractCanvas *>(canvas);
+    IUnknown *parent = drawing ? drawing->canvasParent() : nullptr;
+    // The page owns its canvas, so it outlives the reference given back here.
+    return parent ? zbase::queryInterface<ISlideBase>(parent).get() : nullptr;
+}
+
+int KVynDrawingCanvasTool::isMasterCanvas(IKDrawingCanvas *canvas)
+{
+    ISlideBase *slide = slideOf(canvas);
+    return slide && slide->isMasterKind();
+}
+
+HRESULT KVynDrawingCanvasTool::getCanvasSlideId(IKDrawingCanvas *canvas, int *out)
+{
+    ISlideBase *slide = slideOf(canvas);
+    return slide ? slide->getSlideId(out) : E_FAIL;
+}

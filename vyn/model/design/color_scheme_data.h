@@ -1,5 +1,6 @@
 #pragma once
-#include "core/base/unknown.h"
+#include "core/base/com_object.h"
+#include "core/base/ptr.h"
 
 #include <vector>
 
@@ -34,12 +35,30 @@ private:
     std::vector<uint32_t> m_colors;
 };
 
-/// Gives equal lists of colours the same object.
+/// Gives equal lists of colours the same object, which nobody may change.
 struct IColorSchemeDataPool : IUnknown {
     virtual HRESULT getOrCreate(const uint32_t *colors, int count, IColorSchemeData **out) = 0;
 };
 Z_IID(IColorSchemeDataPool, "A96D3F47-182B-4802-B030-61885B67AF35")
 
+class KColorSchemeDataPool : public IColorSchemeDataPool {
+    Z_MAP_BEGIN(KColorSchemeDataPool)
+    Z_ITEM(IColorSchemeDataPool)
+    Z_MAP_END
+public:
+    HRESULT getOrCreate(const uint32_t *colors, int count, IColorSchemeData **out) override;
+
+protected:
+    ~KColorSchemeDataPool() = default;
+
+private:
+    std::vector<zbase::tv_stdptr<IColorSchemeData>> m_pool;
+};
+
+/// The one that all pages share while the program runs, without a reference; null before and after.
+IColorSchemeDataPool *getColorSchemeDataPool();
+HRESULT setColorSchemeDataPool(IColorSchemeDataPool *pool);
+HRESULT clearColorSchemeDataPool();
 
 /// Tells about the slide behind a drawing.
 struct IKVynDrawingCanvasTool : IUnknown {
@@ -48,3 +67,14 @@ struct IKVynDrawingCanvasTool : IUnknown {
 };
 Z_IID(IKVynDrawingCanvasTool, "CBE6D1B8-8D3C-4702-A224-7FF0C576B4D1")
 
+class KVynDrawingCanvasTool : public IKVynDrawingCanvasTool {
+    Z_MAP_BEGIN(KVynDrawingCanvasTool)
+    Z_ITEM(IKVynDrawingCanvasTool)
+    Z_MAP_END
+public:
+    int isMasterCanvas(IKDrawingCanvas *canvas) override;
+    HRESULT getCanvasSlideId(IKDrawingCanvas *canvas, int *out) override;
+
+protected:
+    ~KVynDrawingCanvasTool() = default;
+};

@@ -35,7 +35,7 @@ static void resetFrame(drawing::AbstractTextFrame *frame)
 /// Levels, languages and links are contents.
 static void resetText(AbstractTextStream *text)
 {
-    KFontInfo(TextTarget({ wholeText(text->GetTextFrame()) })).ClearFormats();
+    IKFontInfo(TextTarget({ wholeText(text->GetTextFrame()) })).ClearFormats();
     zav::KPropertyBagRef looks(getDefaultParaPropTable());
     for (const uint32_t id : { Pap::OwnBulletChar, Pap::OwnBulletFont, Pap::OwnBulletColor, Pap::OwnBulletSize,
              Pap::BulletChar, Pap::ListType, Pap::ListId, Pap::BulletSize, Pap::BulletColor, Pap::BulletFont,

@@ -423,6 +423,10 @@ HRESULT KSlideBaseImpl<I>::getColorSchemeData(IColorSchemeData **out)
     uint32_t colors[8];
     for (int i = 0; i < 8; ++i)
         colors[i] = interpreter.toRgb(Color(static_cast<Color::SchemeColor>(schemeColors[i]))).rgb();
+    if (IColorSchemeDataPool *shared = getColorSchemeDataPool()) {
+        *out = nullptr;
+        return shared->getOrCreate(colors, 8, out);
+    }
     auto *data = KComObject<KColorSchemeData>::create();
     data->setColors(colors, 8);
     *out = data;

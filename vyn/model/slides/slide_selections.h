@@ -9,7 +9,7 @@ class SlideContainer;
 class SlideLayer;
 
 /// Effects that somebody chose in a list of them. The animations above the models know what it means.
-struct EffectChoice {
+struct KEzuEffectSelection {
     std::vector<int> ids {};
     std::vector<const AbstractModel *> shapes {}; ///< that were selected then; only compared
     std::vector<int> paragraphs {}; ///< the same of the text in one of them
@@ -23,7 +23,7 @@ public:
     /// A background never is.
     bool isSelected(AbstractModel *model) override;
 
-    EffectChoice effects;
+    KEzuEffectSelection effects;
 };
 
 /// Of one category of slides, in one window: the slide that is shown, and the selected ones in the order of selecting.

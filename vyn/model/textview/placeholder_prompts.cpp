@@ -44,7 +44,7 @@ QString placeholderPromptText(PlaceholderType type, bool shortForm)
 
 // --------------------------------------------------------------------------------------------------------------- icons
 
-KVynPlaceholderPictViewer::KVynPlaceholderPictViewer(PlaceholderType type)
+KVynObjectPlaceholderPictViewer::KVynObjectPlaceholderPictViewer(PlaceholderType type)
 {
     switch (type) {
     case PlaceholderObject:
@@ -70,11 +70,11 @@ KVynPlaceholderPictViewer::KVynPlaceholderPictViewer(PlaceholderType type)
     }
 }
 
-static QPixmap iconImage(KVynPlaceholderPictViewer::Icon icon, int size)
+static QPixmap iconImage(KVynObjectPlaceholderPictViewer::Icon icon, int size)
 {
     static constexpr const char *names[] = { "chart", "table", "picture", "media", "smartart" };
     const QString path = zrt::dirs::resources() + QLatin1String("/res/images/placeholders/")
-        + QLatin1String(names[icon - KVynPlaceholderPictViewer::Chart]) + QLatin1String(".svg");
+        + QLatin1String(names[icon - KVynObjectPlaceholderPictViewer::Chart]) + QLatin1String(".svg");
     const QString key = path + QString::number(size);
     QPixmap image;
     if (!QPixmapCache::find(key, &image)) {
@@ -86,7 +86,7 @@ static QPixmap iconImage(KVynPlaceholderPictViewer::Icon icon, int size)
     return image;
 }
 
-void KVynPlaceholderPictViewer::draw(QPainter *painter, const QRectF &area, double zoom)
+void KVynObjectPlaceholderPictViewer::draw(QPainter *painter, const QRectF &area, double zoom)
 {
     constexpr int FullSize = 40, Gap = 8; // pixels at 96 dots per inch
     constexpr double ShrinksBelow = 0.33;
@@ -128,7 +128,7 @@ void KVynPlaceholderPictViewer::draw(QPainter *painter, const QRectF &area, doub
     painter->restore();
 }
 
-KVynPlaceholderPictViewer::Icon KVynPlaceholderPictViewer::hitTest(const QPointF &point)
+KVynObjectPlaceholderPictViewer::Icon KVynObjectPlaceholderPictViewer::hitTest(const QPointF &point)
 {
     const QPointF device = m_toDevice.map(point);
     m_hovered = NoIcon;

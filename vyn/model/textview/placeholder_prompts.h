@@ -12,12 +12,12 @@ class QPainter;
 QString placeholderPromptText(PlaceholderType type, bool shortForm);
 
 /// Icons that insert a picture, chart, table or the like into an empty placeholder: up to four in a grid.
-class KVynPlaceholderPictViewer {
+class KVynObjectPlaceholderPictViewer {
 public:
     /// Hit codes of the icons.
     enum Icon { NoIcon = 0, Chart = 13, Table = 14, Picture = 15, Media = 16, SmartArt = 17 };
 
-    explicit KVynPlaceholderPictViewer(PlaceholderType type);
+    explicit KVynObjectPlaceholderPictViewer(PlaceholderType type);
 
     bool hasIcon() const { return !m_icons.isEmpty(); }
     /// In the middle of the area, upright and of one size on the screen; at a small zoom they shrink with the slide.

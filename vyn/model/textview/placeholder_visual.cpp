@@ -92,12 +92,12 @@ VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const
     return prompt;
 }
 
-KVynPlaceholderPictViewer *PlaceholderVisual::icons()
+KVynObjectPlaceholderPictViewer *PlaceholderVisual::icons()
 {
     // A new layout may have made it another kind of placeholder.
     const PlaceholderType type = shape()->placeholderType();
     if (!m_icons || m_iconsFor != type)
-        m_icons = std::make_unique<KVynPlaceholderPictViewer>(type);
+        m_icons = std::make_unique<KVynObjectPlaceholderPictViewer>(type);
     m_iconsFor = type;
     return m_icons.get();
 }

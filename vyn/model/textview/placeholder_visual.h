@@ -31,8 +31,8 @@ protected:
     void drawIcons(zpt::PainterExt *painter);
 
 private:
-    KVynPlaceholderPictViewer *icons();
+    KVynObjectPlaceholderPictViewer *icons();
 
-    std::unique_ptr<KVynPlaceholderPictViewer> m_icons;
+    std::unique_ptr<KVynObjectPlaceholderPictViewer> m_icons;
     PlaceholderType m_iconsFor = PlaceholderObject;
 };

@@ -62,8 +62,8 @@ TEST(SlideTextView, EmptyPlaceholdersSayWhatBelongsThere)
 
     // The four icons in the middle insert things; everywhere else text is hit.
     const QPointF middle = body->rect().center();
-    EXPECT_EQ(KVynPlaceholderPictViewer::Picture, body->hitTestSelf(middle - QPointF(200, 200)).code);
-    EXPECT_EQ(KVynPlaceholderPictViewer::Media, body->hitTestSelf(middle + QPointF(200, 200)).code);
+    EXPECT_EQ(KVynObjectPlaceholderPictViewer::Picture, body->hitTestSelf(middle - QPointF(200, 200)).code);
+    EXPECT_EQ(KVynObjectPlaceholderPictViewer::Media, body->hitTestSelf(middle + QPointF(200, 200)).code);
     EXPECT_EQ(0x4000, body->hitTestSelf(middle + QPointF(3000, 200)).code);
 
     say(d.title, QStringLiteral("Spring"));

@@ -79,8 +79,8 @@ TEST_F(DeskTest, staysAfterEffectsWithoutMovement)
     createShapes(second, slide->getShapeTree(), shapes.put());
     ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 100, 100, zbase::tv_stdptr<vynoldapi::Shape>().put()));
     constexpr int ChangeFontStyle = 58;
-    SlideTiming timing(slide);
-    addPreset(&timing, slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1), *findPreset(AnimationEffect::Emphasis, ChangeFontStyle));
+    KEzuOperation timing(slide);
+    addPreset(&timing, slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1), *findPreset(KEzuEffect::Emphasis, ChangeFontStyle));
     timing.store();
     const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
     ASSERT_EQ(S_OK, second->StartPresenterShow(1));

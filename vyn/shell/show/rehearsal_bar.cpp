@@ -51,7 +51,8 @@ KxRehearsalToolbar::KxRehearsalToolbar(QWidget *window, IKSlideShowWindow *show)
     close->setAutoRaise(true);
     close->setFocusPolicy(Qt::NoFocus);
     close->setIcon(KApplication::loadIcon(QStringLiteral("Close")));
-    connect(close, &QToolButton::clicked, this, &QWidget::close);
+    close->setToolTip(tr("End the rehearsal"));
+    connect(close, &QToolButton::clicked, this, [this] { run(ShowCommand::EndShow); });
     adjustSize();
     close->setGeometry(width() - px(3) - titleHeight(), px(2), titleHeight(), titleHeight());
     move(px(16), px(16));

@@ -18,6 +18,8 @@ vyn --script [--visible] FILE.js [ARGUMENT...]
   --record=FILE  writes down all work in views of documents; scripts do it again with replay(FILE)
   --outline=FILE  begins with a presentation made of that outline
   --theme=FILE  ... in the design of that presentation
+  -dumpinfo=FILE -capscrsaveto=FOLDER -capscrelapse=MILLISECONDS
+                measures shows: what they do goes into the file, pictures into the folder
   --no-splash   starts without a picture
   --version     tells the program's version
   --help        tells this

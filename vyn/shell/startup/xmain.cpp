@@ -33,9 +33,11 @@
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/startup/startup_checks.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
+#include "vyn/show/monitor/player_mon.h"
 #include "vyn/show/video/show_capture.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/ui/online/beautify/beautify_tool.h"
+#include "vyn/ui/show/show_add_ons.h"
 #include "vyn/view/controls/core_view_services.h"
 
 #include <QTimer>
@@ -147,6 +149,9 @@ int run(KxVynApplication &application)
     }
     application.setCoreApplication(KVApplication::getInstance());
     KxVynPlayerCaptureCtrl::instance().init();
+    if (!startPlayerMonByCommandLine(QCoreApplication::arguments()))
+        startPlayerMonBySettings();
+    const KxVynShowAddOnCtrl showAddOns(static_cast<IKApplication *>(KVApplication::getInstance()));
     const beautify::BeautifyToolImpl designs(KVApplication::getInstance());
     const ShowWindowsNotify shows(KVApplication::getInstance()->slideShowWindows());
     start(application);
@@ -196,6 +201,7 @@ int xmain(int argc, char **argv, void *)
         // Not before: without a display the toolkit says so and aborts, which is no crash.
         InitUseErrorReport();
         exitCode = run(*application);
+        stopPlayerMon();
 
         const ExitWatch watch(exitCode);
         _zav_SetProcessStage(StageShuttingDown);

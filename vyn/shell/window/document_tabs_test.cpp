@@ -68,6 +68,9 @@ TEST_F(DocumentTabsTest, keysGoRoundThePanesAndBackToTheSlide)
     EXPECT_EQ((std::vector<int> { SlideView, NotesView, -1, -1, ThumbnailsView }), kinds) << "between them status bar and ribbon";
     window->moveFocus(-1);
     EXPECT_EQ(int(ThumbnailsView), kindWithKeys());
+    // Undo and scripts turn to panes, too; commands and keys must reach the same one.
+    dynamic_cast<KVDocumentWindow *>(KVApplication::getInstance()->activeWindow())->GetPaneByKind(NotesView)->ActivatePane();
+    EXPECT_EQ(int(NotesView), kindWithKeys());
 }
 
 TEST_F(DocumentTabsTest, aDocumentMovesToAMainWindowOfItsOwn)

@@ -213,6 +213,11 @@ void KxVynSubWindow::onPageChanged()
     followPage();
     if (auto *notices = findChild<KxVynDrTipWidget *>())
         notices->setWanted(type != ViewPage::Presenter && type != ViewPage::Reading);
+    // Who sees the column of masters finds that of slides on the way back.
+    auto *normal = qobject_cast<KxVynVpSlideNormal *>(thumbnailPage(ViewPage::Normal));
+    const KxVynThumbnailViewPage *masters = type == ViewPage::SlideMaster ? thumbnailPage(type) : nullptr;
+    if (normal && masters && masters->isThumbnailVisible() && !normal->isThumbnailVisible())
+        normal->showSlidesTab();
     KxMainWindow *window = mainWindow();
     if (window && (type == ViewPage::PrintPreview || before == ViewPage::PrintPreview))
         window->refreshToolBarGroup(true);

@@ -248,9 +248,9 @@ QImage effectPicture(const AnimationPreset &preset, const QSize &pixels, const Q
     picture.fill(0);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
-    SlideTiming timing(nullptr);
-    const AnimationEffect &effect = timing.insert(makeEffect(preset, { 1 }, variant));
-    if (preset.kind == AnimationEffect::MotionPath) {
+    KEzuOperation timing(nullptr);
+    const KEzuEffect &effect = timing.insert(makeEffect(preset, { 1 }, variant));
+    if (preset.kind == KEzuEffect::MotionPath) {
         paintWay(&painter, effect.path(), pixels, color);
         return picture;
     }

@@ -16,10 +16,10 @@ namespace {
 
 struct SlideSceneTest : ShapesTest {
     /// Adds an effect to the last shape of the page.
-    void animateLast(ISlideBase *page, AnimationEffect::Start start, int kind = AnimationEffect::Entrance, int preset = 1)
+    void animateLast(ISlideBase *page, KEzuEffect::Start start, int kind = KEzuEffect::Entrance, int preset = 1)
     {
         VynShapeTree *tree = page->getShapeTree();
-        SlideTiming timing(page);
+        KEzuOperation timing(page);
         const auto made = addPreset(&timing, tree->childAt(tree->childCount() - 1), *findPreset(kind, preset));
         timing.find(made.front())->setStart(start);
         timing.store();
@@ -52,8 +52,8 @@ TEST_F(SlideSceneTest, layoutsMoveBeforeTheirSlides)
     drawing::AbstractShape *onSlide = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
     constexpr unsigned Same = 4711; // each page counts for itself
     ASSERT_TRUE(onLayout->setId(Same) && onSlide->setId(Same));
-    animateLast(layout, AnimationEffect::OnClick);
-    animateLast(slide(), AnimationEffect::OnClick);
+    animateLast(layout, KEzuEffect::OnClick);
+    animateLast(slide(), KEzuEffect::OnClick);
 
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const QSize pixels = size();
@@ -71,8 +71,8 @@ TEST_F(SlideSceneTest, layoutsMoveBeforeTheirSlides)
     EXPECT_TRUE(scene.isShown(Same, { { 0, 0, 9000 } }, 1));
     EXPECT_FALSE(scene.isShown(Same, { { 0, 0, 9000 } }));
 
-    SlideTiming timing(slide());
-    timing.sequences[0].effects[0].setStart(AnimationEffect::AfterPrevious);
+    KEzuOperation timing(slide());
+    timing.sequences[0].effects[0].setStart(KEzuEffect::AfterPrevious);
     timing.store();
     const SlideScene joined(&generator, slide(), pixels, 1, true);
     ASSERT_EQ(joined.timeLine().stepCount(), 1) << "goes on without a click";
@@ -91,8 +91,8 @@ TEST_F(SlideSceneTest, paragraphsBesideEmptyOnesComeWhole)
     VynShapeTree *tree = slide()->getShapeTree();
     drawing::AbstractShape *shape = tree->childAt(tree->childCount() - 1);
     shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"MMM\r\rMMM\r\rMMM", 13, nullptr, 0);
-    SlideTiming timing(slide());
-    addPreset(&timing, shape, *findPreset(AnimationEffect::Entrance, 1), TextBuild::ByParagraph);
+    KEzuOperation timing(slide());
+    addPreset(&timing, shape, *findPreset(KEzuEffect::Entrance, 1), TextBuild::ByParagraph);
     timing.store();
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene scene(&generator, slide(), size(), 1, true);
@@ -133,7 +133,7 @@ TEST_F(SlideSceneTest, otherFillsLeaveChartsAsTheyAre)
     zbase::tv_stdptr<vynoldapi::Shape> chart;
     ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 100, 300, 200, true, chart.put()));
     constexpr int FillColor = 54;
-    animateLast(slide(), AnimationEffect::OnClick, AnimationEffect::Emphasis, FillColor);
+    animateLast(slide(), KEzuEffect::OnClick, KEzuEffect::Emphasis, FillColor);
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene scene(&generator, slide(), size(), 1, true);
     ASSERT_EQ(scene.timeLine().stepCount(), 1);
@@ -150,7 +150,7 @@ TEST_F(SlideSceneTest, otherFillsLeaveTheTextOfGroups)
     const int last = slide()->getShapeTree()->childCount();
     zbase::tv_stdptr<vynoldapi::Shape> group;
     ASSERT_EQ(S_OK, range({ last - 1, last })->Group(group.put()));
-    animateLast(slide(), AnimationEffect::OnClick, AnimationEffect::Emphasis, 54);
+    animateLast(slide(), KEzuEffect::OnClick, KEzuEffect::Emphasis, 54);
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene scene(&generator, slide(), size(), 1, true);
     const QImage before = scene.picture({}), after = scene.picture(scene.allSteps());
@@ -169,7 +169,7 @@ TEST_F(SlideSceneTest, numbersCountUp)
     drawing::AbstractShape *shape = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
     auto *text = shape->makeTextFrame()->ensureTextStream();
     text->InsertText(0, 0, u"Sold: 8,000.0 now", 17, nullptr, 0);
-    animateLast(slide(), AnimationEffect::OnClick, AnimationEffect::Entrance, 153);
+    animateLast(slide(), KEzuEffect::OnClick, KEzuEffect::Entrance, 153);
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene scene(&generator, slide(), size(), 1, true);
     EXPECT_EQ(scene.timeLine().duration(0, 0), 3000) << "four digits";
@@ -193,7 +193,7 @@ TEST_F(SlideSceneTest, whatGrowsStaysSharp)
     box(300, 200, 300, 100);
     slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1)->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"MWMWMW", 6, nullptr, 0);
     constexpr int Grow = 59;
-    animateLast(slide(), AnimationEffect::OnClick, AnimationEffect::Emphasis, Grow);
+    animateLast(slide(), KEzuEffect::OnClick, KEzuEffect::Emphasis, Grow);
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene scene(&generator, slide(), size(), 1, true);
     const QRect text(390, 235, 120, 30);
@@ -217,7 +217,7 @@ TEST_F(SlideSceneTest, fontsChange)
     auto *text = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1)->makeTextFrame()->ensureTextStream();
     text->InsertText(0, 0, u"iiiiMMMM", 8, nullptr, 0);
     constexpr int ChangeFont = 55;
-    animateLast(slide(), AnimationEffect::OnClick, AnimationEffect::Emphasis, ChangeFont);
+    animateLast(slide(), KEzuEffect::OnClick, KEzuEffect::Emphasis, ChangeFont);
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene scene(&generator, slide(), size(), 1, true);
     EXPECT_GT(difference(scene.picture({}), scene.picture(scene.allSteps())), 100);

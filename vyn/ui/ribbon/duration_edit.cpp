@@ -1,5 +1,7 @@
 #include "vyn/ui/ribbon/duration_edit.h"
 
+#include "vyn/ui/dialogs/media/second_edit.h"
+
 #include <cmath>
 
 QString KDurationEdit::textFromValue(double value) const
@@ -21,8 +23,24 @@ void KDurationEdit::stepBy(int steps)
     KDoubleSpinBoxBase::stepBy(steps > 0 ? 1 : -1);
 }
 
-KDurationPanel::KDurationPanel(KCommand *command, QWidget *parent)
-    : KFormatSpinboxPanel(command, parent)
+QString KSecondsEdit::textFromValue(double value) const
 {
-    init();
+    return KMSecondEdit::textOf(std::llround(value * 1000));
+}
+
+double KSecondsEdit::valueFromText(const QString &text) const
+{
+    return double(KMSecondEdit::valueOf(text)) / 1000;
+}
+
+QValidator::State KSecondsEdit::validate(QString &text, int &) const
+{
+    const double typed = valueFromText(text);
+    return typed >= minimum() && typed <= maximum() ? QValidator::Acceptable : QValidator::Intermediate;
+}
+
+void KSecondsEdit::fixup(QString &text) const
+{
+    if (valueFromText(text) >= 0)
+        text = textFromValue(validValue(valueFromText(text)));
 }

@@ -13,11 +13,32 @@ protected:
     void stepBy(int steps) override;
 };
 
-class KDurationPanel : public KFormatSpinboxPanel {
+/// A time as clocks show it: "01:30". What is typed without a colon counts as seconds.
+class KSecondsEdit : public KDoubleSpinBoxBase {
     Q_OBJECT
 public:
-    KDurationPanel(KCommand *command, QWidget *parent);
+    using KDoubleSpinBoxBase::KDoubleSpinBoxBase;
 
 protected:
-    KDoubleSpinBoxBase *createSpinBox() override { return new KDurationEdit(this); }
+    QString textFromValue(double value) const override;
+    double valueFromText(const QString &text) const override;
+    QValidator::State validate(QString &text, int &position) const override;
+    /// The nearest time in the range.
+    void fixup(QString &text) const override;
 };
+
+/// A field of the ribbon that shows a time in its own way.
+template <class Edit>
+class KTimePanel : public KFormatSpinboxPanel {
+public:
+    KTimePanel(KCommand *command, QWidget *parent)
+        : KFormatSpinboxPanel(command, parent)
+    {
+        init();
+    }
+
+protected:
+    KDoubleSpinBoxBase *createSpinBox() override { return new Edit(this); }
+};
+using KDurationPanel = KTimePanel<KDurationEdit>;
+using KSecondsPanel = KTimePanel<KSecondsEdit>;

@@ -85,16 +85,6 @@ void loadWebPictures(KVPresentation *presentation)
         loading->requestImage(shape);
 }
 
-void noteWebPictures(KVPresentation *presentation)
-{
-    QStringList hosts;
-    for (const drawing::AbstractShape *shape : KImgDownLoadMgr::waitingPictures(presentation))
-        hosts.append(QUrl(KImgDownLoadMgr::addressOf(shape)).host());
-    hosts.removeDuplicates();
-    if (!hosts.isEmpty())
-        presentation->notices().add(KPresentationNotices::WebPictures, hosts.join(QStringLiteral(", ")));
-}
-
 /// Texts in them show other ones here.
 void noteRefusedFonts(KVPresentation *presentation)
 {
@@ -191,7 +181,7 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
     QTimer::singleShot(0, notices, [presentation] {
         if (!presentation->coreDocument())
             return; // scripts open and close within a moment
-        noteWebPictures(presentation);
+        KImgDownLoadMgr::noteWaitingPictures(presentation);
         noteRefusedFonts(presentation);
         noteFlashObjects(presentation);
         for (const drawing::AbstractShape *shape : KVynOleLinks(presentation).CollectLinks()) {

@@ -2,8 +2,9 @@
 
 #include "core/api/enums.h"
 #include "core/app/application/idle.h"
-#include "core/app/command/command.h"
+#include "core/app/command/command_factory.h"
 #include "core/base/variant.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/windows/window_tools.h"
@@ -46,4 +47,19 @@ TEST_F(SlideToolsTest, toolsLieBesideATable)
     EXPECT_EQ(barsShown(), 1);
     box->Select(KVariant(int32_t(-1)));
     EXPECT_EQ(barsShown(), 0);
+}
+
+TEST_F(SlideToolsTest, theButtonOnThumbnailsRemembersWhatPeopleLike)
+{
+    KCommand *button = window->commands()->findCommand("NewSlideSmartWidget"),
+             *duplicate = window->commands()->findCommand("TbAddsDuplicate");
+    ASSERT_TRUE(button && duplicate);
+    button->update();
+    EXPECT_EQ(button->property("refrenceCommand").value<KCommand *>(), window->commands()->findCommand("NewSlide"));
+    duplicate->update();
+    duplicate->onTriggered();
+    EXPECT_EQ(KVApplication::getInstance()->settings()->number(Setting::ThumbNewSlideAction), 1);
+    EXPECT_EQ(
+        button->property("refrenceCommand").value<KCommand *>(), window->commands()->findCommand("DuplicateSlide"));
+    KVApplication::getInstance()->settings()->SetValue(Setting::ThumbNewSlideAction, 0);
 }

@@ -277,6 +277,7 @@ HRESULT KCommentHandler::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, con
         shift &SecondPress ? edit(comment.get()) : open(comment.get());
         break;
     case MouseRightRelease: {
+        hover({}); // or the preview comes up over the menu
         select(comment.get());
         const QPointF place = m_control->getVisual()->calcTransFromCurrent2Device().inverted().map(QPointF(point));
         return showPopupMenu(m_control, place.x(), place.y(), u"Comment Popup Menu");

@@ -122,7 +122,7 @@ void drawLayoutTreeLines(zpt::PainterExt *painter, const QRect &layout, int gapA
     const zpt::GraphicsStorer state(painter->painter());
     const int middle = layout.center().y(), trunk = layout.left() - layout.width() / 10;
     painter->setRenderHint(QPainter::Antialiasing, false);
-    QPen pen(getThumbnailColor(InactiveFrameColor));
+    QPen pen(getThemeColor(Style, "innerBorder", Qt::gray));
     pen.setDashPattern({ 3, 3 });
     painter->setPen(pen);
     painter->painter()->drawLine(trunk, layout.top() - gapAbove, trunk, last ? middle : layout.bottom() + scaled(8));

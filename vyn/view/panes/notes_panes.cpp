@@ -131,5 +131,7 @@ HRESULT KNotesPane::OnPaneUpdate(PaneChange kind, unsigned flags, const SlideCha
     // Other notes begin at their top.
     if (kind == SelectionChanged && std::exchange(m_shown, shown) != shown && visual)
         visual->setTextRenderOffsetY(0);
+    if (kind == DocumentChanged)
+        invalidate(); // formats change without a letter typed
     return KTextPane::OnPaneUpdate(kind, flags, change);
 }

@@ -61,7 +61,7 @@ void KThumbnailsPaneBase::paintSections(zpt::PainterExt *painter)
         const QRect header = headerRect(i);
         QString text = nameOf(sections->getSection(i));
         if (!section.expanded)
-            text += QStringLiteral(" (%1)").arg(section.slideCount);
+            text += QStringLiteral("(%1)").arg(section.slideCount);
         const bool selected = state && (state->GetSectionSelectFlag() || state->GetCurrentSectionIndex() == i + 1);
         drawSectionHeader(painter, header, arrowRect(header), text, section.expanded, selected);
     }
@@ -117,7 +117,7 @@ HRESULT KThumbnailsPaneBase::GetSectionToolTip(int section, bool arrow, BSTR *ou
         tip = (entry.expanded ? kCollapse : kExpand).text();
     } else {
         const QString count = (entry.slideCount == 1 ? kOneSlide : kSlides).text();
-        tip = nameOf(m_slides->sections()->getSection(section - 1)) + QLatin1Char(' ')
+        tip = nameOf(m_slides->sections()->getSection(section - 1))
             + QString(count).replace(QLatin1String("%d"), QString::number(entry.slideCount));
     }
     *out = SysAllocStringLen(reinterpret_cast<const WCHAR *>(tip.utf16()), uint32_t(tip.size()));

@@ -16,6 +16,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_context.h"
 #include "vyn/view/visuals/background_visual.h"
+#include "vyn/view/visuals/print_picture.h"
 
 using drawing::PainterPathItem;
 
@@ -91,11 +92,17 @@ bool VynIndividualShapeVisual::needServiceOfChild(const KDrawingEnvParam &enviro
 void VynIndividualShapeVisual::onPaintBegin(VisualPaintEvent *event)
 {
     beginThemeOverride(getContext(), event);
+    if (event->getDrawEnvParam().printing && !m_frame) {
+        m_frame = printPictureOf(coreShape());
+        m_isPrinted = m_frame != nullptr;
+    }
 }
 
 void VynIndividualShapeVisual::onPaintEnd(VisualPaintEvent *event)
 {
     endThemeOverride(getContext(), event);
+    if (std::exchange(m_isPrinted, false))
+        m_frame.reset();
 }
 
 // ------------------------------------------------------------------------------------------------------------ painting

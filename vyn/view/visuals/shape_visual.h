@@ -83,6 +83,7 @@ private:
 
     ISlideBase *m_page;
     std::unique_ptr<zpt::VariantImage> m_frame;
+    bool m_isPrinted = false; ///< the frame is there for paper only
 };
 
 /// Follows a title, which backgrounds may be shaded towards.

@@ -17,13 +17,13 @@
 
 using zbase::tv_stdptr;
 
-HRESULT KPrevPlayerPara::setup(KVPresentation *presentation, ISlideBase *page, int parts, const SlideTiming *timing)
+HRESULT KPrevPlayerPara::setup(KVPresentation *presentation, ISlideBase *page, int parts, const KEzuOperation *timing)
 {
     m_document = presentation;
     m_page = page;
     m_parts = parts;
     if (timing)
-        m_timing = std::make_unique<SlideTiming>(*timing);
+        m_timing = std::make_unique<KEzuOperation>(*timing);
     m_slide.attach(zbase::KComObject<KShowSlides>::create());
     if (auto *slide = dynamic_cast<ISlide *>(page))
         m_slide->add(slide);
@@ -95,12 +95,12 @@ HRESULT KVPresentation::runAllEffectPreview()
     return runPreview("Run All Effect Preview", IKPreviewPara::Effects, nullptr);
 }
 
-HRESULT KVPresentation::runEffectPreview(const SlideTiming &effects)
+HRESULT KVPresentation::runEffectPreview(const KEzuOperation &effects)
 {
     return runPreview("Run Effect Preview", IKPreviewPara::Effects, &effects);
 }
 
-HRESULT KVPresentation::runPreview(const char *name, int parts, const SlideTiming *timing)
+HRESULT KVPresentation::runPreview(const char *name, int parts, const KEzuOperation *timing)
 {
     if (!m_model || m_showWindows->GetCount())
         return S_FALSE;

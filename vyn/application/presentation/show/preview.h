@@ -19,7 +19,7 @@ class KPrevPlayerPara : public KPlayerCtrlPara, public IKPreviewPara {
     Z_MAP_END
 public:
     /// parts: of IKPreviewPara. timing: null for the effects that the page has.
-    HRESULT setup(KVPresentation *presentation, ISlideBase *page, int parts, const SlideTiming *timing);
+    HRESULT setup(KVPresentation *presentation, ISlideBase *page, int parts, const KEzuOperation *timing);
     /// Owns the show, so it isn't held.
     void setWindow(vynoldapi::SlideShowWindow *window) { m_window = window; }
 
@@ -34,7 +34,7 @@ public:
     int GetParts() override { return m_parts; }
     ISlideBase *GetPage() override { return m_page.get(); }
     ISlideBase *GetPageBefore() override;
-    const SlideTiming *GetTiming() override { return m_timing.get(); }
+    const KEzuOperation *GetTiming() override { return m_timing.get(); }
     void Finished() override;
 
 protected:
@@ -46,7 +46,7 @@ private:
     vynoldapi::SlideShowWindow *m_window = nullptr;
     zbase::tv_stdptr<ISlideBase> m_page;
     zbase::tv_stdptr<KShowSlides> m_slide;
-    std::unique_ptr<SlideTiming> m_timing;
+    std::unique_ptr<KEzuOperation> m_timing;
     int m_parts = 0;
 };
 

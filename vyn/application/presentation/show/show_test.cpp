@@ -114,9 +114,15 @@ TEST_F(ShowTest, keysAndClicksTurnSlides)
     }
     click();
     EXPECT_EQ(shown(), 2);
+    KVSlideShowWindows *shows = program.application->slideShowWindows();
+    zbase::tv_stdptr<vynoldapi::SlideShowWindow> running;
+    int32_t count = 0;
+    EXPECT_TRUE(SUCCEEDED(shows->get_RunningCount(&count)) && count == 1);
+    EXPECT_TRUE(SUCCEEDED(shows->RunningItem(1, running.put())) && running);
+    EXPECT_TRUE(FAILED(shows->RunningItem(2, running.put())));
     press("\x1b");
     EXPECT_EQ(shown(), 0);
-    EXPECT_EQ(program.application->slideShowWindows()->GetCount(), 0u);
+    EXPECT_EQ(shows->GetCount(), 0u);
 }
 
 TEST_F(ShowTest, showsTheChosenSlides)

@@ -1,5 +1,7 @@
 // What people do with mouse and keys in the panes of a document window.
 #include "core/app/view/ime.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/part_place.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/web_page_medium.h"
@@ -39,6 +41,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_frame.h"
 #include "vyn/model/textedit/text_edit_filter.h"
+#include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -111,6 +114,34 @@ struct InteractionTest : testing::Test {
         for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
             pane->OnMouse(int(action), 0, shift, point.x, point.y);
         return selected();
+    }
+    // On the slide that is shown; points.
+    zbase::tv_stdptr<vynoldapi::Shapes> shapesOfSlide()
+    {
+        zbase::tv_stdptr<vynoldapi::Shapes> all;
+        createShapes(static_cast<vynoldapi::_Presentation *>(presentation),
+            static_cast<VynShapeTree *>(pane->GetShownShapeTreeControl()->getShapeTree()), all.put());
+        return all;
+    }
+    HRESULT mouse(uint32_t event, const QPointF &at)
+    {
+        const QPointF twips = pane->GetShownShapeTreeControl()->getLayerTransform().map(at * 20);
+        POINT point { qRound(twips.x()), qRound(twips.y()) };
+        pane->LPtoDP(&point, 1);
+        return pane->OnMouse(int(event & 0xFFFF), int(event >> 16), LeftButton, point.x, point.y);
+    }
+    void clickSlide(const QPointF &at)
+    {
+        for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+            mouse(action, at);
+    }
+    void drag(const QPointF &from, const QPointF &to)
+    {
+        mouse(MousePress, from);
+        if (mouse(MouseDragQuery, from) != NoDrag)
+            mouse(MouseDragStart, from);
+        mouse(MouseMove, to);
+        mouse(MouseRelease, to);
     }
     /// Two sections with four slides each.
     void divide()
@@ -580,7 +611,7 @@ TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
     startSlideFormatPainter(tools, slide(2), true);
     click(7);
     EXPECT_EQ(looks(), "-x-xx-x-");
-    EXPECT_EQ(click(5), "4: 4 5") << "painted, not selected";
+    EXPECT_EQ(click(5), "5: 5");
     key(KeyEscape);
     EXPECT_EQ(click(8), "8: 8");
     EXPECT_EQ(looks(), "-x-xx-x-");
@@ -677,10 +708,8 @@ TEST_F(InteractionTest, writingWithATableSelectedBeginsInItsFirstCell)
     use(SlideView);
     pane->Activate();
     drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
-    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
     zbase::tv_stdptr<vynoldapi::Shape> shape;
-    createShapes(static_cast<vynoldapi::_Presentation *>(presentation),
-        static_cast<VynShapeTree *>(shapes->getShapeTree()), all.put());
     ASSERT_EQ(S_OK, all->AddTable(2, 2, 100, 100, 400, 100, shape.put()));
     drawing::ShapeTree *tree = shapes->getShapeTree();
     auto *frame = static_cast<drawing::AbstractShape *>(tree->getChild(tree->getChildCount() - 1));
@@ -707,26 +736,9 @@ TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
 {
     use(SlideView);
     pane->Activate();
-    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
-    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
     zbase::tv_stdptr<vynoldapi::Shape> shape;
-    createShapes(static_cast<vynoldapi::_Presentation *>(presentation),
-        static_cast<VynShapeTree *>(shapes->getShapeTree()), all.put());
     ASSERT_EQ(S_OK, all->AddTable(2, 2, 100, 100, 400, 100, shape.put()));
-    const auto mouse = [&](uint32_t event, int button, double x, double y) {
-        const QPointF twips = shapes->getLayerTransform().map(QPointF(x, y) * 20);
-        POINT point { qRound(twips.x()), qRound(twips.y()) };
-        pane->LPtoDP(&point, 1);
-        return pane->OnMouse(int(event & 0xFFFF), button, LeftButton, point.x, point.y);
-    };
-    const auto drag = [&](QPointF from, QPointF to) {
-        mouse(MousePress, 0, from.x(), from.y());
-        const HRESULT query = mouse(MouseDragQuery, 0, from.x(), from.y());
-        if (query != NoDrag)
-            mouse(MouseDragStart, 0, from.x(), from.y());
-        mouse(MouseMove, 0xFFFF, to.x(), to.y());
-        mouse(MouseRelease, 0, to.x(), to.y());
-    };
     const auto place = [&] {
         float left = 0, top = 0, width = 0, height = 0;
         shape->get_Left(&left);
@@ -740,11 +752,53 @@ TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
     const double top = place().top();
     EXPECT_NEAR(top, 120, 5);
     EXPECT_NEAR(place().height(), 100, 1);
-    for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
-        mouse(action, 0, 150, 200);
+    clickSlide({ 150, 200 });
     drag({ 220, 170 }, { 220, 200 });
     EXPECT_EQ(place().top(), top);
     EXPECT_NEAR(place().height(), 130, 1);
+}
+
+TEST_F(InteractionTest, whatIsSelectedInAChartIsDraggedAlone)
+{
+    use(SlideView);
+    pane->Activate();
+    const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, all->AddChart2(-1, 51, 100, 100, 400, 200, true, shape.put()));
+    const drawing::AbstractShape *frame = shapeBehind(shape.get());
+    const chart::KCTChartLayer *chart = chart::chartOf(frame);
+    const auto legend = [&] { return chart::placeOfPart(chart, { chart::Part::Legend }); };
+    const QPointF corner(100, 100), place = frame->offset(), way(-50, -60);
+    const QRectF before = legend();
+    clickSlide({ 110, 110 });
+    clickSlide(corner + before.center());
+    drag(corner + before.center(), corner + before.center() + way);
+    EXPECT_EQ(place, frame->offset());
+    EXPECT_NEAR(before.left() + way.x(), legend().left(), 2);
+    EXPECT_NEAR(before.top() + way.y(), legend().top(), 2);
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(before, legend());
+}
+
+TEST_F(InteractionTest, escapeEndsAToolBeforeItLeavesATable)
+{
+    use(SlideView);
+    pane->Activate();
+    const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, all->AddTable(2, 2, 100, 100, 400, 100, shape.put()));
+    clickSlide({ 150, 120 });
+    objtable::VynObjTableControl *table = objtable::activeTable(pane->GetShownShapeTreeControl());
+    ASSERT_TRUE(table);
+    const auto cells = [&] { return table->selectedCells(); };
+    ASSERT_FALSE(cells().isEmpty());
+    auto *tool = static_cast<DrawTableShareInfo *>(program->application->getGlobalFilterMgr()->getShareInfo(ShareDrawTable));
+    tool->setActive();
+    key(KeyEscape);
+    EXPECT_FALSE(tool->isActive());
+    EXPECT_FALSE(cells().isEmpty());
+    key(KeyEscape);
+    EXPECT_TRUE(cells().isEmpty());
 }
 
 TEST_F(InteractionTest, toolsThatWaitForAShapeGetTheNextOneThatIsClicked)
@@ -756,9 +810,7 @@ TEST_F(InteractionTest, toolsThatWaitForAShapeGetTheNextOneThatIsClicked)
     pane->Activate();
     drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
     filters.pop_back();
-    zbase::tv_stdptr<vynoldapi::Shapes> all;
-    createShapes(static_cast<vynoldapi::_Presentation *>(presentation),
-        static_cast<VynShapeTree *>(shapes->getShapeTree()), all.put());
+    const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
     const auto add = [&](float left) {
         zbase::tv_stdptr<vynoldapi::Shape> shape;
         all->AddShape(oldapi::ZavAutoShapeType(1), left, 20, 60, 60, shape.put());

@@ -130,9 +130,9 @@ bool KVPane::CanDrop(const QMimeData *data)
     if (!urls.isEmpty() && urls.first().isLocalFile() && filesIn(data).isEmpty())
         return false;
     drawing::ShapeTreeControl *shapes = GetShownShapeTreeControl();
-    const PasteFormat format = shapes && shapes->canEdit() ? choosePasteFormat(data, m_kind).format : PasteFormat::None;
-    return format != PasteFormat::None && format != PasteFormat::Slides && format != PasteFormat::Masters
-        && format != PasteFormat::Layouts;
+    const PasteFormatKind format = shapes && shapes->canEdit() ? choosePasteFormat(data, m_kind).format : PasteFormatKind::None;
+    return format != PasteFormatKind::None && format != PasteFormatKind::Slides && format != PasteFormatKind::Masters
+        && format != PasteFormatKind::Layouts;
 }
 
 HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange **range)
@@ -148,7 +148,8 @@ HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange 
         KTransToolGuard step(control->getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
         const QPointF middle = m_control->mapPt2DestLayer(control, twips) * EmuPerTwip;
         const IKDataTransfer *transfer = m_control->getDataTransfer();
-        if (transfer && transfer->isOwnDrag(data)) {
+        const bool isShapes = choosePasteFormat(data, m_kind).format == PasteFormatKind::Shapes; // not words of a text
+        if (transfer && transfer->isOwnDrag(data) && isShapes) {
             // They had left, and came back.
             const QList<drawing::AbstractShape *> shapes = control->selectedShapes();
             QRectF all;
@@ -160,7 +161,7 @@ HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange 
             return S_OK;
         }
         const HRESULT hr = scriptObjects().dropOntoPage(data, page, middle, &added, made.put());
-        if (FAILED(hr))
+        if (hr != S_OK)
             return hr;
         step.done = 1;
     }
@@ -273,6 +274,8 @@ void KVPane::FlushUpdates()
 HRESULT KVPane::Activate()
 {
     _Active();
+    zavNotify notify(NotifyItemActive, static_cast<IKView *>(this)); // for its widget, which takes the keys
+    FireCoreNotify(&notify);
     return S_OK;
 }
 

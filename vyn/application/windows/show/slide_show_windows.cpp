@@ -1,6 +1,9 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 
 #include "core/base/share.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 
 using vynoldapi::SlideShowWindow;
@@ -27,4 +30,33 @@ HRESULT KVSlideShowWindows::get_Count(int32_t *result)
 HRESULT KVSlideShowWindows::Item(int32_t index, SlideShowWindow **result)
 {
     return zbase::share(itemAt(uint32_t(index - 1)), result);
+}
+
+static std::vector<SlideShowWindow *> runningShows()
+{
+    std::vector<SlideShowWindow *> shows;
+    KVPresentations *presentations = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; i < presentations->GetCount(); ++i) {
+        if (SlideShowWindow *show = presentations->presentationAt(i)->showWindows()->activeWindow())
+            shows.push_back(show);
+    }
+    return shows;
+}
+
+HRESULT KVSlideShowWindows::get_RunningCount(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = int32_t(runningShows().size());
+    return S_OK;
+}
+
+HRESULT KVSlideShowWindows::RunningItem(int32_t index, SlideShowWindow **result)
+{
+    constexpr auto OutOfBounds = HRESULT(0x8000000B);
+    const std::vector<SlideShowWindow *> shows = runningShows();
+    if (!result)
+        return E_INVALIDARG;
+    *result = nullptr;
+    return index < 1 || index > int32_t(shows.size()) ? OutOfBounds : zbase::share(shows[size_t(index - 1)], result);
 }

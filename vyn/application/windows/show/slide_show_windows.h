@@ -16,4 +16,7 @@ public:
     HRESULT get_Count(int32_t *result) override;
     /// From 1.
     HRESULT Item(int32_t index, vynoldapi::SlideShowWindow **result) override;
+    // The one show that each open presentation gives now.
+    HRESULT get_RunningCount(int32_t *result) override;
+    HRESULT RunningItem(int32_t index, vynoldapi::SlideShowWindow **result) override;
 };

@@ -145,7 +145,7 @@ HRESULT KVynMediaFormat::get_Volume(float *result)
 {
     if (!result || !media())
         return result ? E_FAIL : E_INVALIDARG;
-    SlideTiming timing(getSlideBase(m_shape.get()));
+    KEzuOperation timing(getSlideBase(m_shape.get()));
     const MarkupElement *use = timing.medium(m_shape->id());
     *result = !use ? float(MediaUse().volume) : use->isOn("mute") ? 0 : float(use->number("vol", WholeVolume / 2) / WholeVolume);
     return S_OK;
@@ -160,7 +160,7 @@ HRESULT KVynMediaFormat::put_Volume(float value)
     return apiCall(
         this, documentOf(m_shape.get()), { "KVynMediaFormat", "put_Volume" },
         [&] {
-            SlideTiming timing(getSlideBase(m_shape.get()));
+            KEzuOperation timing(getSlideBase(m_shape.get()));
             MarkupElement &use = timing.ensureMedium(m_shape->id(), media()->mediaKind() == MediaVideo);
             use.unset("mute");
             use.set("vol", qRound(value * WholeVolume));

@@ -14,9 +14,12 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/panes/pane_lookups.h"
 
+#include <QBuffer>
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QPainter>
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -45,6 +48,38 @@ std::vector<AbstractShape *> KImgDownLoadMgr::waitingPictures(KVPresentation *pr
     for (ISlideBase *page : allPages(presentation->coreDocument()))
         collect(page->getShapeTree(), &found);
     return found;
+}
+
+void KImgDownLoadMgr::noteWaitingPictures(KVPresentation *presentation)
+{
+    QStringList hosts;
+    for (const AbstractShape *shape : waitingPictures(presentation))
+        hosts.append(QUrl(addressOf(shape)).host());
+    hosts.removeDuplicates();
+    if (!hosts.isEmpty())
+        presentation->notices().add(KPresentationNotices::WebPictures, hosts.join(QStringLiteral(", ")));
+}
+
+HRESULT KImgDownLoadMgr::createWaitingPicture(IKPictureStore *store, const QString &address, const QSizeF &size, IKBlipAtom **out)
+{
+    constexpr double PixelsPerPoint = 2, MetersPerPoint = 0.0254 / 72;
+    QImage sign((size * PixelsPerPoint).toSize().expandedTo({ 1, 1 }), QImage::Format_RGB32);
+    sign.fill(0xFFF2F2F2);
+    sign.setDotsPerMeterX(qRound(PixelsPerPoint / MetersPerPoint));
+    sign.setDotsPerMeterY(sign.dotsPerMeterX());
+    QPainter painter(&sign);
+    painter.setPen(QPen(QColor(0xFFA0A0A0), PixelsPerPoint));
+    painter.drawRect(sign.rect().adjusted(1, 1, -1, -1));
+    QFont font = painter.font();
+    font.setPixelSize(qRound(10 * PixelsPerPoint));
+    painter.setFont(font);
+    painter.setPen(QColor(0xFF606060));
+    const QUrl url(address);
+    painter.drawText(sign.rect(), Qt::AlignCenter | Qt::TextWrapAnywhere, url.fileName() + QLatin1Char('\n') + url.host());
+    painter.end();
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    return sign.save(&file, "PNG") ? store->createLink(address, out, zbase::byteSource(file.data())) : E_FAIL;
 }
 
 KImgDownLoadMgr::KImgDownLoadMgr(KVPresentation *presentation, const NetworkPermit &permit)
@@ -90,7 +125,24 @@ void KImgDownLoadMgr::end(const QString &address, const zbase::ByteSourcePtr &by
         m_presentation->undo().whenIdle(this, [this] { apply(); });
 }
 
-static bool store(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, IKDrawingDataMgr *data)
+/// In its frame's middle, and no larger than the page.
+static void takeOwnSize(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, const QSizeF &page)
+{
+    constexpr double EmuPerPoint = 12700;
+    const QSizeF former = shape->extents();
+    if (former != KImgDownLoadMgr::sizeWhileUnknown() * EmuPerPoint)
+        return;
+    const zpt::VariantImage picture = zpt::VariantImage::fromRawData(bytes->read());
+    QSizeF size(picture.widthIn(zpt::LengthUnit::Point) * EmuPerPoint, picture.heightIn(zpt::LengthUnit::Point) * EmuPerPoint);
+    if (size.isEmpty())
+        return;
+    if (size.width() > page.width() || size.height() > page.height())
+        size.scale(page, Qt::KeepAspectRatio);
+    shape->setExtents(size);
+    shape->setOffset(shape->offset() + QPointF(former.width() - size.width(), former.height() - size.height()) / 2);
+}
+
+static bool store(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, IKDrawingDataMgr *data, const QSizeF &page)
 {
     if (IKExObjAtom *medium = shape->media())
         return SUCCEEDED(medium->setData(bytes)) && SUCCEEDED(medium->setText(MediaLink, {}));
@@ -100,6 +152,7 @@ static bool store(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, IKDra
     Fill picture = pictureOf(shape);
     picture.setBlip(Blip(atom.get()));
     setPictureOf(shape, picture);
+    takeOwnSize(shape, bytes, page);
     return true;
 }
 
@@ -108,11 +161,13 @@ void KImgDownLoadMgr::apply()
     tv_stdptr<IKDrawingDataMgr> data;
     if (m_presentation->coreDocument() && !m_presentation->IsReadOnly() && SUCCEEDED(m_presentation->coreDocument()->getDrawingDataManager(data.put()))) {
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), QCoreApplication::translate("KxVynDrTipWidget", "Load from the Web"));
+        constexpr double EmuPerTwip = 635;
+        const QSizeF page = getSlideSizeF(m_presentation->coreDocument()) * EmuPerTwip;
         for (const auto &[address, download] : m_downloads) {
             for (const ObjectRef<AbstractShape> &each : download.shapes) {
                 AbstractShape *shape = each.get();
                 if (download.bytes && shape && getSlideBase(shape) && addressOf(shape) == address) // else changed meanwhile
-                    step.done |= store(shape, download.bytes, data.get());
+                    step.done |= store(shape, download.bytes, data.get(), page);
             }
         }
     }

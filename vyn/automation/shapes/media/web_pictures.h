@@ -1,15 +1,19 @@
 #pragma once
 // Pictures, sounds and films that a file only names by their address on the web. Nothing is asked there until somebody agrees.
 #include "core/base/byte_source.h"
+#include "core/base/types.h"
 #include "core/layer/object.h"
 #include "core/runtime/downloads.h"
 
+#include <QSizeF>
 #include <QTemporaryDir>
 
 #include <map>
 #include <vector>
 
 class KVPresentation;
+struct IKBlipAtom;
+struct IKPictureStore;
 namespace drawing {
 class AbstractShape;
 }
@@ -21,6 +25,12 @@ public:
     /// All that aren't stored yet.
     static std::vector<drawing::AbstractShape *> waitingPictures(KVPresentation *presentation);
     static QString addressOf(const drawing::AbstractShape *shape);
+    /// Tells the user of them, and which servers have them.
+    static void noteWaitingPictures(KVPresentation *presentation);
+    /// Stands for a picture until it comes. size: points
+    static HRESULT createWaitingPicture(IKPictureStore *store, const QString &address, const QSizeF &size, IKBlipAtom **out);
+    /// Points. Pictures take their own size when they come into a frame of this one.
+    static QSizeF sizeWhileUnknown() { return { 161, 121 }; }
 
     KImgDownLoadMgr(KVPresentation *presentation, const NetworkPermit &permit);
     /// Each address is asked once, however many shapes show it.

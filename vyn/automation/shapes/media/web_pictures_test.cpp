@@ -6,10 +6,12 @@
 #include "core/runtime/server_for_tests.h"
 #include "core/store/trans_guard.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 #include <QBuffer>
 #include <QEventLoop>
+#include <QMimeData>
 
 using drawing::AbstractShape;
 
@@ -86,4 +88,32 @@ TEST_F(WebPictures, soundsComeIntoThePresentationToo)
     EXPECT_EQ(media[0]->data()->read(), silence());
     EXPECT_TRUE(media[0]->text(MediaLink).isEmpty());
     EXPECT_FALSE(media[1]->data()) << "lists of other addresses are never played";
+}
+
+TEST_F(WebPictures, ofPastedPagesWaitInTheirPlace)
+{
+    ServerForTests server;
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    QImage wide(400, 100, QImage::Format_RGB32);
+    wide.fill(Qt::red);
+    ASSERT_TRUE(wide.save(&file, "PNG"));
+    server.answers = { { "GET /wide.png", { 200, file.data() } } };
+    QMimeData page;
+    page.setHtml(QStringLiteral("<p>See</p><img src=\"%1\">").arg(server.url("wide.png").toString()));
+    ShapeList added;
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        step.done = pasteOntoPage(&page, presentation->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added) == S_OK;
+    }
+    ASSERT_EQ(added.size(), 2);
+    EXPECT_TRUE(server.asked.isEmpty()) << "nobody agreed yet";
+    QEventLoop loop;
+    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forOrigins({ server.url().toString() }));
+    QObject::connect(loading, &KImgDownLoadMgr::finished, &loop, &QEventLoop::quit);
+    loading->requestImage(added[1]);
+    QTimer::singleShot(5000, &loop, &QEventLoop::quit);
+    loop.exec();
+    EXPECT_TRUE(KImgDownLoadMgr::waitingPictures(presentation).empty());
+    EXPECT_NEAR(added[1]->extents().width() / added[1]->extents().height(), 4, 0.01);
 }

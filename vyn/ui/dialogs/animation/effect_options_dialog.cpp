@@ -48,8 +48,8 @@ constexpr Choice speeds[] = { { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "2
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until Next Click"), LastsUntilClick },
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until End of Slide"), LastsOn } };
 constexpr Choice repeats[] = { { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "(None)"), 1 }, { "2", 2 }, { "3", 3 }, { "4", 4 }, { "5", 5 },
-    { "10", 10 }, { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until Next Click"), AnimationEffect::UntilNextClick },
-    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until End of Slide"), AnimationEffect::UntilSlideEnds } };
+    { "10", 10 }, { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until Next Click"), KEzuEffect::UntilNextClick },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until End of Slide"), KEzuEffect::UntilSlideEnds } };
 constexpr const char *builds[] = { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "As one Object"),
     QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "All paragraphs at once"), QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 1st Level paragraphs"),
     QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 2nd Level paragraphs"), QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 3rd Level paragraphs"),
@@ -90,7 +90,7 @@ template <class T, class Get> T KxVynAnimationOptionsDlg::common(T none, Get &&g
     bool isFirst = true;
     T found = none;
     for (const int id : m_ids) {
-        const AnimationEffect *effect = m_timing.find(id);
+        const KEzuEffect *effect = m_timing.find(id);
         if (!effect)
             continue;
         const T own = get(*effect);
@@ -105,7 +105,7 @@ KxVynAnimationOptionsDlg::KxVynAnimationOptionsDlg(QWidget *parent)
     : KxStyleDialog(parent)
     , m_ids(animations::selected())
     , m_timing(animations::slide().get())
-    , m_preset(common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); }))
+    , m_preset(common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); }))
     , m_pages(new QTabWidget(this))
 {
     setWindowTitle(m_preset ? m_preset->name : tr("Effect Options"));
@@ -121,7 +121,7 @@ KxVynAnimationOptionsDlg::KxVynAnimationOptionsDlg(QWidget *parent)
     buildEffects(add(tr("Effects")));
     buildTiming(add(tr("Timing")));
     const bool areTexts = std::all_of(m_ids.begin(), m_ids.end(), [this](int id) {
-        const AnimationEffect *effect = m_timing.find(id);
+        const KEzuEffect *effect = m_timing.find(id);
         return effect && !paragraphsOf(shapeOf(m_timing.slide(), *effect)).empty();
     });
     if (areTexts && !m_ids.empty())
@@ -141,7 +141,7 @@ void KxVynAnimationOptionsDlg::setPage(int page)
 
 // ---- Effects ----
 
-QCheckBox *KxVynAnimationOptionsDlg::check(const QString &text, int isOn, Setting setting, std::function<void(AnimationEffect &, bool)> write)
+QCheckBox *KxVynAnimationOptionsDlg::check(const QString &text, int isOn, Setting setting, std::function<void(KEzuEffect &, bool)> write)
 {
     auto *box = new KCheckBox(text, this);
     if (isOn < 0)
@@ -150,7 +150,7 @@ QCheckBox *KxVynAnimationOptionsDlg::check(const QString &text, int isOn, Settin
         box->setChecked(isOn);
     connect(box, &QCheckBox::clicked, this, [this, box, setting, write](bool on) {
         box->setTristate(false);
-        m_writes[setting] = [write, on](AnimationEffect &effect) { write(effect, on); };
+        m_writes[setting] = [write, on](KEzuEffect &effect) { write(effect, on); };
     });
     return box;
 }
@@ -192,9 +192,9 @@ void KxVynAnimationOptionsDlg::addColor(QFormLayout *form, const QString &label,
 {
     auto *box = new KColorCombobox(this);
     box->setObjectName(which ? QStringLiteral("cmpSecondColor") : QStringLiteral("cmpFirstColor"));
-    box->setCurrentColor(common(drawing::Color(), [which](const AnimationEffect &effect) { return effectColor(effect, which); }), false);
+    box->setCurrentColor(common(drawing::Color(), [which](const KEzuEffect &effect) { return effectColor(effect, which); }), false);
     connect(box, &KColorCombobox::currentColorChanged, this, [this, setting, which](const KThemeColorItem &color) {
-        m_writes[setting] = [color, which](AnimationEffect &effect) { setEffectColor(&effect, which, color); };
+        m_writes[setting] = [color, which](KEzuEffect &effect) { setEffectColor(&effect, which, color); };
     });
     form->addRow(label, box);
 }
@@ -204,7 +204,7 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
     if (m_preset && !m_preset->variants.empty()) {
         auto *box = new KComboBox(this);
         box->setObjectName(QStringLiteral("cmpProperty"));
-        const int now = common(0, [](const AnimationEffect &effect) { return variantOf(effect); });
+        const int now = common(0, [](const KEzuEffect &effect) { return variantOf(effect); });
         int index = -1;
         for (const AnimationPreset::Variant &variant : m_preset->variants) {
             if (variant.number == now)
@@ -214,7 +214,7 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
         box->setCurrentIndex(index);
         connect(box, QOverload<int>::of(&QComboBox::activated), this, [this, box] {
             const int number = box->currentData().toInt();
-            m_writes[Variant] = [number](AnimationEffect &effect) { setVariant(&effect, number); };
+            m_writes[Variant] = [number](KEzuEffect &effect) { setVariant(&effect, number); };
         });
         form->addRow(propertyLabel(*m_preset), box);
     }
@@ -224,9 +224,9 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
     case AnimationPreset::Color: {
         auto *box = new KColorCombobox(this);
         box->setObjectName(QStringLiteral("cmpProperty"));
-        box->setCurrentColor(common(drawing::Color(), [](const AnimationEffect &effect) { return effectColor(effect); }), false);
+        box->setCurrentColor(common(drawing::Color(), [](const KEzuEffect &effect) { return effectColor(effect); }), false);
         connect(box, &KColorCombobox::currentColorChanged, this, [this](const KThemeColorItem &color) {
-            m_writes[Option] = [color](AnimationEffect &effect) { setEffectColor(&effect, color); };
+            m_writes[Option] = [color](KEzuEffect &effect) { setEffectColor(&effect, color); };
         });
         form->addRow(propertyLabel(*m_preset), box);
         break;
@@ -238,10 +238,10 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
     case AnimationPreset::Font: {
         auto *box = new KFontComboBoxEx(this);
         box->setObjectName(QStringLiteral("cmbFontName"));
-        box->selectFont(common(QString(), [](const AnimationEffect &effect) { return effectFont(effect); }));
+        box->selectFont(common(QString(), [](const KEzuEffect &effect) { return effectFont(effect); }));
         connect(box, &QFontComboBox::currentFontChanged, this, [this](const QFont &font) {
             const QString family = font.family();
-            m_writes[Option] = [family](AnimationEffect &effect) { setEffectFont(&effect, family); };
+            m_writes[Option] = [family](KEzuEffect &effect) { setEffectFont(&effect, family); };
         });
         form->addRow(propertyLabel(*m_preset), box);
         break;
@@ -249,17 +249,17 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
     case AnimationPreset::FontStyle: buildFontStyle(form); break;
     default: buildAmount(form, option);
     }
-    if (common(0, [](const AnimationEffect &effect) { return effect.kind(); }) == AnimationEffect::MotionPath) {
+    if (common(0, [](const KEzuEffect &effect) { return effect.kind(); }) == KEzuEffect::MotionPath) {
         auto *box = new KComboBox(this);
         box->setObjectName(QStringLiteral("cmbMotionPath"));
         box->addItems({ tr("Unlocked"), tr("Locked") });
-        box->setCurrentIndex(common(-1, [](const AnimationEffect &effect) { return int(effect.isPathLocked()); }));
+        box->setCurrentIndex(common(-1, [](const KEzuEffect &effect) { return int(effect.isPathLocked()); }));
         connect(box, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
-            m_writes[PathLock] = [index](AnimationEffect &effect) { effect.setPathLocked(index); };
+            m_writes[PathLock] = [index](KEzuEffect &effect) { effect.setPathLocked(index); };
         });
         form->addRow(tr("Pat&h:"), box);
     }
-    if (m_preset && common(false, [](const AnimationEffect &effect) { return hasColorMode(effect); }))
+    if (m_preset && common(false, [](const KEzuEffect &effect) { return hasColorMode(effect); }))
         buildStyle(form);
     buildPace(form);
 }
@@ -273,7 +273,7 @@ void KxVynAnimationOptionsDlg::buildFontStyle(QFormLayout *form)
         = { { &EffectFontStyle::isBold, tr("&Bold") }, { &EffectFontStyle::isItalic, tr("&Italic") }, { &EffectFontStyle::isUnderlined, tr("&Underline") } };
     for (const auto &part : parts) {
         const auto member = part.first;
-        row->addWidget(check(part.second, now.*member, Option, [style, member](AnimationEffect &effect, bool on) {
+        row->addWidget(check(part.second, now.*member, Option, [style, member](KEzuEffect &effect, bool on) {
             (*style).*member = on;
             setEffectFontStyle(&effect, *style);
         }));
@@ -288,21 +288,21 @@ void KxVynAnimationOptionsDlg::buildAmount(QFormLayout *form, AnimationPreset::O
 {
     const bool isAngle = option == AnimationPreset::Angle, isOpacity = option == AnimationPreset::Opacity;
     // People choose how much they see through, the effect says how much is left.
-    const double now = common(Mixed, [=](const AnimationEffect &effect) { return isOpacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option); });
+    const double now = common(Mixed, [=](const KEzuEffect &effect) { return isOpacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option); });
     constexpr double Most = 9999;
     auto *box = numberBox(this, isAngle ? -Most : 0, isOpacity ? 100 : Most, 0, isAngle ? 90 : 25, now);
     box->setSuffix(isAngle ? QString(QChar(0xB0)) : QStringLiteral("%"));
     connect(box, &KDoubleSpinBoxBase::valueEdited, this, [this, option, isOpacity](double value) {
-        m_writes[Option] = [=](AnimationEffect &effect) { setEffectAmount(&effect, option, isOpacity ? 100 - value : value); };
+        m_writes[Option] = [=](KEzuEffect &effect) { setEffectAmount(&effect, option, isOpacity ? 100 - value : value); };
     });
     form->addRow(propertyLabel(*m_preset), box);
     if (option != AnimationPreset::Size)
         return;
     auto *growth = new KComboBox(this);
     growth->addItems({ tr("Horizontal"), tr("Vertical"), tr("Both") });
-    growth->setCurrentIndex(common(0, [](const AnimationEffect &effect) { return int(effectGrowth(effect)); }) - 1);
+    growth->setCurrentIndex(common(0, [](const KEzuEffect &effect) { return int(effectGrowth(effect)); }) - 1);
     connect(growth, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
-        m_writes[Growing] = [index](AnimationEffect &effect) { setEffectGrowth(&effect, Growth(index + 1)); };
+        m_writes[Growing] = [index](KEzuEffect &effect) { setEffectGrowth(&effect, Growth(index + 1)); };
     });
     form->addRow(tr("Gro&ws:"), growth);
 }
@@ -315,10 +315,10 @@ void KxVynAnimationOptionsDlg::buildStyle(QFormLayout *form)
     box->addItems({ tr("Instant"), tr("Gradual") });
     if (m_preset->option == AnimationPreset::Color)
         box->addItems({ tr("Gradual, Through the Rainbow"), tr("Gradual, Back Through the Rainbow") });
-    const int now = common(-1, [](const AnimationEffect &effect) { return int(GetColorMode(effect)); });
+    const int now = common(-1, [](const KEzuEffect &effect) { return int(GetColorMode(effect)); });
     box->setCurrentIndex(now);
     connect(box, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
-        m_writes[Style] = [index](AnimationEffect &effect) { SetColorMode(&effect, ColorMode(index)); };
+        m_writes[Style] = [index](KEzuEffect &effect) { SetColorMode(&effect, ColorMode(index)); };
         setPace(index ? Pace::Speed : Pace::Duration);
         // As the effect will be then, unless somebody chooses something else.
         constexpr double Gradual = 2;
@@ -332,22 +332,22 @@ void KxVynAnimationOptionsDlg::buildStyle(QFormLayout *form)
 /// How it begins and ends.
 void KxVynAnimationOptionsDlg::buildPace(QFormLayout *form)
 {
-    const auto areAll = [this](bool (*can)(const AnimationEffect &)) { return common(false, can); };
+    const auto areAll = [this](bool (*can)(const KEzuEffect &)) { return common(false, can); };
     const auto state = [](double part) { return part < 0 ? -1 : int(part > 0); };
     constexpr double Half = 0.5;
     if (areAll(canBeSmooth)) {
         auto *smooth = new QHBoxLayout;
-        smooth->addWidget(m_smooth[0] = check(tr("S&mooth Start"), state(common(-1.0, [](const AnimationEffect &effect) { return effect.acceleration(); })), SmoothStart,
-            [](AnimationEffect &effect, bool on) { effect.setAcceleration(on ? Half : 0); }));
-        smooth->addWidget(m_smooth[1] = check(tr("Smooth E&nd"), state(common(-1.0, [](const AnimationEffect &effect) { return effect.deceleration(); })), SmoothEnd,
-            [](AnimationEffect &effect, bool on) { effect.setDeceleration(on ? Half : 0); }));
+        smooth->addWidget(m_smooth[0] = check(tr("S&mooth Start"), state(common(-1.0, [](const KEzuEffect &effect) { return effect.acceleration(); })), SmoothStart,
+            [](KEzuEffect &effect, bool on) { effect.setAcceleration(on ? Half : 0); }));
+        smooth->addWidget(m_smooth[1] = check(tr("Smooth E&nd"), state(common(-1.0, [](const KEzuEffect &effect) { return effect.deceleration(); })), SmoothEnd,
+            [](KEzuEffect &effect, bool on) { effect.setDeceleration(on ? Half : 0); }));
         m_smooth[0]->setObjectName(QStringLiteral("cbSmoothStart"));
         m_smooth[1]->setObjectName(QStringLiteral("cbSmoothEnd"));
         form->addRow(smooth);
     }
     if (areAll(canTurnBack)) {
-        form->addRow(m_smooth[2] = check(tr("A&uto-reverse"), common(-1, [](const AnimationEffect &effect) { return int(effect.turnsBack()); }), TurnsBack,
-            [](AnimationEffect &effect, bool on) { effect.setTurnsBack(on); }));
+        form->addRow(m_smooth[2] = check(tr("A&uto-reverse"), common(-1, [](const KEzuEffect &effect) { return int(effect.turnsBack()); }), TurnsBack,
+            [](KEzuEffect &effect, bool on) { effect.setTurnsBack(on); }));
         m_smooth[2]->setObjectName(QStringLiteral("cbAutoReverse"));
     }
 }
@@ -371,7 +371,7 @@ void KxVynAnimationOptionsDlg::setPace(Pace pace)
     m_speed->setCurrentIndex(m_speed->findText(text));
     m_speed->setEditText(text);
     m_speed->setEnabled(pace != Pace::None);
-    m_repeats->setEnabled(pace == Pace::Speed || common(false, [](const AnimationEffect &effect) { return effect.kind() == AnimationEffect::Media; }));
+    m_repeats->setEnabled(pace == Pace::Speed || common(false, [](const KEzuEffect &effect) { return effect.kind() == KEzuEffect::Media; }));
     if (m_letterUnit && m_letterUnit->currentIndex() > 0)
         showTextDelay(usualDelay(lasts));
 }
@@ -380,7 +380,7 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
 {
     SlideSound mixed;
     mixed.kind = -1;
-    const SlideSound now = common(mixed, [this](const AnimationEffect &effect) { return m_timing.soundOf(effect); });
+    const SlideSound now = common(mixed, [this](const KEzuEffect &effect) { return m_timing.soundOf(effect); });
     auto *box = new KComboBox(this);
     box->setObjectName(QStringLiteral("cmbSoundEffect"));
     const auto sounds = std::make_shared<SoundListHolder>(selection::presentation());
@@ -415,7 +415,7 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
     connect(volume, &QToolButton::clicked, this, [=] {
         constexpr double Percent = 100;
         const SlideSound sound = m_chosenSound ? *m_chosenSound : m_timing.soundOf(*m_timing.find(m_ids.front()));
-        const int isMuted = m_chosenSound ? int(sound.isMuted) : common(-1, [this](const AnimationEffect &effect) { return int(m_timing.soundOf(effect).isMuted); });
+        const int isMuted = m_chosenSound ? int(sound.isMuted) : common(-1, [this](const KEzuEffect &effect) { return int(m_timing.soundOf(effect).isMuted); });
         KxVolumeRedressDlg popup(this, qRound(sound.volume * Percent), isMuted < 0 ? Qt::PartiallyChecked : isMuted ? Qt::Checked : Qt::Unchecked);
         if (!popup.exec(volume->mapToGlobal(QPoint(0, volume->height()))))
             return;
@@ -437,17 +437,17 @@ void KxVynAnimationOptionsDlg::buildAfterAnimation(QFormLayout *form)
     auto *box = new KComboBox(this);
     box->addItems({ tr("Don't Dim"), tr("Dim to a Color"), tr("Hide After Animation"), tr("Hide on Next Mouse Click") });
     box->setObjectName(QStringLiteral("cmpAfterAnimation"));
-    const int now = common(-1, [](const AnimationEffect &effect) { return int(effect.afterEffect()); });
+    const int now = common(-1, [](const KEzuEffect &effect) { return int(effect.afterEffect()); });
     box->setCurrentIndex(now);
     auto *color = new KColorCombobox(this);
-    const drawing::Color dim = common(drawing::Color(), [](const AnimationEffect &effect) { return dimColor(effect); });
-    color->setCurrentColor(now == AnimationEffect::Dims ? dim : schemeColor("bg2"), false);
-    color->setEnabled(now == AnimationEffect::Dims);
+    const drawing::Color dim = common(drawing::Color(), [](const KEzuEffect &effect) { return dimColor(effect); });
+    color->setCurrentColor(now == KEzuEffect::Dims ? dim : schemeColor("bg2"), false);
+    color->setEnabled(now == KEzuEffect::Dims);
     const auto write = [this, box, color] {
-        const auto after = AnimationEffect::AfterEffect(box->currentIndex());
+        const auto after = KEzuEffect::AfterEffect(box->currentIndex());
         const drawing::Color chosen = color->currentColor();
-        color->setEnabled(after == AnimationEffect::Dims);
-        m_writes[After] = [after, chosen](AnimationEffect &effect) { setAfterEffect(&effect, after, chosen); };
+        color->setEnabled(after == KEzuEffect::Dims);
+        m_writes[After] = [after, chosen](KEzuEffect &effect) { setAfterEffect(&effect, after, chosen); };
     };
     connect(box, QOverload<int>::of(&QComboBox::activated), this, write);
     connect(color, &KColorCombobox::currentColorChanged, this, write);
@@ -465,8 +465,8 @@ TextDelay KxVynAnimationOptionsDlg::usualDelay(bool lasts) const
     constexpr double HalfASecond = 500, Tenth = 0.1;
     if (m_style)
         return lasts ? TextDelay { true, HalfASecond } : TextDelay { false, Tenth };
-    const bool isTime = common(lasts, [](const AnimationEffect &effect) { return usualTextDelay(effect).isTime; });
-    return { isTime, common(isTime ? HalfASecond : Tenth, [](const AnimationEffect &effect) { return usualTextDelay(effect).value; }) };
+    const bool isTime = common(lasts, [](const KEzuEffect &effect) { return usualTextDelay(effect).isTime; });
+    return { isTime, common(isTime ? HalfASecond : Tenth, [](const KEzuEffect &effect) { return usualTextDelay(effect).value; }) };
 }
 
 void KxVynAnimationOptionsDlg::showTextDelay(const TextDelay &delay)
@@ -484,24 +484,24 @@ void KxVynAnimationOptionsDlg::showTextDelay(const TextDelay &delay)
 void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
 {
     const bool hasText = std::any_of(m_ids.begin(), m_ids.end(), [this](int id) {
-        const AnimationEffect *effect = m_timing.find(id);
+        const KEzuEffect *effect = m_timing.find(id);
         return effect && !paragraphsOf(shapeOf(m_timing.slide(), *effect)).empty();
     });
     m_letterUnit = new KComboBox(this);
     m_letterUnit->setObjectName(QStringLiteral("cmbTextUnitEffect"));
     m_letterUnit->addItems({ tr("All at once"), tr("By Letter"), tr("By Word") });
-    m_letterUnit->setCurrentIndex(common(-1, [](const AnimationEffect &effect) { return int(effect.textUnit()); }));
+    m_letterUnit->setCurrentIndex(common(-1, [](const KEzuEffect &effect) { return int(effect.textUnit()); }));
     m_letterDelay = new KDoubleSpinBoxBase(this);
     m_letterDelay->setObjectName(QStringLiteral("dsbTextUnitInterval"));
     m_letterDelay->setRange(0, 1024);
-    const bool isTime = common(false, [](const AnimationEffect &effect) { return textDelay(effect).isTime; });
-    showTextDelay({ isTime, common(-1.0, [](const AnimationEffect &effect) { return effect.textUnit() == AnimationEffect::AllAtOnce ? -1 : textDelay(effect).value; }) });
+    const bool isTime = common(false, [](const KEzuEffect &effect) { return textDelay(effect).isTime; });
+    showTextDelay({ isTime, common(-1.0, [](const KEzuEffect &effect) { return effect.textUnit() == KEzuEffect::AllAtOnce ? -1 : textDelay(effect).value; }) });
     const auto write = [this] {
-        const auto unit = AnimationEffect::TextUnit(m_letterUnit->currentIndex());
+        const auto unit = KEzuEffect::TextUnit(m_letterUnit->currentIndex());
         const double value = m_letterDelay->value() / (m_delayIsTime ? 1 / Second : Percent);
-        m_writes[Letters] = [unit, value](AnimationEffect &effect) {
+        m_writes[Letters] = [unit, value](KEzuEffect &effect) {
             setTextUnit(&effect, unit);
-            if (unit != AnimationEffect::AllAtOnce)
+            if (unit != KEzuEffect::AllAtOnce)
                 setTextDelay(&effect, value);
         };
     };
@@ -528,20 +528,20 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
 
     auto *start = new KComboBox(this);
     start->setObjectName(QStringLiteral("cmbStartAt"));
-    for (const AnimationEffect::Start way : { AnimationEffect::OnClick, AnimationEffect::WithPrevious, AnimationEffect::AfterPrevious })
+    for (const KEzuEffect::Start way : { KEzuEffect::OnClick, KEzuEffect::WithPrevious, KEzuEffect::AfterPrevious })
         start->addItem(nameOfStart(way));
-    start->setCurrentIndex(common(0, [](const AnimationEffect &effect) { return int(effect.start()); }) - 1);
+    start->setCurrentIndex(common(0, [](const KEzuEffect &effect) { return int(effect.start()); }) - 1);
     connect(start, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
-        m_writes[Start] = [index](AnimationEffect &effect) { effect.setStart(AnimationEffect::Start(index + 1)); };
+        m_writes[Start] = [index](KEzuEffect &effect) { effect.setStart(KEzuEffect::Start(index + 1)); };
     });
     form->addRow(tr("&Start:"), start);
 
     constexpr double Longest = 32767;
-    auto *delay = numberBox(this, 0, Longest, 2, 0.5, common(Mixed, [](const AnimationEffect &effect) { return effect.delay() / Second; }));
+    auto *delay = numberBox(this, 0, Longest, 2, 0.5, common(Mixed, [](const KEzuEffect &effect) { return effect.delay() / Second; }));
     delay->setObjectName(QStringLiteral("dsbDelayTime"));
     delay->setSuffix(tr(" seconds"));
     connect(delay, &KDoubleSpinBoxBase::valueEdited, this, [this](double value) {
-        m_writes[Delay] = [value](AnimationEffect &effect) { effect.setDelay(value * Second); };
+        m_writes[Delay] = [value](KEzuEffect &effect) { effect.setDelay(value * Second); };
     });
     form->addRow(tr("&Delay:"), delay);
 
@@ -560,13 +560,13 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
             box->setEditText(other);
         return box;
     };
-    const double seconds = common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
+    const double seconds = common(Mixed, [](const KEzuEffect &effect) { return secondsOf(effect); });
     m_speed = choices(std::begin(speeds), std::end(speeds), seconds, seconds == Mixed ? QString() : textOfSeconds(seconds));
     m_speed->setObjectName(QStringLiteral("cmbSpeed"));
     m_speedLabel = new QLabel(this);
     m_speedLabel->setBuddy(m_speed);
     form->addRow(m_speedLabel, m_speed);
-    const double count = common(Mixed, [](const AnimationEffect &effect) { return effect.repeatCount(); });
+    const double count = common(Mixed, [](const KEzuEffect &effect) { return effect.repeatCount(); });
     m_repeats = choices(std::begin(repeats), std::end(repeats), count, count == Mixed ? QString() : QLocale().toString(count, 'g', 6));
     m_repeats->setObjectName(QStringLiteral("cmbRepeatCount"));
     setPace(common(Pace::None, paceOf));
@@ -602,7 +602,7 @@ void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
     rows->addLayout(row);
     column->addWidget(panel);
 
-    const int now = common(-1, [this](const AnimationEffect &effect) { return int(m_timing.sequences[size_t(m_timing.placeOf(effect.id()).sequence)].trigger); });
+    const int now = common(-1, [this](const KEzuEffect &effect) { return int(m_timing.sequences[size_t(m_timing.placeOf(effect.id()).sequence)].trigger); });
     VynShapeTree *shapes = m_timing.slide() ? m_timing.slide()->getShapeTree() : nullptr;
     int index = 0;
     for (int i = 0; shapes && i < shapes->childCount(); ++i) {
@@ -649,7 +649,7 @@ void KxVynAnimationOptionsDlg::buildText(QWidget *page)
     }
     m_build = new KComboBox(this);
     m_build->setObjectName(QStringLiteral("cmbGroupText"));
-    const int now = common(-1, [this](const AnimationEffect &effect) { return int(textBuild(m_timing, effect)); });
+    const int now = common(-1, [this](const KEzuEffect &effect) { return int(textBuild(m_timing, effect)); });
     const int count = qMin(int(std::size(builds)), qMax(int(TextBuild::ByParagraph) + deepest, now) + 1);
     for (int i = 0; i < count; ++i)
         m_build->addItem(tr(builds[i]));
@@ -679,7 +679,7 @@ bool KxVynAnimationOptionsDlg::readSpeed()
     const bool isNamed = index >= 0;
     if (!isNamed && (seconds < Least || seconds >= Most))
         return refuse(m_speed);
-    m_writes[Speed] = [seconds](AnimationEffect &effect) { setSeconds(&effect, seconds); };
+    m_writes[Speed] = [seconds](KEzuEffect &effect) { setSeconds(&effect, seconds); };
     return true;
 }
 
@@ -692,7 +692,7 @@ bool KxVynAnimationOptionsDlg::readRepeats()
     constexpr double Most = 9999;
     if (index < 0 && (count < 1 || count > Most))
         return refuse(m_repeats);
-    m_writes[Repeats] = [count](AnimationEffect &effect) { effect.setRepeatCount(count); };
+    m_writes[Repeats] = [count](KEzuEffect &effect) { effect.setRepeatCount(count); };
     return true;
 }
 
@@ -709,9 +709,9 @@ void KxVynAnimationOptionsDlg::reportUsage() const
             postAnimationUsageEvent(event.usage);
     }
     const auto start = m_writes.find(Start);
-    const AnimationEffect *first = m_timing.find(m_ids.front());
+    const KEzuEffect *first = m_timing.find(m_ids.front());
     if (start != m_writes.end() && first) {
-        AnimationEffect changed = *first;
+        KEzuEffect changed = *first;
         start->second(changed);
         postAnimationUsageEvent(OptionsStart + changed.start() - 1);
     }
@@ -731,9 +731,9 @@ void KxVynAnimationOptionsDlg::accept()
         return reject();
     reportUsage();
     std::vector<int> chosen = m_ids;
-    const HRESULT hr = animations::change([&](SlideTiming &timing) {
+    const HRESULT hr = animations::change([&](KEzuOperation &timing) {
         for (const int id : m_ids) {
-            AnimationEffect *effect = timing.find(id);
+            KEzuEffect *effect = timing.find(id);
             if (!effect)
                 continue;
             for (const auto &write : m_writes)
@@ -749,7 +749,7 @@ void KxVynAnimationOptionsDlg::accept()
         if (m_buildEdited) {
             chosen.clear();
             for (const int id : m_ids) {
-                const AnimationEffect *effect = timing.find(id);
+                const KEzuEffect *effect = timing.find(id);
                 if (!effect)
                     continue; // it went with another one of its text
                 const std::vector<int> made = setTextBuild(&timing, id, shapeOf(timing.slide(), *effect), TextBuild(m_build->currentIndex()));
@@ -771,13 +771,13 @@ void showEffectOptions(QWidget *parent, int page)
     KxVynAnimationOptionsDlg dialog(parent->window());
     dialog.setPage(page);
     runModal(&dialog);
-    EffectMarks::get().repaint();
+    KEzuDocService::get().repaint();
 }
 
 /// A double-click on a mark opens them, too.
 void registerEffectOptions()
 {
-    EffectMarks::get().openOptions = [] {
+    KEzuDocService::get().openOptions = [] {
         if (QWidget *window = QApplication::activeWindow())
             showEffectOptions(window, KxVynAnimationOptionsDlg::Effects);
     };

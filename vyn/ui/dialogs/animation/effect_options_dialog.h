@@ -28,7 +28,7 @@ public:
     void accept() override;
 
 private:
-    using Write = std::function<void(AnimationEffect &)>;
+    using Write = std::function<void(KEzuEffect &)>;
     /// In the order in which they are carried out.
     enum Setting { Variant, Option, SecondColor, PathLock, Growing, Style, SmoothStart, SmoothEnd, TurnsBack, Sound, After, Start, Delay, Speed, Repeats, Letters, LetterDelay };
 
@@ -49,7 +49,7 @@ private:
     void buildTiming(QWidget *page);
     void buildTriggers(QWidget *page);
     void buildText(QWidget *page);
-    QCheckBox *check(const QString &text, int isOn, Setting setting, std::function<void(AnimationEffect &, bool)> write);
+    QCheckBox *check(const QString &text, int isOn, Setting setting, std::function<void(KEzuEffect &, bool)> write);
 
     bool readSpeed();
     bool readRepeats();
@@ -57,7 +57,7 @@ private:
     template <class T, class Get> T common(T none, Get &&get) const;
 
     const std::vector<int> m_ids;
-    SlideTiming m_timing;
+    KEzuOperation m_timing;
     const AnimationPreset *m_preset; ///< null when the effects differ
     std::map<Setting, Write> m_writes;
     std::shared_ptr<SlideSound> m_chosenSound; ///< null: as it was

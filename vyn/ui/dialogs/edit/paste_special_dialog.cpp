@@ -17,37 +17,37 @@ namespace {
 enum Role { TypeRole = Qt::UserRole, ResultRole, LinkRole };
 
 const struct {
-    PasteFormat format;
+    PasteFormatKind format;
     int type;
     NamedText name, result;
 } kItems[] = {
-    { PasteFormat::Slides, PastePages,
+    { PasteFormatKind::Slides, PastePages,
         { "zav_copypaste", "Data of Talvane Presentation Slide.", "TX_ZAV_CF_SLIDES_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as Data of Talvane Presentation Slide.", "TX_ZAV_CF_SLIDES_RESULTNAME" } },
-    { PasteFormat::Shapes, PasteShapes, { "zav_copypaste", "Qiv Office Graphic Object", "TX_ZAV_CF_DRAWING_DISPNAME" },
+    { PasteFormatKind::Shapes, PasteShapes, { "zav_copypaste", "Qiv Office Graphic Object", "TX_ZAV_CF_DRAWING_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as Qiv Office Graphic Object.", "TX_ZAV_CF_DRAWING_RESULTNAME" } },
-    { PasteFormat::Html, PasteHtml, { "zav_copypaste", "HTML Format", "TX_ZAV_CF_HTML_DISPNAME" },
+    { PasteFormatKind::Html, PasteHtml, { "zav_copypaste", "HTML Format", "TX_ZAV_CF_HTML_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as HTML Format.", "TX_ZAV_CF_HTML_RESULTNAME" } },
-    { PasteFormat::Text, PastePlainText, { "zav_copypaste", "Unformatted Text", "TX_ZAV_CF_TEXT_DISPNAME" },
+    { PasteFormatKind::Text, PastePlainText, { "zav_copypaste", "Unformatted Text", "TX_ZAV_CF_TEXT_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as text without any formatting.", "TX_ZAV_CF_TEXT_RESULTNAME" } },
-    { PasteFormat::Svg, PasteSvg, { "zav_copypaste", "Picture (SVG)", "TX_ZAV_CF_PIC_SVG_DISPNAME" },
+    { PasteFormatKind::Svg, PasteSvg, { "zav_copypaste", "Picture (SVG)", "TX_ZAV_CF_PIC_SVG_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as a SVG picture.", "TX_ZAV_CF_PIC_SVG_RESULTNAME" } },
-    { PasteFormat::Png, PastePng, { "zav_copypaste", "Picture (PNG)", "TX_ZAV_CF_PIC_PNG_DISPNAME" },
+    { PasteFormatKind::Png, PastePng, { "zav_copypaste", "Picture (PNG)", "TX_ZAV_CF_PIC_PNG_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as a PNG picture.", "TX_ZAV_CF_PIC_PNG_RESULTNAME" } },
-    { PasteFormat::Jpeg, PasteJpeg, { "zav_copypaste", "Picture (JPG)", "TX_ZAV_CF_PIC_JPG_DISPNAME" },
+    { PasteFormatKind::Jpeg, PasteJpeg, { "zav_copypaste", "Picture (JPG)", "TX_ZAV_CF_PIC_JPG_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as a JPG picture.", "TX_ZAV_CF_PIC_JPG_RESULTNAME" } },
-    { PasteFormat::Gif, PasteGif, { "zav_copypaste", "Picture (GIF)", "TX_ZAV_CF_PIC_GIF_DISPNAME" },
+    { PasteFormatKind::Gif, PasteGif, { "zav_copypaste", "Picture (GIF)", "TX_ZAV_CF_PIC_GIF_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as a GIF picture.", "TX_ZAV_CF_PIC_GIF_RESULTNAME" } },
-    { PasteFormat::Metafile, PasteMetafile, { "zav_copypaste", "Picture (Enhanced Metafile)", "TX_ZAV_CF_PIC_ENHMETAFILEPICT_DISPNAME" },
+    { PasteFormatKind::Metafile, PasteMetafile, { "zav_copypaste", "Picture (Enhanced Metafile)", "TX_ZAV_CF_PIC_ENHMETAFILEPICT_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as an Enhanced Metafile.", "TX_ZAV_CF_PIC_ENHMETAFILEPICT_RESULTNAME" } },
-    { PasteFormat::WindowsMetafile, PasteWindowsMetafile,
+    { PasteFormatKind::WindowsMetafile, PasteWindowsMetafile,
         { "zav_copypaste", "Picture (Windows Metafile)", "TX_ZAV_CF_PIC_METAFILEPICT_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as Picture (Windows Metafile).", "TX_ZAV_CF_PIC_METAFILEPICT_RESULTNAME" } },
-    { PasteFormat::Bitmap, PasteBitmap, { "zav_copypaste", "Bitmap", "TX_ZAV_CF_PIC_BITMAP_DISPNAME" },
+    { PasteFormatKind::Bitmap, PasteBitmap, { "zav_copypaste", "Bitmap", "TX_ZAV_CF_PIC_BITMAP_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as a Bitmap picture.", "TX_ZAV_CF_PIC_BITMAP_RESULTNAME" } },
-    { PasteFormat::Object, PasteObject, { "zav_copypaste", "%s Object", "TX_ZAV_CF_EMBEDDEDOBJECT_DISPNAME" },
+    { PasteFormatKind::Object, PasteObject, { "zav_copypaste", "%s Object", "TX_ZAV_CF_EMBEDDEDOBJECT_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as an OLE Object.", "TX_ZAV_CF_EMBEDDEDOBJECT_RESULTNAME" } },
-    { PasteFormat::Files, PasteFiles, { "zav_copypaste", "FILES", "TX_ZAV_CF_HDROP_DISPNAME" },
+    { PasteFormatKind::Files, PasteFiles, { "zav_copypaste", "FILES", "TX_ZAV_CF_HDROP_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as FILES Format.", "TX_ZAV_CF_HDROP_RESULTNAME" } },
 };
 
@@ -87,8 +87,8 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
     QList<int> known;
     const QMimeData *data = vynMimeData::onClipboard();
     for (const OfferedFormat &offered : offeredFormats(data)) {
-        const PasteFormat format = offered.format == PasteFormat::Masters || offered.format == PasteFormat::Layouts ? PasteFormat::Slides
-            : offered.format == PasteFormat::FormattedText                                                         ? PasteFormat::Html
+        const PasteFormatKind format = offered.format == PasteFormatKind::Masters || offered.format == PasteFormatKind::Layouts ? PasteFormatKind::Slides
+            : offered.format == PasteFormatKind::FormattedText                                                         ? PasteFormatKind::Html
                                                                                                                    : offered.format;
         for (const auto &item : kItems) {
             if (item.format != format || known.contains(item.type))

@@ -92,7 +92,7 @@ HRESULT KxLineSpaceDlg::dialogUpdate()
     const TextTarget text = textsToFormat(objParam());
     if (text.isEmpty())
         return E_FAIL;
-    m_line = KFontInfo(text).GetMinLineHeight();
+    m_line = IKFontInfo(text).GetMinLineHeight();
     for (int i = 0; i < 3; ++i) {
         Space common;
         bool first = true;

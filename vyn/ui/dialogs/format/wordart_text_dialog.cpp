@@ -80,7 +80,7 @@ HRESULT KxEditWordArtTextDlg::dialogUpdate()
     const zbase::tv_stdptr<KTextFontBase> font = text.first().font();
     font->GetBold(&bold);
     font->GetItalic(&italic);
-    const KFontInfo letters(text);
+    const IKFontInfo letters(text);
     if (letters.GetFontName(nullptr, &family) == S_OK && !family.isEmpty())
         m_font->setCurrentFont(QFont(family));
     const int size = letters.shownFontSize();
@@ -102,7 +102,7 @@ void KxEditWordArtTextDlg::accept()
                 QString plain = now.text;
                 hr = text.range()->InsertText(wstr(plain.replace(QLatin1Char('\n'), QLatin1Char('\r'))), plain.size(), text.first().font().get());
             }
-            const KFontInfo letters(text);
+            const IKFontInfo letters(text);
             if (now.family != m_shown.family && SUCCEEDED(hr))
                 hr = letters.ApplyFont(0, now.family);
             if (now.size > 0 && now.size != m_shown.size && SUCCEEDED(hr))

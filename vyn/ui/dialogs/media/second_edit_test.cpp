@@ -1,4 +1,5 @@
 #include "vyn/ui/dialogs/media/second_edit.h"
+#include "vyn/ui/ribbon/duration_edit.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -31,4 +32,19 @@ TEST(KMSecondEdit, takesTimesAsPeopleTypeThem)
     EXPECT_EQ(edit.value(), 358) << "nothing lasts that long";
     EXPECT_EQ(edit.lineEdit()->text(), QStringLiteral("00:00.35"));
     EXPECT_EQ(told, 1);
+}
+
+TEST(KSecondsEdit, leavesTheNearestTimeInItsRange)
+{
+    KSecondsEdit edit;
+    edit.setRange(0, 3600);
+    const struct {
+        const char *typed, *left;
+    } cases[] = { { "1:30", "01:30" }, { "5", "00:05" }, { "90", "01:30" }, { "99:00", "1:00:00" }, { "soon", "1:00:00" } };
+    for (const auto &c : cases) {
+        edit.lineEdit()->setText(QLatin1String(c.typed));
+        edit.lineEdit()->setModified(true);
+        edit.commitText();
+        EXPECT_EQ(edit.lineEdit()->text(), QLatin1String(c.left)) << c.typed;
+    }
 }

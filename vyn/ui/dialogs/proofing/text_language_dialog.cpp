@@ -101,7 +101,7 @@ public:
         const int language = chosen->data(Qt::UserRole).toInt();
         KFormatTransGuard step(KxApplication::coreApplication(), tr("Set Language"), true);
         step.start();
-        KFontInfo(textsToFormat(objParam(), true)).SetLanguageID(language);
+        IKFontInfo(textsToFormat(objParam(), true)).SetLanguageID(language);
         step.commit();
         KxShellDialog::accept();
     }

@@ -123,7 +123,7 @@ KxVynCustomAnimationTp::KxVynCustomAnimationTp(KxMainWindow *window, QWidget *pa
         m_effects->setProperty("keepsOthers", true);
     build();
     connectControls();
-    EffectMarks::get().openMenu = [this](const QPoint &at) { openMenu({ at, QSize(1, 1) }); };
+    KEzuDocService::get().openMenu = [this](const QPoint &at) { openMenu({ at, QSize(1, 1) }); };
     if (IKAppIdleSvr *idle = KApplication::idleSvr())
         idle->add(this, true);
     refresh();
@@ -131,8 +131,8 @@ KxVynCustomAnimationTp::KxVynCustomAnimationTp(KxMainWindow *window, QWidget *pa
 
 KxVynCustomAnimationTp::~KxVynCustomAnimationTp()
 {
-    EffectMarks::get().areShown = false;
-    EffectMarks::get().openMenu = nullptr;
+    KEzuDocService::get().areShown = false;
+    KEzuDocService::get().openMenu = nullptr;
 }
 
 void KxVynCustomAnimationTp::build()
@@ -163,7 +163,7 @@ void KxVynCustomAnimationTp::build()
     column->addWidget(m_title);
 
     m_start = new KComboBox(this);
-    for (const AnimationEffect::Start start : { AnimationEffect::OnClick, AnimationEffect::WithPrevious, AnimationEffect::AfterPrevious })
+    for (const KEzuEffect::Start start : { KEzuEffect::OnClick, KEzuEffect::WithPrevious, KEzuEffect::AfterPrevious })
         m_start->addItem(nameOfStart(start));
     m_start->setItemIcon(0, KApplication::loadIcon(QStringLiteral("AnimationOnClick")));
     m_start->setItemIcon(2, KApplication::loadIcon(QStringLiteral("AnimationAfter")));
@@ -237,7 +237,7 @@ void KxVynCustomAnimationTp::connectControls()
     connect(m_speed, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
         postAnimationUsageEvent(PaneSpeed);
         const double seconds = m_speed->itemData(index).toDouble();
-        change([seconds](AnimationEffect &effect) { setSeconds(&effect, seconds); });
+        change([seconds](KEzuEffect &effect) { setSeconds(&effect, seconds); });
     });
     const auto move = [this](int by) {
         animations::move(by);
@@ -260,7 +260,7 @@ void KxVynCustomAnimationTp::connectControls()
 
     connect(m_list, &KxVynAnimationList::selectionEdited, this, [this] {
         animations::chooseAlone(m_list->selected());
-        EffectMarks::get().repaint();
+        KEzuDocService::get().repaint();
         refresh();
     });
     connect(m_list, &KxVynAnimationList::foldingEdited, this, [this] {
@@ -288,35 +288,35 @@ void KxVynCustomAnimationTp::connectControls()
         refresh();
     });
     connect(m_list, &KxVynAnimationList::hovered, this, [](int id) {
-        EffectMarks &marks = EffectMarks::get();
+        KEzuDocService &marks = KEzuDocService::get();
         if (std::exchange(marks.hovered, id) != id)
             marks.repaint();
     });
     connect(m_list, &KxVynAnimationList::dropPlaceChanged, this, [](int after) {
-        EffectMarks &marks = EffectMarks::get();
+        KEzuDocService &marks = KEzuDocService::get();
         if (std::exchange(marks.dropsAfter, after) != after)
             marks.repaint();
     });
     connect(m_list, &KxVynAnimationList::delayEdited, this, [this](int id, double delay) {
-        changeOne(id, [=](AnimationEffect &effect) { effect.setDelay(delay * Second); });
+        changeOne(id, [=](KEzuEffect &effect) { effect.setDelay(delay * Second); });
     });
     connect(m_list, &KxVynAnimationList::durationEdited, this, [this](int id, double delay, double duration) {
-        changeOne(id, [=](AnimationEffect &effect) {
+        changeOne(id, [=](KEzuEffect &effect) {
             effect.setDelay(delay * Second);
             effect.setDuration(duration * Second);
         });
     });
     connect(m_list, &KxVynAnimationList::passesEdited, this, [this](int id, double passes) {
-        changeOne(id, [=](AnimationEffect &effect) { effect.setRepeatCount(passes); });
+        changeOne(id, [=](KEzuEffect &effect) { effect.setRepeatCount(passes); });
     });
 }
 
 // ---- Changes ----
 
-void KxVynCustomAnimationTp::change(const std::function<void(AnimationEffect &)> &change, bool plays)
+void KxVynCustomAnimationTp::change(const std::function<void(KEzuEffect &)> &change, bool plays)
 {
     const std::vector<int> ids = animations::selected();
-    if (SUCCEEDED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { change(effect); }))) {
+    if (SUCCEEDED(animations::changeSelected([&](KEzuOperation &, KEzuEffect &effect) { change(effect); }))) {
         animations::choose(ids);
         if (plays)
             playChangedAnimations();
@@ -324,10 +324,10 @@ void KxVynCustomAnimationTp::change(const std::function<void(AnimationEffect &)>
     refresh();
 }
 
-void KxVynCustomAnimationTp::changeOne(int id, const std::function<void(AnimationEffect &)> &change)
+void KxVynCustomAnimationTp::changeOne(int id, const std::function<void(KEzuEffect &)> &change)
 {
-    animations::change([&](SlideTiming &timing) {
-        AnimationEffect *effect = timing.find(id);
+    animations::change([&](KEzuOperation &timing) {
+        KEzuEffect *effect = timing.find(id);
         if (effect)
             change(*effect);
         return effect != nullptr;
@@ -337,7 +337,7 @@ void KxVynCustomAnimationTp::changeOne(int id, const std::function<void(Animatio
 
 void KxVynCustomAnimationTp::setStart(int start)
 {
-    change([start](AnimationEffect &effect) { effect.setStart(AnimationEffect::Start(start)); }, false);
+    change([start](KEzuEffect &effect) { effect.setStart(KEzuEffect::Start(start)); }, false);
 }
 
 void KxVynCustomAnimationTp::run(const char *name)
@@ -356,7 +356,7 @@ void KxVynCustomAnimationTp::openOptions(bool timing)
 
 void KxVynCustomAnimationTp::openMenu(const QRect &beside)
 {
-    const int start = animations::common(0, [](const AnimationEffect &effect) { return int(effect.start()); });
+    const int start = animations::common(0, [](const KEzuEffect &effect) { return int(effect.start()); });
     QMenu menu(this);
     const char *const starts[] = { QT_TR_NOOP("Start On &Click"), QT_TR_NOOP("Start &With Previous"), QT_TR_NOOP("Start &After Previous") };
     const bool can = animations::canChange();
@@ -402,22 +402,22 @@ void KxVynCustomAnimationTp::openInheritedMenu(const QPoint &at, bool ofMaster)
 /// Motion paths have a menu of their own.
 void KxVynCustomAnimationTp::openProperty()
 {
-    const int kind = animations::common(0, [](const AnimationEffect &effect) { return effect.kind(); });
-    postAnimationUsageEvent(kind == AnimationEffect::MotionPath ? PanePath : PaneDirection);
-    if (kind != AnimationEffect::MotionPath) {
+    const int kind = animations::common(0, [](const KEzuEffect &effect) { return effect.kind(); });
+    postAnimationUsageEvent(kind == KEzuEffect::MotionPath ? PanePath : PaneDirection);
+    if (kind != KEzuEffect::MotionPath) {
         if (m_property)
             openCommandPopup(m_property, m_propertyBox, [this] { refresh(); });
         return;
     }
     QMenu menu(this);
     auto *oneOf = new QActionGroup(&menu);
-    const int locked = animations::common(-1, [](const AnimationEffect &effect) { return int(effect.isPathLocked()); });
+    const int locked = animations::common(-1, [](const KEzuEffect &effect) { return int(effect.isPathLocked()); });
     for (const bool isLocked : { false, true }) {
         QAction *action = oneOf->addAction(isLocked ? tr("&Locked") : tr("&Unlocked"));
         action->setCheckable(true);
         action->setChecked(locked == int(isLocked));
         connect(action, &QAction::triggered, this, [this, isLocked] {
-            change([isLocked](AnimationEffect &effect) { effect.setPathLocked(isLocked); }, false);
+            change([isLocked](KEzuEffect &effect) { effect.setPathLocked(isLocked); }, false);
         });
         menu.addAction(action);
     }
@@ -442,13 +442,13 @@ void KxVynCustomAnimationTp::openProperty()
 
 void KxVynCustomAnimationTp::refresh()
 {
-    EffectMarks &marks = EffectMarks::get();
+    KEzuDocService &marks = KEzuDocService::get();
     const auto slide = animations::slide();
     const auto timing = slide ? timingOf(slide.get()) : nullptr;
     // Names and texts of shapes change without their effects.
     QString names;
     for (size_t s = 0; timing && s < timing->sequences.size(); ++s) {
-        for (const AnimationEffect &effect : timing->sequences[s].effects)
+        for (const KEzuEffect &effect : timing->sequences[s].effects)
             names += getEffectTargetDisplayName(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
     }
     for (ISlideBase *page = slide.get(); page; page = page->getFollowedSlide())
@@ -500,7 +500,7 @@ void KxVynCustomAnimationTp::updateControls()
     m_down->setEnabled(can && hasEffects && animations::canMove(1));
     m_orderLabel->setEnabled(m_up->isEnabled() || m_down->isEnabled());
 
-    const int start = hasEffects ? animations::common(0, [](const AnimationEffect &effect) { return int(effect.start()); }) : 0;
+    const int start = hasEffects ? animations::common(0, [](const KEzuEffect &effect) { return int(effect.start()); }) : 0;
     if (m_start->currentIndex() != start - 1)
         m_start->setCurrentIndex(start - 1);
     updateProperty();
@@ -513,7 +513,7 @@ void KxVynCustomAnimationTp::updateControls()
 void KxVynCustomAnimationTp::updateProperty()
 {
     const AnimationPreset *preset
-        = animations::common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); });
+        = animations::common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
     m_title->setText(m_list->selected().empty() ? tr("Modify effect") : preset ? tr("Modify: %1").arg(preset->name) : tr("Modify selected effects"));
     const EffectProperty property = m_list->selected().empty() ? EffectProperty() : selectedProperty();
     const bool has = animations::canChange() && property;
@@ -526,7 +526,7 @@ void KxVynCustomAnimationTp::updateProperty()
 void KxVynCustomAnimationTp::updateSpeeds()
 {
     constexpr double Mixed = -2;
-    const double seconds = animations::common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
+    const double seconds = animations::common(Mixed, [](const KEzuEffect &effect) { return secondsOf(effect); });
     const Pace pace = m_list->selected().empty() ? Pace::None : animations::common(Pace::None, paceOf);
     const bool has = animations::canChange() && pace != Pace::None, lasts = pace == Pace::Duration;
     m_speed->setEnabled(has);
@@ -558,7 +558,7 @@ bool KxVynCustomAnimationTp::event(QEvent *event)
     if (int(event->type()) == IdleRefreshEvent && isVisible()) {
         refresh();
     } else if (event->type() == QEvent::Show || event->type() == QEvent::Hide) {
-        EffectMarks &marks = EffectMarks::get();
+        KEzuDocService &marks = KEzuDocService::get();
         marks.areShown = event->type() == QEvent::Show;
         marks.hovered = 0;
         marks.repaint();

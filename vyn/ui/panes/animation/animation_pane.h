@@ -12,7 +12,7 @@ class KxLinkLabel;
 class KxVynAnimationList;
 class QCheckBox;
 class QLabel;
-class SlideTiming;
+class KEzuOperation;
 
 class KxTpVynCustomAnimationCommand : public KxTaskPaneCommand {
     Q_OBJECT
@@ -53,8 +53,8 @@ private:
     void openMenu(const QRect &beside);
     void openOptions(bool timing);
     /// One undo step for the selected effects, played afterwards when the user wants it.
-    void change(const std::function<void(AnimationEffect &)> &change, bool plays = true);
-    void changeOne(int id, const std::function<void(AnimationEffect &)> &change);
+    void change(const std::function<void(KEzuEffect &)> &change, bool plays = true);
+    void changeOne(int id, const std::function<void(KEzuEffect &)> &change);
     void setStart(int start);
     void run(const char *command);
 
@@ -71,7 +71,7 @@ private:
 
     /// What the controls follow.
     struct State {
-        std::shared_ptr<const SlideTiming> timing {};
+        std::shared_ptr<const KEzuOperation> timing {};
         std::vector<int> effects {};
         bool canChange = false, hasShapes = false;
         bool operator==(const State &o) const
@@ -80,7 +80,7 @@ private:
         }
     };
     State m_state;
-    std::shared_ptr<const SlideTiming> m_timing; ///< that the list shows
+    std::shared_ptr<const KEzuOperation> m_timing; ///< that the list shows
     QString m_names; ///< of what the list shows
     bool m_isPlaying = false;
     bool m_hidesTimes = false; ///< once the animations have played

@@ -64,10 +64,10 @@ struct AnimationPaneTest : WindowTest {
         : slide(second->coreDocument()->slides()->item(0))
     {
         drawing::AbstractShape *title = slide->getShapeTree()->childAt(0);
-        SlideTiming timing(slide);
+        KEzuOperation timing(slide);
         for (const char *name : { "Appear", "Fade", "Fly In" })
-            addPreset(&timing, title, *preset(AnimationEffect::Entrance, name));
-        addPreset(&timing, title, *preset(AnimationEffect::MotionPath, "Right"));
+            addPreset(&timing, title, *preset(KEzuEffect::Entrance, name));
+        addPreset(&timing, title, *preset(KEzuEffect::MotionPath, "Right"));
         timing.store();
         pane = new KxVynCustomAnimationTp(window, window);
         pane->resize(360, 640);
@@ -86,8 +86,8 @@ struct AnimationPaneTest : WindowTest {
     QString order() const
     {
         QStringList names;
-        const SlideTiming timing(slide);
-        for (const AnimationEffect &effect : timing.sequences[0].effects)
+        const KEzuOperation timing(slide);
+        for (const KEzuEffect &effect : timing.sequences[0].effects)
             names.append(presetOf(effect)->name);
         return names.join(QStringLiteral(", "));
     }
@@ -129,7 +129,7 @@ TEST_F(AnimationPaneTest, effectsAreReorderedRemovedAndTimedInTheList)
 
     // A bar moves by its body, and grows at its end.
     list->showTimeline(true);
-    const auto effect = [this] { return SlideTiming(slide).sequences[0].effects[3]; };
+    const auto effect = [this] { return KEzuOperation(slide).sequences[0].effects[3]; };
     const int y = row(3).y();
     const auto at = [&](double seconds) { return QPoint(int(list->ruler()->timeToX(seconds)), y); };
     drag(rows, at(0.5), at(1.5));
@@ -157,7 +157,7 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
         coord->TwipsToDeviceF(&point, 1);
         return point.toPoint();
     };
-    const auto start = [this] { return QPointF(SlideTiming(slide).sequences[0].effects[3].path().elementAt(0)); };
+    const auto start = [this] { return QPointF(KEzuOperation(slide).sequences[0].effects[3].path().elementAt(0)); };
     const int before = steps();
     drag(view, at(0.15, 0), at(0.15, 0.2));
     EXPECT_NEAR(start().x(), 0, 0.01);
@@ -190,7 +190,7 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
 
 TEST_F(AnimationPaneTest, optionsChangeWhatWasEditedAndNothingElse)
 {
-    const auto effects = [this] { return SlideTiming(slide).sequences[0].effects; };
+    const auto effects = [this] { return KEzuOperation(slide).sequences[0].effects; };
     animations::choose({ effects()[1].id(), effects()[2].id() });
     const int before = steps();
     const auto boxAt = [](KxVynAnimationOptionsDlg &dialog, const char *item) {
@@ -229,7 +229,7 @@ TEST_F(AnimationPaneTest, optionsChangeWhatWasEditedAndNothingElse)
         }
         dialog.accept();
     }
-    const SlideTiming timing(slide);
+    const KEzuOperation timing(slide);
     ASSERT_EQ(timing.sequences.size(), 2u);
     EXPECT_EQ(timing.sequences[1].effects.size(), 2u);
     EXPECT_EQ(timing.sequences[1].trigger, slide->getShapeTree()->childAt(0)->id());
@@ -239,15 +239,15 @@ TEST_F(AnimationPaneTest, optionsSuitWhatTheEffectDoes)
 {
     auto *title = slide->getShapeTree()->childAt(0);
     title->textFrame()->ensureTextStream()->InsertText(0, 0, u"Plans", 5, nullptr, 0);
-    SlideTiming timing(slide);
-    const int color = addPreset(&timing, title, *preset(AnimationEffect::Emphasis, "Change Font Color")).front();
+    KEzuOperation timing(slide);
+    const int color = addPreset(&timing, title, *preset(KEzuEffect::Emphasis, "Change Font Color")).front();
     timing.store();
     const auto choose = [](QDialog &dialog, const char *name, int index) {
         auto *box = dialog.findChild<QComboBox *>(QLatin1String(name));
         box->setCurrentIndex(index);
         Q_EMIT box->activated(index);
     };
-    const auto effect = [&](int id) { return *SlideTiming(slide).find(id); };
+    const auto effect = [&](int id) { return *KEzuOperation(slide).find(id); };
 
     animations::choose({ color });
     {
@@ -265,7 +265,7 @@ TEST_F(AnimationPaneTest, optionsSuitWhatTheEffectDoes)
     for (const auto &own : { std::make_pair(appear, 500.0), std::make_pair(fly, 0.1) }) {
         animations::choose({ own.first });
         KxVynAnimationOptionsDlg dialog(window);
-        choose(dialog, "cmbTextUnitEffect", AnimationEffect::ByLetter);
+        choose(dialog, "cmbTextUnitEffect", KEzuEffect::ByLetter);
         dialog.accept();
         EXPECT_EQ(textDelay(effect(own.first)).value, own.second) << "what takes no time has no parts";
     }
@@ -275,11 +275,11 @@ TEST_F(AnimationPaneTest, effectsMoveByLinesOfTheList)
 {
     auto *title = slide->getShapeTree()->childAt(0), *body = slide->getShapeTree()->childAt(1);
     body->textFrame()->ensureTextStream()->InsertText(0, 0, u"One\rTwo\rThree", 13, nullptr, 0);
-    SlideTiming timing(slide);
+    KEzuOperation timing(slide);
     timing.sequences[0].effects.clear();
-    const std::vector<int> text = addPreset(&timing, body, *preset(AnimationEffect::Entrance, "Fade"), TextBuild::ByParagraph);
-    const int box = addPreset(&timing, title, *preset(AnimationEffect::Entrance, "Box")).front();
-    const int wipe = addPreset(&timing, title, *preset(AnimationEffect::Entrance, "Wipe")).front();
+    const std::vector<int> text = addPreset(&timing, body, *preset(KEzuEffect::Entrance, "Fade"), TextBuild::ByParagraph);
+    const int box = addPreset(&timing, title, *preset(KEzuEffect::Entrance, "Box")).front();
+    const int wipe = addPreset(&timing, title, *preset(KEzuEffect::Entrance, "Wipe")).front();
     timing.setTrigger(wipe, body->id());
     timing.store();
     ASSERT_EQ(text.size(), 3u);
@@ -287,7 +287,7 @@ TEST_F(AnimationPaneTest, effectsMoveByLinesOfTheList)
     animations::move(-1);
     EXPECT_EQ(order(), QStringLiteral("Box, Fade, Fade, Fade")) << "past the folded text";
     EXPECT_FALSE(animations::canMove(-1));
-    animations::setUnfoldedTexts({ { body->id(), SlideTiming(slide).find(text[0])->group() } });
+    animations::setUnfoldedTexts({ { body->id(), KEzuOperation(slide).find(text[0])->group() } });
     animations::move(1);
     EXPECT_EQ(order(), QStringLiteral("Fade, Box, Fade, Fade"));
     animations::choose({ wipe });
@@ -298,12 +298,12 @@ TEST_F(AnimationPaneTest, effectsMoveByLinesOfTheList)
 
 TEST_F(AnimationPaneTest, effectsWithTheSamePropertyShareItsMenu)
 {
-    SlideTiming timing(slide);
+    KEzuOperation timing(slide);
     auto *title = slide->getShapeTree()->childAt(0);
     std::vector<int> ids;
     for (const char *name : { "Box", "Circle", "Blinds" })
-        ids.push_back(addPreset(&timing, title, *preset(AnimationEffect::Entrance, name)).front());
-    const int spin = addPreset(&timing, title, *preset(AnimationEffect::Emphasis, "Spin")).front();
+        ids.push_back(addPreset(&timing, title, *preset(KEzuEffect::Entrance, name)).front());
+    const int spin = addPreset(&timing, title, *preset(KEzuEffect::Emphasis, "Spin")).front();
     timing.store();
     animations::choose({ ids[0], ids[1] });
     EXPECT_TRUE(selectedProperty());
@@ -311,7 +311,7 @@ TEST_F(AnimationPaneTest, effectsWithTheSamePropertyShareItsMenu)
     animations::choose(ids);
     EXPECT_FALSE(selectedProperty()) << "blinds don't go in and out";
     animations::choose({ spin });
-    animations::changeSelected([](SlideTiming &, AnimationEffect &effect) { setEffectAmount(&effect, AnimationPreset::Angle, -90); });
+    animations::changeSelected([](KEzuOperation &, KEzuEffect &effect) { setEffectAmount(&effect, AnimationPreset::Angle, -90); });
     EXPECT_EQ(selectedProperty().text, QStringLiteral("90\u00B0 Counterclockwise"));
 }
 
@@ -319,13 +319,13 @@ TEST_F(AnimationPaneTest, lockedPathsStayWhereTheyAre)
 {
     drawing::ShapeVisual *title = slide->getShapeTree()->childAt(0)->getActiveShapeVisual();
     const auto startAfterMove = [&](bool locks) {
-        SlideTiming timing(slide);
+        KEzuOperation timing(slide);
         timing.sequences[0].effects[3].setPathLocked(locks);
         timing.store();
         KTransToolGuard step(&second->undo(), u"Move");
         title->setAnchorRect(title->getAnchorRect().translated(720, -360));
         step.done = 1;
-        return QPointF(SlideTiming(slide).sequences[0].effects[3].path().elementAt(0));
+        return QPointF(KEzuOperation(slide).sequences[0].effects[3].path().elementAt(0));
     };
     EXPECT_EQ(startAfterMove(false), QPointF());
     const QPointF start = startAfterMove(true);
@@ -333,19 +333,19 @@ TEST_F(AnimationPaneTest, lockedPathsStayWhereTheyAre)
     EXPECT_NEAR(start.x(), -720 / page.width(), 1e-4);
     EXPECT_NEAR(start.y(), 360 / page.height(), 1e-4);
     second->undo().Undo(0, 1);
-    EXPECT_EQ(QPointF(SlideTiming(slide).sequences[0].effects[3].path().elementAt(0)), QPointF());
+    EXPECT_EQ(QPointF(KEzuOperation(slide).sequences[0].effects[3].path().elementAt(0)), QPointF());
 }
 
 TEST_F(AnimationPaneTest, effectsOfTheLayoutCanBeTakenOver)
 {
     // What moves by itself inherits nothing.
-    SlideTiming own(slide);
+    KEzuOperation own(slide);
     own.sequences[0].effects.clear();
     own.store();
-    SlideTiming above(slide->getFollowedSlide());
+    KEzuOperation above(slide->getFollowedSlide());
     auto *title = dynamic_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(0));
     title->textFrame()->ensureTextStream()->InsertText(0, 0, u"Plans", 5, nullptr, 0);
-    addPreset(&above, title->follow(), *preset(AnimationEffect::Entrance, "Fade"));
+    addPreset(&above, title->follow(), *preset(KEzuEffect::Entrance, "Fade"));
     above.store();
     const auto labels = [this] {
         QStringList places;

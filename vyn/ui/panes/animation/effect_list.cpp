@@ -629,7 +629,7 @@ QString KxVynAnimationList::tipOf(const Line &line, BarPart part) const
     const EffectRow &own = row(line);
     if (part != NoPart) {
         const QString start = tr("Start: %1").arg(textOfSeconds(own.begin));
-        if (own.passes == AnimationEffect::UntilNextClick)
+        if (own.passes == KEzuEffect::UntilNextClick)
             return tr("%1, end: next click").arg(start);
         if (std::isinf(own.length))
             return tr("%1, end: next slide").arg(start);

@@ -97,11 +97,11 @@ void KxVynAnimationList::paintEffect(QPainter *painter, const QRect &rect, const
     const auto square = [&] { return QRect(x, rect.center().y() - icon / 2 + 1, icon, icon); };
     painter->setPen(isEnabled() ? colors.text : colors.disabled);
     const int numbers = fontMetrics().horizontalAdvance(QStringLiteral("00"));
-    if (own.start == AnimationEffect::OnClick || line.row == 0)
+    if (own.start == KEzuEffect::OnClick || line.row == 0)
         painter->drawText(QRect(x, rect.top(), numbers, rect.height()), Qt::AlignRight | Qt::AlignVCenter, QString::number(own.click));
     x += numbers + px(4);
-    if (own.start != AnimationEffect::WithPrevious)
-        KDrawHelper::drawIcon(painter, square(), KApplication::loadIcon(own.start == AnimationEffect::OnClick ? QStringLiteral("AnimationOnClick") : QStringLiteral("AnimationAfter")));
+    if (own.start != KEzuEffect::WithPrevious)
+        KDrawHelper::drawIcon(painter, square(), KApplication::loadIcon(own.start == KEzuEffect::OnClick ? QStringLiteral("AnimationOnClick") : QStringLiteral("AnimationAfter")));
     x += icon + px(4);
     const int sign = px(26), tall = rect.height() - px(6);
     paintEffectSign(painter, QRect(x, rect.center().y() - tall / 2 + 1, sign, tall), own.kind, own.preset);
@@ -147,12 +147,12 @@ void KxVynAnimationList::paintTurns(QPainter *painter) const
     painter->setPen(QPen(KAppSkin::instance()->colors().secondary, 1, Qt::DotLine));
     for (size_t i = 0; i < m_lines.size(); ++i) {
         const Line &line = m_lines[i];
-        if (line.kind != Line::Effect || row(line).start != AnimationEffect::AfterPrevious || !isOfChosenClick(line))
+        if (line.kind != Line::Effect || row(line).start != KEzuEffect::AfterPrevious || !isOfChosenClick(line))
             continue;
         const int x = int(m_ruler->timeToX(row(line).earliest));
         int bottom = rectOf(line).bottom();
         for (size_t next = i + 1; next < m_lines.size() && m_lines[next].group == line.group && !m_lines[next].isFixed(); ++next) {
-            if (m_lines[next].kind == Line::Effect && row(m_lines[next]).start != AnimationEffect::WithPrevious)
+            if (m_lines[next].kind == Line::Effect && row(m_lines[next]).start != KEzuEffect::WithPrevious)
                 break;
             bottom = rectOf(m_lines[next]).bottom();
         }

@@ -41,7 +41,7 @@ QString propertyLabel(const AnimationPreset &preset)
     return label.text() + QLatin1Char(':');
 }
 
-QString textOfAmount(const AnimationEffect &effect, AnimationPreset::Option option)
+QString textOfAmount(const KEzuEffect &effect, AnimationPreset::Option option)
 {
     const QLocale locale;
     const double amount = option == AnimationPreset::Opacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option);
@@ -70,7 +70,7 @@ static const AnimationPreset *commonPreset()
     const auto timing = slide ? timingOf(slide.get()) : nullptr;
     const AnimationPreset *first = nullptr;
     for (const int id : timing ? animations::selected() : std::vector<int>()) {
-        const AnimationEffect *effect = timing->find(id);
+        const KEzuEffect *effect = timing->find(id);
         const AnimationPreset *preset = effect ? presetOf(*effect) : nullptr;
         if (!preset || (preset->variants.empty() && preset->option == AnimationPreset::NoOption) || (first && !haveSameProperty(*first, *preset)))
             return nullptr;
@@ -82,10 +82,10 @@ static const AnimationPreset *commonPreset()
 EffectProperty selectedProperty()
 {
     EffectProperty property;
-    if (!animations::selected().empty() && animations::common(0, [](const AnimationEffect &effect) { return effect.kind(); }) == AnimationEffect::MotionPath) {
+    if (!animations::selected().empty() && animations::common(0, [](const KEzuEffect &effect) { return effect.kind(); }) == KEzuEffect::MotionPath) {
         property.isOfPath = true;
         property.label = QCoreApplication::translate("KxVynCustomAnimationTp", "&Path:");
-        const int locked = animations::common(-1, [](const AnimationEffect &effect) { return int(effect.isPathLocked()); });
+        const int locked = animations::common(-1, [](const KEzuEffect &effect) { return int(effect.isPathLocked()); });
         property.text = locked < 0 ? QString() : locked ? translated("Locked", "vyn_sMotionPathLock") : translated("UnLocked", "vyn_sMotionPathUnLock");
         return property;
     }
@@ -96,7 +96,7 @@ EffectProperty selectedProperty()
     const AnimationPreset::Option option = preset->option;
     switch (option) {
     case AnimationPreset::NoOption: {
-        const int now = animations::common(-1, [](const AnimationEffect &effect) { return variantOf(effect); });
+        const int now = animations::common(-1, [](const KEzuEffect &effect) { return variantOf(effect); });
         for (const AnimationPreset::Variant &variant : preset->variants) {
             if (variant.number == now)
                 property.text = variant.name;
@@ -105,20 +105,20 @@ EffectProperty selectedProperty()
     }
     case AnimationPreset::Color:
     case AnimationPreset::TwoColors:
-        property.color = animations::common(drawing::Color(), [](const AnimationEffect &effect) { return effectColor(effect); });
+        property.color = animations::common(drawing::Color(), [](const KEzuEffect &effect) { return effectColor(effect); });
         break;
     case AnimationPreset::Font:
-        property.text = animations::common(QString(), [](const AnimationEffect &effect) { return effectFont(effect); });
+        property.text = animations::common(QString(), [](const KEzuEffect &effect) { return effectFont(effect); });
         break;
     case AnimationPreset::FontStyle: {
         const auto areAll = [](bool EffectFontStyle::*part) {
-            return animations::common(false, [part](const AnimationEffect &effect) { return effectFontStyle(effect).*part; });
+            return animations::common(false, [part](const KEzuEffect &effect) { return effectFontStyle(effect).*part; });
         };
         property.style = { areAll(&EffectFontStyle::isBold), areAll(&EffectFontStyle::isItalic), areAll(&EffectFontStyle::isUnderlined) };
         property.text = translated("Sample", "vyn_sSample");
         break;
     }
-    default: property.text = animations::common(QString(), [option](const AnimationEffect &effect) { return textOfAmount(effect, option); });
+    default: property.text = animations::common(QString(), [option](const KEzuEffect &effect) { return textOfAmount(effect, option); });
     }
     return property;
 }

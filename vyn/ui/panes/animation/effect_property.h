@@ -18,4 +18,4 @@ EffectProperty selectedProperty();
 /// "&Direction:"
 QString propertyLabel(const AnimationPreset &preset);
 /// "150% Horizontal"
-QString textOfAmount(const AnimationEffect &effect, AnimationPreset::Option option);
+QString textOfAmount(const KEzuEffect &effect, AnimationPreset::Option option);

@@ -28,19 +28,19 @@ QString nameOfEffect(const AnimationPreset *preset)
     return preset ? preset->name : tr("Custom");
 }
 
-QString nameOfStart(AnimationEffect::Start start)
+QString nameOfStart(KEzuEffect::Start start)
 {
-    return start == AnimationEffect::OnClick ? tr("On Click") : start == AnimationEffect::WithPrevious ? tr("With Previous") : tr("After Previous");
+    return start == KEzuEffect::OnClick ? tr("On Click") : start == KEzuEffect::WithPrevious ? tr("With Previous") : tr("After Previous");
 }
 
 constexpr double Second = 1000;
 
-double secondsOf(const AnimationEffect &effect)
+double secondsOf(const KEzuEffect &effect)
 {
     return !effect.lastsOn() ? effect.duration() / Second : effect.endsWithNextClick() ? LastsUntilClick : LastsOn;
 }
 
-void setSeconds(AnimationEffect *effect, double seconds)
+void setSeconds(KEzuEffect *effect, double seconds)
 {
     if (seconds == LastsOn || seconds == LastsUntilClick)
         effect->setLastsOn(seconds == LastsUntilClick);
@@ -48,25 +48,25 @@ void setSeconds(AnimationEffect *effect, double seconds)
         effect->setDuration(seconds * Second);
 }
 
-Pace paceOf(const AnimationEffect &effect)
+Pace paceOf(const KEzuEffect &effect)
 {
     constexpr double Shortest = 2;
     if (canLastOn(effect))
         return Pace::Duration;
     const AnimationPreset *preset = presetOf(effect);
-    const bool hasNone = effect.kind() >= AnimationEffect::Verb || (preset && preset->isRandom) || (!effect.lastsOn() && effect.duration() < Shortest);
+    const bool hasNone = effect.kind() >= KEzuEffect::Verb || (preset && preset->isRandom) || (!effect.lastsOn() && effect.duration() < Shortest);
     return hasNone ? Pace::None : Pace::Speed;
 }
 
-bool canTurnBack(const AnimationEffect &effect)
+bool canTurnBack(const KEzuEffect &effect)
 {
     constexpr int FillColor = 54, FontColor = 56, Size = 59, LineColor = 60, Spin = 61;
     const AnimationPreset *preset = presetOf(effect);
-    const int number = preset && preset->kind == AnimationEffect::Emphasis ? preset->number : 0;
-    return effect.kind() == AnimationEffect::MotionPath || number == FillColor || number == FontColor || number == Size || number == LineColor || number == Spin;
+    const int number = preset && preset->kind == KEzuEffect::Emphasis ? preset->number : 0;
+    return effect.kind() == KEzuEffect::MotionPath || number == FillColor || number == FontColor || number == Size || number == LineColor || number == Spin;
 }
 
-bool canBeSmooth(const AnimationEffect &effect)
+bool canBeSmooth(const KEzuEffect &effect)
 {
     constexpr int Fly = 2;
     const AnimationPreset *preset = presetOf(effect);
@@ -82,7 +82,7 @@ QString textOfSeconds(double seconds)
     return tr("%1 sec").arg(text);
 }
 
-static EffectRow rowOf(const AnimationEffect &effect, const EffectTime &time, ISlideBase *slide)
+static EffectRow rowOf(const KEzuEffect &effect, const EffectTime &time, ISlideBase *slide)
 {
     EffectRow row;
     row.id = time.id;
@@ -105,11 +105,11 @@ static EffectRow rowOf(const AnimationEffect &effect, const EffectTime &time, IS
     return row;
 }
 
-std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing)
+std::vector<EffectRows> effectRows(ISlideBase *slide, const KEzuOperation &timing)
 {
     std::vector<EffectRows> groups;
     int run = 0;
-    for (const EffectSequence &sequence : timing.sequences) {
+    for (const KEzuSequence &sequence : timing.sequences) {
         if (sequence.trigger && sequence.effects.empty())
             continue;
         EffectRows group;
@@ -120,9 +120,9 @@ std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing)
         }
         const std::vector<EffectTime> times = effectTimes(sequence, slide);
         for (size_t i = 0; i < times.size(); ++i) {
-            const AnimationEffect &effect = sequence.effects[i];
+            const KEzuEffect &effect = sequence.effects[i];
             group.rows.push_back(rowOf(effect, times[i], slide));
-            const AnimationEffect *before = i ? &sequence.effects[i - 1] : nullptr;
+            const KEzuEffect *before = i ? &sequence.effects[i - 1] : nullptr;
             const bool continues = before && effect.group() >= 0 && effect.group() == before->group()
                 && effect.target().shape == before->target().shape && effect.target().firstParagraph >= 0;
             if (!continues)

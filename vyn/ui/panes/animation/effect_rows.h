@@ -11,7 +11,7 @@ struct AnimationPreset;
 struct EffectRow {
     int id = 0;
     int click = 0; ///< as EffectTime
-    AnimationEffect::Start start = AnimationEffect::OnClick;
+    KEzuEffect::Start start = KEzuEffect::OnClick;
     int kind = 0;
     const AnimationPreset *preset = nullptr; ///< null for effects that we don't know by name
     QString effect {}, target {}, object {}; ///< names; the object is the shape of the target
@@ -35,7 +35,7 @@ struct EffectRows {
 };
 
 /// One for each sequence, the slide's own first.
-std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing);
+std::vector<EffectRows> effectRows(ISlideBase *slide, const KEzuOperation &timing);
 
 /// An effect that comes from the slide's layout or master.
 struct InheritedRow {
@@ -53,18 +53,18 @@ std::vector<InheritedRow> inheritedRows(ISlideBase *slide);
 
 /// What people choose of the time that an effect takes: nothing, how fast it is, or how long it lasts.
 enum class Pace { None, Speed, Duration };
-Pace paceOf(const AnimationEffect &effect);
+Pace paceOf(const KEzuEffect &effect);
 /// It can begin and end smoothly, or go back at its end.
-bool canBeSmooth(const AnimationEffect &effect);
-bool canTurnBack(const AnimationEffect &effect);
+bool canBeSmooth(const KEzuEffect &effect);
+bool canTurnBack(const KEzuEffect &effect);
 
 /// "Fly In" or "Custom".
 QString nameOfEffect(const AnimationPreset *preset);
-QString nameOfStart(AnimationEffect::Start start);
+QString nameOfStart(KEzuEffect::Start start);
 /// Of one pass, in seconds, or what stands for the end of the slide and the next click.
 constexpr double LastsOn = -1, LastsUntilClick = -3;
-double secondsOf(const AnimationEffect &effect);
-void setSeconds(AnimationEffect *effect, double seconds);
+double secondsOf(const KEzuEffect &effect);
+void setSeconds(KEzuEffect *effect, double seconds);
 
 /// "1.5 sec"
 QString textOfSeconds(double seconds);

@@ -13,9 +13,9 @@
 QColor colorOfEffectKind(int kind)
 {
     switch (kind) {
-    case AnimationEffect::Entrance: return { 0x3F, 0xA0, 0x4D };
-    case AnimationEffect::Exit: return { 0xC8, 0x3C, 0x32 };
-    case AnimationEffect::Emphasis: return { 0xE0, 0xA0, 0x20 };
+    case KEzuEffect::Entrance: return { 0x3F, 0xA0, 0x4D };
+    case KEzuEffect::Exit: return { 0xC8, 0x3C, 0x32 };
+    case KEzuEffect::Emphasis: return { 0xE0, 0xA0, 0x20 };
     default: return { 0x3A, 0x74, 0xB8 };
     }
 }
@@ -32,7 +32,7 @@ static QImage smallPicture(const AnimationPreset *preset, const QSize &size)
 
 void paintEffectSign(QPainter *painter, const QRectF &area, int kind, const AnimationPreset *preset)
 {
-    if (preset && !preset->isRandom && kind < AnimationEffect::Verb) {
+    if (preset && !preset->isRandom && kind < KEzuEffect::Verb) {
         const double ratio = painter->device()->devicePixelRatioF();
         painter->drawImage(area, smallPicture(preset, (area.size() * ratio).toSize()));
         return;
@@ -44,7 +44,7 @@ void paintEffectSign(QPainter *painter, const QRectF &area, int kind, const Anim
     const double radius = side / 2;
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
-    if (kind == AnimationEffect::MotionPath) {
+    if (kind == KEzuEffect::MotionPath) {
         QPainterPath way(rect.bottomLeft());
         way.cubicTo(rect.topLeft(), rect.bottomRight(), rect.topRight());
         painter->setPen(QPen(color, rect.width() / 8));
@@ -52,7 +52,7 @@ void paintEffectSign(QPainter *painter, const QRectF &area, int kind, const Anim
         painter->setPen(Qt::NoPen);
         painter->setBrush(color);
         painter->drawEllipse(rect.topRight(), radius / 4, radius / 4);
-    } else if (kind >= AnimationEffect::Verb) {
+    } else if (kind >= KEzuEffect::Verb) {
         painter->setPen(Qt::NoPen);
         painter->setBrush(color);
         painter->drawPolygon(QPolygonF({ rect.topLeft(), { rect.right(), centre.y() }, rect.bottomLeft() }));

@@ -20,6 +20,7 @@
 #include "vyn/ui/ribbon/colors/color_commands.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
+#include "vyn/ui/usage/animated_objects.h"
 
 #include <QCoreApplication>
 #include <QLocale>
@@ -35,8 +36,8 @@
 namespace {
 
 /// Motion paths that people draw.
-constexpr std::pair<PathDrawing::Tool, const char *> drawnPaths[] = { { PathDrawing::Line, "Line" }, { PathDrawing::Curve, "Curve" },
-    { PathDrawing::Freeform, "Freeform" }, { PathDrawing::Scribble, "Scribble" }, { PathDrawing::Outline, "Convert Object to Path" } };
+constexpr std::pair<PathDrawing::Tool, const char *> drawnPaths[] = { { PathDrawing::CreateLineTool, "Line" }, { PathDrawing::CreateCurveTool, "Curve" },
+    { PathDrawing::CreateFreeformTool, "Freeform" }, { PathDrawing::CreateScribbleTool, "Scribble" }, { PathDrawing::CreateFromShapeTool, "Convert Object to Path" } };
 
 class EffectItem : public KGalleryModelAbstractItem {
 public:
@@ -61,7 +62,7 @@ public:
             m_picture = preset && !preset->isRandom ? effectPicture(*preset, size * ratio, colorOfEffectKind(preset->kind)) : QImage(size * ratio, QImage::Format_ARGB32);
             if (tool != PathDrawing::None)
                 drawWay(&m_picture);
-            else if (preset && preset->kind == AnimationEffect::Media)
+            else if (preset && preset->kind == KEzuEffect::Media)
                 drawMediaSign(&m_picture);
             else if (!preset || preset->isRandom)
                 drawSign(&m_picture);
@@ -118,11 +119,11 @@ private:
         picture->fill(0);
         QPainter painter(picture);
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(QPen(colorOfEffectKind(AnimationEffect::MotionPath), picture->height() / 12.0));
+        painter.setPen(QPen(colorOfEffectKind(KEzuEffect::MotionPath), picture->height() / 12.0));
         const QTransform size = QTransform::fromScale(picture->width(), picture->height());
         const QPolygonF own = size.map(QPolygonF(points[tool - 1]));
         QPainterPath way(own.first());
-        if (tool == PathDrawing::Curve || tool == PathDrawing::Scribble) {
+        if (tool == PathDrawing::CreateCurveTool || tool == PathDrawing::CreateScribbleTool) {
             const QVector<QPointF> curve = zpt::convert2Beziers(own);
             for (int i = 1; i + 2 < curve.size(); i += 3)
                 way.cubicTo(curve[i], curve[i + 1], curve[i + 2]);
@@ -183,7 +184,7 @@ public:
     {
         addElement(new EffectItem(this, nullptr));
         addMediaCommands();
-        for (const int kind : { AnimationEffect::Entrance, AnimationEffect::Emphasis, AnimationEffect::Exit, AnimationEffect::MotionPath })
+        for (const int kind : { KEzuEffect::Entrance, KEzuEffect::Emphasis, KEzuEffect::Exit, KEzuEffect::MotionPath })
             addKind(kind);
         addHeader(QCoreApplication::translate("AnimationPreset", "Draw Custom Path"));
         for (const auto &path : drawnPaths)
@@ -231,6 +232,7 @@ public:
             insertElement(m_recent++, item);
         }
     }
+    bool isRecent(int index) const { return index < m_recent; }
     bool clickIndex(int index) override
     {
         if (auto *more = dynamic_cast<MoreItem *>(element(index))) {
@@ -282,7 +284,7 @@ public:
             auto *item = dynamic_cast<EffectItem *>(element(i));
             if (!item || !item->preset)
                 continue;
-            if (item->preset->kind == AnimationEffect::Media)
+            if (item->preset->kind == KEzuEffect::Media)
                 continue;
             constexpr int DynamicDigits = 153;
             bool can = CanApplyEffect(item->preset->number, classes);
@@ -363,7 +365,7 @@ private:
         addHeader(QCoreApplication::translate("AnimationPreset", "Media"));
         m_media.push_back(element(count() - 1));
         for (const AnimationPreset &preset : animationPresets()) {
-            if (preset.kind != AnimationEffect::Media)
+            if (preset.kind != KEzuEffect::Media)
                 continue;
             m_media.push_back(new EffectItem(this, &preset));
             addElement(m_media.back());
@@ -385,7 +387,7 @@ const AnimationPreset *commonPreset(bool *isMixed = nullptr)
 {
     const auto ids = animations::selected();
     const AnimationPreset *preset
-        = animations::common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); });
+        = animations::common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
     if (isMixed)
         *isMixed = !ids.empty() && !preset;
     return preset;
@@ -446,8 +448,8 @@ public:
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
         if (event->type() == QEvent::Show || event->type() == QEvent::Hide) {
-            EffectMarks::get().arePathsShown = event->type() == QEvent::Show;
-            EffectMarks::get().repaint();
+            KEzuDocService::get().arePathsShown = event->type() == QEvent::Show;
+            KEzuDocService::get().repaint();
         }
         return KGalleryCommand::eventFilter(receiver, event);
     }
@@ -467,7 +469,7 @@ public:
         const auto timing = slide ? timingOf(slide.get()) : nullptr;
         const std::vector<int> ids = animations::selected();
         if (std::exchange(m_timing, timing) != timing || std::exchange(m_selected, ids) != ids)
-            EffectMarks::get().repaint();
+            KEzuDocService::get().repaint();
         m_selected = ids;
         if (can && m_strip && m_strip->isVisible())
             tellOfNumbers();
@@ -483,6 +485,10 @@ protected:
             RecentlyUsedStore::instance().addRecentEffect(item->preset);
         // The list of effects adds one more, the ribbon gives a shape another one.
         const auto others = property("keepsOthers").toBool() ? animations::Others::Stay : animations::Others::Go;
+        if (others == animations::Others::Go) {
+            constexpr int DrawnPaths[] = { 0, 65521, 65522, 65523, 65524, 65520 }; // by tool
+            postEffectChosen(item->preset ? item->preset->number : DrawnPaths[item->tool], animations::targets(), m_model->isRecent(index));
+        }
         if (item->tool != PathDrawing::None)
             animations::drawPath(item->tool, others, playChangedAnimations);
         else if (SUCCEEDED(animations::apply(item->preset, others)) && item->preset)
@@ -503,7 +509,7 @@ private:
         auto *tips = new KxVynDynamicDigitAniTips(m_strip, mainWindow());
         QObject::connect(tips, &KxVynDynamicDigitAniTips::applyEffect, this, [] {
             constexpr int DynamicDigits = 153;
-            if (SUCCEEDED(animations::apply(findPreset(AnimationEffect::Entrance, DynamicDigits), animations::Others::Go)))
+            if (SUCCEEDED(animations::apply(findPreset(KEzuEffect::Entrance, DynamicDigits), animations::Others::Go)))
                 playChangedAnimations();
         });
         tips->updatePosition();
@@ -515,7 +521,7 @@ private:
     EffectModel *m_model;
     KxVynAnimaCommand *m_opened = nullptr;
     bool m_hasSections = false;
-    std::shared_ptr<const SlideTiming> m_timing; ///< that the marks were painted from
+    std::shared_ptr<const KEzuOperation> m_timing; ///< that the marks were painted from
     std::vector<int> m_selected;
 };
 
@@ -524,7 +530,7 @@ private:
 /// One thing to choose below the button.
 class OptionItem : public KGalleryModelAbstractItem {
 public:
-    using Set = std::function<void(AnimationEffect *)>;
+    using Set = std::function<void(KEzuEffect *)>;
     /// set: null asks for a value.
     OptionItem(KGalleryAbstractModel *model, const QString &name, bool isChosen, Set set, const QImage &picture = {})
         : KGalleryModelAbstractItem(model)
@@ -593,7 +599,7 @@ public:
     KxVynAnimationPropertyCommand(QObject *host, QObject *parent)
         : KGalleryCommand(host, parent)
         , m_model(new OptionModel(this))
-        , m_colors(new EffectColorCommand(host, this, [this](const drawing::Color &color) { apply([color](AnimationEffect *effect) { setEffectColor(effect, color); }); }))
+        , m_colors(new EffectColorCommand(host, this, [this](const drawing::Color &color) { apply([color](KEzuEffect *effect) { setEffectColor(effect, color); }); }))
     {
         m_model->setColumns(1);
         setDataSource(m_model);
@@ -639,7 +645,7 @@ private:
     void apply(const OptionItem::Set &set)
     {
         const auto ids = animations::selected();
-        if (FAILED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { set(&effect); })))
+        if (FAILED(animations::changeSelected([&](KEzuOperation &, KEzuEffect &effect) { set(&effect); })))
             return;
         animations::choose(ids);
         playChangedAnimations();
@@ -656,10 +662,10 @@ private:
         if (!preset)
             return;
         m_option = preset->option;
-        const int now = animations::common(0, [](const AnimationEffect &effect) { return variantOf(effect); });
+        const int now = animations::common(0, [](const KEzuEffect &effect) { return variantOf(effect); });
         for (const AnimationPreset::Variant &variant : preset->variants) {
             const int number = variant.number;
-            add(variant.name, number == now, [number](AnimationEffect *effect) { setVariant(effect, number); },
+            add(variant.name, number == now, [number](KEzuEffect *effect) { setVariant(effect, number); },
                 effectPicture(*preset, { px(32), px(20) }, colorOfEffectKind(preset->kind), number));
         }
         static const std::vector<Amount> sizes { { 25, "Tiny" }, { 50, "Smaller" },
@@ -688,16 +694,16 @@ private:
     /// A locked path stays where it is when its shape is moved.
     void addPathLock()
     {
-        const int now = animations::common(-1, [](const AnimationEffect &effect) { return int(effect.isPathLocked()); });
+        const int now = animations::common(-1, [](const KEzuEffect &effect) { return int(effect.isPathLocked()); });
         for (const bool isLocked : { false, true }) {
             add(QCoreApplication::translate("KxVynAnimationOptionsDlg", isLocked ? "Locked" : "Unlocked"), now == int(isLocked),
-                [isLocked](AnimationEffect *effect) { effect->setPathLocked(isLocked); });
+                [isLocked](KEzuEffect *effect) { effect->setPathLocked(isLocked); });
         }
         m_model->setDirty(false);
     }
 
     /// What an angle turns by; its way round is a choice of its own.
-    static void setAmount(AnimationEffect *effect, AnimationPreset::Option option, double amount)
+    static void setAmount(KEzuEffect *effect, AnimationPreset::Option option, double amount)
     {
         const bool turnsBack = option == AnimationPreset::Angle && effectAmount(*effect, option) < 0;
         setEffectAmount(effect, option, turnsBack ? -amount : amount);
@@ -706,11 +712,11 @@ private:
     void addAmounts(const std::vector<Amount> &choices)
     {
         const AnimationPreset::Option option = m_option;
-        const double now = animations::common(-1.0, [option](const AnimationEffect &effect) { return qAbs(effectAmount(effect, option)); });
+        const double now = animations::common(-1.0, [option](const KEzuEffect &effect) { return qAbs(effectAmount(effect, option)); });
         for (const Amount &choice : choices) {
             const double amount = choice.value;
             add(QCoreApplication::translate("AnimationPreset", choice.name), qAbs(amount - now) < 0.01,
-                [option, amount](AnimationEffect *effect) { setAmount(effect, option, amount); });
+                [option, amount](KEzuEffect *effect) { setAmount(effect, option, amount); });
         }
         m_model->addElement(new OptionItem(m_model, QCoreApplication::translate("AnimationPreset", "Custom..."), false, {}));
     }
@@ -719,7 +725,7 @@ private:
     {
         const AnimationPreset::Option option = m_option;
         const bool isAngle = option == AnimationPreset::Angle, isOpacity = option == AnimationPreset::Opacity;
-        const double now = animations::common(100.0, [option](const AnimationEffect &effect) { return effectAmount(effect, option); });
+        const double now = animations::common(100.0, [option](const KEzuEffect &effect) { return effectAmount(effect, option); });
         const QLocale locale;
         QString text = locale.toString(isOpacity ? 100 - now : now, 'g', 6);
         constexpr double Most = 9999;
@@ -730,7 +736,7 @@ private:
             const double amount = locale.toDouble(QString(text).remove(QLatin1Char('%')).remove(QChar(0xB0)).trimmed(), &isNumber);
             if (!isNumber || amount < least || amount > most)
                 continue;
-            apply([=](AnimationEffect *effect) { setEffectAmount(effect, option, isOpacity ? 100 - amount : amount); });
+            apply([=](KEzuEffect *effect) { setEffectAmount(effect, option, isOpacity ? 100 - amount : amount); });
             return;
         }
     }
@@ -738,24 +744,24 @@ private:
     void addGrowth()
     {
         m_model->addSpacing();
-        const Growth now = animations::common(Growth::Both, [](const AnimationEffect &effect) { return effectGrowth(effect); });
+        const Growth now = animations::common(Growth::Both, [](const KEzuEffect &effect) { return effectGrowth(effect); });
         static constexpr std::pair<Growth, const char *> choices[]
             = { { Growth::Width, "Horizontal" }, { Growth::Height, "Vertical" }, { Growth::Both, "Both" } };
         for (const auto &choice : choices) {
             const Growth growth = choice.first;
             add(QCoreApplication::translate("AnimationPreset", choice.second), growth == now,
-                [growth](AnimationEffect *effect) { setEffectGrowth(effect, growth); });
+                [growth](KEzuEffect *effect) { setEffectGrowth(effect, growth); });
         }
     }
 
     void addTurns()
     {
         m_model->addSpacing();
-        const int now = animations::common(0, [](const AnimationEffect &effect) { return effectAmount(effect, AnimationPreset::Angle) < 0 ? -1 : 1; });
+        const int now = animations::common(0, [](const KEzuEffect &effect) { return effectAmount(effect, AnimationPreset::Angle) < 0 ? -1 : 1; });
         static constexpr std::pair<int, const char *> choices[] = { { 1, "Clockwise" }, { -1, "Counterclockwise" } };
         for (const auto &choice : choices) {
             const int way = choice.first;
-            add(QCoreApplication::translate("AnimationPreset", choice.second), way == now, [way](AnimationEffect *effect) {
+            add(QCoreApplication::translate("AnimationPreset", choice.second), way == now, [way](KEzuEffect *effect) {
                 setEffectAmount(effect, AnimationPreset::Angle, way * qAbs(effectAmount(*effect, AnimationPreset::Angle)));
             });
         }
@@ -763,9 +769,9 @@ private:
 
     void addFonts()
     {
-        const QString now = animations::common(QString(), [](const AnimationEffect &effect) { return effectFont(effect); });
+        const QString now = animations::common(QString(), [](const KEzuEffect &effect) { return effectFont(effect); });
         for (const QString &family : TxFonts::families())
-            add(family, family == now, [family](AnimationEffect *effect) { setEffectFont(effect, family); });
+            add(family, family == now, [family](KEzuEffect *effect) { setEffectFont(effect, family); });
     }
 
     void addFontStyles()
@@ -774,8 +780,8 @@ private:
             { &EffectFontStyle::isItalic, "Italic" }, { &EffectFontStyle::isUnderlined, "Underline" } };
         for (const auto &choice : choices) {
             const auto member = choice.first;
-            const bool isOn = animations::common(false, [member](const AnimationEffect &effect) { return effectFontStyle(effect).*member; });
-            add(QCoreApplication::translate("AnimationPreset", choice.second), isOn, [member, isOn](AnimationEffect *effect) {
+            const bool isOn = animations::common(false, [member](const KEzuEffect &effect) { return effectFontStyle(effect).*member; });
+            add(QCoreApplication::translate("AnimationPreset", choice.second), isOn, [member, isOn](KEzuEffect *effect) {
                 EffectFontStyle style = effectFontStyle(*effect);
                 style.*member = !isOn;
                 setEffectFontStyle(effect, style);

@@ -15,10 +15,10 @@ namespace {
 constexpr double Second = 1000;
 
 /// The same effects stay selected, though the slide has others now.
-void changeAll(const std::function<void(AnimationEffect &)> &change)
+void changeAll(const std::function<void(KEzuEffect &)> &change)
 {
     const auto ids = animations::selected();
-    if (SUCCEEDED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { change(effect); })))
+    if (SUCCEEDED(animations::changeSelected([&](KEzuOperation &, KEzuEffect &effect) { change(effect); })))
         animations::choose(ids);
 }
 
@@ -35,7 +35,7 @@ public:
     KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
     void update() override
     {
-        const double now = animations::common(-Second, [this](const AnimationEffect &effect) { return read(effect); }) / Second;
+        const double now = animations::common(-Second, [this](const KEzuEffect &effect) { return read(effect); }) / Second;
         setEnabled(animations::canChange() && !animations::selected().empty() && isChangeable());
         if (std::exchange(m_seconds, now) != now)
             notifyChanged();
@@ -43,12 +43,12 @@ public:
     void onValueChanged(double value) override
     {
         postAnimationUsageEvent(usage());
-        changeAll([this, value](AnimationEffect &effect) { write(&effect, value * Second); });
+        changeAll([this, value](KEzuEffect &effect) { write(&effect, value * Second); });
     }
 
 protected:
-    virtual double read(const AnimationEffect &effect) const = 0;
-    virtual void write(AnimationEffect *effect, double milliseconds) const = 0;
+    virtual double read(const KEzuEffect &effect) const = 0;
+    virtual void write(KEzuEffect *effect, double milliseconds) const = 0;
     virtual int usage() const = 0;
     virtual bool isChangeable() const { return true; }
 
@@ -65,8 +65,8 @@ public:
     }
 
 private:
-    double read(const AnimationEffect &effect) const override { return effect.duration(); }
-    void write(AnimationEffect *effect, double milliseconds) const override { effect->setDuration(milliseconds); }
+    double read(const KEzuEffect &effect) const override { return effect.duration(); }
+    void write(KEzuEffect *effect, double milliseconds) const override { effect->setDuration(milliseconds); }
     int usage() const override { return RibbonDuration; }
     /// What comes at once takes no time, and media have their own.
     bool isChangeable() const override
@@ -75,19 +75,19 @@ private:
         const auto timing = timingOf(slide.get());
         const std::vector<int> ids = animations::selected();
         return std::none_of(ids.begin(), ids.end(), [&](int id) {
-            const AnimationEffect *effect = timing->find(id);
+            const KEzuEffect *effect = timing->find(id);
             const AnimationPreset *preset = effect ? presetOf(*effect) : nullptr;
             constexpr int Appear = 1, Random = 24;
-            const bool isAtOnce = preset && preset->kind <= AnimationEffect::Exit && (preset->number == Appear || preset->number == Random);
-            return isAtOnce || (effect && effect->kind() == AnimationEffect::Media);
+            const bool isAtOnce = preset && preset->kind <= KEzuEffect::Exit && (preset->number == Appear || preset->number == Random);
+            return isAtOnce || (effect && effect->kind() == KEzuEffect::Media);
         });
     }
 };
 
 class KxVynAnimationDelayTimeEditCommand : public SecondsCommand {
     using SecondsCommand::SecondsCommand;
-    double read(const AnimationEffect &effect) const override { return effect.delay(); }
-    void write(AnimationEffect *effect, double milliseconds) const override { effect->setDelay(milliseconds); }
+    double read(const KEzuEffect &effect) const override { return effect.delay(); }
+    void write(KEzuEffect *effect, double milliseconds) const override { effect->setDelay(milliseconds); }
     int usage() const override { return RibbonDelay; }
 };
 
@@ -104,7 +104,7 @@ public:
     void update() override
     {
         setEnabled(animations::canChange() && !animations::selected().empty());
-        const int start = animations::common(0, [](const AnimationEffect &effect) { return int(effect.start()); });
+        const int start = animations::common(0, [](const KEzuEffect &effect) { return int(effect.start()); });
         if (isNeedUpdate() && start - 1 != selectedIndex())
             setSelectedIndex(start - 1);
     }
@@ -112,7 +112,7 @@ public:
     {
         const int index = itemList().indexOf(text);
         if (index >= 0)
-            changeAll([index](AnimationEffect &effect) { effect.setStart(AnimationEffect::Start(index + 1)); });
+            changeAll([index](KEzuEffect &effect) { effect.setStart(KEzuEffect::Start(index + 1)); });
     }
 };
 
@@ -131,7 +131,7 @@ public:
     void update() override
     {
         setEnabled(animations::canChange() && !animations::selected().empty());
-        const double count = animations::common(Mixed, [](const AnimationEffect &effect) { return effect.repeatCount(); });
+        const double count = animations::common(Mixed, [](const KEzuEffect &effect) { return effect.repeatCount(); });
         const auto known = std::find(std::begin(Counts), std::end(Counts), count);
         const QString text = known != std::end(Counts) ? itemList().value(int(known - Counts)) : count == Mixed ? QString() : QString::number(count);
         if (isNeedUpdate() && text != selectedText())
@@ -140,14 +140,16 @@ public:
     void comboBoxTriggered(const QString &text) override
     {
         constexpr int Most = 9999;
-        const int index = itemList().indexOf(text);
+        const QStringList names = itemList();
+        const auto known = std::find_if(names.begin(), names.end(), [&text](const QString &name) { return !name.compare(text, Qt::CaseInsensitive); });
+        const int index = known == names.end() ? -1 : int(known - names.begin());
         const double count = index >= 0 ? Counts[index] : qRound(QLocale().toDouble(text));
         if (index >= 0 || (count >= 1 && count <= Most))
-            changeAll([count](AnimationEffect &effect) { effect.setRepeatCount(count); });
+            changeAll([count](KEzuEffect &effect) { effect.setRepeatCount(count); });
     }
 
 private:
-    static constexpr double Mixed = 0, Counts[] = { 1, 2, 3, 4, 5, 10, AnimationEffect::UntilNextClick, AnimationEffect::UntilSlideEnds };
+    static constexpr double Mixed = 0, Counts[] = { 1, 2, 3, 4, 5, 10, KEzuEffect::UntilNextClick, KEzuEffect::UntilSlideEnds };
 };
 
 template <int By> class MoveCommand : public KTriggerCommand {

@@ -5,6 +5,8 @@
 #include "core/app/command/spin_command.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
+#include "core/layer/input.h"
+#include "vyn/api/interfaces/faces.h"
 #include "vyn/commands/dispatch/selection.h"
 
 namespace {
@@ -31,12 +33,27 @@ public:
     }
 };
 
+class KxVynWordArtInsertCommand : public ForWritable<KxWordArtInsertCommand> {
+public:
+    using ForWritable::ForWritable;
+
+protected:
+    void onIndexClicked(int index) override
+    {
+        const zbase::tv_stdptr<IKVynView> view(selection::view());
+        KxWordArtInsertCommand::onIndexClicked(index);
+        // Whoever writes notes goes on with them.
+        if (view && view->GetKind() == NotesView)
+            view->ActivatePane();
+    }
+};
+
 const KCommandRegistration<ForWritable<KxGalleryShapesCommand>, KxMainWindow> shapes(u"KxVynGalleryShapesCommand");
 const KCommandRegistration<ForWritable<KxShapeStylesCommand>, KxMainWindow> styles(u"KVynGalleryShapeStyleCommand");
 const KCommandRegistration<ForWritable<KxShapeStylesCommand>, KxMainWindow> newStyles(u"KVynGalleryShapeStyleDmlOnlyCommand");
 const KCommandRegistration<KxVynSAShapesStyleCommand, KxMainWindow> diagramStyles(u"KxVynSAShapesStyleCommand");
 const KCommandRegistration<ForWritable<KFontTransformCommand>, KxMainWindow> transform(u"KVynFontTransformCommand");
-const KCommandRegistration<ForWritable<KxWordArtInsertCommand>, KxMainWindow> wordArt(u"KxVynWordArtInsertCommand");
+const KCommandRegistration<KxVynWordArtInsertCommand, KxMainWindow> wordArt(u"KxVynWordArtInsertCommand");
 const KCommandRegistration<KxWidthSpinboxCommand, KxMainWindow> width(u"KxVynWidthSpinboxCommand");
 const KCommandRegistration<KxHeightSpinboxCommand, KxMainWindow> height(u"KxVynHeightSpinboxCommand");
 

@@ -7,9 +7,11 @@
 #include "core/app/application/application.h"
 #include "core/drawing/shape.h"
 #include "core/layer/object.h"
+#include "core/runtime/services.h"
 #include "vyn/application/application.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/media/playback.h"
@@ -19,6 +21,9 @@
 #include "vyn/model/slides/slide_base.h"
 
 #include <QCoreApplication>
+#include <QDir>
+#include <QFileInfo>
+#include <QTemporaryFile>
 
 namespace {
 
@@ -178,6 +183,45 @@ public:
     void onTriggered() override { runDialog(media::TrimDialog, nullptr); }
 };
 
+/// Hands what is spoken to an add-on that writes it down.
+class KxVynVideoToolMedia2WordCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override
+    {
+        const auto shapes = media::selected();
+        const bool isPossible = shapes.size() == 1 && KPluginManager::isThere(AddOn) && (shapes.first()->media()->data() || QFileInfo::exists(linkedFile()));
+        setVisible(isPossible);
+        setEnabled(isPossible);
+    }
+    void onTriggered() override
+    {
+        constexpr int LongestSource = 64;
+        if (media::selected().size() != 1)
+            return;
+        KPluginManager::getInstance()->run(AddOn, { { "file", file() }, { "source", property("_APP_SRC_").toString().left(LongestSource) } });
+    }
+
+private:
+    static inline const QString AddOn = QStringLiteral("zaudio2word");
+    static QString linkedFile()
+    {
+        return links::fileOf(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), media::selected().first()->media()->text(MediaLink));
+    }
+    /// Media of the presentation are copied out; the copy lasts as long as the program.
+    static QString file()
+    {
+        IKExObjAtom *medium = media::selected().first()->media();
+        const zbase::ByteSourcePtr data = medium->data();
+        if (!data)
+            return linkedFile();
+        auto *copy = new QTemporaryFile(QDir::tempPath() + QLatin1String("/vyn-XXXXXX.") + medium->text(MediaName).section(QLatin1Char('.'), -1).left(5), qApp);
+        const bool isWritten = copy->open() && copy->write(data->read()) >= 0;
+        copy->close();
+        return isWritten ? copy->fileName() : QString();
+    }
+};
+
 class NumberCommand : public KxSpinboxCommand {
 public:
     using KxSpinboxCommand::KxSpinboxCommand;
@@ -293,6 +337,7 @@ private:
     }
 };
 
+const KCommandRegistration<KxVynVideoToolMedia2WordCommand, KxMainWindow> toText(u"KxVynVideoToolMedia2WordCommand");
 const KCommandRegistration<KxVynMediaStartModeCommand, KxMainWindow> start(u"KxVynMediaStartModeCommand");
 const KCommandRegistration<CheckCommand<&MediaPlayback::loops>, KxMainWindow> loop(u"KxVynMediaLoopCommand");
 const KCommandRegistration<CheckCommand<&MediaPlayback::isHidden>, KxMainWindow> hide(u"KxVynMediaHideCommand");

@@ -57,13 +57,13 @@ void KxVynTbSettingsItemCommand::update()
     if (!m_addSlide)
         m_addSlide = qobject_cast<KxVynTbAddSlideCommand *>(named(this, QStringLiteral("NewSlideSmartWidget")));
     setEnabled(m_trigger && m_trigger->isEnabled());
-    setCheckedHint(settings() && settings()->number(Setting::Id(m_settingId)) == m_settingValue);
+    setCheckedHint(settings() && settings()->number(Setting::Id(Setting::FirstNumber + m_settingId)) == m_settingValue);
 }
 
 void KxVynTbSettingsItemCommand::onTriggered()
 {
     if (settings())
-        settings()->SetValue(uint32_t(m_settingId), m_settingValue);
+        settings()->SetValue(Setting::FirstNumber + m_settingId, m_settingValue);
     if (m_addSlide) {
         m_addSlide->setRefrenceCommand(m_trigger);
         if (!m_addSlideIcon.isNull())

@@ -37,7 +37,8 @@ public:
     void onTriggered() override;
 
 private:
-    int m_settingId = 0, m_settingValue = 0;
+    int m_settingId = 0; ///< place among the numbers of the settings
+    int m_settingValue = 0;
     QPointer<KCommand> m_trigger;
     QPointer<KxVynTbAddSlideCommand> m_addSlide;
     QIcon m_addSlideIcon; ///< null: that of the command

@@ -8,6 +8,7 @@ public:
     using KxGalleryFontPreviewComboBox::KxGalleryFontPreviewComboBox;
     void updateThemeFonts() override;
     QStringList getDocumentFonts(IKDocument *document) override;
+    KxOnlineFontResumeHelper *createResumeHelper(QObject *parent) override;
 };
 
 class KxVynFontComboboxCommand : public KxFontComboboxCommand, public KVynCmdFontPreviewer {
@@ -18,4 +19,7 @@ public:
     QWidget *createPocketWidget(QWidget *parent) override;
     bool simulateTrigger(KGalleryModelAbstractItem *item) override;
     using KVynCmdFontPreviewer::simulateTrigger;
+
+protected:
+    void onFontMissing(const QString &family) override;
 };

@@ -93,7 +93,7 @@ QWidget *KxVynFontSizePreviewCommand::createPocketWidget(QWidget *parent)
     QWidget *widget = KxVynFontSizeCommand::createPocketWidget(parent);
     if (auto *box = qobject_cast<KComboBox *>(widget)) {
         box->setMaxVisibleItems(16);
-        registerService(box, item() ? item()->id : 0, true);
+        registerService(box);
     }
     return widget;
 }

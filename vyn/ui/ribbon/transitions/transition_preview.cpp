@@ -91,7 +91,7 @@ void playAnimations()
         KxVynShowWindowPreview::setPreviewConsumesInput(true);
 }
 
-static void playEffects(const SlideTiming &timing)
+static void playEffects(const KEzuOperation &timing)
 {
     KVPresentation *shown = presentation();
     if (shown && shown->runEffectPreview(timing) == S_OK)
@@ -107,11 +107,11 @@ void playChangedAnimations()
         || !settings->number(Setting::PlayAutoPreviewEffect))
         return;
     const std::vector<int> chosen = animations::selected();
-    SlideTiming timing(page.get());
-    for (EffectSequence &sequence : timing.sequences) {
+    KEzuOperation timing(page.get());
+    for (KEzuSequence &sequence : timing.sequences) {
         auto &effects = sequence.effects;
         effects.erase(std::remove_if(effects.begin(), effects.end(),
-                          [&](const AnimationEffect &effect) { return std::find(chosen.begin(), chosen.end(), effect.id()) == chosen.end(); }),
+                          [&](const KEzuEffect &effect) { return std::find(chosen.begin(), chosen.end(), effect.id()) == chosen.end(); }),
             effects.end());
     }
     playEffects(timing);

@@ -52,14 +52,12 @@ public:
 };
 
 /// No sound, those of the presentation, those of the program, and what leads to others.
-class KxVynSoundGalleryComboBox : public KGalleryComboBox {
+class KxVynSoundGalleryComboBox : public KComboBoxBase<KGalleryComboBox> {
 public:
-    KxVynSoundGalleryComboBox(QWidget *parent, KCommand *command)
-        : KGalleryComboBox(parent)
-        , m_owner(command)
+    explicit KxVynSoundGalleryComboBox(QWidget *parent)
+        : KComboBoxBase(parent)
     {
-        constexpr int AllRows = 26;
-        setMaxViewNum(AllRows);
+        setMaxViewNum(10);
         setPopupWidth(qRound(KQIVStyle::dpiScaled(200)));
         setModel(new KGalleryAbstractModel(KxApplication::coreApplication(), this));
         model()->setColumns(1);
@@ -84,21 +82,36 @@ public:
 protected:
     void itemChosen(int index) override
     {
-        SlideSound chosen = m_sounds.sound(index);
-        if (index >= m_sounds.otherSound()) {
-            setCurrentIndex(m_sounds.find(*m_shown), false);
-            hidePopup();
-        }
-        if (index > m_sounds.otherSound()) {
-            const bool loops = !m_shown->loops;
+        take(m_sounds.sound(index));
+        hidePopup();
+    }
+    void addFixedItems(KFixedScrollGalleryView *views) override
+    {
+        const SlideSound now = m_shown.value_or(SlideSound());
+        m_other = new SoundItem(views->fixedModel(), text("Other Sound...", "VY_SOUNDEFFECT_OTHER"));
+        m_loop = new SoundItem(views->fixedModel(), text("Loop until next sound", "VY_SOUNDEFFECT_LoopSound"));
+        m_loop->setEnabled(now.kind == SlideSound::Plays || now.kind < 0);
+        if (now.loops)
+            m_loop->setIcon(KApplication::loadIcon(QStringLiteral("check")));
+        views->insertFixedViewItem(0, m_other);
+        views->insertFixedViewItem(1, m_loop);
+    }
+    void onFixedItemClicked(KGalleryModelAbstractItem *item) override
+    {
+        const bool isLoop = item == m_loop, loops = !m_shown->loops;
+        hidePopup();
+        if (isLoop) {
             transitions::change([loops](SlideTransition &own) { own.sound.loops = loops && own.sound.kind == SlideSound::Plays; });
             return;
         }
-        if (index == m_sounds.otherSound()) {
-            chosen = askForSound(window());
-            if (chosen.kind == SlideSound::None)
-                return;
-        }
+        const SlideSound chosen = askForSound(window());
+        if (chosen.kind != SlideSound::None)
+            take(chosen);
+    }
+
+private:
+    void take(const SlideSound &chosen)
+    {
         transitions::change([&chosen](SlideTransition &own) {
             const bool loops = own.sound.loops && chosen.kind == SlideSound::Plays;
             own.sound = chosen;
@@ -107,25 +120,17 @@ protected:
         refresh();
         playChangedTransition();
     }
-
-private:
     void fill()
     {
         m_sounds = SoundListHolder(selection::presentation());
         model()->clear();
-        for (int i = 0; i < m_sounds.count(); ++i)
+        for (int i = 0; i < m_sounds.otherSound(); ++i)
             model()->addElement(new SoundItem(model(), m_sounds.name(i)));
-        const SlideSound now = m_shown.value_or(SlideSound());
-        auto *loop = new SoundItem(model(), text("Loop until next sound", "VY_SOUNDEFFECT_LoopSound"));
-        model()->addElement(loop);
-        loop->setEnabled(now.kind == SlideSound::Plays || now.kind < 0);
-        if (now.loops)
-            loop->setIcon(KApplication::loadIcon(QStringLiteral("check")));
         model()->setDirty(false);
-        setCurrentIndex(m_sounds.find(now), false);
+        setCurrentIndex(m_sounds.find(m_shown.value_or(SlideSound())), false);
     }
 
-    KCommand *m_owner;
+    SoundItem *m_other = nullptr, *m_loop = nullptr; ///< of the open list
     std::optional<SlideSound> m_shown;
     SoundListHolder m_sounds;
 };
@@ -142,7 +147,7 @@ public:
     }
     QWidget *createPocketWidget(QWidget *parent) override
     {
-        auto *box = new KxVynSoundGalleryComboBox(parent, this);
+        auto *box = new KxVynSoundGalleryComboBox(parent);
         connect(this, &KCommand::changed, box, [box] { box->refresh(); });
         box->refresh();
         return new KLabelledControl(this, box, parent);

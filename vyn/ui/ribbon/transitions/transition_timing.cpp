@@ -71,10 +71,10 @@ public:
         : SecondsCommand(host, parent)
     {
         constexpr int LongestMinutes = 60;
-        setSuffix(QStringLiteral("s"));
         setUpperBound(LongestMinutes * 60);
         setStep(1);
     }
+    KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KSecondsPanel(this, parent); }
     QWidget *createPocketWidget(QWidget *parent) override
     {
         QWidget *panel = createSpinboxPanel(parent);
@@ -118,6 +118,7 @@ private:
     void setFollows(bool on)
     {
         transitions::change([on](SlideTransition &own) { own.setAdvancesByItself(on); });
+        playChangedTransition();
     }
     bool m_follows = false;
 };
