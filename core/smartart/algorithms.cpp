@@ -384,6 +384,8 @@ private:
         }
         if (isBack)
             std::reverse(parts.begin(), parts.end());
+        if (!isDown && !box.parameter("secLinDir", "").isEmpty())
+            return columns(parts, box.value("sibSp"));
         Area all;
         double at = 0, first = -1, last = 0;
         for (const Area &part : parts) {
@@ -396,6 +398,24 @@ private:
             at += (isDown ? part.size.height() : part.size.width()) + box.value("sibSp");
         }
         all.middle = (first + last) / 2;
+        return all;
+    }
+
+    /// Two of them, beside a line that comes from above.
+    static Area columns(const std::vector<Area> &parts, double gap)
+    {
+        double left = 0;
+        for (size_t i = 0; i < parts.size(); i += 2)
+            left = std::max(left, parts[i].size.width());
+        Area all;
+        double at = 0, next = 0;
+        for (size_t i = 0; i < parts.size(); ++i) {
+            const QSizeF &size = parts[i].size;
+            at = i % 2 ? at : next;
+            all.add(parts[i], { i % 2 ? left + gap : left - size.width(), at });
+            next = std::max(next, at + size.height() + gap);
+        }
+        all.middle = left + gap / 2;
         return all;
     }
 

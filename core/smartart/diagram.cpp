@@ -614,6 +614,34 @@ void Diagram::setReversed(bool reversed)
     direction->set("val", reversed ? QStringLiteral("rev") : QStringLiteral("norm"));
 }
 
+/// The shapes of the point that know a way to hang.
+template <class Visit>
+static void visitBranches(const std::vector<Element> &shapes, const QString &point, Visit &&visit)
+{
+    for (const Element &shape : shapes) {
+        const Element *properties = shape.child("dgm:prSet");
+        const bool isOwn = properties && properties->attribute("presAssocID") == point;
+        const Element *variables = isOwn ? properties->child("dgm:presLayoutVars") : nullptr;
+        if (const Element *branch = variables ? variables->child("dgm:hierBranch") : nullptr)
+            visit(*branch);
+    }
+}
+
+QString Diagram::branchOf(const QString &pointId) const
+{
+    QString result;
+    visitBranches(model.shapes, pointId, [&](const Element &branch) {
+        const QString value = branch.attribute("val");
+        result = value.isEmpty() || value == QLatin1String("init") ? QStringLiteral("std") : value;
+    });
+    return result;
+}
+
+void Diagram::setBranch(const QString &pointId, const QString &branch)
+{
+    visitBranches(model.shapes, pointId, [&](const Element &own) { const_cast<Element &>(own).set("val", branch); });
+}
+
 void Diagram::reset()
 {
     const auto clear = [](Element &point) {

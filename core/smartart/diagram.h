@@ -47,6 +47,11 @@ public:
     bool isReversed() const;
     void setReversed(bool reversed);
 
+    /// How those below a point of an organisation hang: "std", "hang" (in two columns), "l" or "r". Null where the layout
+    /// doesn't ask.
+    QString branchOf(const QString &pointId) const;
+    void setBranch(const QString &pointId, const QString &branch);
+
     /// Forgets what people did to the looks and places of single shapes.
     void reset();
 

@@ -19,6 +19,9 @@ constexpr int NoType = -2;
 /// The layouts of the six types, from 1.
 constexpr const char *kLayouts[] = { "organisation", "cycle", "hub", "pyramid", "overlap", "target" };
 
+/// The ways in which organisations hang, from 1.
+constexpr QLatin1String kBranches[] = { QLatin1String("std"), QLatin1String("hang"), QLatin1String("l"), QLatin1String("r") };
+
 QString layoutOf(int type)
 {
     return QLatin1String("urn:vyn:diagram:") + QLatin1String(kLayouts[type - 1]);
@@ -269,12 +272,22 @@ HRESULT KVynDiagramNode::get__Diagram(_ZavDiagram **result)
 
 HRESULT KVynDiagramNode::get_Layout(ZavOrgChartLayoutType *result)
 {
-    return result ? *result = zavOrgChartLayoutMixed, S_OK : E_INVALIDARG;
+    if (!result || !group())
+        return result ? E_FAIL : E_INVALIDARG;
+    const auto found = std::find(std::begin(kBranches), std::end(kBranches), Diagram(group()).branchOf(m_id));
+    *result = found == std::end(kBranches) ? zavOrgChartLayoutMixed : ZavOrgChartLayoutType(found - std::begin(kBranches) + 1);
+    return S_OK;
 }
 
-HRESULT KVynDiagramNode::put_Layout(ZavOrgChartLayoutType)
+HRESULT KVynDiagramNode::put_Layout(ZavOrgChartLayoutType value)
 {
-    return E_NOTIMPL; // The layout of the diagram decides.
+    const bool isKnown = value >= 1 && value <= int(std::size(kBranches));
+    return change({ "KDiagramNode", "put_Layout" }, [&](Diagram &diagram) {
+        if (diagram.branchOf(m_id).isNull())
+            return false;
+        diagram.setBranch(m_id, kBranches[isKnown ? value - 1 : 0]);
+        return true;
+    }, value);
 }
 
 // ---- Children ----

@@ -548,11 +548,23 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     const QFileInfo file(path);
     if (!document() || !isFinite({ left, top, width, height }))
         return document() ? E_INVALIDARG : E_FAIL;
+    const bool isLinked = link != zavFalse;
+    if (path.isEmpty() && bstrToQString(className).isEmpty()) { // the one on the clipboard
+        PasteWish wish { PasteObject };
+        wish.object = { isLinked, displayAsIcon != zavFalse, bstrToQString(iconFileName), iconIndex, bstrToQString(iconLabel) };
+        ShapeList added;
+        const HRESULT hr = apiCall(this, document(), { "KShapes", "AddOLEObject" }, [&] {
+            const HRESULT pasted = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), wish, &added);
+            if (!added.isEmpty())
+                setPageRect(added.last(), placeFor({ left, top, width, height }, pageRectOf(added.last()).size()));
+            return pasted;
+        });
+        return FAILED(hr) || !result ? hr : createShape(GetParent(), added.last(), result);
+    }
     // There are no programs here that make empty objects.
     if (path.isEmpty())
         return STG_E_FILENOTFOUND;
     constexpr qint64 Largest = 1 << 30; // the wrapping counts in 32 bits
-    const bool isLinked = link != zavFalse;
     if (!isLinked && file.size() > Largest)
         return E_OUTOFMEMORY;
     const zbase::ByteSourcePtr bytes = file.isFile() ? zbase::fileSource(path) : nullptr;

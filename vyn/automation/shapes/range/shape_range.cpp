@@ -2,6 +2,7 @@
 
 #include "core/base/variant.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/grouping.h"
 #include "core/edit/merge_shapes.h"
 #include "core/edit/shape_tree_control.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -233,11 +234,7 @@ bool KVynShapeRange::IsEditable()
 
 bool KVynShapeRange::CanGroup()
 {
-    const ShapeList all = shapes();
-    return all.size() > 1 && std::none_of(all.begin(), all.end(), [&](const AbstractShape *shape) {
-        return shape->isPlaceholder() || shape->hasTable() || shape->isControlShape() || shape->testLock(LockGroup)
-            || shape->getParent() != all.first()->getParent();
-    });
+    return canGroup(shapes());
 }
 
 HRESULT KVynShapeRange::AddShape(ZavShape *shape)
