@@ -56,6 +56,9 @@ from.Slides.Add(2, vyLayoutTitle).Name = "Second";
 from.Slides.Range([1, 2]).Copy();
 same(to.Slides.Paste(1).Count, 2, "pasted slides");
 same([to.Slides.Count, to.Slides.Item(1).Shapes.Item("Box").Name], "3,Box", "slides with the pasted ones");
+const object = target.Shapes.AddOLEObject(10, 20); // without names it takes what was copied
+same([object.Type, object.Left, object.Top], "7,10,20", "copied slides as an object");
+object.Delete();
 same(to.Designs.Count, 1, "designs: pasted slides take that of their new place");
 from.Slides.Item(1).Cut();
 same(from.Slides.Count, 1, "slides after one was cut");

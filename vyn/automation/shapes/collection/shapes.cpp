@@ -549,7 +549,8 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     if (!document() || !isFinite({ left, top, width, height }))
         return document() ? E_INVALIDARG : E_FAIL;
     const bool isLinked = link != zavFalse;
-    if (path.isEmpty() && bstrToQString(className).isEmpty()) { // the one on the clipboard
+    const bool isNamed = !bstrToQString(fileName).isEmpty();
+    if (!isNamed && bstrToQString(className).isEmpty()) { // the one on the clipboard
         PasteWish wish { PasteObject };
         wish.object = { isLinked, displayAsIcon != zavFalse, bstrToQString(iconFileName), iconIndex, bstrToQString(iconLabel) };
         ShapeList added;
@@ -562,7 +563,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         return FAILED(hr) || !result ? hr : createShape(GetParent(), added.last(), result);
     }
     // There are no programs here that make empty objects.
-    if (path.isEmpty())
+    if (!isNamed)
         return STG_E_FILENOTFOUND;
     constexpr qint64 Largest = 1 << 30; // the wrapping counts in 32 bits
     if (!isLinked && file.size() > Largest)
