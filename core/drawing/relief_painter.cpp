@@ -7,6 +7,7 @@
 
 #include <QPainter>
 
+#include <algorithm>
 #include <cmath>
 
 namespace drawing {
@@ -15,8 +16,6 @@ namespace {
 
 constexpr double EmuPerTwip = 635;
 constexpr double Half = 0.70710678;
-/// Sides are painted as copies of the outline, at most this many.
-constexpr double MostSteps = 120;
 
 /// Where the light comes from on the screen, in the order of LightRigDirection.
 constexpr struct {
@@ -111,34 +110,64 @@ void paintBevel(QPainter *painter, const PathItemList &items, const Shape3D &sha
     painter->drawImage(place, image);
 }
 
-QPointF depthOffset(const Shape3D &shape, const Scene3D &scene)
+static double depthOf(const Shape3D &shape)
 {
-    if (shape.isNull() || scene.isNull() || shape.extrusionHeight() <= 0)
-        return {};
-    return depthDirection(scene) * (shape.extrusionHeight() / EmuPerTwip);
+    return shape.isNull() ? 0 : std::max(shape.extrusionHeight() / EmuPerTwip, 0.0);
+}
+
+QTransform backTransform(const Shape3D &shape, const Scene3D &scene, const QRectF &box)
+{
+    return depthTransform(scene, box, depthOf(shape));
+}
+
+/// What an outline covers on its way to the back: each of its edges a flat piece.
+static void addSides(QPainterPath &sides, QPolygonF front, const QTransform &back)
+{
+    if (!front.isClosed())
+        front.append(front.first());
+    const QPolygonF behind = back.map(front);
+    for (int i = 1; i < front.size(); ++i) {
+        QPolygonF side(QVector<QPointF> { front[i - 1], front[i], behind[i], behind[i - 1], front[i - 1] });
+        const QPointF one = side[2] - side[0], other = side[3] - side[1];
+        // All turn the same way, or they would cancel each other.
+        if (one.x() * other.y() < one.y() * other.x())
+            std::reverse(side.begin(), side.end());
+        sides.addPolygon(side);
+    }
 }
 
 void paintDepth(QPainter *painter, const PathItemList &items, const QRectF &box, const FillFetcher &fill,
     const Shape3D &shape, const Scene3D &scene)
 {
-    const QPointF back = depthOffset(shape, scene);
-    const double pixels = std::hypot(back.x(), back.y()) * deviceScale(painter);
+    const QPointF way = backTransform(shape, scene, box).map(box.center()) - box.center();
+    const double scale = deviceScale(painter), pixels = std::hypot(way.x(), way.y()) * scale;
     if (!(pixels > 0.5))
         return;
     const QColor own = fill.resolve(shape.extrusionColor());
-    const QColor side = own.isValid() ? own : shaded(fill.fillColor(), PathFillDarken);
-    if (!side.isValid())
+    QColor color = own.isValid() ? own : shaded(fill.fillColor(), PathFillDarken);
+    if (!color.isValid() || color.alpha() == 0)
         return;
+    color.setAlpha(255); // the pieces overlap
     const QTransform camera = cameraTransform(scene, box), now = painter->transform();
-    const int steps = int(std::ceil(qMin(pixels, MostSteps)));
-    for (int i = steps; i > 0; --i) {
-        const QPointF offset = back * i / steps;
-        painter->setTransform(camera * QTransform::fromTranslate(offset.x(), offset.y()) * now);
+    const QTransform toPixels = QTransform::fromScale(scale, scale), fromPixels = QTransform::fromScale(1 / scale, 1 / scale);
+    QPainterPath sides;
+    sides.setFillRule(Qt::WindingFill);
+    // The last ones overlap, so that no seams shine through.
+    for (const double part : { 1.0, std::max(1 - 1 / pixels, 0.0), std::min(1 / pixels, 1.0) }) {
+        painter->setTransform(camera * depthTransform(scene, box, depthOf(shape), part) * now);
         for (const PainterPathItem &item : items) {
             if (item.fill && item.extrusionOk)
-                painter->fillPath(item.path, side);
+                painter->fillPath(item.path, color);
         }
     }
+    for (const PainterPathItem &item : items) {
+        if (!item.fill || !item.extrusionOk)
+            continue;
+        for (const QPolygonF &outline : item.path.toSubpathPolygons(camera * toPixels))
+            addSides(sides, outline, fromPixels * backTransform(shape, scene, box) * toPixels);
+    }
+    painter->setTransform(fromPixels * now);
+    painter->fillPath(sides, color);
     painter->setTransform(now);
 }
 
