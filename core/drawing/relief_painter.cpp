@@ -5,10 +5,12 @@
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
 
+#include <QLineF>
 #include <QPainter>
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace drawing {
 
@@ -120,20 +122,53 @@ QTransform backTransform(const Shape3D &shape, const Scene3D &scene, const QRect
     return depthTransform(scene, box, depthOf(shape));
 }
 
-/// What an outline covers on its way to the back: each of its edges a flat piece.
-static void addSides(QPainterPath &sides, QPolygonF front, const QTransform &back)
+namespace {
+
+struct Side {
+    QPolygonF area;
+    double nearness; ///< to the viewer
+    double light; ///< from -1, in shade, to 1
+};
+
+/// The flat pieces between an outline and the back, as far as the viewer sees them.
+void addSides(std::vector<Side> &sides, const QPainterPath &shape, QPolygonF front, const QTransform &back, const QPointF &light)
 {
     if (!front.isClosed())
         front.append(front.first());
+    if (front.size() < 4)
+        return; // a line has no sides
     const QPolygonF behind = back.map(front);
+    const auto lengthOf = [&](int i) { return QLineF(front[i - 1], front[i]).length(); };
+    int longest = 1;
+    for (int i = 2; i < front.size(); ++i)
+        longest = lengthOf(i) > lengthOf(longest) ? i : longest;
+    // The shape lies on the same side of all edges: the longest tells it best.
+    const QLineF beside = QLineF(front[longest - 1], front[longest]).normalVector().unitVector();
+    const QPointF inside = (front[longest - 1] + front[longest]) / 2 + (beside.p2() - beside.p1()) * 0.3;
+    const double outwards = shape.contains(inside) ? -1 : 1;
     for (int i = 1; i < front.size(); ++i) {
-        QPolygonF side(QVector<QPointF> { front[i - 1], front[i], behind[i], behind[i - 1], front[i - 1] });
-        const QPointF one = side[2] - side[0], other = side[3] - side[1];
-        // All turn the same way, or they would cancel each other.
-        if (one.x() * other.y() < one.y() * other.x())
-            std::reverse(side.begin(), side.end());
-        sides.addPolygon(side);
+        const QPointF edge = front[i] - front[i - 1], middle = (front[i] + front[i - 1]) / 2;
+        const double length = std::hypot(edge.x(), edge.y());
+        if (length < 1e-3)
+            continue;
+        const QPointF along = edge / length, left(along.y(), -along.x());
+        const QPointF normal = left * outwards, way = (behind[i] + behind[i - 1]) / 2 - middle;
+        if (QPointF::dotProduct(normal, way) <= 0)
+            continue;
+        // A little longer than it is, so that no seams shine through.
+        const QPointF more = along * 0.5;
+        sides.push_back({ QPolygonF(QVector<QPointF> { front[i - 1] - more, front[i] + more, behind[i] + more, behind[i - 1] - more }),
+            QPointF::dotProduct(middle, way) / std::hypot(way.x(), way.y()), QPointF::dotProduct(normal, light) });
     }
+}
+
+QColor lit(const QColor &color, double light)
+{
+    constexpr double Strongest = 0.4, Shine = 24; // what lets even black sides differ
+    const auto seen = [=](int own) { return qBound(0, int(own * (1 + light * Strongest) + std::max(light, 0.0) * Shine), 255); };
+    return { seen(color.red()), seen(color.green()), seen(color.blue()) };
+}
+
 }
 
 void paintDepth(QPainter *painter, const PathItemList &items, const QRectF &box, const FillFetcher &fill,
@@ -150,9 +185,7 @@ void paintDepth(QPainter *painter, const PathItemList &items, const QRectF &box,
     color.setAlpha(255); // the pieces overlap
     const QTransform camera = cameraTransform(scene, box), now = painter->transform();
     const QTransform toPixels = QTransform::fromScale(scale, scale), fromPixels = QTransform::fromScale(1 / scale, 1 / scale);
-    QPainterPath sides;
-    sides.setFillRule(Qt::WindingFill);
-    // The last ones overlap, so that no seams shine through.
+    // Back and front lie under the sides, so that no seams shine through.
     for (const double part : { 1.0, std::max(1 - 1 / pixels, 0.0), std::min(1 / pixels, 1.0) }) {
         painter->setTransform(camera * depthTransform(scene, box, depthOf(shape), part) * now);
         for (const PainterPathItem &item : items) {
@@ -160,14 +193,24 @@ void paintDepth(QPainter *painter, const PathItemList &items, const QRectF &box,
                 painter->fillPath(item.path, color);
         }
     }
+    std::vector<Side> sides;
+    const QPointF light = lightOf(scene);
     for (const PainterPathItem &item : items) {
         if (!item.fill || !item.extrusionOk)
             continue;
-        for (const QPolygonF &outline : item.path.toSubpathPolygons(camera * toPixels))
-            addSides(sides, outline, fromPixels * backTransform(shape, scene, box) * toPixels);
+        const QPainterPath front = (camera * toPixels).map(item.path);
+        for (const QPolygonF &outline : front.toSubpathPolygons())
+            addSides(sides, front, outline, fromPixels * backTransform(shape, scene, box) * toPixels, light);
     }
+    std::sort(sides.begin(), sides.end(), [](const Side &a, const Side &b) { return a.nearness < b.nearness; });
+    painter->save();
     painter->setTransform(fromPixels * now);
-    painter->fillPath(sides, color);
+    painter->setPen(Qt::NoPen);
+    for (const Side &side : sides) {
+        painter->setBrush(lit(color, side.light));
+        painter->drawPolygon(side.area);
+    }
+    painter->restore();
     painter->setTransform(now);
 }
 
