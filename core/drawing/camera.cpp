@@ -61,12 +61,9 @@ QPointF obliqueDirection(PrsetCameraType type)
     return QPointF(x, y) * 0.5;
 }
 
-}
-
+/// Where on the screen a point goes that moves away from the viewer by one unit.
 QPointF depthDirection(const Scene3D &scene)
 {
-    if (scene.isNull())
-        return {};
     const QPointF oblique = obliqueDirection(scene.cameraType());
     if (!oblique.isNull())
         return oblique;
@@ -74,6 +71,25 @@ QPointF depthDirection(const Scene3D &scene)
     const double lat = radians(camera.latitude), lon = radians(camera.longitude), rev = radians(camera.revolution);
     const double x = std::sin(lon), up = std::sin(lat) * std::cos(lon);
     return { x * std::cos(rev) - up * std::sin(rev), -(x * std::sin(rev) + up * std::cos(rev)) };
+}
+
+}
+
+QTransform depthTransform(const Scene3D &scene, const QRectF &box, double depth, double part)
+{
+    if (scene.isNull())
+        return {};
+    const QPointF aside = obliqueDirection(scene.cameraType());
+    const bool shrinks = QByteArray(cameraNames()[qBound(0, int(scene.cameraType()), int(CameraCount) - 1)]).startsWith("legacyPersp");
+    if (shrinks && !aside.isNull()) {
+        // Towards a point beside the shape, so that even endless depth ends on the slide.
+        constexpr double EyeDistance = 14173, PointDistance = 5468; // twips
+        const QPointF end = box.center() + aside * 2 * PointDistance;
+        const double scale = 1 - part * depth / (EyeDistance + depth);
+        return QTransform::fromTranslate(-end.x(), -end.y()) * QTransform::fromScale(scale, scale) * QTransform::fromTranslate(end.x(), end.y());
+    }
+    const QPointF way = depthDirection(scene) * depth * part;
+    return QTransform::fromTranslate(way.x(), way.y());
 }
 
 QTransform cameraTransform(const Scene3D &scene, const QRectF &box)

@@ -5,9 +5,12 @@
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
 
+#include <QLineF>
 #include <QPainter>
 
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace drawing {
 
@@ -15,8 +18,6 @@ namespace {
 
 constexpr double EmuPerTwip = 635;
 constexpr double Half = 0.70710678;
-/// Sides are painted as copies of the outline, at most this many.
-constexpr double MostSteps = 120;
 
 /// Where the light comes from on the screen, in the order of LightRigDirection.
 constexpr struct {
@@ -111,34 +112,105 @@ void paintBevel(QPainter *painter, const PathItemList &items, const Shape3D &sha
     painter->drawImage(place, image);
 }
 
-QPointF depthOffset(const Shape3D &shape, const Scene3D &scene)
+static double depthOf(const Shape3D &shape)
 {
-    if (shape.isNull() || scene.isNull() || shape.extrusionHeight() <= 0)
-        return {};
-    return depthDirection(scene) * (shape.extrusionHeight() / EmuPerTwip);
+    return shape.isNull() ? 0 : std::max(shape.extrusionHeight() / EmuPerTwip, 0.0);
+}
+
+QTransform backTransform(const Shape3D &shape, const Scene3D &scene, const QRectF &box)
+{
+    return depthTransform(scene, box, depthOf(shape));
+}
+
+namespace {
+
+struct Side {
+    QPolygonF area;
+    double nearness; ///< to the viewer
+    double light; ///< from -1, in shade, to 1
+};
+
+/// The flat pieces between an outline and the back, as far as the viewer sees them.
+void addSides(std::vector<Side> &sides, const QPainterPath &shape, QPolygonF front, const QTransform &back, const QPointF &light)
+{
+    if (!front.isClosed())
+        front.append(front.first());
+    if (front.size() < 4)
+        return; // a line has no sides
+    const QPolygonF behind = back.map(front);
+    const auto lengthOf = [&](int i) { return QLineF(front[i - 1], front[i]).length(); };
+    int longest = 1;
+    for (int i = 2; i < front.size(); ++i)
+        longest = lengthOf(i) > lengthOf(longest) ? i : longest;
+    // The shape lies on the same side of all edges: the longest tells it best.
+    const QLineF beside = QLineF(front[longest - 1], front[longest]).normalVector().unitVector();
+    const QPointF inside = (front[longest - 1] + front[longest]) / 2 + (beside.p2() - beside.p1()) * 0.3;
+    const double outwards = shape.contains(inside) ? -1 : 1;
+    for (int i = 1; i < front.size(); ++i) {
+        const QPointF edge = front[i] - front[i - 1], middle = (front[i] + front[i - 1]) / 2;
+        const double length = std::hypot(edge.x(), edge.y());
+        if (length < 1e-3)
+            continue;
+        const QPointF along = edge / length, left(along.y(), -along.x());
+        const QPointF normal = left * outwards, way = (behind[i] + behind[i - 1]) / 2 - middle;
+        if (QPointF::dotProduct(normal, way) <= 0)
+            continue;
+        // A little longer than it is, so that no seams shine through.
+        const QPointF more = along * 0.5;
+        sides.push_back({ QPolygonF(QVector<QPointF> { front[i - 1] - more, front[i] + more, behind[i] + more, behind[i - 1] - more }),
+            QPointF::dotProduct(middle, way) / std::hypot(way.x(), way.y()), QPointF::dotProduct(normal, light) });
+    }
+}
+
+QColor lit(const QColor &color, double light)
+{
+    constexpr double Strongest = 0.4, Shine = 24; // what lets even black sides differ
+    const auto seen = [=](int own) { return qBound(0, int(own * (1 + light * Strongest) + std::max(light, 0.0) * Shine), 255); };
+    return { seen(color.red()), seen(color.green()), seen(color.blue()) };
+}
+
 }
 
 void paintDepth(QPainter *painter, const PathItemList &items, const QRectF &box, const FillFetcher &fill,
     const Shape3D &shape, const Scene3D &scene)
 {
-    const QPointF back = depthOffset(shape, scene);
-    const double pixels = std::hypot(back.x(), back.y()) * deviceScale(painter);
+    const QPointF way = backTransform(shape, scene, box).map(box.center()) - box.center();
+    const double scale = deviceScale(painter), pixels = std::hypot(way.x(), way.y()) * scale;
     if (!(pixels > 0.5))
         return;
     const QColor own = fill.resolve(shape.extrusionColor());
-    const QColor side = own.isValid() ? own : shaded(fill.fillColor(), PathFillDarken);
-    if (!side.isValid())
+    QColor color = own.isValid() ? own : shaded(fill.fillColor(), PathFillDarken);
+    if (!color.isValid() || color.alpha() == 0)
         return;
+    color.setAlpha(255); // the pieces overlap
     const QTransform camera = cameraTransform(scene, box), now = painter->transform();
-    const int steps = int(std::ceil(qMin(pixels, MostSteps)));
-    for (int i = steps; i > 0; --i) {
-        const QPointF offset = back * i / steps;
-        painter->setTransform(camera * QTransform::fromTranslate(offset.x(), offset.y()) * now);
+    const QTransform toPixels = QTransform::fromScale(scale, scale), fromPixels = QTransform::fromScale(1 / scale, 1 / scale);
+    // Back and front lie under the sides, so that no seams shine through.
+    for (const double part : { 1.0, std::max(1 - 1 / pixels, 0.0), std::min(1 / pixels, 1.0) }) {
+        painter->setTransform(camera * depthTransform(scene, box, depthOf(shape), part) * now);
         for (const PainterPathItem &item : items) {
             if (item.fill && item.extrusionOk)
-                painter->fillPath(item.path, side);
+                painter->fillPath(item.path, color);
         }
     }
+    std::vector<Side> sides;
+    const QPointF light = lightOf(scene);
+    for (const PainterPathItem &item : items) {
+        if (!item.fill || !item.extrusionOk)
+            continue;
+        const QPainterPath front = (camera * toPixels).map(item.path);
+        for (const QPolygonF &outline : front.toSubpathPolygons())
+            addSides(sides, front, outline, fromPixels * backTransform(shape, scene, box) * toPixels, light);
+    }
+    std::sort(sides.begin(), sides.end(), [](const Side &a, const Side &b) { return a.nearness < b.nearness; });
+    painter->save();
+    painter->setTransform(fromPixels * now);
+    painter->setPen(Qt::NoPen);
+    for (const Side &side : sides) {
+        painter->setBrush(lit(color, side.light));
+        painter->drawPolygon(side.area);
+    }
+    painter->restore();
     painter->setTransform(now);
 }
 

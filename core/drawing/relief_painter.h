@@ -16,6 +16,6 @@ void paintDepth(QPainter *painter, const PathItemList &items, const QRectF &box,
     const Shape3D &shape, const Scene3D &scene);
 
 /// Where the sides end, for bounds: from the front to the back of the shape as the camera sees it.
-QPointF depthOffset(const Shape3D &shape, const Scene3D &scene);
+QTransform backTransform(const Shape3D &shape, const Scene3D &scene, const QRectF &box);
 
 }

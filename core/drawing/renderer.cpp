@@ -550,8 +550,10 @@ QRectF SingleVisualRenderer::getBoundary(int stage, bool withEffects)
     }
     for (const auto &layer : layers())
         bounds = layer->adjustClipBound(bounds);
-    const QRectF front = placementWithCamera(*m_model).mapRect(bounds);
-    return front | front.translated(depthOffset(m_model->shape3DProps(), m_model->scene3D()));
+    const QRectF front = placementWithCamera(*m_model).mapRect(bounds), box = m_model->rect();
+    const Scene3D scene = m_model->scene3D();
+    const QTransform back = backTransform(m_model->shape3DProps(), scene, box);
+    return back.isIdentity() ? front : front | (cameraTransform(scene, box) * back * m_model->placement()).mapRect(bounds);
 }
 
 void drawPathItems(QPainter *painter, const PathItemList &items, const FillFetcher &fill, const FillArea &area,

@@ -31,15 +31,19 @@ QTransform placeOf(const Transform2D &t)
 
 }
 
+bool canGroup(const QList<AbstractShape *> &shapes)
+{
+    return shapes.size() > 1 && std::none_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) {
+        return shape->getParent() != shapes.first()->getParent() || shape->testLock(LockGroup) || shape->isBackground()
+            || shape->hasTable() || shape->isPlaceholder() || shape->isControlShape();
+    });
+}
+
 GroupShape *groupShapes(ShapeTree *tree, QList<AbstractShape *> shapes)
 {
-    if (shapes.size() < 2)
+    if (!canGroup(shapes))
         return nullptr;
     AbstractModel *parent = shapes.first()->getParent();
-    for (const AbstractShape *shape : qAsConst(shapes)) {
-        if (shape->getParent() != parent || shape->testLock(LockGroup) || shape->isBackground())
-            return nullptr;
-    }
     std::sort(shapes.begin(), shapes.end(),
         [](const AbstractShape *a, const AbstractShape *b) { return a->getIndex() < b->getIndex(); });
 

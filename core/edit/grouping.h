@@ -7,6 +7,8 @@ class AbstractShape;
 class GroupShape;
 class ShapeTree;
 
+/// Several with a common parent. Tables, placeholders and controls stay by themselves: other programs know no groups with them.
+bool canGroup(const QList<AbstractShape *> &shapes);
 /// Puts shapes with a common parent into a new group, which takes the place of the topmost one. Borrowed; null when
 /// they can't be grouped. The caller's transaction takes it up.
 GroupShape *groupShapes(ShapeTree *tree, QList<AbstractShape *> shapes);

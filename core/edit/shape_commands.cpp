@@ -6,6 +6,7 @@
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/svg.h"
 #include "core/edit/format_painter.h"
+#include "core/edit/grouping.h"
 #include "core/edit/merge_shapes.h"
 #include "core/edit/shape_edit.h"
 #include "core/edit/shape_mode.h"
@@ -530,9 +531,7 @@ private:
         const auto isPicture = [](AbstractShape *s) { return s->isPicture(); };
         switch (id) {
         case CmdGroup:
-            return count > 1 && target.all([&](AbstractShape *s) {
-                return !s->testLock(LockGroup) && s->getParent() == target.shapes.first()->getParent();
-            });
+            return canGroup(target.shapes);
         case CmdUnGroup:
             return target.any(isGroup);
         case CmdBringToFront:

@@ -24,7 +24,8 @@ public:
         const Fill fill = m_font->GetTextFill();
         return fill.isNull() ? Fill(Color(Color::Text1)) : fill;
     }
-    HRESULT setFill(const Fill &fill) override { return m_font->SetTextFill(fill); }
+    /// Letters don't show the page's background.
+    HRESULT setFill(const Fill &fill) override { return fill.type() == FillBackground ? E_INVALIDARG : m_font->SetTextFill(fill); }
     HRESULT showFill(bool show) override
     {
         if (!show)

@@ -78,11 +78,7 @@ static bool isOnMaster(const AbstractShape *shape)
 
 AbstractShape *groupOf(const ShapeList &shapes)
 {
-    const bool isPlaceholder = std::any_of(
-        shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->isPlaceholder(); });
-    if (shapes.isEmpty() || isPlaceholder)
-        return nullptr;
-    GroupShape *group = groupShapes(shapes.first()->shapeTree(), shapes);
+    GroupShape *group = shapes.isEmpty() ? nullptr : groupShapes(shapes.first()->shapeTree(), shapes);
     if (group && isOnMaster(group))
         group->setUserDrawn(true);
     return group;

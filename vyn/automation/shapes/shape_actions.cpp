@@ -124,6 +124,8 @@ HRESULT setSide(AbstractShape *shape, ShapeSide side, float value)
 
 HRESULT scaleSide(AbstractShape *shape, ShapeSide side, float factor, bool ofOriginal, ZavScaleFrom from)
 {
+    if (from == zavScaleFromMiddle && factor < 0)
+        factor = 0; // both sides meet there
     if (!(factor >= 0) || !std::isfinite(factor) || from < zavScaleFromTopLeft || from > zavScaleFromBottomRight)
         return E_INVALIDARG;
     if (ofOriginal && !hasPicture(shape) && !shape->hasSvg())

@@ -416,7 +416,10 @@ MEMBER(HRESULT)::get_PictureFormat(ZavPictureFormat **result)
 
 MEMBER(HRESULT)::get_TextEffect(ZavTextEffectFormat **result)
 {
-    return createTextEffectFormat(this, range(), result);
+    // Titles, freeforms and groups have words, too, but these are no decoration.
+    const ZavShapeType type = !IsRange && single() ? typeInPresentation(single()) : zavAutoShape;
+    const bool isDecorative = type == zavAutoShape || type == zavTextEffect || type == zavTextBox;
+    return isDecorative ? createTextEffectFormat(this, range(), result) : E_FAIL;
 }
 
 MEMBER(HRESULT)::get_Callout(ZavCalloutFormat **)
@@ -603,6 +606,8 @@ MEMBER(HRESULT)::Select(VARIANT replace)
 
 MEMBER(HRESULT)::Delete()
 {
+    if (IsRange && shapes().isEmpty())
+        return S_OK;
     const HRESULT hr = changeEach("Delete", deleteShape);
     if (IsRange && SUCCEEDED(hr))
         m_range->Reset();

@@ -46,5 +46,8 @@ AbstractShape *makeTable(KDynamicShapeFactory &factory, int rows, int columns, c
     const objtable::TableStylePtr style = objtable::table_styles::at(index);
     table->setStyle(style ? style->id : QByteArray(objtable::table_styles::Default));
     table->initialize(rows, columns, frame->extents().toSize());
+    // Empty cells are as high as a line of their text, as they are when the file is opened again.
+    for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
+        text->ensureTextStream();
     return frame;
 }

@@ -23,6 +23,12 @@
 using namespace drawing;
 using namespace drawing::smartart;
 
+struct ChosenPoints {
+    QStringList ids;
+    bool haveBranches = false; ///< as members of organisations do
+};
+static const ChosenPoints &chosenPoints();
+
 namespace {
 
 diagrams::Windows s_windows;
@@ -74,6 +80,44 @@ class EditCommand final : public KCommandPresentation {
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         item->setEnabled(diagrams::canChange() && (!editOf(id).needsPoint || !diagrams::points().isEmpty()));
+        return S_OK;
+    }
+};
+
+/// How those below the chosen point of an organisation hang.
+class BranchCommand final : public KCommandPresentation {
+    static const char *branchOf(ULONG id)
+    {
+        switch (id & 0xFFFF) {
+        case CmdSmartArtBothLayout:
+            return "hang";
+        case CmdSmartArtLeftHangLayout:
+            return "l";
+        case CmdSmartArtRightHangLayout:
+            return "r";
+        default:
+            return "std";
+        }
+    }
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        static const NamedText name { "zav_drawing", "Branch Layout", "DG_DIAGRAM_BRANCH" };
+        const QStringList points = diagrams::points();
+        return diagrams::change(name, [&](Diagram &diagram) {
+            bool isChanged = false;
+            for (const QString &point : points) {
+                const QString before = diagram.branch(point);
+                if (before.isNull() || before == QLatin1String(branchOf(id)))
+                    continue;
+                diagram.setBranch(point, QLatin1String(branchOf(id)));
+                isChanged = true;
+            }
+            return isChanged ? QStringLiteral("") : QString();
+        });
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(diagrams::canChange() && chosenPoints().haveBranches);
         return S_OK;
     }
 };
@@ -221,28 +265,35 @@ bool diagrams::canChange()
     return active() && !isActiveDocumentReadOnly();
 }
 
-QStringList diagrams::points()
+static const ChosenPoints &chosenPoints()
 {
-    GroupShape *group = active();
+    GroupShape *group = diagrams::active();
     const QList<AbstractShape *> shapes = selection::shapes();
+    static const ChosenPoints none;
     if (!group || shapes.contains(group))
-        return {};
+        return none;
     // Buttons ask all the time, and reading a diagram takes a while.
     static QList<AbstractShape *> known;
     static zav::RawParts knownParts;
-    static QStringList points;
+    static ChosenPoints chosen;
     if (known == shapes && knownParts == group->rawParts())
-        return points;
+        return chosen;
     known = shapes;
     knownParts = group->rawParts();
-    points.clear();
+    chosen = {};
     const Diagram diagram(group);
     for (const AbstractShape *shape : shapes) {
         const QString point = diagram.pointOf(shape);
-        if (!point.isEmpty() && !points.contains(point))
-            points.append(point);
+        if (!point.isEmpty() && !chosen.ids.contains(point))
+            chosen.ids.append(point);
+        chosen.haveBranches |= !diagram.branch(point).isNull();
     }
-    return points;
+    return chosen;
+}
+
+QStringList diagrams::points()
+{
+    return chosenPoints().ids;
 }
 
 HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &edit)
@@ -310,5 +361,8 @@ CommandRows diagramCommands()
         rows.push_back({ Document, own.id, { StateEnabled }, &edit });
     for (const ULONG id : { CmdSmartArtShowTextWin, CmdSmartArtRToLLayout, CmdSmartArtChangeLayout })
         rows.push_back({ Document, id, { StateEnabled }, &other });
+    static BranchCommand branch;
+    for (const ULONG id : { CmdSmartArtStandardLayout, CmdSmartArtBothLayout, CmdSmartArtLeftHangLayout, CmdSmartArtRightHangLayout })
+        rows.push_back({ Document, id, { StateEnabled }, &branch });
     return rows;
 }

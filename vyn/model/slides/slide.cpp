@@ -154,11 +154,17 @@ HRESULT KSlide::getLayoutType(int *out)
 
 VynIndividualShape *KSlide::addPlaceholder(PlaceholderType type, bool)
 {
-    ISlideBase *layout = getFollowedSlide();
-    std::vector<VynIndividualShape *> offered, own;
-    if (layout)
-        layout->getPlaceholderShapes(offered, type);
-    getPlaceholderShapes(own, type);
+    // Those for any content state no type; scripts know them as texts or objects.
+    const auto placeholdersOf = [type](ISlideBase *page) {
+        std::vector<VynIndividualShape *> all = page ? slidePlaceholders(page) : std::vector<VynIndividualShape *>();
+        const auto isOther = [type](const VynIndividualShape *shape) {
+            return shape->placeholder()->hasType() ? shape->placeholderType() != type : type != PlaceholderObject && type != PlaceholderBody;
+        };
+        all.erase(std::remove_if(all.begin(), all.end(), isOther), all.end());
+        return all;
+    };
+    std::vector<VynIndividualShape *> offered = placeholdersOf(getFollowedSlide());
+    const std::vector<VynIndividualShape *> own = placeholdersOf(this);
     if (own.size() >= offered.size())
         return nullptr;
     const auto index = [](const VynIndividualShape *shape) { return shape->placeholderValue().index(); };
@@ -168,9 +174,10 @@ VynIndividualShape *KSlide::addPlaceholder(PlaceholderType type, bool)
     });
     VynIndividualShape *shape = getShapeTree()->createShapeForPlaceholder(0, -1);
     Placeholder value;
-    value.setType(type);
     if (missing != offered.end())
-        value.setIndex(index(*missing));
+        value.copyFrom((*missing)->placeholder());
+    else
+        value.setType(type);
     shape->setPlaceholderValue(value);
     return shape;
 }

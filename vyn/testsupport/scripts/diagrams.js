@@ -95,6 +95,21 @@ for (const layout of Application.SmartArtLayouts) {
     if (!/opposites|matrix|hub|crossroads/.test(layout.Id)) // have room for a few points only
         same(words(shape).replace(/\r/g, " ").split(" ").sort(), "a,b,c,d", "words in " + layout.Name);
 }
+
+// Those below a member of an organisation hang as its branch says: side by side, in two columns, left or right of the line
+art.SetLayout(look("organisation"));
+for (const name of ["y", "x"])
+    node("b").AddNode().Text = name;
+const sides = () => ["b", "x", "y"].map(name => Math.sign(Math.round(node(name).Shape.Left - node("a").Shape.Left))).join(" ");
+for (const [branch, expected] of [[2, "-1 1 -1"], [3, "-1 -1 -1"], [4, "1 1 1"], [1, "-1 0 1"]]) {
+    old("a").Layout = branch;
+    same([old("a").Layout, old("b").Layout, sides()], [branch, 1, expected], "branch " + branch);
+}
+art.Reverse = true;
+same(sides(), "1 0 -1", "organisation from the right");
+for (let i = 0; i < 9; ++i)
+    deck.Undo();
+same(outline(art), start, "organisation without its branch");
 art.SetLayout(look("steps"));
 const places = () => [...shape.GroupItems].filter(item => item.TextFrame.HasText).sort((a, b) => a.Left - b.Left).map(item => item.TextFrame.TextRange.Text[0]).join("");
 same(places(), "acd", "order from the left");

@@ -103,6 +103,12 @@ shapes.Title.Delete();
 same(shapes.Title, null, "missing title");
 shapes.AddTitle().TextFrame.TextRange.Text = "Back";
 fails(() => shapes.AddTitle());
+shapes.Placeholders(1).PlaceholderFormat.Type === 1 ? shapes.Placeholders(2).Delete() : shapes.Placeholders(1).Delete();
+shapes.AddPlaceholder(2);
+same(shapes.Placeholders.Count, 2, "placeholders with the one for any content back");
+fails(() => shapes.AddPlaceholder(2));
+fails(() => shapes.Range([shapes.AddTable(2, 2).Name, "ball"]).Group());
+deck.Undo();
 shapes.AddLabel(1, 60, 300, 100, 50).TextFrame.TextRange.Text = "A label that doesn't wrap";
 
 // Ranges change all and answer what is common
@@ -116,6 +122,9 @@ same([some.Line.Weight, some.Line.DashStyle, some.Line.ForeColor.RGB, some.Line.
 ball.PickUp();
 drawn.Apply();
 same(drawn.Fill.GradientStops.Count, 3, "picked up format");
+arrow.Shadow.Visible = false;
+some.Shadow.Visible = -3;
+same([ball.Shadow.Visible, arrow.Shadow.Visible], "-1,-1", "shadows switched on for all");
 some.Align(0, false);
 same(ball.Left, arrow.Left, "aligned shapes");
 
@@ -142,6 +151,7 @@ title.ShapeStyle = 5;
 same([title.ShapeStyle, words() === plainWords], "5,true", "style of a title on its master");
 const gone = page.Shapes.Range(["arrow", "ball"]);
 gone.Delete();
+gone.Delete(); // nothing is left to do
 same(gone.Count, 0, "range of deleted shapes");
 again.Close();
 print("shapes written, undone, saved and found again");

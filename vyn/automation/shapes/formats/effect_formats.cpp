@@ -115,8 +115,22 @@ EFFECT(KVynShadowFormat, Style, ZavShadowStyle, value == 0 || value == zavShadow
     value ? changeShadow(e, [=](Shadow &s) { s.kind = value == zavShadowInner ? Shadow::Inner : Shadow::Outer; }) : Shadow::remove(e))
 SHADOW(RotateWithShape, ZavTriState, value != zavTriStateMixed, triState(s.rotateWithShape),
     s.rotateWithShape = wantedState(value, s.rotateWithShape))
-EFFECT(KVynShadowFormat, Visible, ZavTriState, true, triState(Shadow(e).kind != Shadow::None),
-    wantedState(value, Shadow(e).kind != Shadow::None) ? Shadow(e).store(e) : Shadow::remove(e))
+
+HRESULT KVynShadowFormat::get_Visible(ZavTriState *result)
+{
+    return read<EffectList>(result, [](const EffectList &e) { return triState(Shadow(e).kind != Shadow::None); });
+}
+
+HRESULT KVynShadowFormat::put_Visible(ZavTriState value)
+{
+    // One switch for all: where some have a shadow, the others get one, too.
+    ZavTriState now = zavFalse;
+    const bool areSeen = get_Visible(&now) == S_OK && now == zavTrue;
+    return change<EffectList>("put_Visible", [=](EffectList &e) {
+        const bool isSeen = Shadow(e).kind != Shadow::None;
+        (value == zavTriStateToggle ? !areSeen : wantedState(value, isSeen)) ? Shadow(e).store(e) : Shadow::remove(e);
+    }, value);
+}
 
 HRESULT KVynShadowFormat::get_Type(ZavShadowType *result)
 {

@@ -262,12 +262,14 @@ HRESULT KVynFillFormat::get_PresetTexture(ZavPresetTexture *result)
 
 HRESULT KVynFillFormat::get_TextureType(int32_t *result)
 {
-    constexpr int BuiltIn = 1, FromUser = 2;
+    constexpr int None = -2, BuiltIn = 1, FromUser = 2;
     ZavPresetTexture texture {};
     const HRESULT hr = result ? get_PresetTexture(&texture) : E_INVALIDARG;
-    if (SUCCEEDED(hr))
-        *result = texture == zavPresetTextureMixed ? FromUser : BuiltIn;
-    return hr;
+    if (FAILED(hr))
+        return hr;
+    BlipAtomPtr picture;
+    *result = texture != zavPresetTextureMixed ? BuiltIn : SUCCEEDED(GetBlipAtom(picture.put())) ? FromUser : None;
+    return S_OK;
 }
 
 // ---- Colours ----

@@ -4,6 +4,7 @@
 #include "core/drawing/format_imp.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/grouping.h"
 #include "core/edit/merge_shapes.h"
 #include "core/edit/shape_tree_control.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -236,11 +237,7 @@ bool KVynShapeRange::IsEditable()
 
 bool KVynShapeRange::CanGroup()
 {
-    const ShapeList all = shapes();
-    return all.size() > 1 && std::none_of(all.begin(), all.end(), [&](const AbstractShape *shape) {
-        return shape->isPlaceholder() || shape->hasTable() || shape->isControlShape() || shape->testLock(LockGroup)
-            || shape->getParent() != all.first()->getParent();
-    });
+    return canGroup(shapes());
 }
 
 HRESULT KVynShapeRange::AddShape(ZavShape *shape)
