@@ -43,8 +43,9 @@ const std::vector<ShapeSection> &sections()
 {
     static const std::vector<ShapeSection> all {
         { QT_TRANSLATE_NOOP("KxGalleryShapesCommand", "Lines"),
-            { ShapeLine, ShapeLine | DrawArrow, ShapeLine | DrawDoubleArrow, ShapeBentConnector3, ShapeBentConnector3 | DrawArrow,
-                ShapeBentConnector3 | DrawDoubleArrow, ShapeCurvedConnector3, ShapeCurvedConnector3 | DrawArrow, ShapeCurvedConnector3 | DrawDoubleArrow,
+            // Straight ones stay with the shapes that they join, too.
+            { ShapeStraightConnector1, ShapeStraightConnector1 | DrawArrow, ShapeStraightConnector1 | DrawDoubleArrow, ShapeBentConnector3,
+                ShapeBentConnector3 | DrawArrow, ShapeBentConnector3 | DrawDoubleArrow, ShapeCurvedConnector3, ShapeCurvedConnector3 | DrawArrow, ShapeCurvedConnector3 | DrawDoubleArrow,
                 DrawCurve, DrawFreeform, DrawScribble } },
         { QT_TRANSLATE_NOOP("KxGalleryShapesCommand", "Rectangles"),
             { ShapeRect, ShapeRoundRect, ShapeSnip1Rect, ShapeSnip2SameRect, ShapeSnip2DiagRect, ShapeSnipRoundRect, ShapeRound1Rect, ShapeRound2SameRect,
@@ -101,7 +102,8 @@ QString titleOf(int shape)
     case DrawVerticalTextBox: return KxGalleryShapesCommand::tr("Vertical Text Box");
     default: break;
     }
-    const QString form = presetShapeTitle(PresetShapeType(shape & 0xFFFF));
+    const auto type = PresetShapeType(shape & 0xFFFF);
+    const QString form = presetShapeTitle(type == ShapeStraightConnector1 ? ShapeLine : type);
     return shape & DrawArrow ? KxGalleryShapesCommand::tr("%1, Arrow").arg(form) : shape & DrawDoubleArrow ? KxGalleryShapesCommand::tr("%1, Double Arrow").arg(form) : form;
 }
 
