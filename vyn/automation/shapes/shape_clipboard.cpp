@@ -451,7 +451,7 @@ static QRectF placeOf(const AbstractShape *shape)
     return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
 }
 
-void stepAside(VynShapeTree *page, const ShapeList &added)
+void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
 {
     constexpr double Step = 200 * 635; // 200 twips
     const auto isCovered = [&] {
