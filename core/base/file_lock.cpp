@@ -1,4 +1,5 @@
 #include "core/base/file_lock.h"
+#include "core/base/compound_file.h"
 #include "core/base/files.h"
 #include "core/base/strings.h"
 
@@ -141,6 +142,18 @@ void removeOwnerFile(const HeldLock &lock)
         ::unlink(name.constData());
 }
 
+/// Some programs write into an old presentation who works on it, and make no owner file.
+QString userInside(const QString &path)
+{
+    constexpr int LengthAt = 20, NameAt = 28;
+    QFile file(path);
+    const auto root = QFileInfo(path).isFile() && file.open(QFile::ReadOnly) ? readCompoundFile(file.readAll()) : nullptr;
+    const auto user = root ? root->find(QStringLiteral("Current User")) : nullptr;
+    const QByteArray record = user && user->data ? gblBytes(user->data.get()) : QByteArray();
+    const int length = record.size() < NameAt ? 0 : qFromLittleEndian<quint16>(record.constData() + LengthAt);
+    return QString::fromLocal8Bit(record.mid(NameAt, length).constData());
+}
+
 /// Somebody on another machine has it. Owner files on our own disks are only left behind by a crash: there, the
 /// system's lock tells the truth.
 bool isHeldElsewhere(const QString &path)
@@ -160,8 +173,9 @@ void setLockUserName(const QString &name)
 QString fileLockOwner(const QString &path)
 {
     const QByteArray record = readOwnerFile(ownerFileOf(realPath(path)));
-    const int length = record.isEmpty() ? 0 : std::min<int>(uchar(record[0]), LongestName);
-    const QByteArray name = record.mid(1, length);
+    if (record.isEmpty())
+        return userInside(realPath(path));
+    const QByteArray name = record.mid(1, std::min<int>(uchar(record[0]), LongestName));
     return QString::fromLocal8Bit(name.constData());
 }
 

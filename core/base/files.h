@@ -80,7 +80,7 @@ BOOL _XFileUnlockWrite(FileLock lock);
 BOOL _XFileCanLockForRW(const WCHAR *path, int = 1);
 /// Somebody has it open, in this program or another one. Only saving that document may replace it.
 bool isOpenDocument(const QString &path);
-/// Who holds it, by the owner file; empty when nobody does or the name is unknown.
+/// Who holds it, by the owner file or by what an old presentation says itself; empty when nobody does or the name is unknown.
 QString fileLockOwner(const QString &path);
 /// The name that owner files tell; the account's until somebody sets it.
 void setLockUserName(const QString &name);

@@ -1,4 +1,5 @@
 #include "core/base/files.h"
+#include "core/base/compound_file.h"
 #include "core/base/small_disk_for_tests.h"
 #include "core/base/strings.h"
 
@@ -162,6 +163,19 @@ TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
     EXPECT_EQ(FileLockFailed, _XFileLockWrite(wstr(path)));
     ::close(other);
     setLockUserName({});
+}
+
+TEST(FileLock, oldPresentationsTellTheirUserThemselves)
+{
+    QTemporaryDir folder;
+    StorageEntry root;
+    root.isStorage = true;
+    const auto user = std::make_shared<StorageEntry>();
+    user->name = "Current User";
+    user->data = shareBlock(gblFromBytes(QByteArray(20, '\0') + QByteArray("\3\0", 2) + QByteArray(6, '\0') + "Eve and more"));
+    root.insert(user);
+    fill(folder.filePath("deck.ppt"), writeCompoundFile(root));
+    EXPECT_EQ("Eve", fileLockOwner(folder.filePath("deck.ppt")));
 }
 
 TEST(FileLock, ownerFileHarmsNothingThatStandsUnderItsName)

@@ -188,7 +188,7 @@ static void joinAxes(Node &root, Node &group, const ChartKind &kind, bool second
     if (numbers || kind.type == AreaFamily)
         values->set("c:crossBetween", "midCat");
     else
-        values->set("c:crossBetween", familyOf(kind.type) == AreaFamily ? "midCat" : "between");
+        values->set("c:crossBetween", familyOf(kind.type) == AreaFamily || QByteArray(kind.element).startsWith("c:surface") ? "midCat" : "between");
     for (const Node *axis : { along, values })
         group.add("c:axId")->setAttribute("val", axis->value("c:axId"));
     const QByteArray element = kind.element;

@@ -260,7 +260,7 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
     double steps = Most;
     while (steps > Fewest && !fits(roundStep((high - low) / steps)))
         --steps;
-    scale.step = axis && axis->major > 0 ? axis->major : roundStep((high - low) / steps);
+    scale.step = axis && axis->major > 0 ? axis->major : m_valueStep > 0 && !isAlong ? m_valueStep : roundStep((high - low) / steps);
     // A step may have been made up to be far too small.
     if ((high - low) / scale.step > 200)
         scale.step = roundStep((high - low) / steps);
@@ -446,6 +446,22 @@ std::vector<LegendEntry> legendEntries(const Source &source)
     return entries;
 }
 
+std::vector<LegendEntry> Layout::stepEntries(const Group &group)
+{
+    // About what will be left for the values.
+    m_plot = QRectF(m_free.topLeft(), QSizeF(m_free.width(), m_free.height() * 0.6));
+    const GroupSpace space = this->space(group);
+    m_valueStep = space.value.step;
+    const NumberFormat pattern(space.format.isEmpty() ? QStringLiteral("General") : space.format);
+    std::vector<LegendEntry> entries;
+    const std::vector<double> marks = space.value.marks();
+    for (size_t i = 1; i < marks.size() && !group.series.empty(); ++i) {
+        const QString words = pattern.format(marks[i - 1], currentLocale()) + QLatin1Char('-') + pattern.format(marks[i], currentLocale());
+        entries.push_back({ &group, &group.series[0], -1, -1, int(i) - 1, words, {}, 0, int(i) - 1 });
+    }
+    return entries;
+}
+
 void Layout::placeEntries()
 {
     const Legend &legend = m_source.legend;
@@ -454,7 +470,8 @@ void Layout::placeEntries()
     const TextLook look = legend.text.over(m_text);
     const double size = look.size / 100.0, height = lineHeight(look) * 1.17;
     double widest = 0;
-    for (LegendEntry &entry : legendEntries(m_source)) {
+    const bool isSurface = !m_source.groups.empty() && m_source.groups[0].spanned;
+    for (LegendEntry &entry : isSurface ? stepEntries(m_source.groups[0]) : legendEntries(m_source)) {
         if (std::find(legend.hidden.begin(), legend.hidden.end(), entry.number) != legend.hidden.end())
             continue;
         if (entry.point >= 0)
@@ -669,6 +686,20 @@ void Layout::labelValues(AxisPlace &place, const Scale &scale, const QString &fo
     }
 }
 
+/// A surface seen from above has its series where others have values.
+void Layout::labelSeries(AxisPlace &place, const Group &group, double *depth) const
+{
+    const TextLook look = place.axis->text.over(m_text);
+    for (size_t i = 0; i < group.series.size(); ++i) {
+        place.ticks.push_back(group.series.size() > 1 ? double(i) / double(group.series.size() - 1) : 0);
+        AxisLabel label { {}, group.series[i].name, 'c', 0 };
+        const double width = textWidth(label.words, look);
+        *depth = std::max(*depth, width);
+        label.box = { 0, 0, width, lineHeight(look) };
+        place.labels.push_back(label);
+    }
+}
+
 void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *depth) const
 {
     const TextLook look = place.axis->text.over(m_text);
@@ -781,7 +812,9 @@ QMarginsF Layout::placeAxes()
         place.vertical = isAlong == group->horizontal;
         const TextLook look = axis.text.over(m_text);
         double depth = 0;
-        if (numbers)
+        if (!isAlong && group->spanned && !group->deep)
+            labelSeries(place, *group, &depth);
+        else if (numbers)
             labelValues(place, isAlong ? space.along : space.value, isAlong ? axis.sourceFormat ? QString() : axis.format : space.format, &depth);
         else
             labelCategories(place, space, &depth);

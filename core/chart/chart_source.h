@@ -143,6 +143,7 @@ struct Group {
     bool horizontal = false, stacked = false, percent = false, varied = false, markers = false, filled = false;
     bool deep = false; ///< with sides
     bool spanned = false, wires = false; ///< a sheet over all series, or only its threads
+    std::map<int, Look> steps; ///< of a sheet: the looks of its steps of values, from the lowest
     bool oneBehindOther = false; ///< the first series stands in front, unless they are piled up
     char second = 0; ///< of a pie with a second plot for small slices: 'p' a pie, 'b' a bar
     QByteArray split = "auto"; ///< what lies in it: "pos", "val", "percent", "cust"

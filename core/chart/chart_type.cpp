@@ -61,9 +61,8 @@ const std::vector<ChartKind> &chartKinds()
         { ChartType(0x108000), 71, "c:ofPieChart", "bar", "Bar of Pie", false, false, true, false, false },
         { ChartType(0x1200001), 83, "c:surface3DChart", nullptr, "3-D Surface", false, false, true, false, false },
         { ChartType(0x1200002), 84, "c:surface3DChart", nullptr, "3-D Surface (wireframe)", false, false, true, false, false, true, "c:wireframe" },
-        // Read and kept: they show as areas, so nobody is asked to choose them.
-        { ChartType(0x110001), 85, "c:surfaceChart", nullptr, "Surface", false, false, true, false, false, false },
-        { ChartType(0x110002), 86, "c:surfaceChart", nullptr, "Surface (wireframe)", false, false, true, false, false, false, "c:wireframe" },
+        { ChartType(0x110001), 85, "c:surfaceChart", nullptr, "Surface from Above", false, false, true, false, false },
+        { ChartType(0x110002), 86, "c:surfaceChart", nullptr, "Surface from Above (wireframe)", false, false, true, false, false, true, "c:wireframe" },
     };
     return kinds;
 }

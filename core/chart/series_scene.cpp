@@ -399,28 +399,88 @@ void SceneBuilder::addDepth(const QPolygonF &upper, const QPolygonF &lower, cons
     addShaded(QVector<QPointF> { top, foot, foot + depth, top + depth }, paint, 30);
 }
 
-/// From each series to the one behind it, in the colour of the front one.
+namespace {
+
+/// A corner of a piece of a surface, and its value.
+using Corner = std::pair<QPointF, double>;
+
+/// What lies above the value, or below it.
+std::vector<Corner> cutAt(const std::vector<Corner> &piece, double value, bool above)
+{
+    std::vector<Corner> rest;
+    for (size_t i = 0; i < piece.size(); ++i) {
+        const Corner &from = piece[i], &to = piece[(i + 1) % piece.size()];
+        const bool isIn = above ? from.second >= value : from.second <= value, isNextIn = above ? to.second >= value : to.second <= value;
+        if (isIn)
+            rest.push_back(from);
+        if (isIn != isNextIn)
+            rest.emplace_back(from.first + (to.first - from.first) * ((value - from.second) / (to.second - from.second)), value);
+    }
+    return rest;
+}
+
+}
+
+SceneBuilder::Paint SceneBuilder::stepPaint(const Group &group, int step) const
+{
+    const auto own = group.steps.find(step);
+    return fillOf(own == group.steps.end() ? Look() : own->second, {}, step, 6);
+}
+
+/// From each series to the one behind it, in the colours of the values' steps.
 void SceneBuilder::sheet(const Group &group, const GroupSpace &space)
 {
-    const QPointF row = m_layout.depth() / m_layout.rows();
-    const auto at = [&](size_t s, int i) {
+    const QRectF plot = m_layout.plot();
+    const QPointF row = group.deep ? m_layout.depth() / m_layout.rows() : QPointF(0, -plot.height() / std::max(1.0, double(group.series.size()) - 1));
+    const std::vector<double> marks = space.value.marks();
+    const auto at = [&](size_t s, int i) -> Corner {
         const std::vector<double> &values = group.series[s].values;
         const double value = size_t(i) < values.size() && !std::isnan(values[size_t(i)]) ? values[size_t(i)] : 0;
-        return space.at(space.reversed(space.middle(i)), value) + row * (double(s) + 0.5);
+        const QPointF front = space.at(space.reversed(space.middle(i)), value);
+        return { group.deep ? front + row * (double(s) + 0.5) : QPointF(front.x(), plot.bottom()) + row * double(s), value };
     };
+    const auto add = [this](const std::vector<Corner> &piece, QPainterPath &path) {
+        QPolygonF outline;
+        for (const Corner &corner : piece)
+            outline.append(corner.first);
+        path.addPolygon(outline);
+        path.closeSubpath();
+    };
+    constexpr int MostShaded = 2500;
+    const bool isFine = space.categories * int(group.series.size()) <= MostShaded;
     for (size_t s = group.series.size(); s-- > 1;) {
-        const Series &series = group.series[s - 1];
-        const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
-        as({ Part::Series, series.index });
-        QPainterPath threads;
+        as({ Part::Series, group.series[s - 1].index });
         for (int i = 1; i < space.categories; ++i) {
-            const QPolygonF piece(QVector<QPointF> { at(s - 1, i - 1), at(s - 1, i), at(s, i), at(s, i - 1) });
-            if (!group.wires)
-                addShaded(piece, paint, piece[1].y() > piece[0].y() ? 25 : 5);
-            threads.addPolygon(piece);
-            threads.closeSubpath();
+            const std::vector<Corner> all { at(s - 1, i - 1), at(s - 1, i), at(s, i), at(s, i - 1) };
+            QPainterPath whole;
+            add(all, whole);
+            for (size_t step = 1; step < marks.size(); ++step) {
+                QPainterPath path;
+                if (group.wires) {
+                    for (size_t k = 0; k < all.size(); ++k) {
+                        const std::vector<Corner> thread = cutAt(cutAt({ all[k], all[(k + 1) % 4] }, marks[step - 1], true), marks[step], false);
+                        if (thread.size() > 1)
+                            add({ thread.front(), thread[1] }, path);
+                    }
+                } else {
+                    for (const std::vector<Corner> &half : { std::vector<Corner> { all[0], all[1], all[2] }, { all[0], all[2], all[3] } }) {
+                        const std::vector<Corner> piece = cutAt(cutAt(half, marks[step - 1], true), marks[step], false);
+                        if (piece.size() > 2)
+                            add(piece, path);
+                    }
+                }
+                if (path.isEmpty())
+                    continue;
+                const Paint paint = stepPaint(group, int(step) - 1);
+                const QByteArray color = colorOf(int(step) - 1, 6);
+                this->add(path, group.wires ? kNoFill + completeLine({}, color, 12700) : paint.look, paint.style);
+            }
+            if (group.wires || !isFine)
+                continue;
+            if (group.deep)
+                this->add(whole, solid("<a:srgbClr val=\"000000\"><a:alpha val=\"" + QByteArray(all[1].first.y() > all[0].first.y() ? "22000" : "4000") + "\"/></a:srgbClr>") + kNoLine);
+            this->add(whole, kNoFill + completeLine({}, "<a:srgbClr val=\"FFFFFF\"><a:alpha val=\"60000\"/></a:srgbClr>", 6350));
         }
-        add(threads, kNoFill + (group.wires ? lineOf(series, 9525) : completeLine({}, "<a:srgbClr val=\"FFFFFF\"/>", 6350)));
     }
 }
 
@@ -429,7 +489,7 @@ void SceneBuilder::areas(const Group &group)
     const GroupSpace space = m_layout.space(group);
     const QPointF row = group.deep ? m_layout.depth() / m_layout.rows() : QPointF();
     const bool isDeep = !row.isNull() && space.categories <= MostSeparateBars;
-    if (isDeep && group.spanned && group.series.size() > 1)
+    if (group.spanned && group.series.size() > 1)
         return sheet(group, space);
     std::vector<double> sums(size_t(space.categories));
     std::vector<const Series *> order;

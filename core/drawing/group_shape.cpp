@@ -64,6 +64,23 @@ AbstractShape *GroupShape::find(unsigned id) const
     return nullptr;
 }
 
+const char GroupShape::OldDiagramMark[] = "<p:extLst><p:ext uri=\"{6D2F0B1C-41E5-4E0C-9C53-5B8E0A7D9F24}\">"
+                                          "<d:diagram xmlns:d=\"urn:vyn:old-diagram\"/></p:ext></p:extLst>";
+static const QString s_owner = QStringLiteral("grpSp"), s_list = QStringLiteral("extLst");
+
+bool GroupShape::hasDiagram() const
+{
+    const zav::RawParts::Part *list = rawParts().isEmpty() ? nullptr : rawParts().find(s_owner, s_list);
+    return list && list->bytes->read().contains("urn:vyn:old-diagram");
+}
+
+void GroupShape::forgetDiagram()
+{
+    zav::RawParts raw = rawParts();
+    raw.remove(s_owner, s_list);
+    setRawParts(raw);
+}
+
 bool GroupShape::hasSmartArtChildShape() const
 {
     for (int i = 0; i < childCount(); ++i) {

@@ -19,6 +19,12 @@ public:
     /// The shape with that id in this group or in groups inside; null when there is none.
     AbstractShape *find(unsigned id) const;
     bool hasSmartArtChildShape() const;
+    /// Laid out by an old program, as its file said.
+    bool hasDiagram() const override;
+    /// They are plain shapes from now on.
+    void forgetDiagram();
+    /// How the reader of old files marks such a group: its extension list.
+    static const char OldDiagramMark[];
 
     /// EMU. Without a child space of its own, a group answers its own place.
     QPointF childOffset() const;

@@ -384,6 +384,8 @@ private:
         }
         if (isBack)
             std::reverse(parts.begin(), parts.end());
+        if (box.parameters.contains(QStringLiteral("secLinDir")))
+            return pairs(parts, box.value("sibSp"));
         Area all;
         double at = 0, first = -1, last = 0;
         for (const Area &part : parts) {
@@ -396,6 +398,26 @@ private:
             at += (isDown ? part.size.height() : part.size.width()) + box.value("sibSp");
         }
         all.middle = (first + last) / 2;
+        return all;
+    }
+
+    /// Two columns, with the line that leads down between them.
+    static Area pairs(const std::vector<Area> &parts, double gap)
+    {
+        double left = 0, at = 0;
+        for (size_t i = 0; i < parts.size(); i += 2)
+            left = std::max(left, parts[i].size.width());
+        Area all;
+        for (size_t i = 0; i < parts.size(); i += 2) {
+            double height = parts[i].size.height();
+            all.add(parts[i], { left - parts[i].size.width(), at });
+            if (i + 1 < parts.size()) {
+                all.add(parts[i + 1], { left + gap, at });
+                height = std::max(height, parts[i + 1].size.height());
+            }
+            at += height + gap;
+        }
+        all.middle = left + gap / 2;
         return all;
     }
 

@@ -57,7 +57,8 @@ QPointF leaving(const Box &box, const QPointF &target)
     return middle + way * std::min(1.0, isRound(box) ? round : square);
 }
 
-bool namedPoint(const Box &box, const QString &name, QPointF *point)
+/// Of several names the one that is nearest to where the line leads.
+bool namedPoint(const Box &box, const QString &names, const QPointF &other, QPointF *point)
 {
     const QRectF &place = box.place;
     const struct {
@@ -74,15 +75,17 @@ bool namedPoint(const Box &box, const QString &name, QPointF *point)
         { "tL", place.topLeft() },
         { "tR", place.topRight() },
     };
-    // Several may be allowed; the first will do.
-    const QString first = name.section(QLatin1Char(' '), 0, 0);
-    for (const auto &own : points) {
-        if (first == QLatin1String(own.name)) {
-            *point = own.point;
-            return true;
+    double nearest = -1;
+    for (const QString &name : names.split(QLatin1Char(' '))) {
+        for (const auto &own : points) {
+            const double way = QLineF(own.point, other).length();
+            if (name == QLatin1String(own.name) && (nearest < 0 || way < nearest)) {
+                *point = own.point;
+                nearest = way;
+            }
         }
     }
-    return false;
+    return nearest >= 0;
 }
 
 bool leavesAside(const Box &box, const QPointF &point)
@@ -121,9 +124,9 @@ void place(Box &box, const Box &from, const Box &to, const PointAxes &axes)
         begin = std::abs(way.y()) >= std::abs(way.x()) ? QStringLiteral("bCtr") : QStringLiteral("midR");
     if (isBent && finish == QLatin1String("auto"))
         finish = std::abs(way.y()) >= std::abs(way.x()) ? QStringLiteral("tCtr") : QStringLiteral("midL");
-    if (!namedPoint(from, begin, &start))
+    if (!namedPoint(from, begin, to.place.center(), &start))
         start = leaving(from, to.place.center());
-    if (!namedPoint(to, finish, &end))
+    if (!namedPoint(to, finish, start, &end))
         end = leaving(to, from.place.center());
 
     const QLineF line(start, end);

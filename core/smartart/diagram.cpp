@@ -563,18 +563,21 @@ QString Diagram::pointOf(const AbstractShape *shape) const
     return {};
 }
 
+QList<AbstractShape *> Diagram::shapesOf(const QString &pointId) const
+{
+    QList<AbstractShape *> shapes;
+    for (int i = 0; i < m_group->childCount(); ++i) {
+        if (pointOf(m_group->childAt(i)) == pointId)
+            shapes.append(m_group->childAt(i));
+    }
+    return shapes;
+}
+
 AbstractShape *Diagram::shapeOf(const QString &pointId) const
 {
-    AbstractShape *any = nullptr;
-    for (int i = 0; i < m_group->childCount(); ++i) {
-        AbstractShape *shape = m_group->childAt(i);
-        if (pointOf(shape) != pointId)
-            continue;
-        if (shape->textFrame())
-            return shape;
-        any = any ? any : shape;
-    }
-    return any;
+    const QList<AbstractShape *> shapes = shapesOf(pointId);
+    const auto text = std::find_if(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->textFrame(); });
+    return text != shapes.end() ? *text : shapes.value(0);
 }
 
 // ---- Direction ----
@@ -589,29 +592,64 @@ static const Element *firstShape(const std::vector<Element> &shapes, const QStri
     return nullptr;
 }
 
+static QString variableOf(const Element *shape, const char *name)
+{
+    const Element *variables = shape ? shape->child("dgm:prSet")->child("dgm:presLayoutVars") : nullptr;
+    const Element *variable = variables ? variables->child(name) : nullptr;
+    return variable ? variable->attribute("val") : QString();
+}
+
+static void setVariable(const Element *shape, const char *name, const QString &value)
+{
+    // Variables have an order.
+    static const std::vector<QByteArray> order { "dgm:orgChart", "dgm:chMax", "dgm:chPref", "dgm:bulletEnabled", "dgm:dir", "dgm:hierBranch",
+        "dgm:animOne", "dgm:animLvl", "dgm:resizeHandles" };
+    Element &variables = const_cast<Element *>(shape)->child("dgm:prSet")->ensureFirst("dgm:presLayoutVars");
+    Element *variable = variables.child(name);
+    if (!variable) {
+        const auto place = std::find(order.begin(), order.end(), name);
+        const auto next = std::find_if(variables.children.begin(), variables.children.end(),
+            [&](const Element &child) { return std::find(place, order.end(), child.name) != order.end(); });
+        variable = &*variables.children.insert(next, Element(name));
+    }
+    variable->set("val", value);
+}
+
 bool Diagram::isReversed() const
 {
-    const Element *first = firstShape(model.shapes, model.root.id());
-    const Element *variables = first ? first->child("dgm:prSet")->child("dgm:presLayoutVars") : nullptr;
-    const Element *direction = variables ? variables->child("dgm:dir") : nullptr;
-    return direction && direction->attribute("val") == QLatin1String("rev");
+    return variableOf(firstShape(model.shapes, model.root.id()), "dgm:dir") == QLatin1String("rev");
 }
 
 void Diagram::setReversed(bool reversed)
 {
-    auto *first = const_cast<Element *>(firstShape(model.shapes, model.root.id()));
-    if (!first)
-        return;
-    Element &variables = first->child("dgm:prSet")->ensureFirst("dgm:presLayoutVars");
-    Element *direction = variables.child("dgm:dir");
-    if (!direction) {
-        // Variables have an order.
-        const auto at = std::find_if(variables.children.begin(), variables.children.end(), [](const Element &child) {
-            return child.name == "dgm:hierBranch" || child.name.startsWith("dgm:anim") || child.name == "dgm:resizeHandles";
-        });
-        direction = &*variables.children.insert(at, Element("dgm:dir"));
+    if (const Element *first = firstShape(model.shapes, model.root.id()))
+        setVariable(first, "dgm:dir", reversed ? QStringLiteral("rev") : QStringLiteral("norm"));
+}
+
+// ---- Branches of organisation charts ----
+
+static const Element *findInside(const Element &element, const char *name)
+{
+    for (const Element &child : element.children) {
+        const Element *found = child.name == name ? &child : findInside(child, name);
+        if (found)
+            return found;
     }
-    direction->set("val", reversed ? QStringLiteral("rev") : QStringLiteral("norm"));
+    return nullptr;
+}
+
+QString Diagram::branch(const QString &pointId) const
+{
+    const QString own = variableOf(firstShape(model.shapes, pointId), "dgm:hierBranch");
+    return !findInside(layout, "dgm:hierBranch") ? QString() : own.isEmpty() ? QStringLiteral("std") : own;
+}
+
+bool Diagram::setBranch(const QString &pointId, const QString &branch)
+{
+    const Element *first = findInside(layout, "dgm:hierBranch") ? firstShape(model.shapes, pointId) : nullptr;
+    if (first)
+        setVariable(first, "dgm:hierBranch", branch);
+    return first;
 }
 
 void Diagram::reset()

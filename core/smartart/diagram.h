@@ -40,12 +40,18 @@ public:
     bool isUnderstood() const;
     /// The point that a shape shows; null for others.
     QString pointOf(const AbstractShape *shape) const;
-    /// The shape that shows the point; null when there is none.
+    QList<AbstractShape *> shapesOf(const QString &pointId) const;
+    /// The shape that shows the point's text, else any other of it; null when there is none.
     AbstractShape *shapeOf(const QString &pointId) const;
 
     // Which way the diagram runs.
     bool isReversed() const;
     void setReversed(bool reversed);
+
+    /// How those below a point stand in an organisation chart: std, hang, l or r, as files say it. Null in layouts
+    /// without such branches.
+    QString branch(const QString &pointId) const;
+    bool setBranch(const QString &pointId, const QString &branch);
 
     /// Forgets what people did to the looks and places of single shapes.
     void reset();

@@ -11,6 +11,7 @@
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_target.h"
 
 #include <QMap>
 
@@ -169,6 +170,27 @@ HRESULT KTextFormatPainter::apply(IKTextRange *range, IKTransactionTool *tool)
     return hr;
 }
 
+HRESULT KTextFormatPainter::finish(AbstractLayerControl *control, const TextTarget &marked)
+{
+    TextFmtPainterShareInfo *info = sharedOf(control);
+    if (!info || !info->isActive())
+        return S_FALSE;
+    HRESULT hr = S_OK;
+    {
+        KTransToolGuard step(
+            control->getTransactionTool(), zrt::kCachedTr("zav_drawing", "Apply Text Format", "DRAWING2_FORMATPAINTER"));
+        for (const TextPiece &text : marked.pieces()) {
+            hr = apply(text.range(), control->getTransactionTool());
+            if (FAILED(hr))
+                break;
+        }
+        step.done = SUCCEEDED(hr);
+    }
+    if (!info->isLocked())
+        info->clear();
+    return hr;
+}
+
 HRESULT KTextFormatPainter::GetCurrTextRange(IKTextRange **out)
 {
     auto *control = dynamic_cast<drawing::TextFrameControl *>(m_layerControl);
@@ -208,13 +230,7 @@ HRESULT KTextFormatPainter::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftS
 HRESULT KTextFormatPainter::OnLButtonUp(ZAV_MouseEvent, ZAV_ShiftState, int, int)
 {
     zbase::tv_stdptr<IKTextRange> range;
-    HRESULT hr = GetCurrTextRange(range.put());
-    if (SUCCEEDED(hr))
-        hr = apply(range.get(), m_layerControl->getTransactionTool());
-    const TextFmtPainterShareInfo *info = shared();
-    if (!info || !info->isLocked())
-        ExitUil();
-    return hr;
+    return finish(m_layerControl, SUCCEEDED(GetCurrTextRange(range.put())) ? TextTarget(range.get()) : TextTarget());
 }
 
 HRESULT KTextFormatPainter::ExitUil()

@@ -3,6 +3,7 @@
 #include "core/layer/msg_handler.h"
 
 class AbstractLayerControl;
+class TextTarget;
 class TextFmtPainterShareInfo;
 struct IKTextRange;
 struct IKTransactionTool;
@@ -36,6 +37,8 @@ public:
     static HRESULT pickUp(IKTextRange *range);
     /// A caret formats its word. Paragraph formats go to paragraphs that are selected as a whole.
     static HRESULT apply(IKTextRange *range, IKTransactionTool *tool);
+    /// The user has marked these texts at once. Does nothing while the painter is off.
+    static HRESULT finish(AbstractLayerControl *control, const TextTarget &marked);
     static bool hasFormat();
 
 protected:

@@ -103,12 +103,12 @@ HRESULT KShowView::run(uint32_t command)
     case ShowCommand::RehearsalPause: return run(m_paused ? ShowCommand::Resume : ShowCommand::Pause);
     case ShowCommand::RehearsalRepeat:
         m_spent = 0;
-        m_paused = false;
+        setPaused(false);
         showSlide(AtOnce);
         return S_OK;
     case ShowCommand::Pause:
         note(ShowInput::Hold, { true });
-        m_paused = true;
+        setPaused(true);
         if (m_narration)
             m_narration->setPaused(true);
         if (!m_transition)
@@ -118,7 +118,7 @@ HRESULT KShowView::run(uint32_t command)
         note(ShowInput::Hold, { false });
         if (m_narration)
             m_narration->setPaused(false);
-        m_paused = false;
+        setPaused(false);
         if (m_transition)
             return S_OK;
         goOn();

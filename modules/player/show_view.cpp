@@ -383,14 +383,21 @@ HRESULT KShowView::GetShownSlide(IUnknown **out)
     return S_OK;
 }
 
-HRESULT KShowView::GetRehearsalTimes(int *slide, int *total, bool *isPaused)
+HRESULT KShowView::GetRehearsalTimes(int *slide, int *total)
 {
     if (!m_show || !isRehearsal())
         return E_FAIL;
     *slide = m_spent;
     *total = totalTime(m_times) + m_spent;
-    *isPaused = m_paused;
     return S_OK;
+}
+
+void KShowView::setPaused(bool paused)
+{
+    m_paused = paused;
+    const auto window = m_show->object<vynoldapi::SlideShowWindow>();
+    if (window && isRehearsal())
+        window->GetRehearsalToolBar()->SetState(paused ? IKRehearsalToolBar::Paused : IKRehearsalToolBar::Running);
 }
 
 HRESULT KShowView::get_Slide(vynoldapi::_Slide **result)

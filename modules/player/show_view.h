@@ -61,7 +61,7 @@ public:
     void MapToGlobal(int *x, int *y) override;
 
     // ---- For the speaker ----
-    HRESULT GetRehearsalTimes(int *slide, int *total, bool *isPaused) override;
+    HRESULT GetRehearsalTimes(int *slide, int *total) override;
     HRESULT GetShowSlides(IKShowSlides **out) override;
     int GetIndex() override { return m_order ? m_order->index() : 0; }
     int GetNextIndex() override { return m_order ? m_order->nextIndex() : 0; }
@@ -142,6 +142,7 @@ private:
     void announce(int code);
     /// Notes how long the rehearsed slide took.
     void noteTime();
+    void setPaused(bool paused);
     bool isRehearsal() const { return m_show->GetAdvanceMode() == IKPlayerCtrlPara::Rehearsal; }
 
     // ---- To be shown again ----

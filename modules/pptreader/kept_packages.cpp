@@ -228,6 +228,17 @@ static KeptMedium keptMedium(Part &part, const KeptMarkup &kept, xml::Reader &r)
     return medium;
 }
 
+/// Of a connector. What it is docked to goes by numbers of another page.
+static QByteArray locksOf(xml::Reader &r)
+{
+    QByteArray locks;
+    for (xml::Children child(r); child.next();) {
+        if (r.name() == "cxnSpLocks"_x)
+            locks = r.fragment();
+    }
+    return locks;
+}
+
 bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup)
 {
     const KeptMarkup kept(shape.options.data(KeptPackage));
@@ -257,6 +268,8 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
         for (xml::Children child(r); child.next();) {
             if (r.name() == "nvPr"_x)
                 writeRole(part, shape, keptMedium(part, kept, r));
+            else if (r.name() == "cNvCxnSpPr"_x)
+                writeConnectorRole(part, shape, locksOf(r));
             else if (r.name() != "cNvPr"_x)
                 w.raw(kept.adopted(part, r.fragment()));
         }

@@ -74,6 +74,19 @@ public:
     void writeTextColor(uint32_t color);
     QRgb rgbOfText(uint32_t color) const;
     int nextShapeId() { return m_nextShapeId++; }
+    /// Of the shape with that number, also before it is written.
+    int shapeId(uint32_t number)
+    {
+        int &id = shapeIds.contains(number) ? shapeIds[number] : m_promised[number];
+        return id ? id : id = nextShapeId();
+    }
+    /// That shape is written now.
+    int startShape(uint32_t number)
+    {
+        const int promised = m_promised.take(number), id = promised ? promised : nextShapeId();
+        shapeIds.insert(number, id);
+        return id;
+    }
     /// Shapes that come later get greater ones.
     void takeShapeId(int id) { m_nextShapeId = qMax(m_nextShapeId, id + 1); }
     QHash<uint32_t, int> shapeIds; ///< of the shapes written so far, by the number that they had
@@ -82,6 +95,11 @@ public:
         Record effect;
         Medium medium;
     };
+    struct Docks {
+        uint32_t start = 0, end = 0; ///< numbers of shapes; 0: free
+        int startSite = 0, endSite = 0;
+    };
+    QHash<uint32_t, Docks> docks; ///< of connectors, by their numbers
     QSet<int> emptyPlaceholders; ///< ids of shapes
     std::vector<Animated> animated; ///< those that have an effect of the old kind or play something
 
@@ -99,6 +117,7 @@ public:
 private:
     opc::Relationships m_relationships;
     int m_nextShapeId = 2;
+    QHash<uint32_t, int> m_promised;
 };
 
 extern const char *const kSchemeNames[8];

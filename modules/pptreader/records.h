@@ -158,6 +158,7 @@ enum RecordType : uint16_t {
     RtPage = 0xF002,
     RtShapeGroup = 0xF003,
     RtShape = 0xF004,
+    RtDocks = 0xF005,
     RtPictureEntry = 0xF007,
     RtGroupSpace = 0xF009,
     RtShapeAtom = 0xF00A,
@@ -166,6 +167,7 @@ enum RecordType : uint16_t {
     RtChildAnchor = 0xF00F,
     RtAnchor = 0xF010,
     RtClientData = 0xF011,
+    RtConnectorDocks = 0xF012, ///< rule, start, end, connector; sites of start and end
     RtOptions2 = 0xF121,
     RtOptions3 = 0xF122,
 };

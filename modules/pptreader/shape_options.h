@@ -78,6 +78,7 @@ enum Option : int {
     TableSwitches = 927,
     TableRows = 928,
     KeptPackage = 937,
+    OldDiagram = 1280, ///< of a group: 1 when the program laid its shapes out
     ShapeSwitches = 959
 };
 

@@ -1,5 +1,6 @@
 #include "modules/pptreader/shapes.h"
 
+#include "core/drawing/group_shape.h"
 #include "core/drawing/shape_types.h"
 #include "modules/pptreader/frames.h"
 #include "modules/pptreader/geometry.h"
@@ -87,7 +88,7 @@ Shape::Shape(const Record &record)
     const Record atom = record.find(RtShapeAtom);
     type = atom.instance;
     Cursor c = atom.cursor();
-    c.skip(4);
+    number = c.u32();
     flags = c.u32();
     for (const int kind : { RtOptions, RtOptions2, RtOptions3 })
         options.add(record.find(kind));
@@ -228,8 +229,7 @@ void writeProperties(Part &part, const char *fallback, const Shape &shape)
 {
     constexpr int Hidden = 0x2;
     xml::Writer &w = part.w;
-    const int id = part.nextShapeId();
-    part.shapeIds.insert(shape.record.find(RtShapeAtom).cursor().u32(), id);
+    const int id = part.startShape(shape.number);
     const Record animation = shape.client().find(RtAnimationInfo).find(RtAnimationInfoAtom);
     const Medium medium = part.deck.medium(shape.client().find(RtExObjRef).cursor().u32());
     if (animation || medium.kind)
@@ -383,7 +383,7 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     const Text text = shape.text(page.page);
     const bool isArt = !warp.isEmpty();
     if (shape.placeholder && text.isEmpty())
-        part.emptyPlaceholders.insert(part.shapeIds.value(shape.record.find(RtShapeAtom).cursor().u32()));
+        part.emptyPlaceholders.insert(part.shapeIds.value(shape.number));
     if (!shape.record.find(RtTextBox) && !isArt && !shape.placeholder)
         return;
     xml::Writer &w = part.w;
@@ -497,6 +497,39 @@ static bool isSamePlace(const QRectF &a, const QRectF &b)
     return qMax(first.manhattanLength(), last.manhattanLength()) < 2;
 }
 
+void writeConnectorRole(Part &part, const Shape &shape, const QByteArray &locks)
+{
+    const Part::Docks docks = part.docks.value(shape.number);
+    const auto write = [&part](const char *end, uint32_t other, int site) {
+        if (other)
+            part.w.empty(end).attribute("id", part.shapeId(other)).attribute("idx", site);
+    };
+    part.w.start("p:cNvCxnSpPr");
+    if (!locks.isEmpty())
+        part.w.raw(locks);
+    write("a:stCxn", docks.start, docks.startSite);
+    write("a:endCxn", docks.end, docks.endSite);
+    part.w.end();
+}
+
+/// Places on shapes to which connectors hold on.
+static void readDocks(Part &part, const Record &page)
+{
+    for (const Record &record : page.find(RtDocks).children()) {
+        if (record.type != RtConnectorDocks)
+            continue;
+        Cursor c = record.cursor();
+        c.u32();
+        Part::Docks docks;
+        docks.start = c.u32();
+        docks.end = c.u32();
+        const uint32_t connector = c.u32();
+        docks.startSite = qMax(0, c.i32());
+        docks.endSite = qMax(0, c.i32());
+        part.docks.insert(connector, docks);
+    }
+}
+
 static void writeShape(Part &part, const PageShapes &page, const Shape &shape, bool isInGroup = false)
 {
     if (shape.has(Shape::Deleted) || writeKept(part, page, shape, { shape.record }, isInGroup))
@@ -519,8 +552,11 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
         w.attribute("useBgFill", true);
     w.start(isConnector ? "p:nvCxnSpPr" : "p:nvSpPr");
     writeProperties(part, isConnector ? "Connector " : "Shape ", shape);
-    w.empty(isConnector ? "p:cNvCxnSpPr" : "p:cNvSpPr");
-    if (shape.type == drawing::OldTextBox && !shape.placeholder)
+    if (isConnector)
+        writeConnectorRole(part, shape);
+    else
+        w.empty("p:cNvSpPr");
+    if (shape.type == drawing::OldTextBox && !shape.placeholder && !isConnector)
         w.attribute("txBox", true);
     writeRole(part, shape);
     w.end();
@@ -575,6 +611,8 @@ static void writeGroup(Part &part, const PageShapes &page, const Shape &own, con
         else if (depth < kDeepest)
             writeGroup(part, page, shape, inner, depth + 1);
     }
+    if (own.options.value(OldDiagram) == 1)
+        w.raw(drawing::GroupShape::OldDiagramMark);
     w.end();
 }
 
@@ -606,6 +644,7 @@ static bool isSameKind(const PlaceholderMark &a, const PlaceholderMark &b)
 void writeShapeTree(Part &part, const PageShapes &page, const std::function<void()> &writeMore)
 {
     startTree(part.w);
+    readDocks(part, drawingOf(page.page));
     const std::vector<Record> members = drawingOf(page.page).find(RtShapeGroup).children();
     for (size_t i = 1; i < members.size(); ++i) { // the first one stands for the page
         const std::vector<Record> inner = members[i].type == RtShapeGroup ? members[i].children() : std::vector<Record>();

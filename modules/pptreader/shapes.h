@@ -26,7 +26,7 @@ struct Shape {
 
     Record record;
     int type = 0;
-    uint32_t flags = 0;
+    uint32_t number = 0, flags = 0;
     Options options;
     QRectF place; ///< units of the page
     QRectF drawn; ///< the same in those of the group around it
@@ -79,6 +79,8 @@ struct KeptMedium {
 void writeRole(Part &part, const Shape &shape, const KeptMedium &medium = {});
 /// p:cNvPr with name, description and what a click does.
 void writeProperties(Part &part, const char *fallback, const Shape &shape);
+/// p:cNvCxnSpPr with what the connector is docked to.
+void writeConnectorRole(Part &part, const Shape &shape, const QByteArray &locks = {});
 void writePicture(Part &part, const Shape &shape, const QString &picture);
 
 }

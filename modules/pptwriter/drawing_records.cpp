@@ -125,12 +125,31 @@ void DrawingRecords::write(RecordWriter &out, const ContentNode &drawing)
     formatsOf(drawing.child(content::Background)).write(shapes);
     shapes.add(RtClientData, {}, 0, 0xF);
     shapes.end();
+    writeDocks(shapes);
 
     out.start(RtDrawing);
     out.start(RtPage);
     out.add(AboutPage, Bytes().u32(m_shapes).u32(m_last), m_page);
     out.addRaw(shapes.records());
     out.end();
+    out.end();
+}
+
+void DrawingRecords::writeDocks(RecordWriter &out)
+{
+    constexpr int Version = 1, Free = -1;
+    if (m_docked.empty())
+        return;
+    out.start(RtDocks, int(m_docked.size()));
+    uint32_t rule = 0;
+    for (const ContentNode *connector : m_docked) {
+        const uint32_t start = m_known.value(connector->number(content::StartShape, Free));
+        const uint32_t end = m_known.value(connector->number(content::EndShape, Free));
+        out.add(RtConnectorDocks,
+            Bytes().u32(rule += 2).u32(start).u32(end).u32(m_known.value(connector->number(content::ShapeId)))
+                .i32(start ? connector->number(content::StartSite) : Free).i32(end ? connector->number(content::EndSite) : Free),
+            0, Version);
+    }
     out.end();
 }
 
@@ -185,6 +204,8 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
     out.start(RtShape);
     const uint32_t number = newShape(out, type, flagsOf(shape) | (isInGroup ? uint32_t(InGroup) : 0));
     m_known.insert(shape.number(content::ShapeId), number);
+    if (shape.has(content::StartShape) || shape.has(content::EndShape))
+        m_docked.push_back(&shape);
     formats.write(out);
     writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
     writeClientData(out, shape, text.numberings,
@@ -206,7 +227,10 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
     out.add(RtGroupSpace, Bytes().i32(space.left()).i32(space.top()).i32(space.right()).i32(space.bottom()), 0, SpaceVersion);
     const uint32_t number = newShape(out, 0, flagsOf(group) | IsGroup | (isInGroup ? uint32_t(InGroup) : 0));
     m_known.insert(group.number(content::ShapeId), number);
-    formatsOf(group).write(out);
+    ShapeFormats formats = formatsOf(group);
+    if (group.number(content::ShapeFlags) & content::IsOldDiagram)
+        formats.set(OldDiagram, 1);
+    formats.write(out);
     writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
     writeClientData(out, group, {});
     out.end();

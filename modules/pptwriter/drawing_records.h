@@ -41,6 +41,7 @@ private:
     void writeTablePart(RecordWriter &out, const ContentNode &part, bool isInGroup);
     void writeClientData(RecordWriter &out, const ContentNode &shape, const QByteArray &numberings, const QByteArray &digest = {});
     void writePlaceholder(RecordWriter &out, const ContentNode &shape);
+    void writeDocks(RecordWriter &out);
     ShapeFormats formatsOf(const ContentNode &shape) const;
     PictureNumbers pictures() const;
 
@@ -49,6 +50,7 @@ private:
     const int m_page;
     const Kind m_kind;
     QHash<int, uint32_t> m_known;
+    std::vector<const ContentNode *> m_docked; ///< connectors
     int m_placeholders = 0;
     uint32_t m_shapes = 0, m_last = 0;
 };

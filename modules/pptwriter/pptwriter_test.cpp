@@ -1,8 +1,13 @@
+#include "core/api/shape_formats.h"
+#include "core/app/dialog/message_box.h"
+#include "core/drawing/group_shape.h"
+#include "core/smartart/diagram.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/runtime/document_properties.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/presentation/saving/old_diagrams.h"
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
@@ -19,13 +24,13 @@ namespace {
 
 struct OldPrograms : ShapesTest {
     /// They see none of the markup that newer ones keep in small packages.
-    VynShapeTree *reopened()
+    VynShapeTree *reopened(bool isOld = true)
     {
-        const QString path = program.file("deck.ppt");
+        const QString path = program.file(isOld ? "old.ppt" : "deck.ppt");
         EXPECT_EQ(S_OK, presentation->writeCopy(path, FormatPpt));
         QFile file(path);
         file.open(QIODevice::ReadWrite);
-        const QByteArray bytes = file.readAll().replace("PK\3\4", "--\3\4");
+        const QByteArray bytes = isOld ? file.readAll().replace("PK\3\4", "--\3\4") : file.readAll();
         file.seek(0);
         file.write(bytes);
         file.close();
@@ -92,6 +97,61 @@ TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)
     int start = 0;
     EXPECT_EQ(S_OK, const_cast<KTextStreamBase *>(words)->GetImageHandle(0, 0, sign.put(), nullptr, &start));
     EXPECT_TRUE(sign);
+}
+
+TEST_F(OldPrograms, openTheDataOfCharts)
+{
+    tv_stdptr<vynoldapi::Shape> chart;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 50, 50, 300, 200, 0, chart.put()));
+    VynShapeTree *page = reopened();
+    ASSERT_TRUE(page);
+    drawing::AbstractShape *object = page->childAt(page->childCount() - 1);
+    ASSERT_TRUE(KVynOleCoreObject::isObject(object));
+    EXPECT_EQ(KVynOleCoreObject(object).progId(), QStringLiteral("Excel.Sheet.12"));
+}
+
+TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
+{
+    ASSERT_EQ(S_OK, box()->Delete()); // numbers of shapes have gaps
+    const tv_stdptr<vynoldapi::Shape> boxes[] = { box(100, 20), box(100, 200) };
+    const char16_t *const words[] = { u"boss", u"worker" };
+    for (int i = 0; i < 2; ++i) {
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        ASSERT_TRUE(SUCCEEDED(boxes[i]->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+        ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(words[i]).get()));
+    }
+    tv_stdptr<vynoldapi::Shape> line, group;
+    tv_stdptr<oldapi::ZavConnectorFormat> ends;
+    ASSERT_EQ(S_OK, shapes->AddConnector(oldapi::ZavConnectorType(2), 0, 0, 10, 10, line.put()));
+    ASSERT_EQ(S_OK, line->get_ConnectorFormat(ends.put()));
+    ASSERT_TRUE(SUCCEEDED(ends->_BeginConnect(boxes[1].get(), 1)) && SUCCEEDED(ends->_EndConnect(boxes[0].get(), 3)));
+    const int count = slide()->getShapeTree()->childCount();
+    ASSERT_EQ(S_OK, range({ count - 2, count - 1, count })->Group(group.put()));
+    auto *const diagram = dynamic_cast<drawing::GroupShape *>(slide()->getShapeTree()->childAt(count - 3));
+    ASSERT_TRUE(diagram);
+    zav::RawParts raw = diagram->rawParts();
+    raw.append({ QStringLiteral("grpSp"), QStringLiteral("extLst"), {}, zbase::byteSource(drawing::GroupShape::OldDiagramMark) });
+    diagram->setRawParts(raw);
+
+    for (const bool isOld : { true, false }) {
+        VynShapeTree *page = reopened(isOld);
+        ASSERT_TRUE(page);
+        const auto *found = dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 1));
+        ASSERT_TRUE(found && found->childCount() == 3);
+        EXPECT_TRUE(found->hasDiagram());
+        EXPECT_EQ(found->childAt(1)->id(), found->childAt(2)->startConnection().shapeId) << isOld;
+        EXPECT_EQ(found->childAt(0)->id(), found->childAt(2)->endConnection().shapeId) << isOld;
+        EXPECT_EQ(2, found->childAt(2)->endConnection().site);
+    }
+    prepareTestAnswers({ AnswerYes });
+    EXPECT_TRUE(settleOldDiagrams(again));
+    VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
+    const drawing::smartart::Diagram made(dynamic_cast<drawing::GroupShape *>(page->childAt(page->childCount() - 1)));
+    QStringList lines;
+    for (const drawing::smartart::OutlineLine &own : made.model.outline())
+        lines.append(QString::number(own.level) + own.text);
+    EXPECT_EQ(lines, QStringList({ "0boss", "1worker" }));
 }
 
 TEST_F(OldPrograms, findAPreviewAndAPlaceForNotes)

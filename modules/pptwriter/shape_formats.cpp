@@ -22,7 +22,7 @@ void ShapeFormats::turn(int option, int bit, bool isOn)
 void ShapeFormats::write(RecordWriter &out) const
 {
     constexpr int IsPicture = 0x4000, HasData = 0x8000, Version = 3;
-    const auto isLater = [](int option) { return option >= TableSwitches && option <= KeptPackage; };
+    const auto isLater = [](int option) { return (option >= TableSwitches && option <= KeptPackage) || option == OldDiagram; };
     for (const bool later : { false, true }) {
         Bytes entries, data;
         int count = 0;

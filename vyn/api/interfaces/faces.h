@@ -68,6 +68,29 @@ struct IKVynWindow : IKWindow {
 };
 Z_IID(IKVynWindow, "971222D0-F236-4E60-945E-775702816DD7")
 
+/// A small bar that people and programs show over a running show. The widget of the show hears of each change.
+struct IKShowToolBar : IKCoreObject {
+    virtual void SetVisible(int visible) = 0;
+    virtual int IsVisible() = 0;
+};
+
+/// The time that is left.
+struct IKCountDownToolBar : IKShowToolBar {
+    static constexpr uint32_t ObjectKind = 21, InterfaceKind = 0;
+};
+Z_NAMED_IID(IKCountDownToolBar)
+
+/// Times of the slide and of the whole show while they are rehearsed.
+struct IKRehearsalToolBar : IKShowToolBar {
+    static constexpr uint32_t ObjectKind = 17, InterfaceKind = 0;
+    enum State { Running = 0, Paused = 1 };
+    virtual void SetState(int state) = 0;
+    virtual int GetState() = 0;
+    /// The times have jumped.
+    virtual void Refresh() = 0;
+};
+Z_NAMED_IID(IKRehearsalToolBar)
+
 /// The window of a running show, full screen or not.
 struct IKSlideShowWindow : IKVynWindow {
     virtual IKView *GetActiveShowView() { return GetActiveView(); }
@@ -76,8 +99,9 @@ struct IKSlideShowWindow : IKVynWindow {
     virtual void SetHwnd(HWND window) = 0;
     /// The document window with the speaker's desk; null when there is none.
     virtual IKVynWindow *GetDeskWindow() = 0;
-    /// The time that is left, counted down over the slides.
-    virtual void ShowCountDown() = 0;
+    // Made hidden when they are first asked for. Null when the window is gone; no reference added.
+    virtual IKCountDownToolBar *GetCountDownToolBar() = 0;
+    virtual IKRehearsalToolBar *GetRehearsalToolBar() = 0;
 };
 Z_NAMED_IID(IKSlideShowWindow)
 

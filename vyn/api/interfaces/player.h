@@ -113,7 +113,7 @@ Z_NAMED_IID(IKPlayerControl)
 /// What the speaker wants to know of a running show; its view answers it.
 struct IKShowProgress : IUnknown {
     /// Milliseconds of the slide and of the whole rehearsal. E_FAIL for other shows.
-    virtual HRESULT GetRehearsalTimes(int *slide, int *total, bool *isPaused) = 0;
+    virtual HRESULT GetRehearsalTimes(int *slide, int *total) = 0;
     /// Those of the show, hidden ones too.
     virtual HRESULT GetShowSlides(IKShowSlides **out) = 0;
     /// In that list; its length after the end.

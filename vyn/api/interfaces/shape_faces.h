@@ -18,6 +18,12 @@ namespace oldapi {
 struct ZavShape;
 struct ZavShapeRange;
 }
+namespace vynoldapi {
+struct FillFormat;
+}
+namespace zpt {
+class PainterExt;
+}
 
 /// What a shape may be given.
 enum class ShapeFeature { Fill = 1, Shadow, LineEnds, ThreeD, GradientFill, TextEffect, Flip };
@@ -57,6 +63,18 @@ struct IZavShapeEx : IUnknown {
     virtual bool ContainsInk() = 0;
     virtual bool ContainsSvg() = 0;
 
+    /// People can type into it at once: not into charts, groups, pictures, films, objects and diagrams, nor where such
+    /// contents are still to come.
+    virtual bool HasTextService() = 0;
+    /// Somebody types in the active pane, here or elsewhere.
+    virtual bool IsViewEditing() = 0;
+    virtual bool CanEnterText() = 0;
+    /// Shapes that follow their text get their size anew. force: also the text of others is laid out again.
+    virtual HRESULT RefreshAutoFit(bool force, bool setWordWrap) = 0;
+    /// The common fill of all cells; E_FAIL without a table.
+    virtual HRESULT GetTableFill(vynoldapi::FillFormat **fill) = 0;
+    /// Where it lies on the page, in twips. Needs somebody who shows the page.
+    virtual HRESULT Paint(zpt::PainterExt *painter) = 0;
     /// Puts the caret into the text of the active pane; select: all of the text is selected.
     virtual HRESULT EnterTextEdit(bool select) = 0;
     virtual HRESULT SetText(const WCHAR *text) = 0;
@@ -107,7 +125,29 @@ struct IZavShapeRangeEx : IUnknown {
     virtual bool CanRotate() = 0;
     virtual bool IsEditable() = 0;
     virtual HRESULT AddShape(oldapi::ZavShape *shape) = 0;
+    /// Takes all out of the range; on the page they stay.
+    virtual HRESULT Clear() = 0;
+    /// The same shapes by their ids. E_FAIL for members of groups.
+    virtual HRESULT CreateSortedRange(oldapi::ZavShapeRange **out) = 0;
     virtual bool CanGroup() = 0;
+
+    // What all have in common; S_FALSE when they differ.
+    static constexpr float DifferentSizes = 9999999;
+    /// Of pictures as they came, of others as they are.
+    virtual HRESULT get_PictureWidth(float *width) = 0;
+    virtual HRESULT get_PictureHeight(float *height) = 0;
+    virtual HRESULT get_CommonRotation(float *degrees) = 0;
+    virtual HRESULT get_PreferRelativeResize(int32_t *relative) = 0;
+
+    /// An oldapi::ZavShapeType for each, those inside groups instead of the groups.
+    virtual QVector<int> GetShapeTypes() = 0;
+    // Whether there is at least one, also inside groups.
+    virtual bool HasGeometryShape() = 0; ///< drawn from a form
+    virtual bool HasOrdinaryShape() = 0; ///< no ink, chart, table, object
+    virtual bool HasNonInkShape() = 0; ///< no ink, chart, table, control
+    virtual bool HasNonControlShape() = 0; ///< no canvas, chart, table, control
+    /// Some can be turned, and none is a chart or table.
+    virtual bool CanRotateForFormat() = 0;
     /// 0 to 4: union, intersection, subtraction, fragments, combination. The result looks like the given shape, null
     /// for the first one.
     virtual HRESULT MergeShapes(int how, oldapi::ZavShape *like) = 0;

@@ -17,6 +17,7 @@
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/old_diagrams.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/compatibility/compatibility_checker.h"
@@ -271,6 +272,9 @@ static void askToEmbedFonts(KVPresentation *presentation)
 
 static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay way)
 {
+    const FileType *type = fileType(request.saveAs ? request.format : presentation->format());
+    if ((!type || !type->isForOldPrograms()) && !settleOldDiagrams(presentation))
+        return S_FALSE;
     askToEmbedFonts(presentation);
     const HRESULT begun = presentation->saving().start(request);
     return FAILED(begun) || way == SaveWay::GoesOn ? begun : presentation->saving().wait();

@@ -267,14 +267,26 @@ HRESULT KVynDiagramNode::get__Diagram(_ZavDiagram **result)
     return group() ? make<KVynDiagram>(result, GetParent(), group()) : E_FAIL;
 }
 
+/// By their numbers for scripts, from 1.
+constexpr const char *kBranches[] = { "std", "hang", "l", "r" };
+
 HRESULT KVynDiagramNode::get_Layout(ZavOrgChartLayoutType *result)
 {
-    return result ? *result = zavOrgChartLayoutMixed, S_OK : E_INVALIDARG;
+    const Diagram diagram(group());
+    if (!result || !diagram.isValid())
+        return result ? E_FAIL : E_INVALIDARG;
+    const QString branch = diagram.branch(m_id);
+    const auto found = std::find(std::begin(kBranches), std::end(kBranches), branch);
+    *result = found == std::end(kBranches) ? zavOrgChartLayoutMixed : ZavOrgChartLayoutType(found - kBranches + 1);
+    return S_OK;
 }
 
-HRESULT KVynDiagramNode::put_Layout(ZavOrgChartLayoutType)
+HRESULT KVynDiagramNode::put_Layout(ZavOrgChartLayoutType value)
 {
-    return E_NOTIMPL; // The layout of the diagram decides.
+    if (value < zavOrgChartLayoutStandard || value > zavOrgChartLayoutRightHanging)
+        return E_INVALIDARG;
+    return change({ "KDiagramNode", "put_Layout" },
+        [=](Diagram &diagram) { return diagram.setBranch(m_id, QLatin1String(kBranches[value - 1])); }, value);
 }
 
 // ---- Children ----

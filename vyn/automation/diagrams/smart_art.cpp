@@ -177,6 +177,13 @@ HRESULT KVSmartArtNode::get_Shape(vynoldapi::Shape **result)
     return shape ? createShape(GetParent(), shape, result) : E_FAIL;
 }
 
+HRESULT KVSmartArtNode::get_Shapes(vynoldapi::ShapeRange **result)
+{
+    const Diagram diagram(group());
+    const QList<AbstractShape *> shapes = diagram.isValid() ? diagram.shapesOf(m_id) : QList<AbstractShape *>();
+    return shapes.isEmpty() ? E_FAIL : createShapeRange(GetParent(), rangeOf(shapes).get(), result);
+}
+
 HRESULT KVSmartArtNode::get_TextFrame2(oldapi::ZavTextFrame2 **result)
 {
     zbase::tv_stdptr<vynoldapi::Shape> shape;

@@ -77,6 +77,7 @@ public:
     Z_GETTER(vynoldapi::SmartArtNodes *, Nodes)
     Z_GETTER(vynoldapi::SmartArtNode *, ParentNode)
     Z_GETTER(vynoldapi::Shape *, Shape)
+    Z_GETTER(vynoldapi::ShapeRange *, Shapes)
     Z_GETTER(oldapi::ZavTextFrame2 *, TextFrame2)
     HRESULT AddNode(oldapi::VySmartArtNodePosition position, vynoldapi::SmartArtNode **result) override;
     HRESULT Delete() override;

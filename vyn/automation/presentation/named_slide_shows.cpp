@@ -29,6 +29,8 @@ static tv_stdptr<INamedSlideShows> showsOf(KVPresentation *presentation, bool ma
     return shows;
 }
 
+static constexpr NamedText kStepName { "vyn_vyncore", "Custom Shows", "VY_CUSTOMSHOWS" };
+
 /// Scripts know slides by their numbers; the document by ids that also say what they are.
 static int32_t storedId(int32_t scriptId)
 {
@@ -93,8 +95,7 @@ HRESULT KVNamedSlideShows::Add(BSTR name, VARIANT slideIDs, vynoldapi::NamedSlid
         return E_INVALIDARG;
     if (!m_presentation)
         return E_FAIL;
-    static constexpr NamedText stepName { "vyn_vyncore", "Custom Shows", "VY_CUSTOMSHOWS" };
-    KTransToolGuard step(&m_presentation->undo(), stepName);
+    KTransToolGuard step(&m_presentation->undo(), kStepName);
     const auto shows = showsOf(m_presentation, true);
     tv_stdptr<INamedSlideShow> show;
     if (!shows || FAILED(shows->Add(show.put(), -1)))
@@ -160,7 +161,7 @@ template <class Change, class... Arguments>
 HRESULT KVNamedSlideShow::change(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
-        this, m_presentation, { "KVNamedSlideShow", method }, [&] { return change(settingsOf(m_presentation).get()); },
+        this, m_presentation, { "KVNamedSlideShow", method, kStepName.text() }, [&] { return change(settingsOf(m_presentation).get()); },
         arguments...);
 }
 
@@ -205,6 +206,14 @@ HRESULT KVNamedSlideShow::Delete()
     });
 }
 
+HRESULT KVNamedSlideShow::GetNamedSlideShow(const GUID &id, void **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    return isInDocument() ? m_show->QueryInterface(id, out) : E_FAIL;
+}
+
 HRESULT KVNamedSlideShow::get_Count(int32_t *result)
 {
     if (!result)
@@ -217,7 +226,7 @@ HRESULT KVNamedSlideShow::get_SlideID(int32_t index, int32_t *result)
     if (!result)
         return E_INVALIDARG;
     const HRESULT hr = isInDocument() ? m_show->GetSlideId(index - 1, result) : E_FAIL;
-    if (SUCCEEDED(hr))
+    if (SUCCEEDED(hr) && *result > 0) // -1 stands for what was no number
         *result &= int32_t(SlideNumberMask);
     return hr;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/named_show_info.h"
 #include "vyn/api/interfaces/show.h"
 
 class KVPresentation;
@@ -33,9 +34,10 @@ private:
     KVPresentation *m_presentation = nullptr; ///< above it in the tree; null once that is closed
 };
 
-class KVNamedSlideShow : public KCoreObject<vynoldapi::NamedSlideShow> {
+class KVNamedSlideShow : public KCoreObject<vynoldapi::NamedSlideShow>, public IKNamedSlideShowInfo {
     Z_MAP_BEGIN(KVNamedSlideShow)
     Z_ITEM(vynoldapi::NamedSlideShow)
+    Z_ITEM(IKNamedSlideShowInfo)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
@@ -49,6 +51,7 @@ public:
     HRESULT AddSlideID(int32_t index, int32_t slideID) override;
     HRESULT EraseSlideID(int32_t index) override;
     HRESULT EraseAllSlideID() override;
+    HRESULT GetNamedSlideShow(const GUID &id, void **out) override;
 
 private:
     /// Somebody may have deleted it meanwhile.

@@ -100,9 +100,9 @@ HRESULT ScriptPresentation::get_HasVBProject(VARIANT_BOOL *result)
     *result = coreDocument() && coreDocument()->hasVbaProject() ? VARIANT_TRUE : VARIANT_FALSE;
     return S_OK;
 }
-HRESULT ScriptPresentation::FindText(BSTR text, BOOL matchCase, BOOL wholeWords, vynoldapi::Findings **result)
+HRESULT ScriptPresentation::FindText(BSTR text, BOOL matchCase, BOOL wholeWords, BOOL matchWidth, vynoldapi::Findings **result)
 {
-    const KFindTextMatcher what { bstrToQString(text), matchCase != 0, wholeWords != 0 };
+    const KFindTextMatcher what { bstrToQString(text), matchCase != 0, wholeWords != 0, matchWidth != 0 };
     return findTexts(static_cast<vynoldapi::_Presentation *>(this), coreDocument(), what, result);
 }
 HRESULT ScriptPresentation::FindMistakes(vynoldapi::Findings **result)

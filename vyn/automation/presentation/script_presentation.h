@@ -34,7 +34,7 @@ public:
     HRESULT get_CustomDocumentProperties(IUnknown **result) override;
     HRESULT get_Securities(vynoldapi::Securities **result) override;
     HRESULT get_HasVBProject(VARIANT_BOOL *result) override;
-    HRESULT FindText(BSTR text, BOOL matchCase, BOOL wholeWords, vynoldapi::Findings **result) override;
+    HRESULT FindText(BSTR text, BOOL matchCase, BOOL wholeWords, BOOL matchWidth, vynoldapi::Findings **result) override;
     HRESULT FindMistakes(vynoldapi::Findings **result) override;
     HRESULT Service(BSTR id, IKCoreObject **result) override;
     HRESULT get_DisplayComments(oldapi::ZavTriState *result) override;

@@ -92,6 +92,15 @@ static QRect paintedPart(const QImage &image)
     return part;
 }
 
+void paintVisual(ShapeVisual *visual, zpt::PainterExt *painter)
+{
+    const KDrawingEnvParam environment;
+    (*painter)->save();
+    (*painter)->setTransform(visual->calcTransFromCurrent2Layer(), true);
+    visual->renderSelf(painter, &environment);
+    (*painter)->restore();
+}
+
 HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path, double factor, QString format)
 {
     constexpr double TwipsPerInch = 1440, MostPixels = 16384, ScreenDots = 96, FileDots = 150;
@@ -124,13 +133,8 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
         painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
         painter->scale(scale, scale);
         painter->translate(-bounds.topLeft());
-        for (ShapeVisual *visual : qAsConst(visuals)) {
-            const KDrawingEnvParam environment;
-            painter->save();
-            painter->setTransform(visual->calcTransFromCurrent2Layer(), true);
-            visual->renderSelf(&painter, &environment);
-            painter->restore();
-        }
+        for (ShapeVisual *visual : qAsConst(visuals))
+            paintVisual(visual, &painter);
         painter.end();
     };
     if (isVector)

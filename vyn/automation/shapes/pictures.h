@@ -8,6 +8,10 @@ class VynShapeTree;
 struct IKDocument;
 namespace drawing {
 class AbstractShape;
+class ShapeVisual;
+}
+namespace zpt {
+class PainterExt;
 }
 
 /// Of a file that scripts name: what lies beside the presentation goes before what lies in the working folder.
@@ -21,6 +25,8 @@ QSizeF naturalSizeOf(const drawing::Fill &picture);
 /// The new picture shows whole and undistorted inside the old one's frame.
 HRESULT changePicture(drawing::AbstractShape *shape, const drawing::Fill &picture);
 
+/// In twips of the page.
+void paintVisual(drawing::ShapeVisual *visual, zpt::PainterExt *painter);
 /// Writes the shapes as people see them. factor 1 is their size on the page. The file's extension says the format, and pixels
 /// stand 150 to an inch; with a format of its own 96. E_INVALIDARG for one that can't be written.
 HRESULT exportPicture(

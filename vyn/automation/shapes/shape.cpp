@@ -22,6 +22,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "vyn/animation/presets/picked_effects.h"
+#include "vyn/api/interfaces/table.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/diagrams/smart_art.h"
@@ -463,7 +464,78 @@ HRESULT KVynShape::DeleteByUser()
     return shape ? deleteByUser(shape) : E_FAIL;
 }
 
+HRESULT KVynShape::GetTableFill(vynoldapi::FillFormat **fill)
+{
+    tv_stdptr<vynoldapi::Table> table;
+    tv_stdptr<vynoldapi::CellRange> cells;
+    tv_stdptr<vynoldapi::Rows> rows;
+    tv_stdptr<vynoldapi::Columns> columns;
+    int32_t rowCount = 0, columnCount = 0;
+    if (FAILED(get_Table(table.put())) || FAILED(table->get_Rows(rows.put())) || FAILED(table->get_Columns(columns.put())))
+        return E_FAIL;
+    rows->get_Count(&rowCount);
+    columns->get_Count(&columnCount);
+    const HRESULT hr = table->GetCellRange(0, rowCount, 0, columnCount, cells.put());
+    return SUCCEEDED(hr) ? cells->get_Fill(fill) : hr;
+}
+
+HRESULT KVynShape::Paint(zpt::PainterExt *painter)
+{
+    AbstractShape *shape = single();
+    ShapeTreeControl *drawing = shape ? drawingOf(shape) : nullptr;
+    ShapeVisual *visual = drawing ? drawing->visualOf(shape) : nullptr;
+    if (!painter || !visual)
+        return painter ? E_FAIL : E_INVALIDARG;
+    paintVisual(visual, painter);
+    return S_OK;
+}
+
 // ---- Text ----
+
+bool KVynShape::HasTextService()
+{
+    const AbstractShape *shape = single();
+    if (!shape || shape->hasTable())
+        return shape;
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    const int kind = placeholder ? placeholder->placeholderType() : int(PlaceholderBody);
+    const bool waits = kind == PlaceholderPicture || kind == PlaceholderChart || kind == PlaceholderTable || kind == PlaceholderDiagram
+        || kind == PlaceholderMedia || kind == PlaceholderClipArt;
+    return !waits && !shape->isGroupShape() && !shape->hasGraphicData() && !shape->isPicture() && !shape->hasMedia()
+        && !shape->isOleObjectShape() && !shape->isControlShape() && canAddText(shape);
+}
+
+bool KVynShape::IsViewEditing()
+{
+    AbstractLayerControl *control = single() ? drawingOf(single()) : nullptr;
+    while (AbstractLayerControl *inner = control ? control->getActiveSubLayerCtrl() : nullptr)
+        control = inner;
+    const auto *text = dynamic_cast<TextFrameControl *>(control);
+    return text && text->getTextSelection(false);
+}
+
+bool KVynShape::CanEnterText()
+{
+    return CanAddText() && HasTextService() && !IsViewEditing();
+}
+
+HRESULT KVynShape::RefreshAutoFit(bool force, bool setWordWrap)
+{
+    enum { ShapeFollowsText = 1 };
+    AbstractShape *shape = single();
+    AbstractTextFrame *text = shape ? shape->textFrame() : nullptr;
+    if (!text)
+        return shape ? S_OK : E_FAIL;
+    int autoSize = 0;
+    text->GetAutoSize(&autoSize);
+    const bool follows = autoSize == ShapeFollowsText;
+    if (setWordWrap && follows)
+        text->SetWrapText(1);
+    AbstractTextframeVisual *visual = force || follows ? text->textVisual() : nullptr;
+    if (visual)
+        visual->autoFit(0);
+    return S_OK;
+}
 
 HRESULT KVynShape::EnterTextEdit(bool select)
 {

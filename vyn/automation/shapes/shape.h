@@ -56,6 +56,12 @@ public:
     bool CanSetAsDefault() override;
     bool ContainsInk() override;
     bool ContainsSvg() override;
+    bool HasTextService() override;
+    bool IsViewEditing() override;
+    bool CanEnterText() override;
+    HRESULT RefreshAutoFit(bool force, bool setWordWrap) override;
+    HRESULT GetTableFill(vynoldapi::FillFormat **fill) override;
+    HRESULT Paint(zpt::PainterExt *painter) override;
     HRESULT EnterTextEdit(bool select) override;
     HRESULT SetText(const WCHAR *text) override;
     HRESULT SetTextBox(bool textBox) override;

@@ -5,6 +5,7 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_types.h"
 #include "vyn/api/interfaces/format_faces.h"
+#include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shape_faces.h"
@@ -342,4 +343,47 @@ TEST_F(ShapeContentsTest, VectorPicturesComeApartIntoShapes)
     EXPECT_NEAR(230, pageRectOf(circle).left(), 0.1);
     EXPECT_EQ(QColor(Qt::green), circle->fill().color().toRgb());
     EXPECT_NEAR(4 * 12700, circle->outline().width(), 700);
+}
+
+TEST_F(ShapeContentsTest, RangesTellWhatIsAmongTheirShapes)
+{
+    const int before = slide()->getShapeTree()->childCount();
+    const tv_stdptr<Shape> first = box(), second = box(100, 100, 60, 50);
+    tv_stdptr<Shape> table;
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 50, 50, 200, 80, table.put()));
+    first->put_Rotation(30);
+    const auto face = [&](std::initializer_list<int> places) {
+        std::vector<int> numbers;
+        for (const int place : places)
+            numbers.push_back(before + place);
+        const auto own = numbers.size() == 1 ? range({ numbers[0] }) : range({ numbers[0], numbers[1] });
+        return zbase::queryInterface<IZavShapeRangeEx>(own.get());
+    };
+    const auto boxes = face({ 2, 1 }), mixed = face({ 1, 3 }), cells = face({ 3 });
+    float value = 0;
+    EXPECT_EQ(S_FALSE, boxes->get_PictureWidth(&value));
+    EXPECT_EQ(IZavShapeRangeEx::DifferentSizes, value);
+    EXPECT_EQ(S_OK, boxes->get_PictureHeight(&value));
+    EXPECT_EQ(50, value);
+    EXPECT_EQ(S_FALSE, boxes->get_CommonRotation(&value));
+    EXPECT_TRUE(boxes->CanRotateForFormat());
+    EXPECT_FALSE(mixed->CanRotateForFormat()) << "tables don't turn";
+    EXPECT_EQ(QVector<int>({ zavAutoShape, zavTable }), mixed->GetShapeTypes());
+    EXPECT_TRUE(mixed->HasGeometryShape() && mixed->HasOrdinaryShape() && mixed->HasNonInkShape() && mixed->HasNonControlShape());
+    EXPECT_FALSE(cells->HasGeometryShape() || cells->HasOrdinaryShape() || cells->HasNonInkShape() || cells->HasNonControlShape());
+
+    tv_stdptr<ZavShapeRange> sorted;
+    ASSERT_EQ(S_OK, boxes->CreateSortedRange(sorted.put()));
+    const auto inOrder = zbase::queryInterface<IZavShapeRangeEx>(sorted.get());
+    tv_stdptr<IKShape> lowest;
+    inOrder->coreRange()->GetShapeByIndex(0, lowest.put());
+    EXPECT_EQ(shapeBehind(first.get()), static_cast<IKShape *>(lowest.get()));
+    EXPECT_EQ(S_OK, inOrder->Clear());
+    EXPECT_TRUE(inOrder->GetShapeTypes().isEmpty());
+
+    const auto box = zbase::queryInterface<IZavShapeEx>(first.get()), grid = zbase::queryInterface<IZavShapeEx>(table.get());
+    EXPECT_TRUE(box->HasTextService() && box->CanEnterText() && grid->HasTextService());
+    tv_stdptr<vynoldapi::FillFormat> fill;
+    EXPECT_EQ(E_FAIL, box->GetTableFill(fill.put()));
+    EXPECT_EQ(S_OK, grid->GetTableFill(fill.put()));
 }

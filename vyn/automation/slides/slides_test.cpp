@@ -7,7 +7,9 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/named_show_info.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/show.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/api/interfaces/windows.h"
@@ -18,6 +20,7 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/preset_layouts.h"
+#include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -294,6 +297,33 @@ TEST_F(SlidesApi, rangesOfLayoutsKeepTheirOrderOnAnotherMaster)
     tv_bstr name;
     EXPECT_EQ(E_FAIL, layouts->get_Name(name.put())) << "of several";
     EXPECT_EQ(S_FALSE, range<vynoldapi::GeneralMasterRange>({})->Delete());
+
+    SAFEARRAY *numbers = SafeArrayCreateVector(VT_I4, 0, 2);
+    for (int32_t i = 0, number = 2; i < 2; ++i, ++number)
+        SafeArrayPutElement(numbers, &i, &number);
+    KVariant both;
+    both.vt = VT_ARRAY | VT_I4;
+    both.parray = numbers;
+    tv_stdptr<vynoldapi::GeneralMasterRange> two;
+    ASSERT_EQ(S_OK, designs->GeneralMasterRange(both, two.put()));
+    EXPECT_EQ(2u, two->GetCount());
+}
+
+TEST_F(SlidesApi, copiesOfMastersStandBehindTheFirst)
+{
+    IDesigns *designs = presentation->coreDocument()->designs();
+    int before = 0, after = 0;
+    designs->getCount(&before);
+    IMaster *first = designs->masterItem(0), *second = designs->masterItem(1);
+    const int steps = stepCount();
+    tv_stdptr<vynoldapi::GeneralMasterRange> copies;
+    ASSERT_EQ(S_OK, range<vynoldapi::MasterRange>({ first })->Duplicate(copies.put()));
+    designs->getCount(&after);
+    EXPECT_EQ(before + 1, after);
+    EXPECT_EQ(designs->masterItem(1), zbase::queryInterface<IMaster>(copies->GetItem(0)).get());
+    EXPECT_EQ(second, designs->masterItem(2));
+    EXPECT_EQ(steps + 1, stepCount());
+    EXPECT_EQ(E_FAIL, range<vynoldapi::GeneralMasterRange>({ first, first->followLayout(0) })->Duplicate(copies.put()));
 }
 
 TEST_F(SlidesApi, whatFailsChangesNothing)
@@ -335,7 +365,7 @@ TEST_F(SlidesApi, insertedSlidesKeepPicturesAndDesign)
     int32_t count = 0;
     ASSERT_EQ(S_OK, slides->InsertFromFileKeepFormat(tv_bstr(path).get(), 1, 2, 3, &count));
     EXPECT_EQ(2, count);
-    EXPECT_EQ(designsBefore + 1, presentation->coreDocument()->getSlideCount(CategoryMaster));
+    EXPECT_EQ(designsBefore, presentation->coreDocument()->getSlideCount(CategoryMaster)) << "it is there already";
     // The file that they came from is gone.
     QFile::remove(path);
     QFile::remove(picture);
@@ -437,4 +467,23 @@ TEST_F(SlidesApi, selectionTellsSlidesAndText)
     ASSERT_EQ(S_OK, selection->get_TextRange(text.put()));
     text->get_Text(words.put());
     EXPECT_EQ(QStringLiteral("words"), words.toQString());
+}
+
+TEST_F(SlidesApi, customShowsLeadToWhatTheDocumentHolds)
+{
+    tv_stdptr<vynoldapi::SlideShowSettings> settings;
+    tv_stdptr<vynoldapi::NamedSlideShows> shows;
+    tv_stdptr<vynoldapi::NamedSlideShow> show;
+    tv_stdptr<INamedSlideShow> held;
+    presentation->get_SlideShowSettings(settings.put());
+    settings->get_NamedSlideShows(shows.put());
+    ASSERT_EQ(S_OK, shows->Add(tv_bstr(u"short").get(), KVariant(), show.put()));
+    show->AddSlideID(2, 7);
+    const auto info = zbase::queryInterface<IKNamedSlideShowInfo>(show.get());
+    ASSERT_EQ(S_OK, info->GetNamedSlideShow(iidOf<INamedSlideShow>(), held.putVoid()));
+    int count = 0;
+    held->GetCount(&count);
+    EXPECT_EQ(2, count);
+    ASSERT_EQ(S_OK, show->Delete());
+    EXPECT_EQ(E_FAIL, info->GetNamedSlideShow(iidOf<INamedSlideShow>(), held.putVoid()));
 }

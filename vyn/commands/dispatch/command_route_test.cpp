@@ -20,6 +20,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace {
 
 struct RouteTest : testing::Test {
@@ -65,6 +67,13 @@ struct Listener : CommandListener {
     std::function<void()> during;
 };
 
+}
+
+TEST(CommandRows, NoCommandHasTwoHandlers)
+{
+    std::set<std::pair<int, ULONG>> known;
+    for (const CommandRow &row : commandRows())
+        EXPECT_TRUE(known.emplace(row.table, row.id).second) << row.id << " in table " << row.table;
 }
 
 TEST_F(RouteTest, whileACommandRunsItsWindowIsTheActiveOne)

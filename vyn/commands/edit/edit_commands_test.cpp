@@ -42,6 +42,7 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "AB Ab ab", "ab", true, false, { 6 } },
         { "cats cat concat cat.", "cat", false, true, { 5, 16 } },
         { "anything", "", false, false, {} },
+        { "ที่ ที", "ที", false, false, { 4 } },
     };
     for (const auto &c : cases) {
         KFindTextMatcher what;
@@ -136,7 +137,8 @@ TEST_F(EditCommandsTest, searchingComesRoundOnceAndReplacingGoesOn)
         EXPECT_EQ("", foundAt());
         selection::info()->SelectSlide(document()->slides()->item(0), 0);
     }
-    EXPECT_EQ("one0", foundAt());
+    activeDocumentWindow()->showViewType(ViewType::SlideSorter);
+    EXPECT_EQ("one0", foundAt()) << "out of the thumbnails";
     EXPECT_EQ(S_OK, search.replace("one by one")) << "what is new is not searched";
     EXPECT_EQ("one15", foundAt());
     KVFindReplaceIterator other;

@@ -160,6 +160,17 @@ static int viewTypeFor(ISlideBase *page)
     }
 }
 
+static int paneFor(ISlideBase *page)
+{
+    switch (page->getCategory()) {
+    case CategoryNotesPage: return NotesPageView;
+    case CategoryNotesMaster: return NotesMasterView;
+    case CategoryHandoutMaster: return HandoutMasterView;
+    case CategorySlide: return SlideView;
+    default: return MasterView;
+    }
+}
+
 static void select(drawing::TextFrameControl *edited, int start, int end)
 {
     edited->getTextSelection(true)->setTextRange(start, end);
@@ -202,13 +213,14 @@ void showFoundText(const KFoundText &found)
         window->FireCoreNotify(&show);
         if (KVPane *pane = window->findPaneByKind(NotesView))
             pane->Activate();
-    } else if (page != selection::slide().get()) {
+    } else if (KVPane *active = window->activePane(); page != selection::slide().get() || !active || active->GetKind() != paneFor(page)) {
+        // Thumbnails may show the page, too, but no text to work in.
         window->showViewType(viewTypeFor(page));
         if (auto *slide = notes ? notes->slide() : dynamic_cast<ISlide *>(page))
             selection::info()->SelectSlide(slide, 0);
         else if (auto *master = dynamic_cast<IMasterBase *>(page))
             selection::info()->SelectMaster(master, 0);
-        if (KVPane *pane = window->findPaneByKind(notes ? NotesPageView : page->getCategory() == CategorySlide ? SlideView : MasterView))
+        if (KVPane *pane = window->findPaneByKind(paneFor(page)))
             pane->Activate();
     }
     drawing::AbstractTextframeVisual *text = found.frame->textVisual();

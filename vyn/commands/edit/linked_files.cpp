@@ -23,7 +23,7 @@ HRESULT update(drawing::AbstractShape *shape)
 {
     static const NamedText missing { "KxEditLinksHelper", "The linked file is not available.", "" };
     const HRESULT hr = KVynOleLinks(KVApplication::getInstance()->activePresentation()).UpdateLink(shape, ObjectPicture::Later);
-    if (hr == STG_E_FILENOTFOUND)
+    if (FAILED(hr))
         KVApplication::getInstance()->showMessage(missing.text(), BoxWarning);
     return hr;
 }

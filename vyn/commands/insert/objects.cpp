@@ -264,39 +264,6 @@ class KCommand_ObjectLinks final : public KCommandPresentation {
     }
 };
 
-/// The file that the selected object shows.
-class KCommand_ObjectLink final : public CommandHandler {
-    using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &call) override
-    {
-        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        AbstractShape *shape = selection::singleShape();
-        if (links::kindOf(shape) == links::Kind::None)
-            return E_FAIL;
-        if (call.id == CmdChangeLinkSource) {
-            const QString path = askForFile(nullptr, text("Change the source link file"), { text("All Files (*)") });
-            if (path.isEmpty())
-                return S_FALSE;
-            KTransToolGuard step(selection::transactionTool(), text("Change EditLinks Source"));
-            const HRESULT changed = links::setSource(shape, path);
-            step.done = SUCCEEDED(changed);
-            if (FAILED(changed))
-                return changed;
-        }
-        const HRESULT result = KVynOleLinks(presentation).UpdateLink(shape, ObjectPicture::Later);
-        if (FAILED(result))
-            ::tell(text("The linked file is unavailable and can't be updated."));
-        return result;
-    }
-    void tell(const CommandCall &, ICommandItem &item) override
-    {
-        const AbstractShape *shape = selection::singleShape();
-        const bool isLink = shape && links::kindOf(shape) != links::Kind::None;
-        item.setVisible(isLink);
-        item.setEnabled(isLink);
-    }
-};
-
 /// A double click opens the file behind a shape instead of making it write.
 class ObjectOpener : public KFilterUil {
 public:
@@ -334,13 +301,10 @@ CommandRows objectCommands()
     static KCommand_ConvertObject convert;
     static KCommand_ObjectVerbs verbs;
     static KCommand_ObjectLinks links;
-    static KCommand_ObjectLink link(NeedsChange | NeedsShapes);
     return { { CommandRow::Document, CmdInsertObject, { StateEnabled }, &insert },
         { CommandRow::Document, CmdOleObjectSaveToFile, { StateEnabled }, &save },
         { CommandRow::Document, CmdConvertObject, { StateVisible, StateEnabled }, &convert },
         { CommandRow::Document, CmdEditObjectVerbList, { StateEnabled, StateIndex, StateList }, &verbs },
         { CommandRow::Document, CmdEditObject, { StateVisible, StateEnabled }, &edit },
-        { CommandRow::Document, CmdUpdateLink, { StateVisible, StateEnabled }, &link },
-        { CommandRow::Document, CmdChangeLinkSource, { StateVisible, StateEnabled }, &link },
         { CommandRow::Document, CmdObjectLinks, { StateVisible, StateEnabled }, &links } };
 }

@@ -6,14 +6,20 @@
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_frame_visual.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/show/markup.h"
@@ -23,6 +29,7 @@
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/comment_markers.h"
 
+#include <optional>
 
 using zbase::tv_stdptr;
 
@@ -77,7 +84,21 @@ void showComments()
         presentation->put_DisplayComments(oldapi::ZavTriState(VARIANT_TRUE));
 }
 
-/// Beside the last selected shape, else in the corner.
+/// On the page, in twips. Nothing while nobody writes.
+std::optional<QPointF> placeOfCaret(drawing::AbstractShape *shape)
+{
+    const drawing::TextFrameControl *edited = selection::editedText();
+    drawing::AbstractTextframeVisual *text = edited ? edited->textFrame()->textVisual() : nullptr;
+    drawing::ShapeTreeControl *drawing = text ? drawingOf(shape) : nullptr;
+    const drawing::ShapeVisual *frame = drawing ? drawing->visualOf(shape) : nullptr;
+    if (!frame)
+        return {};
+    const TxBeanGCPRange letter { selection::rangeIn(edited).start, 1 };
+    const QPointF place = text->calcTransFromCurrent2View().map(text->calcTextRegion(&letter, true, 0).topLeft());
+    return frame->calcTransFromCurrent2Layer().map(frame->calcTransFromCurrent2View().inverted().map(place));
+}
+
+/// Beside the caret or the last selected shape, else in the corner.
 QPoint placeOfNew()
 {
     constexpr int Gap = 25;
@@ -85,6 +106,8 @@ QPoint placeOfNew()
     const auto shapes = selection::shapes();
     if (shapes.isEmpty())
         return { Gap, Gap };
+    if (const auto caret = placeOfCaret(shapes.last()))
+        return caret->toPoint() + QPoint(Gap, Gap);
     const drawing::AbstractShape &shape = *shapes.last();
     const QRectF place = drawing::parentToPage(shape).mapRect(drawing::placeOf(shape));
     return (place.topRight() / EmuPerTwip).toPoint() + QPoint(Gap, Gap);

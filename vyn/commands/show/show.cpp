@@ -174,7 +174,7 @@ class KCommand_CountDownShow final : public ShowCommandBase {
             return S_OK;
         const HRESULT result = presentation->StartSlideShow(currentSlide());
         if (vynoldapi::SlideShowWindow *window = presentation->showWindows()->activeWindow())
-            window->ShowCountDown();
+            window->GetCountDownToolBar()->SetVisible(1);
         return result;
     }
 };

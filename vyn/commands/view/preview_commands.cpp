@@ -38,6 +38,8 @@ class KCommand_PrintPreview final : public CommandHandler {
         if (!call.window)
             return E_FAIL;
         const bool open = !previewOf(call) && call.id == CmdPrintPreview;
+        if (KVPresentation *presentation = open ? KVApplication::getInstance()->activePresentation() : nullptr)
+            forgetLostPrintRange(presentation);
         return call.window->showViewType(open ? int(ViewType::PrintPreview) : call.window->GetLastEditViewType());
     }
     void tell(const CommandCall &call, ICommandItem &item) override

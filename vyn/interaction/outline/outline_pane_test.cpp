@@ -4,6 +4,8 @@
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/outline/outline_visual.h"
@@ -16,7 +18,13 @@
 
 namespace {
 
-struct OutlinePaneTest : WindowTest {
+/// Before the window is made.
+struct WithCommands {
+    WithCommands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
+    ~WithCommands() { WindowTools::get().commandDispatcher = nullptr; }
+};
+
+struct OutlinePaneTest : WithCommands, WindowTest {
     OutlinePaneTest()
     {
         for (KxVynView *one : window->findChildren<KxVynView *>()) {
@@ -117,4 +125,15 @@ TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
     EXPECT_GT(caret(), behindOne);
     second->undo().Undo(0, 1);
     EXPECT_LT(caret(), behindOne);
+}
+
+TEST_F(OutlinePaneTest, lettersTakeEachCaseInTurn)
+{
+    ASSERT_TRUE(view);
+    type("One two");
+    key(Qt::Key_Home, {}, Qt::ShiftModifier);
+    for (const char *expected : { "ONE TWO|", "one two|", "One Two|", "ONE TWO|" }) {
+        EXPECT_EQ(S_OK, static_cast<KVDocumentWindow *>(program->application->activeWindow())->runCommand(CmdChangeCase));
+        EXPECT_EQ(text(), expected);
+    }
 }

@@ -193,6 +193,11 @@ enum Attribute : uint32_t {
     GradientStop = 0x0901001C,
     GradientPlace = 0x0901001D,
     FillPictureNumber = 0x0901001E,
+    // Of connectors that are docked: the ShapeId there, and at which of its sites.
+    StartShape = 0x0901001F,
+    StartSite = 0x09010020,
+    EndShape = 0x09010021,
+    EndSite = 0x09010022,
     PlaceholderSize = 0x07020005,
     PlaceholderCode = 0x07020003,
     PlaceholderIndex = 0x07020004,
@@ -281,6 +286,6 @@ enum Attribute : uint32_t {
     TimingSound = 0x0B000002, ///< by the name that the markup has for it
 };
 
-enum ShapeFlag : int { FlippedAcross = 1, FlippedDown = 2, Hidden = 4, IsConnector = 8, IsTextBox = 16, IsGroup = 32, IsTable = 64 };
+enum ShapeFlag : int { FlippedAcross = 1, FlippedDown = 2, Hidden = 4, IsConnector = 8, IsTextBox = 16, IsGroup = 32, IsTable = 64, IsOldDiagram = 128 };
 
 }

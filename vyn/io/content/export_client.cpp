@@ -2,6 +2,7 @@
 
 #include "core/base/stream.h"
 #include "core/base/strings.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/fill_painter.h"
@@ -248,7 +249,16 @@ void KExportClient::writeShapeAttributes(AbstractShape *shape, KAttributes &list
     flag(shape->isTextBox(), content::IsTextBox);
     flag(shape->isGroupShape(), content::IsGroup);
     flag(shape->hasTable(), content::IsTable);
+    flag(shape->hasDiagram(), content::IsOldDiagram);
     list.addInt(content::ShapeId, int(shape->id())).addInt(content::ShapeFlags, flags);
+    if (shape->hasStartConnection()) {
+        const ConnectionInfo start = shape->startConnection();
+        list.addInt(content::StartShape, int(start.shapeId)).addInt(content::StartSite, int(start.site));
+    }
+    if (shape->hasEndConnection()) {
+        const ConnectionInfo end = shape->endConnection();
+        list.addInt(content::EndShape, int(end.shapeId)).addInt(content::EndSite, int(end.site));
+    }
     if (shape->hasCustomName())
         list.addString(content::ShapeName, shape->nameValue());
     if (!shape->description().isEmpty())
@@ -479,17 +489,25 @@ void KExportClient::writeMedia(AbstractShape *shape, KAttributes &list)
     list.addPointer(content::MediaDescription, entry);
 }
 
-/// The file behind the picture, for programs that open it.
+/// The file behind the picture, for programs that open it. Behind a chart there are its data.
 void KExportClient::writeObject(AbstractShape *shape, KAttributes &list)
 {
-    if (!KVynOleCoreObject::isObject(shape))
-        return;
-    const KVynOleCoreObject object(shape);
-    const QByteArray storage = object.storage();
+    QString program = QStringLiteral("Excel.Sheet.12");
+    QByteArray storage;
+    bool isIcon = false;
+    const auto *chart = dynamic_cast<const chart::KCTChartLayer *>(shape->getGraphicData());
+    if (const auto data = chart ? chart->workbook() : nullptr) {
+        storage = storedObject(data->write(), program);
+    } else if (KVynOleCoreObject::isObject(shape)) {
+        const KVynOleCoreObject object(shape);
+        program = object.progId();
+        storage = object.storage();
+        isIcon = object.isIcon();
+    }
     if (storage.isEmpty())
         return;
     KAttributes *entry = m_out.appendNewAttributes();
-    entry->addString(content::ObjectProgram, object.progId()).addBool(content::ObjectIsIcon, object.isIcon()).addBytes(content::Bytes, storage);
+    entry->addString(content::ObjectProgram, program).addBool(content::ObjectIsIcon, isIcon).addBytes(content::Bytes, storage);
     list.addPointer(content::ObjectDescription, entry);
 }
 

@@ -292,15 +292,18 @@ QByteArray KVynOleCoreObject::storage() const
 {
     const Markup markup = read();
     const QByteArray bytes = markup.content && !markup.content->contentType.isEmpty() ? markup.content->bytes->read() : QByteArray();
-    if (bytes.isEmpty() || isCompoundFile(bytes))
-        return bytes;
-    const zbase::KClassTable::Row *known = zbase::KClassTable::instance().findProgId(progId());
+    return bytes.isEmpty() || isCompoundFile(bytes) ? bytes : storedObject(bytes, progId());
+}
+
+QByteArray storedObject(const QByteArray &file, const QString &progId)
+{
+    const zbase::KClassTable::Row *known = zbase::KClassTable::instance().findProgId(progId);
     StorageEntry root;
     root.isStorage = true;
     root.classId = known ? known->id : CLSID {};
     const auto package = std::make_shared<StorageEntry>();
     package->name = QStringLiteral("Package");
-    package->data = shareBlock(gblFromBytes(bytes));
+    package->data = shareBlock(gblFromBytes(file));
     root.insert(package);
     return writeCompoundFile(root);
 }

@@ -79,3 +79,6 @@ private:
 
     drawing::AbstractShape *const m_shape;
 };
+
+/// A file with the class of its program around it, as old documents store objects.
+QByteArray storedObject(const QByteArray &file, const QString &progId);

@@ -32,11 +32,15 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
         return found;
     const QString in = matchWidth ? whole : withUsualWidths(whole), wanted = matchWidth ? text : withUsualWidths(text);
     const auto isLetter = [&in](int at) { return at >= 0 && at < in.size() && (in[at].isLetterOrNumber() || in[at].isMark()); };
+    // Thai vowels and tones above a consonant belong to its letter.
+    const auto isThai = [](QChar letter) { return letter.script() == QChar::Script_Thai; };
+    const bool wholeLetters = std::any_of(text.begin(), text.end(), isThai);
     for (int at = 0;;) {
         at = in.indexOf(wanted, at, matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive);
         if (at < 0)
             return found;
-        if (wholeWords && (isLetter(at - 1) || isLetter(at + wanted.size()))) {
+        const int end = at + wanted.size();
+        if ((wholeWords && (isLetter(at - 1) || isLetter(end))) || (wholeLetters && end < in.size() && in[end].isMark())) {
             ++at;
             continue;
         }

@@ -12,13 +12,16 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/shell/show/rehearsal_bar.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/show/count_down_widget.h"
 #include "vyn/view/panes/pane.h"
 
 #include <QApplication>
 #include <QLabel>
+#include <QToolButton>
 
 #include <algorithm>
 
@@ -109,6 +112,37 @@ TEST_F(DeskTest, scriptsPlaceTheShow)
     EXPECT_TRUE(std::any_of(windows.begin(), windows.end(), [&](const QWidget *widget) {
         return qobject_cast<const KxVynShowWindowFullScreen *>(widget) && widget->x() == x && widget->width() == pixels;
     }));
+}
+
+TEST_F(DeskTest, barsFollowProgramsAndPeople)
+{
+    const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartRehearsal(0, false));
+    label("");
+    vynoldapi::SlideShowWindow *core = second->showWindows()->activeWindow();
+    const auto shown = [](auto *type) {
+        using Bar = std::remove_pointer_t<decltype(type)>;
+        Bar *found = nullptr;
+        for (QWidget *widget : QApplication::allWidgets())
+            found = qobject_cast<Bar *>(widget) && widget->isVisible() ? static_cast<Bar *>(widget) : found;
+        return found;
+    };
+    KxRehearsalToolbar *const rehearsal = shown((KxRehearsalToolbar *)nullptr);
+    ASSERT_TRUE(rehearsal);
+    EXPECT_EQ(IKRehearsalToolBar::Running, core->GetRehearsalToolBar()->GetState());
+    rehearsal->findChildren<QToolButton *>()[1]->click();
+    EXPECT_EQ(IKRehearsalToolBar::Paused, core->GetRehearsalToolBar()->GetState());
+    core->GetRehearsalToolBar()->SetVisible(0);
+    EXPECT_FALSE(shown((KxRehearsalToolbar *)nullptr));
+
+    for (int i = 0; i < 2; ++i) {
+        core->GetCountDownToolBar()->SetVisible(1);
+        kxVynCountDownWidget *const countDown = shown((kxVynCountDownWidget *)nullptr);
+        ASSERT_TRUE(countDown) << i;
+        countDown->close();
+        QCoreApplication::sendPostedEvents(countDown, QEvent::DeferredDelete);
+        EXPECT_FALSE(core->GetCountDownToolBar()->IsVisible()) << "the user has closed it";
+    }
 }
 
 TEST_F(DeskTest, takesMouseAndPenForTheAudience)

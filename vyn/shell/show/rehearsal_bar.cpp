@@ -76,14 +76,14 @@ void KxRehearsalToolbar::refresh()
 {
     const auto progress = zbase::queryInterface<IKShowProgress>(m_show->GetActiveShowView());
     int slide = 0, total = 0;
-    bool isPaused = false;
-    if (!progress || FAILED(progress->GetRehearsalTimes(&slide, &total, &isPaused)))
+    if (!progress || FAILED(progress->GetRehearsalTimes(&slide, &total)))
         return;
     const auto text = [](int milliseconds) {
         return QTime(0, 0).addMSecs(milliseconds % (24 * 3600 * 1000)).toString(QStringLiteral("H:mm:ss"));
     };
     m_slide->setText(text(slide));
     m_total->setText(text(total));
+    const bool isPaused = m_show->GetRehearsalToolBar()->GetState() == IKRehearsalToolBar::Paused;
     m_pause->setIcon(KApplication::loadIcon(isPaused ? QStringLiteral("CountDownGoOn") : QStringLiteral("CountDownPause")));
 }
 

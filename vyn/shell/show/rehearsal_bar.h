@@ -12,6 +12,7 @@ class KxRehearsalToolbar : public ShowPanel {
     Q_OBJECT
 public:
     KxRehearsalToolbar(QWidget *window, IKSlideShowWindow *show);
+    void refresh();
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -19,7 +20,6 @@ protected:
 
 private:
     void run(uint32_t command);
-    void refresh();
     int titleHeight() const;
 
     IKSlideShowWindow *m_show; ///< outlives this

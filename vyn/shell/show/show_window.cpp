@@ -42,7 +42,10 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
     setFocusProxy(m_view);
 }
 
-KxVynShowWindowFullScreen::~KxVynShowWindowFullScreen() = default;
+KxVynShowWindowFullScreen::~KxVynShowWindowFullScreen()
+{
+    delete m_countDown;
+}
 
 void KxVynShowWindowFullScreen::showOnDisplay()
 {
@@ -73,14 +76,12 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     raise();
     activateWindow();
     int slide = 0, total = 0;
-    bool isPaused = false;
     const auto progress = zbase::queryInterface<IKShowProgress>(m_core->GetActiveShowView());
-    if (!m_rehearsal && progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total, &isPaused))) {
-        m_rehearsal = new KxRehearsalToolbar(this, m_core);
-        m_rehearsal->show();
-    } else if (!m_bar && progress && KVApplication::getInstance()->settings()->number(Setting::SlideShowToolBar)) {
+    const bool isRehearsal = progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total));
+    if (isRehearsal && !m_rehearsal)
+        m_core->GetRehearsalToolBar()->SetVisible(1);
+    else if (progress && !isRehearsal && !m_bar && KVApplication::getInstance()->settings()->number(Setting::SlideShowToolBar))
         m_bar = new KxShowToolBar(this, m_core);
-    }
 }
 
 void KxVynShowWindowFullScreen::leaveDisplay(const QString &name)
@@ -177,7 +178,12 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
         setWindowTitle(static_cast<zavVynSldShowWinCaptionChangedNotify *>(notify)->caption);
         break;
     case NotifyShowLink: openLink(static_cast<zavNotfiyArg1<QString> *>(notify)->a1); break;
-    case NotifyCountDownBar: showCountDown(); break;
+    case NotifyCountDownBar: addCoreObject(m_core->GetCountDownToolBar()); break;
+    case NotifyCountDownBarVisible: followCountDown(); break;
+    case NotifyShowRehearsalBar: addCoreObject(m_core->GetRehearsalToolBar()); break;
+    case NotifyRehearsalBarVisible:
+    case NotifyRehearsalBarState:
+    case NotifyRehearsalBarRefresh: followRehearsal(); break;
     case NotifyPlayerMediaBarFirst: {
         const auto *bar = static_cast<zavPlayerMediaBarNotify *>(notify);
         const double ratio = devicePixelRatioF();
@@ -195,12 +201,30 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
     return true;
 }
 
-void KxVynShowWindowFullScreen::showCountDown()
+void KxVynShowWindowFullScreen::followCountDown()
 {
-    if (!m_countDown)
+    if (!m_core->GetCountDownToolBar()->IsVisible()) {
+        delete m_countDown;
+        return;
+    }
+    if (!m_countDown) {
         m_countDown = new kxVynCountDownWidget(this);
+        connect(m_countDown, &QObject::destroyed, this, [this] {
+            m_countDown.clear(); // it is still known while it goes
+            if (IKCountDownToolBar *bar = m_core ? m_core->GetCountDownToolBar() : nullptr)
+                bar->SetVisible(0);
+        });
+    }
     m_countDown->show();
     m_countDown->raise();
+}
+
+void KxVynShowWindowFullScreen::followRehearsal()
+{
+    if (!m_rehearsal)
+        m_rehearsal = new KxRehearsalToolbar(this, m_core);
+    m_rehearsal->setVisible(m_core->GetRehearsalToolBar()->IsVisible());
+    m_rehearsal->refresh();
 }
 
 void KxVynShowWindowFullScreen::openLink(const QString &address)

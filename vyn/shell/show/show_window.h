@@ -5,6 +5,7 @@
 
 #include <QPointer>
 
+class KxRehearsalToolbar;
 class KxVynPlayerMediaBar;
 class KxVynSlideView;
 class QScreen;
@@ -38,14 +39,16 @@ private:
     void returnToDisplay(const QScreen *screen);
     void moveTo(const QScreen *screen);
     void openLink(const QString &address);
-    void showCountDown();
+    void followCountDown();
+    void followRehearsal();
 
     IKSlideShowWindow *m_core; ///< null once the show is over
     KxVynSlideView *m_view;
     QPointer<QScreen> m_display; ///< that the show fills
     QString m_lostDisplay; ///< the show goes back to it
     bool m_isMoving = false; ///< to another display
-    QPointer<QWidget> m_countDown, m_rehearsal, m_bar;
+    QPointer<QWidget> m_countDown, m_bar;
+    QPointer<KxRehearsalToolbar> m_rehearsal;
     QPointer<KxVynPlayerMediaBar> m_mediaBar;
     DisplayAwake m_awake { QStringLiteral("Slide show") };
 };

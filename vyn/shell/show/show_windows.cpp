@@ -95,7 +95,7 @@ bool ShowWindowsNotify::addWindowNotify(IKWindow *window, zavNotify *)
     }
     (new KxVynShowWindowFullScreen(show))->showOnDisplay();
     if (CountDownSettings::read().inEveryShow)
-        show->ShowCountDown();
+        show->GetCountDownToolBar()->SetVisible(1);
     if (KxMainWindow *desk = mainWindowOf(show->GetDeskWindow()))
         new ShowDesk(show, desk);
     return true;

@@ -11,6 +11,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_commands.h"
+#include "core/text/text_format_painter.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
 #include "vyn/model/textedit/text_frame_control.h"
@@ -280,8 +281,12 @@ HRESULT VynObjTableControl::release(const QPointF &point, ZAV_ShiftState shift)
 {
     const Drag done = m_drag;
     finish();
-    if (done != RowBorder && done != ColumnBorder)
-        return done == CellText ? NotHandled : S_OK;
+    if (done == CellText)
+        return NotHandled;
+    if (done != RowBorder && done != ColumnBorder) {
+        KTextFormatPainter::finish(this, selectedTexts(true));
+        return S_OK;
+    }
     const double moved = done == RowBorder ? point.y() - m_press.y()
         : table()->uses(RightToLeft)       ? m_press.x() - point.x()
                                            : point.x() - m_press.x();

@@ -1,35 +1,80 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/layer/input.h"
 #include "core/layer/selection.h"
+#include "core/layer/share_info.h"
+#include "core/text/text_format_painter.h"
+#include "core/text/text_target.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/registration.h"
+#include "vyn/tables/view/table_visual.h"
 #include "vyn/view/panes/pane_for_tests.h"
 
 #include <gtest/gtest.h>
 
 using namespace objtable;
 
-TEST(TableKeys, EscapeLeadsFromATextToTheWholeTable)
-{
-    registerTableControl();
-    TestPresentation p;
-    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
-    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
-    drawing::AbstractShape *frame = factory->createNormalShape(drawing::ShapeRect, false);
-    TableGraphic *table = adopt<TableGraphic>(frame, new TableGraphic);
-    table->initialize(2, 2, { 2000000, 2000000 });
-    const int selection = p->allotSelDescriptor();
-    slide->getSlideLayer()->getSelection(selection)->selectModel(slide->getSlideLayer(), ReplaceSelection);
-    const auto pane = ShownPane::create(p.document.get(), SlideView, selection, { 960, 720 });
+class TableKeys : public testing::Test {
+protected:
+    TableKeys()
+    {
+        registerTableControl();
+        slide = p.addSlide(p.addLayout(p.addMaster()));
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+        frame = factory->createNormalShape(drawing::ShapeRect, false);
+        table = adopt<TableGraphic>(frame, new TableGraphic);
+        table->initialize(2, 2, { 2000000, 2000000 });
+        selection = p->allotSelDescriptor();
+        slide->getSlideLayer()->getSelection(selection)->selectModel(slide->getSlideLayer(), ReplaceSelection);
+        pane = ShownPane::create(p.document.get(), SlideView, selection, { 960, 720 });
+        control = static_cast<VynObjTableControl *>(table->getLayerControl(pane->control->getContext()));
+    }
 
-    auto *control = static_cast<VynObjTableControl *>(table->getLayerControl(pane->control->getContext()));
+    TestPresentation p;
+    ISlide *slide = nullptr;
+    drawing::AbstractShape *frame = nullptr;
+    TableGraphic *table = nullptr;
+    int selection = 0;
+    zbase::tv_stdptr<ShownPane> pane;
+    VynObjTableControl *control = nullptr;
+};
+
+TEST_F(TableKeys, EscapeLeadsFromATextToTheWholeTable)
+{
     control->editCell(1, 0);
     ASSERT_EQ((KObjTableCellRange { 1, 2, 0, 1 }), control->selectedCells());
     pane->control->onKeyboard(KeyDown, KeyEscape, 0);
     EXPECT_TRUE(control->selectedCells().isEmpty());
     EXPECT_TRUE(slide->getShapeTree()->getSelection(selection)->isSelected(frame));
+}
+
+TEST_F(TableKeys, TheFormatPainterPaintsAllCellsThatItIsDraggedOver)
+{
+    const auto text = [&](int row, int column) { return wholeText(table->cellAt(row, column)->makeTextFrame()); };
+    const auto isBold = [&](int row, int column) { return bool(text(row, column).font()->GetPropA(Chp::Bold, nullptr)); };
+    for (int i = 0; i < 4; ++i)
+        text(i / 2, i % 2).range()->InsertText(u"word", 4, nullptr);
+    TextTarget({ text(0, 0) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Bold, 1, 0); });
+    GlobalFilterMgr tools;
+    tools.insertFilterShareInfo(
+        ShareTextFormatPainter, zbase::adoptPtr<IFilterShareInfo>(zbase::KComObject<TextFmtPainterShareInfo>::create()).get());
+    pane->tools = &tools;
+    control->editCell(0, 0);
+    ASSERT_EQ(S_OK, KTextFormatPainter::start(control, text(0, 0).range(), false));
+
+    const auto mouse = [&](ZAV_MouseEvent event, ZAV_ShiftState held, int row) {
+        const QPointF middle = control->tableVisual()->cellRect({ row, row + 1, 1, 2 }).center();
+        control->onMouse(event, held, middle.x(), middle.y());
+    };
+    mouse(MousePress, LeftButton, 0);
+    mouse(MouseMove, LeftButton, 1);
+    mouse(MouseRelease, 0, 1);
+    EXPECT_TRUE(isBold(0, 1));
+    EXPECT_TRUE(isBold(1, 1));
+    EXPECT_FALSE(isBold(1, 0));
+    EXPECT_FALSE(KTextFormatPainter::isActive(control));
+    pane->tools = nullptr;
 }

@@ -61,9 +61,29 @@ for (const [change, expected, steps = 1] of changes) {
 for (const wrong of [() => node("a").Demote(), () => node("a").Promote(), () => node("a").ReorderUp(), () => art.AllNodes(9), () => art.SetLayout("no such"), () => shapes.AddSmartArt("no such")])
     fails(wrong);
 
+same([...node("a").Shapes].some(own => own.Name === node("a").Shape.Name), true, "shape among those of its point");
 same(old("c").NextNode().Shape.TextFrame.TextRange.Text, "d", "next node");
 fails(() => old("d").NextNode());
 fails(() => old("a").MoveNode(old("b"), 1));
+// Those below a point of an organisation chart stand beside or under each other
+const staff = shapes.AddShape(1, 60, 60, 600, 400);
+staff.TextFrame.TextRange.Text = "boss\r1\r2\r3\r4";
+for (const i of [2, 3, 4, 5])
+    staff.TextFrame.TextRange.Paragraphs(i).IndentLevel = 2;
+staff.ConvertTextToSmartArt(look("organisation"));
+const chart = shapes(shapes.Count), boss = chart.SmartArt.Nodes(1);
+const spots = [...boss.Nodes].map(own => own), bounds = () => spots.map(own => own.Shape).map(own => [own.Left + own.Width / 2, own.Top].map(Math.round));
+const middle = () => Math.round(boss.Shape.Left + boss.Shape.Width / 2), different = values => new Set(values).size;
+for (const [branch, columns, rows, sides] of [[1, 4, 1, 0], [2, 2, 2, 0], [3, 1, 4, -1], [4, 1, 4, 1]]) {
+    boss.Shape.DiagramNode.Layout = branch;
+    const all = bounds();
+    same([boss.Shape.DiagramNode.Layout, different(all.map(own => own[0])), different(all.map(own => own[1]))], [branch, columns, rows], "branch");
+    if (sides)
+        same(all.every(own => Math.sign(own[0] - middle()) === sides), true, "side of branch " + branch);
+}
+chart.Delete();
+fails(() => old("a").Layout = 3);
+
 shape.Diagram.Convert(4);
 same([shape.Diagram.Type, shape.Diagram.Nodes.Count], [4, 3], "converted diagram");
 deck.Undo();

@@ -87,6 +87,7 @@ public:
     void GetClientSize(int *width, int *height) override { *width = m_size.width(), *height = m_size.height(); }
     IKViewportService *GetViewportService() override { return this; }
     AbstractLayerControl *GetDocumentControl() override { return control; }
+    GlobalFilterMgr *GetGlobalFilterMgr() override { return tools; }
     int GetKind() override { return m_context->getLayoutType(); }
     HRESULT HitTest(int x, int y, ZavHitTest *out) override { return *out = visual->hitTest(x, y), S_OK; }
 
@@ -111,6 +112,7 @@ public:
     VynDocumentControl *control = nullptr;
     VynDocumentVisual *visual = nullptr;
     zbase::tv_stdptr<IPaneService> agent;
+    GlobalFilterMgr *tools = nullptr;
 
 private:
     void init(IPresentation *presentation, int kind, int selection)

@@ -119,6 +119,7 @@ bool KPrintRangeParser::parseAndApply(bool apply)
     ranges->clear();
     for (const auto &[start, end] : m_ranges)
         ranges->add(start, end, nullptr);
+    m_presentation->events().FireEvent(PresentationEvent::PrintSettings, 0);
     return true;
 }
 
@@ -138,4 +139,18 @@ bool KPrintRangeParser::confirmEndPageEmpty() const
     return zMessageBox(dialogParent(), question.simplified(), text("Will print from %1 to the last page of the document").arg(m_openStarts.first()),
                BoxOkCancel | BoxQuestion, { text("Print"), text("Cancel") })
         == AnswerOk;
+}
+
+void forgetLostPrintRange(KVPresentation *presentation)
+{
+    tv_stdptr<IPrintOption> options;
+    int range = IPrintOption::PrintAll;
+    if (FAILED(presentation->coreDocument()->getPrintOptions(options.put())) || FAILED(options->getRangeType(&range)))
+        return;
+    const WCHAR *show = nullptr;
+    const bool isLost = range == IPrintOption::PrintNamedShow
+        ? FAILED(options->getCustomShowName(&show)) || !customShowNames(presentation).contains(toQString(show))
+        : range == IPrintOption::PrintSlideRange && !KPrintRangeParser(presentation, buildRangeText(options.get())).parseAndApply(false);
+    if (isLost)
+        options->setRangeType(IPrintOption::PrintAll);
 }

@@ -29,6 +29,8 @@ private:
     QStringList m_openTexts, m_openStarts;
 };
 
+/// All slides are printed when the chosen show or numbers are gone meanwhile.
+void forgetLostPrintRange(KVPresentation *presentation);
 /// "1-3,5" of the ranges in the print options.
 QString buildRangeText(IPrintOption *options);
 /// The numbers of the first and the last slide; 0 and -1 when there is none.

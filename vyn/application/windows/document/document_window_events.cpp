@@ -1,5 +1,6 @@
 // Messages to the window as a whole.
 #include "core/base/notify_records.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -39,7 +40,7 @@ HRESULT KVDocumentWindow::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
         break;
     case ViewIdle: {
         // The page's main view hears of it by itself, but the caret may stand in the notes.
-        if (KVPane *active = page && m_windowState != 1 ? activePane() : nullptr)
+        if (KVPane *active = page && KVApplication::getInstance()->activeWindow() == this ? activePane() : nullptr)
             active->OnEvent(code, a, b);
         // 2: there is work left for the next quiet moment.
         bool left = false;

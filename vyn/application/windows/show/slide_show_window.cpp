@@ -94,6 +94,8 @@ IKVynWindow *KVSlideShowWindow::GetDeskWindow()
 void KVSlideShowWindow::_OnDestroy()
 {
     m_views.reset();
+    m_countDown.reset();
+    m_rehearsal.reset();
     m_previewPane.reset();
     m_timer.reset();
     m_presentation = nullptr;
@@ -103,6 +105,26 @@ void KVSlideShowWindow::announce(int code)
 {
     zavNotify notify(code, static_cast<vynoldapi::SlideShowWindow *>(this));
     FireCoreNotify(&notify);
+}
+
+template <class Bar> Bar *KVSlideShowWindow::bar(tv_stdptr<Bar> &held, int code)
+{
+    if (!held && m_presentation) {
+        held.attach(zbase::KComObject<Bar>::create());
+        held->_Create(GetApplication(), static_cast<vynoldapi::SlideShowWindow *>(this));
+        announce(code);
+    }
+    return held.get();
+}
+
+IKCountDownToolBar *KVSlideShowWindow::GetCountDownToolBar()
+{
+    return bar(m_countDown, NotifyCountDownBar);
+}
+
+IKRehearsalToolBar *KVSlideShowWindow::GetRehearsalToolBar()
+{
+    return bar(m_rehearsal, NotifyShowRehearsalBar);
 }
 
 void KVSlideShowWindow::SetSize(int width, int height)

@@ -2,6 +2,7 @@
 #include "core/base/core_object.h"
 #include "core/base/notify_codes.h"
 #include "vyn/api/interfaces/show.h"
+#include "vyn/application/windows/show/show_bars.h"
 #include "vyn/application/windows/show/show_place.h"
 #include "vyn/application/windows/window_base.h"
 
@@ -82,7 +83,8 @@ public:
     HWND GetHwnd() override { return m_handle; }
     void SetHwnd(HWND window) override { m_handle = window; }
     IKVynWindow *GetDeskWindow() override;
-    void ShowCountDown() override { announce(NotifyCountDownBar); }
+    IKCountDownToolBar *GetCountDownToolBar() override;
+    IKRehearsalToolBar *GetRehearsalToolBar() override;
 
     // ---- vynoldapi::SlideShowWindow; points ----
     HRESULT get_View(vynoldapi::SlideShowView **result) override;
@@ -112,11 +114,14 @@ protected:
 
 private:
     void announce(int code);
+    template <class Bar> Bar *bar(zbase::tv_stdptr<Bar> &held, int code);
     static HRESULT points(int pixels, float *result);
     static int pixels(float points);
 
     KVPresentation *m_presentation = nullptr; ///< owns the show
     zbase::tv_stdptr<KVSlideShowViews> m_views;
+    zbase::tv_stdptr<KVCountDownToolBar> m_countDown;
+    zbase::tv_stdptr<KVRehearsalToolBar> m_rehearsal;
     zbase::tv_stdptr<IKVynView> m_previewPane;
     zbase::tv_stdptr<ITimer> m_timer;
     QElapsedTimer m_sinceStart;

@@ -54,6 +54,11 @@ HRESULT create(IKCoreObject *parent, I **out, const Arguments &...arguments)
 
 }
 
+static QString stepName()
+{
+    return NamedText { "vyn_textbean", "Action Settings", "TXTRANS_ACTIONSETTINGS" }.text();
+}
+
 // ---- The records behind ----
 
 static AbstractModel *modelOf(const ShapeAction &action)
@@ -228,7 +233,7 @@ template <class Change, class... Arguments>
 HRESULT KVynActionSetting::change(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
-        this, m_action.document(), { "KVynActionSetting", method },
+        this, m_action.document(), { "KVynActionSetting", method, stepName() },
         [&] {
             const auto record = m_action.record(true);
             return record ? change(record.get()) : E_FAIL;
@@ -662,7 +667,7 @@ HRESULT KVSoundEffect::get_Name(BSTR *result)
 HRESULT KVSoundEffect::put_Name(BSTR value)
 {
     return apiCall(
-        this, m_action.document(), { "KVSoundEffect1", "put_Name" },
+        this, m_action.document(), { "KVSoundEffect1", "put_Name", stepName() },
         [&] {
             return withSound(true, [=](IKSoundEffect *sound) {
                 const BuiltInSound *own = findBuiltInSound(bstrToQString(value));
@@ -691,7 +696,7 @@ HRESULT KVSoundEffect::put_Type(int32_t value)
     if (value != IKSoundEffect::NoSound && value != IKSoundEffect::StopsSound)
         return E_INVALIDARG;
     return apiCall(
-        this, m_action.document(), { "KVSoundEffect1", "put_Type" },
+        this, m_action.document(), { "KVSoundEffect1", "put_Type", stepName() },
         [&] { return withSound(true, [=](IKSoundEffect *sound) { return sound->SetType(value); }); }, value);
 }
 
@@ -701,7 +706,7 @@ HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
     if (soundOfFile(file.filePath()).kind != SlideSound::Plays)
         return E_INVALIDARG;
     return apiCall(
-        this, m_action.document(), { "KVSoundEffect1", "ImportFromFile" },
+        this, m_action.document(), { "KVSoundEffect1", "ImportFromFile", stepName() },
         [&] {
             return withSound(true, [&](IKSoundEffect *sound) {
                 return sound->ImportFile(wstr(file.absoluteFilePath()), wstr(file.fileName()), 0);

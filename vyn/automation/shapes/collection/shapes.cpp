@@ -538,6 +538,16 @@ HRESULT KVynShapes::AddBackgroundSound(const WCHAR *fileName, ZavShape **out)
     return hr;
 }
 
+/// Sides of -1 stay as they are.
+static void moveWhereAsked(AbstractShape *shape, float left, float top, float width, float height)
+{
+    if (left == -1 && top == -1 && width <= 0 && height <= 0)
+        return;
+    const QRectF old = pageRectOf(shape);
+    setPageRect(shape,
+        { left == -1 ? old.x() : left, top == -1 ? old.y() : top, width > 0 ? width : old.width(), height > 0 ? height : old.height() });
+}
+
 HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float height, BSTR className, BSTR fileName,
     TriState displayAsIcon, BSTR iconFileName, int32_t iconIndex, BSTR iconLabel, TriState link, Shape **result)
 {
@@ -545,8 +555,20 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     const QFileInfo file(path);
     if (!document() || !isFinite({ left, top, width, height }))
         return document() ? E_INVALIDARG : E_FAIL;
+    if (!SysStringLen(fileName) && !SysStringLen(className)) {
+        const auto paste = [&](KDynamicShapeFactory &) -> AbstractShape * {
+            zbase::tv_stdptr<vynoldapi::ShapeRange> pasted;
+            zbase::tv_stdptr<Shape> object;
+            if (FAILED(PasteSpecial(PasteObject, displayAsIcon, iconFileName, iconIndex, iconLabel, link, pasted.put()))
+                || FAILED(pasted->Item(KVariant(1), object.put())))
+                return nullptr;
+            moveWhereAsked(shapeBehind(object.get()), left, top, width, height);
+            return shapeBehind(object.get());
+        };
+        return add("AddOLEObject", result, paste, left, top, width, height);
+    }
     // There are no programs here that make empty objects.
-    if (path.isEmpty())
+    if (!SysStringLen(fileName))
         return STG_E_FILENOTFOUND;
     constexpr qint64 Largest = 1 << 30; // the wrapping counts in 32 bits
     const bool isLinked = link != zavFalse;
@@ -615,12 +637,8 @@ HRESULT KVynShapes::AddPlaceholder(int32_t type, float left, float top, float wi
     const bool vertical = type == VerticalTitle || type == VerticalBody || type == VerticalObject;
     const auto make = [&](KDynamicShapeFactory &) {
         VynIndividualShape *shape = m_tree->getSlide()->addPlaceholder(VyPlaceholder2Placeholder(type), vertical);
-        if (!shape || (left == -1 && top == -1 && width <= 0 && height <= 0))
-            return shape;
-        const QRectF old = pageRectOf(shape);
-        setPageRect(shape,
-            { left == -1 ? old.x() : left, top == -1 ? old.y() : top, width > 0 ? width : old.width(),
-                height > 0 ? height : old.height() });
+        if (shape)
+            moveWhereAsked(shape, left, top, width, height);
         return shape;
     };
     return add("AddPlaceholder", result, make, type, left, top, width, height);

@@ -209,6 +209,13 @@ TEST_F(FormatsTest, PicturesAreCroppedAndColoured)
     ASSERT_EQ(S_OK, shape->get_PictureFormat(format.put()));
     KEEPS(format, Brightness, 0.7f);
     KEEPS(format, Contrast, 0.3f);
+    ZavPictureColorType colors = zavPictureAutomatic;
+    float light = 0;
+    EXPECT_EQ(S_OK, format->get_ColorType(&colors));
+    EXPECT_EQ(-2, int(colors)) << "lit by hand";
+    EXPECT_EQ(S_OK, format->put_ColorType(zavPictureAutomatic));
+    EXPECT_EQ(S_OK, format->get_Brightness(&light));
+    EXPECT_EQ(0.5f, light);
     KEEPS(format, CropLeft, 24.f);
     // What was cropped shows no more, and the rest stays where it was.
     float left = 0, width = 0;

@@ -64,6 +64,21 @@ double whole(double value)
     return std::clamp((value - 0.5) * 2, -1.0, 1.0);
 }
 
+/// Light that somebody set makes a kind of its own, except for the watermark's.
+ZavPictureColorType colorTypeOf(const Effects &effects)
+{
+    const PictureColors colors = pictureColors(effects);
+    const bool isLit = colors == PictureColors::Automatic && effects.find<LuminanceEffect>();
+    return ZavPictureColorType(isLit ? PictureColors::Other : colors);
+}
+
+/// Takes the light along.
+void setColorType(Effects &effects, ZavPictureColorType type)
+{
+    effects.removeAll(EffectLuminance);
+    setPictureColors(effects, PictureColors(type));
+}
+
 constexpr int32_t NoColor = 0x98967F;
 
 int32_t clearColorOf(FormatItem &item)
@@ -124,8 +139,8 @@ PROPERTY(Brightness, float, value >= 0 && value <= 1, half(lightOf(e).brightness
     setLight(e, LuminanceEffect(whole(value), lightOf(e).contrast)))
 PROPERTY(Contrast, float, value >= 0 && value <= 1, half(lightOf(e).contrast),
     setLight(e, LuminanceEffect(lightOf(e).brightness, whole(value))))
-PROPERTY(ColorType, ZavPictureColorType, value >= zavPictureAutomatic && value <= zavPictureWatermark, ZavPictureColorType(pictureColors(e)),
-    setPictureColors(e, PictureColors(value)))
+PROPERTY(ColorType, ZavPictureColorType, value >= zavPictureAutomatic && value <= zavPictureWatermark, colorTypeOf(e),
+    setColorType(e, value))
 #undef PROPERTY
 
 HRESULT KVynPictureFormat::IncrementBrightness(float increment)

@@ -1,6 +1,8 @@
 #include "vyn/automation/shapes/range/shape_range.h"
 
 #include "core/base/variant.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/merge_shapes.h"
 #include "core/edit/shape_tree_control.h"
@@ -10,6 +12,7 @@
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_lookup.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/model/shapes/shape_type.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -244,4 +247,109 @@ HRESULT KVynShapeRange::AddShape(ZavShape *shape)
 {
     AbstractShape *more = shapeBehind(shape);
     return more ? range()->AddShape(more, -1, 0) : E_FAIL;
+}
+
+HRESULT KVynShapeRange::Clear()
+{
+    return range()->Reset();
+}
+
+HRESULT KVynShapeRange::CreateSortedRange(ZavShapeRange **out)
+{
+    ShapeList all = shapes();
+    if (!out || std::any_of(all.begin(), all.end(), [](const AbstractShape *shape) { return shape->isChildShape(); }))
+        return out ? E_FAIL : E_INVALIDARG;
+    std::sort(all.begin(), all.end(), [](const AbstractShape *a, const AbstractShape *b) { return a->id() < b->id(); });
+    vynoldapi::ShapeRange *sorted = nullptr;
+    const HRESULT hr = createShapeRange(GetParent(), rangeOf(all).get(), &sorted);
+    *out = sorted;
+    return hr;
+}
+
+// ---- What all have in common ----
+
+template <class T, class Get> HRESULT KVynShapeRange::commonOf(T *result, T different, Get &&get) const
+{
+    const ShapeList all = shapes();
+    if (!result || all.isEmpty())
+        return result ? E_FAIL : E_INVALIDARG;
+    const T first = get(all.first());
+    const bool isSame = std::all_of(all.begin(), all.end(), [&](AbstractShape *shape) { return sameFormat(get(shape), first); });
+    *result = isSame ? first : different;
+    return isSame ? S_OK : S_FALSE;
+}
+
+static QSizeF pictureSizeOf(const AbstractShape *shape)
+{
+    return hasPicture(shape) || shape->hasMedia() ? originalSizeOf(shape) : pageRectOf(shape).size();
+}
+
+HRESULT KVynShapeRange::get_PictureWidth(float *width)
+{
+    return commonOf(width, DifferentSizes, [](const AbstractShape *shape) { return float(pictureSizeOf(shape).width()); });
+}
+
+HRESULT KVynShapeRange::get_PictureHeight(float *height)
+{
+    return commonOf(height, DifferentSizes, [](const AbstractShape *shape) { return float(pictureSizeOf(shape).height()); });
+}
+
+HRESULT KVynShapeRange::get_CommonRotation(float *degrees)
+{
+    return commonOf(degrees, 0.f, [](const AbstractShape *shape) { return float(rotationOf(shape)); });
+}
+
+HRESULT KVynShapeRange::get_PreferRelativeResize(int32_t *relative)
+{
+    return commonOf(relative, int32_t(0), [](const AbstractShape *shape) { return int32_t(shape->preferRelativeResize()); });
+}
+
+// ---- What is among them ----
+
+template <class Test> bool KVynShapeRange::any(Test &&test) const
+{
+    ShapeList leaves;
+    _gatherShapes(range(), GatherLeaves, leaves);
+    return std::any_of(leaves.begin(), leaves.end(), test);
+}
+
+QVector<int> KVynShapeRange::GetShapeTypes()
+{
+    QVector<int> types;
+    any([&](const AbstractShape *shape) { return types.append(shapeTypeOf(shape)), false; });
+    return types;
+}
+
+bool KVynShapeRange::HasGeometryShape()
+{
+    return any([](const AbstractShape *shape) {
+        return !shape->hasGraphicData() && !shape->hasMedia() && !shape->hasInk() && !shape->hasSvg() && !shape->isControlShape()
+            && !shape->isPicture();
+    });
+}
+
+bool KVynShapeRange::HasOrdinaryShape()
+{
+    return any([](const AbstractShape *shape) {
+        return !shape->hasInk() && !shape->hasChart() && !shape->hasTable() && !shape->isOleObjectShape() && !shape->isControlShape();
+    });
+}
+
+bool KVynShapeRange::HasNonInkShape()
+{
+    return any([](const AbstractShape *shape) {
+        return !shape->hasInk() && !shape->hasChart() && !shape->hasTable() && !shape->isControlShape();
+    });
+}
+
+bool KVynShapeRange::HasNonControlShape()
+{
+    return any([](const AbstractShape *shape) {
+        return !shape->isCanvas() && !shape->hasChart() && !shape->hasTable() && !shape->isControlShape();
+    });
+}
+
+bool KVynShapeRange::CanRotateForFormat()
+{
+    return CanRotate() && !any([](const AbstractShape *shape) { return shape->hasChart() || shape->hasTable(); });
 }

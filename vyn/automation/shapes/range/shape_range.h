@@ -35,13 +35,29 @@ public:
     bool CanRotate() override;
     bool IsEditable() override;
     HRESULT AddShape(oldapi::ZavShape *shape) override;
+    HRESULT Clear() override;
+    HRESULT CreateSortedRange(oldapi::ZavShapeRange **out) override;
     bool CanGroup() override;
+    HRESULT get_PictureWidth(float *width) override;
+    HRESULT get_PictureHeight(float *height) override;
+    HRESULT get_CommonRotation(float *degrees) override;
+    HRESULT get_PreferRelativeResize(int32_t *relative) override;
+    QVector<int> GetShapeTypes() override;
+    bool HasGeometryShape() override;
+    bool HasOrdinaryShape() override;
+    bool HasNonInkShape() override;
+    bool HasNonControlShape() override;
+    bool CanRotateForFormat() override;
     HRESULT MergeShapes(int how, oldapi::ZavShape *like) override;
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
+    /// Some shape, also inside groups. test: bool (const drawing::AbstractShape *)
+    template <class Test> bool any(Test &&test) const;
+    /// What all answer; S_FALSE and the value for different ones, when they don't.
+    template <class T, class Get> HRESULT commonOf(T *result, T different, Get &&get) const;
     /// Deleted ones, too.
     QList<drawing::AbstractShape *> allShapes() const;
 };

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/framework/index_argument.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
@@ -205,14 +206,19 @@ HRESULT KVDesigns::Item(VARIANT index, vynoldapi::Design **result)
     return master ? createDesign(GetParent(), master, result) : DISP_E_BADINDEX;
 }
 
-/// The one at an index from 1, or all.
+/// Those at the indexes from 1, or all.
 static HRESULT rangeOf(IKCoreObject *parent, const std::vector<IMasterBase *> &pages, const VARIANT &index,
     vynoldapi::GeneralMasterRange **result)
 {
-    const int wanted = VariantArg(index).toLong();
-    if (!result || wanted > int(pages.size()))
-        return result ? DISP_E_BADINDEX : E_INVALIDARG;
-    return createMasterRange(parent, wanted > 0 ? std::vector<IMasterBase *> { pages[size_t(wanted) - 1] } : pages, result);
+    std::vector<IMasterBase *> wanted;
+    for (const KVariant &one : isMissingVariant(index) ? QVector<KVariant>() : indexesOf(index)) {
+        const int number = VariantArg(one).toLong();
+        if (number > int(pages.size()))
+            return DISP_E_BADINDEX;
+        if (number > 0)
+            wanted.push_back(pages[size_t(number) - 1]);
+    }
+    return result ? createMasterRange(parent, wanted.empty() ? pages : wanted, result) : E_INVALIDARG;
 }
 
 HRESULT KVDesigns::MasterRange(VARIANT index, vynoldapi::GeneralMasterRange **result)

@@ -164,7 +164,8 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::Delete()
 
 template <class Interface> HRESULT KMasterRangeBase<Interface>::Cut()
 {
-    return change({ apiName(), "Cut" }, [&] {
+    static const NamedText step { "vyn_vyncore", "Cut", "VY_CUTSLIDE" };
+    return change({ apiName(), "Cut", step.text() }, [&] {
         const HRESULT hr = Copy();
         return SUCCEEDED(hr) ? deletePages() : hr;
     });
@@ -284,6 +285,23 @@ HRESULT KMasterRangeBase<Interface>::duplicateAt(int32_t position, vynoldapi::Ge
         },
         position);
     return SUCCEEDED(hr) && result ? createMasterRange(this->GetParent(), copies, result) : hr;
+}
+
+template <class Interface> HRESULT KMasterRangeBase<Interface>::Duplicate(vynoldapi::GeneralMasterRange **result)
+{
+    const std::vector<IMaster *> masters = existingAs<IMaster>();
+    if (!result || m_pages.empty() || (!masters.empty() && !existingAs<ISlideLayout>().empty()))
+        return result ? E_FAIL : E_INVALIDARG;
+    int first = 0;
+    if (!masters.empty()) {
+        IDesigns *designs = masters.front()->getPresentation()->designs();
+        while (std::find(masters.begin(), masters.end(), designs->masterItem(first)) == masters.end())
+            ++first;
+    }
+    const HRESULT hr = duplicateAt(first + 1, result);
+    if (SUCCEEDED(hr))
+        (*result)->Select();
+    return hr;
 }
 
 template <class Interface>

@@ -44,6 +44,8 @@ public:
     HRESULT Select() override;
     HRESULT Copy() override;
     HRESULT Cut() override;
+    /// Behind the first of them, where they are shown.
+    HRESULT Duplicate(vynoldapi::GeneralMasterRange **result) override;
     /// All or none: not layouts that slides follow, nor every master.
     HRESULT Delete() override;
 

@@ -39,7 +39,7 @@ constexpr struct {
     { "X Y (Scatter)", { ScatterFamily } },
     { "Bubble", { BubbleFamily } },
     { "Stock", { StockFamily } },
-    { "Surface", { ChartType(0x1200000) } },
+    { "Surface", { ChartType(0x1200000), SurfaceFamily } },
     { "Radar", { RadarFamily } },
     { "Combined", { Combination } },
 };

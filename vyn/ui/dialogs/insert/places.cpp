@@ -27,7 +27,7 @@ static QString text(const char *source) { return QCoreApplication::translate("KH
 QString nameOfSlide(IPresentation *presentation, int index)
 {
     ISlide *slide = presentation->slides()->item(index);
-    const QString title = slide ? slideTitleText(slide).simplified() : QString();
+    const QString title = slide ? slideTitleText(slide) : QString();
     const QString form = slide && slide->isHidden() ? QStringLiteral("(%1) %2") : QStringLiteral("%1. %2");
     return form.arg(index + 1).arg(title.isEmpty() ? text("Slide %1").arg(index + 1) : title);
 }

@@ -178,6 +178,32 @@ TEST_F(PrintPanelTest, leavesTheDocumentAloneUntilPeopleChoose)
     EXPECT_TRUE(saved);
 }
 
+TEST_F(PrintPanelTest, followsWhatProgramsChoose)
+{
+    presentation->coreDocument()->getPrintOptions(options.put());
+    const auto range = [this] {
+        int type = 0;
+        options->getRangeType(&type);
+        return type;
+    };
+    options->setCustomShowName(u"gone");
+    options->setRangeType(IPrintOption::PrintNamedShow);
+    KxPrintPanel panel(presentation, nullptr);
+    const Controls controls { &panel };
+    EXPECT_TRUE(controls.find<QRadioButton>("m_allRadio")->isChecked());
+    EXPECT_EQ(range(), int(IPrintOption::PrintAll));
+
+    zbase::tv_stdptr<vynoldapi::PrintOptions> program;
+    zbase::tv_stdptr<vynoldapi::PrintRanges> ranges;
+    presentation->get_PrintOptions(program.put());
+    program->get_Ranges(ranges.put());
+    ranges->Add(2, 4, zbase::tv_stdptr<vynoldapi::PrintRange>().put());
+    program->put_RangeType(IPrintOption::PrintSlideRange);
+    EXPECT_TRUE(controls.find<QRadioButton>("m_slidesRadio")->isChecked());
+    EXPECT_EQ(controls.find<QLineEdit>("m_slidesLine")->text(), QStringLiteral("2-4"));
+    EXPECT_EQ(range(), int(IPrintOption::PrintSlideRange));
+}
+
 TEST_F(PrintPanelTest, dialogWritesNothingWhenItIsClosed)
 {
     const auto dialog = zbase::adoptPtr(new KxVynPrintDlg);

@@ -19,6 +19,7 @@
 #include <QGroupBox>
 #include <QPainter>
 #include <QRegularExpressionValidator>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 using zbase::tv_stdptr;
@@ -83,6 +84,11 @@ oldapi::ZavTriState triState(const QAbstractButton *box)
 
 }
 
+KPrintSettings::~KPrintSettings()
+{
+    m_presentation->events().Unadvise(this);
+}
+
 QPixmap handoutPicture(int slides, bool rowsFirst, const QSize &size)
 {
     HandoutSheet sheet;
@@ -128,6 +134,7 @@ KPrintSettings::KPrintSettings(KVPresentation *presentation, Shape shape, QWidge
     connectControls();
     KThreadingPrint::getInstance()->start();
     fillPrinters();
+    m_presentation->events().Advise(this, false);
 }
 
 // ---- Controls ----
@@ -413,27 +420,7 @@ void KPrintSettings::readOptions()
         return value;
     };
     const QSignalBlocker quiet(this);
-    const QStringList shows = customShowNames(m_presentation);
-    m_customShowCombo->clear();
-    m_customShowCombo->addItems(shows);
-    m_customShowCombo->setEnabled(!shows.isEmpty());
-    m_customShowRadio->setEnabled(!shows.isEmpty());
-    m_selectionRadio->setEnabled(!printJobOfWindow(m_presentation).choice.selected.empty());
-
-    QAbstractButton *range = m_ranges->button(read(&IPrintOption::getRangeType));
-    if (range == m_customShowRadio) {
-        const WCHAR *name = nullptr;
-        m_record->getCustomShowName(&name);
-        m_customShowCombo->setCurrentIndex(shows.indexOf(toQString(name)));
-        range = m_customShowCombo->currentIndex() < 0 ? m_allRadio : range;
-    }
-    m_lastRange = range && range->isEnabled() ? range : m_allRadio;
-    m_lastRange->setChecked(true);
-    if (m_lastRange == m_slidesRadio) {
-        m_slidesLine->setText(buildRangeText(m_record.get()));
-        m_lastRange = m_allRadio;
-    }
-
+    readRange();
     contentChanged();
     const int type = read(&IPrintOption::getOutputType);
     for (const auto &content : kContents) {
@@ -460,6 +447,42 @@ void KPrintSettings::readOptions()
     limitCopies();
     if (m_printerCombo->count())
         showPrinter();
+}
+
+void KPrintSettings::readRange()
+{
+    forgetLostPrintRange(m_presentation);
+    int type = IPrintOption::PrintAll;
+    m_record->getRangeType(&type);
+    const QStringList shows = customShowNames(m_presentation);
+    m_customShowCombo->clear();
+    m_customShowCombo->addItems(shows);
+    m_customShowCombo->setEnabled(!shows.isEmpty());
+    m_customShowRadio->setEnabled(!shows.isEmpty());
+    m_selectionRadio->setEnabled(!printJobOfWindow(m_presentation).choice.selected.empty());
+
+    QAbstractButton *range = m_ranges->button(type);
+    if (range == m_customShowRadio) {
+        const WCHAR *name = nullptr;
+        m_record->getCustomShowName(&name);
+        m_customShowCombo->setCurrentIndex(shows.indexOf(toQString(name)));
+    }
+    m_lastRange = range && range->isEnabled() ? range : m_allRadio;
+    m_lastRange->setChecked(true);
+    if (m_lastRange == m_slidesRadio) {
+        m_slidesLine->setText(buildRangeText(m_record.get()));
+        m_lastRange = m_allRadio;
+    }
+}
+
+HRESULT KPrintSettings::OnPresentationEvent(IPresentationEventHost *, uint32_t event, ZVALUE)
+{
+    if (event & PresentationEvent::PrintSettings && !m_isWriting) {
+        readRange();
+        limitCopies();
+        Q_EMIT changed();
+    }
+    return S_OK;
 }
 
 /// Who protects a document may allow a few copies of all of it, and nothing else.
@@ -540,6 +563,7 @@ void KPrintSettings::slidesPerPageChanged()
 
 void KPrintSettings::applyToPrintOptions()
 {
+    const QScopedValueRollback<bool> writing(m_isWriting, true);
     const int range = m_ranges->checkedId();
     m_options->put_OutputType(contentType());
     m_options->put_HandoutOrder(m_vertRadio->isChecked() ? IPrintOption::ColumnsFirst : IPrintOption::RowsFirst);
@@ -584,6 +608,7 @@ bool KPrintSettings::validateInput()
 
 void KPrintSettings::applyAll()
 {
+    const QScopedValueRollback<bool> writing(m_isWriting, true);
     const auto more = m_options.query<IKPrintOptionsInfo>();
     const int sides = m_sidesCombo->currentData().toInt();
     if (!printer().isEmpty()) {

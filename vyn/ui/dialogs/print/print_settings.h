@@ -1,5 +1,7 @@
 #pragma once
 // What people choose before they print. The page of the file menu and the print dialog show the same controls.
+#include "core/base/com_object.h"
+#include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/output/print_helper.h"
 #include "vyn/model/records/print_options.h"
 
@@ -19,11 +21,12 @@ class QRadioButton;
 class QSpinBox;
 
 /// Printer, range, copies and content. Shows the print options of a presentation and writes them when told to.
-class KPrintSettings : public QWidget {
+class KPrintSettings : public QWidget, private zbase::KFakeUnknown<IPresentationEvent> {
     Q_OBJECT
 public:
     enum Shape { Column, Wide };
     KPrintSettings(KVPresentation *presentation, Shape shape, QWidget *parent);
+    ~KPrintSettings() override;
 
     /// All but what concerns the printer: enough to lay out the pages.
     void applyToPrintOptions();
@@ -57,6 +60,9 @@ private:
     void fillPrinters();
     void showPrinter();
     void limitCopies();
+    void readRange();
+    /// Scripts choose slides, too.
+    HRESULT OnPresentationEvent(IPresentationEventHost *host, uint32_t event, ZVALUE argument) override;
     void showPaper();
     void contentChanged();
     void slidesPerPageChanged();
@@ -89,7 +95,7 @@ private:
     QLabel *m_orderLabel, *m_perPageLabel;
     QRadioButton *m_horRadio, *m_vertRadio;
     QCheckBox *m_frameSlidesChk, *m_printHiddenChk, *m_fitChk;
-    bool m_canPrint = false;
+    bool m_canPrint = false, m_isWriting = false;
 };
 
 /// Where the first slides of a handout come to lie.

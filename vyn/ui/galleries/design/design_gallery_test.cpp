@@ -200,6 +200,17 @@ TEST_F(PreviewTest, reusedSlidesBringTheirDesignOnce)
     document->slides()->getCount(&count);
     EXPECT_EQ(2, masters);
     EXPECT_EQ(10, count);
+
+    // The name of a design is often that of its colours, too.
+    tv_stdptr<ITheme> theme;
+    design->getTheme(theme.put());
+    source.document()->beginUpdateScope();
+    EXPECT_EQ(S_OK, design->setName(theme->baseStyles()->colorScheme()->name()));
+    source.document()->endUpdateScope();
+    KTransToolGuard step(&second->undo(), u"insert");
+    EXPECT_EQ(S_OK, insertSlides(slides, document, 1, true));
+    document->designs()->getCount(&masters);
+    EXPECT_EQ(2, masters);
 }
 
 TEST_F(PreviewTest, newPresentationsBeginAsTheirTemplate)

@@ -167,7 +167,7 @@ bool KxVynReuseSlidesPane::eventFilter(QObject *watched, QEvent *event)
 bool KxVynReuseSlidesPane::follow(QObject *window, bool wasShown)
 {
     if (window == m_window)
-        return wasShown;
+        return window && wasShown;
     if (m_sources.count(m_window))
         m_sources[m_window].isShown = wasShown;
     if (window && !m_sources.count(window))
