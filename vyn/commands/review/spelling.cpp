@@ -17,6 +17,7 @@
 #include "vyn/commands/edit/find.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <QCoreApplication>
 #include <QLocale>
 
 #include <set>
@@ -153,8 +154,9 @@ QString textLanguageName(int language)
     const QLocale locale(QString(tag).replace(QLatin1Char('-'), QLatin1Char('_')));
     if (locale.language() == QLocale::C)
         return tag;
-    const QString name = QLocale::languageToString(locale.language());
-    return tag.contains(QLatin1Char('-')) ? QStringLiteral("%1 (%2)").arg(name, QLocale::countryToString(locale.country())) : name;
+    const auto translated = [](const QString &name) { return QCoreApplication::translate("TextLanguage", name.toUtf8().constData()); };
+    const QString name = translated(QLocale::languageToString(locale.language()));
+    return tag.contains(QLatin1Char('-')) ? QStringLiteral("%1 (%2)").arg(name, translated(QLocale::countryToString(locale.country()))) : name;
 }
 
 // ---- At the caret ----
