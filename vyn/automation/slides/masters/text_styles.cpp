@@ -91,8 +91,8 @@ protected:
     int m_level = 0;
 };
 
-class Level : public StyleObject<KCoreObject<vynoldapi::TextStyleLevel>> {
-    Z_MAP_BEGIN(Level)
+class KVynTextStyleLevel : public StyleObject<KCoreObject<vynoldapi::TextStyleLevel>> {
+    Z_MAP_BEGIN(KVynTextStyleLevel)
     Z_ITEM(vynoldapi::TextStyleLevel)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
@@ -110,8 +110,8 @@ public:
     }
 };
 
-class Levels : public StyleObject<KMadeItems<vynoldapi::TextStyleLevels>> {
-    Z_MAP_BEGIN(Levels)
+class KVynTextStyleLevels : public StyleObject<KMadeItems<vynoldapi::TextStyleLevels>> {
+    Z_MAP_BEGIN(KVynTextStyleLevels)
     Z_ITEM(vynoldapi::TextStyleLevels)
     Z_ITEM(IKCoreObjects)
     Z_ITEM(IKCoreObject)
@@ -120,15 +120,15 @@ public:
     HRESULT get_Count(int32_t *result) override { return answer(result, m_style.levels()); }
     HRESULT Item(int32_t level, vynoldapi::TextStyleLevel **result) override
     {
-        return level < 1 || level > m_style.levels() ? DISP_E_BADINDEX : make<Level>(result, m_style, level);
+        return level < 1 || level > m_style.levels() ? DISP_E_BADINDEX : make<KVynTextStyleLevel>(result, m_style, level);
     }
 
 protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override { return make<Level>(out, m_style, index + 1); }
+    HRESULT makeItem(int index, IKCoreObject **out) override { return make<KVynTextStyleLevel>(out, m_style, index + 1); }
 };
 
-class TextStyle : public StyleObject<KCoreObject<vynoldapi::TextStyle>> {
-    Z_MAP_BEGIN(TextStyle)
+class KVynTextStyle : public StyleObject<KCoreObject<vynoldapi::TextStyle>> {
+    Z_MAP_BEGIN(KVynTextStyle)
     Z_ITEM(vynoldapi::TextStyle)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
@@ -140,11 +140,11 @@ public:
         return SUCCEEDED(hr) ? frame->get_Ruler(result) : hr;
     }
     HRESULT get_TextFrame(vynoldapi::TextFrame **result) override { return m_style.frame(this, result); }
-    HRESULT get_Levels(vynoldapi::TextStyleLevels **result) override { return make<Levels>(result, m_style); }
+    HRESULT get_Levels(vynoldapi::TextStyleLevels **result) override { return make<KVynTextStyleLevels>(result, m_style); }
 };
 
-class TextStyles : public StyleObject<KMadeItems<vynoldapi::TextStyles>> {
-    Z_MAP_BEGIN(TextStyles)
+class KVynTextStyles : public StyleObject<KMadeItems<vynoldapi::TextStyles>> {
+    Z_MAP_BEGIN(KVynTextStyles)
     Z_ITEM(vynoldapi::TextStyles)
     Z_ITEM(IKCoreObjects)
     Z_ITEM(IKCoreObject)
@@ -153,7 +153,7 @@ public:
     HRESULT get_Count(int32_t *result) override { return answer(result, int(BodyStyle)); }
     HRESULT Item(int32_t type, vynoldapi::TextStyle **result) override
     {
-        return type < DefaultStyle || type > BodyStyle ? DISP_E_BADINDEX : make<TextStyle>(result, { m_style.master, type });
+        return type < DefaultStyle || type > BodyStyle ? DISP_E_BADINDEX : make<KVynTextStyle>(result, { m_style.master, type });
     }
 
 protected:
@@ -172,7 +172,7 @@ HRESULT createTextStyles(IKCoreObject *parent, const PageRef &master, vynoldapi:
 {
     if (!out || !master.get())
         return out ? E_FAIL : E_INVALIDARG;
-    auto *styles = zbase::KComObject<TextStyles>::create();
+    auto *styles = zbase::KComObject<KVynTextStyles>::create();
     styles->init(parent, { master });
     *out = styles;
     return S_OK;
