@@ -151,7 +151,7 @@ TEST_F(ClipboardTest, whatOtherProgramsEmbedComesWithItsFile)
     document.open(QIODevice::WriteOnly);
     kind.setData("application/vnd.oasis.opendocument.spreadsheet");
     kind.open(QIODevice::ReadOnly);
-    opc::ZipWriter writer(&document);
+    opc::KZipWriter writer(&document);
     writer.store("mimetype", &kind);
     ASSERT_TRUE(writer.finish());
     QImage picture(40, 20, QImage::Format_RGB32);
