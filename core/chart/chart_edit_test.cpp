@@ -190,3 +190,21 @@ TEST(ChartEdit, whatShowsByItselfCanBeRemoved)
     }
     EXPECT_EQ(1u, series->all("c:trendline").size());
 }
+
+TEST(ChartSurface, theLegendNamesTheStepsOfTheAxis)
+{
+    for (const auto &[type, isFromAbove] : { std::pair(ChartType(0x1200001), false), std::pair(ChartType(0x110001), true) }) {
+        Workbook book;
+        const Scene scene = makeScene(read(newChart(type, book)->toMarkup()), { 8000, 6000 });
+        QStringList steps, marks;
+        for (const SceneText &text : scene.texts) {
+            if (text.of.part == Part::Legend)
+                steps.append(text.runs.front().text);
+            else if (text.of.part == Part::Axis)
+                marks.append(text.runs.front().text);
+        }
+        ASSERT_FALSE(steps.isEmpty());
+        const QStringList ends = steps.last().split(QLatin1Char('-'));
+        EXPECT_EQ(!isFromAbove, marks.contains(ends.last())) << "from above, the axis names the series";
+    }
+}

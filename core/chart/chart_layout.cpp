@@ -260,7 +260,7 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
     double steps = Most;
     while (steps > Fewest && !fits(roundStep((high - low) / steps)))
         --steps;
-    scale.step = axis && axis->major > 0 ? axis->major : roundStep((high - low) / steps);
+    scale.step = axis && axis->major > 0 ? axis->major : m_valueStep > 0 && !isAlong ? m_valueStep : roundStep((high - low) / steps);
     // A step may have been made up to be far too small.
     if ((high - low) / scale.step > 200)
         scale.step = roundStep((high - low) / steps);
@@ -394,9 +394,7 @@ void Layout::placeTitle()
     constexpr double Widest = 0.8; // of the chart
     const double room = std::max(10.0, isPlaced ? m_chart.right() - std::max(place.x(), m_chart.left()) : m_chart.width() * Widest);
     const QString words = brokenInto(room, paragraphs.isEmpty() ? m_titleWords : plainText(paragraphs), largest);
-    double width = 0;
-    for (const QString &line : words.split(QLatin1Char('\n')))
-        width = std::min(room, std::max(width, textWidth(line, largest) + 4));
+    const double width = std::min(room, textWidth(words, largest) + 4);
     const int lines = std::min(int(words.count(QLatin1Char('\n'))) + 1, 20);
     constexpr double Padding = 8;
     m_title = { m_chart.center().x() - width / 2, m_free.top() + Padding, width, lineHeight(largest) * lines };
@@ -448,6 +446,22 @@ std::vector<LegendEntry> legendEntries(const Source &source)
     return entries;
 }
 
+std::vector<LegendEntry> Layout::stepEntries(const Group &group)
+{
+    // About what will be left for the values.
+    m_plot = QRectF(m_free.topLeft(), QSizeF(m_free.width(), m_free.height() * 0.6));
+    const GroupSpace space = this->space(group);
+    m_valueStep = space.value.step;
+    const NumberFormat pattern(space.format.isEmpty() ? QStringLiteral("General") : space.format);
+    std::vector<LegendEntry> entries;
+    const std::vector<double> marks = space.value.marks();
+    for (size_t i = 1; i < marks.size() && !group.series.empty(); ++i) {
+        const QString words = pattern.format(marks[i - 1], currentLocale()) + QLatin1Char('-') + pattern.format(marks[i], currentLocale());
+        entries.push_back({ &group, &group.series[0], -1, -1, int(i) - 1, words, {}, 0, int(i) - 1 });
+    }
+    return entries;
+}
+
 void Layout::placeEntries()
 {
     const Legend &legend = m_source.legend;
@@ -456,7 +470,8 @@ void Layout::placeEntries()
     const TextLook look = legend.text.over(m_text);
     const double size = look.size / 100.0, height = lineHeight(look) * 1.17;
     double widest = 0;
-    for (LegendEntry &entry : legendEntries(m_source)) {
+    const bool isSurface = !m_source.groups.empty() && m_source.groups[0].spanned;
+    for (LegendEntry &entry : isSurface ? stepEntries(m_source.groups[0]) : legendEntries(m_source)) {
         if (std::find(legend.hidden.begin(), legend.hidden.end(), entry.number) != legend.hidden.end())
             continue;
         if (entry.point >= 0)
@@ -577,7 +592,7 @@ void Layout::placePlot()
 int Layout::rows() const
 {
     const Group &group = m_source.groups[0];
-    return group.kind == Group::Lines || group.oneBehindOther ? std::max(1, int(group.series.size())) : 1;
+    return group.kind == Group::Lines || (group.oneBehindOther && !group.stacked) ? std::max(1, int(group.series.size())) : 1;
 }
 
 /// A row is as deep as its bars are wide, with the gap between rows.
@@ -671,6 +686,20 @@ void Layout::labelValues(AxisPlace &place, const Scale &scale, const QString &fo
     }
 }
 
+/// A surface seen from above has its series where others have values.
+void Layout::labelSeries(AxisPlace &place, const Group &group, double *depth) const
+{
+    const TextLook look = place.axis->text.over(m_text);
+    for (size_t i = 0; i < group.series.size(); ++i) {
+        place.ticks.push_back(group.series.size() > 1 ? double(i) / double(group.series.size() - 1) : 0);
+        AxisLabel label { {}, group.series[i].name, 'c', 0 };
+        const double width = textWidth(label.words, look);
+        *depth = std::max(*depth, width);
+        label.box = { 0, 0, width, lineHeight(look) };
+        place.labels.push_back(label);
+    }
+}
+
 void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *depth) const
 {
     const TextLook look = place.axis->text.over(m_text);
@@ -689,6 +718,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         for (const QString &word : name.split(QLatin1Char(' ')))
             longestWord = std::max(longestWord, textWidth(word, look));
     }
+    const double apart = std::min(height, slot) / 4; // names need a gap to be told apart
     int lines = 1, skip = std::max(1, place.axis->labelSkip), rotation = 0;
     if (place.vertical) {
         const double most = m_chart.width() * 0.3;
@@ -700,10 +730,10 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     } else {
         if (place.axis->text.isTurned) {
             rotation = place.axis->text.rotation;
-        } else if (widest > slot * skip * 0.98) {
+        } else if (widest > slot * skip - apart) {
             for (int i = 0; i < count; ++i)
-                lines = std::max(lines, int(brokenInto(slot * 0.98, category(i), look).count(QLatin1Char('\n'))) + 1);
-            if (longestWord > slot * 0.98 || lines > 3) {
+                lines = std::max(lines, int(brokenInto(slot - apart, category(i), look).count(QLatin1Char('\n'))) + 1);
+            if (longestWord > slot - apart || lines > 3) {
                 lines = 1;
                 rotation = m_source.groups[0].series[0].outerLevels.empty() ? -2700000 : -5400000;
             }
@@ -729,7 +759,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         last = middle;
         AxisLabel label { {}, category(i), place.vertical ? 'r' : 'c', rotation, lines > 1 };
         // x or y is the place along the axis; the rest is done when the axis has its place.
-        label.box = { middle, 0, place.vertical ? widest : rotation ? std::min(widest, textWidth(label.words, look) + 2) : slot * skip, height * lines };
+        label.box = { middle, 0, place.vertical ? widest : rotation ? std::min(widest, textWidth(label.words, look) + 2) : slot * skip - (lines > 1 ? apart : 0), height * lines };
         place.labels.push_back(label);
     }
     labelGroups(place, space, depth);
@@ -782,7 +812,9 @@ QMarginsF Layout::placeAxes()
         place.vertical = isAlong == group->horizontal;
         const TextLook look = axis.text.over(m_text);
         double depth = 0;
-        if (numbers)
+        if (!isAlong && group->spanned && !group->deep)
+            labelSeries(place, *group, &depth);
+        else if (numbers)
             labelValues(place, isAlong ? space.along : space.value, isAlong ? axis.sourceFormat ? QString() : axis.format : space.format, &depth);
         else
             labelCategories(place, space, &depth);

@@ -74,6 +74,7 @@ struct LegendEntry {
     QString words;
     QRectF box;
     double keyWidth;
+    int step = -1; ///< of a surface's values, from the lowest; then it names no series
 };
 
 /// All that the legend can name, without places.
@@ -120,6 +121,9 @@ private:
     void placeTitle();
     void placeLegend();
     void placeEntries();
+    /// A surface's legend names the steps of its values.
+    std::vector<LegendEntry> stepEntries(const Group &group);
+    void labelSeries(AxisPlace &place, const Group &group, double *depth) const;
     void placePlot();
     void placeDepth();
     bool hasTable() const;
@@ -136,6 +140,7 @@ private:
     const QRectF m_chart;
     QRectF m_free, m_plot, m_title, m_table;
     QPointF m_depth;
+    double m_valueStep = 0; ///< that the legend has told already
     QString m_titleWords;
     TextLook m_text, m_titleText;
     std::vector<AxisPlace> m_axes;

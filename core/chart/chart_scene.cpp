@@ -434,8 +434,13 @@ void SceneBuilder::legend()
     if (!m_source.legend.look.isEmpty() && !all.isEmpty())
         add(all.adjusted(-3, -2, 3, 2), frameLook(m_source.legend.look));
     for (const LegendEntry &entry : m_layout.legend()) {
-        as({ Part::LegendEntry, entry.series->index, entry.point, 0, entry.trendline });
-        if (entry.trendline >= 0) {
+        entry.step < 0 ? as({ Part::LegendEntry, entry.series->index, entry.point, 0, entry.trendline }) : as({ Part::Legend });
+        if (entry.step >= 0) {
+            const Paint paint = stepPaint(*entry.group, entry.step);
+            QPainterPath sign;
+            sign.addRect(entry.box.left(), entry.box.center().y() - entry.keyWidth / 2, entry.keyWidth, entry.keyWidth);
+            add(sign, paint.look, paint.style);
+        } else if (entry.trendline >= 0) {
             QPainterPath line(QPointF(entry.box.left(), entry.box.center().y()));
             line.lineTo(entry.box.left() + entry.keyWidth, entry.box.center().y());
             add(line, trendlineLook(*entry.series, entry.series->trendlines[size_t(entry.trendline)]));

@@ -420,6 +420,7 @@ static Series readSeries(xml::Reader &xml)
         }
         case "explosion"_x: series.explosion = int(std::clamp<int64_t>(xml.integer("val"_x), 0, 400)); break;
         case "smooth"_x: series.smooth = on(xml); break;
+        case "bubble3D"_x: series.bulges = on(xml); break;
         case "dLbls"_x: series.labels = readLabel(xml, {}, &series.pointLabels); break;
         case "cat"_x: {
             const Data data = readData(xml);
@@ -466,6 +467,23 @@ static ExtraLines readLines(xml::Reader &xml)
     return lines;
 }
 
+static std::map<int, Look> readSteps(xml::Reader &xml)
+{
+    std::map<int, Look> steps;
+    for (xml::Children each(xml); each.next();) {
+        int index = -1;
+        Look look;
+        for (xml::Children child(xml); child.next();) {
+            if (xml.name() == "idx"_x)
+                index = int(number(xml));
+            else if (xml.name() == "spPr"_x)
+                look = readLook(xml);
+        }
+        steps[index] = look;
+    }
+    return steps;
+}
+
 static Group readGroup(xml::Reader &xml)
 {
     Group group;
@@ -476,8 +494,12 @@ static Group readGroup(xml::Reader &xml)
     case "line3DChart"_x: group.kind = Group::Lines, group.deep = xml.name() == "line3DChart"_x; break;
     case "areaChart"_x:
     case "area3DChart"_x:
-    case "surfaceChart"_x: // seen from the front
-    case "surface3DChart"_x: group.kind = Group::Areas, group.oneBehindOther = xml.name() != "areaChart"_x; break;
+    case "surfaceChart"_x:
+    case "surface3DChart"_x:
+        group.kind = Group::Areas, group.oneBehindOther = xml.name() != "areaChart"_x;
+        group.deep = xml.name() == "area3DChart"_x || xml.name() == "surface3DChart"_x;
+        group.spanned = xml.name() == "surface3DChart"_x || xml.name() == "surfaceChart"_x;
+        break;
     case "pieChart"_x:
     case "pie3DChart"_x:
     case "ofPieChart"_x:
@@ -503,6 +525,8 @@ static Group readGroup(xml::Reader &xml)
             group.oneBehindOther |= group.kind == Group::Bars && group.deep && word(xml) == "standard";
             break;
         case "varyColors"_x: group.varied = on(xml); break;
+        case "wireframe"_x: group.wires = on(xml); break;
+        case "bandFmts"_x: group.steps = readSteps(xml); break;
         case "ser"_x:
             if (group.series.size() < 255)
                 group.series.push_back(readSeries(xml));

@@ -389,9 +389,108 @@ void SceneBuilder::lines(const Group &group)
     ribbons(deep);
 }
 
+/// What lies behind the front of an area that stands in space: its upper side, and the one at the right.
+void SceneBuilder::addDepth(const QPolygonF &upper, const QPolygonF &lower, const QPointF &depth, const Paint &paint)
+{
+    for (int i = 1; i < upper.size(); ++i)
+        addShaded(QVector<QPointF> { upper[i - 1], upper[i], upper[i] + depth, upper[i - 1] + depth }, paint, upper[i].y() > upper[i - 1].y() ? 30 : 12);
+    const bool isTurned = upper.first().x() > upper.last().x();
+    const QPointF top = isTurned ? upper.first() : upper.last(), foot = isTurned ? lower.last() : lower.first();
+    addShaded(QVector<QPointF> { top, foot, foot + depth, top + depth }, paint, 30);
+}
+
+namespace {
+
+/// A corner of a piece of a surface, and its value.
+using Corner = std::pair<QPointF, double>;
+
+/// What lies above the value, or below it.
+std::vector<Corner> cutAt(const std::vector<Corner> &piece, double value, bool above)
+{
+    std::vector<Corner> rest;
+    for (size_t i = 0; i < piece.size(); ++i) {
+        const Corner &from = piece[i], &to = piece[(i + 1) % piece.size()];
+        const bool isIn = above ? from.second >= value : from.second <= value, isNextIn = above ? to.second >= value : to.second <= value;
+        if (isIn)
+            rest.push_back(from);
+        if (isIn != isNextIn)
+            rest.emplace_back(from.first + (to.first - from.first) * ((value - from.second) / (to.second - from.second)), value);
+    }
+    return rest;
+}
+
+}
+
+SceneBuilder::Paint SceneBuilder::stepPaint(const Group &group, int step) const
+{
+    const auto own = group.steps.find(step);
+    return fillOf(own == group.steps.end() ? Look() : own->second, {}, step, 6);
+}
+
+/// From each series to the one behind it, in the colours of the values' steps.
+void SceneBuilder::sheet(const Group &group, const GroupSpace &space)
+{
+    const QRectF plot = m_layout.plot();
+    const QPointF row = group.deep ? m_layout.depth() / m_layout.rows() : QPointF(0, -plot.height() / std::max(1.0, double(group.series.size()) - 1));
+    const std::vector<double> marks = space.value.marks();
+    const auto at = [&](size_t s, int i) -> Corner {
+        const std::vector<double> &values = group.series[s].values;
+        const double value = size_t(i) < values.size() && !std::isnan(values[size_t(i)]) ? values[size_t(i)] : 0;
+        const QPointF front = space.at(space.reversed(space.middle(i)), value);
+        return { group.deep ? front + row * (double(s) + 0.5) : QPointF(front.x(), plot.bottom()) + row * double(s), value };
+    };
+    const auto add = [this](const std::vector<Corner> &piece, QPainterPath &path) {
+        QPolygonF outline;
+        for (const Corner &corner : piece)
+            outline.append(corner.first);
+        path.addPolygon(outline);
+        path.closeSubpath();
+    };
+    constexpr int MostShaded = 2500;
+    const bool isFine = space.categories * int(group.series.size()) <= MostShaded;
+    for (size_t s = group.series.size(); s-- > 1;) {
+        as({ Part::Series, group.series[s - 1].index });
+        for (int i = 1; i < space.categories; ++i) {
+            const std::vector<Corner> all { at(s - 1, i - 1), at(s - 1, i), at(s, i), at(s, i - 1) };
+            QPainterPath whole;
+            add(all, whole);
+            for (size_t step = 1; step < marks.size(); ++step) {
+                QPainterPath path;
+                if (group.wires) {
+                    for (size_t k = 0; k < all.size(); ++k) {
+                        const std::vector<Corner> thread = cutAt(cutAt({ all[k], all[(k + 1) % 4] }, marks[step - 1], true), marks[step], false);
+                        if (thread.size() > 1)
+                            add({ thread.front(), thread[1] }, path);
+                    }
+                } else {
+                    for (const std::vector<Corner> &half : { std::vector<Corner> { all[0], all[1], all[2] }, { all[0], all[2], all[3] } }) {
+                        const std::vector<Corner> piece = cutAt(cutAt(half, marks[step - 1], true), marks[step], false);
+                        if (piece.size() > 2)
+                            add(piece, path);
+                    }
+                }
+                if (path.isEmpty())
+                    continue;
+                const Paint paint = stepPaint(group, int(step) - 1);
+                const QByteArray color = colorOf(int(step) - 1, 6);
+                this->add(path, group.wires ? kNoFill + completeLine({}, color, 12700) : paint.look, paint.style);
+            }
+            if (group.wires || !isFine)
+                continue;
+            if (group.deep)
+                this->add(whole, solid("<a:srgbClr val=\"000000\"><a:alpha val=\"" + QByteArray(all[1].first.y() > all[0].first.y() ? "22000" : "4000") + "\"/></a:srgbClr>") + kNoLine);
+            this->add(whole, kNoFill + completeLine({}, "<a:srgbClr val=\"FFFFFF\"><a:alpha val=\"60000\"/></a:srgbClr>", 6350));
+        }
+    }
+}
+
 void SceneBuilder::areas(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
+    const QPointF row = group.deep ? m_layout.depth() / m_layout.rows() : QPointF();
+    const bool isDeep = !row.isNull() && space.categories <= MostSeparateBars;
+    if (group.spanned && group.series.size() > 1)
+        return sheet(group, space);
     std::vector<double> sums(size_t(space.categories));
     std::vector<const Series *> order;
     for (const Series &series : group.series)
@@ -411,11 +510,18 @@ void SceneBuilder::areas(const Group &group)
             upper.append(space.at(space.reversed(space.middle(i)), value));
             lower.prepend(space.at(space.reversed(space.middle(i)), from));
         }
+        const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
+        as({ Part::Series, series.index });
+        if (isDeep && !upper.isEmpty()) {
+            constexpr double Thick = 0.6; // of its row
+            const QPointF front = row * ((group.stacked ? 0 : double(each - group.series.data())) + (1 - Thick) / 2);
+            upper.translate(front);
+            lower.translate(front);
+            addDepth(upper, lower, row * Thick, paint);
+        }
         QPainterPath path;
         path.addPolygon(upper + lower);
         path.closeSubpath();
-        const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
-        as({ Part::Series, series.index });
         add(path, paint.look + paint.effects, paint.style);
         for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i)
             label(group, series, i, (upper[i] + lower[space.categories - 1 - i]) / 2, "ctr");
@@ -523,6 +629,12 @@ void SceneBuilder::pie(const Group &group)
     }
 }
 
+/// Light from the upper left, and shade around it.
+static const QByteArray kBall = "<a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FFFFFF\"><a:alpha val=\"65000\"/></a:srgbClr></a:gs>"
+                                "<a:gs pos=\"45000\"><a:srgbClr val=\"FFFFFF\"><a:alpha val=\"0\"/></a:srgbClr></a:gs>"
+                                "<a:gs pos=\"100000\"><a:srgbClr val=\"000000\"><a:alpha val=\"45000\"/></a:srgbClr></a:gs></a:gsLst>"
+                                "<a:path path=\"circle\"><a:fillToRect l=\"35000\" t=\"30000\" r=\"65000\" b=\"70000\"/></a:path></a:gradFill>";
+
 void SceneBuilder::scatter(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
@@ -552,6 +664,8 @@ void SceneBuilder::scatter(const Group &group)
                     group.varied && group.series.size() == 1 ? int(i) : series.index, m_seriesCount);
                 as({ Part::Series, series.index, int(i) });
                 add(bubble, paint.look + paint.effects, paint.style);
+                if (series.bulges)
+                    add(bubble, kBall + kNoLine);
             }
             label(group, series, int(i), points.back(), "r");
         }

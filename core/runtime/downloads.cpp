@@ -39,7 +39,7 @@ const std::vector<KDomainMgr::Service> &KDomainMgr::services()
         { "slidesPage", QT_TRANSLATE_NOOP("Services", "&Page with slides:"),
             QT_TRANSLATE_NOOP("Services", "Learns colours, fonts and pictures of layouts while More Slides Online is open.") },
         { "fonts", QT_TRANSLATE_NOOP("Services", "&Fonts:"),
-            QT_TRANSLATE_NOOP("Services", "Asked for its list when you choose a font. Fetches what you choose from it.") },
+            QT_TRANSLATE_NOOP("Services", "Asked for its list when you choose a font, and when a presentation has one that is missing here. Gives those that you click.") },
         { "assistant", QT_TRANSLATE_NOOP("Services", "&Assistant:"), QT_TRANSLATE_NOOP("Services", "Gets the text that you see in its box when you press Send.") },
         { "account", QT_TRANSLATE_NOOP("Services", "Acc&ount:"), QT_TRANSLATE_NOOP("Services", "Where you sign in before you use the assistant, if it wants that.") },
         { "chartshow", QT_TRANSLATE_NOOP("Services", "&Live charts:"), QT_TRANSLATE_NOOP("Services", "Opened when you click such a chart in a show.") },

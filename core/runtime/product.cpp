@@ -127,7 +127,7 @@ void overrideValue(const QString &name, const QString &value)
 int versionID() { return tableValue(QStringLiteral("versionID")).toInt(); }
 bool isOverseasVersion() { return flag("isOverseasVersion", true); }
 bool isEnterprise() { return flag("isEnterprise", false); }
-bool isPatentGranted(const QString &) { return true; }
+bool isPatentGranted(const QString &name) { return flag(name.toLatin1().constData(), true); }
 bool isDisableGlobalInfocollect(bool) { return true; }
 bool isDomestic() { return !isOverseasVersion(); }
 bool isPersonal() { return flag("isPersonal", false); }

@@ -230,6 +230,21 @@ TEST(TextEditing, keysChangeTheText)
     }
 }
 
+TEST(TextEditing, lettersTakeThePlaceOfMarkedParagraphs)
+{
+    const struct {
+        int from, to;
+        const char *shown;
+    } cases[] = { { 2, 4, "a|x[|c" }, { 0, 4, "x[|c" }, { 1, 4, "ax[c" }, { 2, 3, "a|x[|c" }, { 0, 5, "x[" } };
+    for (const auto &c : cases) {
+        Editor e("a\rb\rc");
+        e.enter();
+        e.selection()->setTextRange(c.from, c.to);
+        e.type("x");
+        EXPECT_EQ(c.shown, e.shown()) << c.from << '-' << c.to;
+    }
+}
+
 TEST(TextEditing, firstLetterSaysInWhichDirectionPeopleRead)
 {
     const struct {

@@ -163,6 +163,8 @@ protected:
     // Typing
     virtual HRESULT _InsertParagraph(ZAV_ShiftState shift, int &a, int &b);
     virtual HRESULT _TypeChar(const WCHAR *text, int n);
+    /// What is typed takes the place of whole paragraphs that are marked; the next one stays a paragraph of its own.
+    void keepLastMark();
     virtual HRESULT _TypeTab(int force);
     virtual HRESULT _TypeShiftTab(int force);
     /// Non-zero when the indent changed.

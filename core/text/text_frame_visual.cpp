@@ -364,8 +364,11 @@ HRESULT AbstractTextframeVisual::draw(zpt::PainterExt *painter, DrawContent *con
     clipOverFlow(painter, nullptr, *content);
     const auto warp = textWarp();
     painter->setTransform(warp ? areaMatrix() : renderMatrix(), true);
-    if (isTextEditState())
+    if (isTextEditState()) {
         drawInverteRange(painter, content);
+        const TextSelection *selection = getRenderTextSelection();
+        content->caret = selection ? selection->getInsertion() : -1;
+    }
     if (!warp || !hit->upToDateCache())
         return hit->Draw(painter, content, nullptr, 0);
     TxPainter(painter->painter(), *content).draw(*hit->upToDateCache(), warp.get());

@@ -143,7 +143,7 @@ std::shared_ptr<ZavRenderCache> TxLayout::arrange(std::vector<std::shared_ptr<co
             y += box.height;
             lowest = qMax(lowest, y);
         }
-        if (layout->source().bullet.exists())
+        if (layout->source().bullet.exists() && !layout->source().bullet.isWaiting)
             left = qMin(left, columnX() + layout->bulletX());
         para.x = columnX();
         y += para.spaceAfter;
@@ -260,7 +260,7 @@ HRESULT ZavRenderCache::hit(QPointF point, TxPointHit &hit, TxLocation *location
     if (local == box.start) {
         hit.flags |= TxPointHit::AtLineStart;
         const double bullet = para.layout->bulletX();
-        if (line.index == 0 && para.layout->source().bullet.exists() && x >= bullet
+        if (line.index == 0 && para.layout->source().bullet.exists() && !para.layout->source().bullet.isWaiting && x >= bullet
             && x <= bullet + para.layout->bulletWidth())
             hit.flags |= TxPointHit::OnBullet;
     }

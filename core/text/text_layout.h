@@ -70,6 +70,7 @@ struct TxBullet {
     int picture = -1;
     int format = -1; ///< among the paragraph's formats
     int number = 0;
+    bool isWaiting = false; ///< of an empty paragraph: seen only where people are about to type
     bool exists() const { return format >= 0; }
 };
 

@@ -180,7 +180,10 @@ TEST(TextLayout, numbersSkipWhatIsEmpty)
     const auto cache = text.layOut(5000);
     const char *expected[] = { "1.", "2.", "", "3." };
     for (size_t i = 0; i < 4; ++i) {
-        EXPECT_EQ(expected[i], cache->paragraphs()[i].layout->source().bullet.text.toStdString());
+        // An empty paragraph has its number ready, for when people type there.
+        const TxBullet &bullet = cache->paragraphs()[i].layout->source().bullet;
+        EXPECT_EQ(expected[i], bullet.isWaiting ? "" : bullet.text.toStdString());
+        EXPECT_EQ(!*expected[i], bullet.isWaiting && bullet.text == QLatin1String("3."));
         int start = cache->paragraphs()[i].streamStart;
         EXPECT_EQ(atoi(expected[i]), text.stream->GetRenderNumber(start));
     }

@@ -217,11 +217,12 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
         item.baseline = QPointF(line.x, line.top + box.baseline);
         item.line = QRectF(line.x + box.x, line.top, box.width, box.height);
         const auto &formats = para.layout->source().formats;
-        if (line.index == 0 && para.layout->source().bullet.exists()
+        const TxBullet &mark = para.layout->source().bullet;
+        if (line.index == 0 && mark.exists() && (!mark.isWaiting || m_content.caret == para.streamStart)
             && isOrdered(para.streamStart, para.streamStart + para.layout->source().streamLength())) {
             Item bullet = item;
             bullet.baseline.rx() += para.layout->bulletX();
-            if (para.layout->source().bullet.picture >= 0)
+            if (mark.picture >= 0)
                 drawPictureBullet(*para.layout, bullet.baseline);
             for (const TxParagraph::Piece &piece : para.layout->bulletPieces()) {
                 bullet.piece = &piece;

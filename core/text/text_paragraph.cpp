@@ -287,7 +287,8 @@ void TxParagraph::breakLines(double firstStart)
             m_bulletX += line.x - firstStart;
         else if (para.rightToLeft && wraps && (para.align == TxAlignLeft || para.align == TxAlignCenter))
             m_bulletX += line.x + line.width - (room - firstStart);
-        m_naturalWidth = qMax(m_naturalWidth, start + m_bulletWidth);
+        if (!m_source.bullet.isWaiting)
+            m_naturalWidth = qMax(m_naturalWidth, start + m_bulletWidth);
     }
 }
 

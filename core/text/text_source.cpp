@@ -519,11 +519,13 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
         stream->GetAutonum(entryNumber, flag, start, &scheme, &first, 2);
         entry = { scheme, first, -1 };
     }
-    // An empty paragraph shows no number and does not count.
+    // An empty paragraph does not count; the number is what it will have.
     const bool empty = out.text.isEmpty();
-    const int shown = empty && type == TxNumberList ? 0 : numbering.next(out.para.level, type == TxNumberList ? &entry : nullptr);
-    if (type == TxNoList || empty)
+    TxNumbering ahead = numbering;
+    const int shown = (empty && type == TxNumberList ? ahead : numbering).next(out.para.level, type == TxNumberList ? &entry : nullptr);
+    if (type == TxNoList)
         return;
+    out.bullet.isWaiting = empty;
 
     TxCharFormat f = out.formats.first();
     f.underline = f.strike = f.position = f.capitals = 0;
@@ -531,6 +533,9 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
     f.spacing = 0;
     const int percent = number(Pap::BulletSize);
     f.size = percent < 0 ? -percent / 5.0 * scale : f.size * (percent ? percent : 100) / 100.0;
+
+    if (empty)
+        f.size = qMin(f.size, out.formats.first().size); // lines don't grow before somebody types
 
     const auto &color = inner<drawing::DlTextBulletColor>(para->GetPropA(Pap::BulletColor, nullptr, nullptr));
     if (color.hasBuClr()) {
@@ -550,7 +555,7 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
 
     if (type == TxNumberList) {
         out.bullet.text = numberText(scheme, shown);
-        out.bullet.number = shown;
+        out.bullet.number = empty ? 0 : shown;
     } else if (type == TxPictureList && stream->GetImageHandle(entryNumber, flag, nullptr, &picture, &start) == S_OK) {
         out.bullet.picture = picture;
     } else {

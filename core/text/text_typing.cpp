@@ -143,9 +143,18 @@ static void followFirstLetter(AbstractTextStream *stream, const TxBeanGCPRange &
         editParagraphs(stream, { para.start, 0 }, [](KTextParaBase *one) { return SUCCEEDED(txTurnParagraph(one, true)); });
 }
 
+void KTxFilterHelper::keepLastMark()
+{
+    const TxBeanGCPRange range = m_selection->range();
+    if (range.length && range.start == paragraphAt(range.start).start
+        && textStream()->GetTextChar(range.end() - 1) == TxParagraphMark)
+        m_selection->setTextRange(range.start, range.end() - 1);
+}
+
 HRESULT KTxFilterHelper::_TypeChar(const WCHAR *text, int n)
 {
     return change(TypingRun, [&] {
+        keepLastMark();
         followFirstLetter(textStream(), paragraphAt(m_selection->range().start), n == 2 ? QChar::surrogateToUcs4(text[0], text[1]) : *text);
         return m_selection->insertText(text, n, nullptr, 0);
     });

@@ -141,13 +141,14 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
         p->getGridDistance(&grid);
         QString text = QString::number(std::lround(grid * 635));
         for (const KGuideLine &guide : KVynGuideLines::of(p.document.get())->guides())
-            text += QStringLiteral(" %1%2%3").arg(guide.vertical ? 'v' : 'h').arg(guide.position, 0, 'f', 2).arg(guide.color.name());
+            text += QStringLiteral(" %1%2%3").arg(guide.vertical ? 'v' : 'h').arg(guide.position, 0, 'f', 2).arg(guide.color.name())
+                + QStringLiteral(" %1").arg(guide.id);
         return text.toStdString();
     };
-    EXPECT_EQ(settings(old), "76200 h0.25#a4a3a4 v0.75#a4a3a4") << "as older programs write them";
+    EXPECT_EQ(settings(old), "76200 h0.25#a4a3a4 3 v0.75#a4a3a4 4") << "as older programs write them";
 
     KVynGuideLines *guides = KVynGuideLines::of(old.document.get());
-    guides->RemoveGuide(1);
+    guides->RemoveGuide(0);
     guides->SetGuideColor(0, Qt::red);
     old->setGridDistance(200);
     tv_stdptr<IKOMathSettings> equations;
@@ -157,7 +158,7 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
     const QByteArray bytes = savedBytes(old);
     TestPresentation again, fresh;
     ASSERT_EQ(S_OK, readBytes(again, bytes));
-    EXPECT_EQ(settings(again), "127000 h0.25#ff0000");
+    EXPECT_EQ(settings(again), "127000 v0.75#ff0000 4");
     tv_stdptr<IUnknown> read;
     int rule = 0;
     again->getMathSettings(read.put());

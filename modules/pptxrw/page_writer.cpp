@@ -291,16 +291,18 @@ bool PageWriter::writeThemeOverride(dml::WriteContext &c) const
     return true;
 }
 
+/// The page's or theme's own name comes first; colours and fonts may be called the same.
 static QByteArray without(const QByteArray &part, QByteArray markup)
 {
-    return part.isEmpty() ? markup : markup.replace(part, QByteArray());
+    const int at = part.isEmpty() ? -1 : markup.indexOf(part);
+    return at < 0 ? markup : markup.remove(at, part.size());
 }
 
-QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master, bool withName)
+QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master)
 {
     const WCHAR *name = nullptr;
     QByteArray leftOut;
-    if (!withName && SUCCEEDED(master->getName(&name)) && name && *name)
+    if (SUCCEEDED(master->getName(&name)) && name && *name)
         leftOut = " name=\"" + toQString(name).toHtmlEscaped().toUtf8() + '"';
     tv_stdptr<ITheme> theme;
     xml::Writer out;

@@ -35,7 +35,7 @@ public:
     /// Equal as long as the same would be written.
     static QByteArray digest(KPresentation *, ISlideBase *page, const QByteArray &leftOut = {});
     /// The same for a master with its theme. Copies of a design have other names.
-    static QByteArray designDigest(KPresentation *, IMasterBase *master, bool withName = true);
+    static QByteArray designDigest(KPresentation *, IMasterBase *master);
 
 private:
     void writeAttributes(dml::WriteContext &) const;

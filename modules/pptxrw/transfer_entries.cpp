@@ -146,7 +146,7 @@ ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second)
     auto *other = dynamic_cast<KPresentation *>(second->getPresentation());
     const int layouts = first->followLayoutCount();
     bool isEqual = layouts == second->followLayoutCount()
-        && PageWriter::designDigest(one, first, false) == PageWriter::designDigest(other, second, false);
+        && PageWriter::designDigest(one, first) == PageWriter::designDigest(other, second);
     for (int i = 0; i < layouts && isEqual; ++i)
         isEqual = PageWriter::digest(one, first->followLayout(i)) == PageWriter::digest(other, second->followLayout(i));
     return isEqual ? S_OK : S_FALSE;

@@ -19,6 +19,9 @@ static void addGuide(xml::Reader &reader, KPresentation *presentation, std::vect
     KGuideLine guide;
     guide.vertical = reader.string("orient"_x) != QLatin1String("horz");
     guide.position = reader.number("pos"_x) * kGuideUnit / (guide.vertical ? slide.width() : slide.height());
+    constexpr double Highest = 1e6; // so that new ones can follow
+    if (const double id = reader.number("id"_x); id >= 1 && id <= Highest)
+        guide.id = int(id);
     for (xml::Children color(reader); color.next();) {
         for (xml::Children value(reader); value.next();) {
             const QColor read(QLatin1Char('#') + reader.string("val"_x));
@@ -51,9 +54,8 @@ void writeGuides(xml::Writer &out, KPresentation *presentation)
     const QSizeF slide = getSlideSizeF(presentation);
     out.start("p:ext").attribute("uri", kGuidesExtension);
     out.start("p15:sldGuideLst").attribute("xmlns:p15", "http://schemas.microsoft.com/office/powerpoint/2012/main");
-    int id = 0;
     for (const KGuideLine &guide : KVynGuideLines::of(presentation)->guides()) {
-        out.start("p15:guide").attribute("id", ++id);
+        out.start("p15:guide").attribute("id", guide.id);
         if (!guide.vertical)
             out.attribute("orient", "horz");
         out.attribute("pos", int(std::lround(guide.at(slide) / kGuideUnit))).attribute("userDrawn", true);

@@ -9,6 +9,7 @@
 #include "core/edit/drawing_session.h"
 #include "core/layer/application.h"
 #include "core/layer/format_guard.h"
+#include "core/runtime/texts.h"
 #include "core/text/font_info.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_range.h"
@@ -196,7 +197,7 @@ void KxParagraphDlg::accept()
     m_by->clearFocus();
     // Only what the user changed is written: the rest may differ from paragraph to paragraph, or follow a style.
     const Fields now = fields();
-    KFormatTransGuard step(KxApplication::coreApplication(), tr("Paragraph"), true);
+    KFormatTransGuard step(KxApplication::coreApplication(), NamedText { "zav_dguil", "Paragraph Style", "DgUil_ParagraphStyle" }.text(), true);
     step.start();
     const auto change = [&](KTextParaBase *para, const TextPiece &) {
         bool changed = false;

@@ -307,10 +307,17 @@ QWidget *KxFontComboboxCommand::createPocketWidget(QWidget *parent)
 void KxFontComboboxCommand::initBox(KxGalleryFontPreviewComboBox *box)
 {
     box->setDefaultCommand(this);
+    QSizePolicy policy = box->sizePolicy();
+    if (!m_vertical.isEmpty())
+        policy.setVerticalPolicy(convertSizePolicy(m_vertical));
+    if (!m_horizontal.isEmpty())
+        policy.setHorizontalPolicy(convertSizePolicy(m_horizontal));
+    box->setSizePolicy(policy);
+    box->setMinimumWidth(qMax(m_minimum, box->sizeHint().width()));
     if (m_fixed > 0)
         box->setFixedWidth2(m_fixed);
-    else
-        box->setFixedWidth(qMax(m_minimum, box->sizeHint().width()));
+    else if (m_horizontal.isEmpty())
+        box->setFixedWidth(box->minimumWidth());
     connect(box, &KGalleryComboBox::indexClicked, this, &KxFontComboboxCommand::on_triggered);
     connect(this, &KxFontComboboxCommand::comboBoxEditTextChange, box, &KxGalleryFontComboBox::setCurrentText);
     connect(this, &KxFontComboboxCommand::schemeFontChange, box, &KxGalleryFontComboBox::setSchemeFont);

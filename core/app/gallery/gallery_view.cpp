@@ -402,6 +402,12 @@ void KGalleryView::wheelEvent(QWheelEvent *event)
 {
     if (!maxViewPort() || m_type.number != ViewType::Inline) {
         event->ignore();
+        // Whoever scrolls the list brings another entry under the pointer.
+        QTimer::singleShot(0, this, [this, pointer = event->globalPosition()] {
+            const QPointF place = mapFromGlobal(pointer.toPoint());
+            QMouseEvent moved(QEvent::MouseMove, place, pointer, Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+            mouseMoveEvent(&moved);
+        });
         return;
     }
     setViewPort(m_offset + (event->angleDelta().y() < 0 ? height() : -height()));
@@ -440,7 +446,7 @@ void KScrollGalleryView::showEvent(QShowEvent *event)
     // The view has its full height only when the show is over.
     QTimer::singleShot(0, this, [this] {
         const QRect current = m_view->model() ? m_view->itemRect(m_view->model()->currentIndex()) : QRect();
-        if (current.isValid())
+        if (current.bottom() >= viewport()->height())
             ensureVisible(0, current.center().y(), 0, viewport()->height() / 2);
     });
 }

@@ -29,11 +29,6 @@ KxOnlineFontController *KxOnlineFontController::instance()
     return controller;
 }
 
-bool KxOnlineFontController::canUseOnlineFont() const
-{
-    return !serviceAddress().isEmpty();
-}
-
 QStringList KxOnlineFontController::families()
 {
     askService();

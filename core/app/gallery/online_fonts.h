@@ -11,8 +11,7 @@ class KxOnlineFontController : public QObject {
     Q_OBJECT
 public:
     static KxOnlineFontController *instance();
-    bool canUseOnlineFont() const;
-    /// Asks for the list when nobody did yet; changed() tells that there is more.
+    /// None without a service. Asks for the list when nobody did yet; changed() tells that there is more.
     QStringList families();
     bool isOnlineFont(const QString &family) const { return m_offered.contains(family); }
     /// family: under which texts have it now; empty when it can't be had.

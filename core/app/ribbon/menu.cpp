@@ -63,6 +63,14 @@ KMenuWidget::KMenuWidget(KCommand *command, QWidget *parent, bool embedded)
     updateItems();
 }
 
+void KMenuWidget::mouseReleaseEvent(QMouseEvent *event)
+{
+    // A click beside the rows closes a menu: here it would take the part out of its pop-up.
+    const QAction *row = actionAt(event->pos());
+    if (isWindow() || (row && !row->isSeparator()))
+        QMenu::mouseReleaseEvent(event);
+}
+
 void KMenuWidget::updateItems()
 {
     clear();

@@ -54,6 +54,9 @@ public:
     QString entrance() const { return m_entrance; }
     void updateItems();
 
+protected:
+    void mouseReleaseEvent(QMouseEvent *event) override;
+
 private:
     void addEntries(const KAbstractListCommand *list);
     void addCommand(KCommand *command);

@@ -11,6 +11,7 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QToolButton>
 #include <QStackedWidget>
 #include <QVBoxLayout>
 
@@ -96,6 +97,13 @@ void KRbSubTabBar::paintEvent(QPaintEvent *)
 {
     const KSkinColors &c = KAppSkin::instance()->colors();
     QPainter painter(this);
+    // The arrows to further tabs have no ground of their own.
+    QRegion free(rect());
+    for (const QToolButton *arrow : findChildren<QToolButton *>()) {
+        if (arrow->isVisible())
+            free -= arrow->geometry();
+    }
+    painter.setClipRegion(free);
     const QPoint pointer = mapFromGlobal(QCursor::pos());
     for (int i = 0; i < count(); ++i) {
         const QRect tab = tabRect(i);

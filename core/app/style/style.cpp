@@ -612,6 +612,8 @@ void KQIVStyle::drawToolButton(const QStyleOptionToolButton *button, QPainter *p
         drawFlatPanel(painter, option.rect, option.state | (option.arrowDown ? State_Sunken : State_None));
     }
 
+    if (button->features & QStyleOptionToolButton::Arrow)
+        drawArrow(painter, option.rect, button->arrowType, enabled ? c.secondary : c.disabled);
     if (!option.icon.isNull() && layout.icon.isValid()) {
         const QIcon::Mode mode = !enabled ? QIcon::Disabled : option.state & State_Sunken ? QIcon::Selected : over ? QIcon::Active : QIcon::Normal;
         KDrawHelper::drawIcon(painter, layout.icon, option.icon, mode, option.state & State_On ? QIcon::On : QIcon::Off);

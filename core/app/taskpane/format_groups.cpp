@@ -61,7 +61,7 @@ std::vector<F> lineFields()
     const auto tr = [](const char *text) { return KFormatFieldsContent::tr(text); };
     const QStringList ends { tr("None"), tr("Triangle"), tr("Stealth"), tr("Diamond"), tr("Oval"), tr("Open Arrow") };
     const QStringList lengths { tr("Short"), tr("Medium"), tr("Long") }, widths { tr("Narrow"), tr("Medium"), tr("Wide") };
-    return {
+    std::vector<F> fields {
         lineField(QT_TR_NOOP("&Line"), F::Choice,
             [](const Outline &line) { return QVariant(line.fill().type() == FillNone ? 0 : line.fill().type() == FillGradient ? 2 : 1); },
             [](Outline &line, const Outline &shown, const QVariant &value) {
@@ -110,6 +110,11 @@ std::vector<F> lineFields()
         lineField(QT_TR_NOOP("End arrow width"), F::Choice, [](const Outline &line) { return QVariant(int(line.tailEndWidth())); },
             [](Outline &line, const Outline &, const QVariant &value) { line.setTailEndWidth(LineEndWidth(value.toInt())); }, 0, 0, widths),
     };
+    // Borders of cells have no ends.
+    constexpr size_t ArrowFields = 6;
+    for (size_t i = fields.size() - ArrowFields; i < fields.size(); ++i)
+        fields[i].applies = [](Item &item) { return !item.host() || !item.host()->hasTable(); };
+    return fields;
 }
 
 // --- Shadow. Inner and outer ones share their fields; a value given to a shape without a shadow makes an outer one.
@@ -435,6 +440,11 @@ F placeField(const char *label, F::Kind kind, HRESULT (*get)(AbstractShape *, QV
         [set](Item &item, const QVariant &value) { set(item.shape(), value); }, min, max };
 }
 
+bool isPicture(Item &item)
+{
+    return item.shape()->pictureProp().blip().blipAtom() != nullptr;
+}
+
 /// Per cent of the picture's own size; shapes have none of their own.
 F scaleField(const char *label, bool height)
 {
@@ -458,7 +468,7 @@ F scaleField(const char *label, bool height)
                 return;
             (height ? Shape_Imp::_put_ShapeHeight : Shape_Imp::_put_ShapeWidth)(item.shape(), natural * value.toDouble());
         },
-        1, 400 };
+        1, 400, {}, FormatReach::Members, isPicture };
 }
 
 std::vector<F> sizeFields(const std::vector<F> &more)
@@ -482,7 +492,7 @@ std::vector<F> sizeFields(const std::vector<F> &more)
             } },
         { QT_TR_NOOP("&Relative to original picture size"), F::Check,
             [](Item &item) { return QVariant(item.shape()->preferRelativeResize()); },
-            [](Item &item, const QVariant &value) { item.shape()->setPreferRelativeRisize(value.toBool()); } },
+            [](Item &item, const QVariant &value) { item.shape()->setPreferRelativeRisize(value.toBool()); }, 0, 0, {}, FormatReach::Members, isPicture },
     };
     fields.insert(fields.end(), more.begin(), more.end());
     return fields;

@@ -28,7 +28,7 @@ public:
         font.setPixelSize(px(14));
         font.setWeight(QFont::DemiBold);
         m_label->setFont(font);
-        connect(dock, &QWidget::windowTitleChanged, m_label, &QLabel::setText);
+        connect(dock, &QWidget::windowTitleChanged, this, [this](const QString &title) { m_label->setText(m_opensMenu ? title + QStringLiteral("  \u25be") : title); });
         auto *close = new KToolButton(this);
         close->setIcon(KApplication::loadIcon(QStringLiteral("ClosePane")));
         close->setToolTip(QDockWidget::tr("Close"));
@@ -36,6 +36,8 @@ public:
         layout->addWidget(m_label, 1);
         layout->addWidget(close);
     }
+    /// A click on the name lists all panes.
+    void setOpensMenu() { m_opensMenu = true; }
 
 private:
     void mouseReleaseEvent(QMouseEvent *event) override
@@ -46,6 +48,7 @@ private:
             Q_EMIT static_cast<KTaskPaneDock *>(parentWidget())->titleClicked(m_label->mapToGlobal(m_label->rect().bottomLeft()));
     }
     QLabel *m_label;
+    bool m_opensMenu = false;
 };
 
 class Stack : public QStackedWidget {
@@ -228,6 +231,7 @@ KxTaskPaneContainer::KxTaskPaneContainer(KxMainWindow *window, IKTaskPanes *pane
     if (!m_panes)
         _zav_CreateTaskPanes(KxApplication::coreApplication(), nullptr, window->coreMainWindow(), m_panes.put());
     addCoreObject(m_panes.get());
+    static_cast<TitleBar *>(titleBarWidget())->setOpensMenu();
     setWidget(m_stack);
     m_stack->setMinimumWidth(px(260));
     window->setTaskPaneContainer(this);
@@ -336,6 +340,11 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
         ground->setMinimumWidth(px(260));
         dock->setWidget(ground);
         dock->setWindowTitle(item->command()->getDrawText());
+        // Beside those that stand there, or each would take height from all others.
+        for (const KxTaskPaneApiAdapter *other : qAsConst(m_items)) {
+            if (other->m_dock && other != item && !other->m_dock->isFloating())
+                m_window->splitDockWidget(other->m_dock, dock, Qt::Horizontal);
+        }
         m_window->splitDockWidget(dock, this, Qt::Horizontal);
         connect(dock, &KTaskPaneDock::closed, item, [item] {
             if (item->taskPane())

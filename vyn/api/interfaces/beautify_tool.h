@@ -1,6 +1,7 @@
 #pragma once
 // How add-ons for designed slides and the program reach each other. Neither owns the other.
 
+class QString;
 namespace drawing {
 class AbstractShape;
 }
@@ -17,8 +18,21 @@ protected:
     ~IVynAiBeautifyTool() = default;
 };
 
+/// Lays slides out anew. entrance and source tell where people asked for it.
+struct IBeautifyService {
+    virtual void beautifyFullText(const QString &entrance, const QString &source) = 0;
+    /// fromList: chosen below the button, not with its face.
+    virtual void beautifyOnePage(bool fromList, const QString &source) = 0;
+
+protected:
+    ~IBeautifyService() = default;
+};
+
 struct IAiBeautifyTool {
     virtual IVynAiBeautifyTool *getVynBeautifyTool() = 0;
+    /// Of the add-on; null before it is loaded.
+    virtual IBeautifyService *beautifyService() const = 0;
+    virtual void setBeautifyService(IBeautifyService *service) = 0;
 
 protected:
     ~IAiBeautifyTool() = default;

@@ -14,6 +14,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <set>
 
@@ -30,12 +32,15 @@ bool isPreserved(IMaster *master)
 /// A copy, or what looks like it already. isNew: the copy has come in.
 HRESULT bringIn(KPresentation *target, IMaster *design, IMaster **own, bool *isNew)
 {
+    *own = findEquivalentDesign(design, target);
+    if (*own)
+        return S_OK;
     tv_stdptr<IMaster> copy;
     HRESULT hr = copyMaster(design, target, -1, copy.put());
     if (FAILED(hr))
         return hr;
-    // Compared as a copy, which was fitted to the slides.
-    *own = findEquivalentDesign(copy.get());
+    // An earlier copy was fitted to the slides, too.
+    *own = findEquivalentDesign(copy.get(), target);
     *isNew = !*own;
     if (*own)
         return target->designs()->deleteDesign(copy->design());
@@ -102,10 +107,16 @@ void ownDrawnShapes(KPresentation *read)
     }
 }
 
-IMaster *findEquivalentDesign(IMaster *design)
+/// "Vyn" of "2_Vyn", as giveUniqueDesignName calls a copy.
+static QString nameWithoutNumber(IMaster *master)
 {
-    for (IMaster *other : mastersOf(design->getPresentation())) {
-        if (other != design && compareDesigns(design, other) == S_OK)
+    return designName(master).remove(QRegularExpression(QStringLiteral("^\\d+_")));
+}
+
+IMaster *findEquivalentDesign(IMaster *design, IPresentation *among)
+{
+    for (IMaster *other : mastersOf(among)) {
+        if (other != design && nameWithoutNumber(other) == nameWithoutNumber(design) && compareDesigns(design, other) == S_OK)
             return other;
     }
     return nullptr;

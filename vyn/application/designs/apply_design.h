@@ -7,6 +7,7 @@
 class KPresentation;
 class QString;
 struct IMaster;
+struct IPresentation;
 struct ISlideBase;
 
 /// Which slides take a design, and what else happens.
@@ -47,8 +48,8 @@ constexpr DesignUse kDesignAdded { DesignUse::None, DesignUse::WholeFile | Desig
 HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use, const std::vector<ISlideBase *> &pages,
     IMaster **used = nullptr);
 
-/// Another master that looks the same, whatever their names; null: none.
-IMaster *findEquivalentDesign(IMaster *design);
+/// Another master that looks the same and is called so, but for the number of a copy; null: none.
+IMaster *findEquivalentDesign(IMaster *design, IPresentation *among);
 /// The master that a slide or layout follows; a master is its own.
 IMaster *masterOf(ISlideBase *page);
 QString designName(IMaster *master);

@@ -98,8 +98,7 @@ void updatePropertiesForSave(IKDocumentProperties *builtin, IPresentation *prese
     int slides = 0;
     presentation->slides()->getCount(&slides);
     if (!revision && slides && get(PropTitle).toQString().isEmpty()) {
-        QString title = slideTitleText(presentation->slides()->item(0));
-        title.replace(QLatin1Char('\v'), QLatin1Char(' '));
+        const QString title = slideTitleText(presentation->slides()->item(0));
         if (!title.isEmpty())
             set(PropTitle, title);
     }

@@ -62,13 +62,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
             return S_OK;
         });
     }
-    HRESULT get_NumberFormatLocal(VARIANT *result) override
-    {
-        zbase::tv_bstr text;
-        const HRESULT hr = get_NumberFormat(text.put());
-        return FAILED(hr) ? hr : giveVariant(result, text.toQString());
-    }
-    HRESULT put_NumberFormatLocal(VARIANT value) override { return VariantArg(value).isText() ? put_NumberFormat(VariantArg(value).toBstr()) : E_INVALIDARG; }
+    CHART_LOCAL_FORMAT
     HRESULT get_Orientation(int32_t *result) override
     {
         return read(result, [](const Node &axis) {

@@ -252,6 +252,19 @@ bool turnWords(chart::Node &element, int turn);
 enum ChartPlacing { PlacedByItself = -4105, PlacedByHand = -4114 };
 HRESULT placePart(chart::Node &element, const chart::KCTChartLayer *chart, const chart::PartRef &part, int placing);
 
+/// The pattern of numbers once more, in a variant.
+#define CHART_LOCAL_FORMAT                                                                                             \
+    HRESULT get_NumberFormatLocal(VARIANT *result) override                                                            \
+    {                                                                                                                  \
+        zbase::tv_bstr text;                                                                                           \
+        const HRESULT hr = this->get_NumberFormat(text.put());                                                         \
+        return FAILED(hr) ? hr : giveVariant(result, text.toQString());                                                \
+    }                                                                                                                  \
+    HRESULT put_NumberFormatLocal(VARIANT value) override                                                              \
+    {                                                                                                                  \
+        return VariantArg(value).isText() ? this->put_NumberFormat(VariantArg(value).toBstr()) : E_INVALIDARG;         \
+    }
+
 /// Old members that say the same as the words themselves.
 #define CHART_FORMULA(Name)                                                                                            \
     HRESULT get_##Name(BSTR *result) override { return this->element() ? giveText(result, formulaOfWords(this->chart(), this->part())) : E_ACCESSDENIED; } \

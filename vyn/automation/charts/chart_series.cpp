@@ -129,13 +129,7 @@ public:
             return S_OK;
         });
     }
-    HRESULT get_NumberFormatLocal(VARIANT *result) override
-    {
-        zbase::tv_bstr text;
-        const HRESULT hr = get_NumberFormat(text.put());
-        return FAILED(hr) ? hr : giveVariant(result, text.toQString());
-    }
-    HRESULT put_NumberFormatLocal(VARIANT value) override { return VariantArg(value).isText() ? put_NumberFormat(VariantArg(value).toBstr()) : E_INVALIDARG; }
+    CHART_LOCAL_FORMAT
     CHART_FLAG(ShowLegendKey, "c:showLegendKey", false)
     CHART_FLAG(ShowSeriesName, "c:showSerName", false)
     CHART_FLAG(ShowCategoryName, "c:showCatName", false)

@@ -104,16 +104,7 @@ HRESULT ScriptDocumentWindow::NewWindow(vynoldapi::DocumentWindow **result)
     zbase::tv_stdptr<vynoldapi::DocumentWindow> made;
     if (!presentation || FAILED(presentation->NewWindow(made.put())) || !made)
         return E_FAIL;
-    auto *fresh = static_cast<KVDocumentWindow *>(made.get());
-    int32_t type = ViewType::None;
-    get_ViewType(&type);
-    fresh->showViewType(type);
-    if (KVPane *active = activePane()) {
-        fresh->GetPaneByKind(active->GetKind())->ActivatePane();
-        const std::unique_ptr<IMVCSelectionData> selected(selection()->snapshot());
-        fresh->selection()->restore(selected.get());
-        fresh->SetDisplayState(GetDisplayState());
-    }
+    static_cast<KVDocumentWindow *>(made.get())->showSameAs(this);
     if (result)
         *result = made.detach();
     return S_OK;

@@ -365,7 +365,7 @@ TEST_F(SlidesApi, insertedSlidesKeepPicturesAndDesign)
     int32_t count = 0;
     ASSERT_EQ(S_OK, slides->InsertFromFileKeepFormat(tv_bstr(path).get(), 1, 2, 3, &count));
     EXPECT_EQ(2, count);
-    EXPECT_EQ(designsBefore + 1, presentation->coreDocument()->getSlideCount(CategoryMaster));
+    EXPECT_EQ(designsBefore, presentation->coreDocument()->getSlideCount(CategoryMaster)) << "it is there already";
     // The file that they came from is gone.
     QFile::remove(path);
     QFile::remove(picture);

@@ -95,8 +95,9 @@ MEMBER::putBaseline(const char *method, int32_t value)
     if (value == MixedCode)
         return S_FALSE;
     const int code = value > 0 && value < int(std::size(kBaselines)) ? kBaselines[value] : int(TxBaselineRoman);
-    return edit(
-        method, [=](KTextParaBase *para, const TextPiece &) { return para->SetTextAlign(code); }, value);
+    return changeText(
+        m_text, this, { ApiName, method, baselineStepName(value) },
+        [&] { return m_text.changeParas([=](KTextParaBase *para, const TextPiece &) { return para->SetTextAlign(code); }); }, value);
 }
 
 HRESULT KVParagraphFormat::get_BaseLineAlignment(int32_t *result)

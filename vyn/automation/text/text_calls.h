@@ -7,6 +7,7 @@
 // What undo steps of members are called. Empty: by the member itself.
 QString textStepName(const char *method);
 QString alignmentStepName(int alignment);
+QString baselineStepName(int alignment);
 
 /// edit: HRESULT (), inside one undo step. The texts are fitted anew after it.
 template <class Edit, class... Arguments>

@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "core/text/field.h"
+#include "core/text/font_info.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/text_ids.h"
@@ -134,15 +135,12 @@ HRESULT insertSymbol(const TextTarget &text, const QString &font, char16_t chara
         HRESULT hr = put(piece, piece.visible(), QString(shown), range);
         if (FAILED(hr) || font.isEmpty())
             return hr;
-        return TextTarget({ piece.part(*range) }).changeFonts([&](IKTextFont *format, const TextPiece &) -> HRESULT {
-            if (!isSymbolFont) {
-                format->SetName(wstr(font), IKTextFont::Asian);
-                return format->SetName(wstr(font), IKTextFont::Latin);
-            }
-            int id = 0;
-            IKFontTable *fonts = piece.stream()->GetFontTable();
-            const HRESULT found = fonts ? fonts->Add(TxFontFamilyName(font), &id) : E_FAIL;
-            return FAILED(found) ? found : format->SetPropA(Chp::FontSymbol, id, 1);
+        const TextTarget symbol({ piece.part(*range) });
+        if (isSymbolFont)
+            return IKFontInfo(symbol).SetSymbolFont(font);
+        return symbol.changeFonts([&](IKTextFont *format, const TextPiece &) {
+            format->SetName(wstr(font), IKTextFont::Asian);
+            return format->SetName(wstr(font), IKTextFont::Latin);
         });
     });
 }

@@ -47,6 +47,16 @@ QString textStepName(const char *method)
     return {};
 }
 
+QString baselineStepName(int alignment)
+{
+    static const NamedText names[] = { { "zav_drawing", "Roman", "DRAWING2_PARA_TEXTALIGN_ROMAN" },
+        { "zav_drawing", "Hanging", "DRAWING2_PARA_TEXTALIGN_HANGING" },
+        { "zav_drawing", "Centered", "DRAWING2_PARA_TEXTALIGN_CENTERED" },
+        { "zav_drawing", "Upholding Fixed", "DRAWING2_PARA_TEXTALIGN_UPHOLDINGFIXED" } };
+    const int count = int(std::size(names));
+    return names[alignment >= 1 && alignment <= count ? alignment - 1 : 0].text();
+}
+
 QString alignmentStepName(int alignment)
 {
     static const NamedText names[] = { { "zav_drawing", "Align Left", "DRAWING2_PARA_ALIGNMENT_LEFT" },

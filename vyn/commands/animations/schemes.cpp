@@ -65,7 +65,7 @@ HRESULT change(const std::function<HRESULT()> &edit)
     return CommandCall::here(CmdSelAnimationSchemes).change(schemesStep, edit);
 }
 
-class KCommand_AnimationScheme final : public CommandHandler {
+class KCommand_SelAnimationSchemes final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
@@ -133,6 +133,6 @@ HRESULT animations::applySchemeToAll()
 
 CommandRows animationSchemeCommands()
 {
-    static KCommand_AnimationScheme scheme(NeedsChange | NeedsPage);
+    static KCommand_SelAnimationSchemes scheme(NeedsChange | NeedsPage);
     return { { CommandRow::Document, CmdSelAnimationSchemes, { StateEnabled }, &scheme } };
 }

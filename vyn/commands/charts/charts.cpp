@@ -56,7 +56,7 @@ template <class Use> HRESULT withChoice(ChartType now, Use &&use)
     }
 }
 
-class InsertCommand final : public KCommandPresentation {
+class KCommand_InsertChart final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const HRESULT hr = withChoice(NoChartType, charts::insert);
@@ -325,7 +325,7 @@ bool charts::editData()
 
 CommandRows chartCommands()
 {
-    static InsertCommand insert;
+    static KCommand_InsertChart insert;
     static ChartCommand other;
     constexpr auto Document = CommandRow::Document;
     CommandRows rows;

@@ -101,11 +101,11 @@ constexpr DesignCommand kCommands[] = {
     { CmdAddDesign, kDesignAdded, true },
 };
 
-class KCommand_Design final : public CommandHandler {
+class KCommand_SelDesign final : public CommandHandler {
     using CommandHandler::CommandHandler;
 
 public:
-    KCommand_Design()
+    KCommand_SelDesign()
         : CommandHandler(NeedsChange | NeedsPage)
     {
     }
@@ -192,7 +192,7 @@ class KCommand_InvolvedTemplateDlg final : public CommandHandler {
 
 CommandRows designCommands()
 {
-    static KCommand_Design handler;
+    static KCommand_SelDesign handler;
     static KCommand_DesignBrowse browse(NeedsChange | NeedsPage);
     static KCommand_InvolvedTemplateDlg involved(NeedsChange | NeedsSlides);
     CommandRows rows { { CommandRow::Document, CmdSelDesign, { StateEnabled, { StateValue, NoValue } }, &handler } };

@@ -293,9 +293,9 @@ bool areLayoutsSelected()
 // ---- Handlers ----
 
 /// Shown with the slide masters only.
-class MasterCommand final : public KCommandPresentation {
+class KCommandMaster final : public KCommandPresentation {
 public:
-    MasterCommand(const NamedText &step, HRESULT (*run)(Pages *), bool (*isPossible)(), bool (*isOn)() = nullptr)
+    KCommandMaster(const NamedText &step, HRESULT (*run)(Pages *), bool (*isPossible)(), bool (*isOn)() = nullptr)
         : m_step(step)
         , m_run(run)
         , m_isPossible(isPossible)
@@ -496,7 +496,7 @@ class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
 
 CommandRows masterCommands()
 {
-    static MasterCommand newMaster(kNewMaster, insertMaster, always), newLayout(kNewLayout, insertLayout, always),
+    static KCommandMaster newMaster(kNewMaster, insertMaster, always), newLayout(kNewLayout, insertLayout, always),
         duplicateMaster(kDuplicate, duplicatePages, areMastersSelected),
         duplicateLayout(kDuplicate, duplicatePages, areLayoutsSelected), remove(kDelete, deletePages, canDelete),
         rename(kRename, renamePage, isOneSelected),

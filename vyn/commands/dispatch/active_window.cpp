@@ -6,6 +6,7 @@
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -15,6 +16,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide.h"
 
 KVDocumentWindow *activeDocumentWindow()
 {
@@ -25,6 +27,10 @@ KVDocumentWindow *activeDocumentWindow()
 
 void goOnIn(KVPane *pane)
 {
+    // Whoever works on the slide has left the place between two slides.
+    const auto info = selection::info();
+    if (const auto shown = selection::slide().query<ISlide>(); shown && info && pane->GetKind() == SlideView && info->GetSelectedSlides().empty())
+        info->SelectSlide(shown.get(), 0);
     pane->Activate();
     KxMainWindow *window = KxApplication::currentMainWindow();
     for (KxView *view : window ? window->findChildren<KxView *>() : QList<KxView *>()) {

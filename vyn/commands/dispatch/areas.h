@@ -30,6 +30,7 @@
     M(inkDrawingCommands) \
     M(textDialogCommands) \
     M(defaultTextStyleCommands) \
+    M(changeCaseCommands) \
     M(shapeCommands) \
     M(showCommands) \
     M(transitionCommands) \

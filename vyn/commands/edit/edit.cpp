@@ -10,9 +10,9 @@
 namespace {
 
 /// Backwards or forwards in the history of the active document.
-class StepCommand : public KCommandPresentation {
+class KCommand_Undo : public KCommandPresentation {
 public:
-    StepCommand(bool back, const NamedText &possible, const NamedText &impossible)
+    KCommand_Undo(bool back, const NamedText &possible, const NamedText &impossible)
         : m_back(back)
         , m_possible(possible)
         , m_impossible(impossible)
@@ -73,7 +73,7 @@ CommandRows editCommands()
     static const NamedText noUndo { "vyn_vynuil", "Can't Undo", "VyCANNOTUNDO_CAPTION" };
     static const NamedText redo { "vyn_vynuil", "Redo", "VyREDO_CAPTION" };
     static const NamedText noRedo { "vyn_vynuil", "Can't Redo", "VyCANNOTREDO_CAPTION" };
-    static StepCommand back(true, undo, noUndo), forward(false, redo, noRedo);
+    static KCommand_Undo back(true, undo, noUndo), forward(false, redo, noRedo);
     // The main window answers for them while no document does.
     CommandRows rows;
     for (const int table : { CommandRow::MainWindow, CommandRow::Document }) {

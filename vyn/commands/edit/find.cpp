@@ -175,6 +175,8 @@ static void select(drawing::TextFrameControl *edited, int start, int end)
 {
     edited->getTextSelection(true)->setTextRange(start, end);
     edited->getTextSelection(true)->setTextSelectionType(start < end ? TxSelCharacters : TxSelCaret);
+    if (auto *edit = dynamic_cast<IKTextEditEx *>(edited->getFilterHelper()))
+        edit->OnSelectionMoved();
 }
 
 /// Where people write in the outline, they go on there.

@@ -28,7 +28,7 @@ HRESULT update(drawing::AbstractShape *shape)
     return hr;
 }
 
-class UpdateLink final : public CommandHandler {
+class KVynCmdUpdateLink final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
@@ -42,7 +42,7 @@ class UpdateLink final : public CommandHandler {
     }
 };
 
-class ChangeLinkSource final : public CommandHandler {
+class KVynCmdChangeLinkSource final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
@@ -66,8 +66,8 @@ class ChangeLinkSource final : public CommandHandler {
 
 CommandRows linkedFileCommands()
 {
-    static UpdateLink updating(NeedsChange);
-    static ChangeLinkSource changing(NeedsChange);
+    static KVynCmdUpdateLink updating(NeedsChange);
+    static KVynCmdChangeLinkSource changing(NeedsChange);
     return { { CommandRow::Document, CmdUpdateLink, { StateVisible, StateEnabled }, &updating },
         { CommandRow::Document, CmdChangeLinkSource, { StateVisible, StateEnabled }, &changing } };
 }

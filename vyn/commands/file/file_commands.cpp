@@ -263,8 +263,14 @@ class KCommand_NewWindow final : public DocumentCommand {
     HRESULT run(KVPresentation *presentation) override
     {
         zbase::tv_stdptr<vynoldapi::DocumentWindow> window;
-        const HRESULT result = presentation->createWindow(window.put());
-        return FAILED(result) ? result : program()->moveToNewWindow(static_cast<KVDocumentWindow *>(window.get()));
+        auto *shown = static_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow());
+        HRESULT result = presentation->createWindow(window.put());
+        auto *fresh = static_cast<KVDocumentWindow *>(window.get());
+        if (SUCCEEDED(result))
+            result = program()->moveToNewWindow(fresh);
+        if (SUCCEEDED(result) && shown)
+            fresh->showSameAs(shown);
+        return result;
     }
 };
 

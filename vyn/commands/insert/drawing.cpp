@@ -33,8 +33,9 @@ class KCommand_OnSlide final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        ZVALUE enabled = 0;
-        if (KVPane *pane = slidePane()) {
+        // Between two slides none is active, but one is shown.
+        ZVALUE enabled = slidePane() && selection::slides().empty() && !isActiveDocumentReadOnly();
+        if (KVPane *pane = enabled ? nullptr : slidePane()) {
             for (const uint32_t kind : { StateRefresh, StateEnabled, StateEnd })
                 pane->Get(nullptr, stateCode(kind, id), nullptr, kind == StateEnabled ? &enabled : nullptr);
         }

@@ -86,6 +86,7 @@ HRESULT InkDrawing::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
         m_busy = true;
         m_line = QPolygonF({ point });
         m_drawing->cancelSelection();
+        m_drawing->leavePasteEquidistance();
         GetUilControl()->EnterLocalUil(this);
         active->erases ? eraseTo(point) : beginRubber(this);
         break;

@@ -135,7 +135,7 @@ QString recordSound(const QTemporaryDir &folder)
     return QFile::rename(sound.path, named) ? named : sound.path;
 }
 
-class KCommand_Media final : public KCommandPresentation {
+class KCommand_MovieFile final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         const Kind kind = kindOf(id);
@@ -191,9 +191,9 @@ class KCommand_Media final : public KCommandPresentation {
         if (!item)
             return NotHandled;
         item->setVisible(id == CmdMovieFile ? !takesOnlineVideo() : id != CmdInsertVideo || takesOnlineVideo());
-        // Nothing plays on notes pages and handouts.
+        // Nothing plays on notes pages and handouts, and among many slides nobody sees where it went.
         const int kind = selection::view() ? selection::view()->GetKind() : SlideView;
-        const bool canPlay = kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
+        const bool canPlay = kind != SorterView && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
         item->setEnabled(canPlay && selection::slide() && !isActiveDocumentReadOnly());
         return S_OK;
     }
@@ -203,7 +203,7 @@ class KCommand_Media final : public KCommandPresentation {
 
 CommandRows mediaCommands()
 {
-    static KCommand_Media command;
+    static KCommand_MovieFile command;
     CommandRows rows;
     for (const CommandId id : { CmdInsertBackgroundMusic, CmdMovieFile, CmdSoundFile, CmdRecordSound, CmdInsertLocalVideo, CmdInsertVideo, CmdLinkToLocalVideo, CmdLinkToSound,
              CmdLinkBackgroundMusic, CmdInsertOnlineSoundFile })

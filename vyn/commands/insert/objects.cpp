@@ -107,7 +107,7 @@ class KCommand_EditObject final : public KCommandPresentation {
     }
 };
 
-class KCommand_SaveObject final : public KCommandPresentation {
+class KCommand_OleObjectSaveToFile final : public KCommandPresentation {
     /// The first selected one, unless its file lies elsewhere anyway.
     static AbstractShape *object()
     {
@@ -297,7 +297,7 @@ CommandRows objectCommands()
 {
     static KCommand_InsertObject insert;
     static KCommand_EditObject edit;
-    static KCommand_SaveObject save;
+    static KCommand_OleObjectSaveToFile save;
     static KCommand_ConvertObject convert;
     static KCommand_ObjectVerbs verbs;
     static KCommand_ObjectLinks links;

@@ -85,7 +85,7 @@ public:
     HRESULT setSelection(IUnknown *) override { return S_OK; }
 };
 
-class KCommand_Symbol final : public KCommandPresentation {
+class KCommand_InsertSymbol final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const auto shell = KVApplication::getInstance()->shellService();
@@ -124,6 +124,6 @@ HRESULT insertSymbol(const QString &font, uint32_t character)
 
 CommandRows symbolCommands()
 {
-    static KCommand_Symbol command;
+    static KCommand_InsertSymbol command;
     return { { CommandRow::Document, Symbol, { StateEnabled }, &command } };
 }

@@ -57,6 +57,10 @@ struct Edited {
         control->getTextSelection(true)->setTextRange(start + shift, end + shift);
         if (drawing::AbstractTextframeVisual *visual = frame->textVisual())
             visual->autoFit(0);
+        // The outline has a caret of its own.
+        IKOMathMgr *shown = control->textFrame()->mathMgr();
+        if (manager && shown && shown != manager && manager->isEditingMath())
+            shown->EnterEdit(end + shift);
         tv_stdptr<IKTextEditEx> editor;
         if (IKTextEdit *edit = control->getFilterHelper())
             edit->QueryInterface(iidOf<IKTextEditEx>(), editor.putVoid());
@@ -253,7 +257,7 @@ const Node *target(const Edited &edited, const List &tree, const StructureComman
     return nullptr;
 }
 
-class StructureHandler final : public KCommandPresentation {
+class KVynOMathCmdHandle final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         Edited edited;
@@ -299,7 +303,7 @@ class StructureHandler final : public KCommandPresentation {
     }
 };
 
-class EquationHandler final : public KCommandPresentation {
+class KCommand_InsertEquation final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const CommandCall *call = CommandCall::current();
@@ -405,8 +409,8 @@ HRESULT equations::insert(const QString &line)
 
 CommandRows equationCommands()
 {
-    static StructureHandler structure;
-    static EquationHandler equation;
+    static KVynOMathCmdHandle structure;
+    static KCommand_InsertEquation equation;
     CommandRows rows;
     for (const StructureCommand &command : structureCommands())
         rows.push_back({ CommandRow::Document, command.id, { StateEnabled, StateVisible }, &structure });

@@ -47,7 +47,7 @@ const ColorTarget kTargets[] = {
 };
 
 /// Colours of shapes by number, for scripts and add-ons; those of texts belong to the texts.
-class KCommand_ShapeColor final : public CommandHandler {
+class KCommand_FillColor final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
@@ -103,7 +103,7 @@ KThemeColorItem &ColorTarget::lastOf(int kind)
 
 CommandRows shapeColorCommands()
 {
-    static KCommand_ShapeColor command(NeedsChange | NeedsShapes);
+    static KCommand_FillColor command(NeedsChange | NeedsShapes);
     CommandRows rows;
     for (const ColorTarget &target : kTargets) {
         if (target.isText)

@@ -20,12 +20,6 @@ static bool findHit(const UilHostBinding &host, int x, int y, PaneHit *out)
 
 // ---- Sections ----
 
-KVynSectionDrag::KVynSectionDrag(KVynUilControl *control)
-    : m_control(control)
-{
-    setLayerControl(control->getLayerControl());
-}
-
 HRESULT KVynSectionDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
 {
     IKSectionsStateInfo *state = m_control->host().sections;
@@ -79,24 +73,6 @@ HRESULT KVynSectionDrag::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, in
     return S_OK;
 }
 
-HRESULT KVynSectionDrag::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
-{
-    if (event == KeyDown && key == KeyEscape)
-        end(0);
-    return S_OK;
-}
-
-HRESULT KVynSectionDrag::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
-{
-    if (code == ViewDeactivated) {
-        end(0);
-    } else if (code == ScrollRepeat) {
-        const POINT point = scrollNearEdge(m_control->host(), { int(w), int(l) });
-        follow(point.x, point.y);
-    }
-    return NotHandled;
-}
-
 HRESULT KVynSectionDrag::OnPaint(zpt::PainterExt *painter, paintRecord *)
 {
     if (m_section)
@@ -109,19 +85,10 @@ void KVynSectionDrag::OnLeaveUIL()
 {
     if (!std::exchange(m_section, 0))
         return;
-    layerControl()->setScrollRepeat(false);
-    if (ICursor *cursor = layerControl()->getCursor())
-        cursor->setCursor(CursorArrow);
     IKSectionsStateInfo *state = m_control->host().sections;
     for (size_t i = 0; i < m_wereExpanded.size(); ++i)
         state->SetSectionExpanded(int(i) + 1, m_wereExpanded[i]);
-    m_control->host().view->InvalidateRect(nullptr);
-}
-
-void KVynSectionDrag::end(int flag)
-{
-    OnLeaveUIL();
-    m_control->LeaveLocalUil(flag);
+    settle();
 }
 
 // ---- Slides in passing ----

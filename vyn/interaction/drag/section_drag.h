@@ -1,26 +1,22 @@
 #pragma once
-#include "vyn/interaction/control/handler_chain.h"
+#include "vyn/interaction/drag/pane_drag.h"
 
 #include <vector>
 
 /// Moves a section among the others. All are closed meanwhile, so that their headers lie together, and a line shows where it
 /// would go.
-class KVynSectionDrag : public KMouseLocalUil {
+class KVynSectionDrag : public KVynPaneDrag {
 public:
-    explicit KVynSectionDrag(KVynUilControl *control);
+    using KVynPaneDrag::KVynPaneDrag;
 
     HRESULT StartFromHit(const ZAV_HitTest &hit, ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
-    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
-    HRESULT OnNotify(ULONG code, ZVALUE w, ZVALUE l) override;
     HRESULT OnPaint(zpt::PainterExt *painter, paintRecord *record) override;
     void OnLeaveUIL() override;
 
 private:
-    void follow(int x, int y);
-    void end(int flag);
+    void follow(int x, int y) override;
 
-    KVynUilControl *m_control;
     std::vector<bool> m_wereExpanded;
     int m_section = 0; ///< that moves, from 1; 0: none
     int m_before = -1; ///< so many others stand before the line; -1: nowhere

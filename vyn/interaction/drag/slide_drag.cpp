@@ -7,12 +7,6 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/view/panes/pane.h"
 
-KVynSlideDrag::KVynSlideDrag(KVynUilControl *control)
-    : m_control(control)
-{
-    setLayerControl(control->getLayerControl());
-}
-
 HRESULT KVynSlideDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
     IVynSelectTool *tool = m_control->selectTool();
@@ -75,26 +69,13 @@ HRESULT KVynSlideDrag::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x
     return S_OK;
 }
 
-HRESULT KVynSlideDrag::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
+HRESULT KVynSlideDrag::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
     if (key == KeyCtrl) {
         m_copies = event == KeyDown;
         showCursor();
     }
-    if (event == KeyDown && key == KeyEscape)
-        end(0);
-    return S_OK;
-}
-
-HRESULT KVynSlideDrag::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
-{
-    if (code == ViewDeactivated) {
-        end(0);
-    } else if (code == ScrollRepeat) {
-        const POINT point = scrollNearEdge(m_control->host(), { int(w), int(l) });
-        follow(point.x, point.y);
-    }
-    return NotHandled;
+    return KVynPaneDrag::OnKeyboard(event, key, shift);
 }
 
 HRESULT KVynSlideDrag::OnPaint(zpt::PainterExt *painter, paintRecord *)
@@ -106,16 +87,6 @@ HRESULT KVynSlideDrag::OnPaint(zpt::PainterExt *painter, paintRecord *)
 
 void KVynSlideDrag::OnLeaveUIL()
 {
-    if (!std::exchange(m_active, false))
-        return;
-    layerControl()->setScrollRepeat(false);
-    if (ICursor *cursor = layerControl()->getCursor())
-        cursor->setCursor(CursorArrow);
-    m_control->host().view->InvalidateRect(nullptr);
-}
-
-void KVynSlideDrag::end(int flag)
-{
-    OnLeaveUIL();
-    m_control->LeaveLocalUil(flag);
+    if (std::exchange(m_active, false))
+        settle();
 }

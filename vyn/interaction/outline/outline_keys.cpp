@@ -84,6 +84,7 @@ HRESULT KOutlineTxFilterHelper::deleteSelection()
 
 HRESULT KOutlineTxFilterHelper::_TypeChar(const WCHAR *text, int n)
 {
+    keepLastMark();
     const TxBeanGCPRange range = selection()->range();
     if (Outline(outline()).isWithinUnit(range))
         return KVynTxFilterHelper::_TypeChar(text, n);

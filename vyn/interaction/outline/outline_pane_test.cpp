@@ -1,7 +1,11 @@
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/outline/outline_visual.h"
@@ -14,7 +18,13 @@
 
 namespace {
 
-struct OutlinePaneTest : WindowTest {
+/// Before the window is made.
+struct WithCommands {
+    WithCommands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
+    ~WithCommands() { WindowTools::get().commandDispatcher = nullptr; }
+};
+
+struct OutlinePaneTest : WithCommands, WindowTest {
     OutlinePaneTest()
     {
         for (KxVynView *one : window->findChildren<KxVynView *>()) {
@@ -81,4 +91,49 @@ TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
     while (second->undo().GetUndoCount() > steps)
         second->undo().Undo(0, 1);
     EXPECT_EQ(text(), "|");
+}
+
+TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
+{
+    ASSERT_TRUE(view);
+    type("First");
+    key(Qt::Key_Return, "\r");
+    key(Qt::Key_Tab, "\t");
+    type("text");
+    key(Qt::Key_Return, "\r");
+    type("more");
+    while (text() != "First|text|")
+        ASSERT_EQ(second->undo().Undo(0, 1), S_OK);
+    type("!");
+    EXPECT_EQ(text(), "First|text!|");
+
+    for (KxVynView *one : window->findChildren<KxVynView *>()) {
+        if (one->paneKind() == NotesView && one->isVisible())
+            view = one;
+    }
+    view->setFocus();
+    static_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl())->enterNotes();
+    const auto caret = [this] {
+        KApplication::idleService()->force();
+        int32_t left = -1;
+        view->coreView()->GetCoreCaret()->get_Left(&left);
+        return left;
+    };
+    type("a");
+    const int behindOne = caret();
+    type("bc");
+    EXPECT_GT(caret(), behindOne);
+    second->undo().Undo(0, 1);
+    EXPECT_LT(caret(), behindOne);
+}
+
+TEST_F(OutlinePaneTest, lettersTakeEachCaseInTurn)
+{
+    ASSERT_TRUE(view);
+    type("One two");
+    key(Qt::Key_Home, {}, Qt::ShiftModifier);
+    for (const char *expected : { "ONE TWO|", "one two|", "One Two|", "ONE TWO|" }) {
+        EXPECT_EQ(S_OK, static_cast<KVDocumentWindow *>(program->application->activeWindow())->runCommand(CmdChangeCase));
+        EXPECT_EQ(text(), expected);
+    }
 }

@@ -30,13 +30,10 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
         return NotHandled;
     if (m_edits && (shift & (CtrlKey | ShiftKey)) == (CtrlKey | ShiftKey) && (key == 'C' || key == 'V'))
         return key == 'C' ? copyFormat() : pasteSlideFormat(m_control->selectTool()->GetSelectedPages(), host().undo);
-    if (m_edits && shift & CtrlKey && !(shift & (ShiftKey | AltKey))) {
-        switch (key) {
-        case KeyUpArrow: return moveSlides(-1);
-        case KeyDownArrow: return moveSlides(1);
-        case KeyHome: return moveSlides(-m_control->selectTool()->GetItemCount());
-        case KeyEnd: return moveSlides(m_control->selectTool()->GetItemCount());
-        }
+    // With Shift, to the very beginning or end.
+    if (m_edits && shift & CtrlKey && !(shift & AltKey) && (key == KeyUpArrow || key == KeyDownArrow)) {
+        const int steps = shift & ShiftKey ? m_control->selectTool()->GetItemCount() : 1;
+        return moveSlides(key == KeyUpArrow ? -steps : steps);
     }
     // A pane with one page selects no range.
     const bool extend = (shift & ShiftKey) && m_edits;

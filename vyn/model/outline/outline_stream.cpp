@@ -1,6 +1,7 @@
 #include "vyn/model/outline/outline_stream.h"
 
 #include "core/base/strings.h"
+#include "core/maths/math_manager.h"
 #include "core/store/transaction_tool.h"
 #include "core/text/field.h"
 #include "core/text/text_format.h"
@@ -110,8 +111,11 @@ void KVynOutlineTextStream::moveRanges(const std::vector<KVynObjUnit> &now)
         _OnDataDeleted(place, removed, 0);
     if (added)
         _OnDataInserted(place, added, 0);
+    // Of a whole line, the break before it came or went: the place is where somebody would have written it.
+    const QStringRef changed = added ? after.midRef(head, added) : before.midRef(head, removed);
+    const bool isLine = head > 0 && before.at(head - 1) == QLatin1Char('\r') && changed.endsWith(QLatin1Char('\r'));
     if (removed || added)
-        m_changedUpTo = place + added;
+        m_changedUpTo = place + added - isLine;
 }
 
 void KVynOutlineTextStream::sync()
@@ -247,10 +251,17 @@ HRESULT KVynOutlineTextStream::write(
     const int own = std::min(pos - unit.start, text->GetLength() - 1);
     replaced = std::min(replaced, text->GetLength() - 1 - own);
     const int before = text->GetLength();
+    // What is typed at the end of an equation belongs to it only if the equation's own text knows who types there.
+    IKOMathMgr *shown = GetTextFrame() ? GetTextFrame()->mathMgr() : nullptr, *inner = unit.shape->textFrame()->mathMgr();
+    const bool isMath = shown && inner && shown->isEditingMath();
+    if (isMath)
+        inner->EnterEdit(own + replaced);
     m_isWriting = true;
     const HRESULT hr = change(text, own);
     m_isWriting = false;
     const int added = text->GetLength() - before + replaced;
+    if (isMath)
+        shown->EnterEdit(unit.start + own + added);
     if (SUCCEEDED(hr) && replaced > 0)
         _OnDataDeleted(unit.start + own, replaced, 0);
     if (SUCCEEDED(hr) && added > 0)
@@ -305,7 +316,13 @@ HRESULT KVynOutlineTextStream::DeleteText(const TxBeanGCPRange *ranges, int coun
 {
     if (count != 1 || !ranges)
         return S_FALSE;
-    return forUnits(*ranges, [&](AbstractTextStream *text, const TxBeanGCPRange &own) { return text->DeleteText(&own, 1, 1, flag); });
+    IKOMathMgr *shown = GetTextFrame() ? GetTextFrame()->mathMgr() : nullptr;
+    const bool isMath = shown && shown->isEditingMath();
+    const HRESULT hr =
+        forUnits(*ranges, [&](AbstractTextStream *text, const TxBeanGCPRange &own) { return text->DeleteText(&own, 1, 1, flag); });
+    if (isMath)
+        shown->EnterEdit(ranges->start);
+    return hr;
 }
 
 HRESULT KVynOutlineTextStream::SetTextFont(

@@ -112,7 +112,7 @@ QString slideTitleText(ISlideBase *slide)
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const bool isTitle
             = shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle;
-        const QString text = isTitle ? shapeText(shape) : QString();
+        const QString text = isTitle ? shapeText(shape).simplified() : QString();
         if (!text.isEmpty())
             return text;
     }

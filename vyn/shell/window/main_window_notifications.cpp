@@ -13,6 +13,8 @@
 #include "vyn/shell/window/sub_window.h"
 #include "vyn/ui/views/panes.h"
 
+#include <QScreen>
+
 static KxVynSubWindow *frameOf(IKWindow *window)
 {
     constexpr int FrameKey = 3;
@@ -90,6 +92,33 @@ bool KxVynMainWindow::fullScreenNotify(zavNotify *notify)
     return false;
 }
 
+/// Documents in windows of their own are arranged over the screen, as others are in their common window.
+static bool arrangeOnScreen(QWidget *front, oldapi::VyArrangeStyle style)
+{
+    QWidgetList windows;
+    for (KMainWindow *window : KxApplication::instance()->getMainWindows()) {
+        if (window->isVisible() && !window->isMinimized())
+            windows.append(window);
+    }
+    if (windows.size() < 2)
+        return false;
+    constexpr int Step = 40;
+    const QRect room = front->screen()->availableGeometry();
+    const int width = room.width() / windows.size(), shift = Step * (windows.size() - 1);
+    for (int i = 0; i < windows.size(); ++i) {
+        QWidget *window = windows.at(i);
+        const QRect place = style == oldapi::vyArrangeTiled
+            ? QRect(room.left() + i * width, room.top(), width, room.height())
+            : QRect(room.topLeft() + QPoint(i, i) * Step, room.size() - QSize(shift, shift));
+        window->showNormal();
+        window->move(place.topLeft());
+        window->resize(place.size() - (window->frameGeometry().size() - window->size()));
+        window->raise();
+    }
+    front->raise();
+    return true;
+}
+
 bool KxVynMainWindow::mainWinCoreNotify(IKMainWindow *window, zavNotify *notify)
 {
     switch (notify->code) {
@@ -109,6 +138,8 @@ bool KxVynMainWindow::mainWinCoreNotify(IKMainWindow *window, zavNotify *notify)
     }
     case NotifyArrangeWindows: {
         const auto style = static_cast<zavNotfiyArg1<oldapi::VyArrangeStyle> *>(notify)->a1;
+        if (getMdiArea()->subWindowList().size() < 2 && arrangeOnScreen(this, style))
+            return true;
         if (style == oldapi::vyArrangeTiled)
             getMdiArea()->vertTileSubWindows(true);
         else if (style == oldapi::vyArrangeCascade)

@@ -67,7 +67,7 @@ public:
     }
 };
 
-class CellCommands : public KDgTxCmds {
+class KDgTxCmds_ObjTable : public KDgTxCmds {
     KDgTxCmd *GetCmdSelectAll() override { return made<SelectAllCells>(SelectAll); }
 };
 
@@ -84,7 +84,7 @@ VynObjTableControl::VynObjTableControl(AbstractLayer *layer, AbstractContext *co
 {
     if (!isEditable())
         return;
-    m_textCommands = std::make_unique<CellCommands>();
+    m_textCommands = std::make_unique<KDgTxCmds_ObjTable>();
     m_textCommands->RegisterTo(this);
 }
 

@@ -65,11 +65,13 @@ TEST_F(TableKeys, TheFormatPainterPaintsAllCellsThatItIsDraggedOver)
     control->editCell(0, 0);
     ASSERT_EQ(S_OK, KTextFormatPainter::start(control, text(0, 0).range(), false));
 
-    const auto middle = [&](int row, int column) {
-        return control->tableVisual()->calcTransFromCurrent2View().map(
-            control->tableVisual()->cellRect({ row, row + 1, column, column + 1 }).center());
+    const auto mouse = [&](ZAV_MouseEvent event, ZAV_ShiftState held, int row) {
+        const QPointF middle = control->tableVisual()->cellRect({ row, row + 1, 1, 2 }).center();
+        control->onMouse(event, held, middle.x(), middle.y());
     };
-    pane->drag(middle(0, 1), middle(1, 1));
+    mouse(MousePress, LeftButton, 0);
+    mouse(MouseMove, LeftButton, 1);
+    mouse(MouseRelease, 0, 1);
     EXPECT_TRUE(isBold(0, 1));
     EXPECT_TRUE(isBold(1, 1));
     EXPECT_FALSE(isBold(1, 0));

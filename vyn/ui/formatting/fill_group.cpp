@@ -19,17 +19,14 @@ void KxVynFormatGroupContent_Fill::initUi()
         return;
     KxFormatGroupContent_Fill::initUi();
     setHideBackgroundVisible(isBackground());
-    if (isBackground()) {
+    if (isBackground())
         setFillTypeVisible(NoFill, false);
-        setFillTypeVisible(BackgroundFill, false);
-    }
 }
 
 void KxVynFormatGroupContent_Fill::updateFillType()
 {
-    // A group shows no background of its own: its members would each.
-    if (optionPaneType() == FormatOptionShape)
-        setFillTypeVisible(BackgroundFill, !(pane()->formatTypes() & (FormatTypes(FormatGroup) | FormatTable)));
+    // Texts can't show the background, and a group has none of its own: its members would each.
+    setFillTypeVisible(BackgroundFill, optionPaneType() == FormatOptionShape && !(pane()->formatTypes() & (FormatTypes(FormatGroup) | FormatTable)));
     if (isBackground()) {
         setHideBackgroundEnable(page_background::canHideGraphics());
         setHideBackgroundChecked(page_background::areGraphicsHidden());

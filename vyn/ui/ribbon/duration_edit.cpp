@@ -6,6 +6,8 @@
 
 QString KDurationEdit::textFromValue(double value) const
 {
+    if (KDoubleSpinBoxBase::textFromValue(value).isEmpty())
+        return {}; // cleared
     const QString text = locale().toString(value, 'f', 2);
     return value < 10 ? QLatin1Char('0') + text : text;
 }
@@ -25,7 +27,7 @@ void KDurationEdit::stepBy(int steps)
 
 QString KSecondsEdit::textFromValue(double value) const
 {
-    return KMSecondEdit::textOf(std::llround(value * 1000));
+    return KDoubleSpinBoxBase::textFromValue(value).isEmpty() ? QString() : KMSecondEdit::textOf(std::llround(value * 1000));
 }
 
 double KSecondsEdit::valueFromText(const QString &text) const

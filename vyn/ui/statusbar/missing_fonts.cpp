@@ -3,6 +3,7 @@
 
 #include "core/app/command/command_factory.h"
 #include "core/app/application/application.h"
+#include "core/app/gallery/online_fonts.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
@@ -14,6 +15,7 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -24,6 +26,32 @@
 #include <QLayout>
 
 namespace {
+
+/// Those that the service for fonts has.
+QStringList offeredAmong(const QStringList &missing)
+{
+    QStringList offered;
+    for (const QString &family : missing.isEmpty() ? QStringList() : KxOnlineFontController::instance()->families()) {
+        if (missing.contains(family))
+            offered.append(family);
+    }
+    return offered;
+}
+
+/// Fetches them, else lets people choose others.
+void showMissingFontHelp()
+{
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    const QStringList offered = presentation ? offeredAmong(presentation->missingFonts()) : QStringList();
+    if (offered.isEmpty())
+        runDialog(KxFontSubstitutionDlg::Id, nullptr);
+    for (const QString &family : offered) {
+        KxOnlineFontController::instance()->fetch(family, [](const QString &found) {
+            if (KVPresentation *shown = found.isEmpty() ? nullptr : KVApplication::getInstance()->activePresentation())
+                refreshTexts(shown);
+        });
+    }
+}
 
 class KVynStatusFontMissingLabelCommand : public KTriggerCommand {
 public:
@@ -44,9 +72,11 @@ public:
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(window ? window->GetPresentation() : nullptr);
         const QStringList missing = presentation ? presentation->missingFonts() : QStringList();
         setVisible(!missing.isEmpty());
-        setDetail(tr("Not on this computer: %1. Click to choose others for them.").arg(missing.join(QStringLiteral(", "))));
+        const QString help = offeredAmong(missing).isEmpty() ? tr("Not on this computer: %1. Click to choose others for them.")
+                                                             : tr("Not on this computer: %1. Click to fetch what your service for fonts has.");
+        setDetail(help.arg(missing.join(QStringLiteral(", "))));
     }
-    void onTriggered() override { runDialog(KxFontSubstitutionDlg::Id, nullptr); }
+    void onTriggered() override { showMissingFontHelp(); }
 };
 
 class KShapeFontMissButton : public KStatusButton {
@@ -68,7 +98,7 @@ public:
     void onTriggered() override
     {
         post("zav_lackfont_click", { { QStringLiteral("clickon"), QStringLiteral("objectbox") }, { QStringLiteral("period"), QStringLiteral("1") } });
-        runDialog(KxFontSubstitutionDlg::Id, nullptr);
+        showMissingFontHelp();
     }
     static void post(const char *name, ZDcInfoC::Fields fields)
     {

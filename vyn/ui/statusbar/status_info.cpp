@@ -3,6 +3,7 @@
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
+#include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
@@ -15,11 +16,15 @@
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/ui/statusbar/arrow_widget.h"
 #include "vyn/view/panes/print_preview_pane.h"
 
 #include <QCoreApplication>
 
 namespace {
+
+/// Shown to each user once.
+const QString kThemeTip = QStringLiteral("zaivyn/changeThemeTipShow");
 
 const NamedText *nameOfView(int viewType)
 {
@@ -120,6 +125,11 @@ public:
         auto *button = new KStatusButton(parent);
         button->setDefaultCommand(this);
         button->setButtonStyle(KToolButton::ShowText);
+        KxSettings settings;
+        if (settings.value(kThemeTip, true).toBool()) {
+            new ArrowWidget(button, tr("You can change the theme here"));
+            settings.setValue(kThemeTip, false);
+        }
         return button;
     }
     void update() override

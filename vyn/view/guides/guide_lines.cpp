@@ -25,6 +25,23 @@ static bool lieTogether(const KGuideLine &a, const KGuideLine &b)
     return a.vertical == b.vertical && std::fabs(a.position - b.position) < Near;
 }
 
+void KVynGuideLines::SetGuides(std::vector<KGuideLine> guides)
+{
+    m_guides = std::move(guides);
+    for (const KGuideLine &guide : m_guides)
+        m_idCounter = std::max(m_idCounter, guide.id);
+    for (size_t i = 0; i < m_guides.size(); ++i) {
+        if (m_guides[i].id <= 0 || GetGuideById(m_guides[i].id) != int(i))
+            m_guides[i].id = ++m_idCounter;
+    }
+}
+
+int KVynGuideLines::GetGuideById(int id) const
+{
+    const auto found = std::find_if(m_guides.begin(), m_guides.end(), [=](const KGuideLine &guide) { return guide.id == id; });
+    return found == m_guides.end() ? -1 : int(found - m_guides.begin());
+}
+
 int KVynGuideLines::AddGuide(const KGuideLine &guide)
 {
     const auto same = std::find_if(
@@ -32,6 +49,7 @@ int KVynGuideLines::AddGuide(const KGuideLine &guide)
     if (same != m_guides.end())
         return int(same - m_guides.begin());
     m_guides.push_back(guide);
+    m_guides.back().id = ++m_idCounter;
     return int(m_guides.size()) - 1;
 }
 
@@ -39,6 +57,7 @@ int KVynGuideLines::CopyGuide(int index)
 {
     m_guides.push_back(KGuideLine(m_guides[size_t(index)]));
     m_guides.back().locked = false;
+    m_guides.back().id = ++m_idCounter;
     return int(m_guides.size()) - 1;
 }
 

@@ -16,6 +16,7 @@ struct KGuideLine {
     double position = 0.5; ///< part of the slide's width or height, so that guides stay in place when the slide changes
     QColor color = DefaultColor;
     bool locked = false; ///< neither dragged nor deleted with others
+    int id = 0; ///< from 1, never used twice; files keep it
 
     static constexpr QRgb DefaultColor = 0xFFA4A3A4;
     /// Twips.
@@ -33,7 +34,10 @@ public:
     virtual ~KVynGuideLines() = default;
 
     const std::vector<KGuideLine> &guides() const { return m_guides; }
-    void SetGuides(std::vector<KGuideLine> guides) { m_guides = std::move(guides); }
+    /// Those without a free id get new ones.
+    void SetGuides(std::vector<KGuideLine> guides);
+    /// -1: none has it.
+    int GetGuideById(int id) const;
     /// Answers the one that lies there already, if any.
     int AddGuide(const KGuideLine &guide);
     /// Half a centimetre after the current guide, or after the middle of the slide; the next free place. -1 at the
@@ -66,6 +70,7 @@ protected:
     explicit KVynGuideLines(IPresentation *presentation)
         : m_presentation(presentation)
     {
+        SetGuides(std::move(m_guides));
     }
 
 private:
@@ -77,6 +82,7 @@ private:
 
     IPresentation *m_presentation; ///< owns the guides
     std::vector<KGuideLine> m_guides { { false }, { true } }; ///< first of all the middle of the slide
+    int m_idCounter = 0;
     int m_current = -1;
     QPointF m_currentPoint;
     int m_tolerance = -1;

@@ -53,12 +53,68 @@ static int scaled(int pixels)
     return int(drawing::dpiScaled(pixels));
 }
 
-void drawSlideFrame(zpt::PainterExt *painter, const QRectF &slide, const QColor &fill)
+SlideFrameStyle SlideFrameStyle::ofSkin()
+{
+    SlideFrameStyle style;
+    constexpr char Class[] = "KDocument";
+    const int size = getThemeStyleInt(Class, "DocVisualSlideGradientShadow");
+    if (size <= 0)
+        return style;
+    style.frameKind = Gradient;
+    style.shadowSize = size;
+    for (size_t i = 0; i < style.shadowColours.size(); ++i) {
+        const QByteArray key = "DocVisualSlideShadowColor" + QByteArray::number(int(i));
+        style.shadowColours[i] = getThemeColor(Class, key.constData(), Qt::transparent);
+    }
+    style.outlineColour = getThemeColor(Class, "DocVisualSlideOutlineColor", Qt::transparent);
+    return style;
+}
+
+/// Strips beside the slide, and quarters of a circle at its corners that reach a little under it.
+static void drawGradientSlideShadow(zpt::PainterExt *painter, const QRect &slide, const SlideFrameStyle &style)
+{
+    const QRect r = slide.adjusted(2, 2, -2, -2);
+    const int size = int(style.shadowSize);
+    const bool isRound = size + 2 * size / 3 <= std::min(r.width(), r.height());
+    const int under = isRound ? 2 * size / 3 : 0, side = size + under;
+    const int left = r.x(), top = r.y(), right = left + r.width(), bottom = top + r.height();
+    const auto fill = [&](const QRect &piece, QGradient &&gradient, bool isCorner) {
+        constexpr double Stops[] = { 0, 0.1, 0.2, 0.7, 1 };
+        for (size_t i = 0; i < std::size(Stops); ++i) {
+            const double hidden = isCorner && isRound && i ? 0.4 : 0; // the slide covers the inside
+            gradient.setColorAt(hidden + (1 - hidden) * Stops[i], style.shadowColours[i]);
+        }
+        painter->painter()->fillRect(piece, gradient);
+    };
+    const int width = r.width() - 2 * under, height = r.height() - 2 * under;
+    fill({ left - size, top + under, size, height }, QLinearGradient(left, 0, left - size, 0), false);
+    fill({ left + under, top - size, width, size }, QLinearGradient(0, top, 0, top - size), false);
+    fill({ right, top + under, size, height }, QLinearGradient(right, 0, right + size, 0), false);
+    fill({ left + under, bottom, width, size }, QLinearGradient(0, bottom, 0, bottom + size), false);
+    for (const int x : { left, right }) {
+        for (const int y : { top, bottom }) {
+            const QPoint inner(x == left ? x + under : x - under, y == top ? y + under : y - under);
+            const QRect piece(x == left ? x - size : x - under, y == top ? y - size : y - under, side, side);
+            fill(piece, QRadialGradient(inner, side), true);
+        }
+    }
+    painter->painter()->setBrush(Qt::NoBrush);
+    painter->painter()->setPen(style.outlineColour);
+    painter->painter()->drawRect(slide.adjusted(-1, -1, 0, 0));
+}
+
+void drawSlideFrame(zpt::PainterExt *painter, const QRectF &slide, const QColor &fill, const SlideFrameStyle &style)
 {
     static ShadowBorderCache cache;
     DevicePainting device(painter);
     painter->setRenderHint(QPainter::Antialiasing, false);
     const QRect rect = device.map(slide).toRect();
+    if (style.frameKind != SlideFrameStyle::Themed) {
+        drawGradientSlideShadow(painter, rect, style);
+        const SlideClipGuard rounded(painter, rect, getDocVisualSlideMetrics(SlideRadius));
+        painter->painter()->fillRect(rect, fill);
+        return;
+    }
     const int border = getDocVisualSlideMetrics(SlideBorderWidth);
     const SlideShadow shadow { getDocVisualSlideColors(SlideShadowColor), scaled(getDocVisualSlideMetrics(SlideRadius)),
         scaled(getDocVisualSlideMetrics(SlideShadowBlur)), scaled(getDocVisualSlideMetrics(SlideShadowX)),

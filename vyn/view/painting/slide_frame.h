@@ -6,6 +6,8 @@
 #include <QImage>
 #include <QRect>
 
+#include <array>
+
 namespace zpt {
 class PainterExt;
 }
@@ -39,8 +41,20 @@ private:
     int m_corner = 0; ///< side of the parts that keep their size
 };
 
+/// What a skin chooses: shadow and border of the theme, or a shadow of gradients with a thin outline.
+struct SlideFrameStyle {
+    enum Kind { Gradient = 0, Themed = 4 };
+
+    int frameKind = Themed;
+    double shadowSize = 10; ///< device pixels
+    std::array<QColor, 5> shadowColours; ///< from the slide's edge outwards
+    QColor outlineColour;
+
+    static SlideFrameStyle ofSkin();
+};
+
 /// Shadow, border and the area of a slide; the rectangle is in the painter's units.
-void drawSlideFrame(zpt::PainterExt *painter, const QRectF &slide, const QColor &fill);
+void drawSlideFrame(zpt::PainterExt *painter, const QRectF &slide, const QColor &fill, const SlideFrameStyle &style = SlideFrameStyle::ofSkin());
 /// Device pixels.
 void drawThumbnailSlideShadow(zpt::PainterExt *painter, const QRectF &thumbnail);
 /// One colour or a run from top to bottom; a picture stands in the lower right corner.

@@ -12,6 +12,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/painting/comment_markers.h"
+#include "vyn/view/painting/slide_frame.h"
 #include "vyn/view/panes/pane_for_tests.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/slide_visual.h"
@@ -124,4 +125,27 @@ TEST_F(ShownSlide, commentsAreWrittenChangedAndDeleted)
     shown->select(first.get());
     EXPECT_EQ(shown->remove(first.get()), S_OK);
     EXPECT_EQ(shown->selected(), nullptr);
+}
+
+TEST(SlideFrame, aSkinMayChooseAShadowOfGradients)
+{
+    SlideFrameStyle style;
+    style.frameKind = SlideFrameStyle::Gradient;
+    for (int i = 0; i < 5; ++i)
+        style.shadowColours[size_t(i)] = QColor(0, 0, 0, 200 - 50 * i);
+    style.outlineColour = Qt::red;
+    for (const QRect &slide : { QRect(40, 40, 100, 60), QRect(40, 40, 12, 12) }) { // the second too small for round corners
+        zpt::ImagePainter painter(200, 160);
+        drawSlideFrame(&painter, slide, Qt::white, style);
+        const auto at = [&](int x, int y) { return painter.image().pixelColor(x, y); };
+        EXPECT_EQ(at(slide.center().x(), slide.center().y()), QColor(Qt::white));
+        EXPECT_EQ(at(slide.x() - 1, slide.center().y()), QColor(Qt::red));
+        EXPECT_EQ(at(slide.x() - 12, slide.center().y()).alpha(), 0);
+        for (int x = slide.x() - 2, last = 255; x > slide.x() - 8; --x) {
+            const int alpha = at(x, slide.center().y()).alpha();
+            EXPECT_TRUE(alpha > 0 && alpha <= last) << x;
+            EXPECT_EQ(alpha, at(2 * slide.center().x() + 1 - x, slide.center().y()).alpha()) << "the same on both sides";
+            last = alpha;
+        }
+    }
 }

@@ -5,6 +5,7 @@
 #include "core/runtime/settings.h"
 #include "vyn/application/presentation/presentation.h"
 #include "core/api/enums.h"
+#include "core/text/fonts.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/sections.h"
@@ -88,7 +89,8 @@ HRESULT KVPresentation::ensureFirstSlide()
 QStringList KVPresentation::missingFonts()
 {
     constexpr int Never = -2;
-    if (!m_model || !m_openedFromFile || m_missingFontsAt == Never || m_missingFontsAt == m_changes)
+    const int now = int(m_changes) + TxFonts::generation(); // both only grow
+    if (!m_model || !m_openedFromFile || m_missingFontsAt == Never || m_missingFontsAt == now)
         return m_missingFonts;
     const bool first = m_missingFontsAt < 0;
     const int usual = !zrt::configs::getBool(QStringLiteral("Support/DisableFontMissRemind"));
@@ -97,7 +99,7 @@ QStringList KVPresentation::missingFonts()
         return {};
     }
     m_missingFonts = ::missingFonts(m_model.get());
-    m_missingFontsAt = first && m_missingFonts.isEmpty() ? Never : m_changes;
+    m_missingFontsAt = first && m_missingFonts.isEmpty() ? Never : now;
     return m_missingFonts;
 }
 

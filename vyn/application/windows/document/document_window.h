@@ -77,6 +77,8 @@ public:
 
     /// E_FAIL for None, S_FALSE when the window shows it already or has no such page.
     HRESULT showViewType(int viewType);
+    /// For windows that are opened beside another one of the presentation.
+    void showSameAs(KVDocumentWindow *other);
     /// Selects the section's header and its slides. 0: no header.
     void focusSection(int section);
 

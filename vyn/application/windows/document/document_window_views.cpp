@@ -99,6 +99,20 @@ HRESULT KVDocumentWindow::get_ViewType(int32_t *result)
     return S_OK;
 }
 
+void KVDocumentWindow::showSameAs(KVDocumentWindow *other)
+{
+    int32_t type = ViewType::None;
+    other->get_ViewType(&type);
+    showViewType(type);
+    KVPane *active = other->activePane();
+    if (!active)
+        return;
+    GetPaneByKind(active->GetKind())->ActivatePane();
+    const std::unique_ptr<IMVCSelectionData> selected(other->selection()->snapshot());
+    selection()->restore(selected.get());
+    SetDisplayState(other->GetDisplayState());
+}
+
 HRESULT KVDocumentWindow::showViewType(int viewType)
 {
     if (viewType == ViewType::None)

@@ -252,7 +252,7 @@ TEST_F(InteractionTest, slidesAreDraggedToAnotherPlace)
     // Ctrl and arrows do it without the mouse.
     click(1);
     key(KeyDownArrow, CtrlKey);
-    EXPECT_EQ(key(KeyEnd, CtrlKey), "8: 8");
+    EXPECT_EQ(key(KeyDownArrow, CtrlKey | ShiftKey), "8: 8");
     EXPECT_EQ(order().section(' ', 0, 0), before[1]);
     presentation->undo().Undo(0, 2);
     EXPECT_EQ(order(), before.join(' '));

@@ -173,7 +173,7 @@ void KVPane::onDocumentChanged(unsigned changes, int slideId)
     // Slides of another size fit the view at another zoom.
     float zoom = 100;
     GetZoom(&zoom);
-    applyZoom(zoom, changes & EverythingChanged ? FitColumn : LeaveColumn);
+    applyZoom(zoom, LeaveColumn);
 }
 
 // ---- Input, as the widget tells it ----

@@ -33,7 +33,7 @@ QString placeOfSlide(IPresentation *presentation, int index)
     int id = 0;
     if (!slide || FAILED(slide->getSlideId(&id)))
         return {};
-    const QString title = slideTitleText(slide).simplified();
+    const QString title = slideTitleText(slide);
     return QStringLiteral("%1,%2,%3")
         .arg(id & int(SlideNumberMask))
         .arg(index + 1)
@@ -60,7 +60,7 @@ JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place)
         int own = 0;
         slide->getSlideId(&own);
         own &= int(SlideNumberMask);
-        if (id ? own == id : number ? i + 1 == number : slideTitleText(slide).simplified() == place.simplified())
+        if (id ? own == id : number ? i + 1 == number : slideTitleText(slide) == place.simplified())
             return { OpenLink, id ? place : placeOfSlide(presentation, i), i ? ToSlide : ToFirstSlide };
     }
     return {};

@@ -27,7 +27,7 @@ static QString text(const char *source) { return QCoreApplication::translate("KH
 QString nameOfSlide(IPresentation *presentation, int index)
 {
     ISlide *slide = presentation->slides()->item(index);
-    const QString title = slide ? slideTitleText(slide).simplified() : QString();
+    const QString title = slide ? slideTitleText(slide) : QString();
     const QString form = slide && slide->isHidden() ? QStringLiteral("(%1) %2") : QStringLiteral("%1. %2");
     return form.arg(index + 1).arg(title.isEmpty() ? text("Slide %1").arg(index + 1) : title);
 }
@@ -39,22 +39,6 @@ static tv_stdptr<INamedSlideShows> showsOf(IPresentation *presentation)
     if (SUCCEEDED(presentation->getSlideShowSettings(settings.put())) && settings)
         settings->GetNamedSlideShows(shows.put());
     return shows;
-}
-
-ISlide *slideOfLink(IPresentation *presentation, const LinkValue &link)
-{
-    int count = 0;
-    presentation->slides()->getCount(&count);
-    const int number = link.jump == LinkValue::ToAddress && link.address.isEmpty() ? link.place.section(',', 0, 0).toInt() : 0;
-    for (int i = 0; ISlide *slide = number ? presentation->slides()->item(i) : nullptr; ++i) {
-        int id = 0;
-        if (SUCCEEDED(slide->getSlideId(&id)) && (id & int(SlideNumberMask)) == number)
-            return slide;
-    }
-    return !count                                  ? nullptr
-        : link.jump == LinkValue::ToFirstSlide ? presentation->slides()->item(0)
-        : link.jump == LinkValue::ToLastSlide  ? presentation->slides()->item(count - 1)
-                                               : nullptr;
 }
 
 QStringList customShows(IPresentation *presentation)

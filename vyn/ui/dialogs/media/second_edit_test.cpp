@@ -47,4 +47,8 @@ TEST(KSecondsEdit, leavesTheNearestTimeInItsRange)
         edit.commitText();
         EXPECT_EQ(edit.lineEdit()->text(), QLatin1String(c.left)) << c.typed;
     }
+    edit.clear();
+    edit.setSuffix(QStringLiteral(" "));
+    edit.setSuffix({});
+    EXPECT_EQ(edit.lineEdit()->text(), QString()) << "several slides with different times";
 }

@@ -202,7 +202,7 @@ bool KLayoutThumbnailModel::prepareItems()
     int marked = -1, page = 0;
     for (const KThumbnailGroup &group : layouts.groups()) {
         if (m_kind != Compact)
-            addHeader(group.name.isEmpty() ? QObject::tr("Layouts") : group.name);
+            addHeader(group.bPresetLayout ? QObject::tr("Preset Layouts") : group.name.isEmpty() ? QObject::tr("Layouts") : group.name);
         else if (count())
             addSpacing();
         for (KThumbnailInfo info : group.items) {

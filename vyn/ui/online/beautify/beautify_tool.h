@@ -13,6 +13,8 @@ public:
     ~BeautifyToolImpl() override;
 
     IVynAiBeautifyTool *getVynBeautifyTool() override { return this; }
+    IBeautifyService *beautifyService() const override { return m_service; }
+    void setBeautifyService(IBeautifyService *service) override { m_service = service; }
     IBeautifyDiagramFilter *diagramFilter() override;
     void applyPresetText(drawing::AbstractShape *shape, bool remove) override;
     bool isPresetTextEdited(drawing::AbstractShape *shape) override;
@@ -20,6 +22,7 @@ public:
 private:
     bool appCoreNotify(IKApplication *application, zavNotify *notify) override;
     bool m_isLoaded = false;
+    IBeautifyService *m_service = nullptr;
 };
 
 }

@@ -1,5 +1,7 @@
 #include "vyn/ui/online/beautify/beautify_tool.h"
 
+#include "core/app/command/command_factory.h"
+#include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/model/document/presentation.h"
@@ -32,4 +34,28 @@ TEST_F(BeautifyTool, promptsComeAndGoUntilPeopleWrite)
     setShapeText(shape, "Mine");
     vyn->applyPresetText(shape, true);
     EXPECT_EQ("Mine", shapeText(shape));
+}
+
+TEST_F(BeautifyTool, buttonsTellTheAddOnWhatToLayOut)
+{
+    struct Service : IBeautifyService {
+        QStringList asked;
+        void beautifyFullText(const QString &entrance, const QString &source) override { asked << entrance + '/' + source; }
+        void beautifyOnePage(bool fromList, const QString &source) override { asked << QString::number(fromList) + '/' + source; }
+    } service;
+    beautify::BeautifyToolImpl tool(program->application);
+    KxMainWindow *window = KxApplication::instance()->currentMainWindow();
+    const auto press = [&](const char *name) {
+        const std::unique_ptr<KCommand> command(KCommandFactory::createCommand(QLatin1String(name), window, nullptr));
+        command->setProperty("entrance", "ribbon");
+        command->update();
+        command->trigger();
+        return command->isVisible();
+    };
+    EXPECT_FALSE(press("KxSmartBeautifyMenuListCommand")) << "nobody does it";
+    tool.setBeautifyService(&service);
+    EXPECT_TRUE(press("KxSmartBeautifyMenuListCommand"));
+    press("KxSmartBeautifyOnePageCommand");
+    press("KxSmartBeautifyFullTextCommand");
+    EXPECT_EQ(service.asked, QStringList({ "0/sm", "1/list", "ribbon/list" }));
 }

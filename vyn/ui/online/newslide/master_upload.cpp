@@ -166,6 +166,30 @@ QString signVariant(const QVariant &value, const QString &key)
     return key.isEmpty() ? all : QString::fromLatin1(QCryptographicHash::hash((all + key).toUtf8(), QCryptographicHash::Md5).toHex());
 }
 
+/// Shared with the service; never shown and never logged.
+static QString sharedKey()
+{
+    zbase::tv_bstr key;
+    _zav_RegQueryValue(RootVyn, u"Services", u"slidesKey", key.put());
+    return key.toQString();
+}
+
+QString requestDigest(const QString &text)
+{
+    const auto hash = [](QByteArray data, int times) {
+        while (times--)
+            data = QCryptographicHash::hash(data, QCryptographicHash::Md5).toHex();
+        return data;
+    };
+    if (text.isEmpty())
+        return {};
+    const QByteArray name = hash(text.toUtf8(), 2), key = hash(sharedKey().toUtf8(), 1);
+    QByteArray mixed;
+    for (int i = 0; i < name.size(); i += 4)
+        mixed += name.mid(i, 4) + key.mid(key.size() - 4 - i, 4);
+    return QString::fromLatin1(hash(mixed, 3));
+}
+
 static constexpr char kService[] = "slides", kBucket[] = "designs";
 
 KxUploadMaster::KxUploadMaster(QObject *parent)
@@ -186,11 +210,9 @@ void KxUploadMaster::upload(const QByteArray &file)
     const QString name = QStringLiteral("/temp/%1/pptx/%2.pptx")
                              .arg(QDate::currentDate().toString(QStringLiteral("yyyyMMdd")),
                                  QString::fromLatin1(QCryptographicHash::hash(QUuid::createUuid().toString().toUtf8(), QCryptographicHash::Md5).toHex()));
-    zbase::tv_bstr key; // shared with the service; never shown and never logged
-    _zav_RegQueryValue(RootVyn, u"Services", u"slidesKey", key.put());
     QVariantMap request { { QStringLiteral("bucket"), QLatin1String(kBucket) }, { QStringLiteral("method"), QStringLiteral("PUT") },
         { QStringLiteral("resource"), name } };
-    request.insert(QStringLiteral("sig"), signVariant(request, key.toQString()));
+    request.insert(QStringLiteral("sig"), signVariant(request, sharedKey()));
     ZDownloadParams params { NetworkPermit::forService(QLatin1String(kService)), QUrl(address + (address.endsWith(QLatin1Char('/')) ? "token" : "/token")) };
     params.verb = "POST";
     params.body = QJsonDocument::fromVariant(request).toJson(QJsonDocument::Compact);

@@ -16,6 +16,9 @@ QByteArray makeMasterCopy(ISlideBase *slide);
 /// All of the value in a fixed order, and with a key the digest of both.
 QString signVariant(const QVariant &value, const QString &key);
 
+/// What opens a file that the service knows by this name. Only those who share its key can tell.
+QString requestDigest(const QString &text);
+
 /// One upload: asks the service where the file may go, then writes it there. Deleting it stops it.
 class KxUploadMaster : public QObject {
     Q_OBJECT

@@ -12,6 +12,7 @@
 #include "vyn/model/layouts/layout_thumbnails.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/ui/online/newslide/master_upload.h"
 #include "vyn/ui/online/newslide/template_store.h"
 #include "vyn/view/images/slide_image_generator.h"
 
@@ -53,7 +54,8 @@ SlideTemplate offeredSlide(const QJsonObject &data)
 {
     const QJsonObject file = data["lists"].toArray().first().toObject();
     const QUrl address(file["storage_url"].toString());
-    return { address.fileName(), {}, address, {}, file["md5"].toString().toLatin1() };
+    return { address.fileName(), {}, address, {}, file["md5"].toString().toLatin1(), {},
+        beautify::requestDigest(file["extra"].toObject()["file_key"].toString()) };
 }
 
 QJsonValue KxNewSlideWebGalleryView::insertOnlineSlide(const QJsonObject &arguments)
@@ -106,12 +108,12 @@ KxNewSlideWebGalleryView::KxNewSlideWebGalleryView(QWidget *parent)
 {
     setWindowTitle(tr("More Slides"));
     resize(998, 600);
-    if (!m_page)
-        return;
-    auto *waiting = new QLabel(tr("Loading…"));
+    auto *waiting = new QLabel(m_page ? tr("Loading…") : tr("Web pages can't be shown here."));
     waiting->setAlignment(Qt::AlignCenter);
     auto *layout = new QStackedLayout(this);
     layout->addWidget(waiting);
+    if (!m_page)
+        return;
     layout->addWidget(m_page->getWebView());
     m_page->setMethods(NetworkPermit::forService(Service), methods());
     connect(m_page, &KxWebViewContainer::loadFinished, this, [this, layout, waiting](bool ok) {

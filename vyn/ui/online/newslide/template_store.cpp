@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
+#include "core/markup/package_encryption.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/services.h"
@@ -22,6 +23,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QTemporaryFile>
 
 static constexpr char kService[] = "slides";
 
@@ -107,7 +109,8 @@ void KTemplateStore::readList(const QByteArray &json)
             return place.isEmpty() ? QUrl() : address.resolved(QUrl(place));
         };
         SlideTemplate slide { entry[QLatin1String("name")].toString(), {}, at("file"), at("picture"),
-            entry[QLatin1String("md5")].toString().toLatin1(), entry[QLatin1String("kind")].toString() };
+            entry[QLatin1String("md5")].toString().toLatin1(), entry[QLatin1String("kind")].toString(),
+            beautify::requestDigest(entry[QLatin1String("file_key")].toString()) };
         if (slide.name.isEmpty())
             slide.name = QFileInfo(slide.address.path()).completeBaseName();
         if (!localTemplateName(slide.address).isEmpty())
@@ -180,9 +183,21 @@ QPixmap KTemplateStore::pictureOf(const SlideTemplate &slide)
 
 // ---- Inserting
 
-/// The first slide of the file behind the selected ones.
-static HRESULT applyDownloadedSlides(const QString &file, KTemplateStore::Design design)
+/// The package within a locked file, in the copy. Whatever the password doesn't open stays as it is: people are asked.
+static QString unlocked(const QString &path, const QString &password, QTemporaryFile &copy)
 {
+    QFile file(path);
+    QByteArray package;
+    const bool isOpen = !password.isEmpty() && file.open(QIODevice::ReadOnly) && opc::decryptPackage(file.readAll(), password, &package) == opc::Unlocked::Yes
+        && copy.open() && copy.write(package) == package.size() && copy.flush();
+    return isOpen ? copy.fileName() : path;
+}
+
+/// The first slide of the file behind the selected ones.
+static HRESULT applyDownloadedSlides(const QString &downloaded, const QString &password, KTemplateStore::Design design)
+{
+    QTemporaryFile copy(QDir::tempPath() + QLatin1String("/XXXXXX.pptx"));
+    const QString file = unlocked(downloaded, password, copy);
     return insertBehindSelection(QCoreApplication::translate("vyn_vynuil", "New Slide"), [&](IPresentation *, int position) {
         zbase::tv_stdptr<vynoldapi::Slides> slides;
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
@@ -207,7 +222,7 @@ void KTemplateStore::insert(const SlideTemplate &slide, Design design, const std
     };
     const QString unreadable = QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read.");
     if (!slide.file.isEmpty())
-        return finish(applyDownloadedSlides(slide.file, design), unreadable);
+        return finish(applyDownloadedSlides(slide.file, {}, design), unreadable);
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     // Not among people's own, which they might replace.
     const QDir folder(zrt::dirs::templates() + QLatin1String("Downloaded Slides"));
@@ -221,7 +236,7 @@ void KTemplateStore::insert(const SlideTemplate &slide, Design design, const std
         // Nobody wants it in another presentation than the one that was shown.
         presentation->undo().whenIdle(task, [=] {
             const bool isShown = KVApplication::getInstance()->activePresentation() == presentation;
-            finish(isShown ? applyDownloadedSlides(path, design) : S_FALSE, unreadable);
+            finish(isShown ? applyDownloadedSlides(path, slide.password, design) : S_FALSE, unreadable);
             task->deleteLater();
         });
         Q_EMIT changed();

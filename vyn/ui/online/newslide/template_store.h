@@ -18,10 +18,11 @@ struct SlideTemplate {
     QUrl address {}, picture {};
     QByteArray md5 {};
     QString kind {}; ///< cover, catalog, body, transition or ending
+    QString password {}; ///< some services lock their files
 };
 
 /// The service is the address "slides" of the settings, any web server with a file "slides.json" there: a list of
-/// objects with name, file, picture, md5 and kind.
+/// objects with name, file, picture, md5, kind and, for locked files, file_key.
 class KTemplateStore : public QObject {
     Q_OBJECT
 public:

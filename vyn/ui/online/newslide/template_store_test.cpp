@@ -1,5 +1,6 @@
 #include "vyn/ui/online/newslide/template_store.h"
 
+#include "core/markup/package_encryption.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/server_for_tests.h"
 #include "core/runtime/settings.h"
@@ -12,7 +13,11 @@
 #include <QFile>
 
 struct TemplateStore : WindowTest {
-    ~TemplateStore() override { _zav_RegSetValue(RootVyn, u"Services", u"slides", u""); }
+    ~TemplateStore() override
+    {
+        for (const char16_t *name : { u"slides", u"slidesKey" })
+            _zav_RegSetValue(RootVyn, u"Services", name, u"");
+    }
     /// At most five seconds.
     template <class Test> static bool comes(Test &&test)
     {
@@ -38,11 +43,13 @@ TEST_F(TemplateStore, slidesComeFromFoldersAndServices)
     QFile file(mine);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     ServerForTests server;
+    // The password follows from the file's key and the one that we share with the service.
+    _zav_RegSetValue(RootVyn, u"Services", u"slidesKey", u"key");
     server.answers = {
-        { "GET /s/theirs.pptx", { 200, file.readAll() } },
+        { "GET /s/theirs.pptx", { 200, opc::encryptPackage(file.readAll(), QStringLiteral("48cfca71e4c4d723108864619e1c6ea6")) } },
         { "GET /s/slides.json",
             { 200,
-                R"([{"name":"Theirs","file":"theirs.pptx","kind":"cover"},{"file":"../run.sh"},{"file":".hidden.pptx"}])" } }
+                R"([{"name":"Theirs","file":"theirs.pptx","kind":"cover","file_key":"file 1"},{"file":"../run.sh"},{"file":".hidden.pptx"}])" } }
     };
     _zav_RegSetValue(RootVyn, u"Services", u"slides", wstr(server.url("s").toString()));
 

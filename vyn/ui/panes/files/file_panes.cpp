@@ -18,6 +18,7 @@
 #include <QDesktopServices>
 #include <QDir>
 #include <QImageReader>
+#include <QLabel>
 #include <QListWidget>
 #include <QLocale>
 #include <QPushButton>
@@ -48,11 +49,14 @@ public:
         : QWidget(parent)
         , m_find(std::move(find))
         , m_list(new QListWidget(this))
-        , m_whenEmpty(whenEmpty)
+        , m_whenEmpty(new QLabel(whenEmpty, this))
     {
         auto *column = new QVBoxLayout(this);
         column->setContentsMargins(px(8), px(8), px(8), px(8));
         column->addWidget(m_list, 1);
+        column->addWidget(m_whenEmpty, 1);
+        m_whenEmpty->setWordWrap(true);
+        m_whenEmpty->setAlignment(Qt::AlignTop);
         m_list->setFrameShape(QFrame::NoFrame);
         m_list->setWordWrap(true);
         connect(m_list, &QListWidget::itemActivated, this, [this](QListWidgetItem *item) {
@@ -90,13 +94,13 @@ private:
             auto *item = new QListWidgetItem(entry.icon, entry.title, m_list);
             item->setToolTip(entry.tip);
         }
-        if (m_entries.isEmpty())
-            (new QListWidgetItem(m_whenEmpty, m_list))->setFlags(Qt::NoItemFlags);
+        m_list->setVisible(!m_entries.isEmpty());
+        m_whenEmpty->setVisible(m_entries.isEmpty());
     }
 
     const std::function<Entries()> m_find;
     QListWidget *m_list;
-    const QString m_whenEmpty;
+    QLabel *m_whenEmpty;
     Entries m_entries;
 };
 

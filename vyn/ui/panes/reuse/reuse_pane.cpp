@@ -8,6 +8,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
+#include "core/app/window/sub_window.h"
 #include "core/layer/format_guard.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/settings.h"
@@ -27,6 +28,7 @@
 #include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
+#include <QKeyEvent>
 #include <QPainter>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -36,9 +38,9 @@ namespace {
 const QString kRecentKey = QStringLiteral("ReuseSlideRecentFiles/LocalFiles");
 constexpr int MostRecent = 25;
 
-class SlideItem : public KGalleryModelAbstractItem {
+class KVynReuseSlidesListItem : public KGalleryModelAbstractItem {
 public:
-    SlideItem(KReusedSlidesModel *model, ISlide *slide, int number)
+    KVynReuseSlidesListItem(KVynReuseSlidesListModel *model, ISlide *slide, int number)
         : KGalleryModelAbstractItem(model)
         , slide(slide)
         , number(number)
@@ -52,7 +54,7 @@ public:
     {
         const QRect place(rect.left() + px(6), rect.top() + px(6), rect.width() - px(12), px(70));
         zpt::PainterExt picture(painter);
-        static_cast<KReusedSlidesModel *>(model())->pictures().DrawPicture(&picture, {}, number, place, true);
+        static_cast<KVynReuseSlidesListModel *>(model())->pictures().DrawPicture(&picture, {}, number, place, true);
         KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
         const QRect line(rect.left() + px(4), place.bottom() + px(3), rect.width() - px(8), px(18));
         KDrawHelpFunc::drawColorText(painter, line, Qt::AlignCenter, painter->fontMetrics().elidedText(text(), Qt::ElideRight, line.width()),
@@ -65,7 +67,7 @@ public:
 
 ISlide *slideAt(const KGalleryAbstractModel &model, int index)
 {
-    const auto *item = dynamic_cast<SlideItem *>(model.element(index));
+    const auto *item = dynamic_cast<KVynReuseSlidesListItem *>(model.element(index));
     return item ? item->slide : nullptr;
 }
 
@@ -73,29 +75,29 @@ ISlide *slideAt(const KGalleryAbstractModel &model, int index)
 
 // ---- The slides
 
-KReusedSlidesModel::KReusedSlidesModel(QObject *parent)
+KVynReuseSlidesListModel::KVynReuseSlidesListModel(QObject *parent)
     : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
 {
     m_painting.setSingleShot(true);
-    connect(&m_painting, &QTimer::timeout, this, &KReusedSlidesModel::paintNext);
+    connect(&m_painting, &QTimer::timeout, this, &KVynReuseSlidesListModel::paintNext);
 }
 
-void KReusedSlidesModel::show(ScratchPresentation *source)
+void KVynReuseSlidesListModel::show(ScratchPresentation *source)
 {
     m_painting.stop();
     clear();
     m_pictures = {};
     for (int i = 0; ISlide *slide = source ? source->document()->slides()->item(i) : nullptr; ++i)
-        addElement(new SlideItem(this, slide, i + 1));
+        addElement(new KVynReuseSlidesListItem(this, slide, i + 1));
     setDirty(false);
     changed();
     m_painting.start(0);
 }
 
-void KReusedSlidesModel::paintNext()
+void KVynReuseSlidesListModel::paintNext()
 {
     for (int i = 0; i < count(); ++i) {
-        auto *item = static_cast<SlideItem *>(element(i));
+        auto *item = static_cast<KVynReuseSlidesListItem *>(element(i));
         if (m_pictures.hasDesign({}, item->number))
             continue;
         m_pictures.AddDesign(item->slide, {}, item->number, QSize(px(124), px(70)) * qApp->devicePixelRatio());
@@ -111,6 +113,8 @@ KxVynReuseSlidesPane::KxVynReuseSlidesPane(QWidget *parent)
     , m_slides(this)
     , m_files(new QComboBox(this))
     , m_count(new QLabel(this))
+    , m_nothing(new QLabel(tr("No slides to show"), this))
+    , m_list(new KScrollGalleryView(&m_slides, {}, this))
     , m_withDesign(new QCheckBox(tr("Paste with &format"), this))
 {
     auto *text = new QLabel(tr("Please select the inserted slide from the following presentation"), this);
@@ -119,8 +123,10 @@ KxVynReuseSlidesPane::KxVynReuseSlidesPane(QWidget *parent)
     m_files->setEditable(true);
     m_files->setInsertPolicy(QComboBox::NoInsert);
     m_files->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    auto *slides = new KScrollGalleryView(&m_slides, {}, this);
-    slides->setGalleryViewWidth(px(300));
+    m_files->installEventFilter(this);
+    m_files->lineEdit()->installEventFilter(this);
+    m_nothing->setAlignment(Qt::AlignCenter);
+    m_list->setGalleryViewWidth(px(300));
     m_withDesign->setChecked(true);
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(px(12), px(8), px(12), px(12));
@@ -128,16 +134,51 @@ KxVynReuseSlidesPane::KxVynReuseSlidesPane(QWidget *parent)
     column->addWidget(m_files);
     column->addWidget(browse, 0, Qt::AlignLeft);
     column->addWidget(m_count);
-    column->addWidget(slides, 1);
+    column->addWidget(m_list, 1);
+    column->addWidget(m_nothing, 1);
     column->addWidget(m_withDesign);
-    fillRecent();
     connect(browse, &QPushButton::clicked, this, &KxVynReuseSlidesPane::browse);
     connect(m_files, QOverload<int>::of(&QComboBox::activated), this, [this](int index) { open(m_files->itemData(index).toString()); });
+    connect(m_files->lineEdit(), &QLineEdit::textEdited, this, [this](const QString &typed) { m_sources[m_window].typed = typed; });
     connect(m_files->lineEdit(), &QLineEdit::returnPressed, this, [this] {
         if (m_files->findText(m_files->currentText()) < 0)
-            open(m_files->currentText());
+            open(m_files->currentText().trimmed());
     });
     connect(&m_slides, &KGalleryAbstractModel::indexClicked, this, [this](int index) { insert({ slideAt(m_slides, index) }); });
+    showSource();
+}
+
+bool KxVynReuseSlidesPane::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == m_files && event->type() == QEvent::Wheel)
+        return true; // or a turn would open another file
+    if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason)
+        QTimer::singleShot(0, m_files->lineEdit(), &QLineEdit::selectAll);
+    if (event->type() == QEvent::KeyPress) {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key == Qt::Key_Up || key == Qt::Key_Down) {
+            m_list->galleryView()->setFocus();
+            return QCoreApplication::sendEvent(m_list->galleryView(), event);
+        }
+    }
+    return QWidget::eventFilter(watched, event);
+}
+
+bool KxVynReuseSlidesPane::follow(QObject *window, bool wasShown)
+{
+    if (window == m_window)
+        return window && wasShown;
+    if (m_sources.count(m_window))
+        m_sources[m_window].isShown = wasShown;
+    if (window && !m_sources.count(window))
+        connect(window, &QObject::destroyed, this, [this](QObject *gone) {
+            if (gone == m_window)
+                follow(nullptr, false);
+            m_sources.erase(gone);
+        });
+    m_window = window;
+    showSource();
+    return m_sources[window].isShown;
 }
 
 void KxVynReuseSlidesPane::fillRecent()
@@ -148,7 +189,6 @@ void KxVynReuseSlidesPane::fillRecent()
         if (file.isFile())
             m_files->addItem(QStringLiteral("%1 (%2)").arg(file.fileName(), file.path()), path);
     }
-    m_files->setCurrentIndex(-1);
 }
 
 void KxVynReuseSlidesPane::browse()
@@ -161,22 +201,44 @@ void KxVynReuseSlidesPane::browse()
 
 void KxVynReuseSlidesPane::open(const QString &path)
 {
-    auto source = std::make_unique<ScratchPresentation>();
-    if (path.isEmpty() || FAILED(source->read(path, KVApplication::getInstance()->activePresentation()))) {
-        KxApplication::messageBox(tr("The slides of this file can't be read."), {}, BoxWarning);
+    if (!QFileInfo(path).isFile()) {
+        KxApplication::messageBox(tr("Fail to open! The specified file does not exist!\n(%1)").arg(path), {}, BoxWarning);
         return;
     }
-    m_slides.show(source.get());
-    m_source = std::move(source);
-    m_count->setText(tr("Total number of slides: %1").arg(m_slides.count()));
+    auto presentation = std::make_unique<ScratchPresentation>();
+    if (FAILED(presentation->read(path, KVApplication::getInstance()->activePresentation()))) {
+        KxApplication::messageBox(tr("Fail to open the file!"), {}, BoxWarning);
+        return;
+    }
+    m_slides.show(nullptr); // its entries stand for slides that go now
+    Source &source = m_sources[m_window];
+    source.presentation = std::move(presentation);
+    source.path = path;
+    source.typed.clear();
 
     KxSettings settings;
     QStringList paths = settings.value(kRecentKey).toStringList();
     paths.removeAll(path);
     paths.prepend(path);
     settings.setValue(kRecentKey, QStringList(paths.mid(0, MostRecent)));
+    showSource();
+}
+
+void KxVynReuseSlidesPane::showSource()
+{
+    const Source &source = m_sources[m_window];
+    m_slides.show(source.presentation.get());
+    m_count->setVisible(bool(source.presentation));
+    m_count->setText(tr("Total number of slides: %1").arg(m_slides.count()));
+    m_withDesign->setVisible(bool(source.presentation));
+    m_withDesign->setEnabled(m_slides.count());
+    const bool isEmpty = source.presentation && !m_slides.count();
+    m_nothing->setVisible(isEmpty);
+    m_list->setVisible(!isEmpty);
     fillRecent();
-    m_files->setCurrentIndex(m_files->findData(path));
+    m_files->setCurrentIndex(source.path.isEmpty() ? -1 : m_files->findData(source.path));
+    if (!source.typed.isEmpty())
+        m_files->setEditText(source.typed);
 
     for (int i = 0; i < m_slides.count(); ++i) {
         auto *menu = new KListCommand(KxApplication::findRelativeMainWindowX(this), m_slides.element(i));
@@ -187,7 +249,7 @@ void KxVynReuseSlidesPane::open(const QString &path)
             menu->addSubCommand(entry);
         };
         ISlide *slide = slideAt(m_slides, i);
-        const auto applyTheme = [this, slide](const DesignUse &use) {
+        const auto applyTheme = [slide](const DesignUse &use) {
             changeInStep(KxApplication::coreApplication(), tr("Modify Theme"), [&] {
                 const std::vector<ISlide *> selected = selection::slides();
                 applyDesign(dynamic_cast<KPresentation *>(selection::presentation()), masterOf(slide), use, { selected.begin(), selected.end() });
@@ -195,7 +257,7 @@ void KxVynReuseSlidesPane::open(const QString &path)
         };
         add(tr("&Insert slide"), [=] { insert({ slide }); });
         add(tr("Insert &all slides"), [=] { insert(allSlides()); });
-        add(tr("Apply &theme to all slides"), [=] { applyTheme(kDesignForAll); });
+        add(tr("Apply &theme to all slides"), [=] { applyTheme(kDesignForAllAlone); });
         add(tr("Apply theme to &selected slides"), [=] { applyTheme(kDesignForSelection); });
         m_slides.element(i)->setContextMenuCommand(menu);
     }
@@ -226,7 +288,27 @@ class KxVynReuseSlidesCommand : public KxTaskPaneCommand {
 public:
     using KxTaskPaneCommand::KxTaskPaneCommand;
     bool hasOwnDock() const override { return true; }
-    QWidget *createExtendedWidget(QWidget *parent) override { return new KxVynReuseSlidesPane(parent); }
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        m_pane = new KxVynReuseSlidesPane(parent);
+        m_pane->follow(mainWindow()->currentDocumentWindow(), true);
+        connect(mainWindow()->getMdiArea(), &KMdiArea::curSubWindowChange, m_pane, [this] { followWindow(); });
+        return m_pane;
+    }
+
+private:
+    void followWindow()
+    {
+        KxTaskPaneContainer *panes = mainWindow() ? mainWindow()->taskpaneContainer() : nullptr;
+        if (!panes)
+            return; // the main window closes
+        const bool isShown = panes->isActivated(this), wasShown = m_pane->follow(mainWindow()->currentDocumentWindow(), isShown);
+        if (wasShown && !isShown)
+            panes->activateItem(this);
+        else if (isShown && !wasShown)
+            panes->deactivateItem(taskpaneType());
+    }
+    QPointer<KxVynReuseSlidesPane> m_pane;
 };
 const KCommandRegistration<KxVynReuseSlidesCommand, KxMainWindow> reuse(u"KxVynReuseSlidesCommand");
 

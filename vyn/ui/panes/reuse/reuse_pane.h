@@ -7,16 +7,18 @@
 #include <QTimer>
 #include <QWidget>
 
-#include <functional>
+#include <map>
+#include <memory>
 
 class QCheckBox;
 class QComboBox;
 class QLabel;
+class KScrollGalleryView;
 struct ISlide;
 
-class KReusedSlidesModel : public KGalleryAbstractModel {
+class KVynReuseSlidesListModel : public KGalleryAbstractModel {
 public:
-    explicit KReusedSlidesModel(QObject *parent);
+    explicit KVynReuseSlidesListModel(QObject *parent);
     /// Null: nothing to show.
     void show(ScratchPresentation *source);
     KDesignsCache &pictures() { return m_pictures; }
@@ -29,22 +31,37 @@ private:
     QTimer m_painting;
 };
 
+/// Each document window has a presentation of its own to take slides from, and remembers whether the pane stands beside it.
 class KxVynReuseSlidesPane : public QWidget {
     Q_OBJECT
 public:
     explicit KxVynReuseSlidesPane(QWidget *parent);
     /// Tells the user when it can't be read.
     void open(const QString &path);
+    /// Shows what belongs to a document window, which may be null. wasShown: how the pane stood beside the last one. True when
+    /// it stood beside this one.
+    bool follow(QObject *window, bool wasShown);
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    struct Source {
+        std::unique_ptr<ScratchPresentation> presentation;
+        QString path, typed; ///< typed: not opened yet
+        bool isShown = false;
+    };
     void browse();
     void fillRecent();
+    void showSource();
     void insert(const std::vector<ISlide *> &slides);
     std::vector<ISlide *> allSlides() const;
 
-    std::unique_ptr<ScratchPresentation> m_source;
-    KReusedSlidesModel m_slides;
+    std::map<QObject *, Source> m_sources;
+    QObject *m_window = nullptr; ///< compared, never used
+    KVynReuseSlidesListModel m_slides;
     QComboBox *m_files;
-    QLabel *m_count;
+    QLabel *m_count, *m_nothing;
+    KScrollGalleryView *m_list;
     QCheckBox *m_withDesign;
 };

@@ -7,6 +7,7 @@
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme_agent.h"
+#include "core/runtime/product.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
@@ -27,9 +28,12 @@ namespace {
 
 class StyleItem : public KGalleryModelAbstractItem {
 public:
-    StyleItem(KGalleryAbstractModel *model, TableStylePtr style)
+    static constexpr unsigned OfTable = ~0u;
+
+    StyleItem(KGalleryAbstractModel *model, TableStylePtr style, unsigned options = OfTable)
         : KGalleryModelAbstractItem(model)
         , style(std::move(style))
+        , options(options)
     {
         setText(this->style->name);
         setDetail(text());
@@ -41,6 +45,7 @@ public:
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override;
 
     const TableStylePtr style;
+    const unsigned options; ///< that the table gets with it
 
 private:
     QPixmap m_picture;
@@ -67,6 +72,30 @@ QString nameOf(int group)
     return QCoreApplication::translate("Tables", kGroups[group].name);
 }
 
+/// Where the parts that stand out can't be chosen by themselves, styles are offered with them.
+struct FixedGroup {
+    const char *name;
+    unsigned options;
+    struct {
+        int first, last; ///< indexes of styles; 0: none
+    } styles[3];
+};
+constexpr FixedGroup kFixedGroups[] = {
+    { QT_TRANSLATE_NOOP("Tables", "First Row"), UseFirstRow, { { 1, 6 }, { 64, 69 }, { 70, 73 } } },
+    { QT_TRANSLATE_NOOP("Tables", "First Column"), UseFirstCol, { { 42, 48 }, { 64, 69 } } },
+    { QT_TRANSLATE_NOOP("Tables", "Last Row"), UseLastRow, { { 42, 48 }, { 63, 69 } } },
+    { QT_TRANSLATE_NOOP("Tables", "Last Column"), UseLastCol, { { 8, 13 }, { 49, 55 } } },
+    { QT_TRANSLATE_NOOP("Tables", "Banded Rows"), UseBandRow, { { 1, 6 }, { 8, 13 }, { 14, 20 } } },
+    { QT_TRANSLATE_NOOP("Tables", "Banded Columns"), UseBandCol, { { 1, 6 }, { 8, 13 } } },
+    { QT_TRANSLATE_NOOP("Tables", "First Row And First Column"), UseFirstRow | UseFirstCol, { { 8, 13 }, { 42, 48 }, { 63, 69 } } },
+    { QT_TRANSLATE_NOOP("Tables", "First Row And Last Row"), UseFirstRow | UseLastRow, { { 42, 48 }, { 49, 55 }, { 70, 73 } } },
+};
+
+bool isCustomizable()
+{
+    return zrt::product::isPatentGranted(QStringLiteral("CustomizableTableStyleList"));
+}
+
 class StyleModel : public KGalleryAbstractModel {
 public:
     static constexpr int AllGroups = -1;
@@ -75,6 +104,10 @@ public:
     explicit StyleModel(QObject *parent, int group = AllGroups)
         : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
     {
+        if (!isCustomizable()) {
+            addFixedGroups();
+            return;
+        }
         for (const TableStylePtr &style : table_styles::all()) {
             const int own = groupOf(*style);
             if (group == AllGroups && style->index == kGroups[own].first)
@@ -97,7 +130,7 @@ public:
         const TableStylePtr style = table ? table->style() : nullptr;
         for (int i = 0; style && i < count(); ++i) {
             const auto *item = dynamic_cast<StyleItem *>(element(i));
-            if (item && !item->style->id.compare(style->id, Qt::CaseInsensitive))
+            if (item && !item->style->id.compare(style->id, Qt::CaseInsensitive) && (item->options == StyleItem::OfTable || item->options == (now & ~RightToLeft)))
                 index = i;
         }
         if (index != currentIndex())
@@ -112,6 +145,19 @@ public:
     unsigned options = NewTableOptions;
 
 private:
+    void addFixedGroups()
+    {
+        for (const FixedGroup &group : kFixedGroups) {
+            addHeader(QCoreApplication::translate("Tables", group.name));
+            for (const auto &range : group.styles) {
+                for (const TableStylePtr &style : table_styles::all()) {
+                    if (range.first && style->index >= range.first && style->index <= range.last)
+                        addElement(new StyleItem(this, style, group.options));
+                }
+            }
+        }
+        setDirty(false);
+    }
     bool m_enabled = false;
 };
 
@@ -122,12 +168,12 @@ void StyleItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
     if (!theme)
         return;
     const bool isOn = model()->isEnable();
-    const unsigned options = static_cast<StyleModel *>(model())->options;
-    const std::tuple<unsigned, QRgb, bool> now(options, theme->colorInterpreter().toRgb(Color(Color::Accent1)).rgba(), isOn);
+    const unsigned shown = options == OfTable ? static_cast<StyleModel *>(model())->options : options;
+    const std::tuple<unsigned, QRgb, bool> now(shown, theme->colorInterpreter().toRgb(Color(Color::Accent1)).rgba(), isOn);
     if (m_picture.isNull() || now != m_pictured) {
         m_picture = QPixmap(rect.size());
         QPainter inner(&m_picture);
-        KTableStyleDrawer(theme, options).DrawStyle(&inner, m_picture.rect(), style, isOn);
+        KTableStyleDrawer(theme, shown).DrawStyle(&inner, m_picture.rect(), style, isOn);
         m_pictured = now;
     }
     painter->setOpacity(isOn ? 1 : 0.4);
@@ -155,6 +201,8 @@ public:
     /// A page for each group, the one with the table's style in front.
     QWidget *createExtendedWidget(QWidget *parent) override
     {
+        if (!isCustomizable())
+            return KPreviewGalleryCommand::createExtendedWidget(parent);
         auto *tabs = new KxTableStyleTabWidget(text(), parent);
         const std::vector<TableGraphic *> all = tables::selected();
         int first = 0; // in the whole list
@@ -190,8 +238,11 @@ protected:
     void apply(int index) override
     {
         const auto *item = dynamic_cast<StyleItem *>(m_model->element(index));
-        for (TableGraphic *table : item ? tables::selected() : std::vector<TableGraphic *>())
+        for (TableGraphic *table : item ? tables::selected() : std::vector<TableGraphic *>()) {
+            if (item->options != StyleItem::OfTable)
+                table->setOptions(item->options | (table->options() & RightToLeft));
             applyStyle(table, item->style);
+        }
     }
 
 private:

@@ -17,6 +17,7 @@
 namespace {
 
 constexpr double Second = 1000;
+constexpr int Mixed = -1000; ///< leaves the field empty
 
 class SecondsCommand : public KxSpinboxCommand {
 public:
@@ -59,7 +60,6 @@ public:
 protected:
     double read(const std::vector<SlideTransition> &selected) const override
     {
-        constexpr int Mixed = 500;
         return transitions::common(selected, Mixed, [](const SlideTransition &own) { return own.length(); }) / Second;
     }
 };
@@ -111,7 +111,7 @@ public:
 protected:
     double read(const std::vector<SlideTransition> &selected) const override
     {
-        return transitions::common(selected, 0, [](const SlideTransition &own) { return own.timeToAdvance(); }) / Second;
+        return transitions::common(selected, Mixed, [](const SlideTransition &own) { return own.timeToAdvance(); }) / Second;
     }
 
 private:

@@ -134,6 +134,11 @@ int KxVynVpSlideNormal::narrowestColumn() const
     return m_tabs->narrowestWidth();
 }
 
+int KxVynVpSlideNormal::labelledColumn() const
+{
+    return m_tabs->bar()->tabsWidth() + 2 * m_tabs->cornerWidgetWidth();
+}
+
 void KxVynVpSlideNormal::onTabChanged()
 {
     fitColumn();

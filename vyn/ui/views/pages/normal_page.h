@@ -23,6 +23,7 @@ protected:
     Content content() const override;
     int chrome() const override;
     int narrowestColumn() const override;
+    int labelledColumn() const override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:

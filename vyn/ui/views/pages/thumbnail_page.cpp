@@ -186,12 +186,14 @@ void KxVynThumbnailViewPage::unfoldColumn()
     m_pinned[content()] = Free;
     m_ratios[content()] = content() == Thumbnails ? UsualShare : 0.345;
     fitColumn();
+    if (columnSize() < labelledColumn())
+        setColumnSize(labelledColumn());
     columnDragged();
 }
 
 bool KxVynThumbnailViewPage::isCollapsed() const
 {
-    return columnSize() <= columnLimits().first;
+    return columnSize() <= columnLimits().first || columnSize() < labelledColumn();
 }
 
 /// The thumbnails know which slide comes next.

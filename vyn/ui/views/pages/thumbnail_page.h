@@ -47,6 +47,8 @@ protected:
     virtual int chrome() const;
     /// The column never gets narrower, whatever its views could do with.
     virtual int narrowestColumn() const { return 0; }
+    /// What the labels above it need.
+    virtual int labelledColumn() const { return 0; }
     virtual bool isMasterPage() const { return false; }
     void fitColumn();
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -1,0 +1,56 @@
+// Equations as people write them in the window.
+#include "core/layer/command_ids.h"
+#include "core/layer/view.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/model/outline/outline_frame.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/view/controls/outline_document_control.h"
+
+#include <QKeyEvent>
+#include <QTabWidget>
+
+namespace {
+
+struct Commands {
+    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
+    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
+};
+
+struct EquationCommandsTest : Commands, WindowTest {
+    static void type(KxVynView *view, const QString &text)
+    {
+        for (const QChar letter : text) {
+            QKeyEvent press(QEvent::KeyPress, letter.toUpper().unicode(), {}, letter);
+            QCoreApplication::sendEvent(view, &press);
+        }
+    }
+};
+
+}
+
+TEST_F(EquationCommandsTest, areTypedInTheOutlineAsOnSlides)
+{
+    KxVynView *view = nullptr;
+    for (KxVynView *one : window->findChildren<KxVynView *>()) {
+        auto *tabs = one->paneKind() == OutlineView ? qobject_cast<QTabWidget *>(one->parentWidget()->parentWidget()->parentWidget()) : nullptr;
+        if (!tabs || !tabs->isVisible())
+            continue;
+        tabs->setCurrentWidget(one->parentWidget());
+        view = one;
+    }
+    ASSERT_TRUE(view);
+    view->setFocus();
+    type(view, "ab");
+    QKeyEvent left(QEvent::KeyPress, Qt::Key_Left, {});
+    QCoreApplication::sendEvent(view, &left);
+    auto *shown = dynamic_cast<KVDocumentWindow *>(program->application->activeWindow());
+    EXPECT_EQ(S_OK, shown->runCommand(CmdEquationInsertNew));
+    type(view, "1/2 ");
+    const QString text =
+        static_cast<VynOutlineDocumentControl *>(view->coreView()->GetDocumentControl())->textFrame()->outline()->text();
+    EXPECT_TRUE(text.startsWith('a') && text.endsWith("b\r")) << qPrintable(text);
+    EXPECT_FALSE(text.contains("Type") || text.contains('/')) << "a fraction in place of the prompt: " << qPrintable(text);
+}

@@ -1,0 +1,45 @@
+// Small letters and capitals.
+#include "core/app/application/application.h"
+#include "core/edit/selected_formats.h"
+#include "core/layer/command_ids.h"
+#include "core/layer/application.h"
+#include "core/layer/input.h"
+#include "core/layer/view.h"
+#include "core/runtime/texts.h"
+#include "vyn/automation/text/text_editing.h"
+#include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/selection.h"
+
+namespace {
+
+/// Without a wish, the next of: capitals, small letters, each word with a capital.
+LetterCase nextCase(const QString &text)
+{
+    const bool isUpper = text == text.toUpper(), isLower = text == text.toLower();
+    return isUpper ? LetterCase::Lower : isLower ? LetterCase::Title : LetterCase::Upper;
+}
+
+class KCommand_ChangeCase final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        static const NamedText step { "vyn_vynuil", "Change Case", "VyCHANGECASE" };
+        const TextTarget text = selectedTexts(KxApplication::coreApplication()->activeView(), true);
+        QString letters;
+        for (const TextPiece &piece : text.pieces())
+            letters += piece.text();
+        if (letters.toUpper() == letters.toLower())
+            return S_FALSE;
+        const int wanted = call.number(StateValue, int(nextCase(letters)));
+        return call.change(step, [&] { return changeCase(text, LetterCase(wanted)); });
+    }
+};
+
+}
+
+CommandRows changeCaseCommands()
+{
+    static KCommand_ChangeCase change(NeedsChange | NeedsText);
+    return { { CommandRow::Document, CmdChangeCase, { StateEnabled }, &change } };
+}
