@@ -1,5 +1,8 @@
 #include "modules/vynapi/script_engine.h"
 
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/window/main_window.h"
 #include "core/base/core_object.h"
 #include "core/layer/command_ids.h"
 #include "modules/vynapi/api_dispatch.h"
@@ -367,26 +370,39 @@ void ScriptEngine::replay(const QString &file)
         m_engine.throwError(problem);
 }
 
-/// 0, and an error for the script, when nothing is called so.
-uint32_t ScriptEngine::commandNumber(const QString &name)
+static uint32_t numberOf(const QString &name)
 {
     for (const CommandInfo &command : allCommands()) {
         if (name == QLatin1String(command.name))
             return command.id;
     }
-    m_engine.throwError(QStringLiteral("there is no command “%1”").arg(name));
     return 0;
+}
+
+/// Some things only a button of the window does; its name in the description of the ribbon is that of the command, too.
+static KCommand *buttonOf(const QString &name)
+{
+    const KxMainWindow *window = KApplication::currentMainWindow();
+    KCommand *button = window ? window->commands()->findCommand(name) : nullptr;
+    if (button)
+        button->update();
+    return button;
 }
 
 void ScriptEngine::runCommand(const QString &name, const QJSValue &value)
 {
     const Visit visit(this);
-    const uint32_t id = commandNumber(name);
-    if (!id)
-        return;
+    const uint32_t id = numberOf(name);
     CommandValue sent(value.toVariant());
-    const HRESULT result = ::runCommand(CommandCall::here(id, value.isUndefined() ? nullptr : &sent));
-    if (result == E_ACCESSDENIED || result == NotHandled)
+    HRESULT result = id ? ::runCommand(CommandCall::here(id, value.isUndefined() ? nullptr : &sent)) : NotHandled;
+    KCommand *button = result == NotHandled && value.isUndefined() ? buttonOf(name) : nullptr;
+    if (button && button->isEnabled()) {
+        button->trigger();
+        result = S_OK;
+    }
+    if (!id && !button)
+        m_engine.throwError(QStringLiteral("there is no command “%1”").arg(name));
+    else if (result == E_ACCESSDENIED || result == NotHandled)
         m_engine.throwError(QStringLiteral("“%1” can't run here and now").arg(name));
     else if (FAILED(result))
         m_engine.throwError(QStringLiteral("“%1” failed").arg(name));
@@ -394,10 +410,16 @@ void ScriptEngine::runCommand(const QString &name, const QJSValue &value)
 
 QJSValue ScriptEngine::commandState(const QString &name)
 {
-    const uint32_t id = commandNumber(name);
-    if (!id)
+    const uint32_t id = numberOf(name);
+    CommandState state = id ? stateOf(CommandCall::here(id)) : CommandState();
+    if (const KCommand *button = state.enabled ? nullptr : buttonOf(name)) {
+        state.enabled = button->isEnabled();
+        state.checked = button->checkedHint();
+        state.caption = button->text();
+    } else if (!id) {
+        m_engine.throwError(QStringLiteral("there is no command “%1”").arg(name));
         return QJSValue();
-    const CommandState state = stateOf(CommandCall::here(id));
+    }
     QJSValue answer = m_engine.newObject();
     answer.setProperty(QStringLiteral("enabled"), state.enabled);
     answer.setProperty(QStringLiteral("checked"), state.checked);

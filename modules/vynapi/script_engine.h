@@ -69,7 +69,6 @@ private:
     /// For people, of an outcome that is an error.
     QString problemOf(const QJSValue &outcome) const;
     QJSValue toScript(const VARIANT &value);
-    uint32_t commandNumber(const QString &name);
 
     QJSEngine m_engine;
     QJSValue m_anchor; ///< the engine maps and unmaps memory for each call while it holds no value at all
