@@ -164,6 +164,8 @@ static void select(drawing::TextFrameControl *edited, int start, int end)
 {
     edited->getTextSelection(true)->setTextRange(start, end);
     edited->getTextSelection(true)->setTextSelectionType(start < end ? TxSelCharacters : TxSelCaret);
+    if (KTxFilterHelper *editor = edited->getTextEditFilter() ? edited->getTextEditFilter()->existingHelper() : nullptr)
+        editor->OnSelectionMoved();
 }
 
 /// Where people write in the outline, they go on there.
@@ -175,8 +177,6 @@ static bool showInOutline(const KFoundText &found)
     if (start < 0)
         return false;
     select(edited, start, start + found.range.length);
-    if (KTxFilterHelper *editor = edited->getTextEditFilter()->existingHelper())
-        editor->OnSelectionMoved();
     return true;
 }
 
