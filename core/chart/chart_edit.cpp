@@ -366,6 +366,8 @@ static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
     }
     if (element == "c:lineChart" || element == "c:scatterChart")
         series.set("c:smooth", kind.smooth);
+    if (element == "c:bubbleChart")
+        series.set("c:bubble3D", kind.flag != nullptr);
     series.remove("c:explosion");
     if (kind.exploded)
         series.set("c:explosion", 15);
@@ -393,7 +395,9 @@ static Node *addGroup(Node &root, const ChartKind &kind, bool secondary)
     if (kind.grouping)
         group->set(style, kind.grouping);
     const bool slices = element.toLower().contains("pie") || element == "c:doughnutChart";
-    if (element != "c:stockChart" && !element.startsWith("c:surface"))
+    if (element.startsWith("c:surface"))
+        group->set("c:wireframe", kind.flag != nullptr);
+    else if (element != "c:stockChart")
         group->set("c:varyColors", slices);
     if (element == "c:barChart") {
         const bool stacked = QByteArray(kind.grouping) != "clustered";

@@ -394,9 +394,7 @@ void Layout::placeTitle()
     constexpr double Widest = 0.8; // of the chart
     const double room = std::max(10.0, isPlaced ? m_chart.right() - std::max(place.x(), m_chart.left()) : m_chart.width() * Widest);
     const QString words = brokenInto(room, paragraphs.isEmpty() ? m_titleWords : plainText(paragraphs), largest);
-    double width = 0;
-    for (const QString &line : words.split(QLatin1Char('\n')))
-        width = std::min(room, std::max(width, textWidth(line, largest) + 4));
+    const double width = std::min(room, textWidth(words, largest) + 4);
     const int lines = std::min(int(words.count(QLatin1Char('\n'))) + 1, 20);
     constexpr double Padding = 8;
     m_title = { m_chart.center().x() - width / 2, m_free.top() + Padding, width, lineHeight(largest) * lines };
@@ -577,7 +575,7 @@ void Layout::placePlot()
 int Layout::rows() const
 {
     const Group &group = m_source.groups[0];
-    return group.kind == Group::Lines || group.oneBehindOther ? std::max(1, int(group.series.size())) : 1;
+    return group.kind == Group::Lines || (group.oneBehindOther && !group.stacked) ? std::max(1, int(group.series.size())) : 1;
 }
 
 /// A row is as deep as its bars are wide, with the gap between rows.
@@ -689,6 +687,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         for (const QString &word : name.split(QLatin1Char(' ')))
             longestWord = std::max(longestWord, textWidth(word, look));
     }
+    const double apart = std::min(height, slot) / 4; // names need a gap to be told apart
     int lines = 1, skip = std::max(1, place.axis->labelSkip), rotation = 0;
     if (place.vertical) {
         const double most = m_chart.width() * 0.3;
@@ -700,10 +699,10 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     } else {
         if (place.axis->text.isTurned) {
             rotation = place.axis->text.rotation;
-        } else if (widest > slot * skip * 0.98) {
+        } else if (widest > slot * skip - apart) {
             for (int i = 0; i < count; ++i)
-                lines = std::max(lines, int(brokenInto(slot * 0.98, category(i), look).count(QLatin1Char('\n'))) + 1);
-            if (longestWord > slot * 0.98 || lines > 3) {
+                lines = std::max(lines, int(brokenInto(slot - apart, category(i), look).count(QLatin1Char('\n'))) + 1);
+            if (longestWord > slot - apart || lines > 3) {
                 lines = 1;
                 rotation = m_source.groups[0].series[0].outerLevels.empty() ? -2700000 : -5400000;
             }
@@ -729,7 +728,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         last = middle;
         AxisLabel label { {}, category(i), place.vertical ? 'r' : 'c', rotation, lines > 1 };
         // x or y is the place along the axis; the rest is done when the axis has its place.
-        label.box = { middle, 0, place.vertical ? widest : rotation ? std::min(widest, textWidth(label.words, look) + 2) : slot * skip, height * lines };
+        label.box = { middle, 0, place.vertical ? widest : rotation ? std::min(widest, textWidth(label.words, look) + 2) : slot * skip - (lines > 1 ? apart : 0), height * lines };
         place.labels.push_back(label);
     }
     labelGroups(place, space, depth);

@@ -420,6 +420,7 @@ static Series readSeries(xml::Reader &xml)
         }
         case "explosion"_x: series.explosion = int(std::clamp<int64_t>(xml.integer("val"_x), 0, 400)); break;
         case "smooth"_x: series.smooth = on(xml); break;
+        case "bubble3D"_x: series.bulges = on(xml); break;
         case "dLbls"_x: series.labels = readLabel(xml, {}, &series.pointLabels); break;
         case "cat"_x: {
             const Data data = readData(xml);
@@ -477,7 +478,11 @@ static Group readGroup(xml::Reader &xml)
     case "areaChart"_x:
     case "area3DChart"_x:
     case "surfaceChart"_x: // seen from the front
-    case "surface3DChart"_x: group.kind = Group::Areas, group.oneBehindOther = xml.name() != "areaChart"_x; break;
+    case "surface3DChart"_x:
+        group.kind = Group::Areas, group.oneBehindOther = xml.name() != "areaChart"_x;
+        group.deep = xml.name() == "area3DChart"_x || xml.name() == "surface3DChart"_x;
+        group.spanned = xml.name() == "surface3DChart"_x;
+        break;
     case "pieChart"_x:
     case "pie3DChart"_x:
     case "ofPieChart"_x:
@@ -503,6 +508,7 @@ static Group readGroup(xml::Reader &xml)
             group.oneBehindOther |= group.kind == Group::Bars && group.deep && word(xml) == "standard";
             break;
         case "varyColors"_x: group.varied = on(xml); break;
+        case "wireframe"_x: group.wires = on(xml); break;
         case "ser"_x:
             if (group.series.size() < 255)
                 group.series.push_back(readSeries(xml));

@@ -130,6 +130,7 @@ struct Series {
     QByteArray solid; ///< what its bars are in space: "cylinder", "cone", "coneToMax", "pyramid", "pyramidToMax"; else boxes
     PictureOptions pictures;
     bool smooth = false;
+    bool bulges = false; ///< its bubbles are balls
     int explosion = 0;
     Label labels;
     std::map<int, Label> pointLabels;
@@ -141,6 +142,7 @@ struct Group {
     enum Kind { None, Bars, Lines, Areas, Pie, Scatter, Bubbles, Radar, Stock } kind = None;
     bool horizontal = false, stacked = false, percent = false, varied = false, markers = false, filled = false;
     bool deep = false; ///< with sides
+    bool spanned = false, wires = false; ///< a sheet over all series, or only its threads
     bool oneBehindOther = false; ///< the first series stands in front, unless they are piled up
     char second = 0; ///< of a pie with a second plot for small slices: 'p' a pie, 'b' a bar
     QByteArray split = "auto"; ///< what lies in it: "pos", "val", "percent", "cust"

@@ -33,7 +33,7 @@ const std::vector<ChartKind> &chartKinds()
         { ChartType(0x70005), 74, "c:scatterChart", "lineMarker", "Scatter with Straight Lines and Markers", false, true },
         { ChartType(0x70001), 75, "c:scatterChart", "lineMarker", "Scatter with Straight Lines" },
         { ChartType(0x130000), 15, "c:bubbleChart", nullptr, "Bubble" },
-        { ChartType(0x130010), 87, "c:bubbleChart", nullptr, "3-D Bubble", false, false, true, false, false, false },
+        { ChartType(0x130010), 87, "c:bubbleChart", nullptr, "3-D Bubble", false, false, true, false, false, true, "c:bubble3D" },
         { ChartType(0x65001), -4151, "c:radarChart", "marker", "Radar" },
         { ChartType(0x65005), 81, "c:radarChart", "marker", "Radar with Markers", false, true },
         { ChartType(0x66000), 82, "c:radarChart", "filled", "Filled Radar" },
@@ -47,23 +47,23 @@ const std::vector<ChartKind> &chartKinds()
         { ChartType(0xE4000), 54, "c:bar3DChart", "clustered", "3-D Clustered Column", false, false, true, false, false },
         { ChartType(0xE3000), 55, "c:bar3DChart", "stacked", "3-D Stacked Column", false, false, true, false, false },
         { ChartType(0xE1000), 56, "c:bar3DChart", "percentStacked", "3-D 100% Stacked Column", false, false, true, false, false },
-        // Read and kept; nobody is asked to choose those that look like their flat sisters.
-        { ChartType(0xE2000), -4100, "c:bar3DChart", "standard", "3-D Column", false, false, true, false, false, false },
+        { ChartType(0xE2000), -4100, "c:bar3DChart", "standard", "3-D Column", false, false, true, false, false },
         { ChartType(0xC4000), 60, "c:bar3DChart", "clustered", "3-D Clustered Bar", true, false, true, false, false },
         { ChartType(0xC3000), 61, "c:bar3DChart", "stacked", "3-D Stacked Bar", true, false, true, false, false },
         { ChartType(0xC1000), 62, "c:bar3DChart", "percentStacked", "3-D 100% Stacked Bar", true, false, true, false, false },
         { ChartType(0x42001), -4101, "c:line3DChart", "standard", "3-D Line", false, false, true, false, false },
         { ChartType(0x90000), -4102, "c:pie3DChart", nullptr, "3-D Pie", false, false, true, false, false },
         { ChartType(0x90010), 70, "c:pie3DChart", nullptr, "Exploded 3-D Pie", false, false, true, false, true },
-        { ChartType(0x22000), -4098, "c:area3DChart", "standard", "3-D Area", false, false, true, false, false, false },
-        { ChartType(0x23000), 78, "c:area3DChart", "stacked", "3-D Stacked Area", false, false, true, false, false, false },
-        { ChartType(0x21000), 79, "c:area3DChart", "percentStacked", "3-D 100% Stacked Area", false, false, true, false, false, false },
-        { ChartType(0x107000), 68, "c:ofPieChart", "pie", "Pie of Pie", false, false, true, false, false, false },
-        { ChartType(0x108000), 71, "c:ofPieChart", "bar", "Bar of Pie", false, false, true, false, false, false },
-        { ChartType(0x1200001), 83, "c:surface3DChart", nullptr, "3-D Surface", false, false, true, false, false, false },
-        { ChartType(0x1200002), 84, "c:surface3DChart", nullptr, "3-D Surface (wireframe)", false, false, true, false, false, false },
+        { ChartType(0x22000), -4098, "c:area3DChart", "standard", "3-D Area", false, false, true, false, false },
+        { ChartType(0x23000), 78, "c:area3DChart", "stacked", "3-D Stacked Area", false, false, true, false, false },
+        { ChartType(0x21000), 79, "c:area3DChart", "percentStacked", "3-D 100% Stacked Area", false, false, true, false, false },
+        { ChartType(0x107000), 68, "c:ofPieChart", "pie", "Pie of Pie", false, false, true, false, false },
+        { ChartType(0x108000), 71, "c:ofPieChart", "bar", "Bar of Pie", false, false, true, false, false },
+        { ChartType(0x1200001), 83, "c:surface3DChart", nullptr, "3-D Surface", false, false, true, false, false },
+        { ChartType(0x1200002), 84, "c:surface3DChart", nullptr, "3-D Surface (wireframe)", false, false, true, false, false, true, "c:wireframe" },
+        // Read and kept: they show as areas, so nobody is asked to choose them.
         { ChartType(0x110001), 85, "c:surfaceChart", nullptr, "Surface", false, false, true, false, false, false },
-        { ChartType(0x110002), 86, "c:surfaceChart", nullptr, "Surface (wireframe)", false, false, true, false, false, false },
+        { ChartType(0x110002), 86, "c:surfaceChart", nullptr, "Surface (wireframe)", false, false, true, false, false, false, "c:wireframe" },
     };
     return kinds;
 }
@@ -122,12 +122,14 @@ ChartType typeOfGroup(const Node &group)
         return group.all("c:ser").size() > 3 ? ChartType(0x50001) : ChartType(0x50000);
     const bool exploded = first && element.toLower().contains("pie") | (element == "c:doughnutChart") && first->number("c:explosion") > 0;
     const bool horizontal = group.value("c:barDir") == QLatin1String("bar");
+    const auto isOn = [&](const char *flag) { return group.flag(flag) || (first && first->flag(flag)); };
+    const bool hasFlag = isOn("c:wireframe") || isOn("c:bubble3D");
     ChartType near = NoChartType;
     for (const ChartKind &kind : chartKinds()) {
         if (element != kind.element || familyOf(kind.type) == Combination || horizontal != kind.horizontal
             || (kind.grouping && grouping != QLatin1String(kind.grouping)))
             continue;
-        if (markers == kind.markers && lines == kind.lines && smooth == kind.smooth && exploded == kind.exploded)
+        if (markers == kind.markers && lines == kind.lines && smooth == kind.smooth && exploded == kind.exploded && hasFlag == (kind.flag && isOn(kind.flag)))
             return kind.type;
         near = near ? near : kind.type;
     }

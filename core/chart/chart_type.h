@@ -31,6 +31,7 @@ struct ChartKind {
     const char *name; ///< for people
     bool horizontal = false, markers = false, lines = true, smooth = false, exploded = false;
     bool offered = true; ///< in dialogs
+    const char *flag = nullptr; ///< of the group or its series; it alone tells the kind from its sister
 };
 
 const std::vector<ChartKind> &chartKinds();

@@ -52,6 +52,8 @@ private:
     /// A face that lies in the shade: the paint, and darkness over it.
     void addShaded(const QPolygonF &face, const Paint &paint, int percent);
     void addSolid(const Solid &bar, const Paint &paint);
+    void addDepth(const QPolygonF &upper, const QPolygonF &lower, const QPointF &depth, const Paint &paint);
+    void sheet(const Group &group, const GroupSpace &space);
     void key(const Group &group, const Series &series, int point, const QRectF &box, double width);
     void label(const Group &, const Series &, int point, const QPointF &at, const char *position, const QPointF *edge = nullptr);
     void markers(const Series &, const std::vector<MarkedPoint> &points);

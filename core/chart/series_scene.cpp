@@ -389,9 +389,48 @@ void SceneBuilder::lines(const Group &group)
     ribbons(deep);
 }
 
+/// What lies behind the front of an area that stands in space: its upper side, and the one at the right.
+void SceneBuilder::addDepth(const QPolygonF &upper, const QPolygonF &lower, const QPointF &depth, const Paint &paint)
+{
+    for (int i = 1; i < upper.size(); ++i)
+        addShaded(QVector<QPointF> { upper[i - 1], upper[i], upper[i] + depth, upper[i - 1] + depth }, paint, upper[i].y() > upper[i - 1].y() ? 30 : 12);
+    const bool isTurned = upper.first().x() > upper.last().x();
+    const QPointF top = isTurned ? upper.first() : upper.last(), foot = isTurned ? lower.last() : lower.first();
+    addShaded(QVector<QPointF> { top, foot, foot + depth, top + depth }, paint, 30);
+}
+
+/// From each series to the one behind it, in the colour of the front one.
+void SceneBuilder::sheet(const Group &group, const GroupSpace &space)
+{
+    const QPointF row = m_layout.depth() / m_layout.rows();
+    const auto at = [&](size_t s, int i) {
+        const std::vector<double> &values = group.series[s].values;
+        const double value = size_t(i) < values.size() && !std::isnan(values[size_t(i)]) ? values[size_t(i)] : 0;
+        return space.at(space.reversed(space.middle(i)), value) + row * (double(s) + 0.5);
+    };
+    for (size_t s = group.series.size(); s-- > 1;) {
+        const Series &series = group.series[s - 1];
+        const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
+        as({ Part::Series, series.index });
+        QPainterPath threads;
+        for (int i = 1; i < space.categories; ++i) {
+            const QPolygonF piece(QVector<QPointF> { at(s - 1, i - 1), at(s - 1, i), at(s, i), at(s, i - 1) });
+            if (!group.wires)
+                addShaded(piece, paint, piece[1].y() > piece[0].y() ? 25 : 5);
+            threads.addPolygon(piece);
+            threads.closeSubpath();
+        }
+        add(threads, kNoFill + (group.wires ? lineOf(series, 9525) : completeLine({}, "<a:srgbClr val=\"FFFFFF\"/>", 6350)));
+    }
+}
+
 void SceneBuilder::areas(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
+    const QPointF row = group.deep ? m_layout.depth() / m_layout.rows() : QPointF();
+    const bool isDeep = !row.isNull() && space.categories <= MostSeparateBars;
+    if (isDeep && group.spanned && group.series.size() > 1)
+        return sheet(group, space);
     std::vector<double> sums(size_t(space.categories));
     std::vector<const Series *> order;
     for (const Series &series : group.series)
@@ -411,11 +450,18 @@ void SceneBuilder::areas(const Group &group)
             upper.append(space.at(space.reversed(space.middle(i)), value));
             lower.prepend(space.at(space.reversed(space.middle(i)), from));
         }
+        const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
+        as({ Part::Series, series.index });
+        if (isDeep && !upper.isEmpty()) {
+            constexpr double Thick = 0.6; // of its row
+            const QPointF front = row * ((group.stacked ? 0 : double(each - group.series.data())) + (1 - Thick) / 2);
+            upper.translate(front);
+            lower.translate(front);
+            addDepth(upper, lower, row * Thick, paint);
+        }
         QPainterPath path;
         path.addPolygon(upper + lower);
         path.closeSubpath();
-        const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
-        as({ Part::Series, series.index });
         add(path, paint.look + paint.effects, paint.style);
         for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i)
             label(group, series, i, (upper[i] + lower[space.categories - 1 - i]) / 2, "ctr");
@@ -523,6 +569,12 @@ void SceneBuilder::pie(const Group &group)
     }
 }
 
+/// Light from the upper left, and shade around it.
+static const QByteArray kBall = "<a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FFFFFF\"><a:alpha val=\"65000\"/></a:srgbClr></a:gs>"
+                                "<a:gs pos=\"45000\"><a:srgbClr val=\"FFFFFF\"><a:alpha val=\"0\"/></a:srgbClr></a:gs>"
+                                "<a:gs pos=\"100000\"><a:srgbClr val=\"000000\"><a:alpha val=\"45000\"/></a:srgbClr></a:gs></a:gsLst>"
+                                "<a:path path=\"circle\"><a:fillToRect l=\"35000\" t=\"30000\" r=\"65000\" b=\"70000\"/></a:path></a:gradFill>";
+
 void SceneBuilder::scatter(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
@@ -552,6 +604,8 @@ void SceneBuilder::scatter(const Group &group)
                     group.varied && group.series.size() == 1 ? int(i) : series.index, m_seriesCount);
                 as({ Part::Series, series.index, int(i) });
                 add(bubble, paint.look + paint.effects, paint.style);
+                if (series.bulges)
+                    add(bubble, kBall + kNoLine);
             }
             label(group, series, int(i), points.back(), "r");
         }

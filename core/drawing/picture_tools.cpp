@@ -101,6 +101,17 @@ IKPictureStore *drawing::pictureStoreOf(const AbstractShape *shape)
     return nullptr;
 }
 
+QRectF drawing::placeInFrame(const QRectF &frame, const QSizeF &natural)
+{
+    constexpr double Same = 0.001;
+    if (natural.isEmpty() || frame.isEmpty())
+        return frame;
+    const bool isSame = std::abs(frame.height() / natural.height() - 1) < Same || std::abs(frame.width() / natural.width() - 1) < Same;
+    QRectF place(QPointF(), isSame ? natural : natural.scaled(frame.size(), Qt::KeepAspectRatio));
+    place.moveCenter(frame.center());
+    return place;
+}
+
 Fill drawing::pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture)
 {
     const zpt::VariantImage image = picture ? picture->image() : zpt::VariantImage();

@@ -31,6 +31,10 @@ IKPictureStore *pictureStoreOf(const AbstractShape *shape);
 /// The whole picture as a fill; a vector one with pixels for programs that can't draw it. Null when it can't be read.
 Fill pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture);
 
+/// For another picture in the frame of an old one: whole, undistorted and about the same centre. One that is exactly as high
+/// or as wide keeps its own size. All in one unit.
+QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);
+
 }
 
 // These change the picture of the shape, as part of the caller's transaction. Shapes without a picture stay as they are.

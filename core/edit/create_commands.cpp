@@ -329,12 +329,14 @@ void tellUnreadable(IKApplication *application)
 }
 
 /// Null when the file holds none.
-Fill pictureFrom(ShapeTreeControl *drawing, const QString &path)
+/// isLinked: the document keeps where the file lies instead of the picture.
+Fill pictureFrom(ShapeTreeControl *drawing, const QString &path, bool isLinked = false)
 {
     tv_stdptr<IKDrawingDataMgr> data;
     BlipAtomPtr atom;
     drawing->getShapeTree()->GetDrawingDataMgr(data.put());
-    if (!data || FAILED(data->pictureStore()->createFromFile(1, path, atom.put())))
+    IKPictureStore *store = data ? data->pictureStore() : nullptr;
+    if (!store || FAILED(isLinked ? store->createLink(path, atom.put()) : store->createFromFile(1, path, atom.put())))
         return {};
     return pictureFill(data.get(), atom.get());
 }
@@ -368,7 +370,7 @@ AbstractShape *placePicture(ShapeTreeControl *drawing, const Fill &picture, cons
 
 class KCmdPictureOfShapes : public KCommandPresentation {
 public:
-    /// fills: any shape gets the picture as its fill. Otherwise pictures are exchanged, and keep their width.
+    /// fills: any shape gets the picture as its fill. Otherwise pictures are exchanged.
     explicit KCmdPictureOfShapes(bool fills)
         : m_fills(fills)
     {
@@ -395,24 +397,35 @@ public:
         KTransToolGuard step(drawing->getTransactionTool(),
             m_fills ? zrt::kCachedTr("zav_dguil", "Fill Effects", "DgUil_FillEffects")
                     : zrt::kCachedTr("zav_dguil", "Change Picture", "DgUil_ChangePicture"));
-        for (AbstractShape *shape : shapes) {
-            shape->notifyModelChanging(ChangeHint::Fill);
-            m_fills ? shape->setFill(picture) : shape->setPicture(picture);
-            shape->notifyModelChanged(ChangeHint::Fill);
-            ShapeVisual *visual = m_fills ? nullptr : drawing->visualOf(shape);
-            if (!visual)
-                continue;
-            const QRectF place = visual->getAnchorRect();
-            const QSizeF size = naturalSize(picture, {});
-            if (size.width() > 0)
-                visual->setAnchorRect(
-                    { place.topLeft(), QSizeF(place.width(), place.width() * size.height() / size.width()) });
-        }
+        for (AbstractShape *shape : shapes)
+            m_fills ? fill(shape, picture) : exchange(drawing, shape, picture, files.first());
         step.done = 1;
         return S_OK;
     }
 
 private:
+    static void fill(AbstractShape *shape, const Fill &picture)
+    {
+        shape->notifyModelChanging(ChangeHint::Fill);
+        shape->setFill(picture);
+        shape->notifyModelChanged(ChangeHint::Fill);
+    }
+    /// A linked picture links to the new file.
+    static void exchange(ShapeTreeControl *drawing, AbstractShape *shape, const Fill &stored, const QString &path)
+    {
+        const bool isLinked = isLinkedBlip((shape->isPicture() ? shape->picture() : shape->fill()).blip().blipAtom());
+        const Fill linked = isLinked ? pictureFrom(drawing, path, true) : Fill();
+        const Fill &picture = linked.isNull() ? stored : linked;
+        // What was said of the old picture isn't true of the new one.
+        shape->setDescription(isLinked ? path : QFileInfo(path).completeBaseName());
+        if (!shape->isPicture())
+            return fill(shape, picture);
+        shape->notifyModelChanging(ChangeHint::Fill);
+        shape->setPicture(picture);
+        shape->notifyModelChanged(ChangeHint::Fill);
+        if (ShapeVisual *visual = drawing->visualOf(shape))
+            visual->setAnchorRect(placeInFrame(visual->getAnchorRect(), naturalSize(stored, {})));
+    }
     QList<AbstractShape *> targets()
     {
         ShapeTreeControl *drawing = activeShapeTreeControl(this);
@@ -420,7 +433,8 @@ private:
         if (!drawing || !drawing->canEdit())
             return shapes;
         for (AbstractShape *shape : drawing->selectedShapes()) {
-            if (m_fills ? !shape->isPicture() && !shape->hasGraphicData() && !shape->isConnector() : shape->isPicture())
+            if (m_fills ? !shape->isPicture() && !shape->hasGraphicData() && !shape->isConnector()
+                        : shape->isPicture() || shape->fill().type() == FillPicture)
                 shapes.append(shape);
         }
         return shapes;

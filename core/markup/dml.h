@@ -32,6 +32,7 @@ class Geometry2D;
 class GroupShape;
 class Outline;
 class Scene3D;
+class SchemeColorMapping;
 class Shape3D;
 class ShapeStyle;
 class ShapeTree;
@@ -201,6 +202,7 @@ void writeTheme(WriteContext &, const ITheme *);
 drawing::ThemeColorScheme *readColorScheme(ReadContext &); ///< for the caller, as the next two
 drawing::ThemeFontScheme *readFontScheme(ReadContext &);
 drawing::ThemeFormatScheme *readFormatScheme(ReadContext &);
+drawing::SchemeColorMapping readColorMapping(const xml::Reader &); ///< on a:clrMap and its like
 void writeColorScheme(WriteContext &, const drawing::ThemeColorScheme *); ///< null writes an empty one, as below
 void writeFontScheme(WriteContext &, const drawing::ThemeFontScheme *);
 void writeFormatScheme(WriteContext &, const drawing::ThemeFormatScheme *);

@@ -162,6 +162,18 @@ TEST(Dml, textFormatsComeBackAsTheyWere)
     }
 }
 
+TEST(Dml, textsKeepWhatMakesThemFitWhereShrinkingIsInherited)
+{
+    struct Shrinking : TextFrameProperty {
+        TextAutoFit autoFit() const override { return TextAutoFit::ShrinkText; }
+    } frame;
+    frame.setFontScale(0.7);
+    xml::Writer out;
+    WriteContext c { out };
+    dml::writeBodyProperties(c, "a:bodyPr", frame);
+    EXPECT_TRUE(out.finish().contains("<a:normAutofit fontScale=\"70000\"/>"));
+}
+
 TEST(Dml, numbersOfBothEditionsMeanTheSame)
 {
     xml::Reader reader(QByteArray("<a:solidFill") + kNames

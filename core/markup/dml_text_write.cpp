@@ -446,16 +446,16 @@ void writeBodyProperties(WriteContext &c, const char *name, const AbstractTextFr
         else
             writeGeometry(c, Geometry2D(data.warp));
     }
-    if (has(TextFrameData::AutoFit)) {
-        out.empty(data.autoFit == TextAutoFit::None        ? "a:noAutofit"
-                : data.autoFit == TextAutoFit::ShapeToText ? "a:spAutoFit"
-                                                           : "a:normAutofit");
-        if (data.autoFit == TextAutoFit::ShrinkText) {
-            if (has(TextFrameData::FontScale) && data.fontScale < 1)
-                out.attribute("fontScale", fractionOut(data.fontScale));
-            if (has(TextFrameData::LineReduction) && data.lineReduction > 0)
-                out.attribute("lnSpcReduction", fractionOut(data.lineReduction));
-        }
+    // What was found to fit belongs to this text, also where shrinking itself is inherited.
+    const bool isSmaller = has(TextFrameData::FontScale) && data.fontScale < 1;
+    const bool isTighter = has(TextFrameData::LineReduction) && data.lineReduction > 0;
+    const TextAutoFit fit = has(TextFrameData::AutoFit) ? data.autoFit : frame.autoFit();
+    if (has(TextFrameData::AutoFit) || (fit == TextAutoFit::ShrinkText && (isSmaller || isTighter))) {
+        out.empty(fit == TextAutoFit::None ? "a:noAutofit" : fit == TextAutoFit::ShapeToText ? "a:spAutoFit" : "a:normAutofit");
+        if (fit == TextAutoFit::ShrinkText && isSmaller)
+            out.attribute("fontScale", fractionOut(data.fontScale));
+        if (fit == TextAutoFit::ShrinkText && isTighter)
+            out.attribute("lnSpcReduction", fractionOut(data.lineReduction));
     }
     if (has(TextFrameData::Scene))
         writeScene3D(c, data.scene);

@@ -223,6 +223,19 @@ void readTheme(ReadContext &c, ITheme *theme)
     }
 }
 
+SchemeColorMapping readColorMapping(const xml::Reader &xml)
+{
+    SchemeColorMapping mapping;
+    for (const SchemeColorName *from = shmClrMap; from->name; ++from) {
+        const QString target = xml.string(xml::nameCode(from->name));
+        for (const SchemeColorName *to = shmClrMap; to->name && !target.isNull(); ++to) {
+            if (target == QLatin1String(to->name))
+                mapping.setMapping(from->color, to->color);
+        }
+    }
+    return mapping;
+}
+
 void writeColorScheme(WriteContext &c, const ThemeColorScheme *colors)
 {
     c.xml.start("a:clrScheme").attribute("name", colors ? colors->nameText() : QString());

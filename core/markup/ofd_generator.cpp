@@ -335,7 +335,7 @@ HRESULT OfdGenerator::write(QIODevice *device)
         writeAttachments();
     writeDocument(writeAnnotations());
     writeRoot();
-    opc::ZipWriter archive(device);
+    opc::KZipWriter archive(device);
     // Readers look for the root first.
     std::rotate(m_files.begin(), m_files.end() - 1, m_files.end());
     for (const auto &[entry, packed] : m_files)

@@ -133,7 +133,7 @@ Unlocked unlockOpenDocument(const ZipArchive &file, const QString &password, QIO
     const QByteArray manifest = manifestOf(file);
     const QHash<QString, Lock> locks = readLocks(manifest);
     QHash<QByteArray, QByteArray> keys; // by salt: most files have one for all
-    ZipWriter out(plain);
+    KZipWriter out(plain);
     const auto store = [&out](const QString &name, QByteArray bytes) {
         QBuffer buffer(&bytes);
         buffer.open(QIODevice::ReadOnly);

@@ -10,7 +10,7 @@ static QByteArray zip(std::initializer_list<std::pair<const char *, QByteArray>>
 {
     QBuffer out;
     out.open(QIODevice::WriteOnly);
-    opc::ZipWriter writer(&out);
+    opc::KZipWriter writer(&out);
     for (const auto &[name, bytes] : files) {
         QByteArray copy = bytes;
         QBuffer content(&copy);

@@ -656,7 +656,7 @@ QByteArray PackageWriter::Data::contentTypes() const
 
 bool PackageWriter::finish()
 {
-    ZipWriter zip(m_data->device);
+    KZipWriter zip(m_data->device);
     const Packed types = pack(kContentTypes, m_data->contentTypes());
     zip.add(types.entry, types.bytes);
     for (Data::Part &part : m_data->parts) {

@@ -52,7 +52,7 @@ QByteArray zipOf(const QString &name, int64_t claimed, const QByteArray &packed)
 {
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
-    opc::ZipWriter zip(&buffer);
+    opc::KZipWriter zip(&buffer);
     opc::ZipEntry entry;
     entry.name = name;
     entry.method = 8;

@@ -389,7 +389,7 @@ QByteArray inflated(const QByteArray &deflated, int64_t limit)
     return inflated(MemoryAccess(deflated), 0, deflated.size(), limit, limit, nullptr, &complete);
 }
 
-void ZipWriter::write(const QByteArray &bytes)
+void KZipWriter::write(const QByteArray &bytes)
 {
     m_good = m_good && m_device->write(bytes) == bytes.size();
     m_offset += bytes.size();
@@ -413,7 +413,7 @@ static QByteArray largeNumbers(std::initializer_list<int64_t> numbers)
     return field + values;
 }
 
-void ZipWriter::begin(ZipEntry &entry)
+void KZipWriter::begin(ZipEntry &entry)
 {
     entry.header = m_offset;
     // Here both sizes follow as soon as one of them is too large.
@@ -439,14 +439,14 @@ void ZipWriter::begin(ZipEntry &entry)
     write(header + name + extra);
 }
 
-void ZipWriter::add(const ZipEntry &entry, const QByteArray &packed)
+void KZipWriter::add(const ZipEntry &entry, const QByteArray &packed)
 {
     m_entries.push_back(entry);
     begin(m_entries.back());
     write(packed);
 }
 
-void ZipWriter::copy(const ZipEntry &entry, const QString &name, const ZipArchive &from)
+void KZipWriter::copy(const ZipEntry &entry, const QString &name, const ZipArchive &from)
 {
     m_entries.push_back(entry);
     m_entries.back().name = name;
@@ -463,7 +463,7 @@ static uint32_t packedTime(const QDateTime &time)
         | clock.minute() << 5 | clock.second() / 2);
 }
 
-void ZipWriter::store(const QString &name, QIODevice *content)
+void KZipWriter::store(const QString &name, QIODevice *content)
 {
     constexpr int Piece = 1 << 20;
     const int64_t size = content->size();
@@ -491,7 +491,7 @@ void ZipWriter::store(const QString &name, QIODevice *content)
     }
 }
 
-bool ZipWriter::finish()
+bool KZipWriter::finish()
 {
     const int64_t begin = m_offset;
     for (const ZipEntry &entry : m_entries) {

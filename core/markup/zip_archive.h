@@ -70,9 +70,9 @@ QByteArray inflated(const QByteArray &deflated, int64_t limit);
 
 /// Writes entries one after another without going back. Times are constant, so that equal contents give equal files. What
 /// is larger than 4 GiB gets longer numbers, which some old programs can't read.
-class ZipWriter {
+class KZipWriter {
 public:
-    explicit ZipWriter(QIODevice *device)
+    explicit KZipWriter(QIODevice *device)
         : m_device(device)
     {
     }

@@ -37,9 +37,9 @@ bool fits(const Box &box, const PointAxes &axes, const QString &font, double siz
     for (const int point : box.shown) {
         const bool isBelow = axes.depth(point) > top;
         const double own = isBelow ? size * SmallPart : size;
-        const QString text = axes.at(point).item->text().replace(QLatin1Char('\v'), QLatin1Char('\n'));
+        QString text = axes.at(point).item->text().replace(QLatin1Char('\v'), QLatin1Char('\n'));
         if (text.isEmpty() && box.shown.size() == 1)
-            return true;
+            text = QStringLiteral("[Text]"); // room for the word to come
         const TxBlock::Run run { text.isEmpty() ? QStringLiteral(" ") : text, font, own * TwipsPerPoint };
         const double indent = isBelow ? own * (axes.depth(point) - top) : 0;
         // No word may be broken.

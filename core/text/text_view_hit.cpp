@@ -1,12 +1,16 @@
 #include "core/text/text_view_hit.h"
 
 #include "core/base/strings.h"
+#include "core/drawing/group_shape.h"
 #include "core/layer/hit_test.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_format.h"
+#include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_painter.h"
+
+#include <QTextBoundaryFinder>
 
 #include <cmath>
 
@@ -276,9 +280,35 @@ int KTextViewHitBase::HitTestTextAction(int x, int y, ZavHitTest &out)
 
 constexpr double kTolerance = 0.00001;
 
+/// The boxes of diagrams are small, and their words stay whole.
+static bool keepsWords(const drawing::AbstractTextFrame *frame)
+{
+    const drawing::AbstractShape *shape = frame ? frame->hostShape() : nullptr;
+    for (const drawing::GroupShape *group = shape ? shape->parentGroup() : nullptr; group; group = group->parentGroup()) {
+        if (group->hasSmartArt())
+            return true;
+    }
+    return false;
+}
+
+static bool breaksWords(const ZavRenderCache &text)
+{
+    for (const ZavRenderCache::Paragraph &paragraph : text.paragraphs()) {
+        const std::vector<TxParagraph::Line> &lines = paragraph.layout->lines();
+        QTextBoundaryFinder breaks(QTextBoundaryFinder::Line, paragraph.layout->source().text);
+        for (size_t i = 1; i < lines.size(); ++i) {
+            breaks.setPosition(lines[i].start);
+            if (!breaks.isAtBoundary())
+                return true;
+        }
+    }
+    return false;
+}
+
 bool KTextViewHitBase::IsFitted(const RECT &rect, const TxEditEnv &)
 {
-    return FAILED(_ReRender()) || m_cache->height() <= rect.height() + 1;
+    return FAILED(_ReRender())
+        || (m_cache->height() <= rect.height() + 1 && !(keepsWords(m_render->getTextFrame()) && breaksWords(*m_cache)));
 }
 
 BOOL KTextViewHitBase::CanReduceFont(RECT &, TxEditEnv &)

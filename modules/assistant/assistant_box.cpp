@@ -170,23 +170,32 @@ AssistantBox::AssistantBox(const QVariantMap &request, QWidget *parent)
     m_use->setEnabled(false);
     if (m_task.slideText)
         m_question->setPlainText(textOfSlide());
+    connect(m_question, &QPlainTextEdit::textChanged, this, &AssistantBox::followQuestion);
+    followQuestion();
     connect(m_ask, &QPushButton::clicked, this, &AssistantBox::ask);
     connect(m_use, &QPushButton::clicked, this, &AssistantBox::use);
+}
+
+void AssistantBox::followQuestion()
+{
+    m_ask->setEnabled(!m_isWaiting && !m_question->toPlainText().trimmed().isEmpty());
 }
 
 void AssistantBox::ask()
 {
     const QString address = KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("assistant"));
     const QJsonObject question { { "task", m_task.name }, { "text", m_question->toPlainText() } };
-    m_request = new ZDownloadTask({ NetworkPermit::forService(QStringLiteral("assistant")), QUrl(address), "POST", QJsonDocument(question).toJson(QJsonDocument::Compact), { { "Content-Type", "application/json" } } }, windowTitle(), this);
-    connect(m_request, &ZDownloadTask::onSuccess, this, [this](TASKID, const QString &, const QByteArray &answer) { take(answer); });
-    connect(m_request, &ZDownloadTask::onError, this, [this](TASKID, const ZDownloadErrorInfo &error) {
+    auto *request = new ZDownloadTask({ NetworkPermit::forService(QStringLiteral("assistant")), QUrl(address), "POST", QJsonDocument(question).toJson(QJsonDocument::Compact), { { "Content-Type", "application/json" } } }, windowTitle(), this);
+    connect(request, &ZDownloadTask::onSuccess, this, [this](TASKID, const QString &, const QByteArray &answer) { take(answer); });
+    connect(request, &ZDownloadTask::onError, this, [this](TASKID, const ZDownloadErrorInfo &error) {
         m_state->setText(error.message);
-        m_ask->setEnabled(true);
+        m_isWaiting = false;
+        followQuestion();
     });
-    m_ask->setEnabled(false);
+    m_isWaiting = true;
+    followQuestion();
     m_state->setText(tr("Waiting for the answer…"));
-    m_request->run();
+    request->run();
 }
 
 void AssistantBox::take(const QByteArray &answer)
@@ -201,7 +210,8 @@ void AssistantBox::take(const QByteArray &answer)
     m_answer->setVisible(!wantsImage && fits);
     m_state->setText(fits ? tr("The answer:") : tr("The service answered with something else."));
     m_use->setEnabled(fits);
-    m_ask->setEnabled(true);
+    m_isWaiting = false;
+    followQuestion();
 }
 
 void AssistantBox::use()

@@ -1,12 +1,10 @@
 #pragma once
 #include <QDialog>
-#include <QPointer>
 #include <QVariantMap>
 
 class QLabel;
 class QPlainTextEdit;
 class QPushButton;
-class ZDownloadTask;
 struct AssistantTask;
 
 /// Shows what would be sent, asks the service "assistant", and puts the answer where it belongs on a click. The service
@@ -18,6 +16,7 @@ public:
     AssistantBox(const QVariantMap &request, QWidget *parent);
 
 private:
+    void followQuestion();
     void ask();
     void take(const QByteArray &answer);
     void use();
@@ -27,7 +26,7 @@ private:
     QLabel *m_picture, *m_state;
     QPushButton *m_ask, *m_use;
     QByteArray m_image;
-    QPointer<ZDownloadTask> m_request;
+    bool m_isWaiting = false;
 };
 
 /// What the program asks for by name.

@@ -570,6 +570,16 @@ private:
         w.end();
         w.end();
         writeDefaultShapes(p);
+        w.start("a:extraClrSchemeLst");
+        int number = 0;
+        for (const ColorScheme &colors : offeredColors(master.page.record)) {
+            w.start("a:extraClrScheme");
+            writeColors(w, colors, QStringLiteral("Colors %1").arg(++number));
+            w.empty("a:clrMap");
+            writeColorMap(w);
+            w.end();
+        }
+        w.end();
         p.finish("theme");
     }
 

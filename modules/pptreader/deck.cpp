@@ -269,19 +269,33 @@ Page::Atom Page::atom() const
     return atom;
 }
 
-ColorScheme colorScheme(const Record &page)
+static ColorScheme colorsIn(Cursor c)
 {
-    constexpr int OfPage = 1;
-    Cursor c = page.find(RtColorScheme, OfPage).cursor();
     ColorScheme colors {};
-    if (!c.left())
-        return { 0xFFFFFFFF, 0xFF000000, 0xFF808080, 0xFF000000, 0xFFBBE0E3, 0xFF333399, 0xFF009999, 0xFF99CC00 };
     for (QRgb &color : colors) {
         const int red = c.u8(), green = c.u8(), blue = c.u8();
         c.skip(1);
         color = qRgb(red, green, blue);
     }
     return colors;
+}
+
+ColorScheme colorScheme(const Record &page)
+{
+    constexpr int OfPage = 1;
+    const Cursor c = page.find(RtColorScheme, OfPage).cursor();
+    return c.left() ? colorsIn(c) : ColorScheme { 0xFFFFFFFF, 0xFF000000, 0xFF808080, 0xFF000000, 0xFFBBE0E3, 0xFF333399, 0xFF009999, 0xFF99CC00 };
+}
+
+std::vector<ColorScheme> offeredColors(const Record &master)
+{
+    constexpr int OfList = 6;
+    std::vector<ColorScheme> all;
+    for (const Record &record : master.children()) {
+        if (record.type == RtColorScheme && record.instance == OfList)
+            all.push_back(colorsIn(record.cursor()));
+    }
+    return all;
 }
 
 // ---- Pictures ----

@@ -129,5 +129,7 @@ private:
 };
 
 ColorScheme colorScheme(const Record &page);
+/// Among which people could choose for pages of this master.
+std::vector<ColorScheme> offeredColors(const Record &master);
 
 }

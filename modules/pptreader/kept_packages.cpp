@@ -1,6 +1,7 @@
 #include "modules/pptreader/kept_packages.h"
 
 #include "core/markup/xml_reader.h"
+#include "vyn/model/design/color_scheme_data.h"
 
 #include <algorithm>
 #include <cmath>
@@ -334,18 +335,14 @@ void writeColorMap(xml::Writer &w, const ColorMap &map)
         w.attribute(kMapped[i], map[i].isEmpty() ? QByteArray(kUsual[i]) : map[i]);
 }
 
-void writeColors(xml::Writer &w, const ColorScheme &colors)
+void writeColors(xml::Writer &w, const ColorScheme &colors, const QString &name)
 {
-    // What the old eight don't have is near to what their charts used.
-    const struct {
-        const char *name;
-        int color;
-    } names[] = { { "a:dk1", 1 }, { "a:lt1", 0 }, { "a:dk2", 3 }, { "a:lt2", 2 }, { "a:accent1", 4 }, { "a:accent2", 5 },
-        { "a:accent3", 0 }, { "a:accent4", 1 }, { "a:accent5", 4 }, { "a:accent6", 5 }, { "a:hlink", 6 }, { "a:folHlink", 7 } };
-    w.start("a:clrScheme").attribute("name", "Colors");
-    for (const auto &entry : names) {
-        const QRgb rgb = colors[size_t(entry.color)] & 0xFFFFFF;
-        w.start(entry.name);
+    static constexpr const char *names[] = { "a:dk1", "a:lt1", "a:dk2", "a:lt2", "a:accent1", "a:accent2", "a:accent3", "a:accent4", "a:accent5", "a:accent6", "a:hlink", "a:folHlink" };
+    const std::array<uint32_t, 12> all = themeColorsOf(colors.data());
+    w.start("a:clrScheme").attribute("name", name);
+    for (size_t i = 0; i < all.size(); ++i) {
+        const QRgb rgb = all[i] & 0xFFFFFF;
+        w.start(names[i]);
         w.empty("a:srgbClr").attribute("val", QByteArray::number(rgb, 16).rightJustified(6, '0').toUpper());
         w.end();
     }

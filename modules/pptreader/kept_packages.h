@@ -68,7 +68,7 @@ private:
     ColorScheme m_colors {};
     bool m_hasOtherColors = false;
 };
-void writeColors(xml::Writer &w, const ColorScheme &colors);
+void writeColors(xml::Writer &w, const ColorScheme &colors, const QString &name = QStringLiteral("Colors"));
 
 /// The levels that an element like p:titleStyle holds, while they agree with those of the records; else nothing.
 QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style, const TextLevels &levels);

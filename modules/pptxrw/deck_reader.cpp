@@ -370,11 +370,11 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
         for (xml::Children child(reader); child.next();) {
             switch (reader.name()) {
             case "cSld"_x: readSlideData(c, page); break;
-            case "clrMap"_x: readColorMapping(c, page); break;
+            case "clrMap"_x: page->setSchemeColorMapping(new SchemeColorMapping(dml::readColorMapping(c.xml))); break;
             case "clrMapOvr"_x:
                 for (xml::Children mapping(reader); mapping.next();) {
                     if (reader.name() == "overrideClrMapping"_x)
-                        readColorMapping(c, page);
+                        page->setSchemeColorMapping(new SchemeColorMapping(dml::readColorMapping(c.xml)));
                 }
                 break;
             case "sldLayoutIdLst"_x: break; // read with the design
@@ -439,19 +439,6 @@ void DeckReader::readBackground(dml::ReadContext &c, ISlideBase *page)
 }
 
 /// Of masters, and of slides that exchange the colours of their master.
-void DeckReader::readColorMapping(dml::ReadContext &c, ISlideBase *page)
-{
-    auto mapping = std::make_unique<SchemeColorMapping>();
-    for (const SchemeColorName *from = shmClrMap; from->name; ++from) {
-        const QString target = c.xml.string(xml::nameCode(from->name));
-        for (const SchemeColorName *to = shmClrMap; to->name && !target.isNull(); ++to) {
-            if (target == QLatin1String(to->name))
-                mapping->setMapping(from->color, to->color);
-        }
-    }
-    page->setSchemeColorMapping(mapping.release());
-}
-
 void DeckReader::readThemeOverride(const QString &part, ISlideBase *page)
 {
     xml::Reader reader(markupOf(part));

@@ -74,7 +74,6 @@ private:
 
     void readSlideData(dml::ReadContext &c, ISlideBase *page);
     void readBackground(dml::ReadContext &c, ISlideBase *page);
-    void readColorMapping(dml::ReadContext &c, ISlideBase *page);
     void readThemeOverride(const QString &part, ISlideBase *page);
     void readTextStyles(dml::ReadContext &c, ISlideBase *page);
     void readHeaderFooter(dml::ReadContext &c, ISlideBase *page);

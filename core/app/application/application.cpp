@@ -7,11 +7,11 @@
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/text_table.h"
 #include "core/runtime/dirs.h"
 
 #include <QFontInfo>
 #include <QHelpEvent>
-#include <QTranslator>
 
 namespace {
 
@@ -73,9 +73,8 @@ KApplication::KApplication(int &argc, char **argv, const QString &programKey, co
     , m_idle(new KAppIdleService(this))
     , m_tips(std::make_unique<KTips>())
 {
-    // Translations are files in the folder of their language.
-    auto *texts = new QTranslator(this);
-    if (texts->load(zrt::i18n::getFilePaths(QStringLiteral("texts.qm")).value(0)))
+    auto *texts = new TextTable(zrt::i18n::getFilePaths(QStringLiteral("texts.txt")).value(0), this);
+    if (!texts->isEmpty())
         installTranslator(texts);
     KAppSkin *skin = KAppSkin::instance();
     if (qEnvironmentVariableIsSet("QIV_UI_SCALE")) {

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
+#include "core/base/ptr.h"
 #include "core/paint/picture_formats.h"
 #include "core/runtime/file_dialog_parameters.h"
 
@@ -9,6 +10,7 @@
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QHash>
+#include <QPushButton>
 #include <QRegularExpression>
 #include <QSortFilterProxyModel>
 
@@ -80,7 +82,7 @@ static int filterOfTypedName(const QString &path, const QStringList &filters, in
     return chosen;
 }
 
-int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *)
+int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback)
 {
     if (answer)
         *answer = nullptr;
@@ -119,6 +121,14 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     if (auto *layout = qobject_cast<QGridLayout *>(dialog.layout()); layout && !value(parameters, u"OffersReadOnly").isEmpty()) {
         readOnly = new QCheckBox(QFileDialog::tr("Open as &read-only"), &dialog);
         layout->addWidget(readOnly, layout->rowCount(), 0, 1, -1);
+    }
+
+    const auto encryption = zbase::queryInterface<IEncryptSaveDlgCallback>(id == EncryptedSaveBox ? callback : nullptr);
+    if (auto *layout = qobject_cast<QGridLayout *>(dialog.layout()); layout && encryption) {
+        auto *button = new QPushButton(QFileDialog::tr("&Password…"), &dialog);
+        button->setAutoDefault(false);
+        QObject::connect(button, &QPushButton::clicked, &dialog, [encryption] { encryption->showEncryptDialog(); });
+        layout->addWidget(button, layout->rowCount(), 0, Qt::AlignLeft);
     }
 
     QStringList chosen;

@@ -1,12 +1,19 @@
 #pragma once
+#include "core/base/unknown.h"
+
 #include <QStringList>
 
 class QWidget;
 struct IROStringsMap;
-struct IUnknown;
 
 enum KInputBoxId { OpenFileBox = 0x3000, SaveFileBox = 0x3001, FolderBox = 0x3002, LinkedFileBox = 0x3007, EncryptedSaveBox = 0x3008 };
 enum { InputChosen = 1, InputCancelled = 2 };
+
+/// Protects what is about to be saved, from a button of EncryptedSaveBox.
+struct IEncryptSaveDlgCallback : IUnknown {
+    virtual HRESULT showEncryptDialog() = 0;
+};
+Z_IID(IEncryptSaveDlgCallback, "C593582F-3B8A-4A45-8162-3C6C59F17D76")
 
 /// The file dialogs, asked by names and values; `answer` comes with a reference.
 int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback);

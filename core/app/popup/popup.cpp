@@ -12,6 +12,7 @@
 #include <QScreen>
 #include <QSizeGrip>
 #include <QVBoxLayout>
+#include <QWindow>
 
 KPopupWidget::KPopupWidget(QWidget *parent, Qt::WindowFlags flags)
     : QWidget(parent, flags | Qt::FramelessWindowHint)
@@ -167,6 +168,27 @@ void KPopupWidget::keyPressEvent(QKeyEvent *event)
         QWidget::keyPressEvent(event);
 }
 
+void KPopupWidget::repeatClicks(const QWidget *except)
+{
+    m_repeatsClicks = true;
+    m_noClicks = except;
+}
+
+void KPopupWidget::mousePressEvent(QMouseEvent *event)
+{
+    const QPoint place = event->globalPos();
+    const bool repeats = m_repeatsClicks && windowType() == Qt::Popup && !rect().contains(event->pos())
+        && (!m_noClicks || !getWidgetGlobalRect(m_noClicks).contains(place));
+    QWidget::mousePressEvent(event); // closes it
+    QWidget *below = repeats && !isVisible() ? QApplication::widgetAt(place) : nullptr;
+    QWindow *window = below ? below->window()->windowHandle() : nullptr;
+    if (!window || (QApplication::activeModalWidget() && QApplication::activeModalWidget() != below->window()))
+        return;
+    const QPoint there = window->mapFromGlobal(place);
+    QCoreApplication::postEvent(window,
+        new QMouseEvent(QEvent::MouseButtonPress, there, there, place, event->button(), event->buttons(), event->modifiers()));
+}
+
 void KPopupWidget::showEvent(QShowEvent *event)
 {
     Q_EMIT aboutToShow();
@@ -286,7 +308,9 @@ void KLiteShadowBorder::follow()
 {
     if (!m_host || !parentWidget())
         return;
-    const QRect frame(parentWidget()->mapFromGlobal(m_host->mapToGlobal(QPoint())), m_host->size());
+    // The window system may still have a window where it was.
+    const QPoint corner = m_host->isWindow() ? m_host->geometry().topLeft() : m_host->mapToGlobal(QPoint());
+    const QRect frame(parentWidget()->mapFromGlobal(corner), m_host->size());
     setGeometry(frame.adjusted(-m_size, -m_size, m_size, m_size));
     setVisible(m_host->isVisible());
     stackUnder(m_host);

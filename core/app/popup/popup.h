@@ -28,6 +28,8 @@ public:
     void setPopupStyle(uint32_t style) { m_style = style; }
     virtual void enableDrawShadow(bool on) { m_shadow = on; }
     bool isShadowed() const { return m_shadow; }
+    /// The click that closes it also reaches what lies there, except on this widget.
+    void repeatClicks(const QWidget *except = nullptr);
 
     /// Shows it and returns when it has closed.
     void exec(const QPoint &position);
@@ -58,6 +60,7 @@ protected:
     bool event(QEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
@@ -68,7 +71,8 @@ private:
     QEventLoop *m_loop = nullptr;
     uint32_t m_style = WithBorder;
     int m_grip = NoGrip;
-    bool m_shadow = true;
+    bool m_shadow = true, m_repeatsClicks = false;
+    QPointer<const QWidget> m_noClicks;
 };
 
 /// With the border and colours of the theme.

@@ -244,7 +244,14 @@ void KDocTabbarEx::mousePressEvent(QMouseEvent *event)
         update();
         return;
     }
+    m_dragged = event->button() == Qt::LeftButton ? subWindowAt(index) : nullptr;
     QTabBar::mousePressEvent(event);
+}
+
+bool KDocTabbarEx::isAway(const QPoint &position) const
+{
+    const int near = height();
+    return !rect().adjusted(-near, -near, near, near).contains(position);
 }
 
 void KDocTabbarEx::mouseReleaseEvent(QMouseEvent *event)
@@ -258,6 +265,9 @@ void KDocTabbarEx::mouseReleaseEvent(QMouseEvent *event)
         return;
     }
     QTabBar::mouseReleaseEvent(event);
+    unsetCursor();
+    if (QMdiSubWindow *window = std::exchange(m_dragged, nullptr); window && isAway(event->pos()))
+        Q_EMIT dropped(window, event->globalPos());
 }
 
 void KDocTabbarEx::mouseMoveEvent(QMouseEvent *event)
@@ -266,6 +276,8 @@ void KDocTabbarEx::mouseMoveEvent(QMouseEvent *event)
     const int over = index >= 0 && closeRect(index).contains(event->pos()) ? index : -1;
     m_overClose = over;
     update();
+    if (m_dragged)
+        setCursor(isAway(event->pos()) ? Qt::DragMoveCursor : Qt::ArrowCursor);
     QTabBar::mouseMoveEvent(event);
 }
 

@@ -127,6 +127,10 @@ public:
     void addSubWindow(QMdiSubWindow *window);
     void removeSubWindow(QObject *window);
 
+Q_SIGNALS:
+    /// People dragged its tab away from the others and let it go there.
+    void dropped(QMdiSubWindow *window, const QPoint &global);
+
 protected:
     QSize tabSizeHint(int index) const override;
     QSize minimumTabSizeHint(int index) const override;
@@ -139,9 +143,12 @@ protected:
 
 private:
     QRect closeRect(int index) const;
+    /// Far enough from the tabs to mean another place.
+    bool isAway(const QPoint &position) const;
     KMdiArea *m_area;
     QVector<QPointer<QMdiSubWindow>> m_windows;
     int m_overClose = -1, m_pressedClose = -1;
+    QPointer<QMdiSubWindow> m_dragged;
 };
 
 class KMdiArea : public QMdiArea {

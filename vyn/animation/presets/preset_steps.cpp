@@ -52,9 +52,9 @@ MarkupElement schemeColor(const QString &name)
     return color;
 }
 
-class StepWriter {
+class KEzuPresetBuilder {
 public:
-    StepWriter(int kind, unsigned shape)
+    KEzuPresetBuilder(int kind, unsigned shape)
         : m_kind(kind)
         , m_shape(shape)
     {
@@ -236,7 +236,7 @@ private:
 std::vector<MarkupElement> behavioursOf(const AnimationPreset &preset, const AnimationPreset::Variant *variant, unsigned shape)
 {
     std::vector<MarkupElement> behaviours;
-    StepWriter writer(preset.kind, shape);
+    KEzuPresetBuilder writer(preset.kind, shape);
     for (QString line : preset.steps) {
         if (variant) {
             for (const auto &value : variant->values)

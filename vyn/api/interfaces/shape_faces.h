@@ -34,8 +34,13 @@ struct IZavShapeEx : IUnknown {
     /// Upright on the page, about its own centre.
     virtual QRectF GetRect() = 0;
     virtual HRESULT SetRect(const QRectF &rect) = 0;
-    /// The box that people see of the turned shape.
+    /// The same with width and height exchanged when the shape lies rather on its side.
     virtual QRectF GetRotatedRect() = 0;
+    /// The topmost shape at a point of the page; E_FAIL where none is.
+    virtual HRESULT HitTest(const QPointF &point, IZavShapeEx **out) = 0;
+    // What has to be painted anew when the shape changes; with handles also those of a selected shape (zoom 1 = 100 %).
+    virtual HRESULT AddDirtyRect(QRectF *rect) = 0;
+    virtual HRESULT AddDirtyRectWithHandles(double zoom, QRectF *rect) = 0;
     /// From the shape's corner to the page.
     virtual QTransform GetLayerTransform() = 0;
     /// In the shape's own coordinates.
@@ -45,6 +50,7 @@ struct IZavShapeEx : IUnknown {
     virtual bool IsFeatureAllowed(ShapeFeature feature) = 0;
     virtual bool CanAddText() = 0;
     virtual bool CanRotate() = 0;
+    virtual bool IsMathShape() = 0;
     /// Its look can be that of new shapes.
     virtual bool CanSetAsDefault() = 0;
     // Also of members of groups.

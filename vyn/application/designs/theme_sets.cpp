@@ -7,6 +7,7 @@
 #include "core/text/fonts.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/model/design/default_themes.h"
+#include "vyn/model/design/further_colors.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -53,9 +54,24 @@ static std::vector<ThemeSet> readSets(bool colors)
     return sets;
 }
 
-std::vector<ThemeSet> colorSets()
+std::vector<ThemeSet> colorSets(ISlideBase *page)
 {
-    return readSets(true);
+    std::vector<ThemeSet> sets = readSets(true);
+    ISlideBase *master = page;
+    while (master && master->getFollowedSlide())
+        master = master->getFollowedSlide();
+    zbase::tv_stdptr<ITheme> theme;
+    if (auto *themed = dynamic_cast<IMasterBase *>(master))
+        themed->getTheme(theme.put());
+    const drawing::SchemeColorMapping *own = master ? master->getEffectiveSchemeColorMapping() : nullptr;
+    for (const FurtherColors &further : furtherColorsOf(theme.get())) {
+        ThemeSet set;
+        set.name = further.scheme.nameText();
+        set.isOfTheme = true;
+        set.colors = std::make_shared<ThemeColorScheme>(further.mappedBy(own ? *own : drawing::SchemeColorMapping::defaultMapping()));
+        sets.push_back(set);
+    }
+    return sets;
 }
 
 std::vector<ThemeSet> fontSets()

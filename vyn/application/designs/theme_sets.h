@@ -13,6 +13,7 @@ struct ISlideBase;
 struct ThemeSet {
     QString name; ///< for people
     QString file; ///< of the user's own ones, else empty
+    bool isOfTheme = false; ///< suggested for the pages that follow one master
     std::shared_ptr<const drawing::ThemeColorScheme> colors;
     std::shared_ptr<const drawing::ThemeFontScheme> fonts;
 
@@ -22,7 +23,8 @@ struct ThemeSet {
     HRESULT applyTo(ISlideBase *page) const;
 };
 
-std::vector<ThemeSet> colorSets();
+/// page: those that the makers of its theme suggest come last.
+std::vector<ThemeSet> colorSets(ISlideBase *page = nullptr);
 /// Those whose fonts the machine lacks come last.
 std::vector<ThemeSet> fontSets();
 /// The colours or fonts of a page.

@@ -178,6 +178,33 @@ private:
 QString SaveFolder::s_usual, SaveFolder::s_last;
 
 namespace {
+
+class KVEncryptSaveDlg final : public zbase::KNonAddRefReleaseUnknown<IEncryptSaveDlgCallback> {
+public:
+    KVEncryptSaveDlg(IKShellService *shell, KVPresentation *presentation)
+        : m_shell(shell)
+        , m_presentation(presentation)
+    {
+    }
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        *out = id == iidOf<IEncryptSaveDlgCallback>() || id == iidOf<IUnknown>() ? this : nullptr;
+        return *out ? S_OK : E_NOINTERFACE;
+    }
+    HRESULT showEncryptDialog() override
+    {
+        tv_stdptr<IShellDialog> dialog;
+        const HRESULT hr = m_shell->NewDialog(PasswordsDialog, static_cast<IKPresentationInfo *>(m_presentation), nullptr, nullptr, nullptr, dialog.put());
+        if (SUCCEEDED(hr))
+            dialog->ShowModal();
+        return hr;
+    }
+
+private:
+    IKShellService *const m_shell;
+    KVPresentation *const m_presentation;
+};
+
 struct Target {
     QString path; ///< empty: the user chose none
     int format = 0;
@@ -201,8 +228,9 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell, 
     wishes.filterIndex = index + 1;
     KOpenSaveDlgParams parameters;
     parameters.initSaveParams(wishes);
+    KVEncryptSaveDlg encryption(shell, presentation);
     tv_stdptr<IROStringsMap> answer;
-    if (shell->InputBox(SaveFileBox, &parameters, answer.put()) != InputChosen || !answer)
+    if (shell->InputBox(EncryptedSaveBox, &parameters, answer.put(), &encryption) != InputChosen || !answer)
         return {};
     SaveFolder::remember(mapValue(answer.get(), u"FileNames"));
     const size_t chosen = size_t(mapValue(answer.get(), u"FilterIndex").toInt() - 1);

@@ -33,7 +33,7 @@ static IUnknown *identity(KVPresentation *presentation)
     return static_cast<vynoldapi::_Presentation *>(presentation);
 }
 
-bool DocumentFileLock::acquire(const QString &path)
+bool KVynFileLock::acquire(const QString &path)
 {
     if (holds(path))
         return true;
@@ -46,7 +46,7 @@ bool DocumentFileLock::acquire(const QString &path)
     return true;
 }
 
-void DocumentFileLock::release()
+void KVynFileLock::release()
 {
     if (m_lock != NoFileLock)
         _XFileUnlockWrite(m_lock);
@@ -54,19 +54,19 @@ void DocumentFileLock::release()
     m_path.clear();
 }
 
-DocumentFileLock::Stamp DocumentFileLock::stampOf(const QString &path)
+KVynFileLock::Stamp KVynFileLock::stampOf(const QString &path)
 {
     const QFileInfo file(path);
     return file.exists() ? Stamp { file.size(), file.lastModified() } : Stamp();
 }
 
-void DocumentFileLock::remember(const QString &path)
+void KVynFileLock::remember(const QString &path)
 {
     m_remembered = path;
     m_stamp = stampOf(path);
 }
 
-bool DocumentFileLock::isChangedByOthers(const QString &path) const
+bool KVynFileLock::isChangedByOthers(const QString &path) const
 {
     const Stamp now = stampOf(path);
     return path == m_remembered && now.size >= 0 && !(now == m_stamp);

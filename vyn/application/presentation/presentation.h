@@ -36,11 +36,11 @@ struct KSaveRequest;
 struct VynOpenArgs;
 
 /// The lock that an open presentation holds on its file.
-class DocumentFileLock {
+class KVynFileLock {
 public:
-    DocumentFileLock() = default;
-    DocumentFileLock(const DocumentFileLock &) = delete;
-    ~DocumentFileLock() { release(); }
+    KVynFileLock() = default;
+    KVynFileLock(const KVynFileLock &) = delete;
+    ~KVynFileLock() { release(); }
 
     bool acquire(const QString &path);
     void release();
@@ -131,7 +131,7 @@ public:
     bool hasFile() const { return m_path.contains(QLatin1Char('/')); }
     int format() const { return m_format; } ///< a PresentationFormat
     void setFormat(int format);
-    DocumentFileLock &fileLock() { return m_lock; }
+    KVynFileLock &fileLock() { return m_lock; }
     /// Number of the document in its default name; 0 once it has a name of its own.
     void setDocumentNumber(int number) { m_number = number; }
     HRESULT save(KSaveRequest &request); ///< at once; saving() can do it while people go on
@@ -320,7 +320,7 @@ private:
 
     QString m_exportPath;
     QString m_path; ///< of the file, or the name of a document without one
-    DocumentFileLock m_lock;
+    KVynFileLock m_lock;
     int m_format;
     int m_number = 0;
     int m_changes = 0;

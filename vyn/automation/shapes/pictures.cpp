@@ -71,16 +71,9 @@ HRESULT changePicture(AbstractShape *shape, const Fill &picture)
     if (!hasPicture(shape) || picture.isNull())
         return E_INVALIDARG;
     const QRectF frame = pageRectOf(shape);
-    QSizeF size = naturalSizeOf(picture);
     shape->notifyModelChanging(ChangeHint::Fill);
     setPictureOf(shape, picture);
-    shape->notifyModelChanged(ChangeHint::Fill);
-    if (!shape->isPicture() || size.isEmpty() || frame.isEmpty())
-        return S_OK;
-    size.scale(frame.size(), Qt::KeepAspectRatio);
-    QRectF place(QPointF(), size);
-    place.moveCenter(frame.center());
-    return setPageRect(shape, place);
+    return shape->isPicture() ? setPageRect(shape, placeInFrame(frame, naturalSizeOf(picture))) : S_OK;
 }
 
 /// What isn't clear. Shapes leave room for lines and effects that they may not have.

@@ -8,6 +8,7 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_tools.h"
+#include "core/drawing/rubber.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_visual.h"
@@ -34,12 +35,15 @@
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/io/filters/outside_program.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QFileInfo>
+#include <QTemporaryDir>
 #include <QTimer>
 
 using namespace drawing;
@@ -151,9 +155,23 @@ HRESULT KVynShape::get_EnglishName(BSTR *result)
     return S_OK;
 }
 
-HRESULT KVynShape::get_OcrText(BSTR *)
+HRESULT KVynShape::get_OcrText(BSTR *result)
 {
-    return E_NOTIMPL; // Nobody reads text out of pictures.
+    const AbstractShape *shape = single();
+    if (!result || !shape)
+        return result ? E_FAIL : E_INVALIDARG;
+    if (!shape->isPicture())
+        return E_NOTIMPL;
+    constexpr double Fine = 2; // programs that read pictures want 300 pixels to an inch
+    const QTemporaryDir folder;
+    const QString picture = folder.filePath(QStringLiteral("picture.png"));
+    QByteArray text;
+    HRESULT hr = folder.isValid() ? exportPicture(shapes(), picture, Fine) : STG_E_WRITEFAULT;
+    if (SUCCEEDED(hr))
+        hr = runOutsideProgram(QStringLiteral("Support/TextReaderCommand"), { { QLatin1String("{file}"), picture } }, nullptr, &text);
+    if (SUCCEEDED(hr))
+        *result = bstrFrom(QString::fromUtf8(text).trimmed());
+    return hr;
 }
 
 HRESULT KVynShape::get_HasWebExtension(ZavTriState *result)
@@ -161,10 +179,13 @@ HRESULT KVynShape::get_HasWebExtension(ZavTriState *result)
     return common(result, [](const AbstractShape *shape) { return triState(shape->isWebExtensionHostShape()); });
 }
 
-HRESULT KVynShape::get_WebExtension(IKCoreObject **)
+HRESULT KVynShape::get_WebExtension(IKCoreObject **result)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    return ofSingle(result, [&](AbstractShape *shape, IKCoreObject **out) {
+        if (shape->isWebExtensionHostShape())
+            (*out = this)->AddRef();
+        return S_OK;
+    });
 }
 
 HRESULT KVynShape::ExportImage(BSTR fileName)
@@ -249,10 +270,64 @@ QTransform KVynShape::GetLayerTransform()
         * QTransform::fromScale(1 / EmuPerPoint, 1 / EmuPerPoint);
 }
 
+/// area: QRectF (ShapeVisual *), in twips.
+template <class Area>
+static HRESULT uniteWith(AbstractShape *shape, QRectF *rect, Area &&area)
+{
+    constexpr double TwipsPerPoint = 20;
+    ShapeTreeControl *drawing = shape ? drawingOf(shape) : nullptr;
+    ShapeVisual *visual = drawing ? drawing->visualOf(shape) : nullptr;
+    if (!rect || !visual)
+        return rect ? E_FAIL : E_INVALIDARG;
+    const QRectF painted = area(visual);
+    *rect |= QRectF(painted.topLeft() / TwipsPerPoint, painted.size() / TwipsPerPoint);
+    return S_OK;
+}
+
+QRectF rotateRectByQuadrant(const QRectF &rect, double degrees)
+{
+    const double turn = std::fmod(std::fmod(degrees, 180) + 180, 180);
+    if (turn < 45 || turn >= 135)
+        return rect;
+    QRectF turned(QPointF(), rect.size().transposed());
+    turned.moveCenter(rect.center());
+    return turned;
+}
+
 QRectF KVynShape::GetRotatedRect()
 {
     const AbstractShape *shape = single();
-    return shape ? GetLayerTransform().mapRect(QRectF(QPointF(), placeOf(*shape).size() / EmuPerPoint)) : QRectF();
+    return shape ? rotateRectByQuadrant(pageRectOf(shape), rotationOf(shape)) : QRectF();
+}
+
+HRESULT KVynShape::HitTest(const QPointF &point, IZavShapeEx **out)
+{
+    constexpr double TwipsPerPoint = 20;
+    ShapeTreeControl *drawing = single() ? drawingOf(single()) : nullptr;
+    if (!out || !drawing)
+        return out ? E_FAIL : E_INVALIDARG;
+    const QList<AbstractVisual *> visuals = drawing->getVisual()->getHittestSubVisuals();
+    for (auto visual = visuals.rbegin(); visual != visuals.rend(); ++visual) {
+        const QPointF inside = (*visual)->mapFromParent(point * TwipsPerPoint);
+        const auto *shape = dynamic_cast<ShapeVisual *>(*visual);
+        if (!shape || (*visual)->hitTest(inside.x(), inside.y()).isEmpty())
+            continue;
+        tv_stdptr<vynoldapi::Shape> object;
+        const HRESULT hr = createShape(GetParent(), shape->coreShape(), object.put());
+        return FAILED(hr) ? hr : object->QueryInterface(iidOf<IZavShapeEx>(), reinterpret_cast<void **>(out));
+    }
+    return E_FAIL;
+}
+
+HRESULT KVynShape::AddDirtyRect(QRectF *rect)
+{
+    return uniteWith(single(), rect, [](ShapeVisual *visual) { return visual->boundingRectInLayer(visual->getLayerControl(), 1); });
+}
+
+HRESULT KVynShape::AddDirtyRectWithHandles(double zoom, QRectF *rect)
+{
+    const HRESULT hr = AddDirtyRect(rect);
+    return FAILED(hr) ? hr : uniteWith(single(), rect, [=](ShapeVisual *visual) { return calcClippingAreaForHandles(zoom, visual); });
 }
 
 QVector<ConnectionSite> KVynShape::GetConnectionSites()
@@ -314,6 +389,12 @@ bool KVynShape::CanRotate()
 {
     const AbstractShape *shape = single();
     return shape && shape->canRotate();
+}
+
+bool KVynShape::IsMathShape()
+{
+    const AbstractShape *shape = single();
+    return shape && shape->isMath();
 }
 
 bool KVynShape::CanSetAsDefault()
@@ -443,10 +524,15 @@ HRESULT KVynShape::ChangePicture(const WCHAR *fileName)
 {
     auto *page = single() ? dynamic_cast<VynShapeTree *>(single()->shapeTree()) : nullptr;
     Fill picture;
-    const HRESULT hr = page ? readPicture(page, toQString(fileName), PictureFile::Stored, &picture) : E_FAIL;
+    const QString path = toQString(fileName);
+    const bool isLinked = hasPicture(single()) && isLinkedBlip(pictureOf(single()).blip().blipAtom());
+    const HRESULT hr = page ? readPicture(page, path, isLinked ? PictureFile::Linked : PictureFile::Stored, &picture) : E_FAIL;
     if (FAILED(hr))
         return hr;
-    return changeEach("ChangePicture", [&](AbstractShape *shape) { return changePicture(shape, picture); });
+    return changeEach("ChangePicture", [&](AbstractShape *shape) {
+        shape->setDescription(isLinked ? path : QFileInfo(path).completeBaseName());
+        return changePicture(shape, picture);
+    });
 }
 
 HRESULT KVynShape::ChangePictureFromData(IKBlipAtom *picture)

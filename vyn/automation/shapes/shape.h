@@ -26,6 +26,7 @@ public:
     HRESULT ConvertSvgToShape(oldapi::ZavShapeRange **result) override;
     Z_GETTER(oldapi::ZavOLEFormat *, OLEFormat)
     Z_GETTER(BSTR, EnglishName)
+    /// What the program of the setting "Support/TextReaderCommand" reads in a picture. E_NOTIMPL: there is none.
     Z_GETTER(BSTR, OcrText)
     Z_GETTER(oldapi::ZavTriState, HasWebExtension)
     Z_GETTER(IKCoreObject *, WebExtension)
@@ -42,12 +43,16 @@ public:
     QRectF GetRect() override;
     HRESULT SetRect(const QRectF &rect) override;
     QRectF GetRotatedRect() override;
+    HRESULT HitTest(const QPointF &point, IZavShapeEx **out) override;
+    HRESULT AddDirtyRect(QRectF *rect) override;
+    HRESULT AddDirtyRectWithHandles(double zoom, QRectF *rect) override;
     QTransform GetLayerTransform() override;
     QVector<drawing::ConnectionSite> GetConnectionSites() override;
     HRESULT UpdateConnections() override;
     bool IsFeatureAllowed(ShapeFeature feature) override;
     bool CanAddText() override;
     bool CanRotate() override;
+    bool IsMathShape() override;
     bool CanSetAsDefault() override;
     bool ContainsInk() override;
     bool ContainsSvg() override;
@@ -75,6 +80,9 @@ public:
 private:
     HRESULT queryCore(void **out);
 };
+
+/// About the same centre, with width and height exchanged for turns nearer to a quarter than to none or a half.
+QRectF rotateRectByQuadrant(const QRectF &rect, double degrees);
 
 /// What the shape's form and kind can be given.
 bool isFeatureAllowed(drawing::AbstractShape *shape, ShapeFeature feature);

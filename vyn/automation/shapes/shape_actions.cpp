@@ -27,6 +27,7 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -60,12 +61,9 @@ static QSizeF groupScale(const AbstractShape *shape)
 
 QRectF pageRectOf(const AbstractShape *shape)
 {
-    const QRectF place = placeOf(*shape);
-    const QSizeF scale = shape->isChildShape() ? groupScale(shape) : QSizeF(1, 1);
-    const QSizeF size(place.width() * scale.width(), place.height() * scale.height());
-    const QPointF centre = parentToPage(*shape).map(place.center());
-    return { (centre.x() - size.width() / 2) / EmuPerPoint, (centre.y() - size.height() / 2) / EmuPerPoint,
-        size.width() / EmuPerPoint, size.height() / EmuPerPoint };
+    constexpr double TwipsPerPoint = 20;
+    const QRectF place = calcShapeAchorRect(shape);
+    return { place.topLeft() / TwipsPerPoint, place.size() / TwipsPerPoint };
 }
 
 HRESULT setPageRect(AbstractShape *shape, const QRectF &rect)
@@ -279,6 +277,9 @@ HRESULT setVisible(AbstractShape *shape, bool visible)
     if (shape->isHidden() == visible) {
         shape->setHidden(!visible);
         shape->notifyModelChanged(ChangeHint::Visibility);
+        // Nobody sees what the next command would change.
+        if (AbstractSelection *selection = visible ? nullptr : activeSelectionOf(shape->shapeTree()))
+            selection->deselectModel(shape);
     }
     const auto *group = visible ? dynamic_cast<const GroupShape *>(shape) : nullptr;
     for (int i = 0; group && i < group->childCount(); ++i)

@@ -10,6 +10,7 @@
 #include "core/layer/input.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/package.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -22,6 +23,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -46,7 +48,6 @@
 #include <QImage>
 #include <QLocale>
 #include <QMimeData>
-#include <QMimeDatabase>
 #include <QTimer>
 #include <QUrl>
 
@@ -93,7 +94,7 @@ public:
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
-        if (SUCCEEDED(hr))
+        if (SUCCEEDED(hr) && !picture->image().isNull())
             return insert(picture.get());
         const QStringList files = filesIn(data);
         return files.isEmpty() ? PictureUnreadable : pasteFiles(files);
@@ -271,11 +272,6 @@ private:
         return hr;
     }
 
-    /// "image", "video", "audio" or another family of contents.
-    static QString familyOf(const QString &file)
-    {
-        return QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension).name().section(QLatin1Char('/'), 0, 0);
-    }
     /// Nothing plays on notes pages and handouts.
     bool takesMedia() const
     {
@@ -293,15 +289,15 @@ private:
             return insertObject(name, wish);
         if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())))
             return insert(picture.get());
-        const QString family = familyOf(file);
+        const QString family = familyOfFile(file);
         if (family == QLatin1String("image"))
             return E_FAIL;
-        if (!takesMedia() && (family == QLatin1String("video") || family == QLatin1String("audio")))
+        if (family != QLatin1String("video") && family != QLatin1String("audio"))
+            return insertObject(name, { false, !isPaintedHere(file) });
+        if (!takesMedia())
             return S_FALSE;
         tv_stdptr<vynoldapi::Shape> added;
         const HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
-        if (hr == E_INVALIDARG) // some other file
-            return insertObject(name, { false, !isPaintedHere(file) });
         if (SUCCEEDED(hr))
             m_added.append(shapeBehind(added.get()));
         return hr;
@@ -326,7 +322,7 @@ private:
             noSound { "vyn_vynuil",
                 "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
                 "VY_Cannot_InsertSound" };
-        const QString family = familyOf(file);
+        const QString family = familyOfFile(file);
         const NamedText &text = family == QLatin1String("video") ? noMovie : family == QLatin1String("audio") ? noSound : noPicture;
         const QString message = text.text() + QLatin1Char('\n') + file;
         QTimer::singleShot(0, qApp, [message] { KVApplication::getInstance()->showMessage(message, BoxWarning); });
@@ -455,7 +451,7 @@ static QRectF placeOf(const AbstractShape *shape)
     return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
 }
 
-void stepAside(VynShapeTree *page, const ShapeList &added)
+void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
 {
     constexpr double Step = 200 * 635; // 200 twips
     const auto isCovered = [&] {

@@ -58,6 +58,6 @@ int askForTable(const QMimeData *data);
 void offerSmallerPictures(const ShapeList &added);
 
 /// A copy on top of its original would not be seen: new shapes move away from those that they cover.
-void stepAside(VynShapeTree *page, const ShapeList &added);
+void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added);
 /// Together in the middle of the point, in EMU of the page.
 void moveTo(const ShapeList &shapes, const QPointF &centre);

@@ -169,6 +169,26 @@ TEST_F(ShapeContentsTest, NewPicturesFillEmptyPlaceholders)
     EXPECT_FALSE(fillEmptyPlaceholder(add(), PlaceholderPicture)) << "taken";
 }
 
+TEST_F(ShapeContentsTest, PlacesOfThePageKnowTheirShapes)
+{
+    const tv_stdptr<Shape> shape = box(100, 100, 100, 50);
+    const auto face = zbase::queryInterface<IZavShapeEx>(shape.get());
+    EXPECT_EQ(QRectF(100, 100, 100, 50), face->GetRotatedRect());
+    shape->put_Rotation(80);
+    EXPECT_EQ(QRectF(125, 75, 50, 100), face->GetRotatedRect());
+    face->coreShape()->setFill(drawing::Fill(drawing::Color::fromRgb(0)));
+    tv_stdptr<IZavShapeEx> found;
+    ASSERT_EQ(S_OK, face->HitTest({ 150, 85 }, found.put()));
+    EXPECT_EQ(face->coreShape(), found->coreShape());
+    EXPECT_EQ(E_FAIL, face->HitTest({ 3, 3 }, found.put()));
+    QRectF painted(0, 0, 10, 10), withHandles = painted;
+    ASSERT_EQ(S_OK, face->AddDirtyRect(&painted));
+    ASSERT_EQ(S_OK, face->AddDirtyRectWithHandles(1, &withHandles));
+    EXPECT_TRUE(painted.contains(QRectF(130, 80, 40, 90))) << painted.right();
+    EXPECT_GT(withHandles.right(), painted.right());
+    EXPECT_FALSE(face->IsMathShape());
+}
+
 TEST_F(ShapeContentsTest, FreeformsAndTextEffects)
 {
     tv_stdptr<ZavFreeformBuilder> builder;
@@ -226,6 +246,49 @@ TEST_F(ShapeContentsTest, ShapesAreExportedAsTheyLook)
     EXPECT_NEAR(75, image.height(), 6);
     EXPECT_EQ(255, qAlpha(image.pixel(image.width() / 2, image.height() / 2)));
     EXPECT_LT(shape->ExportImage(tv_bstr(program.file("shape.doc")).get()), 0);
+}
+
+TEST_F(ShapeContentsTest, VectorPicturesBecomeShapesThatLookLikeThem)
+{
+    tv_stdptr<Shape> photo, icon;
+    tv_stdptr<ZavShapeRange> drawn;
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavFalse, zavTrue, 0, 0, -1, -1, photo.put()));
+    const QString step = lastStep();
+    EXPECT_EQ(E_FAIL, photo->ConvertSvgToShape(drawn.put()));
+    EXPECT_EQ(step, lastStep());
+
+    QFile file(program.file("icon.svg"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(R"svg(<svg xmlns="http://www.w3.org/2000/svg" width="120" height="80"><defs><linearGradient id="g"><stop offset="0" stop-color="red"/>
+        <stop offset="1" stop-color="blue"/></linearGradient></defs><path d="M0 0h120v80H0z" fill="yellow"/><rect x="5" y="5" width="110" height="40" fill="url(#g)" stroke="green" stroke-width="4"/>
+        <circle cx="60" cy="60" r="15" fill="orange" fill-opacity="0.5"/><path d="M10 70h30" stroke="black" stroke-width="3"/></svg>)svg");
+    file.close();
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(file.fileName()).get(), zavFalse, zavTrue, 100, 100, 240, 160, icon.put()));
+    icon->put_Rotation(20);
+    const auto seen = [this] {
+        const QString path = program.file("seen.png");
+        tv_stdptr<Shape> last;
+        int32_t count = 0;
+        shapes->get_Count(&count);
+        EXPECT_EQ(S_OK, shapes->Item(KVariant(count), last.put()));
+        EXPECT_EQ(S_OK, last->ExportImage(tv_bstr(path).get()));
+        return QImage(path).convertToFormat(QImage::Format_ARGB32);
+    };
+    const QImage before = seen();
+    ASSERT_EQ(S_OK, icon->ConvertSvgToShape(drawn.put()));
+    const QImage after = seen();
+    const QSize common = before.size().boundedTo(after.size());
+    ASSERT_GE(common.width() + common.height(), std::max(before.width() + before.height(), after.width() + after.height()) - 2);
+    int different = 0;
+    for (int y = 0; y < common.height(); ++y) {
+        for (int x = 0; x < common.width(); ++x) {
+            const QColor one = before.pixelColor(x, y), other = after.pixelColor(x, y);
+            different += std::abs(one.red() - other.red()) + std::abs(one.blue() - other.blue()) + std::abs(one.alpha() - other.alpha()) > 90;
+        }
+    }
+    EXPECT_LT(different, before.width() * before.height() / 50);
+    ASSERT_EQ(S_OK, presentation->undo().Undo(0, 1));
+    EXPECT_TRUE(shapeBehind(icon.get()));
 }
 
 TEST_F(ShapeContentsTest, PromptsOfTemplatesCountAsEmpty)

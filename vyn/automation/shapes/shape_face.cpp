@@ -529,7 +529,9 @@ MEMBER(HRESULT)::get_ParentGroup(ZavShape **result)
 {
     GroupShape *group = commonGroup(shapes());
     vynoldapi::Shape *object = nullptr;
-    const HRESULT hr = !result ? E_INVALIDARG : group ? createShape(this->GetParent(), group, &object) : E_FAIL;
+    // Scripts ask one shape whether it is in a group without catching errors.
+    const HRESULT none = IsRange || !document() ? E_FAIL : S_FALSE;
+    const HRESULT hr = !result ? E_INVALIDARG : group ? createShape(this->GetParent(), group, &object) : none;
     if (result)
         *result = object;
     return hr;

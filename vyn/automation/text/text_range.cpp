@@ -200,7 +200,7 @@ MEMBER::Select()
     selection->setTextSelectionType(range.length ? TxSelCharacters : TxSelCaret);
     const HRESULT hr = selection->setTextRange(range.start, range.end());
     if (auto *edit = dynamic_cast<IKTextEditEx *>(control->getFilterHelper()))
-        edit->LocateSelectedText();
+        edit->OnSelectionMoved();
     return hr;
 }
 

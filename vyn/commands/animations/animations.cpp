@@ -453,10 +453,7 @@ unsigned animations::suitableEffects()
 bool animations::haveNumbers()
 {
     const AnimationTargets own = targets();
-    return !own.shapes.empty() && std::all_of(own.shapes.begin(), own.shapes.end(), [](AbstractShape *shape) {
-        const auto *frame = shape->hasTextFrame() ? shape->textFrame() : nullptr;
-        return frame && frame->textstream() && HasDynamicDigits(frame->textstream()->text());
-    });
+    return !own.shapes.empty() && std::all_of(own.shapes.begin(), own.shapes.end(), [](AbstractShape *shape) { return ValidDynamicNumberType(shape, nullptr); });
 }
 
 /// By these tags other programs know a shape whose numbers count up.

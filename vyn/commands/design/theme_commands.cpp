@@ -96,7 +96,7 @@ class KCommand_SelColorScheme final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         const int number = call.number(StateIndex, call.number(StateValue, -1));
-        const std::vector<ThemeSet> sets = colorSets();
+        const std::vector<ThemeSet> sets = colorSets(selection::slide().get());
         if (number < 0 || size_t(number >> 16) >= sets.size())
             return S_FALSE;
         return call.change(kColors, [&] { return apply(sets[size_t(number >> 16)], rowOf(call.id).target); });
@@ -106,8 +106,8 @@ class KCommand_SelColorScheme final : public CommandHandler {
         const ColorCommand &row = rowOf(call.id);
         if (row.target == OfClick) {
             // Behind the last one for colours that no set has.
-            const std::vector<ThemeSet> sets = colorSets();
             const auto shown = selection::slide();
+            const std::vector<ThemeSet> sets = colorSets(shown.get());
             const auto own = std::find_if(sets.begin(), sets.end(), [&](const ThemeSet &set) { return set.isIn(shown.get()); });
             return item.setValue(int(own - sets.begin()) << 16);
         }

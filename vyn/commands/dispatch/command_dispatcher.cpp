@@ -1,12 +1,26 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include "core/base/com_object.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/input.h"
+#include "core/runtime/services.h"
 #include "vyn/commands/dispatch/areas.h"
+
+void SendGuidesCollectedInfo(ULONG command)
+{
+    static constexpr const char *names[] = { "NewHorzGuides", "NewVerGuides", "LockOrUnlockGuides", "DeleteGuides", "DeleteVerGuides", "DeleteHorzGuides",
+        "DeleteAllGuides", "GuidesColor", "ShowOrHideGuides", "ShowOrHideSmartGuides", "ShowOrHideObjectsFollowWithGuides", "ShowOrHideGrid", "LockOrUnlockGuides" };
+    static_assert(CmdNewHorizontalGuides + std::size(names) == CmdUnLockGuides + 1, "a name for each command");
+    if (command < CmdNewHorizontalGuides || command > CmdUnLockGuides)
+        return;
+    const QString name = QLatin1String(names[command - CmdNewHorizontalGuides]);
+    ZDcInfoC::instance()->postGeneralEvent(name, { { QStringLiteral("component"), QStringLiteral("vyn") }, { QStringLiteral("type"), QStringLiteral("3") }, { QStringLiteral("command"), name } });
+}
 
 HRESULT KCommandDispatcherEx::ExecCommand(
     ICommandHandle *handler, const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
 {
+    SendGuidesCollectedInfo(id);
     return handler->Exec(group, id, option, arguments, m_application);
 }
 

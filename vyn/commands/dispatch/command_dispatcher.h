@@ -26,6 +26,9 @@ using CommandRows = std::vector<CommandRow>;
 /// Those of all areas.
 const CommandRows &commandRows();
 
+/// What people do with guides and the grid goes into the operation log; other commands don't.
+void SendGuidesCollectedInfo(ULONG command);
+
 class KCommandDispatcherEx : public KCommandDispatcherImpl<ICommandDispatcherEx> {
     Z_MAP_BEGIN(KCommandDispatcherEx)
     Z_ITEM(ICommandDispatcherEx)

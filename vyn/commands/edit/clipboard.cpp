@@ -249,7 +249,7 @@ template <class Add> HRESULT addToPage(const NamedText &name, bool evenly, Add &
         if (!beside.isEmpty() && !added.isEmpty())
             placeEvenly(beside, added);
         else if (added.size() != 1 || !fillSelectedPlaceholder(added.first()))
-            stepAside(page, added);
+            offsetInsertedShapes(page, added);
         step.done = 1;
     }
     if (!evenly && added.size() == 1)

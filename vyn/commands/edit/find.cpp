@@ -164,8 +164,8 @@ static void select(drawing::TextFrameControl *edited, int start, int end)
 {
     edited->getTextSelection(true)->setTextRange(start, end);
     edited->getTextSelection(true)->setTextSelectionType(start < end ? TxSelCharacters : TxSelCaret);
-    if (KTxFilterHelper *editor = edited->getTextEditFilter() ? edited->getTextEditFilter()->existingHelper() : nullptr)
-        editor->OnSelectionMoved();
+    if (auto *edit = dynamic_cast<IKTextEditEx *>(edited->getFilterHelper()))
+        edit->OnSelectionMoved();
 }
 
 /// Where people write in the outline, they go on there.

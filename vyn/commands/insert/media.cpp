@@ -191,9 +191,9 @@ class KCommand_MovieFile final : public KCommandPresentation {
         if (!item)
             return NotHandled;
         item->setVisible(id == CmdMovieFile ? !takesOnlineVideo() : id != CmdInsertVideo || takesOnlineVideo());
-        // Nothing plays on notes pages and handouts.
+        // Nothing plays on notes pages and handouts, and among many slides nobody sees where it went.
         const int kind = selection::view() ? selection::view()->GetKind() : SlideView;
-        const bool canPlay = kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
+        const bool canPlay = kind != SorterView && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
         item->setEnabled(canPlay && selection::slide() && !isActiveDocumentReadOnly());
         return S_OK;
     }

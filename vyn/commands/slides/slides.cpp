@@ -307,6 +307,9 @@ HRESULT insertSlides(const QString &name, int position, const std::function<HRES
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return E_FAIL;
+    int count = 0;
+    presentation->slides()->getCount(&count);
+    position = qBound(0, position, count);
     {
         KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = insert(presentation, position);

@@ -57,7 +57,7 @@ TEST_F(GuideCommandsTest, zoomGoesInSteps)
     const struct {
         uint32_t id;
         float percent;
-    } steps[] = { { CmdResetZoom, 100 }, { CmdGrowZoom, 110 }, { CmdGrowZoom, 120 }, { CmdShrinkZoom, 110 } };
+    } steps[] = { { CmdResetZoom, 70 }, { CmdGrowZoom, 80 }, { CmdGrowZoom, 90 }, { CmdShrinkZoom, 80 } };
     for (const auto &step : steps) {
         run(step.id);
         float percent = 0;

@@ -22,6 +22,7 @@
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/view/view_types.h"
+#include "vyn/model/slides/slide_base.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>
@@ -33,12 +34,20 @@
 
 namespace {
 
+/// A page is edited, on which lines can lie.
+bool isOnPage()
+{
+    IKVynView *view = selection::view();
+    return view && view->GetKind() != SorterView && selection::page();
+}
+
 /// On or off, for the whole program or the active document.
 class SwitchCommand : public KCommandPresentation {
 public:
-    SwitchCommand(std::function<bool()> isOn, std::function<void(bool)> set)
+    SwitchCommand(std::function<bool()> isOn, std::function<void(bool)> set, std::function<bool()> isUseful = {})
         : m_isOn(std::move(isOn))
         , m_set(std::move(set))
+        , m_isUseful(std::move(isUseful))
     {
     }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
@@ -49,7 +58,7 @@ public:
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         item->setVisible(true);
-        item->setEnabled(true);
+        item->setEnabled(!m_isUseful || m_isUseful());
         item->setChecked(m_isOn());
         return S_OK;
     }
@@ -57,6 +66,7 @@ public:
 private:
     std::function<bool()> m_isOn;
     std::function<void(bool)> m_set;
+    std::function<bool()> m_isUseful; ///< always, when there is none
 };
 
 class KCommand_ArrangeWindow final : public KCommandPresentation {
@@ -139,7 +149,7 @@ class KCommand_GridDlg final : public KCommandPresentation {
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        item->setEnabled(KVApplication::getInstance()->activePresentation());
+        item->setEnabled(isOnPage());
         return S_OK;
     }
 };
@@ -239,9 +249,9 @@ CommandRows viewOptionCommands()
 {
     static const auto program = [] { return KVApplication::getInstance(); };
     static SwitchCommand grid([] { return program()->settings()->number(Setting::ShowGridLine) != 0; },
-        [](bool on) { program()->put_ShowGridLines(triState(on)); });
+        [](bool on) { program()->put_ShowGridLines(triState(on)); }, isOnPage);
     static SwitchCommand guides([] { return program()->settings()->number(Setting::ShowGuideLine) != 0; },
-        [](bool on) { program()->put_ShowGuideLines(triState(on)); });
+        [](bool on) { program()->put_ShowGuideLines(triState(on)); }, isOnPage);
     static SwitchCommand comments(
         [] {
             oldapi::ZavTriState shown {};
@@ -261,7 +271,7 @@ CommandRows viewOptionCommands()
             int follow = 0;
             return SUCCEEDED(program()->getObjectFollowGuideLine(&follow)) && follow;
         },
-        [](bool on) { program()->setObjectFollowGuideLine(on); });
+        [](bool on) { program()->setObjectFollowGuideLine(on); }, [] { return program()->settings()->number(Setting::ShowGuideLine) != 0; });
     static KCommand_NextPane nextPane(NeedsNothing);
     static KCommand_OpenFileFolder openFolder(NeedsNothing);
     static KCommand_ArrangeWindow arrange;

@@ -64,8 +64,8 @@ class KCommand_ComboZoom final : public KCommandPresentation {
     KROStringsImpl m_choices;
 };
 
-/// A step of ten percent, as the slider on the status bar takes it, or back to the true size.
-class KCommand_ZoomStep final : public CommandHandler {
+/// To the next whole ten percent, or back to what suits most windows.
+class KCommand_GrowZoom final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
@@ -73,7 +73,8 @@ class KCommand_ZoomStep final : public CommandHandler {
         float now = 100;
         if (!pane || FAILED(pane->GetZoom(&now)))
             return E_FAIL;
-        const int wanted = call.id == CmdResetZoom ? 100 : qRound(now) + (call.id == CmdGrowZoom ? 10 : -10);
+        const int tens = int(now) / 10 * 10, above = int(now) == tens ? tens : tens + 10;
+        const int wanted = call.id == CmdResetZoom ? 70 : call.id == CmdGrowZoom ? tens + 10 : above - 10;
         const int percent = qBound(pane->GetMinZoom(), wanted, pane->GetMaxZoom());
         return percent == qRound(now) ? S_FALSE : pane->SetZoomPercent(percent);
     }
@@ -109,7 +110,7 @@ CommandRows zoomCommands()
 {
     static KCommand_ZoomDlg dialog;
     static KCommand_ComboZoom box;
-    static KCommand_ZoomStep step(NeedsNothing);
+    static KCommand_GrowZoom step(NeedsNothing);
     return { { CommandRow::Document, CmdZoom, { StateEnabled }, &dialog },
         { CommandRow::Document, CmdZoomCombo, { StateEnabled, StateList, StateValue }, &box },
         { CommandRow::Document, CmdGrowZoom, { StateEnabled }, &step },

@@ -1,3 +1,5 @@
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/document_window.h"
@@ -81,4 +83,38 @@ TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
     while (second->undo().GetUndoCount() > steps)
         second->undo().Undo(0, 1);
     EXPECT_EQ(text(), "|");
+}
+
+TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
+{
+    ASSERT_TRUE(view);
+    type("First");
+    key(Qt::Key_Return, "\r");
+    key(Qt::Key_Tab, "\t");
+    type("text");
+    key(Qt::Key_Return, "\r");
+    type("more");
+    while (text() != "First|text|")
+        ASSERT_EQ(second->undo().Undo(0, 1), S_OK);
+    type("!");
+    EXPECT_EQ(text(), "First|text!|");
+
+    for (KxVynView *one : window->findChildren<KxVynView *>()) {
+        if (one->paneKind() == NotesView && one->isVisible())
+            view = one;
+    }
+    view->setFocus();
+    static_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl())->enterNotes();
+    const auto caret = [this] {
+        KApplication::idleService()->force();
+        int32_t left = -1;
+        view->coreView()->GetCoreCaret()->get_Left(&left);
+        return left;
+    };
+    type("a");
+    const int behindOne = caret();
+    type("bc");
+    EXPECT_GT(caret(), behindOne);
+    second->undo().Undo(0, 1);
+    EXPECT_LT(caret(), behindOne);
 }

@@ -13,6 +13,7 @@
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -21,6 +22,8 @@
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QDir>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QtEndian>
 
 #include <set>
@@ -230,6 +233,30 @@ static ShapePointers inOrder(const ShapePointers &shapes)
     return found.size() == shapes.size() ? found : shapes;
 }
 
+/// What kinds of shapes these are, for programs that only want to know that.
+static QByteArray shapesTag(const ShapePointers &shapes)
+{
+    QStringList kinds, objects;
+    const auto add = [&kinds](const QString &kind) {
+        if (!kind.isEmpty() && !kinds.contains(kind))
+            kinds.append(kind);
+    };
+    for (const drawing::AbstractShape *shape : shapes) {
+        if (shape->isOleObjectShape())
+            objects.append(KVynOleCoreObject(const_cast<drawing::AbstractShape *>(shape)).progId());
+        if (shape->hasMedia()) {
+            add(QStringLiteral("Object"));
+            continue;
+        }
+        add(shape->getInnerEnglishName());
+        add(shape->hasTable() ? QStringLiteral("Table") : QString());
+        add(shape->hasChart() ? QStringLiteral("Chart") : QString());
+        add(shape->hasPictureProp() ? QStringLiteral("Picture") : QString());
+    }
+    const QJsonObject tag { { "objectsTag", objects.join(QLatin1Char(';')) }, { "shapesTag", kinds.join(QLatin1Char(';')) } };
+    return QJsonDocument(tag).toJson(QJsonDocument::Compact);
+}
+
 std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
 {
     if (selected.empty() || !mayCopy(selected.front()))
@@ -237,6 +264,8 @@ std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
     const ShapePointers shapes = inOrder(selected);
     const TableGraphic *table = shapes.size() == 1 ? tableOf(shapes.front()) : nullptr;
     auto data = dataFor(ShapesCopied, table ? Table : Drawings, packageOf(shapes), identityOf(getSlideBase(shapes.front())));
+    if (data)
+        data->setData(clipboardMimeType("Talvane Shapes Tag"), shapesTag(shapes));
     if (data && table)
         data->setHtml(htmlOf(table, table->wholeRange()));
     QStringList plain;

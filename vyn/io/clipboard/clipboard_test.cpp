@@ -21,6 +21,7 @@
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QBuffer>
+#include <QTextCodec>
 
 using vynMimeData::ownData;
 using zbase::tv_stdptr;
@@ -91,6 +92,17 @@ TEST_F(ClipboardTest, textSurvivesTheWayThroughAnotherProgram)
     }
 }
 
+TEST(PasteFormats, webPagesComeInAnyEncoding)
+{
+    const QString page = QStringLiteral("<p>\u6211\u4eec\u4eca\u5929\u5728\u4f1a\u8bae\u5ba4\u5f00\u4f1a\uff0c\u8bf7\u5927\u5bb6\u51c6\u65f6\u53c2\u52a0</p>");
+    for (const char *encoding : { "UTF-8", "GB18030", "UTF-16LE", "UTF-16BE" }) {
+        QMimeData data;
+        QTextCodec *codec = QTextCodec::codecForName(encoding);
+        data.setData("text/html", codec->fromUnicode(page));
+        EXPECT_EQ(page, htmlIn(&data)) << encoding;
+    }
+}
+
 TEST(PasteFormats, theBestFormatThatThePaneTakes)
 {
     using F = PasteFormatKind;
@@ -151,7 +163,7 @@ TEST_F(ClipboardTest, whatOtherProgramsEmbedComesWithItsFile)
     document.open(QIODevice::WriteOnly);
     kind.setData("application/vnd.oasis.opendocument.spreadsheet");
     kind.open(QIODevice::ReadOnly);
-    opc::ZipWriter writer(&document);
+    opc::KZipWriter writer(&document);
     writer.store("mimetype", &kind);
     ASSERT_TRUE(writer.finish());
     QImage picture(40, 20, QImage::Format_RGB32);

@@ -4,6 +4,7 @@
 #include "core/drawing/fill.h"
 #include "core/drawing/theme_agent.h"
 #include "core/maths/math_linear.h"
+#include "core/runtime/encoding.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -205,8 +206,11 @@ bool isOnePicture(const QString &html)
 QString htmlIn(const QMimeData *data)
 {
     const QByteArray bytes = data ? data->data(QStringLiteral("text/html")) : QByteArray();
-    // Browsers write it in 16 bits, others in the encoding that it names.
-    if (bytes.startsWith("\xFF\xFE") || (bytes.size() > 1 && !bytes[1]))
-        return QTextCodec::codecForName("UTF-16LE")->toUnicode(bytes).remove(QChar::ByteOrderMark).remove(QChar(0));
-    return data && bytes.isEmpty() ? data->html() : QTextCodec::codecForHtml(bytes, QTextCodec::codecForName("UTF-8"))->toUnicode(bytes);
+    if (bytes.isEmpty())
+        return data ? data->html() : QString();
+    // Few programs name the encoding, and browsers write it in 16 bits.
+    const QTextCodec *named = QTextCodec::codecForHtml(bytes, nullptr);
+    const int guess = _XCorrectGuessEncoding(_XGuessEncoding(bytes.constData(), bytes.size()));
+    const bool isWide = guess == CodePageUtf16 || guess == CodePageUtf16Big;
+    return (named && !isWide ? named->toUnicode(bytes) : textFromCodePage(bytes, guess)).remove(QChar::ByteOrderMark).remove(QChar(0));
 }

@@ -1,7 +1,12 @@
 #include "vyn/io/compare/comparers.h"
+#include "vyn/io/compare/same_pages.h"
 
 #include "core/drawing/color.h"
+#include "core/drawing/outline.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/theme.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -10,6 +15,7 @@
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master_design.h"
 
 #include <gtest/gtest.h>
 
@@ -104,4 +110,71 @@ TEST(Compare, reportsEachValueOnALineOfItsOwn)
     QTextStream out(&report);
     writeDiffReport(root, out);
     EXPECT_EQ(QStringLiteral("pres\\slide\\id\t(0->4294967295)\npres\\slide\\hasname\t(false->true)\npres\\slide\\text\t(a\\r\\nb->A)\n"), report);
+}
+
+TEST(Compare, pagesThatLookAlikeAreTheSame)
+{
+    using Shape = VynIndividualShape;
+    const auto gradient = [](double end) {
+        drawing::Fill fill(drawing::FillGradient);
+        fill.setStops({ { drawing::Color::fromRgb(0), 0 }, { drawing::Color::fromRgb(0xFF), end } });
+        return fill;
+    };
+    const auto lineOf = [](const drawing::Fill &fill) {
+        drawing::Outline line;
+        line.setFill(fill);
+        return line;
+    };
+    const struct {
+        std::function<void(Shape *)> first, second;
+        bool same;
+    } cases[] = {
+        { [](Shape *) {}, [](Shape *shape) { shape->setNameValue(QStringLiteral("Other")); }, true },
+        { [](Shape *) {}, [](Shape *shape) { shape->setOffset({ 100, 0 }); }, true },
+        { [](Shape *) {}, [](Shape *shape) { shape->setOffset({ 200, 0 }); }, false },
+        { [](Shape *) {}, [](Shape *shape) { shape->setRotation(drawing::Angle::fromDegree(30)); }, false },
+        { [&](Shape *shape) { shape->setFill(gradient(0.5)); }, [&](Shape *shape) { shape->setFill(gradient(0.5005)); }, true },
+        { [&](Shape *shape) { shape->setFill(gradient(0.5)); }, [&](Shape *shape) { shape->setFill(gradient(0.502)); }, false },
+        { [](Shape *) {}, [&](Shape *shape) { shape->setOutline(lineOf(drawing::Fill::No)); }, true },
+        { [](Shape *) {}, [&](Shape *shape) { shape->setOutline(lineOf(drawing::Fill(drawing::Color::fromRgb(0)))); }, false },
+    };
+    for (const auto &c : cases) {
+        Deck one, other;
+        {
+            TestStep step(one), more(other);
+            c.first(LayoutCreator::CreateShape(one.slide()));
+            c.second(LayoutCreator::CreateShape(other.slide()));
+        }
+        EXPECT_EQ(c.same, IsSamePageData(one.slide(), other.slide())) << (&c - cases);
+    }
+}
+
+TEST(Compare, themesAreTheSameUntilAColourChanges)
+{
+    const auto themeOf = [](unsigned accent) {
+        zbase::tv_stdptr<ITheme> theme;
+        theme.attach(zbase::KComObject<drawing::ThemeImpl>::create());
+        auto *colors = new drawing::ThemeColorScheme;
+        colors->setColor(drawing::Color::Accent1, drawing::Color::fromRgb(accent));
+        theme->setColorScheme(colors, nullptr);
+        return theme;
+    };
+    EXPECT_TRUE(IsSameTheme(themeOf(0x123456).get(), themeOf(0x123456).get()));
+    EXPECT_FALSE(IsSameTheme(themeOf(0x123456).get(), themeOf(0x654321).get()));
+    EXPECT_FALSE(IsSameTheme(themeOf(0x123456).get(), nullptr));
+}
+
+TEST(Compare, textStylesAreComparedByTheirKind)
+{
+    Deck one, other;
+    zbase::tv_stdptr<IKTextStyles> first, second;
+    one->designs()->masterItem(0)->design()->getDesignTextStyles(first.put());
+    other->designs()->masterItem(0)->design()->getDesignTextStyles(second.put());
+    EXPECT_TRUE(IsSameTextStyles(first.get(), second.get(), TextTypeTitle));
+    {
+        TestStep step(other);
+        second->SetIndent(TextTypeTitle, 0, 100, 0);
+    }
+    EXPECT_FALSE(IsSameTextStyles(first.get(), second.get(), TextTypeTitle));
+    EXPECT_TRUE(IsSameTextStyles(first.get(), second.get(), TextTypeBody));
 }

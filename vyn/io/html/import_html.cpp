@@ -2,6 +2,7 @@
 
 #include "core/paint/variant_image.h"
 #include "core/text/text_ids.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/io/html/html_table.h"
 
 #include <QDir>
@@ -436,10 +437,12 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
         Walker(sheet, m_base, wanted == OnlyText, &m_pieces).walk(root, {});
 }
 
-static QByteArray localPicture(const QUrl &address, const QUrl &base)
+static QByteArray localPicture(QString reference, const QUrl &base)
 {
     constexpr qint64 Largest = 256 << 20;
-    const QFileInfo file(base.isEmpty() ? address.toLocalFile() : base.resolved(address).toLocalFile());
+    const bool isNearby = isRelativeReference(reference);
+    const QUrl address(reference.replace('\\', '/')); // as office programs write them
+    const QFileInfo file(isNearby ? base.resolved(address).toLocalFile() : address.toLocalFile());
     // Markup names any file, and the picture would travel on with the presentation.
     const QString allowed = QFileInfo(base.isEmpty() ? QDir::tempPath() : QFileInfo(base.toLocalFile()).path()).canonicalFilePath();
     QFile content(file.filePath());
@@ -459,7 +462,7 @@ zbase::ByteSourcePtr KImportHtml::importImage(const HtmlPiece &piece, QSizeF *si
         if (comma > 0)
             bytes = isPacked ? QByteArray::fromBase64(QByteArray::fromPercentEncoding(content)) : QByteArray::fromPercentEncoding(content);
     } else {
-        bytes = localPicture(QUrl(address), m_base);
+        bytes = localPicture(address, m_base);
     }
     const zpt::VariantImage picture = zpt::VariantImage::fromRawData(bytes);
     if (picture.isNull())

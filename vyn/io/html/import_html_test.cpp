@@ -110,7 +110,7 @@ TEST(ImportHtml, picturesComeFromThePageAndItsFolderOnly)
     const struct {
         QString address;
         bool isFound;
-    } cases[] = { { inside, true }, { "files/a.png", true }, { "../secret.png", false }, { at("secret.png"), false }, { "link.png", false },
+    } cases[] = { { inside, true }, { "files/a.png", true }, { "files\\a.png", true }, { "../secret.png", false }, { at("secret.png"), false }, { "link.png", false },
         { "http://127.0.0.1:1/a.png", false }, { "data:image/png;base64,xx", false } };
     for (const auto &c : cases) {
         const KImportHtml page("<img width=80 src=\"" + c.address + "\">", QUrl::fromLocalFile(at("page/x.html")));

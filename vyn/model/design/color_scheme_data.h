@@ -2,9 +2,13 @@
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
 
+#include <array>
 #include <vector>
 
 struct IKDrawingCanvas;
+namespace drawing {
+class SchemeColorInterpreter;
+}
 
 /// The colours of an old eight-colour scheme, as 0xAARRGGBB.
 struct IColorSchemeData : IUnknown {
@@ -34,6 +38,12 @@ protected:
 private:
     std::vector<uint32_t> m_colors;
 };
+
+/// What the eight are there: background, text, second background, second text, two accents, links, followed links.
+zbase::tv_stdptr<IColorSchemeData> colorSchemeDataOf(const drawing::SchemeColorInterpreter &theme);
+
+/// The twelve colours of a theme, dark 1 first, for the eight of an old scheme.
+std::array<uint32_t, 12> themeColorsOf(const uint32_t *eight);
 
 /// Gives equal lists of colours the same object, which nobody may change.
 struct IColorSchemeDataPool : IUnknown {

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/com_object.h"
 #include "core/drawing/theme.h"
 #include "core/store/raw_parts.h"
 #include "vyn/model/slides/page_origin.h"

@@ -111,8 +111,11 @@ void KVynOutlineTextStream::moveRanges(const std::vector<KVynObjUnit> &now)
         _OnDataDeleted(place, removed, 0);
     if (added)
         _OnDataInserted(place, added, 0);
+    // Of a whole line, the break before it came or went: the place is where somebody would have written it.
+    const QStringRef changed = added ? after.midRef(head, added) : before.midRef(head, removed);
+    const bool isLine = head > 0 && before.at(head - 1) == QLatin1Char('\r') && changed.endsWith(QLatin1Char('\r'));
     if (removed || added)
-        m_changedUpTo = place + added;
+        m_changedUpTo = place + added - isLine;
 }
 
 void KVynOutlineTextStream::sync()

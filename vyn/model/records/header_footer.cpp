@@ -203,7 +203,7 @@ BOOL KMasterHeaderFooter::shows(PlaceholderType type)
 
 HRESULT KMasterHeaderFooter::setShown(PlaceholderType type, BOOL show)
 {
-    // A new record of a layout begins with what showed until now.
+    // A new record begins with what showed until now: on a master nothing, on a layout what the master shows.
     const auto inherited = followedSettings();
     tv_stdptr<DKHeaderFooter> record;
     const bool isNew = FAILED(m_slide->getHeaderFooterRecord(record.put(), false));
@@ -212,7 +212,7 @@ HRESULT KMasterHeaderFooter::setShown(PlaceholderType type, BOOL show)
         return hr;
     int flags = record->dl_GetFlags();
     for (const PlaceholderType other : { PlaceholderDate, PlaceholderSlideNumber, PlaceholderHeader, PlaceholderFooter }) {
-        if (isNew && inherited && !isShown(inherited.get(), other))
+        if (isNew && !(inherited && isShown(inherited.get(), other)))
             flags &= ~recordFlag(other);
     }
     flags = show ? flags | recordFlag(type) : flags & ~recordFlag(type);

@@ -59,6 +59,7 @@ TEST(HeaderFooter, MastersHandChangesOn)
         settingsOf(master)->SetFooterFlag(1);
     }
     EXPECT_TRUE(settingsOf(slide)->GetFooterFlag());
+    EXPECT_FALSE(settingsOf(master)->GetDateFlag()) << "nobody asked for it";
     EXPECT_EQ(footerOf(slide), "draft");
     EXPECT_EQ(footerOf(other), "other");
     EXPECT_TRUE(settingsOf(layouts[0])->GetFooterFlag());

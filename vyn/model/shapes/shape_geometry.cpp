@@ -8,7 +8,6 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QTransform>
-#include <algorithm>
 
 using drawing::AbstractShape;
 using drawing::GroupShape;
@@ -73,48 +72,7 @@ QRectF calcShapeAchorRect(const AbstractShape *shape)
     return { center - QPointF(size.width(), size.height()) / 2, size };
 }
 
-QSize adjustShapeSizeToPage(IPresentation *presentation, const QSize &size)
+QSizeF adjustShapeSizeToPage(const QSizeF &size, const QSizeF &page)
 {
-    const QSizeF page = pageSize(presentation);
-    if (size.width() <= page.width() && size.height() <= page.height())
-        return size;
-    const double factor = std::min(page.width() / size.width(), page.height() / size.height());
-    return { static_cast<int>(size.width() * factor), static_cast<int>(size.height() * factor) };
-}
-
-/// The shape or something inside it has that place.
-static bool covers(const AbstractShape *shape, const QRect &rect)
-{
-    if (calcShapeAchorRect(shape).toRect() == rect)
-        return true;
-    const auto *group = dynamic_cast<const GroupShape *>(shape);
-    for (int i = 0; group && i < group->childCount(); ++i) {
-        if (covers(group->childAt(i), rect))
-            return true;
-    }
-    return false;
-}
-
-void offsetInsertedShapes(const std::vector<AbstractShape *> &sources, const std::vector<AbstractShape *> &copies)
-{
-    constexpr double Step = 200 * EmuPerTwip;
-    for (AbstractShape *copy : copies) {
-        const auto isHidden = [copy](const AbstractShape *source) {
-            return source != copy && covers(source, calcShapeAchorRect(copy).toRect());
-        };
-        while (std::any_of(sources.begin(), sources.end(), isHidden))
-            copy->setOffset(ownRect(copy).topLeft() + QPointF(Step, Step));
-    }
-}
-
-void fitMediaShapeToImage(IPresentation *presentation, AbstractShape *shape, const QSize &pixels)
-{
-    constexpr int TwipsPerPixel = 15;
-    if (!presentation || !shape || pixels.isEmpty())
-        return;
-    const QSizeF size = QSizeF(adjustShapeSizeToPage(presentation, pixels * TwipsPerPixel)) * EmuPerTwip;
-    const QPointF center = ownRect(shape).center();
-    shape->setOffset(center - QPointF(size.width(), size.height()) / 2);
-    shape->setExtents(size);
-    shape->setPresetGeometry(drawing::ShapeRect);
+    return size.width() <= page.width() && size.height() <= page.height() ? size : size.scaled(page, Qt::KeepAspectRatio);
 }

@@ -47,8 +47,8 @@ TEST(ShapeGeometry, CentresFollowTurnedAndMirroredGroups)
     group->setRotation(drawing::Angle::fromDegree(90)); // about 1200, 1100
     EXPECT_EQ(center(), QPoint(1250, 960));
 
-    EXPECT_EQ(adjustShapeSizeToPage(p.document.get(), { 38400, 1000 }), QSize(19200, 500));
-    EXPECT_EQ(adjustShapeSizeToPage(p.document.get(), { 100, 50 }), QSize(100, 50));
+    EXPECT_EQ(adjustShapeSizeToPage({ 38400, 1000 }, { 19200, 10800 }), QSizeF(19200, 500));
+    EXPECT_EQ(adjustShapeSizeToPage({ 100, 50 }, { 19200, 10800 }), QSizeF(100, 50));
 }
 
 TEST(EffectTypes, TextsWithNumbersCountUp)

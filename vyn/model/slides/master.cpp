@@ -4,6 +4,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/atom_vector.h"
 #include "vyn/model/design/color_scheme_data.h"
+#include "vyn/model/design/further_colors.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master_design.h"
@@ -66,7 +67,7 @@ private:
 class KMasterColorSchemes final : public KMasterFace<IColorSchemes> {
 public:
     using KMasterFace::KMasterFace;
-    // The theme has one scheme; the list keeps those that old files bring along.
+    // Those that the theme suggests, or its one scheme; the list keeps others.
     HRESULT count(int *out) override;
     HRESULT append(IUnknown *scheme) override;
     HRESULT item(int index, IUnknown **out) override;
@@ -386,16 +387,26 @@ HRESULT KMasterColorSchemes::count(int *out)
 {
     if (!out)
         return E_INVALIDARG;
-    *out = 1;
+    tv_stdptr<ITheme> theme;
+    m_master->getTheme(theme.put());
+    *out = std::max(1, int(furtherColorsOf(theme.get()).size()));
     return S_OK;
 }
 
-HRESULT KMasterColorSchemes::item(int, IUnknown **out)
+HRESULT KMasterColorSchemes::item(int index, IUnknown **out)
 {
     tv_stdptr<ITheme> theme;
     tv_stdptr<IColorSchemeData> data;
     if (!out || FAILED(m_master->getTheme(theme.put())))
         return E_INVALIDARG;
+    const std::vector<FurtherColors> further = furtherColorsOf(theme.get());
+    if (!further.empty() && (index < 0 || size_t(index) >= further.size()))
+        return E_INVALIDARG;
+    if (!further.empty()) {
+        const drawing::SchemeColorInterpreter interpreter(&further[size_t(index)].scheme, &further[size_t(index)].mapping);
+        *out = colorSchemeDataOf(interpreter).detach();
+        return S_OK;
+    }
     const HRESULT hr = m_master->getColorSchemeData(data.put());
     *out = data.detach();
     return hr;

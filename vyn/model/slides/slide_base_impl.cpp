@@ -412,24 +412,12 @@ HRESULT KSlideBaseImpl<I>::setColorOverrides(drawing::ThemeColorScheme *scheme, 
 template <class I>
 HRESULT KSlideBaseImpl<I>::getColorSchemeData(IColorSchemeData **out)
 {
-    using drawing::Color;
-    static constexpr int schemeColors[] = { 12, 13, 14, 15, 4, 5, 10, 11 };
     if (!out)
         return E_INVALIDARG;
     const SchemeColorMapping *mapping = getEffectiveSchemeColorMapping();
     if (!mapping)
         return E_FAIL;
-    const auto interpreter = m_themeAgent.colorInterpreter();
-    uint32_t colors[8];
-    for (int i = 0; i < 8; ++i)
-        colors[i] = interpreter.toRgb(Color(static_cast<Color::SchemeColor>(schemeColors[i]))).rgb();
-    if (IColorSchemeDataPool *shared = getColorSchemeDataPool()) {
-        *out = nullptr;
-        return shared->getOrCreate(colors, 8, out);
-    }
-    auto *data = KComObject<KColorSchemeData>::create();
-    data->setColors(colors, 8);
-    *out = data;
+    *out = colorSchemeDataOf(m_themeAgent.colorInterpreter()).detach();
     return S_OK;
 }
 

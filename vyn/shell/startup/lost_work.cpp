@@ -68,12 +68,31 @@ static void report(const CrashRecord &crash)
             { QStringLiteral("abnormal"), QStringLiteral("0") } });
 }
 
-/// People go on where they were.
+/// Of a document: the latest backup, older ones, and the file itself.
+static QStringList waysBack(const QString &path)
+{
+    QString document;
+    QStringList ways { path };
+    _zav_DecodeBackupFileName(wstr(path), &document);
+    for (const backup::Copy &copy : backup::findAll(KVApplication::getInstance()->autoRecoverFolder())) {
+        if (copy.document == document && copy.path != path)
+            ways.append(copy.path);
+    }
+    return QFileInfo::exists(document) ? ways << document : ways;
+}
+
+/// People go on where they were. A backup that can't be read gives way to the one before.
 static void recover(KVApplication *application, const QString &path)
 {
     const backup::Place place = backup::placeOf(path);
     zbase::tv_stdptr<KVPresentation> opened;
-    application->presentations()->openFile(path, VynOpenArgs(), opened.put());
+    for (const QString &way : waysBack(path)) {
+        const HRESULT hr = application->presentations()->openFile(way, VynOpenArgs(), opened.put());
+        if (opened || hr == IoStoppedByUser)
+            break;
+        if (way == path)
+            backup::putAside(path);
+    }
     auto *window = opened ? dynamic_cast<KVDocumentWindow *>(opened->GetActiveDocumentWindow()) : nullptr;
     zbase::tv_stdptr<vynoldapi::View> view;
     if (window && place.view > 0)

@@ -99,6 +99,10 @@ TEST_F(DocumentTabsTest, aDocumentMovesToAMainWindowOfItsOwn)
     EXPECT_TRUE(other->windowTitle().startsWith("Presentation2 -")) << other->windowTitle().toStdString();
     edit(second);
     EXPECT_TRUE(other->windowTitle().startsWith("Presentation2 * -")) << "it follows its document there";
+    EXPECT_EQ(second, program->application->activePresentation());
+    QEvent chosen(QEvent::WindowActivate);
+    QCoreApplication::sendEvent(window, &chosen);
+    EXPECT_EQ(first, program->application->activePresentation()) << "commands go where people look";
     ASSERT_EQ(S_OK, program->application->moveWindow(moved, core));
     settle();
     EXPECT_EQ(tabs(), QStringList({ "Presentation1", "Presentation2 *" }));

@@ -44,6 +44,8 @@
 #include <QSet>
 #include <QTimer>
 
+#include <limits>
+
 using zbase::tv_stdptr;
 
 namespace {
@@ -279,6 +281,56 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
                 EXPECT_EQ(S_OK, deck->Undo(made)) << where.constData();
                 EXPECT_EQ("", changedParts(before, file())) << "can't be undone: " << where.constData();
             }
+        }
+    }
+}
+
+namespace {
+
+/// The same number for whatever a command wants to know; nobody has a text.
+struct AnyNumber : zbase::KFakeUnknown<IDataPump> {
+    explicit AnyNumber(int number)
+        : number(number)
+    {
+    }
+    HRESULT Get(const GUID *, ULONG code, void *, void *out) override
+    {
+        const ULONG kind = code >> 16;
+        if (!out || (kind != StateValue && kind != StateIndex && kind != StateChecked && kind != StateArgument))
+            return E_FAIL;
+        *static_cast<ZVALUE *>(out) = number;
+        return S_OK;
+    }
+    const int number;
+};
+
+}
+
+// Scripts and add-ons hand over whatever they like.
+TEST_F(EveryCommand, DISABLED_survivesAnyNumber)
+{
+    makeDeck();
+    for (const CommandInfo &info : allCommands()) {
+        for (const int number : { 0x1000C, std::numeric_limits<int>::min() }) {
+            goTo(In::SeveralSlides);
+            const CommandState state = stateOf(CommandCall::here(info.id));
+            if (!state.known || !state.enabled || kLeft.contains(info.id))
+                break;
+            SCOPED_TRACE(info.name);
+            const int steps = stepCount();
+            AnyNumber arguments(number);
+            opened = 0;
+            const QVariant answer = QVariant::fromValue(close);
+            prepareTestAnswers({ answer, answer, answer });
+            runCommand(CommandCall::here(info.id, &arguments));
+            prepareTestAnswers({});
+            const bool asked = opened;
+            tidy();
+            if (const int made = stepCount() - steps) {
+                EXPECT_EQ(S_OK, deck->Undo(made));
+            }
+            if (asked)
+                break; // a dialog needs no number
         }
     }
 }

@@ -230,6 +230,12 @@ bool KxVynMainWindow::event(QEvent *event)
             QCoreApplication::sendEvent(this, event); // which it hears now
             return true;
         }
+        // Whoever comes here from another main window works in this one's document.
+        IKApplication *program = type == QEvent::WindowActivate ? getCoreApplication() : nullptr;
+        if (program && program->activeMainWindow() != core) {
+            if (const auto document = zbase::queryInterface<vynoldapi::DocumentWindow>(core->activeWindow()))
+                document->Activate();
+        }
         // A new window moves before it has a frame, and not again when it gets one.
         if (type == QEvent::ActivationChange)
             tellPlace();

@@ -1,9 +1,14 @@
 #include "vyn/shell/window/mdi_area.h"
 
+#include "core/app/window/main_window.h"
 #include "core/layer/view.h"
+#include "vyn/application/application.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/shell/window/sub_window.h"
 #include "vyn/ui/views/pages/view_page.h"
 #include "vyn/ui/views/reading_view.h"
+
+#include <QApplication>
 
 void KxVynMdiSubWindow::beforeMdiRearrange(bool sideBySide)
 {
@@ -40,6 +45,26 @@ void KxVynMdiSubWindow::changeEvent(QEvent *event)
     KMdiSubWindow::changeEvent(event);
     if (event->type() == QEvent::WindowStateChange)
         tellPlace();
+}
+
+KxVynMdiArea::KxVynMdiArea(QWidget *parent)
+    : KMdiArea(parent)
+{
+    // Once the tab bar is through with its event: it may lose the tab.
+    connect(tabBarEx(), &KDocTabbarEx::dropped, this, &KxVynMdiArea::moveDropped, Qt::QueuedConnection);
+}
+
+void KxVynMdiArea::moveDropped(QMdiSubWindow *frame, const QPoint &global)
+{
+    const auto *document = frame ? qobject_cast<KxVynSubWindow *>(frame->widget()) : nullptr;
+    auto *moved = document ? dynamic_cast<KVDocumentWindow *>(document->coreWindow()) : nullptr;
+    const QWidget *below = QApplication::topLevelAt(global);
+    if (!moved || below == window())
+        return;
+    if (const auto *other = qobject_cast<const KxMainWindow *>(below))
+        KVApplication::getInstance()->moveWindow(moved, dynamic_cast<IKVynMainWindow *>(other->coreMainWindow()));
+    else if (!below && tabBarEx()->count() > 1)
+        KVApplication::getInstance()->moveToNewWindow(moved);
 }
 
 QMdiSubWindow *KxVynMdiArea::addSubWindowInternal(QWidget *widget, Qt::WindowFlags flags)

@@ -21,8 +21,12 @@ private:
 class KxVynMdiArea : public KMdiArea {
     Q_OBJECT
 public:
-    using KMdiArea::KMdiArea;
+    explicit KxVynMdiArea(QWidget *parent);
 
 protected:
     QMdiSubWindow *addSubWindowInternal(QWidget *widget, Qt::WindowFlags flags) override;
+
+private:
+    /// To the main window there, or to one of its own.
+    void moveDropped(QMdiSubWindow *window, const QPoint &global);
 };

@@ -363,6 +363,7 @@ private:
         zpt::VariantImage frame = zpt::VariantImage::fromImage(plain);
         visual->updateVideoCurrentFrame(&frame);
         part->medium.shell = paint();
+        part->medium.keepsProportions = NeedFitCloudResVideoRenderSize(shape);
         visual->updateVideoCurrentFrame(nullptr);
     }
 
@@ -555,4 +556,21 @@ std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *
     const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places, const std::vector<bool> &only)
 {
     return SlideTaker(slide, pixels, ratio, objects, *places, only).take(generator);
+}
+
+bool NeedFitCloudResVideoRenderSize(AbstractShape *shape)
+{
+    zbase::tv_stdptr<IKTags> tags;
+    if (!shape || !shape->hasMedia() || shape->media()->mediaKind() != MediaVideo || FAILED(shape->GetTags(tags.put(), 0)) || !tags)
+        return false;
+    return !tags->value(QStringLiteral("ZAV_CLOUD_RESOURCE_LINK_SID")).isEmpty()
+        && tags->value(QStringLiteral("ZAV_CLOUD_RESOURCE_VIDEO_PROP_FLAG")).compare(QLatin1String("true"), Qt::CaseInsensitive) != 0;
+}
+
+bool FitCloudResVideoRenderSize(const QSize &video, QSize *render)
+{
+    if (video.isEmpty() || render->isEmpty())
+        return false;
+    *render = QSizeF(video).scaled(*render, Qt::KeepAspectRatio).toSize();
+    return true;
 }

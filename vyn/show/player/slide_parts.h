@@ -6,13 +6,22 @@
 
 class SlideImgGenerator;
 struct ISlideBase;
+namespace drawing {
+class AbstractShape;
+}
 
 /// A video or sound that lies in a part of its own, so that shapes stay above it while it plays.
 struct MediumPlace {
     unsigned shape = 0; ///< its number; 0: the part is no medium
     QTransform place {}; ///< from the unit square to pixels of the part
     QImage shell {}; ///< of a video: where its pictures show; null for sounds
+    bool keepsProportions = false; ///< its pictures may leave a part of the place free
 };
+
+/// Videos that came from an online library have the form of their cover until somebody looked into them.
+bool NeedFitCloudResVideoRenderSize(drawing::AbstractShape *shape);
+/// render: as much of it as pictures of that form can take. False when one of both is empty.
+bool FitCloudResVideoRenderSize(const QSize &video, QSize *render);
 
 /// A number that counts up. The first of its letters shows it meanwhile, the others nothing.
 struct CountedNumber {

@@ -130,7 +130,15 @@ static QImage withPicture(const MediumPlace &medium, const QImage &picture, doub
     painter.setCompositionMode(QPainter::CompositionMode_SourceAtop);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.setTransform(medium.place);
-    painter.drawImage(QRectF(0, 0, 1, 1), picture);
+    const QLineF across = medium.place.map(QLineF(0, 0, 1, 0)), down = medium.place.map(QLineF(0, 0, 0, 1));
+    const QSize whole(qRound(across.length()), qRound(down.length()));
+    QSize seen = whole;
+    QRectF place(0, 0, 1, 1);
+    if (medium.keepsProportions && FitCloudResVideoRenderSize(picture.size(), &seen)) {
+        place.setSize({ double(seen.width()) / whole.width(), double(seen.height()) / whole.height() });
+        place.moveCenter({ 0.5, 0.5 });
+    }
+    painter.drawImage(place, picture);
     painter.end();
     image.setDevicePixelRatio(ratio);
     return image;

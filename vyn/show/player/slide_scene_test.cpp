@@ -1,5 +1,6 @@
 #include "vyn/show/player/slide_scene.h"
 
+#include "core/drawing/data_mgr.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
@@ -125,6 +126,14 @@ TEST_F(SlideSceneTest, shapesStayAboveAPlayingFilm)
         EXPECT_EQ(playing.pixelColor(at(200, 200)), still.pixelColor(at(200, 200))) << "the box";
         EXPECT_EQ(playing.pixelColor(at(320, 120)), still.pixelColor(at(320, 120))) << "beside it";
         EXPECT_EQ(shapeBehind(film.get()), mediumOfSlide(slide(), number));
+
+        zbase::tv_stdptr<IKTags> tags;
+        shapeBehind(film.get())->GetTags(tags.put(), 1);
+        tags->setValue("ZAV_CLOUD_RESOURCE_LINK_SID", "1");
+        const SlideScene fitted(&generator, slide(), size(), 1, true);
+        const QImage wide = fitted.picture({}, [&](unsigned medium) { return medium == number ? MediumLook { red.scaled(8, 4), true } : MediumLook(); });
+        EXPECT_NE(wide.pixelColor(at(120, 120)), QColor(Qt::red)) << "above the film";
+        EXPECT_EQ(wide.pixelColor(at(120, 200)), QColor(Qt::red));
     }
 }
 

@@ -15,6 +15,7 @@
 #include <QLabel>
 #include <QMessageBox>
 #include <QPainter>
+#include <QPainterPath>
 #include <QPushButton>
 #include <QScrollBar>
 #include <QTimer>
@@ -37,7 +38,7 @@ constexpr struct {
     { 0xFFEEE7FE, 0xFFE9DFFF, 0xFFE0D7F2 },
 };
 constexpr QRgb kTextColor = 0xFF464646, kDateColor = 0xFF888888, kCloseColor = 0xFFDF5D3C;
-constexpr int kTitleHeight = 30;
+constexpr int kTitleHeight = 30, kRadius = 6, kShadow = 6;
 
 class CloseButton : public QAbstractButton {
 public:
@@ -58,6 +59,13 @@ protected:
     void enterEvent(QEvent *) override { update(); }
     void leaveEvent(QEvent *) override { update(); }
 };
+
+QPainterPath cardPath(const QRectF &rect)
+{
+    QPainterPath path;
+    path.addRoundedRect(rect, px(kRadius), px(kRadius));
+    return path;
+}
 
 QLabel *label(QWidget *parent, QRgb color, bool bold)
 {
@@ -111,6 +119,9 @@ KxCommentWidget::KxCommentWidget(QWidget *view, KCommentHandler *comments)
     m_popup->setObjectName(QStringLiteral("qs_pn_PopupWidgetComment"));
     m_popup->setPopupStyle(0);
     m_popup->setContentWidget(this);
+    m_popup->layout()->setContentsMargins(0, 0, 0, 0);
+    m_popup->repeatClicks();
+    new KLiteShadowBorder(view, m_popup, false, px(kShadow), QStringLiteral("CommentShadow"));
     m_popup->installEventFilter(this);
     connect(m_close, &QAbstractButton::clicked, m_popup, &QWidget::hide);
     connect(m_popup, &KPopupWidget::aboutToHide, this, &KxCommentWidget::closed);
@@ -227,12 +238,15 @@ void KxCommentWidget::paintEvent(QPaintEvent *)
     painter.fillRect(rect(), QColor(colors.card));
     if (m_mode == Editing)
         painter.fillRect(0, 0, width(), px(kTitleHeight), QColor(colors.title));
+    painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QColor(colors.border));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    painter.drawPath(cardPath(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5)));
 }
 
 bool KxCommentWidget::eventFilter(QObject *watched, QEvent *event)
 {
+    if (watched == m_popup && event->type() == QEvent::Resize)
+        m_popup->setMask(QRegion(cardPath(m_popup->rect()).toFillPolygon().toPolygon()));
     if (m_mode == Pinned && event->type() == QEvent::MouseButtonDblClick) {
         // The card that the first click opened also receives the second one on the marker.
         const bool onMarker = m_marker.contains(static_cast<QMouseEvent *>(event)->globalPos());

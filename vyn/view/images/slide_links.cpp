@@ -14,10 +14,8 @@
 
 #include <algorithm>
 
-/// visit: (AbstractShape *, const TxBeanGCPRange &, KVynTextFont *, IKHyperlink *). Also in groups.
-template <class Visit> static void visitLinks(drawing::AbstractShape *shape, Visit &&visit)
+template <class Visit> static void visitLinksIn(drawing::AbstractShape *shape, drawing::AbstractTextFrame *frame, Visit &&visit)
 {
-    drawing::AbstractTextFrame *frame = shape->textFrame();
     AbstractTextStream *stream = frame && frame->hasText() ? frame->textstream() : nullptr;
     const int length = stream ? stream->GetLength() : 0;
     for (int span = 0, end = 0; end < length; ++span) {
@@ -28,8 +26,18 @@ template <class Visit> static void visitLinks(drawing::AbstractShape *shape, Vis
         end = range.start + range.length;
         auto *slideFont = dynamic_cast<KVynTextFont *>(font.get());
         if (const auto link = slideFont ? slideFont->link() : nullptr)
-            visit(shape, range, slideFont, link.get());
+            visit(shape, frame, range, slideFont, link.get());
     }
+}
+
+/// visit: (AbstractShape *, AbstractTextFrame *, const TxBeanGCPRange &, KVynTextFont *, IKHyperlink *). Also in groups
+/// and the cells of tables.
+template <class Visit> static void visitLinks(drawing::AbstractShape *shape, Visit &&visit)
+{
+    visitLinksIn(shape, shape->textFrame(), visit);
+    auto *cells = shape->hasTable() ? dynamic_cast<drawing::IShapeContent *>(shape->getGraphicData()) : nullptr;
+    for (drawing::AbstractTextFrame *text : cells ? cells->innerTexts() : std::vector<drawing::AbstractTextFrame *>())
+        visitLinksIn(shape, text, visit);
     for (AbstractModel *child : shape->children()) {
         if (auto *inner = dynamic_cast<drawing::AbstractShape *>(child))
             visitLinks(inner, visit);
@@ -41,8 +49,8 @@ std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *vi
     std::vector<SlideTextLink> found;
     const AbstractVisual *page = slide->getSlideLayer()->getVisual(view);
     VynShapeTree *tree = slide->getShapeTree();
-    const auto add = [&](drawing::AbstractShape *shape, const TxBeanGCPRange &range, KVynTextFont *, IKHyperlink *link) {
-        auto *visual = dynamic_cast<drawing::AbstractTextframeVisual *>(shape->textFrame()->getVisual(view));
+    const auto add = [&](drawing::AbstractShape *, drawing::AbstractTextFrame *text, const TxBeanGCPRange &range, KVynTextFont *, IKHyperlink *link) {
+        auto *visual = dynamic_cast<drawing::AbstractTextframeVisual *>(text->getVisual(view));
         RECT rect;
         if (!visual || FAILED(visual->getTxtRangeRect(&range, true, &rect, 0, false)))
             return;
@@ -57,7 +65,7 @@ std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *vi
 
 void markFollowed(ISlideBase *slide, const QString &address, const QString &place)
 {
-    const auto mark = [&](drawing::AbstractShape *shape, const TxBeanGCPRange &, KVynTextFont *font, IKHyperlink *link) {
+    const auto mark = [&](drawing::AbstractShape *shape, drawing::AbstractTextFrame *, const TxBeanGCPRange &, KVynTextFont *font, IKHyperlink *link) {
         if (toQString(link->GetAddress()) != address || toQString(link->GetSubAddress()) != place)
             return;
         font->markFollowed();

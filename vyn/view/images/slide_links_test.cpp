@@ -4,6 +4,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
@@ -13,30 +14,45 @@ using zbase::tv_stdptr;
 TEST_F(ShapesTest, followedLinksAreMarked)
 {
     const auto shape = box();
-    tv_stdptr<vynoldapi::TextFrame> frame;
-    tv_stdptr<vynoldapi::TextRange> text;
-    ASSERT_EQ(S_OK, shape->get_TextFrame(frame.put()));
-    ASSERT_EQ(S_OK, frame->get_TextRange(text.put()));
-    ASSERT_EQ(S_OK, text->put_Text(tv_bstr("one two").get()));
-    const char *const addresses[] = { "https://one.example/", "https://two.example/" };
-    for (int i = 0; i < 2; ++i) {
-        tv_stdptr<vynoldapi::TextRange> word;
-        tv_stdptr<vynoldapi::ActionSettings> actions;
-        tv_stdptr<vynoldapi::ActionSetting> click;
-        tv_stdptr<vynoldapi::Hyperlink> link;
-        ASSERT_EQ(S_OK, text->Characters(1 + 4 * i, 3, word.put()));
-        ASSERT_EQ(S_OK, word->get_ActionSettings(actions.put()));
-        ASSERT_EQ(S_OK, actions->Item(1, click.put()));
-        ASSERT_EQ(S_OK, click->get_Hyperlink(link.put()));
-        ASSERT_EQ(S_OK, link->put_Address(tv_bstr(addresses[i]).get()));
-    }
-    markFollowed(slide(), addresses[1], {});
-    AbstractTextStream *stream = shapeBehind(shape.get())->textFrame()->textstream();
-    const auto isMarked = [stream](int position) {
-        tv_stdptr<KTextFontBase> font;
-        TxBeanGCPRange range;
-        return SUCCEEDED(stream->GetFontByIndex(stream->LocateSpanGCP(position), font.put(), &range)) && font->TextActionTriggered();
+    tv_stdptr<vynoldapi::Shape> tableShape, cellShape;
+    tv_stdptr<vynoldapi::Table> table;
+    tv_stdptr<vynoldapi::Cell> cell;
+    ASSERT_EQ(S_OK, shapes->AddTable(1, 2, 10, 10, 300, 60, tableShape.put()));
+    ASSERT_EQ(S_OK, tableShape->get_Table(table.put()));
+    ASSERT_EQ(S_OK, table->Cell(1, 2, cell.put()));
+    ASSERT_EQ(S_OK, cell->get_Shape(cellShape.put()));
+    auto *cells = dynamic_cast<drawing::IShapeContent *>(shapeBehind(tableShape.get())->getGraphicData());
+    ASSERT_TRUE(cells);
+    const std::pair<vynoldapi::Shape *, drawing::AbstractTextFrame *> texts[] = {
+        { shape.get(), shapeBehind(shape.get())->textFrame() },
+        { cellShape.get(), cells->innerTexts().back() },
     };
-    EXPECT_FALSE(isMarked(0));
-    EXPECT_TRUE(isMarked(4));
+    for (const auto &[owner, own] : texts) {
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        ASSERT_EQ(S_OK, owner->get_TextFrame(frame.put()));
+        ASSERT_EQ(S_OK, frame->get_TextRange(text.put()));
+        ASSERT_EQ(S_OK, text->put_Text(tv_bstr("one two").get()));
+        const char *const addresses[] = { "https://one.example/", "https://two.example/" };
+        for (int i = 0; i < 2; ++i) {
+            tv_stdptr<vynoldapi::TextRange> word;
+            tv_stdptr<vynoldapi::ActionSettings> actions;
+            tv_stdptr<vynoldapi::ActionSetting> click;
+            tv_stdptr<vynoldapi::Hyperlink> link;
+            ASSERT_EQ(S_OK, text->Characters(1 + 4 * i, 3, word.put()));
+            ASSERT_EQ(S_OK, word->get_ActionSettings(actions.put()));
+            ASSERT_EQ(S_OK, actions->Item(1, click.put()));
+            ASSERT_EQ(S_OK, click->get_Hyperlink(link.put()));
+            ASSERT_EQ(S_OK, link->put_Address(tv_bstr(addresses[i]).get()));
+        }
+        markFollowed(slide(), addresses[1], {});
+        AbstractTextStream *stream = own->textstream();
+        const auto isMarked = [stream](int position) {
+            tv_stdptr<KTextFontBase> font;
+            TxBeanGCPRange range;
+            return SUCCEEDED(stream->GetFontByIndex(stream->LocateSpanGCP(position), font.put(), &range)) && font->TextActionTriggered();
+        };
+        EXPECT_FALSE(isMarked(0));
+        EXPECT_TRUE(isMarked(4));
+    }
 }

@@ -188,7 +188,7 @@ public:
         QFile file(path);
         if (!file.open(QIODevice::WriteOnly))
             return E_ACCESSDENIED;
-        opc::ZipWriter zip(&file);
+        opc::KZipWriter zip(&file);
         for (const QFileInfo &part : QDir(folder).entryInfoList(QDir::Files)) {
             QFile source(part.absoluteFilePath());
             if (!step())

@@ -38,6 +38,9 @@ HRESULT KVDocumentWindow::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
             static_cast<KVPane *>(static_cast<IKVynView *>(page->GetViews()->GetItem(i)))->OnEvent(code, a, b);
         break;
     case ViewIdle: {
+        // The page's main view hears of it by itself, but the caret may stand in the notes.
+        if (KVPane *active = page && m_windowState != 1 ? activePane() : nullptr)
+            active->OnEvent(code, a, b);
         // 2: there is work left for the next quiet moment.
         bool left = false;
         for (uint32_t i = 0; page && m_windowState != 1 && i < page->GetViews()->GetCount(); ++i)

@@ -44,6 +44,7 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -447,11 +448,7 @@ AbstractShape *KVynShapes::placePicture(
         return nullptr;
     shape->setPicture(picture);
     shape->setLock(LockAspect, true);
-    QSizeF size = naturalSizeOf(picture);
-    const QSizeF page = pageSizeOf(m_tree.get());
-    if (size.width() > page.width() || size.height() > page.height())
-        size.scale(page, Qt::KeepAspectRatio);
-    setPageRect(shape, placeFor(place, size));
+    setPageRect(shape, placeFor(place, adjustShapeSizeToPage(naturalSizeOf(picture), pageSizeOf(m_tree.get()))));
     if (toPlaceholder)
         fillEmptyPlaceholder(shape, PlaceholderPicture);
     return shape;
@@ -508,7 +505,7 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
             fillEmptyPlaceholder(static_cast<VynIndividualShape *>(shape), PlaceholderMedia);
         else
             fillSelectedPlaceholder(shape);
-        stepAside(m_tree.get(), { shape });
+        offsetInsertedShapes(m_tree.get(), { shape });
         return shape;
     };
     return add("AddMediaObject", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
@@ -674,7 +671,7 @@ HRESULT KVynShapes::paste(const char *method, const PasteWish &wish, vynoldapi::
     ShapeList added;
     const HRESULT hr = apiCall(this, document(), { "KShapes", method }, [&] {
         const HRESULT pasted = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), wish, &added);
-        stepAside(m_tree.get(), added);
+        offsetInsertedShapes(m_tree.get(), added);
         return pasted;
     });
     return FAILED(hr) || !result ? hr : createShapeRange(GetParent(), rangeOf(added).get(), result);

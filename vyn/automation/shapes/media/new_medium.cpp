@@ -35,8 +35,9 @@ QStringList mediumEndings(bool isVideo)
 }
 
 /// By its ending, since some containers hold either; the system knows further ones.
-static QString kindOfFile(const QFileInfo &file)
+QString familyOfFile(const QString &path)
 {
+    const QFileInfo file(path);
     for (const bool isVideo : { true, false }) {
         if (mediumEndings(isVideo).contains(file.suffix().toLower()))
             return isVideo ? QStringLiteral("video") : QStringLiteral("audio");
@@ -144,7 +145,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
 {
     const QUrl web = onlineMedium(path, &out->name);
     const QFileInfo file(path);
-    const QString kind = kindOfFile(file);
+    const QString kind = familyOfFile(path);
     tv_stdptr<IKDrawingDataMgr> data;
     if (FAILED(page->GetDrawingDataMgr(data.put())))
         return E_FAIL;

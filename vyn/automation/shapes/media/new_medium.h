@@ -18,6 +18,8 @@ struct NewMedium {
 };
 /// Of files that people may choose: "mp4".
 QStringList mediumEndings(bool isVideo);
+/// "image", "video", "audio" or another family of contents.
+QString familyOfFile(const QString &path);
 
 /// link: the file stays where it is. path: also a web page, its address or the text with which others show it ("<html>...").
 /// IoUnknownFormat for a file of another kind.

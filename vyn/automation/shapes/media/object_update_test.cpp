@@ -16,7 +16,9 @@
 
 #include <QCoreApplication>
 #include <QFile>
+#include <QMimeData>
 #include <QThread>
+#include <QUrl>
 
 namespace {
 
@@ -128,6 +130,28 @@ TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
     EXPECT_NE(covered, 0xFFFFFFu);
     EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateAutomaticLinks());
     EXPECT_EQ(centre(added[0]), covered) << "that slide, not the first";
+}
+
+TEST_F(ObjectUpdate, copiedFilesArePicturesOrObjects)
+{
+    QFile notes(program.file("notes.txt"));
+    notes.open(QIODevice::WriteOnly);
+    notes.write("words");
+    notes.close();
+    QMimeData data;
+    data.setUrls({ QUrl::fromLocalFile(picture()), QUrl::fromLocalFile(notes.fileName()) });
+    ShapeList added;
+    ASSERT_EQ(S_OK, pasteOntoPage(&data, slide()->getShapeTree(), {}, &added));
+    ASSERT_EQ(2, added.size());
+    EXPECT_FALSE(KVynOleCoreObject(added[0]).file().bytes.size());
+    EXPECT_EQ(KVynOleCoreObject(added[1]).file().bytes, "words");
+
+    QMimeData broken;
+    broken.setData("image/png", "no picture");
+    EXPECT_EQ(PictureUnreadable, pasteOntoPage(&broken, slide()->getShapeTree(), { PastePng }, &added));
+    broken.setUrls({ QUrl::fromLocalFile(picture()) });
+    EXPECT_EQ(S_OK, pasteOntoPage(&broken, slide()->getShapeTree(), { PastePng }, &added));
+    EXPECT_EQ(3, added.size()) << "its file helps out";
 }
 
 TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)

@@ -32,13 +32,14 @@ constexpr struct {
 } kFamilies[] = {
     { "Column", { ColumnFamily, ChartType(0xE0000) } },
     { "Line", { LineFamily, ChartType(0x40000) } },
-    { "Pie", { PieFamily, Pie3DFamily } },
+    { "Pie", { PieFamily, Pie3DFamily, OfPieFamily } },
     { "Doughnut", { DoughnutFamily } },
     { "Bar", { BarFamily, ChartType(0xC0000) } },
-    { "Area", { AreaFamily } },
+    { "Area", { AreaFamily, ChartType(0x20000) } },
     { "X Y (Scatter)", { ScatterFamily } },
     { "Bubble", { BubbleFamily } },
     { "Stock", { StockFamily } },
+    { "Surface", { ChartType(0x1200000) } },
     { "Radar", { RadarFamily } },
     { "Combined", { Combination } },
 };

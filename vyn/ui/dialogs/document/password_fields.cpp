@@ -37,7 +37,9 @@ KPasswordFields::Section KPasswordFields::addSection(const QString &title, const
     section.box->setCheckable(true);
     section.password->setObjectName(QLatin1String(name));
     auto *form = new QFormLayout(section.box);
-    form->addRow(tr("Password"), section.password);
+    auto *label = new QLabel(tr("Password"));
+    label->setMinimumWidth(fontMetrics().horizontalAdvance(tr("Password hint"))); // the sections stand in line
+    form->addRow(label, section.password);
     form->addRow(tr("Again"), section.again);
     for (QLineEdit *edit : { section.password, section.again })
         edit->setMaxLength(LongestPassword);

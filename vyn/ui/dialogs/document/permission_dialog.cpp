@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/document/permission_dialog.h"
 
+#include "core/app/dialog/open_outside.h"
 #include "core/app/widgets/buttons.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
@@ -8,7 +9,6 @@
 #include "vyn/application/presentation/presentations.h"
 
 #include <QCheckBox>
-#include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QUrl>
@@ -80,8 +80,7 @@ void KxVynPermissionInformationDlg::requestPermission()
 {
     const QString scheme = QStringLiteral("mailto:"), address = m_information->requestAddress();
     accept();
-    // The address comes from a file: a mail is all that it may start.
-    QDesktopServices::openUrl(QUrl(address.startsWith(scheme) ? address : scheme + address));
+    openOutside(parentWidget(), outsideTarget(address.startsWith(scheme) ? address : scheme + address));
 }
 
 void KxVynPermissionInformationDlg::changeUser()

@@ -50,6 +50,7 @@ KxHeaderFooterDlg::KxHeaderFooterDlg(QWidget *parent)
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(m_tabs);
     layout->addWidget(buttons);
+    layout->setSizeConstraint(QLayout::SetFixedSize); // dates and languages differ in length
     m_all->setDefault(true);
     connect(m_tabs, &QTabWidget::currentChanged, this, &KxHeaderFooterDlg::updateButtons);
     connect(m_apply, &QPushButton::clicked, this, &KxHeaderFooterDlg::apply);

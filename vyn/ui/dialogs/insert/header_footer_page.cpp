@@ -147,6 +147,8 @@ KHeaderFooterPage::KHeaderFooterPage(bool hasHeader, const QString &title, const
     grid->setRowStretch(row, 1);
     for (QLineEdit *edit : { m_fixedText, m_headerText, m_footerText })
         edit->setMaxLength(255);
+    for (QComboBox *box : { m_format, m_language })
+        box->setSizeAdjustPolicy(QComboBox::AdjustToContents);
 
     auto *frame = new QGroupBox(tr("Preview"));
     auto *inFrame = new QVBoxLayout(frame);

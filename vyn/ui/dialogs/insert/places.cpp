@@ -41,22 +41,6 @@ static tv_stdptr<INamedSlideShows> showsOf(IPresentation *presentation)
     return shows;
 }
 
-ISlide *slideOfLink(IPresentation *presentation, const LinkValue &link)
-{
-    int count = 0;
-    presentation->slides()->getCount(&count);
-    const int number = link.jump == LinkValue::ToAddress && link.address.isEmpty() ? link.place.section(',', 0, 0).toInt() : 0;
-    for (int i = 0; ISlide *slide = number ? presentation->slides()->item(i) : nullptr; ++i) {
-        int id = 0;
-        if (SUCCEEDED(slide->getSlideId(&id)) && (id & int(SlideNumberMask)) == number)
-            return slide;
-    }
-    return !count                                  ? nullptr
-        : link.jump == LinkValue::ToFirstSlide ? presentation->slides()->item(0)
-        : link.jump == LinkValue::ToLastSlide  ? presentation->slides()->item(count - 1)
-                                               : nullptr;
-}
-
 QStringList customShows(IPresentation *presentation)
 {
     QStringList names;

@@ -49,6 +49,7 @@ KxMacrosDlg::KxMacrosDlg(QWidget *parent)
     for (const MacroSource &source : qAsConst(m_sources))
         m_where->addItem(source.kind == MacroSource::OfUser ? tr("My macros: %1").arg(source.name) : source.name);
     fill();
+    m_where->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     connect(m_where, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &KxMacrosDlg::fill);
     connect(m_list, &QListWidget::currentRowChanged, this, &KxMacrosDlg::updateButtons);
     connect(m_list, &QListWidget::itemDoubleClicked, this, &KxMacrosDlg::runChosen);

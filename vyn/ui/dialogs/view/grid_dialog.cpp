@@ -69,6 +69,7 @@ KxGridAndGuidsDlg::KxGridAndGuidsDlg(QWidget *parent)
     label->setBuddy(m_spacing);
     m_spacing->setEditable(true);
     m_spacing->setInsertPolicy(QComboBox::NoInsert);
+    m_spacing->setCompleter(nullptr); // it would make "2 grid per cm" of a 2
     m_spacing->setToolTip(tr("Enter 0.1 cm to 5.079 cm of value"));
     for (const auto &spacing : kSpacings)
         m_spacing->addItem(tr(spacing.text));

@@ -6,6 +6,8 @@
 #include "vyn/ui/views/document_view.h"
 
 #include <QCheckBox>
+#include <QKeyEvent>
+#include <QLineEdit>
 #include <QRadioButton>
 #include <QSpinBox>
 
@@ -25,6 +27,8 @@ TEST_F(ViewDialogsTest, zoomIsChosenTypedOrFits)
                 button->click();
         }
         dialog.accept();
+        if (dialog.result() != QDialog::Accepted)
+            dialog.accept(); // it showed what is possible
         float zoom = 0;
         int fits = 0;
         pane->GetZoom(&zoom);
@@ -35,6 +39,7 @@ TEST_F(ViewDialogsTest, zoomIsChosenTypedOrFits)
     EXPECT_EQ(choose("", 120), 120);
     EXPECT_EQ(choose("&Fit", 0), -1);
     EXPECT_EQ(choose("", 9999), 400);
+    EXPECT_EQ(choose("", 5), 10);
 }
 
 TEST_F(ViewDialogsTest, spacingOfTheGridStaysWithinItsLimits)
@@ -59,6 +64,15 @@ TEST_F(ViewDialogsTest, spacingOfTheGridStaysWithinItsLimits)
     EXPECT_DOUBLE_EQ(enter("-3", "0.1", false), 0.2);
     EXPECT_DOUBLE_EQ(enter("wide", "0.2", false), 0.2);
     EXPECT_DOUBLE_EQ(enter("4 grid per cm", "", true), 0.25);
+    {
+        KxGridAndGuidsDlg dialog;
+        dialog.initialize(static_cast<IKPresentationInfo *>(second), nullptr, nullptr, nullptr);
+        QLineEdit *spacing = dialog.findChild<KComboBox *>()->lineEdit();
+        spacing->selectAll();
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_2, Qt::NoModifier, QStringLiteral("2"));
+        QCoreApplication::sendEvent(spacing, &key);
+        EXPECT_EQ(spacing->text(), QStringLiteral("2")) << "and not 2 grid per cm";
+    }
     second->undo().Undo(0, 1);
     float points = 0;
     second->get_GridDistance(&points);

@@ -74,7 +74,7 @@ HRESULT KxViewZoomDlg::dialogUpdate()
         return E_FAIL;
     m_pane->GetFitFlag(&fits);
     const int least = m_pane->GetMinZoom(), most = m_pane->GetMaxZoom();
-    m_percent->setRange(least, most);
+    m_percent->setRange(1, 9999); // what is out of bounds is put right by OK, not while somebody types
     m_percent->setValue(qRound(zoom));
     for (const auto &[percent, choice] : qAsConst(m_usual))
         choice->setEnabled(percent >= least && percent <= most);
@@ -97,6 +97,13 @@ void KxViewZoomDlg::onValueChanged(int value)
 
 void KxViewZoomDlg::accept()
 {
+    const int value = m_percent->value(), possible = m_pane ? qBound(m_pane->GetMinZoom(), value, m_pane->GetMaxZoom()) : value;
+    if (!m_fit->isChecked() && value != possible) {
+        m_percent->setValue(possible);
+        m_percent->setFocus();
+        m_percent->selectAll();
+        return;
+    }
     if (m_pane)
         m_fit->isChecked() ? m_pane->SetFit(1) : m_pane->SetZoomPercent(m_percent->value());
     KxShellDialog::accept();

@@ -16,6 +16,7 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/slides/layout_commands.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -232,4 +233,31 @@ TEST_F(PreviewTest, layoutsAreChosenByTheirNumber)
 
     EXPECT_EQ(S_OK, run(CmdInsertNewSlide, numberOfLayout(document->designs()->masterItem(0)->followLayout(1))));
     EXPECT_EQ(document->designs()->masterItem(0)->followLayout(1), document->slides()->item(1)->getFollowedSlide());
+}
+
+TEST_F(PreviewTest, themesSuggestFurtherColours)
+{
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    tv_stdptr<ITheme> theme, richer;
+    ASSERT_EQ(S_OK, master->getTheme(theme.put()));
+    ASSERT_EQ(S_OK, theme->Clone(richer.put()));
+    QByteArray colors;
+    for (const char *name : { "dk1", "lt1", "dk2", "lt2", "accent1", "accent2", "accent3", "accent4", "accent5", "accent6", "hlink", "folHlink" })
+        colors += QByteArray("<a:") + name + "><a:srgbClr val=\"" + (name == QByteArray("dk1") ? "0000FF" : "EEEEEE") + "\"/></a:" + name + '>';
+    // For white letters on a dark page.
+    zav::RawParts &kept = static_cast<KTheme *>(richer.get())->rawParts;
+    kept.remove("theme", "extraClrSchemeLst");
+    kept.append({ "theme", "extraClrSchemeLst", {},
+        zbase::byteSource("<a:extraClrSchemeLst xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><a:extraClrScheme><a:clrScheme name=\"Night\">" + colors
+            + "</a:clrScheme><a:clrMap bg1=\"dk1\" tx1=\"lt1\" bg2=\"dk2\" tx2=\"lt2\" accent1=\"accent1\" accent2=\"accent2\"/></a:extraClrScheme></a:extraClrSchemeLst>") });
+    KTransToolGuard step(&second->undo(), u"theme");
+    ASSERT_EQ(S_OK, master->setTheme(richer.get()));
+    const size_t usual = colorSets().size();
+    const std::vector<ThemeSet> sets = colorSets(second->coreDocument()->slides()->item(0));
+    ASSERT_EQ(usual + 1, sets.size());
+    EXPECT_EQ(QStringLiteral("Night"), sets.back().name);
+    EXPECT_EQ(S_OK, sets.back().applyTo(master));
+    EXPECT_EQ(0xFF0000FF, master->getThemeAgent()->colorInterpreter().toRgb(drawing::Color(drawing::Color::Background1)).rgb());
+    EXPECT_TRUE(sets.back().isIn(master));
+    step.done = 1;
 }

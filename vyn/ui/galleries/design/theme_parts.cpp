@@ -181,9 +181,12 @@ KxVynThemeSetCommand::KxVynThemeSetCommand(QObject *host, QObject *parent, bool 
 void KxVynThemeSetCommand::refill()
 {
     dataSource()->clear();
-    const std::vector<ThemeSet> sets = m_forColors ? colorSets() : fontSets();
-    for (size_t i = 0; i < sets.size(); ++i)
+    const std::vector<ThemeSet> sets = m_forColors ? colorSets(selection::slide().get()) : fontSets();
+    for (size_t i = 0; i < sets.size(); ++i) {
+        if (sets[i].isOfTheme && (!i || !sets[i - 1].isOfTheme))
+            dataSource()->addHeader(QCoreApplication::translate("ThemeSet", "Made for This Design"));
         dataSource()->addElement(new SetItem(dataSource(), sets[i], int(i)));
+    }
     dataSource()->setDirty(false);
 }
 
@@ -195,7 +198,8 @@ void KxVynThemeSetCommand::apply(int index)
 
 bool KxVynThemeSetCommand::isIn(ISlideBase *page, int index) const
 {
-    return static_cast<SetItem *>(dataSource()->element(index))->set.isIn(page);
+    const auto *item = dynamic_cast<SetItem *>(dataSource()->element(index));
+    return item && item->set.isIn(page);
 }
 
 KxVynThemeColorsCommand::KxVynThemeColorsCommand(QObject *host, QObject *parent)

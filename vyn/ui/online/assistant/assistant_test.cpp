@@ -14,6 +14,7 @@
 #include <QDialog>
 #include <QElapsedTimer>
 #include <QImage>
+#include <QPlainTextEdit>
 #include <QPushButton>
 
 namespace {
@@ -45,6 +46,9 @@ struct Assistant : WindowTest {
         const QList<QPushButton *> buttons = box()->findChildren<QPushButton *>();
         ASSERT_EQ(2, buttons.size());
         ASSERT_FALSE(buttons[1]->isEnabled());
+        box()->findChild<QPlainTextEdit *>()->setPlainText(QString());
+        ASSERT_FALSE(buttons[0]->isEnabled()) << "nothing is asked";
+        box()->findChild<QPlainTextEdit *>()->setPlainText("A question");
         buttons[0]->click();
         ASSERT_TRUE(comes([&] { return buttons[1]->isEnabled(); }));
         buttons[1]->click();

@@ -106,12 +106,12 @@ KxNewSlideWebGalleryView::KxNewSlideWebGalleryView(QWidget *parent)
 {
     setWindowTitle(tr("More Slides"));
     resize(998, 600);
-    if (!m_page)
-        return;
-    auto *waiting = new QLabel(tr("Loading…"));
+    auto *waiting = new QLabel(m_page ? tr("Loading…") : tr("Web pages can't be shown here."));
     waiting->setAlignment(Qt::AlignCenter);
     auto *layout = new QStackedLayout(this);
     layout->addWidget(waiting);
+    if (!m_page)
+        return;
     layout->addWidget(m_page->getWebView());
     m_page->setMethods(NetworkPermit::forService(Service), methods());
     connect(m_page, &KxWebViewContainer::loadFinished, this, [this, layout, waiting](bool ok) {

@@ -299,7 +299,9 @@ public:
 private:
     void followWindow()
     {
-        KxTaskPaneContainer *panes = mainWindow()->taskpaneContainer();
+        KxTaskPaneContainer *panes = mainWindow() ? mainWindow()->taskpaneContainer() : nullptr;
+        if (!panes)
+            return; // the main window closes
         const bool isShown = panes->isActivated(this), wasShown = m_pane->follow(mainWindow()->currentDocumentWindow(), isShown);
         if (wasShown && !isShown)
             panes->activateItem(this);

@@ -45,6 +45,16 @@ void KxVynContextCommand::zavUpdate(IActionTarget *)
     }));
 }
 
+void KxVynListCommand::update()
+{
+    bool offers = false;
+    for (int i = 0; i < count(); ++i) {
+        subCommand(i)->instantUpdate();
+        offers = offers || subCommand(i)->isEnabled();
+    }
+    setEnabled(offers && !isDisableByIdMso());
+}
+
 bool KxVynToolbarGroupCommand::canUpdate() const
 {
     const KxMainWindow *window = mainWindow();

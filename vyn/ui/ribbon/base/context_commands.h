@@ -23,8 +23,9 @@ public:
     bool canUpdate() const override;
 };
 
+/// Opens while it has something to offer.
 class KxVynListCommand : public KListCommand {
 public:
     using KListCommand::KListCommand;
-    void update() override { setEnabled(!isDisableByIdMso()); }
+    void update() override;
 };

@@ -1,6 +1,8 @@
 // The colour of the guide whose menu is open.
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/command_ids.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/ui/ribbon/colors/color_commands.h"
@@ -29,6 +31,7 @@ public:
     void update() override { setEnabled(true); }
     void putColor(KxColorModel *, const KThemeColorItem &color, bool noColor) override
     {
+        SendGuidesCollectedInfo(CmdGuidesColor);
         changeGuides([&](KVynGuideLines *guides) {
             const int current = guides->GetCurrentGuide();
             if (current >= 0 && !noColor && guides->guides()[size_t(current)].color != color.toQColor())

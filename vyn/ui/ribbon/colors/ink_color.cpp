@@ -1,5 +1,6 @@
 // The colour of pens: that of a running show, and that for slides. The description names the command.
 #include "core/app/command/command_factory.h"
+#include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/command_ids.h"
 #include "vyn/application/windows/command_route.h"
@@ -36,6 +37,30 @@ private:
     uint32_t command() const { return property("zavCmd") == QLatin1String("InkDrawColorItem") ? CmdInkDrawColorItem : CmdInkColor; }
 };
 
+/// The colours themselves, where there is room for them.
+class KxVynInkColorEmbedCommand : public KxVynInkColorCommand {
+public:
+    using KxVynInkColorCommand::KxVynInkColorCommand;
+    QWidget *createPocketWidget(QWidget *parent) override
+    {
+        QWidget *colors = createExtendedWidget(parent);
+        colors->setFixedSize(px(120), px(52)); // two rows
+        return colors;
+    }
+};
+
+/// Of strokes on slides, which know no gradients.
+class KxVynInkLineColorCommand : public KxVynLineColorCommand {
+public:
+    KxVynInkLineColorCommand(QObject *host, QObject *parent)
+        : KxVynLineColorCommand(host, parent)
+    {
+        static_cast<KxColorModel *>(dataSource())->hideGradientFillEntrance(true);
+    }
+};
+
 const KCommandRegistration<KxVynInkColorCommand, KxMainWindow> ink(u"KxVynInkColorCommand");
+const KCommandRegistration<KxVynInkLineColorCommand, KxMainWindow> strokes(u"KxVynInkLineColorCommand");
+const KCommandRegistration<KxVynInkColorEmbedCommand, KxMainWindow> embedded(u"KxVynInkColorEmbedCommand");
 
 }

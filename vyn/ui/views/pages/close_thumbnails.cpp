@@ -15,7 +15,7 @@ void KCloseThumbnailCommand::update()
 {
     const bool narrow = m_page->isCollapsed();
     setText(narrow ? tr("Unfold") : tr("Close"));
-    setCheckedHint(narrow);
+    setIconName(narrow ? QStringLiteral("UnfoldPane") : QStringLiteral("ClosePane"));
 }
 
 void KCloseThumbnailCommand::onTriggered()

@@ -1,0 +1,60 @@
+#include "core/runtime/text_table.h"
+
+#include <QFile>
+
+namespace {
+
+struct Words {
+    QString text; ///< as it stands in the table
+    QChar key; ///< to reach it with Alt
+    QString end {}; ///< "..." or ":"
+};
+
+Words wordsOf(QString text)
+{
+    Words words { text.simplified(), {} };
+    for (int at = text.indexOf('&'); at >= 0; at = text.indexOf('&', at + 1)) {
+        const QChar next = text.size() > at + 1 ? text[at + 1] : QChar();
+        if (next == '&')
+            ++at;
+        else if (next.isLetterOrNumber()) {
+            words.key = next.toUpper();
+            words.text = text.remove(at, 1).simplified();
+            break;
+        }
+    }
+    for (const QString &end : { QStringLiteral("..."), QStringLiteral("…"), QStringLiteral(":") }) {
+        if (words.text.endsWith(end) && words.text.size() > end.size()) {
+            words.end = end;
+            words.text = words.text.left(words.text.size() - end.size()).trimmed();
+            break;
+        }
+    }
+    words.text = words.text.toLower();
+    return words;
+}
+
+}
+
+TextTable::TextTable(const QString &path, QObject *parent)
+    : QTranslator(parent)
+{
+    QFile file(path);
+    if (path.isEmpty() || !file.open(QIODevice::ReadOnly))
+        return;
+    for (QString line : QString::fromUtf8(file.readAll()).split('\n')) {
+        line.replace(QLatin1String("\\n"), QLatin1String("\n"));
+        const int tab = line.indexOf('\t');
+        if (tab > 0)
+            m_texts.insert(wordsOf(line.left(tab)).text, line.mid(tab + 1));
+    }
+}
+
+QString TextTable::translate(const char *, const char *source, const char *, int) const
+{
+    const Words words = wordsOf(QString::fromUtf8(source));
+    const QString text = m_texts.value(words.text);
+    if (text.isEmpty())
+        return {};
+    return text + (words.key.isNull() ? QString() : QStringLiteral("(&%1)").arg(words.key)) + words.end;
+}

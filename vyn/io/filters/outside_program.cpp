@@ -1,0 +1,78 @@
+#include "vyn/io/filters/outside_program.h"
+
+#include "core/markup/content_events.h"
+#include "core/runtime/product.h"
+
+#include <QElapsedTimer>
+#include <QProcess>
+#include <QStandardPaths>
+
+#include <signal.h>
+#include <unistd.h>
+
+namespace {
+
+/// Ends together with all that it started.
+class Group : public QProcess {
+public:
+    void end()
+    {
+        if (state() == NotRunning)
+            return;
+        ::kill(-pid_t(processId()), SIGKILL);
+        waitForFinished(-1);
+    }
+
+private:
+    void setupChildProcess() override { ::setpgid(0, 0); }
+};
+
+/// Such as "convert --from {file} --to {kind} --into {folder}". No shell reads it.
+QStringList commandOf(const QString &setting, const CommandGaps &gaps)
+{
+    QStringList words = zrt::configs::getString(setting).simplified().split(QLatin1Char(' '), Qt::SkipEmptyParts);
+    const QString program = words.isEmpty() ? QString() : QStandardPaths::findExecutable(words.first());
+    if (program.isEmpty())
+        return {};
+    words.first() = program;
+    for (QString &word : words) {
+        for (const auto &[gap, value] : gaps) {
+            if (word.contains(gap)) {
+                word.replace(gap, value);
+                break; // names of files may hold anything
+            }
+        }
+    }
+    return words;
+}
+
+}
+
+HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBreakIO *work, QByteArray *printed)
+{
+    constexpr int Look = 100; // milliseconds
+    constexpr qint64 Longest = 180000;
+    const QStringList command = commandOf(setting, gaps);
+    if (command.isEmpty())
+        return E_NOTIMPL;
+    QElapsedTimer time;
+    Group process;
+    if (!printed)
+        process.setStandardOutputFile(QProcess::nullDevice());
+    process.setStandardErrorFile(QProcess::nullDevice());
+    process.setStandardInputFile(QProcess::nullDevice());
+    process.start(command.first(), command.mid(1));
+    time.start();
+    while (!process.waitForFinished(Look)) {
+        if (process.state() == QProcess::NotRunning)
+            return E_FAIL;
+        const bool isCancelled = work && work->IsCancelled();
+        if (isCancelled || time.elapsed() > Longest) {
+            process.end();
+            return isCancelled ? IoStoppedByUser : E_FAIL;
+        }
+    }
+    if (printed)
+        *printed = process.readAllStandardOutput();
+    return process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0 ? S_OK : E_FAIL;
+}

@@ -1,0 +1,17 @@
+#pragma once
+// Programs of this machine that do what this one can't. Settings of the group "Support" hold their commands.
+#include "core/base/types.h"
+
+#include <QString>
+
+#include <utility>
+#include <vector>
+
+struct IBreakIO;
+
+/// What takes the place of a word in braces, such as "{file}".
+using CommandGaps = std::vector<std::pair<QLatin1String, QString>>;
+
+/// Waits for its end, three minutes at most. Any thread; cancelling ends it. printed: what it wrote to its output.
+/// E_NOTIMPL: the setting is empty, or its program isn't installed.
+HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBreakIO *work, QByteArray *printed = nullptr);

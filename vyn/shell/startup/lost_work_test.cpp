@@ -1,0 +1,32 @@
+#include "vyn/shell/startup/lost_work.h"
+
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/backup_files.h"
+#include "vyn/io/filters/file_types.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+
+TEST(LostWork, anOlderBackupHelpsWhenTheLatestIsBroken)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder(), document = program.file("plan.pptx");
+    const QString latest = backup::nameFor(folder, document, QStringLiteral(".pptx"));
+    const QString older = folder + "/aside/" + QFileInfo(latest).fileName().replace(QStringLiteral("~2"), QStringLiteral("~1"));
+    ASSERT_TRUE(QDir().mkpath(folder + "/aside"));
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(S_OK, made->writeCopy(older, FormatPptx));
+    made->Close(VARIANT_FALSE);
+    QFile broken(latest);
+    ASSERT_TRUE(broken.open(QIODevice::WriteOnly));
+    broken.write("half of a fi");
+    broken.close();
+
+    program.shell.answer = AnswerYes;
+    offerLostWork(program.application);
+    KVPresentation *recovered = program.application->presentations()->presentationAt(0);
+    ASSERT_TRUE(recovered);
+    EXPECT_EQ(document, recovered->fullPath());
+    EXPECT_TRUE(backup::findLost(folder).isEmpty()) << "the broken one isn't offered again";
+}
