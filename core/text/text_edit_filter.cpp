@@ -92,6 +92,7 @@ HRESULT KTextEditFilter::enterFilter()
     control()->registerTextCmds();
     textSelection()->activate();
     m_entered = true;
+    m_isAway = false;
     visual->setTextEditState(true);
     visual->setLeftEmpty(false);
     updateEditEnv();
@@ -269,9 +270,12 @@ HRESULT KTextEditFilter::OnNotify(ULONG code, ZVALUE a, ZVALUE b)
     case ViewDeactivated:
         // The user is in another pane, or picks a font in a box: the selection must still be there afterwards.
         m_helper->endTyping();
+        m_isAway = true; // what changes the text meanwhile must not show the caret again
         ShowCaretEx(false);
         break;
     case ViewActivated:
+        m_isAway = false;
+        Q_FALLTHROUGH();
     case ZoomChanged:
     case ClientSizeChanged:
     case ScrolledHorizontally:
@@ -337,7 +341,7 @@ HRESULT KTextEditFilter::SetCursor(int id)
 void KTextEditFilter::ShowCaretEx(bool on)
 {
     if (ICaret *caret = m_layerControl ? m_layerControl->getCaret() : nullptr)
-        caret->put_Visible(on && !m_caretHidden);
+        caret->put_Visible(on && !m_caretHidden && !m_isAway);
 }
 
 HRESULT KTextEditFilter::ShowCaret(bool on)

@@ -119,6 +119,7 @@ protected:
     TxBeanGCPRange m_dragged;
     bool m_inDrag = false;
     bool m_caretHidden = false;
+    bool m_isAway = false; ///< people work in another pane
     bool m_entered = false;
 };
 

@@ -198,6 +198,27 @@ TEST(TextEditing, keysMoveAndSelect)
     }
 }
 
+TEST(TextEditing, arrowsGoWhereTheyPointInVerticalText)
+{
+    using Type = TextVerticalType;
+    const struct {
+        Type type;
+        ULONG on, back, nextLine;
+    } cases[] = { { Type::Horizontal, KeyRight, KeyLeft, KeyDownArrow }, { Type::Turned90, KeyDownArrow, KeyUpArrow, KeyLeft },
+        { Type::Turned270, KeyUpArrow, KeyDownArrow, KeyRight }, { Type::MongolianVertical, KeyDownArrow, KeyUpArrow, KeyRight } };
+    for (const auto &c : cases) {
+        Editor e("ab\rcd");
+        e.frame->setVerticalType(c.type);
+        e.enter();
+        e.key(c.on);
+        EXPECT_EQ("a[b|cd", e.shown()) << int(c.type);
+        e.key(c.nextLine);
+        EXPECT_EQ("ab|c[d", e.shown()) << int(c.type);
+        e.key(c.back);
+        EXPECT_EQ("ab|[cd", e.shown()) << int(c.type);
+    }
+}
+
 TEST(TextEditing, keysChangeTheText)
 {
     const struct {

@@ -4,6 +4,8 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"
 
+#include <algorithm>
+
 // --------------------------------------------------------------------------------------------------------------- units
 
 int KTxFilterHelper::__GetLength() const
@@ -236,8 +238,26 @@ IKMathMovementAdjuster *KTxFilterHelper::getMathMoveAdjuster(drawing::AbstractTe
 
 // ---------------------------------------------------------------------------------------------------------------- keys
 
+/// In vertical text the arrow that does the same in lines from left to right.
+static ULONG keyInLines(ULONG key, drawing::TextVerticalType vertical)
+{
+    using Type = drawing::TextVerticalType;
+    constexpr ULONG Arrows[] = { KeyLeft, KeyUpArrow, KeyRight, KeyDownArrow };
+    const auto at = std::find(std::begin(Arrows), std::end(Arrows), key) - std::begin(Arrows);
+    if (vertical == Type::Horizontal || at == std::end(Arrows) - std::begin(Arrows))
+        return key;
+    if (vertical == Type::Turned270)
+        return Arrows[(at + 1) % 4];
+    // Down the line; the next one lies to the left, or in some scripts to the right.
+    const bool goesRight = vertical == Type::MongolianVertical || vertical == Type::Stacked;
+    constexpr ULONG ToLeft[] = { KeyDownArrow, KeyLeft, KeyUpArrow, KeyRight }, ToRight[] = { KeyUpArrow, KeyLeft, KeyDownArrow, KeyRight };
+    return goesRight ? ToRight[at] : ToLeft[at];
+}
+
 HRESULT KTxFilterHelper::_Deal_CommonMove(ULONG key, ZAV_ShiftState shift)
 {
+    if (m_visual)
+        key = keyInLines(key, m_visual->verticalType());
     const int unit = __ParseUnit(key, shift);
     const bool extend = __ParseMovement(shift);
     // Arrows go where they point: in Arabic and Hebrew to the left is on.

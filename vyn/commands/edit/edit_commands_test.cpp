@@ -18,6 +18,8 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/commands/slides/slides.h"
@@ -154,6 +156,28 @@ TEST_F(EditCommandsTest, searchingComesRoundOnceAndReplacingGoesOn)
     second->undo().Undo(0, 1);
     EXPECT_EQ("one by one two one", read(0, 0));
     EXPECT_EQ("One", read(1, 0));
+}
+
+TEST_F(EditCommandsTest, searchingGoesThroughNotesAndOn)
+{
+    insertNewSlide(nullptr);
+    write(1, 0, "one");
+    for (int i = 0; i < 2; ++i) {
+        zbase::tv_stdptr<INotesPage> notes;
+        document()->slides()->item(i)->queryNotesPage(notes.put());
+        const Xfrm place { 685800, 4400550, 5486400, 3600450 };
+        VynIndividualShape *body = LayoutCreator::BuildOneShape(notes.get(), -1, { PlaceholderBody }, &place, {});
+        body->makeTextFrame()->ensureTextStream()->InsertText(0, 0, wstr(QStringLiteral("none")), 4, nullptr, 0);
+    }
+    selection::info()->SelectSlide(document()->slides()->item(0), 0);
+    KVFindReplaceIterator search;
+    KFindTextMatcher what;
+    what.text = "one";
+    QString found;
+    while (found.size() < 20 && search.next(what))
+        found += QStringLiteral(" %1:%2").arg(selection::view()->GetKind()).arg(selection::rangeIn(selection::editedText()).start);
+    EXPECT_EQ(QStringLiteral(" %1:1 %2:0 %1:1").arg(NotesView).arg(SlideView), found);
+    EXPECT_EQ(3, KVFindReplaceIterator::replaceAll(what, "one one")) << "what is new is not replaced again";
 }
 
 TEST_F(EditCommandsTest, titlesOfChartsAreSearchedAndReplacedLikeOtherTexts)

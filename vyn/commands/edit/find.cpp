@@ -188,8 +188,6 @@ static bool showInOutline(const KFoundText &found)
     if (start < 0)
         return false;
     select(edited, start, start + found.range.length);
-    if (KTxFilterHelper *editor = edited->getTextEditFilter()->existingHelper())
-        editor->OnSelectionMoved();
     return true;
 }
 

@@ -80,10 +80,8 @@ std::vector<AbstractTextFrame *> textsOf(IPresentation *presentation)
         if (page)
             collect(page->getSlideLayer(), isSlide, texts);
     };
-    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
-        add(slide, true);
-        add(slide->getNotesPage(), true);
-    }
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        add(slide, true); // with its notes, which hang below it
     for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
         add(master, false);
     for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {

@@ -1,12 +1,16 @@
 #include "vyn/model/textview/placeholder_visual.h"
 
+#include "core/drawing/data_mgr.h"
 #include "core/layer/context.h"
 #include "core/layer/draw_env.h"
 #include "core/layer/input.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/texts.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/placeholder_text_frame.h"
@@ -70,6 +74,21 @@ QRectF PlaceholderVisual::boundingRect() const
 
 // ------------------------------------------------------------------------------------------------------------ painting
 
+/// Of the slide that a new blank presentation begins with. Only Chinese words them differently.
+static QString blankPresentationPrompt(ISlideBase *page, PlaceholderType type)
+{
+    constexpr int Chinese = 0x804;
+    if ((type != PlaceholderCenterTitle && type != PlaceholderSubtitle) || _zav_GetCurrentLanguage() != Chinese)
+        return {};
+    auto *slide = dynamic_cast<ISlide *>(page);
+    zbase::tv_stdptr<IKTags> tags;
+    if (!slide || FAILED(slide->getTags(tags.put(), false)) || !tags || tags->value("ZAV_WM_SLIDE_SUBTYPE") != "defaultBlank")
+        return {};
+    return QString::fromUtf16(type == PlaceholderCenterTitle
+            ? zrt::kCachedTr("vyn_vyndata", "Click to enter title", "VyPLACEHOLDER_BLANKTEMPLATE_TITLE")
+            : zrt::kCachedTr("vyn_vyndata", "Click to enter subtitle", "VyPLACEHOLDER_BLANKTEMPLATE_SUBTITLE"));
+}
+
 VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const
 {
     const int view = getContext()->getLayoutType();
@@ -88,7 +107,9 @@ VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const
         }
     }
     ISlideBase *page = shape()->getSlideBase();
-    prompt.text = placeholderPromptText(shape()->placeholderType(), page && page->canFollowMasterBackground());
+    prompt.text = blankPresentationPrompt(page, shape()->placeholderType());
+    if (prompt.text.isEmpty())
+        prompt.text = placeholderPromptText(shape()->placeholderType(), page && page->canFollowMasterBackground());
     return prompt;
 }
 

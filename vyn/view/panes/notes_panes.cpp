@@ -12,6 +12,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/textview/master_notes_visuals.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -122,6 +123,11 @@ drawing::AbstractTextframeVisual *KNotesPane::text() const
         return nullptr;
     auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->coreShape()->getVisual(m_slides->view()));
     return visual ? visual->textFrameVisual() : nullptr;
+}
+
+double KNotesPane::topGap() const
+{
+    return VynNotespageTextFrameVisual::notesPageTextGap().top();
 }
 
 HRESULT KNotesPane::OnPaneUpdate(PaneChange kind, unsigned flags, const SlideChange *change)

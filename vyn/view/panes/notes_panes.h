@@ -13,6 +13,7 @@ protected:
     std::unique_ptr<KDrawingTool> CreateDrawingTool() override;
 
     drawing::AbstractTextframeVisual *text() const override;
+    double topGap() const override;
 
 private:
     ISlideBase *m_shown = nullptr; ///< whose notes were scrolled

@@ -75,7 +75,7 @@ void KTextPane::updateBar()
 
 HRESULT KTextPane::UpdateScrollBars(const QSize &client, KCoordService *coord, int message, int request, int)
 {
-    m_visible = coord->twipsOfView(client).height();
+    m_visible = coord->twipsOfView(client).height() - topGap();
     KVynTextViewHit *hit = message == ScrolledVertically ? layoutOf(text()) : nullptr;
     if (hit && hit->upToDateCache()) {
         constexpr int Codes[] = { TxScrollLineUp, TxScrollLineDown, TxScrollPageUp, TxScrollPageDown };

@@ -19,6 +19,8 @@ public:
 protected:
     /// Null: there is none to show.
     virtual drawing::AbstractTextframeVisual *text() const = 0;
+    /// Twips above the text, which scroll along.
+    virtual double topGap() const { return 0; }
     /// Scrolls when the caret or selection is out of sight.
     void showCaret();
 
