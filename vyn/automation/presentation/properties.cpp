@@ -95,11 +95,21 @@ HRESULT KVDocumentProperties::Item(VARIANT index, oldapi::DocumentProperty **res
                             : found;
 }
 
-HRESULT KVDocumentProperties::Add(BSTR name, VARIANT value, oldapi::DocumentProperty **result)
+HRESULT KVDocumentProperties::Add(BSTR name, VARIANT linked, VARIANT kind, VARIANT value, oldapi::DocumentProperty **result)
 {
+    constexpr VARTYPE kinds[] = { VT_I4, VT_BOOL, VT_DATE, VT_BSTR, VT_R8 };
     if (!document())
         return E_FAIL;
-    const HRESULT added = presentation()->properties(m_kind)->Add(name, value);
+    const bool isShort = VariantArg(value).isMissing();
+    KVariant given(isShort ? linked : value);
+    if (!isShort && VariantArg(linked).toBool())
+        return E_NOTIMPL; // nothing follows the contents of slides
+    if (!isShort && !VariantArg(kind).isMissing()) {
+        const int number = VariantArg(kind).toLong();
+        if (number < 1 || number > int(std::size(kinds)) || FAILED(VariantChangeType(&given, &given, 0, kinds[number - 1])))
+            return E_INVALIDARG;
+    }
+    const HRESULT added = presentation()->properties(m_kind)->Add(name, given);
     if (FAILED(added))
         return added;
     presentation()->documentEdited(false);

@@ -19,7 +19,7 @@ public:
 
     HRESULT get_Count(int32_t *result) override;
     HRESULT Item(VARIANT index, oldapi::DocumentProperty **result) override;
-    HRESULT Add(BSTR name, VARIANT value, oldapi::DocumentProperty **result) override;
+    HRESULT Add(BSTR name, VARIANT linked, VARIANT kind, VARIANT value, oldapi::DocumentProperty **result) override;
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

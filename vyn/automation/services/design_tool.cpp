@@ -15,8 +15,8 @@ using zbase::tv_stdptr;
 
 namespace {
 
-class DesignTool : public KCoreObject<vynoldapi::DesignTool> {
-    Z_MAP_BEGIN(DesignTool)
+class KDesignTool : public KCoreObject<vynoldapi::DesignTool> {
+    Z_MAP_BEGIN(KDesignTool)
     Z_ITEM(vynoldapi::DesignTool)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
@@ -134,7 +134,7 @@ private:
 
 IKCoreObject *createDesignTool(IKCoreObject *parent)
 {
-    auto *tool = zbase::KComObject<DesignTool>::create();
+    auto *tool = zbase::KComObject<KDesignTool>::create();
     tool->_Create(parent->GetApplication(), parent);
     return tool;
 }

@@ -41,8 +41,8 @@ private:
     const ::BuiltInSound *m_sound = nullptr;
 };
 
-class Sounds : public KMadeItems<vynoldapi::ProgramSounds> {
-    Z_MAP_BEGIN(Sounds)
+class KBuiltInSounds : public KMadeItems<vynoldapi::ProgramSounds> {
+    Z_MAP_BEGIN(KBuiltInSounds)
     Z_ITEM(vynoldapi::ProgramSounds)
     Z_ITEM(IKCoreObjects)
     Z_ITEM(IKCoreObject)
@@ -95,7 +95,7 @@ private:
 
 IKCoreObject *createBuiltInSounds(IKCoreObject *parent)
 {
-    auto *sounds = zbase::KComObject<Sounds>::create();
+    auto *sounds = zbase::KComObject<KBuiltInSounds>::create();
     sounds->_Create(parent->GetApplication(), parent);
     return sounds;
 }

@@ -25,8 +25,8 @@ WordLists &wordLists()
 }
 
 /// Lists come and go in dialogs, too, so an object knows its file, not its number.
-class WordList : public KCoreObject<vynoldapi::Dictionary> {
-    Z_MAP_BEGIN(WordList)
+class KVDictionary : public KCoreObject<vynoldapi::Dictionary> {
+    Z_MAP_BEGIN(KVDictionary)
     Z_ITEM(vynoldapi::Dictionary)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
@@ -102,8 +102,8 @@ private:
     QString m_path;
 };
 
-class AllWordLists : public KMadeItems<vynoldapi::Dictionaries> {
-    Z_MAP_BEGIN(AllWordLists)
+class KVDictionaries : public KMadeItems<vynoldapi::Dictionaries> {
+    Z_MAP_BEGIN(KVDictionaries)
     Z_ITEM(vynoldapi::Dictionaries)
     Z_ITEM(IKCoreObjects)
     Z_ITEM(IKCoreObject)
@@ -116,7 +116,7 @@ public:
         const QVector<WordLists::List> &all = wordLists().lists();
         if (!result || index < 1 || index > all.size())
             return result ? DISP_E_BADINDEX : E_INVALIDARG;
-        auto *list = zbase::KComObject<WordList>::create();
+        auto *list = zbase::KComObject<KVDictionary>::create();
         list->init(this, all[index - 1].path);
         *result = list;
         return S_OK;
@@ -124,7 +124,7 @@ public:
     HRESULT get_Active(vynoldapi::Dictionary **result) override { return wordLists().lists().isEmpty() ? E_FAIL : Item(1, result); }
     HRESULT put_Active(vynoldapi::Dictionary *value) override
     {
-        const auto *list = dynamic_cast<WordList *>(value);
+        const auto *list = dynamic_cast<KVDictionary *>(value);
         if (!list || list->number() < 0)
             return E_INVALIDARG;
         wordLists().makeDefault(list->number());
@@ -187,15 +187,15 @@ public:
     {
         if (!result)
             return E_INVALIDARG;
-        auto *lists = zbase::KComObject<AllWordLists>::create();
+        auto *lists = zbase::KComObject<KVDictionaries>::create();
         lists->_Create(GetApplication(), this);
         *result = lists;
         return S_OK;
     }
 };
 
-class WordMeanings : public KCoreObject<vynoldapi::Thesaurus> {
-    Z_MAP_BEGIN(WordMeanings)
+class KVynThesaurus : public KCoreObject<vynoldapi::Thesaurus> {
+    Z_MAP_BEGIN(KVynThesaurus)
     Z_ITEM(vynoldapi::Thesaurus)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
@@ -281,7 +281,7 @@ IKCoreObject *createSpellingService(IKCoreObject *parent)
 
 IKCoreObject *createThesaurus(IKCoreObject *parent)
 {
-    return make<WordMeanings>(parent);
+    return make<KVynThesaurus>(parent);
 }
 
 IKCoreObject *createLanguageGuesser(IKCoreObject *parent)

@@ -271,7 +271,9 @@ TEST_F(SlidesApi, logosAndFootersComeAlongIntoAnotherDesign)
     const auto found = collectSlideShapes(now, all);
     EXPECT_EQ(plain + 1, found.size()) << "what belonged to the old design stays there";
     EXPECT_EQ("Logo", found.back()->getName().toStdString());
-    EXPECT_EQ("Our house", shapeText(GetPlaceholderShape(now, PlaceholderFooter)).toStdString());
+    VynIndividualShape *house = GetPlaceholderShape(now, PlaceholderFooter);
+    EXPECT_EQ("Our house", shapeText(house).toStdString());
+    EXPECT_TRUE(house->textFrame()->textstream()->GetTextBoxStyles()) << "the text came, the looks are the new design's";
 }
 
 TEST_F(SlidesApi, rangesOfLayoutsKeepTheirOrderOnAnotherMaster)

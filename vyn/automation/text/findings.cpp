@@ -20,8 +20,8 @@ struct Place {
     int language; ///< of a misspelt word; else 0
 };
 
-class Finding : public KCoreObject<vynoldapi::Finding> {
-    Z_MAP_BEGIN(Finding)
+class KVFinding : public KCoreObject<vynoldapi::Finding> {
+    Z_MAP_BEGIN(KVFinding)
     Z_ITEM(vynoldapi::Finding)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
@@ -67,8 +67,8 @@ private:
     std::unique_ptr<Place> m_place;
 };
 
-class Findings : public KMadeItems<vynoldapi::Findings> {
-    Z_MAP_BEGIN(Findings)
+class KVFindings : public KMadeItems<vynoldapi::Findings> {
+    Z_MAP_BEGIN(KVFindings)
     Z_ITEM(vynoldapi::Findings)
     Z_ITEM(IKCoreObjects)
     Z_ITEM(IKCoreObject)
@@ -91,7 +91,7 @@ public:
     {
         if (!result || index < 1 || index > int32_t(m_places.size()))
             return result ? DISP_E_BADINDEX : E_INVALIDARG;
-        auto *finding = zbase::KComObject<Finding>::create();
+        auto *finding = zbase::KComObject<KVFinding>::create();
         finding->init(this, m_places[size_t(index - 1)]);
         *result = finding;
         return S_OK;
@@ -127,10 +127,10 @@ private:
     std::vector<Place> m_places;
 };
 
-tv_stdptr<Findings> makeFindings(IKCoreObject *parent)
+tv_stdptr<KVFindings> makeFindings(IKCoreObject *parent)
 {
-    tv_stdptr<Findings> findings;
-    findings.attach(zbase::KComObject<Findings>::create());
+    tv_stdptr<KVFindings> findings;
+    findings.attach(zbase::KComObject<KVFindings>::create());
     findings->_Create(parent->GetApplication(), parent);
     return findings;
 }
@@ -141,7 +141,7 @@ HRESULT findTexts(IKCoreObject *parent, IPresentation *presentation, const KFind
 {
     if (!out || what.text.isEmpty())
         return E_INVALIDARG;
-    tv_stdptr<Findings> findings = makeFindings(parent);
+    tv_stdptr<KVFindings> findings = makeFindings(parent);
     for (drawing::AbstractTextFrame *frame : textsOf(presentation)) {
         const auto *stream = dynamic_cast<KTextStreamBase *>(frame->textstream());
         for (const TxBeanGCPRange &range : stream ? what.matchesIn(stream->data().text) : std::vector<TxBeanGCPRange>())
@@ -155,7 +155,7 @@ HRESULT findMistakes(IKCoreObject *parent, IPresentation *presentation, vynoldap
 {
     if (!out)
         return E_INVALIDARG;
-    tv_stdptr<Findings> findings = makeFindings(parent);
+    tv_stdptr<KVFindings> findings = makeFindings(parent);
     for (drawing::AbstractTextFrame *frame : textsOf(presentation)) {
         for (const SpellChecker::Mistake &mistake : SpellChecker::instance()->mistakesIn(frame->textstream(), SpellChecker::Wait))
             findings->add(frame, mistake.range, mistake.language);

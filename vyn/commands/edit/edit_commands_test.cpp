@@ -98,7 +98,7 @@ TEST_F(EditCommandsTest, spellingIsCheckedOnceRound)
     write(1, 0, "baad wodr");
     selection::info()->SelectSlide(document()->slides()->item(1), 0);
 
-    SpellingWalk walk;
+    KSpellingCheckingIterator walk;
     QStringList found;
     while (walk.next()) {
         found.append(walk.mistake().word);

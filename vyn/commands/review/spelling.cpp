@@ -17,6 +17,7 @@
 #include "vyn/commands/edit/find.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <QCoreApplication>
 #include <QLocale>
 
 #include <set>
@@ -44,7 +45,7 @@ static std::optional<TextPiece> placeOfUser(const std::vector<drawing::AbstractT
     return wholeText(firstTextFrom(texts, selection::slide().get())).part({ 0, 0 });
 }
 
-bool SpellingWalk::next()
+bool KSpellingCheckingIterator::next()
 {
     const std::vector<drawing::AbstractTextFrame *> texts = allTexts();
     const auto indexOf = [&texts](const std::optional<TextPiece> &piece) {
@@ -78,13 +79,13 @@ bool SpellingWalk::next()
     }
 }
 
-bool SpellingWalk::isCurrent() const
+bool KSpellingCheckingIterator::isCurrent() const
 {
     const std::vector<drawing::AbstractTextFrame *> texts = allTexts();
     return m_here && m_here->isAlive() && std::find(texts.begin(), texts.end(), m_here->frame()) != texts.end() && m_here->text() == m_mistake.word;
 }
 
-QString SpellingWalk::paragraph(int *start, QVector<SpellChecker::Mistake> *mistakes) const
+QString KSpellingCheckingIterator::paragraph(int *start, QVector<SpellChecker::Mistake> *mistakes) const
 {
     const QString all = m_here->stream()->text();
     const int from = m_here->start(), begin = all.lastIndexOf(QChar(TxParagraphMark), qMax(0, from - 1)) + 1;
@@ -99,7 +100,7 @@ QString SpellingWalk::paragraph(int *start, QVector<SpellChecker::Mistake> *mist
     return all.mid(begin, end - begin);
 }
 
-HRESULT SpellingWalk::change(const QString &text)
+HRESULT KSpellingCheckingIterator::change(const QString &text)
 {
     if (!isCurrent())
         return E_FAIL;
@@ -112,7 +113,7 @@ HRESULT SpellingWalk::change(const QString &text)
     return hr;
 }
 
-int SpellingWalk::changeAll(const QString &text)
+int KSpellingCheckingIterator::changeAll(const QString &text)
 {
     const QString word = m_mistake.word;
     int count = 0;
@@ -127,7 +128,7 @@ int SpellingWalk::changeAll(const QString &text)
     return count;
 }
 
-QStringList SpellingWalk::uncheckedLanguages()
+QStringList KSpellingCheckingIterator::uncheckedLanguages()
 {
     std::set<int> languages;
     for (drawing::AbstractTextFrame *frame : allTexts()) {
@@ -153,8 +154,9 @@ QString textLanguageName(int language)
     const QLocale locale(QString(tag).replace(QLatin1Char('-'), QLatin1Char('_')));
     if (locale.language() == QLocale::C)
         return tag;
-    const QString name = QLocale::languageToString(locale.language());
-    return tag.contains(QLatin1Char('-')) ? QStringLiteral("%1 (%2)").arg(name, QLocale::countryToString(locale.country())) : name;
+    const auto translated = [](const QString &name) { return QCoreApplication::translate("TextLanguage", name.toUtf8().constData()); };
+    const QString name = translated(QLocale::languageToString(locale.language()));
+    return tag.contains(QLatin1Char('-')) ? QStringLiteral("%1 (%2)").arg(name, translated(QLocale::countryToString(locale.country()))) : name;
 }
 
 // ---- At the caret ----

@@ -13,7 +13,7 @@ constexpr int ThesaurusDialog = 32823;
 
 /// Leads from mistake to mistake through the active presentation, once round from where the user is. People may work on
 /// meanwhile.
-class SpellingWalk {
+class KSpellingCheckingIterator {
 public:
     /// Selects the next mistake; false when all is checked.
     bool next();

@@ -180,8 +180,13 @@ void VynDocumentSelection::setDisplayedSlide(ISlide *slide, VYNSeparatorPos posi
 
 void VynDocumentSelection::setDisplayedGeneralMaster(IMasterBase *master, VYNSeparatorPos position)
 {
-    if (isActiveOneOf(CategoryMaster, CategoryLayout))
-        getActiveSlideContainerSelection()->setDisplayedSlide(master ? master->getSlideLayer() : nullptr, position);
+    if (!isActiveOneOf(CategoryMaster, CategoryLayout))
+        return;
+    // The others wouldn't hear when it goes.
+    const int category = master && master->isSlideMaster() ? CategoryMaster : CategoryLayout;
+    if (master && !isSlideContainerActive(category))
+        activeSlideContainer(category);
+    getActiveSlideContainerSelection()->setDisplayedSlide(master ? master->getSlideLayer() : nullptr, position);
 }
 
 // --- The selected range

@@ -48,11 +48,14 @@ bool copyPlaceholderText(const VynIndividualShape *source, VynIndividualShape *t
     if (!from)
         return false;
     auto *to = dynamic_cast<KTextStreamBase *>(target->makeTextFrame()->ensureTextStream());
-    if (!to || FAILED(from->CopyDataTo(to)))
+    if (!to)
         return false;
-    // The formats of its levels it inherits.
-    to->SetTextBoxStyles(nullptr);
-    return true;
+    // The formats of its levels are its own, or inherited.
+    zbase::tv_stdptr<IKTextStyles> levels;
+    to->GetTextBoxStyles(levels.put());
+    const HRESULT hr = from->CopyDataTo(to);
+    to->SetTextBoxStyles(levels.get());
+    return SUCCEEDED(hr);
 }
 
 void copyPlaceholderWithIndex(const VynIndividualShape *source, VynIndividualShape *target, uint32_t index)

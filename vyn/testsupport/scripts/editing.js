@@ -57,11 +57,12 @@ const properties = deck.BuiltInDocumentProperties, own = deck.CustomDocumentProp
 properties("Title").Value = "Report";
 properties("subject").Value = "Numbers & facts";
 own.Add("Client", "Ann");
-own.Add("Count", 12);
+own.Add("Count", false, 1, "12"); // as older scripts do it
 own.Add("Share", 0.25);
 own.Add("Final", true);
 own.Add("Old", "x").Delete();
 fails(() => own("Old"), "a deleted property");
+fails(() => own.Add("Wrong", false, 9, "x"), "a kind that there isn't");
 fails(() => properties.Add("Invented", 1), "a new built-in property");
 deck.Tags.Add("made by", "script");
 

@@ -65,6 +65,19 @@ protected:
 
 }
 
+TEST_F(Panes, aMasterThatGoesIsShownNoLonger)
+{
+    auto *shown = static_cast<VynDocumentSelection *>(p->getSelection(selection));
+    IMaster *master = p.addMaster();
+    shown->appendGeneralMaster(layout);
+    // Between two thumbnails: nothing is selected, and what stands before stays in view.
+    shown->clearSelectedGeneralMasterRange();
+    shown->setDisplayedGeneralMaster(master, 1);
+    EXPECT_EQ(shown->getDisplayedGeneralMaster(), master);
+    p->designs()->removeDesign(master);
+    EXPECT_FALSE(shown->getDisplayedGeneralMaster());
+}
+
 TEST_F(Panes, aPageFitsIntoTheViewWithinLimits)
 {
     const auto slide = pane(SlideView, { 960, 540 });

@@ -14,7 +14,6 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
-#include "vyn/view/panes/pane_lookups.h"
 
 #include <QBuffer>
 #include <QCoreApplication>
@@ -125,8 +124,8 @@ void KImgDownLoadMgr::end(const QString &address, const zbase::ByteSourcePtr &by
         m_presentation->undo().whenIdle(this, [this] { apply(); });
 }
 
-/// In its frame's middle, and no larger than the page.
-static void takeOwnSize(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, const QSizeF &page)
+/// Within its frame, so that it covers nothing else.
+static void takeOwnSize(AbstractShape *shape, const zbase::ByteSourcePtr &bytes)
 {
     constexpr double EmuPerPoint = 12700;
     const QSizeF former = shape->extents();
@@ -136,13 +135,12 @@ static void takeOwnSize(AbstractShape *shape, const zbase::ByteSourcePtr &bytes,
     QSizeF size(picture.widthIn(zpt::LengthUnit::Point) * EmuPerPoint, picture.heightIn(zpt::LengthUnit::Point) * EmuPerPoint);
     if (size.isEmpty())
         return;
-    if (size.width() > page.width() || size.height() > page.height())
-        size.scale(page, Qt::KeepAspectRatio);
+    if (size.width() > former.width() || size.height() > former.height())
+        size.scale(former, Qt::KeepAspectRatio);
     shape->setExtents(size);
-    shape->setOffset(shape->offset() + QPointF(former.width() - size.width(), former.height() - size.height()) / 2);
 }
 
-static bool store(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, IKDrawingDataMgr *data, const QSizeF &page)
+static bool store(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, IKDrawingDataMgr *data)
 {
     if (IKExObjAtom *medium = shape->media())
         return SUCCEEDED(medium->setData(bytes)) && SUCCEEDED(medium->setText(MediaLink, {}));
@@ -152,7 +150,7 @@ static bool store(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, IKDra
     Fill picture = pictureOf(shape);
     picture.setBlip(Blip(atom.get()));
     setPictureOf(shape, picture);
-    takeOwnSize(shape, bytes, page);
+    takeOwnSize(shape, bytes);
     return true;
 }
 
@@ -161,13 +159,11 @@ void KImgDownLoadMgr::apply()
     tv_stdptr<IKDrawingDataMgr> data;
     if (m_presentation->coreDocument() && !m_presentation->IsReadOnly() && SUCCEEDED(m_presentation->coreDocument()->getDrawingDataManager(data.put()))) {
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), QCoreApplication::translate("KxVynDrTipWidget", "Load from the Web"));
-        constexpr double EmuPerTwip = 635;
-        const QSizeF page = getSlideSizeF(m_presentation->coreDocument()) * EmuPerTwip;
         for (const auto &[address, download] : m_downloads) {
             for (const ObjectRef<AbstractShape> &each : download.shapes) {
                 AbstractShape *shape = each.get();
                 if (download.bytes && shape && getSlideBase(shape) && addressOf(shape) == address) // else changed meanwhile
-                    step.done |= store(shape, download.bytes, data.get(), page);
+                    step.done |= store(shape, download.bytes, data.get());
             }
         }
     }

@@ -29,8 +29,8 @@ public:
     static void noteWaitingPictures(KVPresentation *presentation);
     /// Stands for a picture until it comes. size: points
     static HRESULT createWaitingPicture(IKPictureStore *store, const QString &address, const QSizeF &size, IKBlipAtom **out);
-    /// Points. Pictures take their own size when they come into a frame of this one.
-    static QSizeF sizeWhileUnknown() { return { 161, 121 }; }
+    /// Points. Pictures that come into a frame of this size take as much of it as suits them.
+    static QSizeF sizeWhileUnknown() { return { 241, 181 }; }
 
     KImgDownLoadMgr(KVPresentation *presentation, const NetworkPermit &permit);
     /// Each address is asked once, however many shapes show it.

@@ -11,19 +11,19 @@
 
 using zbase::tv_stdptr;
 
-void KVCustomLayouts::init(IKCoreObject *parent, ISlideBase *master)
+void KVSlideLayouts::init(IKCoreObject *parent, ISlideBase *master)
 {
     m_master = PageRef(master);
     _Create(parent->GetApplication(), parent);
 }
 
-HRESULT KVCustomLayouts::get_Count(int32_t *result)
+HRESULT KVSlideLayouts::get_Count(int32_t *result)
 {
     auto *master = m_master.as<IMaster>();
     return master ? answer(result, master->followLayoutCount()) : E_FAIL;
 }
 
-HRESULT KVCustomLayouts::makeItem(int index, IKCoreObject **out)
+HRESULT KVSlideLayouts::makeItem(int index, IKCoreObject **out)
 {
     vynoldapi::CustomLayout *layout = nullptr;
     const HRESULT hr = Item(KVariant(int32_t(index + 1)), &layout);
@@ -31,7 +31,7 @@ HRESULT KVCustomLayouts::makeItem(int index, IKCoreObject **out)
     return hr;
 }
 
-std::optional<ItemState> KVCustomLayouts::itemState()
+std::optional<ItemState> KVSlideLayouts::itemState()
 {
     auto *master = m_master.as<IMaster>();
     std::vector<ISlideBase *> pages;
@@ -40,7 +40,7 @@ std::optional<ItemState> KVCustomLayouts::itemState()
     return stateOfPages(m_master.document(), pages);
 }
 
-HRESULT KVCustomLayouts::Item(VARIANT index, vynoldapi::CustomLayout **result)
+HRESULT KVSlideLayouts::Item(VARIANT index, vynoldapi::CustomLayout **result)
 {
     auto *master = m_master.as<IMaster>();
     if (!master)
@@ -58,7 +58,7 @@ HRESULT KVCustomLayouts::Item(VARIANT index, vynoldapi::CustomLayout **result)
     return numbered ? createCustomLayout(GetParent()->GetParent(), numbered, result) : DISP_E_BADINDEX;
 }
 
-HRESULT KVCustomLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
+HRESULT KVSlideLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
 {
     auto *master = m_master.as<IMaster>();
     if (!master)
@@ -85,7 +85,7 @@ HRESULT KVCustomLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
     return result ? createCustomLayout(GetParent()->GetParent(), layout.get(), result) : hr;
 }
 
-HRESULT KVCustomLayouts::Paste(int32_t index)
+HRESULT KVSlideLayouts::Paste(int32_t index)
 {
     auto *master = m_master.as<IMaster>();
     if (!master)

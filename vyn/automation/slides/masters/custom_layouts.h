@@ -5,8 +5,8 @@
 #include "vyn/automation/slides/page_object.h"
 
 /// The layouts of a master, counted from 1.
-class KVCustomLayouts : public KMadeItems<vynoldapi::CustomLayouts> {
-    Z_MAP_BEGIN(KVCustomLayouts)
+class KVSlideLayouts : public KMadeItems<vynoldapi::CustomLayouts> {
+    Z_MAP_BEGIN(KVSlideLayouts)
     Z_ITEM(vynoldapi::CustomLayouts)
     Z_ITEM(IKCoreObject)
     Z_MAP_END

@@ -143,7 +143,7 @@ HRESULT KVMaster::get_CustomLayouts(vynoldapi::CustomLayouts **result)
     auto *own = page().as<IMaster>();
     if (!own || !result)
         return own ? E_INVALIDARG : E_FAIL;
-    auto *layouts = zbase::KComObject<KVCustomLayouts>::create();
+    auto *layouts = zbase::KComObject<KVSlideLayouts>::create();
     layouts->init(this, own);
     *result = layouts;
     return S_OK;

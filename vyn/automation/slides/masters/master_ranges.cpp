@@ -57,7 +57,7 @@ bool canDeleteMasters(const std::vector<IMasterBase *> &pages)
 // ---- All ranges ----
 
 template <class Interface>
-void KMasterRangeBase<Interface>::init(IKCoreObject *parent, const std::vector<IMasterBase *> &pages)
+void KApiMasterRangeBase<Interface>::init(IKCoreObject *parent, const std::vector<IMasterBase *> &pages)
 {
     this->_Create(parent ? parent->GetApplication() : nullptr, parent);
     for (IMasterBase *page : pages) {
@@ -70,7 +70,7 @@ void KMasterRangeBase<Interface>::init(IKCoreObject *parent, const std::vector<I
     }
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::Item(VARIANT index, Page **result)
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Item(VARIANT index, Page **result)
 {
     const VariantArg argument(index);
     const uint32_t place = uint32_t(argument.toLong()) - 1;
@@ -80,7 +80,7 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::Item(VARIANT ind
     return S_OK;
 }
 
-template <class Interface> template <class T> HRESULT KMasterRangeBase<Interface>::itemAs(VARIANT index, T **result)
+template <class Interface> template <class T> HRESULT KApiMasterRangeBase<Interface>::itemAs(VARIANT index, T **result)
 {
     tv_stdptr<Page> page;
     const HRESULT hr = result ? this->Item(index, page.put()) : E_INVALIDARG;
@@ -89,7 +89,7 @@ template <class Interface> template <class T> HRESULT KMasterRangeBase<Interface
     return hr;
 }
 
-template <class Interface> PageRefs KMasterRangeBase<Interface>::pages() const
+template <class Interface> PageRefs KApiMasterRangeBase<Interface>::pages() const
 {
     PageRefs pages;
     for (const auto &page : m_pages)
@@ -97,12 +97,12 @@ template <class Interface> PageRefs KMasterRangeBase<Interface>::pages() const
     return pages;
 }
 
-template <class Interface> std::vector<ISlideBase *> KMasterRangeBase<Interface>::existing() const
+template <class Interface> std::vector<ISlideBase *> KApiMasterRangeBase<Interface>::existing() const
 {
     return existingAs<ISlideBase>();
 }
 
-template <class Interface> template <class I> std::vector<I *> KMasterRangeBase<Interface>::existingAs() const
+template <class Interface> template <class I> std::vector<I *> KApiMasterRangeBase<Interface>::existingAs() const
 {
     std::vector<I *> found;
     for (const PageRef &page : pages()) {
@@ -114,7 +114,7 @@ template <class Interface> template <class I> std::vector<I *> KMasterRangeBase<
 
 template <class Interface>
 template <class Change, class... Arguments>
-HRESULT KMasterRangeBase<Interface>::change(const ApiMember &member, Change &&change, const Arguments &...arguments)
+HRESULT KApiMasterRangeBase<Interface>::change(const ApiMember &member, Change &&change, const Arguments &...arguments)
 {
     IKDocument *document = nullptr;
     for (const PageRef &page : pages())
@@ -122,7 +122,7 @@ HRESULT KMasterRangeBase<Interface>::change(const ApiMember &member, Change &&ch
     return apiCall(this, document, member, change, arguments...);
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::put_Name(BSTR value)
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::put_Name(BSTR value)
 {
     if (m_pages.size() != 1)
         return S_OK;
@@ -130,18 +130,18 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::put_Name(BSTR va
         { apiName(), "put_Name" }, [&] { return m_pages.front()->put_Name(value); }, value);
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::Select()
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Select()
 {
     return showMasters(existing());
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::Copy()
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Copy()
 {
     const std::vector<ISlideBase *> pages = existing();
     return pages.empty() ? E_FAIL : copyPages(pages);
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::deletePages()
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::deletePages()
 {
     if (!canDelete())
         return E_FAIL;
@@ -157,12 +157,12 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::deletePages()
     return S_OK;
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::Delete()
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Delete()
 {
     return m_pages.empty() ? S_FALSE : change({ apiName(), "Delete" }, [&] { return deletePages(); });
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::Cut()
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Cut()
 {
     static const NamedText step { "vyn_vyncore", "Cut", "VY_CUTSLIDE" };
     return change({ apiName(), "Cut", step.text() }, [&] {
@@ -172,7 +172,7 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::Cut()
 }
 
 template <class Interface>
-auto KMasterRangeBase<Interface>::find(Page *item) -> typename std::vector<tv_stdptr<Page>>::iterator
+auto KApiMasterRangeBase<Interface>::find(Page *item) -> typename std::vector<tv_stdptr<Page>>::iterator
 {
     int32_t wanted = 0;
     if (!item || FAILED(item->get_ID(&wanted)))
@@ -183,7 +183,7 @@ auto KMasterRangeBase<Interface>::find(Page *item) -> typename std::vector<tv_st
     });
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::addItem(Page *item)
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::addItem(Page *item)
 {
     const auto page = zbase::queryInterface<ISlideBase>(item);
     const auto *own = dynamic_cast<KVPresentation *>(this->GetParent());
@@ -194,7 +194,7 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::addItem(Page *it
     return S_OK;
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::removeItem(Page *item)
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::removeItem(Page *item)
 {
     const auto place = find(item);
     if (place == m_pages.end())
@@ -203,18 +203,18 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::removeItem(Page 
     return S_OK;
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::removeAllItems()
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::removeAllItems()
 {
     m_pages.clear();
     return S_OK;
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::containsItem(Page *item, VARIANT_BOOL *result)
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::containsItem(Page *item, VARIANT_BOOL *result)
 {
     return answer(result, -(find(item) != m_pages.end()));
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::cloneSorted(vynoldapi::GeneralMasterRange **result)
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::cloneSorted(vynoldapi::GeneralMasterRange **result)
 {
     std::vector<IMasterBase *> pages = existingAs<IMasterBase>();
     if (!pages.empty()) {
@@ -258,7 +258,7 @@ static HRESULT duplicateLayouts(
 }
 
 template <class Interface>
-HRESULT KMasterRangeBase<Interface>::duplicateAt(int32_t position, vynoldapi::GeneralMasterRange **result)
+HRESULT KApiMasterRangeBase<Interface>::duplicateAt(int32_t position, vynoldapi::GeneralMasterRange **result)
 {
     static const NamedText step { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
     tv_stdptr<vynoldapi::GeneralMasterRange> sorted;
@@ -287,7 +287,7 @@ HRESULT KMasterRangeBase<Interface>::duplicateAt(int32_t position, vynoldapi::Ge
     return SUCCEEDED(hr) && result ? createMasterRange(this->GetParent(), copies, result) : hr;
 }
 
-template <class Interface> HRESULT KMasterRangeBase<Interface>::Duplicate(vynoldapi::GeneralMasterRange **result)
+template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Duplicate(vynoldapi::GeneralMasterRange **result)
 {
     const std::vector<IMaster *> masters = existingAs<IMaster>();
     if (!result || m_pages.empty() || (!masters.empty() && !existingAs<ISlideLayout>().empty()))
@@ -305,7 +305,7 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::Duplicate(vynold
 }
 
 template <class Interface>
-HRESULT KMasterRangeBase<Interface>::applyDesignTemplate(BSTR fileName, vynoldapi::Design **result)
+HRESULT KApiMasterRangeBase<Interface>::applyDesignTemplate(BSTR fileName, vynoldapi::Design **result)
 {
     IMaster *used = nullptr;
     const HRESULT hr = change(
@@ -321,9 +321,9 @@ HRESULT KMasterRangeBase<Interface>::applyDesignTemplate(BSTR fileName, vynoldap
     return result ? createDesign(this->GetParent(), used, result) : hr;
 }
 
-template class KMasterRangeBase<vynoldapi::GeneralMasterRange>;
-template class KMasterRangeBase<vynoldapi::MasterRange>;
-template class KMasterRangeBase<vynoldapi::CustomLayoutRange>;
+template class KApiMasterRangeBase<vynoldapi::GeneralMasterRange>;
+template class KApiMasterRangeBase<vynoldapi::MasterRange>;
+template class KApiMasterRangeBase<vynoldapi::CustomLayoutRange>;
 
 // ---- Masters ----
 

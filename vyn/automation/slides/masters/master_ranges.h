@@ -7,7 +7,7 @@
 #include "vyn/model/slides/slide_layout.h"
 
 /// What all ranges of masters and layouts share. Deleted ones stay, and answer errors until undoing brings them back.
-template <class Interface> class KMasterRangeBase : public KCoreObject<Interface> {
+template <class Interface> class KApiMasterRangeBase : public KCoreObject<Interface> {
 public:
     using Page = vynoldapi::MasterBase;
 
@@ -95,7 +95,7 @@ private:
 };
 
 /// Masters and layouts mixed.
-class KVGeneralMasterRange : public KMasterRangeBase<vynoldapi::GeneralMasterRange> {
+class KVGeneralMasterRange : public KApiMasterRangeBase<vynoldapi::GeneralMasterRange> {
     Z_MAP_BEGIN(KVGeneralMasterRange)
     Z_ITEM(vynoldapi::GeneralMasterRange)
     Z_ITEM(vynoldapi::IKGeneralMasterRangeInfo)
@@ -103,7 +103,7 @@ class KVGeneralMasterRange : public KMasterRangeBase<vynoldapi::GeneralMasterRan
     Z_MAP_END
 };
 
-class KVMasterRange : public KMasterRangeBase<vynoldapi::MasterRange> {
+class KVMasterRange : public KApiMasterRangeBase<vynoldapi::MasterRange> {
     Z_MAP_BEGIN(KVMasterRange)
     Z_ITEM(vynoldapi::MasterRange)
     Z_ITEM(vynoldapi::GeneralMasterRange)
@@ -123,7 +123,7 @@ protected:
     bool takesLayouts() const override { return false; }
 };
 
-class KVCustomLayoutRange : public KMasterRangeBase<vynoldapi::CustomLayoutRange> {
+class KVCustomLayoutRange : public KApiMasterRangeBase<vynoldapi::CustomLayoutRange> {
     Z_MAP_BEGIN(KVCustomLayoutRange)
     Z_ITEM(vynoldapi::CustomLayoutRange)
     Z_ITEM(vynoldapi::GeneralMasterRange)

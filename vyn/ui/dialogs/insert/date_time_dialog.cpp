@@ -5,6 +5,7 @@
 #include "core/runtime/number_format.h"
 #include "core/text/field.h"
 #include "core/text/text_range.h"
+#include "vyn/commands/review/spelling.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -37,10 +38,9 @@ void fillWithLanguages(QComboBox *box, int language)
     box->clear();
     int current = 0;
     for (const int known : kLanguages) {
-        const QLocale locale = localeOf(known);
         if (known == language || (!current && (known & 0x3FF) == (language & 0x3FF)))
             current = box->count();
-        box->addItem(QStringLiteral("%1 (%2)").arg(QLocale::languageToString(locale.language()), QLocale::countryToString(locale.country())), known);
+        box->addItem(textLanguageName(known), known);
     }
     box->setCurrentIndex(current);
 }

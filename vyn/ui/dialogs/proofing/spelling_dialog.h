@@ -38,7 +38,7 @@ private:
     void showMistake();
     void tellEnd();
 
-    SpellingWalk m_walk;
+    KSpellingCheckingIterator m_walk;
     QLabel *m_language;
     QTextEdit *m_paragraph;
     QLineEdit *m_replacement;
