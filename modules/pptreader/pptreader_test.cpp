@@ -196,8 +196,9 @@ TEST(BinaryPresentations, colorsReferToOthersOfTheShape)
     const struct {
         U color;
         QRgb shown;
-    } cases[] = { { 0x100000F0, 0xFF0000 }, { 0x108001F0, 0x800000 }, { 0x108002F0, 0xFF7F7F }, { 0x104003F0, 0xFF4040 },
-        { 0x104004F0, 0xBF0000 }, { 0x104005F0, 0x004040 }, { 0x100006F0, 0 }, { 0x100000F4, 0 }, { 0x10000003, 0x3399FF } };
+    } cases[] = { { 0x100000F0, 0xFF0000 }, { 0x108001F0, 0x7F0000 }, { 0x108002F0, 0xFF7F7F }, { 0x104003F0, 0xFF4040 },
+        { 0x104004F0, 0xBF0000 }, { 0x104005F0, 0x004040 }, { 0x100006F0, 0 }, { 0x100000F4, 0 }, { 0x10000003, 0x3399FF },
+        { 0x10800103, 0x194C7F } };
     for (const auto &c : cases) {
         More more;
         more.options = bytes(H(448), c.color);

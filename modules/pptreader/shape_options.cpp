@@ -134,23 +134,24 @@ static void writeColor(Part &part, const Options &options, uint32_t color, doubl
     xml::Writer &w = part.w;
     const uint32_t plain = plainColor(options, color);
     const int change = color & kComputed ? color >> 8 & 0xF : int(None), amount = color >> 16 & 0xFF;
-    const bool isShifted = change >= Add && change <= Black;
-    if (plain & kFromScheme && !isShifted) {
+    if (plain & kFromScheme && (change < Add || change > Black)) {
         w.start("a:schemeClr").attribute("val", kSchemeNames[plain & 7]);
+        if (change == Darker || change == Lighter) {
+            // Of the channels as they are stored, not of the light that they stand for.
+            w.empty("a:gamma");
+            w.empty(change == Darker ? "a:shade" : "a:tint").attribute("val", qRound(amount / 256.0 * 100000));
+            w.empty("a:invGamma");
+        }
     } else {
         const QRgb rgb = rgbOf(part, options, plain);
         const auto shifted = [=](int channel) {
-            const int values[] = { channel + amount, channel - amount, amount - channel, 0 };
-            return isShifted ? qBound(0, values[change - Add], 255) : channel;
+            const int values[] = { channel, channel * amount / 256, 255 - ((255 - channel) * amount + 255) / 256, channel + amount,
+                channel - amount, amount - channel, 0 };
+            return size_t(change) < std::size(values) ? qBound(0, values[change], 255) : channel;
         };
         const QRgb shown = qRgb(shifted(qRed(rgb)), shifted(qGreen(rgb)), shifted(qBlue(rgb))) & 0xFFFFFF;
         w.start("a:srgbClr").attribute("val", QByteArray::number(shown, 16).rightJustified(6, '0').toUpper());
     }
-    const int rest = qRound(amount / 255.0 * 100000);
-    if (change == Darker || change == Lighter)
-        w.empty("a:lumMod").attribute("val", rest);
-    if (change == Lighter)
-        w.empty("a:lumOff").attribute("val", 100000 - rest);
     if (opacity < 1)
         w.empty("a:alpha").attribute("val", qRound(qBound(0.0, opacity, 1.0) * 100000));
     w.end();

@@ -141,6 +141,23 @@ TEST_F(Tables, growAndShrinkAroundMergedCells)
     EXPECT_EQ(table->rowBorders().back(), 3 * Size);
 }
 
+TEST_F(Tables, mergedCellsKeepTheirLinesWhileAPartOfThemStays)
+{
+    drawing::Outline pen;
+    pen.setFill(drawing::Fill(drawing::Color(drawing::Color::Accent2)));
+    for (const bool rows : { true, false }) {
+        for (const CellPart side : { LeftLine, TopLine, RightLine, BottomLine }) {
+            make(3, 3);
+            mergeCells(table, rows ? Range { 1, 3, 2, 3 } : Range { 2, 3, 1, 3 });
+            // Files say it of the first place alone.
+            table->cellAt(2, 2)->setLine(side, pen);
+            rows ? deleteRows(table, 1, 2) : deleteColumns(table, 1, 2);
+            const int row = rows ? 1 : 2, column = rows ? 2 : 1;
+            EXPECT_EQ(side != (rows ? TopLine : LeftLine), table->cellAt(row, column)->line(side) == pen) << rows << side;
+        }
+    }
+}
+
 TEST_F(Tables, mergeTextsAndSplitAgain)
 {
     make(2, 2);

@@ -6,6 +6,7 @@
 #include "vyn/commands/tables/tables.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/table_graphic.h"
 
 namespace {
 
@@ -49,6 +50,24 @@ TEST_F(TableCommands, bordersComeAndGo)
     run(CmdBottomBorders);
     EXPECT_FALSE(isOn(CmdBottomBorders));
     EXPECT_EQ(E_INVALIDARG, run(CmdTableBorderWidth, 9));
+}
+
+TEST_F(TableCommands, aMergedCellCountsAsOneColumn)
+{
+    const auto isPossible = [](uint32_t id) { return stateOf(CommandCall::here(id)).enabled; };
+    tables::insert(2, 4);
+    tables::active()->selectCells({ 0, 1, 0, 3 });
+    run(CmdMergeCells);
+    for (const uint32_t id : { CmdInsertColumnsLeft, CmdInsertColumnsRight }) {
+        run(id);
+        EXPECT_EQ(5, tables::active()->table()->getColCount()) << id;
+        second->Undo(1);
+        tables::active()->editCell(0, 0);
+    }
+    run(CmdSelectTable);
+    for (const uint32_t id : { CmdInsertRowsAbove, CmdMergeCells, CmdSelectColumn })
+        EXPECT_FALSE(isPossible(id)) << id;
+    EXPECT_TRUE(isPossible(CmdDistributeRowsEvenly));
 }
 
 TEST_F(TableCommands, marginsAreThoseOfAllSelectedCells)

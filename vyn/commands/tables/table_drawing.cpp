@@ -374,8 +374,8 @@ void TableDrawing::finish()
         abandon();
         // Whoever types now goes on where the line began.
         auto *control = dynamic_cast<VynObjTableControl *>(table->getLayerControl(m_drawing->getContext()));
-        if (control && done.kind != Stroke::Nothing)
-            control->placeCaret(std::min(m_place.row, table->getRowCount() - 1), std::min(m_place.column, table->getColCount() - 1), true);
+        if (control)
+            control->editCell(std::min(m_place.row, table->getRowCount() - 1), std::min(m_place.column, table->getColCount() - 1));
         return;
     }
     const bool isClick = m_from == m_to && m_pressed.elapsed() < Click;

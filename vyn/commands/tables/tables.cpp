@@ -67,6 +67,20 @@ bool severalColumns(const TableGraphic *, const Range &cells)
     return cells.colCount() > 1;
 }
 
+/// As many as are selected; a merged cell counts as one.
+Range addRows(TableGraphic *table, Range cells, TableSide side)
+{
+    if (table->cellsIn(cells).size() == 1)
+        side == TableSide::Before ? cells.endRow = cells.firstRow + 1 : cells.firstRow = cells.endRow - 1;
+    return insertRows(table, cells, side);
+}
+Range addColumns(TableGraphic *table, Range cells, TableSide side)
+{
+    if (table->cellsIn(cells).size() == 1)
+        side == TableSide::Before ? cells.endCol = cells.firstCol + 1 : cells.firstCol = cells.endCol - 1;
+    return insertColumns(table, cells, side);
+}
+
 /// The cell that took the place of the deleted ones, or all cells when they were the last.
 Range afterDeleting(TableGraphic *table, int row, int column)
 {
@@ -75,14 +89,14 @@ Range afterDeleting(TableGraphic *table, int row, int column)
 
 const GridEdit kEdits[] = {
     { CmdInsertColumnsLeft, { "vyn_objtable", "Insert Columns to the Left", "ObjTable_InsertColumnsLeft" },
-        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, table->uses(RightToLeft) ? TableSide::After : TableSide::Before); },
+        [](TableGraphic *table, const Range &cells) { return addColumns(table, cells, table->uses(RightToLeft) ? TableSide::After : TableSide::Before); },
         always },
     { CmdInsertColumnsRight, { "vyn_objtable", "Insert Columns to the Right", "ObjTable_InsertColumnsRight" },
-        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, table->uses(RightToLeft) ? TableSide::Before : TableSide::After); }, always },
+        [](TableGraphic *table, const Range &cells) { return addColumns(table, cells, table->uses(RightToLeft) ? TableSide::Before : TableSide::After); }, always },
     { CmdInsertRowsAbove, { "vyn_objtable", "Insert Rows Above", "ObjTable_InsertRowsAbove" },
-        [](TableGraphic *table, const Range &cells) { return insertRows(table, cells, TableSide::Before); }, always },
+        [](TableGraphic *table, const Range &cells) { return addRows(table, cells, TableSide::Before); }, always },
     { CmdInsertRowsBelow, { "vyn_objtable", "Insert Rows Below", "ObjTable_InsertRowsBelow" },
-        [](TableGraphic *table, const Range &cells) { return insertRows(table, cells, TableSide::After); }, always },
+        [](TableGraphic *table, const Range &cells) { return addRows(table, cells, TableSide::After); }, always },
     { CmdDeleteColumns, { "vyn_objtable", "Delete Columns", "ObjTable_DeleteColumns" },
         [](TableGraphic *table, const Range &cells) {
             deleteColumns(table, cells.firstCol, cells.endCol);
@@ -110,12 +124,23 @@ const GridEdit kEdits[] = {
         severalColumns },
 };
 
+bool distributes(const GridEdit &edit)
+{
+    return edit.id == CmdDistributeRowsEvenly || edit.id == CmdDistributeColumnsEvenly;
+}
+
 /// Sizes are shared out among all rows when a single cell is selected.
 Range cellsFor(const GridEdit &edit, VynObjTableControl *control)
 {
     const Range cells = tables::cells(control);
-    const bool distributes = edit.id == CmdDistributeRowsEvenly || edit.id == CmdDistributeColumnsEvenly;
-    return distributes && control->table()->cellsIn(cells).size() == 1 ? control->table()->wholeRange() : cells;
+    return distributes(edit) && control->table()->cellsIn(cells).size() == 1 ? control->table()->wholeRange() : cells;
+}
+
+/// The frame alone doesn't say which rows and columns are meant.
+bool canEdit(const GridEdit &edit, VynObjTableControl *control)
+{
+    return tables::canChange() && (distributes(edit) || !control->selectedCells().isEmpty())
+        && edit.can(control->table(), cellsFor(edit, control));
 }
 
 class GridCommand final : public KCommandPresentation {
@@ -128,7 +153,7 @@ class GridCommand final : public KCommandPresentation {
     {
         const GridEdit &edit = editOf(id);
         VynObjTableControl *control = tables::active();
-        if (!tables::canChange() || !edit.can(control->table(), cellsFor(edit, control)))
+        if (!canEdit(edit, control))
             return E_FAIL;
         Range after;
         tables::change(edit.name,
@@ -144,8 +169,7 @@ class GridCommand final : public KCommandPresentation {
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         const GridEdit &edit = editOf(id);
-        VynObjTableControl *control = tables::active();
-        item->setEnabled(tables::canChange() && edit.can(control->table(), cellsFor(edit, control)));
+        item->setEnabled(canEdit(edit, tables::active()));
         return S_OK;
     }
 };
@@ -204,7 +228,7 @@ class SelectCommand final : public KCommandPresentation {
         const bool isWhole = (id & 0xFFFF) == CmdSelectColumn ? cells.rowCount() == whole.rowCount()
             : (id & 0xFFFF) == CmdSelectRow                   ? cells.colCount() == whole.colCount()
                                                               : false;
-        item->setEnabled(control && !isWhole);
+        item->setEnabled(!cells.isEmpty() && !isWhole);
         return S_OK;
     }
 };

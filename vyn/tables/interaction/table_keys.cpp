@@ -3,6 +3,8 @@
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_edit_filter.h"
+#include "core/text/text_frame_control.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
 #include "vyn/tables/interaction/table_control.h"
@@ -37,6 +39,13 @@ void VynObjTableControl::placeCaret(int row, int column, bool atEnd)
     }
 }
 
+/// Of the text that is edited in a cell; null without any.
+static KTxFilterHelper *editorIn(AbstractLayerControl *table)
+{
+    auto *text = dynamic_cast<drawing::TextFrameControl *>(table->getActiveSubLayerCtrl());
+    return text && text->getTextEditFilter() ? text->getTextEditFilter()->textEditFilterHelper() : nullptr;
+}
+
 /// At the edge rows and columns go on in the next one. False at the ends of the table.
 bool VynObjTableControl::goToNeighbour(const KObjTableCellRange &from, ULONG key)
 {
@@ -63,7 +72,14 @@ bool VynObjTableControl::goToNeighbour(const KObjTableCellRange &from, ULONG key
     }
     if (!table()->slot(row, column))
         return false;
+    const KTxFilterHelper *before = editorIn(this);
+    const bool staysInColumn = before && column == from.firstCol && (key == KeyUpArrow || key == KeyDownArrow);
+    const double x = staysInColumn ? before->caretRect().center().x() : 0;
     placeCaret(row, column, key == KeyLeft || key == KeyUpArrow);
+    if (KTxFilterHelper *editor = staysInColumn ? editorIn(this) : nullptr) {
+        const int below = editor->GetCaretPos(qRound(x), qRound(editor->caretRect().center().y()), 0, nullptr, nullptr);
+        editedText()->setTextRange(below, below);
+    }
     return true;
 }
 

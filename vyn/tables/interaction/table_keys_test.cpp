@@ -3,6 +3,7 @@
 #include "core/layer/selection.h"
 #include "core/layer/share_info.h"
 #include "core/text/text_format_painter.h"
+#include "core/text/text_selection.h"
 #include "core/text/text_target.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -49,6 +50,20 @@ TEST_F(TableKeys, EscapeLeadsFromATextToTheWholeTable)
     pane->control->onKeyboard(KeyDown, KeyEscape, 0);
     EXPECT_TRUE(control->selectedCells().isEmpty());
     EXPECT_TRUE(slide->getShapeTree()->getSelection(selection)->isSelected(frame));
+}
+
+TEST_F(TableKeys, TheCaretStaysInItsColumnOfTheText)
+{
+    for (int i = 0; i < 4; ++i)
+        wholeText(table->cellAt(i / 2, i % 2)->makeTextFrame()).range()->InsertText(u"word", 4, nullptr);
+    const auto caret = [this] { return dynamic_cast<drawing::TextSelection *>(control->getActiveSubLayerCtrl()->getSelection()); };
+    control->editCell(0, 0);
+    caret()->setTextRange(2, 2);
+    for (const ULONG key : { KeyDownArrow, KeyUpArrow }) {
+        control->onKeyboard(KeyDown, key, 0);
+        EXPECT_EQ((key == KeyDownArrow ? KObjTableCellRange { 1, 2, 0, 1 } : KObjTableCellRange { 0, 1, 0, 1 }), control->selectedCells());
+        EXPECT_EQ(2, caret()->getInsertion()) << key;
+    }
 }
 
 TEST_F(TableKeys, TheFormatPainterPaintsAllCellsThatItIsDraggedOver)

@@ -191,6 +191,11 @@ void deleteLines(TableGraphic *table, bool rows, int first, int end)
             continue;
         heir->copyLook(*cell, false);
         heir->setLine(grid.outerLine(true), cell->line(grid.outerLine(true)));
+        // The other places that the cell covers may not know its lines.
+        for (const CellPart side : { grid.outerLine(false), rows ? BottomLine : RightLine }) {
+            if (cell->hasLine(side))
+                heir->setLine(side, cell->line(side));
+        }
         heir->takeTextFrame(cell);
     }
     grid.removeLines(first, end);

@@ -40,7 +40,7 @@ void TableRenderer::paint(QPainter *painter)
         }
     }
     if (!m_highlight.isEmpty())
-        painter->fillRect(m_visual->cellRect(m_highlight), QColor(0x40, 0x80, 0xE0, 0x50));
+        painter->fillRect(m_visual->cellRect(m_highlight), QColor(0, 0, 0, 77));
     if (!m_guides.isEmpty()) {
         QPen pen = zpt::PainterFactory::hairLinePen(QColor(0xA0, 0xA0, 0xA0));
         pen.setDashPattern({ 2, 2 });

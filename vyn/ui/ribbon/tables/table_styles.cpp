@@ -188,6 +188,13 @@ void StyleItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
     }
 }
 
+/// Effects of the table's own would hide those of the style.
+void applyWholeStyle(TableGraphic *table, const TableStylePtr &style)
+{
+    table->setEffects({});
+    applyStyle(table, style);
+}
+
 const NamedText kStyleStep { "vyn_vyncore", "Table Style", "VY_TABLESTYLE" };
 
 class KxVYNTableStyleCommand : public KPreviewGalleryCommand {
@@ -241,7 +248,7 @@ protected:
         for (TableGraphic *table : item ? tables::selected() : std::vector<TableGraphic *>()) {
             if (item->options != StyleItem::OfTable)
                 table->setOptions(item->options | (table->options() & RightToLeft));
-            applyStyle(table, item->style);
+            applyWholeStyle(table, item->style);
         }
     }
 
@@ -257,7 +264,7 @@ public:
     void onTriggered() override
     {
         static const NamedText name { "vyn_vynuil", "Clear Table Style", "VyCLEARTABLESTYLE" };
-        tables::changeLook(name, [](TableGraphic *table) { applyStyle(table, table_styles::find(table_styles::Plain)); });
+        tables::changeLook(name, [](TableGraphic *table) { applyWholeStyle(table, table_styles::find(table_styles::Plain)); });
     }
 };
 
