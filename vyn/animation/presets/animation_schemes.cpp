@@ -112,7 +112,11 @@ std::vector<VynIndividualShape *> collectSchemeShapes(ISlideBase *page)
     const VynShapeTree *tree = page->getShapeTree();
     for (int i = 0; tree && i < tree->childCount(); ++i) {
         auto *shape = dynamic_cast<VynIndividualShape *>(tree->childAt(i));
-        if (shape && shape->isPlaceholder() && shape->placeholderType() <= PlaceholderSubtitle)
+        if (!shape || !shape->isPlaceholder())
+            continue;
+        // A place for any content is the body of most layouts, as long as it holds text.
+        const bool isText = shape->placeholderType() == PlaceholderObject && !shape->hasGraphicData();
+        if (shape->placeholderType() <= PlaceholderSubtitle || isText)
             found.push_back(shape);
     }
     return found;

@@ -306,7 +306,12 @@ HRESULT newSlide(int position, ISlideLayout *layout, ISlide **out)
     HRESULT hr = layout->getPresentation()->slides()->insert(position, layout->getSlideLayer()->getSlideId(), out, 0);
     if (SUCCEEDED(hr))
         hr = changeSlideLayout(*out, layout);
-    if (SUCCEEDED(hr))
+    if (FAILED(hr))
+        return hr;
+    int type = 0;
+    (*out)->getLayoutType(&type);
+    const bool isTitle = type == vyLayoutTitle || type == vyLayoutSectionHeader;
+    if (!isTitle || layout->getPresentation()->headerFooterOnTitleSlide())
         AddHeadersFooters(*out, GetHeadersFooters(layout));
-    return hr;
+    return S_OK;
 }
