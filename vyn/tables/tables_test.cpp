@@ -158,6 +158,18 @@ TEST_F(Tables, mergedCellsKeepTheirLinesWhileAPartOfThemStays)
     }
 }
 
+TEST_F(Tables, anOuterLineStaysOutsideWhenItsCellIsSplit)
+{
+    drawing::Outline pen;
+    pen.setFill(drawing::Fill(drawing::Color(drawing::Color::Accent2)));
+    make(1, 1);
+    for (const CellPart side : { LeftLine, TopLine })
+        table->slot(0, 0)->setLine(side, pen);
+    splitCells(table, table->wholeRange(), 2, 2);
+    EXPECT_TRUE(table->slot(1, 0)->hasLine(LeftLine) && table->slot(0, 1)->hasLine(TopLine));
+    EXPECT_FALSE(table->slot(1, 0)->hasLine(TopLine) || table->slot(0, 1)->hasLine(LeftLine));
+}
+
 TEST_F(Tables, mergeTextsAndSplitAgain)
 {
     make(2, 2);

@@ -22,6 +22,8 @@
 #include "vyn/tables/registration.h"
 #include "vyn/tables/view/table_visual.h"
 
+#include <QMimeData>
+
 using drawing::AbstractTextframeVisual;
 
 namespace objtable {
@@ -340,6 +342,21 @@ HRESULT VynObjTableControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, 
         }
     }
     return result == NotHandled ? DefaultLayerControl::onMouse(event, shift, x, y) : result;
+}
+
+bool VynObjTableControl::canDropText(const QMimeData *data)
+{
+    return data->hasText() && !data->hasUrls() && isEditable() && canEdit();
+}
+
+/// Beside the text of a cell, but into it.
+HRESULT VynObjTableControl::onDropText(const QPointF &point, const QMimeData *data)
+{
+    const KObjTableCellRange place = tableVisual()->cellsBetween(point, point);
+    const auto *text = dynamic_cast<AbstractTextframeVisual *>(
+        table()->cellAt(place.firstRow, place.firstCol)->makeTextFrame()->getVisual(getContext()));
+    AbstractLayerControl *cell = text ? text->getLayerControl() : nullptr;
+    return cell ? cell->onDropText(mapPt2DestLayer(cell, point), data) : E_FAIL;
 }
 
 HRESULT VynObjTableControl::Line::draw(zpt::PainterExt *painter)

@@ -41,6 +41,8 @@ public:
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y) override;
     HRESULT onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     HRESULT onWideChar(ULONG character) override;
+    bool canDropText(const QMimeData *data) override;
+    HRESULT onDropText(const QPointF &point, const QMimeData *data) override;
 
 private:
     enum Drag { NoDrag, CellText, Cells, Rows, Columns, RowBorder, ColumnBorder };

@@ -14,6 +14,7 @@
 #include "vyn/tables/view/table_visual.h"
 #include "vyn/view/panes/pane_for_tests.h"
 
+#include <QMimeData>
 #include <gtest/gtest.h>
 
 using namespace objtable;
@@ -64,6 +65,17 @@ TEST_F(TableKeys, TheCaretStaysInItsColumnOfTheText)
         EXPECT_EQ((key == KeyDownArrow ? KObjTableCellRange { 1, 2, 0, 1 } : KObjTableCellRange { 0, 1, 0, 1 }), control->selectedCells());
         EXPECT_EQ(2, caret()->getInsertion()) << key;
     }
+}
+
+TEST_F(TableKeys, TextFallsIntoTheCellBesideWhoseTextItIsDropped)
+{
+    QMimeData data;
+    data.setText(QStringLiteral("word"));
+    ASSERT_TRUE(control->canDropText(&data));
+    control->tableVisual()->rect(); // lays it out
+    EXPECT_EQ(S_OK, control->onDropText(control->tableVisual()->cellRect({ 1, 2, 1, 2 }).bottomRight() - QPointF(20, 20), &data));
+    EXPECT_TRUE(table->cellAt(1, 1)->textFrame()->hasText());
+    EXPECT_FALSE(table->cellAt(0, 0)->textFrame()->hasText());
 }
 
 TEST_F(TableKeys, TheFormatPainterPaintsAllCellsThatItIsDraggedOver)

@@ -323,6 +323,8 @@ static KObjTableCellRange splitCell(
         }
         CellModel *fresh = grid.slot(line, from);
         fresh->copyLook(*kept, true);
+        // Both sides say the same of the line between them.
+        fresh->setLine(rows ? TopLine : LeftLine, kept->line(rows ? BottomLine : RightLine));
         fresh->makeTextFrame();
         fresh->continueText(*kept);
     }
