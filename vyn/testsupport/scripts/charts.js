@@ -233,6 +233,8 @@ figures.Export(arguments[0] + "/figures.png");
 
 // Parts of a title have formats of their own, like those of any text.
 const heading = figures.ChartTitle;
+heading.Text = "=Sheet1!$C$1";
+same([heading.Text, heading.Formula1], "Series 2,=Sheet1!$C$1", "title with the words of a cell");
 heading.Text = "Tons of fish";
 const words = heading.Format.TextFrame2.TextRange;
 words.Characters(6, 2).Font.UnderlineStyle = 2;
@@ -268,6 +270,7 @@ plot.Fill.BackColor.RGB = 0x00AA55;
 plot.Fill.ForeColor.SchemeColor = 5;
 same([plot.Fill.Pattern, plot.Format.Fill.BackColor.RGB, plot.Fill.ForeColor.SchemeColor], [5, 0x00AA55, 5], "colours of a pattern");
 fails(() => plot.Format.Fill.Background());
+fails(() => plot.Format.Fill.RotateWithObject = 2);
 
 // Each direction of error bars, and the lines of each group, for themselves.
 const points = slide.Shapes.AddChart2(-1, -4169, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
