@@ -517,8 +517,13 @@ void changeSeriesType(Node &root, int index, ChartType type, bool secondary)
         }
         return false;
     };
+    // The second axes stand beside the first ones, never alone.
+    const std::vector<Node *> groups = groupsOf(root);
+    secondary = secondary && std::any_of(groups.begin(), groups.end(), [&](const Node *group) {
+        return !isSecondary(group) && !group->all("c:axId").empty() && group->all("c:ser").size() > size_t(group == old);
+    });
     Node *target = nullptr;
-    for (Node *group : groupsOf(root)) {
+    for (Node *group : groups) {
         if (typeOfGroup(*group) == type && isSecondary(group) == secondary)
             target = group;
     }

@@ -593,6 +593,18 @@ static void readPlace(xml::Reader &xml, double *x, double *y)
     }
 }
 
+/// What a title shows that takes its words from cells.
+static QByteArray wordsOfCells(xml::Reader &xml)
+{
+    QStringList words;
+    for (xml::Children child(xml); child.next();) {
+        if (xml.name() == "strCache"_x)
+            readPoints(xml, words, nullptr);
+    }
+    const QString text = words.join(QLatin1Char(' '));
+    return text.isEmpty() ? QByteArray() : "<a:p><a:r><a:t>" + text.toHtmlEscaped().toUtf8() + "</a:t></a:r></a:p>";
+}
+
 static Title readTitle(xml::Reader &xml)
 {
     Title title;
@@ -603,6 +615,8 @@ static Title readTitle(xml::Reader &xml)
             for (xml::Children rich(xml); rich.next();) {
                 if (xml.name() == "rich"_x)
                     title.text = readText(xml, &title.paragraphs);
+                else if (xml.name() == "strRef"_x)
+                    title.paragraphs = wordsOfCells(xml);
             }
             break;
         case "txPr"_x: title.text = readText(xml); break;

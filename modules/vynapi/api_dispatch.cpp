@@ -116,7 +116,7 @@ static bool hasValue(IUnknown *object, const Interface *face, const QString &nam
     const Member *read = face->find(name, Get);
     const auto self = read && !*read->types ? faceWith(object, face, read) : nullptr;
     Call call({});
-    return self && SUCCEEDED(read->run(self.get(), call)) && call.result().vt != VT_UNKNOWN
+    return self && SUCCEEDED(read->run(self.get(), call)) && call.result().vt != VT_UNKNOWN && !(call.result().vt & VT_ARRAY)
         && call.result().toQString() == value.toQString();
 }
 

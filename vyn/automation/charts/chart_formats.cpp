@@ -143,6 +143,18 @@ int rgbOf(const KCTChartLayer *chart, const Color &color)
     return rgb.isValid() ? rgb.red() | rgb.green() << 8 | rgb.blue() << 16 : 0;
 }
 
+bool isInteger(const VARIANT &value)
+{
+    const VariantArg number(value);
+    return number.isNumber() && number.type() != VT_R4 && number.type() != VT_R8;
+}
+
+/// True or false, or something that can be read as one of them.
+bool isTruth(const VARIANT &value)
+{
+    return VariantArg(value).toBool(true) == VariantArg(value).toBool(false);
+}
+
 Color colorOf(int rgb)
 {
     return Color::fromQColor(QColor(rgb & 0xFF, rgb >> 8 & 0xFF, rgb >> 16 & 0xFF));
@@ -275,7 +287,7 @@ class KVynChartBorder : public KChartObject<KCoreObject<vynoldapi::ChartBorder>>
     HRESULT get_Color(VARIANT *result) override { return look(result, [this](const Outline &line) { return KVariant(int32_t(rgbOf(chart(), line.fill().color()))); }); }
     HRESULT put_Color(VARIANT value) override
     {
-        return edit("Color", [&](Outline &line) { line.setFill(Fill(colorOf(VariantArg(value).toLong()))); });
+        return !isInteger(value) ? E_INVALIDARG : edit("Color", [&](Outline &line) { line.setFill(Fill(colorOf(VariantArg(value).toLong()))); });
     }
     HRESULT get_LineStyle(VARIANT *result) override
     {
@@ -303,7 +315,7 @@ class KVynChartBorder : public KChartObject<KCoreObject<vynoldapi::ChartBorder>>
     }
     HRESULT put_LineStyle(VARIANT value) override
     {
-        const int wanted = VariantArg(value).isNumber() ? VariantArg(value).toLong() : 0;
+        const int wanted = isInteger(value) ? VariantArg(value).toLong() : 0;
         if (wanted == Automatic || wanted == None) {
             return !element() ? E_ACCESSDENIED : apiCall(this, documentOf(chart()), { apiName(), "LineStyle" }, [&] {
                 Outline line;
@@ -330,7 +342,7 @@ class KVynChartBorder : public KChartObject<KCoreObject<vynoldapi::ChartBorder>>
     {
         // Hairline, thin, medium, thick.
         static const QHash<int, double> widths = { { 1, 0.25 }, { 2, 1 }, { -4138, 2 }, { 4, 3 } };
-        const double points = VariantArg(value).isNumber() ? widths.value(VariantArg(value).toLong()) : 0;
+        const double points = isInteger(value) ? widths.value(VariantArg(value).toLong()) : 0;
         return points > 0 ? edit("Weight", [&](Outline &line) { line.setWidth(points * 12700); }) : E_INVALIDARG;
     }
 
@@ -369,13 +381,13 @@ private:
 class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
     CHART_INTERFACES(KVynChartFont, ChartFont)
     HRESULT get_Bold(VARIANT *result) override { return attribute(result, "b", [](const QString &text) { return KVariant(text == QLatin1String("1")); }); }
-    HRESULT put_Bold(VARIANT value) override { return setAttribute("Bold", "b", VariantArg(value).toBool() ? QStringLiteral("1") : QStringLiteral("0")); }
+    HRESULT put_Bold(VARIANT value) override { return !isTruth(value) ? E_INVALIDARG : setAttribute("Bold", "b", VariantArg(value).toBool() ? QStringLiteral("1") : QStringLiteral("0")); }
     HRESULT get_Italic(VARIANT *result) override { return attribute(result, "i", [](const QString &text) { return KVariant(text == QLatin1String("1")); }); }
-    HRESULT put_Italic(VARIANT value) override { return setAttribute("Italic", "i", VariantArg(value).toBool() ? QStringLiteral("1") : QStringLiteral("0")); }
+    HRESULT put_Italic(VARIANT value) override { return !isTruth(value) ? E_INVALIDARG : setAttribute("Italic", "i", VariantArg(value).toBool() ? QStringLiteral("1") : QStringLiteral("0")); }
     HRESULT get_Size(VARIANT *result) override { return attribute(result, "sz", [](const QString &text) { return KVariant(text.isEmpty() ? 10.0 : text.toDouble() / 100); }); }
     HRESULT put_Size(VARIANT value) override
     {
-        const double size = VariantArg(value).toDouble();
+        const double size = VariantArg(value).isNumber() ? VariantArg(value).toDouble() : 0;
         return size >= 1 && size <= 4000 ? setAttribute("Size", "sz", QString::number(qRound(size * 100))) : E_INVALIDARG;
     }
     HRESULT get_StrikeThrough(VARIANT *result) override { return attribute(result, "strike", [](const QString &text) { return KVariant(text.endsWith(QLatin1String("Strike")) && text != QLatin1String("noStrike")); }); }
@@ -429,7 +441,7 @@ class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
     }
     HRESULT put_Color(VARIANT value) override
     {
-        if (!VariantArg(value).isNumber())
+        if (!isInteger(value))
             return E_INVALIDARG;
         const int rgb = VariantArg(value).toLong();
         const QString text = QStringLiteral("%1%2%3").arg(rgb & 0xFF, 2, 16, QLatin1Char('0')).arg(rgb >> 8 & 0xFF, 2, 16, QLatin1Char('0')).arg(rgb >> 16 & 0xFF, 2, 16, QLatin1Char('0')).toUpper();
@@ -486,9 +498,9 @@ public:
         _Create(parent->GetApplication(), parent);
     }
     HRESULT get_Bold(VARIANT *result) override { return flag(result, &ZavFont2::get_Bold); }
-    HRESULT put_Bold(VARIANT value) override { return m_font->put_Bold(triState(VariantArg(value).toBool())); }
+    HRESULT put_Bold(VARIANT value) override { return !isTruth(value) ? E_INVALIDARG : m_font->put_Bold(triState(VariantArg(value).toBool())); }
     HRESULT get_Italic(VARIANT *result) override { return flag(result, &ZavFont2::get_Italic); }
-    HRESULT put_Italic(VARIANT value) override { return m_font->put_Italic(triState(VariantArg(value).toBool())); }
+    HRESULT put_Italic(VARIANT value) override { return !isTruth(value) ? E_INVALIDARG : m_font->put_Italic(triState(VariantArg(value).toBool())); }
     HRESULT get_StrikeThrough(VARIANT *result) override { return flag(result, &ZavFont2::get_StrikeThrough); }
     HRESULT get_Size(VARIANT *result) override
     {
@@ -496,7 +508,7 @@ public:
         const HRESULT hr = m_font->get_Size(&size);
         return FAILED(hr) ? hr : giveVariant(result, size > 0 ? KVariant(double(size)) : KVariant());
     }
-    HRESULT put_Size(VARIANT value) override { return m_font->put_Size(float(VariantArg(value).toDouble())); }
+    HRESULT put_Size(VARIANT value) override { return !VariantArg(value).isNumber() ? E_INVALIDARG : m_font->put_Size(float(VariantArg(value).toDouble())); }
     HRESULT get_Name(VARIANT *result) override
     {
         zbase::tv_bstr name;
@@ -512,7 +524,7 @@ public:
     }
     HRESULT put_Color(VARIANT value) override
     {
-        return !VariantArg(value).isNumber() ? E_INVALIDARG : withColor([&](ZavColorFormat *color) { return color->put_RGB(VariantArg(value).toLong()); });
+        return !isInteger(value) ? E_INVALIDARG : withColor([&](ZavColorFormat *color) { return color->put_RGB(VariantArg(value).toLong()); });
     }
 
 private:

@@ -50,6 +50,16 @@ const Series *seriesIn(const Source &source, int index)
     return nullptr;
 }
 
+bool isOnSecondAxes(const Node &root, const Node *group)
+{
+    const Node *axis = axisOf(root, ValueAxis, true);
+    for (const Node *id : axis && group ? group->all("c:axId") : std::vector<Node *>()) {
+        if (id->attribute("val") == axis->value("c:axId"))
+            return true;
+    }
+    return false;
+}
+
 std::set<int> secondPoints(const Source &source, int series)
 {
     for (const Group &group : source.groups) {
@@ -366,7 +376,27 @@ public:
     }
     CHART_FLAG(InvertIfNegative, "c:invertIfNegative", false)
     CHART_NUMBER(int32_t, MarkerSize, "c:marker/c:size", 7, 2, 72)
-    CHART_WORD(ZavMarkerStyle, MarkerStyle, "c:marker/c:symbol", kMarkers, "auto")
+    HRESULT get_MarkerStyle(ZavMarkerStyle *result) override { return this->readWord(result, "c:marker/c:symbol", kMarkers, "auto"); }
+    /// Automatic signs have no size and look of their own.
+    HRESULT put_MarkerStyle(ZavMarkerStyle value) override
+    {
+        const auto *sign = std::find_if(std::begin(kMarkers), std::end(kMarkers), [value](const ChartWord &word) { return word.number == int(value); });
+        return sign == std::end(kMarkers) ? E_INVALIDARG : this->change("MarkerStyle", value, [&](Node &e, Node &root) {
+            if (!allows(root, e, "c:marker/c:symbol"))
+                return refusal();
+            std::vector<Node *> all = this->followers(e, "c:marker");
+            all.push_back(&e);
+            for (Node *each : all) {
+                Node *marker = each->make("c:marker");
+                marker->set("c:symbol", sign->word);
+                for (const char *own : { "c:size", "c:spPr" }) {
+                    if (sign == kMarkers)
+                        marker->remove(own);
+                }
+            }
+            return S_OK;
+        });
+    }
     CHART_WORD(ZavChartPictureType, PictureType, "c:pictureOptions/c:pictureFormat", kPictures, "stretch")
     CHART_FLAG(ApplyPictToSides, "c:pictureOptions/c:applyToSides", false)
     CHART_FLAG(ApplyPictToFront, "c:pictureOptions/c:applyToFront", false)
@@ -441,6 +471,9 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     }
     HRESULT put_HasDataLabel(VARIANT_BOOL value) override
     {
+        VARIANT_BOOL isShown = VARIANT_FALSE;
+        if (value && get_HasDataLabel(&isShown) == S_OK && isShown)
+            return S_OK; // what it says stays
         return change("HasDataLabel", value, [&](Node &, Node &root) {
             if (!value) {
                 if (elementOf(root, { Part::Labels, part().series }))
@@ -555,8 +588,21 @@ class KVynTrendline : public KChartPart<vynoldapi::Trendline> {
             ? createChartObject<KVynDataLabel>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { Part::TrendlineLabel, part().series, part().point })
             : E_ACCESSDENIED;
     }
-    CHART_FLAG(DisplayEquation, "c:dispEq", false)
-    CHART_FLAG(DisplayRSquared, "c:dispRSqr", false)
+    HRESULT get_DisplayEquation(VARIANT_BOOL *result) override { return readFlag(result, "c:dispEq", false); }
+    HRESULT put_DisplayEquation(VARIANT_BOOL value) override { return showInLabel("DisplayEquation", "c:dispEq", value); }
+    HRESULT get_DisplayRSquared(VARIANT_BOOL *result) override { return readFlag(result, "c:dispRSqr", false); }
+    HRESULT put_DisplayRSquared(VARIANT_BOOL value) override { return showInLabel("DisplayRSquared", "c:dispRSqr", value); }
+    /// A label that goes away takes somebody's words along.
+    HRESULT showInLabel(const char *property, const char *path, VARIANT_BOOL value)
+    {
+        return change(property, value, [&](Node &e, Node &) {
+            e.set(path, value != 0);
+            Node *label = e.find("c:trendlineLbl");
+            if (label && !e.flag("c:dispEq") && !e.flag("c:dispRSqr"))
+                label->remove("c:tx");
+            return S_OK;
+        });
+    }
     HRESULT get_Index(int32_t *result) override { return read(result, [this](const Node &) { return part().point + 1; }); }
     HRESULT get_Intercept(double *result) override { return readNumber(result, "c:intercept", 0); }
     HRESULT put_Intercept(double value) override
@@ -736,15 +782,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
             return E_INVALIDARG;
         return change("ChartType", value, [&](Node &, Node &root) { return changeSeriesType(root, part().series, type, isSecondary(root)), S_OK; });
     }
-    bool isSecondary(const Node &root) const
-    {
-        const Node *axis = axisOf(root, ValueAxis, true), *own = group(root);
-        for (const Node *id : axis && own ? own->all("c:axId") : std::vector<Node *>()) {
-            if (id->attribute("val") == axis->value("c:axId"))
-                return true;
-        }
-        return false;
-    }
+    bool isSecondary(const Node &root) const { return isOnSecondAxes(root, group(root)); }
     HRESULT get_AxisGroup(int32_t *result) override { return read(result, [this](const Node &) { return isSecondary(chart()->shown()) ? 2 : 1; }); }
     HRESULT put_AxisGroup(int32_t value) override
     {
@@ -754,7 +792,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
             if (group(root)->all("c:axId").empty())
                 return E_FAIL;
             changeSeriesType(root, part().series, typeOfGroup(*group(root)), value == 2);
-            return S_OK;
+            return isSecondary(root) == (value == 2) ? S_OK : E_FAIL;
         });
     }
 
@@ -975,6 +1013,8 @@ private:
             for (size_t i = 0; i < cells.size(); ++i) {
                 const KVariant &each = values[int(i)];
                 const bool isText = VariantArg(each).isText();
+                if (!isText && !isMissingVariant(each) && !VariantArg(each).isNumber() && VariantArg(each).type() != VT_DATE)
+                    return E_INVALIDARG;
                 cells[i].kind = isText ? Cell::Text : isMissingVariant(each) ? Cell::Empty : Cell::Number;
                 cells[i].text = isText ? each.toQString() : QString();
                 cells[i].number = isText ? 0 : VariantArg(each).toDouble();
@@ -1163,14 +1203,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     }
     HRESULT get_AxisGroup(int32_t *result) override
     {
-        return read(result, [this](const Node &group) {
-            const Node *axis = axisOf(chart()->shown(), ValueAxis, true);
-            for (const Node *id : axis ? group.all("c:axId") : std::vector<Node *>()) {
-                if (id->attribute("val") == axis->value("c:axId"))
-                    return 2;
-            }
-            return 1;
-        });
+        return read(result, [this](const Node &group) { return isOnSecondAxes(chart()->shown(), &group) ? 2 : 1; });
     }
     HRESULT put_AxisGroup(int32_t value) override
     {
@@ -1181,8 +1214,11 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
             std::vector<int> indexes;
             for (const Node *series : group.all("c:ser"))
                 indexes.push_back(int(series->number("c:idx")));
-            for (const int index : indexes)
+            for (const int index : indexes) {
                 changeSeriesType(root, index, type, value == 2);
+                if (isOnSecondAxes(root, groupOf(root, findSeries(root, index))) != (value == 2))
+                    return E_FAIL;
+            }
             return S_OK;
         });
     }
@@ -1270,7 +1306,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     Node *radarAxis(const Node &root) const { return fits("radarChart") ? axisOf(root, CategoryAxis) : nullptr; }
     HRESULT get_HasRadarAxisLabels(VARIANT_BOOL *result) override
     {
-        return read(result, [this](const Node &) {
+        return element() && !fits("radarChart") ? E_FAIL : read(result, [this](const Node &) {
             const Node *axis = radarAxis(chart()->shown());
             return axis && !axis->flag("c:delete") && axis->value("c:tickLblPos") != QLatin1String("none") ? VARIANT_TRUE : VARIANT_FALSE;
         });
@@ -1290,7 +1326,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     HRESULT get_RadarAxisLabels(ZavTickLabels **result) override
     {
         const Node *axis = element() ? radarAxis(chart()->shown()) : nullptr;
-        return axis ? VynChartShapeTreeApiFactory::CreateTickLabels(this, chart(), int64_t(axis->number("c:axId")), result) : E_ACCESSDENIED;
+        return axis && axis->value("c:tickLblPos") != QLatin1String("none") ? VynChartShapeTreeApiFactory::CreateTickLabels(this, chart(), int64_t(axis->number("c:axId")), result) : E_ACCESSDENIED;
     }
 #define PART(Name, path, which)                                                                                        \
     HRESULT get_##Name(Zav##Name **result) override                                                                    \

@@ -65,6 +65,10 @@ fails(() => chart.ChartGroups(1).SplitType = 2);
 fails(() => first().Explosion = 10);
 fails(() => first().ErrorBar(3, 1, 1, 1));
 fails(() => first().Trendlines().Add(6, 2, 4));
+fails(() => first().Values = [1, true]);
+fails(() => chart.ChartArea.Border.Weight = 2.5);
+fails(() => chart.ChartArea.Font.Size = "15");
+fails(() => chart.ChartArea.Font.Bold = "perhaps");
 same(first().Trendlines().Count, 0, "number of trend lines after a refused one");
 first().HasDataLabels = true;
 fails(() => first().DataLabels().Position = -4131); // beside a column
@@ -183,6 +187,7 @@ pie.DataLabels(2).Type = 3;
 pie.DataLabels().ShowCategoryName = true;
 same([pie.DataLabels(1).Type, pie.DataLabels(2).Type], "0,5", "kinds of labels");
 pie.DataLabels().CloneDataLabel(2);
+pie.Points(2).HasDataLabel = true;
 same([pie.DataLabels(1).Type, pie.DataLabels(2).Type], "5,5", "labels like another one");
 
 // A pie beside another one for its small slices.
@@ -209,6 +214,9 @@ const trend = figures.SeriesCollection(1).Trendlines().Add(-4132);
 same(figures.Legend.LegendEntries().Count, 4, "legend with a trend line");
 fails(() => trend.DataLabel);
 trend.DisplayEquation = true;
+trend.DataLabel.Text = "steady";
+trend.DisplayEquation = false;
+trend.DisplayEquation = true;
 same([trend.DataLabel.IsTrendlineLabel, trend.DataLabel.Text.startsWith("y = ")], "true,true", "label of a trend line");
 figures.Legend.LegendEntries(2).Font.Size = 20;
 same([figures.Legend.LegendEntries(2).Font.Size, figures.Legend.LegendEntries(1).Font.Size == 20], "20,false", "size of one entry");
@@ -225,6 +233,8 @@ figures.Export(arguments[0] + "/figures.png");
 
 // Parts of a title have formats of their own, like those of any text.
 const heading = figures.ChartTitle;
+heading.Text = "=Sheet1!$C$1";
+same([heading.Text, heading.Formula1], "Series 2,=Sheet1!$C$1", "title with the words of a cell");
 heading.Text = "Tons of fish";
 const words = heading.Format.TextFrame2.TextRange;
 words.Characters(6, 2).Font.UnderlineStyle = 2;
@@ -260,6 +270,7 @@ plot.Fill.BackColor.RGB = 0x00AA55;
 plot.Fill.ForeColor.SchemeColor = 5;
 same([plot.Fill.Pattern, plot.Format.Fill.BackColor.RGB, plot.Fill.ForeColor.SchemeColor], [5, 0x00AA55, 5], "colours of a pattern");
 fails(() => plot.Format.Fill.Background());
+fails(() => plot.Format.Fill.RotateWithObject = 2);
 
 // Each direction of error bars, and the lines of each group, for themselves.
 const points = slide.Shapes.AddChart2(-1, -4169, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
@@ -273,6 +284,14 @@ lines.SeriesCollection(1).AxisGroup = 2;
 lines.ChartGroups(1).HasDropLines = lines.ChartGroups(2).HasDropLines = true;
 lines.ChartGroups(2).DropLines.Format.Line.Weight = 5;
 same([lines.ChartGroups(1).DropLines.Format.Line.Weight, lines.ChartGroups(2).DropLines.Format.Line.Weight], "0.75,5", "drop lines");
+lines.SeriesCollection(2).AxisGroup = 2;
+fails(() => lines.SeriesCollection(3).AxisGroup = 2); // the first axes would go
+same([lines.HasAxis(1), lines.Axes().Count], "true,3", "axes of a chart with second ones");
+const signs = lines.SeriesCollection(3);
+signs.MarkerStyle = 1;
+signs.MarkerSize = 20;
+signs.MarkerStyle = -4105;
+same(signs.MarkerSize, 7, "size of automatic signs");
 const shapes = slide.Shapes.Count;
 lines.Delete();
 same(slide.Shapes.Count, shapes - 1, "number of shapes without the deleted chart");

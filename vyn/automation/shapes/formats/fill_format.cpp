@@ -384,7 +384,8 @@ READ(RotateWithObject, ZavTriState, triState(fill.rotateWithShape()))
 
 HRESULT KVynFillFormat::put_RotateWithObject(ZavTriState value)
 {
-    if (value == zavTriStateMixed)
+    constexpr int Toggle = -3, On = 1;
+    if (value == zavTriStateMixed || int(value) < Toggle || int(value) > On)
         return E_INVALIDARG;
     return change<Fill>(
         "put_RotateWithObject",
