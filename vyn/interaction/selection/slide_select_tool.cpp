@@ -264,11 +264,7 @@ HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out, ISlide
 {
     if (!layout)
         layout = chooseNewSlideLayout(presentation, after > 0 ? presentation->slides()->item(after - 1) : nullptr);
-    int layoutId = 0;
-    if (!layout || FAILED(layout->getSlideId(&layoutId)))
-        return E_FAIL;
-    const HRESULT hr = presentation->slides()->insert(after, layoutId, out, 0);
-    return SUCCEEDED(hr) ? changeSlideLayout(*out, dynamic_cast<ISlideLayout *>(layout)) : hr;
+    return newSlide(after, dynamic_cast<ISlideLayout *>(layout), out);
 }
 
 void placeInSection(ISlide *slide, int wanted)
