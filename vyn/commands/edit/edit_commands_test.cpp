@@ -180,6 +180,22 @@ TEST_F(EditCommandsTest, searchingGoesThroughNotesAndOn)
     EXPECT_EQ(3, KVFindReplaceIterator::replaceAll(what, "one one")) << "what is new is not replaced again";
 }
 
+TEST_F(EditCommandsTest, otherWordsBeginAnotherSearch)
+{
+    for (int i = 0; i < 2; ++i)
+        insertNewSlide(nullptr);
+    write(0, 0, "alpha");
+    write(1, 0, "middle");
+    write(2, 0, "beta");
+    selection::info()->SelectSlide(document()->slides()->item(1), 0);
+    KVFindReplaceIterator search;
+    KFindTextMatcher what;
+    for (const char *word : { "alpha", "beta" }) {
+        what.text = word;
+        EXPECT_TRUE(search.next(what)) << word;
+    }
+}
+
 TEST_F(EditCommandsTest, titlesOfChartsAreSearchedAndReplacedLikeOtherTexts)
 {
     ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));

@@ -77,7 +77,10 @@ bool KVFindReplaceIterator::next(const KFindTextMatcher &what)
     const Place now = selected();
     int from = now.start + now.length;
     AbstractTextFrame *frame = now.frame;
-    if (!hasFound()) {
+    const auto wish = [](const KFindTextMatcher &m) { return std::tie(m.text, m.matchCase, m.wholeWords, m.matchWidth); };
+    const bool isSame = wish(m_what) == wish(what);
+    m_what = what;
+    if (!isSame || !hasFound()) {
         // The user went somewhere else, so the search begins there. What is selected counts, too.
         from = now.start;
         m_wrapped = false;

@@ -34,6 +34,7 @@ private:
     /// What is selected in the text that is being edited.
     static Place selected();
 
+    KFindTextMatcher m_what; ///< other words begin a new search
     Place m_first; ///< where the search began
     Place m_found; ///< what it has selected
     bool m_wrapped = false;

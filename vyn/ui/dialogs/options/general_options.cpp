@@ -165,14 +165,19 @@ public:
     {
         OptionsPage::load();
         m_steps->setValue(program()->settings()->number(Setting::MaxUndoStep));
-        m_layout->setChecked(std::any_of(std::begin(kObjects), std::end(kObjects), [](Setting::Id id) { return program()->settings()->number(id); }));
+        const auto on = std::count_if(std::begin(kObjects), std::end(kObjects), [](Setting::Id id) { return program()->settings()->number(id); });
+        m_layout->setTristate(on && on < int(std::size(kObjects)));
+        m_layout->setCheckState(m_layout->isTristate() ? Qt::PartiallyChecked : on ? Qt::Checked : Qt::Unchecked);
     }
     void apply() override
     {
         OptionsPage::apply();
         program()->settings()->SetValue(Setting::MaxUndoStep, m_steps->value());
-        for (const Setting::Id id : kObjects)
-            program()->settings()->SetValue(id, m_layout->isChecked());
+        // Half checked: some objects do, some don't, and nobody touched it.
+        for (const Setting::Id id : kObjects) {
+            if (m_layout->checkState() != Qt::PartiallyChecked)
+                program()->settings()->SetValue(id, m_layout->isChecked());
+        }
     }
 
 private:
