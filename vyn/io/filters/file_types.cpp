@@ -138,6 +138,9 @@ PresentationFormat formatOfScriptNumber(int number, const QString &path)
         return byName;
     const FileType *type = find([number](const FileType &candidate) { return candidate.scriptNumber == number; });
     const bool needsEnding = type && (type->way == FileWay::Pages || type->way == FileWay::Text);
+    // An ending that people know has to be true.
+    if (!type && byName)
+        return byName;
     return !type || (needsEnding && byName && byName != type->format) ? FormatPptx : type->format;
 }
 

@@ -108,6 +108,15 @@ static bool namesOtherKind(const QString &path)
     return !QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchExtension).isDefault();
 }
 
+/// Kinds that scripts may name and nobody here writes: another one under their name could not be opened again.
+static bool hasNoWriter(int type, const QString &name)
+{
+    constexpr int Uof = 42, Uop = 43, Secured = 101;
+    const QString ending = QFileInfo(name).suffix().toLower();
+    const bool isNational = type == Uof || type == Uop || QStringList { "uof", "uop", "uop3", "uopt3" }.contains(ending);
+    return type == Secured || (isNational && !canSaveFormat(formatOfPath(name)));
+}
+
 HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveRequest &request, oldapi::ZavTriState embedFonts)
 {
     constexpr auto AsItIs = oldapi::ZavTriState(-2); // mixed
@@ -115,6 +124,8 @@ HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveReque
         return E_INVALIDARG;
     if (name.endsWith(QLatin1Char('/')) || name.contains(QChar(0)))
         return STG_E_INVALIDNAME;
+    if (hasNoWriter(type, name))
+        return IoNoAcceptor;
     request.format = formatOfScriptNumber(type, name);
     if (!request.format && !namesOtherKind(name))
         request.format = formatOfSetting(application()->settings()->number(Setting::SaveFilesAs));
