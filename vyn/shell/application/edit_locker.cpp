@@ -107,16 +107,21 @@ bool KxVynEditLocker::blocks(QObject *watched, QEvent *event, Mode mode) const
     }
 }
 
+void KxVynEditLocker::tellWhy()
+{
+    // Later: a press closes the tips that are open.
+    QTimer::singleShot(0, this, [] {
+        QToolTip::showText(QCursor::pos(),
+            QCoreApplication::translate("vyn_vynuil", "Another program is working in this presentation. You can go on when it is done."));
+    });
+}
+
 bool KxVynEditLocker::eventFilter(QObject *watched, QEvent *event)
 {
     const Lock lock = m_locks.value(documentOfMainWindow(KxApplication::currentMainWindow()));
     if (lock.mode == Unlocked || !blocks(watched, event, lock.mode))
         return false;
-    // Later: a press closes the tips that are open.
     if (lock.tells && event->type() != QEvent::MouseMove && event->type() != QEvent::MouseButtonRelease)
-        QTimer::singleShot(0, this, [] {
-            QToolTip::showText(QCursor::pos(),
-                QCoreApplication::translate("vyn_vynuil", "Another program is working in this presentation. You can go on when it is done."));
-        });
+        tellWhy();
     return true;
 }
