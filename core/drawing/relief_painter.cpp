@@ -1,5 +1,6 @@
 #include "core/drawing/relief_painter.h"
 
+#include "core/base/units.h"
 #include "core/drawing/camera.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/image_cache.h"
@@ -13,7 +14,6 @@ namespace drawing {
 
 namespace {
 
-constexpr double EmuPerTwip = 635;
 constexpr double Half = 0.70710678;
 /// Sides are painted as copies of the outline, at most this many.
 constexpr double MostSteps = 120;

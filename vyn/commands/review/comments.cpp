@@ -4,6 +4,7 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/window/main_window.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/command_ids.h"
@@ -22,7 +23,6 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/comment_markers.h"
-
 
 using zbase::tv_stdptr;
 
@@ -81,7 +81,6 @@ void showComments()
 QPoint placeOfNew()
 {
     constexpr int Gap = 25;
-    constexpr double EmuPerTwip = 635;
     const auto shapes = selection::shapes();
     if (shapes.isEmpty())
         return { Gap, Gap };
