@@ -1,5 +1,6 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 
+#include "core/base/units.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -169,7 +170,6 @@ void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeho
 void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes)
 {
     constexpr uint32_t NoIndex = 0xFFFFFFFF;
-    constexpr double EmuPerTwip = 635;
     float width = 0;
     IPageSetup *setup = slide->getPresentation()->pageSetup();
     if (!setup || FAILED(setup->getSlideWidth(&width)))

@@ -1,5 +1,6 @@
 #include "vyn/model/units/diagram_units.h"
 
+#include "core/base/units.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_visual.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -267,7 +268,6 @@ public:
     }
 
 private:
-    static constexpr double EmuPerTwip = 635;
     static PlacingPictureInfo infoOf(AbstractShape *shape)
     {
         PlacingPictureInfo info;
