@@ -69,7 +69,8 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
         return read(result, [](const Node &axis) {
             const Node *body = axis.find("c:txPr/a:bodyPr");
             const bool isTurned = body && !body->attribute("rot").isEmpty() && std::abs(body->attribute("rot").toInt()) <= 90 * 60000;
-            return isTurned ? int32_t(turnOf(axis)) : int32_t(PlacedByItself);
+            const int turn = isTurned ? turnOf(axis) : int(PlacedByItself);
+            return int32_t(turn == 90 ? int(TurnUpwards) : turn == -90 ? int(TurnDownwards) : turn);
         });
     }
     HRESULT put_Orientation(int32_t value) override

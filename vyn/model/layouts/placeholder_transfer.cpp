@@ -310,8 +310,11 @@ HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISli
         dynamic_cast<IMaster *>(followed && followed->getFollowedSlide() ? followed->getFollowedSlide() : followed);
     if (!master)
         master = presentation->designs()->masterItem(0);
-    ISlideLayout *layout = master ? layoutOfType(master, layoutType) : nullptr;
-    return newSlide(position, layout, out);
+    // "Custom" means to go on like the slide before; what follows a title slide is none.
+    auto *like = layoutType == LayoutCustom ? dynamic_cast<ISlideLayout *>(followed) : nullptr;
+    if (like && like == master->followLayout(0) && master->followLayoutCount() > 1)
+        like = master->followLayout(1);
+    return newSlide(position, like ? like : master ? layoutOfType(master, layoutType) : nullptr, out);
 }
 
 HRESULT newSlide(int position, ISlideLayout *layout, ISlide **out)
