@@ -1,5 +1,6 @@
 #include "core/edit/shape_handles.h"
 
+#include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/rubber.h"
@@ -19,7 +20,6 @@ constexpr double RotateDistance = 270;
 constexpr double RotateRadius = 60, AdjustRadius = 60;
 constexpr double TextDistance = 60; // more, when the shape takes text
 constexpr double TextBand = 105;
-constexpr double EmuPerTwip = 635;
 
 const QColor FrameColor(0x7F, 0x86, 0x91);
 const QColor AdjustFill(0xFF, 0xC8, 0x3D);

@@ -335,7 +335,8 @@ MEMBER(HRESULT)::get_Id(int32_t *result)
 /// What a placeholder holds counts only for sounds, films and embedded objects.
 static ZavShapeType typeInPresentation(const AbstractShape *shape)
 {
-    const bool counts = !shape->isPlaceholder() || shape->hasMedia() || shape->isOleObjectShape();
+    const bool isPlaceholder = shape->isPlaceholder() || placeOfDiagram(shape);
+    const bool counts = !isPlaceholder || shape->hasMedia() || shape->isOleObjectShape();
     return counts ? shapeTypeOf(shape) : zavPlaceholder;
 }
 

@@ -1,5 +1,6 @@
 #include "vyn/model/slides/slide_scale.h"
 
+#include "core/base/units.h"
 #include "core/layer/layer_types.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -14,8 +15,6 @@
 #include <cmath>
 
 using drawing::AbstractShape;
-
-constexpr double EmuPerTwip = 635;
 
 double KSlideScale::getWidthRatio() const
 {
