@@ -1,5 +1,6 @@
 #include "vyn/model/units/diagram_units.h"
 
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_visual.h"
@@ -297,7 +298,6 @@ public:
     }
 
 private:
-    static constexpr double EmuPerTwip = 635;
     static PlacingPictureInfo infoOf(AbstractShape *shape)
     {
         PlacingPictureInfo info;

@@ -105,12 +105,17 @@ bool KxVynEditLocker::blocks(QObject *watched, QEvent *event, Mode mode) const
     }
 }
 
+void KxVynEditLocker::tellWhy()
+{
+    KxVynAIEditToast::of(KxApplication::currentMainWindow())->showToast();
+}
+
 bool KxVynEditLocker::eventFilter(QObject *watched, QEvent *event)
 {
     const Lock lock = m_locks.value(documentOfMainWindow(KxApplication::currentMainWindow()));
     if (lock.mode == Unlocked || !blocks(watched, event, lock.mode))
         return false;
     if (lock.tells && event->type() != QEvent::MouseMove && event->type() != QEvent::MouseButtonRelease)
-        KxVynAIEditToast::of(KxApplication::currentMainWindow())->showToast();
+        tellWhy();
     return true;
 }
