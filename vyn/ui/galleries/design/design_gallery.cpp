@@ -41,7 +41,7 @@ const KCommandRegistration<KxVynDesignCommand, KxMainWindow> designs(u"KxVynDesi
 const KCommandRegistration<KxVynSaveDesignCommand, KxMainWindow> saving(u"KxVynSaveDesignCommand");
 const KCommandRegistration<KxNewFromTemplateCommand, KxMainWindow> newFromTemplate(u"KxNewFromTemplateCommand");
 
-constexpr int Usual = 84, Large = 180;
+constexpr int Usual = 84, Large = 170;
 
 /// Of a list that stays open.
 class LargePreviewsCommand : public KTriggerCommand {
@@ -56,7 +56,7 @@ public:
     void update() override
     {
         setVisible(!m_model->columns());
-        setChecked(m_model->showsLargePreviews());
+        setCheckedHint(m_model->showsLargePreviews());
     }
     void onTriggered() override { m_model->showLargePreviews(!m_model->showsLargePreviews()); }
 
