@@ -1,3 +1,4 @@
+#include "core/api/effect_formats.h"
 #include "core/api/shape_formats.h"
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/group_shape.h"
@@ -66,6 +67,22 @@ TEST_F(OldPrograms, seeTablesCellByCell)
     const auto *words = dynamic_cast<const KTextStreamBase *>(found->cellAt(1, 2)->textFrame()->textstream());
     ASSERT_TRUE(words);
     EXPECT_EQ(words->data().text, "last\r");
+}
+
+TEST_F(OldPrograms, seeTablesThatGlowAsPictures)
+{
+    tv_stdptr<vynoldapi::Shape> shape;
+    tv_stdptr<oldapi::ZavGlowFormat> glow;
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 3, 100, 100, 300, 80, shape.put()));
+    ASSERT_EQ(S_OK, shape->get_Glow(glow.put()));
+    ASSERT_EQ(S_OK, glow->put_Radius(10));
+    for (const bool isOld : { true, false }) {
+        VynShapeTree *page = reopened(isOld);
+        ASSERT_TRUE(page && page->childCount());
+        const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+        EXPECT_EQ(isOld, found->isPicture());
+        EXPECT_EQ(!isOld, found->hasTable());
+    }
 }
 
 TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)

@@ -245,9 +245,11 @@ public:
         RecentlyUsedStore &store = RecentlyUsedStore::instance();
         const AnimationPreset *preset = item->preset;
         const bool isFixed = !item->isPinned;
-        if (!isFixed)
+        if (!isFixed) {
             store.removeFixedEffect(preset);
-        else if (!store.addFixedEffect(preset)) {
+        } else if (store.fixedEffects().size() < RecentlyUsedStore::MostEffects) {
+            store.addFixedEffect(preset);
+        } else {
             QToolTip::showText(QCursor::pos(), QCoreApplication::translate("AnimationPreset",
                 "6 animations have been fixed. Please cancel some unnecessary animations and do it again."));
             return false;
