@@ -41,7 +41,6 @@ void KVApplication::OnSettingChanged(uint32_t)
     saveSettings();
     ViewOptions &options = ViewOptions::get();
     options.showGrid = m_settings->number(Setting::ShowGridLine);
-    options.snapToGrid = m_settings->number(Setting::SnapToGrid);
     options.showGuides = m_settings->number(Setting::ShowGuideLine);
     options.shapesFollowGuides = m_settings->number(Setting::ObjectFollowGuideLine);
     options.smartGuides = m_settings->number(Setting::ShowSmartGuideLines);

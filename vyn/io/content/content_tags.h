@@ -109,6 +109,7 @@ enum Attribute : uint32_t {
     GuideIsUpright = 0x07010024,
     GuidePosition = 0x07010025, ///< twips
     GridDistance = 0x0701001F, ///< EMU
+    SnapsToGrid = 0x0701001C,
 
     // Show settings
     PenColor = 0x0701000B,

@@ -1,5 +1,6 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/selection.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -18,7 +19,7 @@ protected:
     Guides()
     {
         ViewOptions::get().showGuides = true;
-        ViewOptions::get().snapToGrid = false;
+        p->setDataFlag(DKPresentationData::SnapsToGrid, false);
         IMaster *master = p.addMaster();
         slide = p.addSlide(p.addLayout(master));
         SlideLayer *layer = slide->getSlideLayer();
