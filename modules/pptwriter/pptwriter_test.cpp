@@ -85,6 +85,8 @@ TEST_F(OldPrograms, seeTablesThatGlowAsPictures)
         EXPECT_EQ(isOld, found->isPicture());
         EXPECT_EQ(!isOld, found->hasTable());
     }
+}
+
 TEST_F(OldPrograms, seeTheColorsThatEffectsGive)
 {
     box();
