@@ -21,9 +21,9 @@ QString formatMediaTime(qint64 milliseconds)
 QString checkMediaGraphError(IKMediaGraph *graph)
 {
     switch (graph ? graph->GetError() : IKMediaGraph::NoError) {
-    case IKMediaGraph::NotMade: return MediaControls::tr("This file can't be played.");
-    case IKMediaGraph::NoDecoder: return MediaControls::tr("No decoder for this kind of file is installed.");
-    case IKMediaGraph::NoAudioDevice: return MediaControls::tr("No loudspeaker was found.");
+    case IKMediaGraph::NotMade: return MediaControls::tr("media control created failed!");
+    case IKMediaGraph::NoDecoder: return MediaControls::tr("No support coder!");
+    case IKMediaGraph::NoAudioDevice: return MediaControls::tr("Can not open the Audio device, please check your system Audio config in control pane!");
     default: return {};
     }
 }

@@ -37,7 +37,7 @@ KxVynMediaBarWidget::KxVynMediaBarWidget(KxVynView *view)
     connect(this, &MediaControls::wanted, this, &media::togglePlay);
     connect(this, &MediaControls::volumeChosen, this, [](int percent, bool isMuted) {
         constexpr double Whole = 100;
-        media::change([=](MediaPlayback &playback) {
+        media::change(media::VolumeStep, [=](MediaPlayback &playback) {
             playback.volume = percent / Whole;
             playback.isMuted = isMuted;
         });
