@@ -1,3 +1,4 @@
+#include "core/api/effect_formats.h"
 #include "core/api/shape_formats.h"
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/group_shape.h"
@@ -82,6 +83,22 @@ TEST_F(OldPrograms, seeTheColorsThatEffectsGive)
     const auto markup = timingMarkup(again->coreDocument()->slides()->item(0));
     ASSERT_TRUE(markup);
     EXPECT_EQ(2, markup->write().count("<p:clrVal><a:schemeClr val=\"accent2\"/>")) << markup->write().constData();
+}
+
+TEST_F(OldPrograms, seeTablesThatGlowAsPictures)
+{
+    tv_stdptr<vynoldapi::Shape> shape;
+    tv_stdptr<oldapi::ZavGlowFormat> glow;
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 3, 100, 100, 300, 80, shape.put()));
+    ASSERT_EQ(S_OK, shape->get_Glow(glow.put()));
+    ASSERT_EQ(S_OK, glow->put_Radius(10));
+    for (const bool isOld : { true, false }) {
+        VynShapeTree *page = reopened(isOld);
+        ASSERT_TRUE(page && page->childCount());
+        const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+        EXPECT_EQ(isOld, found->isPicture());
+        EXPECT_EQ(!isOld, found->hasTable());
+    }
 }
 
 TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)

@@ -13,6 +13,7 @@
 #include "vyn/automation/presentation/script_document_window.h"
 #include "vyn/automation/presentation/script_presentation.h"
 #include "vyn/automation/presentation/script_selection.h"
+#include "vyn/automation/services/deleted_project_items.h"
 #include "vyn/automation/services/presentation_ex.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
@@ -79,6 +80,7 @@ void registerScriptObjects()
 {
     ViewTools::get().slideObject = slideObject;
     setDocumentService(iidOf<oldapi::PresentationEx>(), createPresentationEx);
+    setDocumentService(iidOf<vynoldapi::DeletedProjectItemCounter>(), createDeletedProjectItems);
     KVynApiEventTransTool::instance().setIdleListener([] {
         KVApplication *application = KVApplication::getInstance();
         zavNotify notice(NotifyTransactionsIdle, static_cast<vynoldapi::_Application *>(application));

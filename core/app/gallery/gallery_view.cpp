@@ -73,6 +73,11 @@ void KGalleryView::setModel(KGalleryAbstractModel *model)
         return;
     connect(model, &KGalleryAbstractModel::itemsChanged, this, &KGalleryView::relayout);
     connect(model, &KGalleryAbstractModel::statusChanged, this, [this](int index) { update(itemRect(index)); });
+    // The ribbon shows what the selection has.
+    connect(model, &KGalleryAbstractModel::currentIndexChanged, this, [this](int index) {
+        if (m_type.number == ViewType::Inline)
+            setViewPortTo(index);
+    });
     relayout();
 }
 

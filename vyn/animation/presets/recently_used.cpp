@@ -62,15 +62,12 @@ void RecentlyUsedStore::addRecentEffect(const AnimationPreset *effect)
     write(Recent, effects);
 }
 
-bool RecentlyUsedStore::addFixedEffect(const AnimationPreset *effect)
+void RecentlyUsedStore::addFixedEffect(const AnimationPreset *effect)
 {
     QVector<const AnimationPreset *> effects = fixedEffects();
-    if (!effects.contains(effect) && effects.size() >= MostEffects)
-        return false;
     effects.removeAll(effect);
-    effects.append(effect);
+    effects.prepend(effect);
     write(Fixed, effects);
-    return true;
 }
 
 void RecentlyUsedStore::removeFixedEffect(const AnimationPreset *effect)
@@ -100,7 +97,7 @@ QVector<int> RecentlyUsedStore::recentSchemes() const
 void RecentlyUsedStore::addRecentScheme(int scheme)
 {
     QVector<int> schemes = recentSchemes();
-    if (schemes.contains(scheme))
+    if (!scheme || schemes.contains(scheme))
         return; // people find it where it was
     schemes.prepend(scheme);
     for (int i = 0; i < MostSchemes; ++i)

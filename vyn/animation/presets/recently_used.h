@@ -24,8 +24,8 @@ public:
     /// Those that are pinned, then the newest, as many as there is room for.
     QVector<const AnimationPreset *> shownEffects() const;
     void addRecentEffect(const AnimationPreset *effect);
-    /// False when there is no room for one more.
-    bool addFixedEffect(const AnimationPreset *effect);
+    /// One too many drops the oldest.
+    void addFixedEffect(const AnimationPreset *effect);
     void removeFixedEffect(const AnimationPreset *effect);
     void addListener(IRecentlyUsedEffectsRegister *listener) { m_listeners.push_back(listener); }
     void removeListener(IRecentlyUsedEffectsRegister *listener);

@@ -87,25 +87,48 @@ class KVynPlotArea : public KChartPart<vynoldapi::PlotArea> {
         }
         return all;
     }
-#define SIDE(Name, getter, setter)                                                                                     \
-    HRESULT get_Inner##Name(double *result) override { return KChartPart::get_##Name(result); }                        \
-    HRESULT put_Inner##Name(double value) override { return KChartPart::put_##Name(value); }                           \
-    HRESULT get_##Name(double *result) override { return read(result, [this](const Node &) { return outside().getter(); }); } \
-    HRESULT put_##Name(double value) override                                                                          \
-    {                                                                                                                  \
-        return !std::isfinite(value) ? E_INVALIDARG : change(#Name, value, [&](Node &plot, Node &) {                          \
-            const QRectF inner = placeOfPart(chart(), part()), before = outside();                                     \
-            QRectF all = before;                                                                                       \
-            all.setter(value);                                                                                         \
-            return movePart(plot, chart(), part(),                                                                     \
-                { inner.topLeft() + all.topLeft() - before.topLeft(), inner.size() + all.size() - before.size() });    \
-        });                                                                                                            \
+    /// change: (QRectF &), without the labels.
+    template <class Change> HRESULT place(const char *method, double value, Change &&change)
+    {
+        return !std::isfinite(value) ? E_INVALIDARG : this->change(method, value, [&](Node &plot, Node &) {
+            constexpr double Gap = 1.5; // between the labels and the edge of the chart
+            const QRectF before = placeOfPart(chart(), part()), all = outside();
+            const QMarginsF labels(before.left() - all.left(), before.top() - all.top(), all.right() - before.right(), all.bottom() - before.bottom());
+            const QRectF room = QRectF(QPointF(), placeOfPart(chart(), {}).size()).marginsRemoved(labels + Gap);
+            QRectF inner = before;
+            change(inner);
+            if (inner.size() == before.size())
+                inner.moveTo(std::max(room.left(), std::min(inner.left(), room.right() - inner.width())),
+                    std::max(room.top(), std::min(inner.top(), room.bottom() - inner.height())));
+            else
+                inner.setSize(inner.size().boundedTo({ room.right() - inner.left(), room.bottom() - inner.top() }).expandedTo({ 0, 0 }));
+            return movePart(plot, chart(), part(), inner);
+        });
     }
-    SIDE(Left, left, moveLeft)
-    SIDE(Top, top, moveTop)
-    SIDE(Width, width, setWidth)
-    SIDE(Height, height, setHeight)
+#define SIDE(Name, setter)                                                                                             \
+    HRESULT get_Inner##Name(double *result) override { return KChartPart::get_##Name(result); }                        \
+    HRESULT put_Inner##Name(double value) override                                                                     \
+    {                                                                                                                  \
+        return place("Inner" #Name, value, [=](QRectF &inner) { inner.setter(value); });                               \
+    }
+    SIDE(Left, moveLeft)
+    SIDE(Top, moveTop)
+    SIDE(Width, setWidth)
+    SIDE(Height, setHeight)
 #undef SIDE
+    // Sizes are those without labels, but the labels count for where it begins.
+    HRESULT put_Width(double value) override { return put_InnerWidth(value); }
+    HRESULT put_Height(double value) override { return put_InnerHeight(value); }
+    HRESULT get_Left(double *result) override { return read(result, [this](const Node &) { return outside().left(); }); }
+    HRESULT get_Top(double *result) override { return read(result, [this](const Node &) { return outside().top(); }); }
+    HRESULT put_Left(double value) override
+    {
+        return place("Left", value, [&](QRectF &inner) { inner.translate(value - outside().left(), 0); });
+    }
+    HRESULT put_Top(double value) override
+    {
+        return place("Top", value, [&](QRectF &inner) { inner.translate(0, value - outside().top()); });
+    }
     HRESULT get_Position(int32_t *result) override
     {
         return read(result, [](const Node &plot) { return plot.find("c:layout/c:manualLayout") ? int32_t(PlacedByHand) : int32_t(PlacedByItself); });

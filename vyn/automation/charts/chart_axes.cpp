@@ -2,6 +2,7 @@
 #include "vyn/automation/charts/chart_object.h"
 
 #include "core/api/chart_axis.h"
+#include "core/base/units.h"
 #include "core/chart/chart_layout.h"
 #include "vyn/api/framework/index_argument.h"
 
@@ -68,7 +69,8 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
         return read(result, [](const Node &axis) {
             const Node *body = axis.find("c:txPr/a:bodyPr");
             const bool isTurned = body && !body->attribute("rot").isEmpty() && std::abs(body->attribute("rot").toInt()) <= 90 * 60000;
-            return isTurned ? int32_t(turnOf(axis)) : int32_t(PlacedByItself);
+            const int turn = isTurned ? turnOf(axis) : int(PlacedByItself);
+            return int32_t(turn == 90 ? int(TurnUpwards) : turn == -90 ? int(TurnDownwards) : turn);
         });
     }
     HRESULT put_Orientation(int32_t value) override
@@ -131,7 +133,6 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     /// The scale as it shows: chosen or automatic.
     Scale scale() const
     {
-        constexpr double EmuPerPoint = 12700;
         const auto source = chart()->source();
         const Layout layout(*source, { QPointF(), chart()->frame()->extents() / EmuPerPoint });
         for (const Group &group : source->groups) {

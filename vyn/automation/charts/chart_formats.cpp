@@ -160,11 +160,40 @@ Color colorOf(int rgb)
     return Color::fromQColor(QColor(rgb & 0xFF, rgb >> 8 & 0xFF, rgb >> 16 & 0xFF));
 }
 
+/// The width and so on of a line that doesn't show are none, and ends that nobody knows change nothing.
+class KCTApiLineFormat : public KVynLineFormat {
+public:
+    HRESULT get_Style(ZavLineStyle *result) override { return isHidden(result, zavLineStyleMixed) ? S_OK : KVynLineFormat::get_Style(result); }
+    HRESULT get_Transparency(float *result) override { return isHidden(result, NoNumber) ? S_OK : KVynLineFormat::get_Transparency(result); }
+    HRESULT get_Weight(float *result) override { return isHidden(result, NoNumber) ? S_OK : KVynLineFormat::get_Weight(result); }
+#define LIMITED(Name, Type, last)                                                                                      \
+    HRESULT put_##Name(Type value) override { return value < 1 || value > last ? S_FALSE : KVynLineFormat::put_##Name(value); }
+    LIMITED(BeginArrowheadLength, ZavArrowheadLength, 3)
+    LIMITED(BeginArrowheadStyle, ZavArrowheadStyle, 6)
+    LIMITED(BeginArrowheadWidth, ZavArrowheadWidth, 3)
+    LIMITED(EndArrowheadLength, ZavArrowheadLength, 3)
+    LIMITED(EndArrowheadStyle, ZavArrowheadStyle, 6)
+    LIMITED(EndArrowheadWidth, ZavArrowheadWidth, 3)
+    LIMITED(DashStyle, ZavLineDashStyle, 12)
+#undef LIMITED
+
+private:
+    static constexpr float NoNumber = -2147483904.f;
+    template <class T> bool isHidden(T *result, T none)
+    {
+        ZavTriState isShown = zavTrue;
+        const bool is = result && get_Visible(&isShown) == S_OK && isShown == zavFalse;
+        if (is)
+            *result = none;
+        return is;
+    }
+};
+
 class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>> {
     CHART_INTERFACES(KVynChartFormat, ChartFormat)
     HRESULT get_Fill(ZavFillFormat **result) override { return asFace<KVynFillFormat>(this, chart(), part(), result); }
     HRESULT get_Glow(ZavGlowFormat **result) override { return asFace<KVynGlowFormat>(this, chart(), part(), result); }
-    HRESULT get_Line(ZavLineFormat **result) override { return asFace<KVynLineFormat>(this, chart(), part(), result); }
+    HRESULT get_Line(ZavLineFormat **result) override { return asFace<KCTApiLineFormat>(this, chart(), part(), result); }
     HRESULT get_PictureFormat(ZavPictureFormat **result) override { return asFace<KVynPictureFormat>(this, chart(), part(), result); }
     HRESULT get_Shadow(ZavShadowFormat **result) override { return asFace<KVynShadowFormat>(this, chart(), part(), result); }
     HRESULT get_SoftEdge(ZavSoftEdgeFormat **result) override { return asFace<KVynSoftEdgeFormat>(this, chart(), part(), result); }
@@ -172,7 +201,7 @@ class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>>
     HRESULT get_ThreeD(ZavThreeDFormat **result) override { return asFace<KVynThreeDFormat>(this, chart(), part(), result); }
     HRESULT get_ElementFill(ZavFillFormat **result) override { return get_Fill(result); }
     HRESULT get_MarkerFill(ZavFillFormat **result) override { return ofMarker<KVynFillFormat>(result); }
-    HRESULT get_MarkerLine(ZavLineFormat **result) override { return ofMarker<KVynLineFormat>(result); }
+    HRESULT get_MarkerLine(ZavLineFormat **result) override { return ofMarker<KCTApiLineFormat>(result); }
     HRESULT get_AutoShapeType(ZavAutoShapeType *result) override
     {
         if (part().part != Part::Labels)

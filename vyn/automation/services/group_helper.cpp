@@ -297,8 +297,9 @@ public:
         if (!effect)
             return E_INVALIDARG;
         if (fixed)
-            return RecentlyUsedStore::instance().addFixedEffect(effect) ? S_OK : E_FAIL;
-        RecentlyUsedStore::instance().addRecentEffect(effect);
+            RecentlyUsedStore::instance().addFixedEffect(effect);
+        else
+            RecentlyUsedStore::instance().addRecentEffect(effect);
         return S_OK;
     }
     HRESULT RemoveFixedEffect(int32_t category, int32_t type) override

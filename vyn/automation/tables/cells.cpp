@@ -94,10 +94,8 @@ HRESULT KVynCell::Split(int32_t numRows, int32_t numColumns)
     const KObjTableCellRange cell = area();
     if (cell.isEmpty())
         return E_FAIL;
-    // Parts of a merged cell first use the places that it covers.
-    if (!isTableSize(numRows, numColumns)
-        || !isTableSize(std::max(numRows - cell.rowCount(), 0) + table()->getRowCount(),
-            std::max(numColumns - cell.colCount(), 0) + table()->getColCount()))
+    constexpr int Most = 25; // rows and columns of the table, whatever the cell covers already
+    if (numRows < 1 || numColumns < 1 || numRows - 1 > Most - table()->getRowCount() || numColumns - 1 > Most - table()->getColCount())
         return E_INVALIDARG;
     if (numRows == 1 && numColumns == 1)
         return S_OK;

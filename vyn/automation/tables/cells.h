@@ -37,6 +37,16 @@ public:
     HRESULT SetFill(const drawing::Fill &fill) override;
     drawing::Outline GetLine(int border) override;
     HRESULT SetLine(int border, const drawing::Outline &line) override;
+    drawing::Color GetColor(drawing::ApiColorKind kind, int index) override;
+    HRESULT SetColor(drawing::ApiColorKind kind, int index, const drawing::Color &color) override;
+    ZVALUE GetProperty(uint32_t id) override;
+    ZVALUE GetDiagDownProps(uint32_t id) override;
+    HRESULT SetDiagDownProps(uint32_t id, ZVALUE value) override;
+    ZVALUE GetDiagUpProps(uint32_t id) override;
+    HRESULT SetDiagUpProps(uint32_t id, ZVALUE value) override;
+    IKTextFrame *GetTextFrame() override;
+    HRESULT GetTextRange(vynoldapi::TextRange **out) override;
+    HRESULT Clone(IKObjTableCell **out) override;
 
 private:
     ObjectRef<objtable::CellModel> m_cell;

@@ -43,8 +43,24 @@ public:
     HRESULT GetSelectedCellRange(KObjTableCellRange &range) override;
     HRESULT SetSelectedCellRange(const KObjTableCellRange &range) override;
     HRESULT ScaleTable(float horizontal, float vertical) override;
+    int GetHoriBorderPos(unsigned line) override;
+    int GetVertBorderPos(unsigned line) override;
+    HRESULT SetHoriBorderPos(unsigned line, unsigned column, int position, KObjTableCellRange *range) override;
+    HRESULT SetVertBorderPos(unsigned row, unsigned line, int position, KObjTableCellRange *range) override;
+    HRESULT GetTopBorderStyle(unsigned row, unsigned column, uint32_t id, ZVALUE &value) override;
+    HRESULT SetTopBorderStyle(unsigned row, unsigned column, uint32_t id, ZVALUE value) override;
+    HRESULT GetBottomBorderStyle(unsigned row, unsigned column, uint32_t id, ZVALUE &value) override;
+    HRESULT SetBottomBorderStyle(unsigned row, unsigned column, uint32_t id, ZVALUE value) override;
+    HRESULT GetLeftBorderStyle(unsigned row, unsigned column, uint32_t id, ZVALUE &value) override;
+    HRESULT SetLeftBorderStyle(unsigned row, unsigned column, uint32_t id, ZVALUE value) override;
+    HRESULT GetRightBorderStyle(unsigned row, unsigned column, uint32_t id, ZVALUE &value) override;
+    HRESULT SetRightBorderStyle(unsigned row, unsigned column, uint32_t id, ZVALUE value) override;
+    int ConvertToHtml(QByteArray &html, const KObjTableCellRange *range) override;
 
 private:
+    HRESULT moveBorder(const char *method, bool across, unsigned line, unsigned place, int position, KObjTableCellRange *range);
+    HRESULT lineProperty(oldapi::VyBorderType side, unsigned row, unsigned column, uint32_t id, ZVALUE &value);
+    HRESULT setLineProperty(const char *method, oldapi::VyBorderType side, unsigned row, unsigned column, uint32_t id, ZVALUE value);
     /// Within the table, and with some cells.
     bool holds(const KObjTableCellRange &range) const;
     HRESULT option(objtable::TableOption option, oldapi::ZavTriState *result) const;

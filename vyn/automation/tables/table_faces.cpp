@@ -2,9 +2,13 @@
 #include "vyn/tables/table_faces.h"
 
 #include "core/api/text_frame.h"
+#include "core/drawing/flushers.h"
 #include "core/text/text_target.h"
+#include "vyn/api/interfaces/text.h"
+#include "vyn/automation/shapes/formats/color_format.h"
 #include "vyn/automation/tables/cells.h"
 #include "vyn/automation/tables/table.h"
+#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/cell_formats.h"
 #include "vyn/tables/model/table_edit.h"
@@ -46,6 +50,27 @@ HRESULT createCellEnum(IKCoreObject *parent, TableGraphic *table, const Range &r
     }
     *out = cells;
     return S_OK;
+}
+
+ZVALUE propertyOf(const drawing::Outline &line, uint32_t id)
+{
+    drawing::FlatSource source;
+    source.line = line;
+    return source.read(id).value_or(0);
+}
+
+HRESULT changeProperty(FormatItem &item, uint32_t id, ZVALUE value)
+{
+    if (id == drawing::PropLine)
+        return item.showLine(value);
+    drawing::Outline line = item.ownLine();
+    if (id == drawing::PropLineWidth)
+        line.setWidth(double(value));
+    else if (id == drawing::PropLineDash)
+        line.setDashType(drawing::LineDashType(drawing::dashOfOld(int(value))));
+    else
+        return E_INVALIDARG;
+    return item.setLine(line);
 }
 
 }
@@ -136,6 +161,72 @@ HRESULT KVynCell::SetLine(int border, const drawing::Outline &line)
         return cellLines(table, area(), oldapi::VyBorderType(border))
             ->change(FormatReach::Members, [&](FormatItem &item) { return item.setLine(line); });
     });
+}
+
+drawing::Color KVynCell::GetColor(drawing::ApiColorKind kind, int index)
+{
+    const bool isLine = kind == drawing::ColorOfLine || kind == drawing::ColorOfLineBack;
+    if (area().isEmpty() || kind < drawing::ColorOfFill || kind > drawing::ColorOfFillStop)
+        return {};
+    const FormatTargetPtr target = isLine ? cellLines(table(), area(), oldapi::VyBorderType(index)) : cellFormats(table(), area());
+    return firstOf(target.get(), FormatReach::Members, [=](FormatItem &item) { return colorOf(item, kind, index); });
+}
+
+HRESULT KVynCell::SetColor(drawing::ApiColorKind kind, int index, const drawing::Color &color)
+{
+    const bool isLine = kind == drawing::ColorOfLine || kind == drawing::ColorOfLineBack;
+    if (kind < drawing::ColorOfFill || kind > drawing::ColorOfFillStop)
+        return E_INVALIDARG;
+    return change({ "KVynCell", "SetColor" }, [&](TableGraphic *table) {
+        const FormatTargetPtr target = isLine ? cellLines(table, area(), oldapi::VyBorderType(index)) : cellFormats(table, area());
+        return target->change(FormatReach::Members, [&](FormatItem &item) { return setColorOf(item, kind, index, color); });
+    });
+}
+
+ZVALUE KVynCell::GetProperty(uint32_t id)
+{
+    drawing::FlatSource source;
+    if (!area().isEmpty())
+        source.fill = m_cell->fill();
+    return source.read(id).value_or(0);
+}
+
+#define DIAGONAL(Name, border)                                                                                         \
+    ZVALUE KVynCell::Get##Name(uint32_t id)                                                                            \
+    {                                                                                                                  \
+        return area().isEmpty() ? 0 : propertyOf(GetLine(border), id);                                                 \
+    }                                                                                                                  \
+    HRESULT KVynCell::Set##Name(uint32_t id, ZVALUE value)                                                             \
+    {                                                                                                                  \
+        return change({ "KVynCell", "Set" #Name }, [&](TableGraphic *table) {                                          \
+            return cellLines(table, area(), border)->change(FormatReach::Members, [=](FormatItem &item) {              \
+                return changeProperty(item, id, value);                                                                \
+            });                                                                                                        \
+        });                                                                                                            \
+    }
+DIAGONAL(DiagDownProps, oldapi::vyBorderDiagonalDown)
+DIAGONAL(DiagUpProps, oldapi::vyBorderDiagonalUp)
+#undef DIAGONAL
+
+IKTextFrame *KVynCell::GetTextFrame()
+{
+    return area().isEmpty() ? nullptr : m_cell->textFrame();
+}
+
+HRESULT KVynCell::GetTextRange(vynoldapi::TextRange **out)
+{
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    const HRESULT hr = out ? get_TextFrame(frame.put()) : E_INVALIDARG;
+    return SUCCEEDED(hr) ? frame->get_TextRange(out) : hr;
+}
+
+HRESULT KVynCell::Clone(IKObjTableCell **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    AddRef();
+    *out = this;
+    return S_OK;
 }
 
 // ---- Several ----
@@ -284,4 +375,97 @@ HRESULT KVynTable::ScaleTable(float horizontal, float vertical)
         const QSizeF size(table->columnBorders().back() * double(horizontal), table->rowBorders().back() * double(vertical));
         return scaleTable(table, size), S_OK;
     });
+}
+
+// ---- Lines of the grid ----
+
+static int placeOf(const std::vector<int> &laidOut, unsigned line)
+{
+    return line < laidOut.size() ? laidOut[line] : 0;
+}
+
+int KVynTable::GetHoriBorderPos(unsigned line)
+{
+    return table() ? table()->ensureLayout(), placeOf(table()->rowPositions(), line) : 0;
+}
+
+int KVynTable::GetVertBorderPos(unsigned line)
+{
+    return table() ? table()->ensureLayout(), placeOf(table()->columnPositions(), line) : 0;
+}
+
+HRESULT KVynTable::moveBorder(const char *method, bool across, unsigned line, unsigned place, int position, Range *range)
+{
+    const unsigned lines = across ? GetRowCount() : GetColCount(), places = across ? GetColCount() : GetRowCount();
+    if (line > lines || place >= places || (range && !holds(*range)))
+        return table() ? E_INVALIDARG : E_FAIL;
+    return change({ "KVynTable", method }, [=](TableGraphic *table) {
+        const CellModel *first = range ? table->slot(range->firstRow, range->firstCol) : nullptr;
+        const CellModel *last = range ? table->slot(range->endRow - 1, range->endCol - 1) : nullptr;
+        const int emu = position * int(TableGraphic::EmuPerTwip);
+        if (moveBorderPart(table, across, int(line), int(place), emu)) {
+            // Others may have come between them.
+        } else if (across)
+            moveRowBorder(table, int(line), emu);
+        else
+            moveColumnBorder(table, int(line), emu, false);
+        int row = 0, column = 0, endRow = 0, endColumn = 0;
+        if (first && table->find(first, &row, &column) && table->find(last, &endRow, &endColumn))
+            *range = { row, endRow + 1, column, endColumn + 1 };
+        return S_OK;
+    });
+}
+
+HRESULT KVynTable::SetHoriBorderPos(unsigned line, unsigned column, int position, Range *range)
+{
+    return moveBorder("SetHoriBorderPos", true, line, column, position, range);
+}
+
+HRESULT KVynTable::SetVertBorderPos(unsigned row, unsigned line, int position, Range *range)
+{
+    return moveBorder("SetVertBorderPos", false, line, row, position, range);
+}
+
+HRESULT KVynTable::lineProperty(oldapi::VyBorderType side, unsigned row, unsigned column, uint32_t id, ZVALUE &value)
+{
+    if (row >= GetRowCount() || column >= GetColCount())
+        return table() ? E_INVALIDARG : E_FAIL;
+    const FormatTargetPtr line = cellLines(table(), table()->area(int(row), int(column)), side);
+    value = firstOf(line.get(), FormatReach::Members, [=](FormatItem &item) { return propertyOf(item.line(), id); });
+    return S_OK;
+}
+
+HRESULT KVynTable::setLineProperty(
+    const char *method, oldapi::VyBorderType side, unsigned row, unsigned column, uint32_t id, ZVALUE value)
+{
+    if (row >= GetRowCount() || column >= GetColCount())
+        return table() ? E_INVALIDARG : E_FAIL;
+    return change({ "KVynTable", method }, [=](TableGraphic *table) {
+        return cellLines(table, table->area(int(row), int(column)), side)->change(FormatReach::Members, [=](FormatItem &item) {
+            return changeProperty(item, id, value);
+        });
+    });
+}
+
+#define SIDE(Name, side)                                                                                               \
+    HRESULT KVynTable::Get##Name##BorderStyle(unsigned row, unsigned column, uint32_t id, ZVALUE &value)               \
+    {                                                                                                                  \
+        return lineProperty(side, row, column, id, value);                                                             \
+    }                                                                                                                  \
+    HRESULT KVynTable::Set##Name##BorderStyle(unsigned row, unsigned column, uint32_t id, ZVALUE value)                \
+    {                                                                                                                  \
+        return setLineProperty("Set" #Name "BorderStyle", side, row, column, id, value);                               \
+    }
+SIDE(Top, oldapi::vyBorderTop)
+SIDE(Bottom, oldapi::vyBorderBottom)
+SIDE(Left, oldapi::vyBorderLeft)
+SIDE(Right, oldapi::vyBorderRight)
+#undef SIDE
+
+int KVynTable::ConvertToHtml(QByteArray &html, const Range *range)
+{
+    if (!table() || (range && !holds(*range)))
+        return 0;
+    html = htmlOf(table(), range ? *range : table()->wholeRange()).toUtf8();
+    return html.size();
 }

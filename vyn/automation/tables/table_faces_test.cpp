@@ -48,6 +48,30 @@ TEST_F(TableFaces, addInsWorkWithCells)
     ASSERT_EQ(S_OK, last->SetFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000))));
     EXPECT_EQ(drawing::Color::fromRgb(0xFF0000), last->GetFill().color());
 
+    using namespace drawing;
+    EXPECT_EQ(ZVALUE(OldFillSolid), last->GetProperty(PropFillKind));
+    ASSERT_EQ(S_OK, last->SetColor(ColorOfLine, oldapi::vyBorderTop, Color::fromRgb(0x00FF00)));
+    ASSERT_EQ(S_OK, table->SetTopBorderStyle(1, 2, PropLineWidth, 25400));
+    ZVALUE above = 0, dash = 0;
+    ASSERT_EQ(S_OK, table->GetBottomBorderStyle(0, 2, PropLineWidth, above));
+    EXPECT_EQ(25400, above) << "both cells have the same line";
+    EXPECT_EQ(Color::fromRgb(0x00FF00), last->GetColor(ColorOfLine, oldapi::vyBorderTop));
+    ASSERT_EQ(S_OK, last->SetDiagUpProps(PropLineDash, 6));
+    EXPECT_EQ(6, last->GetDiagUpProps(PropLineDash));
+    EXPECT_EQ(0, last->GetDiagDownProps(PropLine));
+    EXPECT_EQ(E_INVALIDARG, table->GetLeftBorderStyle(2, 0, PropLineDash, dash));
+    QByteArray html;
+    const Range row { 0, 1, 0, 3 };
+    EXPECT_EQ(html.size(), table->ConvertToHtml(html, &row));
+    EXPECT_TRUE(html.contains("colspan"));
+
+    const int right = table->GetVertBorderPos(3), at = table->GetVertBorderPos(1);
+    Range cell { 1, 2, 1, 2 };
+    ASSERT_EQ(S_OK, table->SetVertBorderPos(1, 1, at + 200, &cell));
+    EXPECT_EQ(at + 200, table->GetVertBorderPos(1));
+    EXPECT_EQ(right, table->GetVertBorderPos(3));
+    EXPECT_EQ((Range { 1, 2, 1, 2 }), cell);
+
     const unsigned width = table->GetColWidth(0);
     ASSERT_EQ(S_OK, table->ScaleTable(0.5, 1));
     EXPECT_NEAR(width / 2, table->GetColWidth(0), 1000);

@@ -7,6 +7,8 @@
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/text_place.h"
 #include "vyn/automation/services/value_list.h"
 #include "vyn/automation/text/text_range.h"
 #include "vyn/model/text/find_text.h"
@@ -58,7 +60,12 @@ public:
     {
         tv_stdptr<vynoldapi::TextRange> range;
         const HRESULT hr = get_TextRange(range.put());
-        return SUCCEEDED(hr) ? range->Select() : hr;
+        if (FAILED(hr))
+            return hr;
+        IKDocument *document = documentOf(m_place->text.frame());
+        if (auto *window = dynamic_cast<KVDocumentWindow *>(document ? document->GetActiveDocumentWindow() : nullptr))
+            showTextPlace(window, m_place->text.frame());
+        return range->Select();
     }
 
 private:

@@ -45,6 +45,7 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "cats cat concat cat.", "cat", false, true, { 5, 16 } },
         { "anything", "", false, false, {} },
         { "ที่ ที", "ที", false, false, { 4 } },
+        { "กำ ก", "ก", false, false, { 3 } },
     };
     for (const auto &c : cases) {
         KFindTextMatcher what;

@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/text_place.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
@@ -151,29 +152,6 @@ int KVFindReplaceIterator::replaceAll(const KFindTextMatcher &what, const QStrin
     return count;
 }
 
-/// The kind of view in which the text can be edited.
-static int viewTypeFor(ISlideBase *page)
-{
-    switch (page->getCategory()) {
-    case CategoryNotesPage: return ViewType::NotesPage;
-    case CategoryNotesMaster: return ViewType::NotesMaster;
-    case CategoryHandoutMaster: return ViewType::HandoutMaster;
-    case CategorySlide: return ViewType::Normal;
-    default: return ViewType::SlideMaster;
-    }
-}
-
-static int paneFor(ISlideBase *page)
-{
-    switch (page->getCategory()) {
-    case CategoryNotesPage: return NotesPageView;
-    case CategoryNotesMaster: return NotesMasterView;
-    case CategoryHandoutMaster: return HandoutMasterView;
-    case CategorySlide: return SlideView;
-    default: return MasterView;
-    }
-}
-
 static void select(drawing::TextFrameControl *edited, int start, int end)
 {
     edited->getTextSelection(true)->setTextRange(start, end);
@@ -198,32 +176,8 @@ void showFoundText(const KFoundText &found)
 {
     if (showInOutline(found))
         return;
-    KVDocumentWindow *window = activeDocumentWindow();
-    ISlideBase *page = getSlideBase(found.frame);
-    const auto info = selection::info();
-    if (!window || !page || !info)
-        return;
-    auto *notes = dynamic_cast<INotesPage *>(page);
-    int32_t viewType = ViewType::None;
-    window->get_ViewType(&viewType);
-    const VynIndividualShape *notesBody = notes ? GetPlaceholderShape(notes, PlaceholderBody) : nullptr;
-    if (viewType == ViewType::Normal && notesBody && notesBody->textFrame() == found.frame) {
-        // People go on below their slides.
-        info->SelectSlide(notes->slide(), 0);
-        zavNotify show(NotifyShowNotesPane, static_cast<vynoldapi::DocumentWindow *>(window));
-        window->FireCoreNotify(&show);
-        if (KVPane *pane = window->findPaneByKind(NotesView))
-            pane->Activate();
-    } else if (KVPane *active = window->activePane(); page != selection::slide().get() || !active || active->GetKind() != paneFor(page)) {
-        // Thumbnails may show the page, too, but no text to work in.
-        window->showViewType(viewTypeFor(page));
-        if (auto *slide = notes ? notes->slide() : dynamic_cast<ISlide *>(page))
-            selection::info()->SelectSlide(slide, 0);
-        else if (auto *master = dynamic_cast<IMasterBase *>(page))
-            selection::info()->SelectMaster(master, 0);
-        if (KVPane *pane = window->findPaneByKind(paneFor(page)))
-            pane->Activate();
-    }
+    if (KVDocumentWindow *window = activeDocumentWindow())
+        showTextPlace(window, found.frame);
     drawing::AbstractTextframeVisual *text = found.frame->textVisual();
     if (!text)
         return;

@@ -5,6 +5,7 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/window/main_window.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_visual.h"
@@ -105,7 +106,6 @@ std::optional<QPointF> placeOfCaret(drawing::AbstractShape *shape)
 QPoint placeOfNew()
 {
     constexpr int Gap = 25;
-    constexpr double EmuPerTwip = 635;
     const auto shapes = selection::shapes();
     if (shapes.isEmpty())
         return { Gap, Gap };

@@ -392,12 +392,12 @@ void TableDrawing::finish()
 
 void TableDrawing::change(const Stroke &stroke)
 {
-    static const NamedText diagonal { "vyn_vynuil", "Borders", "VyBorders" }, line { "vyn_vynuil", "Draw outer borders", "VyDrawOutterBorders" },
-        erased { "vyn_vynuil", "Table Eraser", "VyTableEraser" };
+    static const NamedText borders { "vyn_vynuil", "Borders", "VyBorders" }, erase { "vyn_vynuil", "Table Eraser", "VyTableEraser" },
+        lines { "vyn_vynuil", "Draw outer borders", "VyDrawOutterBorders" };
     // The visual may be made anew meanwhile.
     TableGraphic *table = m_table->table();
     const bool across = stroke.kind == Stroke::Across;
-    KTransToolGuard step(m_drawing->getTransactionTool(), stroke.kind == Stroke::Diagonal ? diagonal : m_erases ? erased : line);
+    KTransToolGuard step(m_drawing->getTransactionTool(), stroke.kind == Stroke::Diagonal ? borders : m_erases ? erase : lines);
     if (stroke.kind == Stroke::Diagonal) {
         CellModel *cell = table->cellAt(m_place.row, m_place.column);
         drawing::Outline none;

@@ -8,6 +8,7 @@
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/product.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/options.h"
@@ -198,7 +199,7 @@ class KCommand_About final : public KCommandSystem {
     {
         KVApplication::getInstance()->showMessage(
             QCoreApplication::translate("vyn_vynuil", "%1\n\nVersion %2\nMakes, edits, shows and prints presentations.")
-                .arg(QGuiApplication::applicationDisplayName(), zrt::info::version()),
+                .arg(zrt::product::name(), zrt::info::version()),
             BoxInformation);
         return S_OK;
     }

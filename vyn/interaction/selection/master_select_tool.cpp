@@ -11,6 +11,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -283,6 +284,9 @@ HRESULT KVynMasterSelectTool::Paste(const QMimeData *data, int pagesBefore, int)
                                       : tools.pasteLayouts(data, above, layouts, &count);
         if (FAILED(hr))
             return hr;
+        // Nobody uses them yet, but somebody wanted them.
+        for (int i = 0; areMasters && i < count; ++i)
+            designs->masterItem(masters + i)->design()->setPreserved(1);
         step.done = 1;
     }
     const KCoreMasterBaseVisitor all(m_host.presentation);

@@ -2,6 +2,7 @@
 
 #include "core/base/stream.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
@@ -19,6 +20,7 @@
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/interactions.h"
 #include "vyn/io/content/page_source.h"
+#include "vyn/io/content/table_picture.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
@@ -40,8 +42,6 @@
 
 using namespace drawing;
 using zbase::tv_stdptr;
-
-constexpr double EmuPerTwip = 635;
 
 KExportClient::KExportClient(KVynExportEnv &env, KContentWriter &out, ISlideBase *page)
     : m_env(env)
@@ -172,22 +172,37 @@ static QRectF placeOf(const AbstractShape *shape)
     return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
 }
 
+static int shapeFlags(const AbstractShape *shape)
+{
+    int flags = 0;
+    const auto flag = [&flags](bool isOn, int bit) { flags |= isOn ? bit : 0; };
+    flag(shape->horizontalFlipped(), content::FlippedAcross);
+    flag(shape->verticalFlipped(), content::FlippedDown);
+    flag(shape->isHidden(), content::Hidden);
+    flag(shape->isConnector(), content::IsConnector);
+    flag(shape->isTextBox(), content::IsTextBox);
+    flag(shape->isGroupShape(), content::IsGroup);
+    flag(shape->hasDiagram(), content::IsOldDiagram);
+    return flags;
+}
+
 void KExportClient::writeShape(AbstractShape *shape)
 {
     if (shape->isGroupShape()) {
         writeGroup(static_cast<GroupShape *>(shape));
         return;
     }
-    if (shape->hasTable()) {
-        if (auto *table = dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData())) {
-            m_out.start(content::Shape);
-            KAttributes list;
-            writeShapeAttributes(shape, list);
-            writeShapeAnchor(shape, placeOf(shape), list);
-            m_out.attributes(list);
-            writeTable(table, placeOf(shape));
-            m_out.end();
-        }
+    auto *table = dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData());
+    const bool isDrawnTable = table && expAsPicture(table, m_env.theme());
+    if (table && !isDrawnTable) {
+        m_out.start(content::Shape);
+        KAttributes list;
+        writeShapeAttributes(shape, list);
+        list.replaceIntAttribute(content::ShapeFlags, shapeFlags(shape) | content::IsTable);
+        writeShapeAnchor(shape, placeOf(shape), list);
+        m_out.attributes(list);
+        writeTable(table, placeOf(shape));
+        m_out.end();
         return;
     }
     auto *single = dynamic_cast<VynIndividualShape *>(shape);
@@ -195,7 +210,7 @@ void KExportClient::writeShape(AbstractShape *shape)
         return;
     m_out.start(content::Shape);
     KAttributes list;
-    const bool isPicture = isShownAsPicture(shape);
+    const bool isPicture = isDrawnTable || isShownAsPicture(shape);
     const int image = isPicture ? m_env.registerImageOf(shape) : -1;
     writeShapeAttributes(shape, list);
     if (image >= 0) {
@@ -240,17 +255,7 @@ void KExportClient::writeGroup(GroupShape *group)
 
 void KExportClient::writeShapeAttributes(AbstractShape *shape, KAttributes &list)
 {
-    int flags = 0;
-    const auto flag = [&flags](bool isOn, int bit) { flags |= isOn ? bit : 0; };
-    flag(shape->horizontalFlipped(), content::FlippedAcross);
-    flag(shape->verticalFlipped(), content::FlippedDown);
-    flag(shape->isHidden(), content::Hidden);
-    flag(shape->isConnector(), content::IsConnector);
-    flag(shape->isTextBox(), content::IsTextBox);
-    flag(shape->isGroupShape(), content::IsGroup);
-    flag(shape->hasTable(), content::IsTable);
-    flag(shape->hasDiagram(), content::IsOldDiagram);
-    list.addInt(content::ShapeId, int(shape->id())).addInt(content::ShapeFlags, flags);
+    list.addInt(content::ShapeId, int(shape->id())).addInt(content::ShapeFlags, shapeFlags(shape));
     if (shape->hasStartConnection()) {
         const ConnectionInfo start = shape->startConnection();
         list.addInt(content::StartShape, int(start.shapeId)).addInt(content::StartSite, int(start.site));

@@ -42,7 +42,7 @@ std::vector<CatalogueLayout> makeCatalogue()
         { 21, called("Title, Text and 2 Content", "VY_LAYOUT_TEXTANDTWOOBJECTS"), Both, { title, { Body, Half, left }, { Object, Quarter, topRight }, { Object, Quarter, bottomRight } } },
         { 22, called("Title, 2 Content and Text", "VY_LAYOUT_TWOOBJECTSANDTEXT"), Both, { title, { Object, Quarter, topLeft }, { Object, Quarter, bottomLeft }, { Body, Half, right } } },
         { 20, called("Title and Text over Content", "VY_LAYOUT_TEXTOVEROBJECT"), Both, { title, { Body, Half, above }, { Object, Half, below } } },
-        { 19, called("Title and Content over Text", "VY_LAYOUT_OBJECTOVERTEXT"), Both, { title, { Object, Half, above }, { Body, Half, below } } },
+        { 19, called("Title and Content over Text", "VY_LAYOUT_OBJECTOVERTEXT"), Both, { { Title, Full, { 1080, 865, 19440, 3600 } }, { Object, Half, above }, { Body, Half, below } } },
         { 23, called("Title and 2 Content over Text", "VY_LAYOUT_TWOOBJECTSOVERTEXT"), Both, { title, { Object, Quarter, topLeft }, { Object, Quarter, topRight }, { Body, Half, below } } },
         { 28, called("Vertical Title and Text over Chart", "VY_LAYOUT_VERTICALTITLEANDTEXTOVERCHART"), Other, { uprightTitle, { UprightBody, Half, { 1080, 866, 14220, 8974 } }, { Chart, Half, { 1080, 10320, 14220, 8974 } } } },
         { 26, called("Title, Clip Art and Vertical Text", "VY_LAYOUT_CLIPARTANDVERTICALTEXT"), Other, { title, { ClipArt, Half, left }, { UprightBody, Half, right } } },

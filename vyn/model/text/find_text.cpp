@@ -35,12 +35,14 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
     // Thai vowels and tones above a consonant belong to its letter.
     const auto isThai = [](QChar letter) { return letter.script() == QChar::Script_Thai; };
     const bool wholeLetters = std::any_of(text.begin(), text.end(), isThai);
+    constexpr char16_t SaraAm = 0x0E33; // a vowel with a ring above the consonant
+    const auto isInLetter = [&in](int at) { return at < in.size() && (in[at].isMark() || in[at] == SaraAm); };
     for (int at = 0;;) {
         at = in.indexOf(wanted, at, matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive);
         if (at < 0)
             return found;
         const int end = at + wanted.size();
-        if ((wholeWords && (isLetter(at - 1) || isLetter(end))) || (wholeLetters && end < in.size() && in[end].isMark())) {
+        if ((wholeWords && (isLetter(at - 1) || isLetter(end))) || (wholeLetters && (isInLetter(at) || isInLetter(end)))) {
             ++at;
             continue;
         }

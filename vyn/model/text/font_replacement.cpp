@@ -194,6 +194,9 @@ HRESULT replaceFont(IPresentation *presentation, const QString &name, const QStr
         for (int k = 0; k < master->followLayoutCount(); ++k)
             change.inModel(master->followLayout(k)->getSlideLayer());
     }
+    tv_stdptr<IKTextInShapeStyles> ofAll;
+    if (SUCCEEDED(presentation->getDefaultTextStyles(ofAll.put())))
+        change.inStyles(ofAll.get());
     inMaster(presentation->notesMaster());
     inMaster(presentation->handoutMaster());
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {

@@ -34,7 +34,7 @@ const changes = [
     [() => first().AxisGroup = 2, () => first().AxisGroup, 1, 2],
     [() => first().HasDataLabels = true, () => first().HasDataLabels, false, true],
     [() => first().Points(2).Format.Fill.ForeColor.RGB = 0x3366CC, () => first().Points(2).Format.Fill.ForeColor.RGB === 0x3366CC, false, true],
-    [() => first().Format.Line.Weight = 3, () => first().Format.Line.Weight, 0.75, 3],
+    [() => first().Format.Line.Weight = 3, () => first().Format.Line.Weight, -2147483904, 3],
     [() => first().Trendlines().Add(3, 3), () => first().Trendlines().Count, 0, 1],
     [() => first().HasErrorBars = true, () => first().HasErrorBars, false, true],
     [() => value().MaximumScale = 9, () => value().MaximumScale + " " + value().MaximumScaleIsAuto, "6 true", "9 false"],
@@ -257,6 +257,16 @@ same(axis.TickLabels.Font.Bold, true, "bold numbers at an axis");
 figures.SeriesCollection(1).Format.ThreeD.BevelTopType = 3;
 same(figures.SeriesCollection(1).Format.ThreeD.BevelTopType, 3, "edges of bars");
 fails(() => figures.SeriesCollection(1).Format.MarkerFill);
+
+figures.PlotArea.Format.Line.Visible = 0;
+same([figures.PlotArea.Format.Line.Weight, figures.PlotArea.Format.Line.Style], [-2147483904, -2], "a border that doesn't show");
+figures.PlotArea.InnerLeft = -50;
+figures.PlotArea.Width = 5000;
+const chartWidth = figures.ChartArea.Width, field = figures.PlotArea;
+same([field.Width === field.InnerWidth, Math.round(2 * field.Left), Math.round(2 * (chartWidth - field.InnerLeft - field.Width)) >= 3], [true, 3, true], "a plot up to the edges");
+axis.TickLabels.Format.TextFrame2.Orientation = 2;
+same(axis.TickLabels.Orientation, -4171, "upright numbers at an axis");
+axis.TickLabels.Orientation = -4105;
 
 // The older formats are others for the same looks.
 const plot = figures.PlotArea, styles = [];

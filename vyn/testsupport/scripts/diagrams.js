@@ -25,6 +25,10 @@ const shape = shapes(1), art = shape.SmartArt;
 same([shapes.Count, shape.HasSmartArt, shape.Type, outline(art), words(shape)], "1,-1,24,a -b c d,a b c d", "diagram of a text");
 same([shape.Left, shape.Top, shape.Width, shape.Height].map(Math.round), "100,60,500,300", "place");
 
+const held = deck.Slides.Add(2, 2), content = held.Shapes.Placeholders.Count, placed = held.Shapes.AddSmartArt();
+same([placed.Type, placed.PlaceholderFormat.ContainedType, held.Shapes.Placeholders.Count], [14, 24, content], "diagram in the place of a text");
+held.Delete();
+
 // Changes of the points: [what is done to "a -b c d", the outline then]
 const start = outline(art), node = letter => [...art.AllNodes].find(own => own.Text === letter);
 const old = letter => node(letter).Shape.DiagramNode; // as scripts of older programs know it

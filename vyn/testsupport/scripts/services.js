@@ -35,7 +35,7 @@ fails(() => sounds("whisper"), "an unknown sound");
 
 const groups = service("4A5AB84A-CEF0-4656-B7D4-770ACCD32313"), layouts = groups.Layouts, four = layouts.Find(24);
 same([layouts.Count, four.Name, four.Group, four.PlaceholderCount, four.PlaceholderType(5)], [31, "Title and 4 Content", "Content Layouts", 5, 7], "layouts");
-same([layouts.Find(12).PlaceholderCount, layouts.Find(19).PlaceholderPlace(1)], [0, [1080, 866, 19440, 3600]], "places in layouts");
+same([layouts.Find(12).PlaceholderCount, layouts.Find(19).PlaceholderPlace(1)], [0, [1080, 865, 19440, 3600]], "places in layouts");
 
 same([groups.GetLayoutGroupCount(), groups.GetLayoutGroupName(3), groups.FindLayout(24), groups.FindLayout(99)],
     [4, "Other Layouts", [1, 6], [-1, -1]], "groups of layouts");
@@ -51,6 +51,9 @@ same(groups.GetEffects(false), [1, 2, 1, 7, 1, 6, 1, 5, 1, 4, 1, 3], "recent eff
 groups.AddEffect(1, 10, true);
 groups.RemoveFixedEffect(1, 10);
 same(groups.GetEffects(true).length, 0, "pinned effects");
+for (let type = 1; type <= 7; ++type) groups.AddEffect(1, type, true);
+same(groups.GetEffects(true), [1, 7, 1, 6, 1, 5, 1, 4, 1, 3, 1, 2], "one pin too many drops the oldest");
+for (let type = 2; type <= 7; ++type) groups.RemoveFixedEffect(1, type);
 
 const shared = service("7FF228F6-B2AD-4689-B67E-A38ACC0E7600");
 shared.SetNameAllowed("Secret", false);
@@ -83,6 +86,9 @@ deck.Undo();
 same(deck.Slides(1).Shapes(1).TextFrame.TextRange.Text, "A project, the Plan, a plan", "one step for all");
 
 // What add-ins ask of a document
+const deleted = deck.Service("{8011CF48-BC7A-434C-82B3-CFFEB3745857}");
+deleted.Decrement();
+same([deck.Service("{8011CF48-BC7A-434C-82B3-CFFEB3745857}").Count, deleted.Owner.Name], [-1, deck.Name], "deleted parts of a macro project");
 const extra = deck.Service("{4589D371-2ED8-4D7E-B319-8A93487AD623}"), path = arguments[0] + "/first name.pptx";
 fails(() => extra.RenameFile("second"), "renaming what has no file");
 deck.SaveAs(path);

@@ -22,6 +22,10 @@ for (const type of [7, 2, 3, 4, 5, 9]) { // sorter, masters, notes, back to norm
     same([window.ViewType, view.Type], [type, type], "kind of view");
 }
 same([...window.Panes].length >= 3, true, "panes");
+deck.SlideMaster.Shapes.AddTextbox(1, 0, 0, 200, 30).TextFrame.TextRange.Text = "on all slides";
+deck.FindText("all slides")(1).Select();
+same([window.ViewType, selection.TextRange.Text], [2, "all slides"], "a word of the master");
+window.ViewType = 9;
 view.Zoom = 75;
 same([view.Zoom, view.ZoomToFit], "75,0", "zoom");
 const second = window.NewWindow();

@@ -146,6 +146,9 @@ usualBox.Text = "plain";
 styles(1).Levels(1).Font.Size = 33;
 styles(1).Levels(1).ParagraphFormat.Alignment = 3;
 same([styles(1).Levels.Count, styles(1).Levels(1).Font.Size, usualBox.Font.Size, usualBox.ParagraphFormat.Alignment], [9, 33, 33, 3], "text boxes that follow the style of plain text");
+styles(1).Levels(1).Font.Name = "Courier New";
+deck.Fonts.Replace("Courier New", "DejaVu Sans");
+same([styles(1).Levels(1).Font.Name, usualBox.Font.Name], ["DejaVu Sans", "DejaVu Sans"], "font of plain text");
 deck.Designs(1).SlideMaster.Shapes.Title.Delete();
 styles(2).Levels(1).Font.Size = 51;
 same([styles(2).Levels(1).Font.Size, heading.Size], [51, 51], "titles without one on their master");
@@ -210,6 +213,9 @@ dressed.Slides(2).ColorScheme.Colors(5).RGB = 255;
 same(accents(dressed), [before, 255], "colours of two slides");
 dressed.SaveAs(arguments[0] + "/dressed.pptx");
 same(accents(Application.Presentations.Open(arguments[0] + "/dressed.pptx", "", "", 0, 0, 0)), [before, 255], "colours in the file");
+const alike = Application.Presentations.Add(0).Slides;
+same([alike.Add(1, 1), alike.Add(2, 32), alike.Add(3, 2), alike.Add(4, 32)].map(slide => slide.CustomLayout.Index), [1, 2, 2, 2],
+    "layouts like those of the slides before");
 // Layouts by their old types, designs of other presentations
 const other = Application.Presentations.Add(0);
 other.Slides.Add(1, vyLayoutTitle);

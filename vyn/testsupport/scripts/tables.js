@@ -64,7 +64,7 @@ same([table.Rows(3).Height, table.Cell(3, 1).Shape.Height], "90,90", "height");
 // What doesn't exist or makes no sense
 for (const wrong of [() => table.Cell(0, 1), () => table.Cell(4, 1), () => table.Cell(1, 5), () => table.Rows(4), () => table.Columns(0),
     () => table.Columns.Add(0), () => table.Rows.Add(9), () => table.Cell(1, 1).Merge(table.Cell(1, 1)), () => table.Cell(1, 1).Split(0, 2),
-    () => table.Cell(1, 1).Split(99, 1), () => table.ApplyStyle("{00000000-0000-0000-0000-000000000000}"), () => table.Cell(1, 1).Shape.Delete()])
+    () => table.Cell(1, 1).Split(26 - table.Rows.Count + 1, 1), () => table.ApplyStyle("{00000000-0000-0000-0000-000000000000}"), () => table.Cell(1, 1).Shape.Delete()])
     fails(wrong);
 
 // Looks

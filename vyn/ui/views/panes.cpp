@@ -3,10 +3,12 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/style/skin.h"
 #include "core/app/view/scroll_bar.h"
 #include "core/app/window/main_window.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/application.h"
+#include "vyn/model/text/text_fonts.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/ruler/ruler.h"
 
@@ -21,6 +23,31 @@ const QString kBrowse = QStringLiteral("BrowseSelect");
 KCommand *commandOf(const KxMainWindow *window, const QString &name)
 {
     return window && window->commands() ? window->commands()->findCommand(name) : nullptr;
+}
+
+void readNotesLook()
+{
+    const KAppSkin *skin = KAppSkin::instance();
+    const auto read = [skin](const char *key, int *value) {
+        const QVariant own = skin->value(QStringLiteral("KVynSlideNormalNotePage"), QLatin1String(key));
+        *value = own.isValid() ? own.toInt() : *value;
+    };
+    NotesTextLook &look = NotesTextLook::current();
+    read("NotePageFontPointSize", &look.fontSize);
+    read("NotePageLineSpacingPointSize", &look.lineSpacing);
+    read("NotePageLeftGap", &look.leftGap);
+    read("NotePageTopGap", &look.topGap);
+    look.color = skin->color(QStringLiteral("CommonThemePalette"), QStringLiteral("zd-color-text-primary"));
+}
+
+/// Notes below a slide look like the rest of the window.
+void followSkin()
+{
+    static const bool follows = [] {
+        readNotesLook();
+        return bool(QObject::connect(KAppSkin::instance(), &KAppSkin::skinChanged, readNotesLook));
+    }();
+    Q_UNUSED(follows)
 }
 
 }
@@ -58,6 +85,7 @@ KxVynPane::KxVynPane(QWidget *parent, IKVynView *view, const QString &name, unsi
     , m_view(new KxVynView(this, view, m_horizontal->scrollBar(), m_vertical->scrollBar(), name))
     , m_options(options)
 {
+    followSkin();
     setProperty("qtspyName", QStringLiteral("Pane_%1").arg(name));
     setScrollBarBrowseCommands(KxApplication::findRelativeMainWindowX(this));
     m_horizontal->setVisible(options & ShowHorizontalBar);

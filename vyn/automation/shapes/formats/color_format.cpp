@@ -115,8 +115,10 @@ Color colorOf(FormatItem &item, ApiColorKind kind, int stop)
         return stopColor(item.fill(), stop);
     case ColorOfLine:
         return foreColor(item.line().fill());
-    case ColorOfLineBack:
-        return backColor(item.line().fill());
+    case ColorOfLineBack: {
+        const Color back = backColor(item.line().fill());
+        return back.isEmpty() ? Color::fromRgb(0xFFFFFF) : back; // what shows between the dashes of a pattern
+    }
     case ColorOfLineStop:
         return stopColor(item.line().fill(), stop);
     case ColorOfShadow:

@@ -65,7 +65,7 @@ HRESULT createPlaceholders(IKCoreObject *parent, GroupShape *page, vynoldapi::Pl
         return E_INVALIDARG;
     std::vector<ObjectRef<AbstractShape>> shapes;
     for (int i = 0; i < page->childCount(); ++i) {
-        if (page->childAt(i)->isPlaceholder())
+        if (page->childAt(i)->isPlaceholder() || placeOfDiagram(page->childAt(i)))
             shapes.emplace_back(page->childAt(i));
     }
     auto *object = zbase::KComObject<KVynPlaceholders>::create();
@@ -88,8 +88,21 @@ static const VynIndividualShape *living(const AbstractShape *shape)
     return documentOf(shape) ? asPlaceholder(shape) : nullptr;
 }
 
+std::optional<PlaceholderType> placeOfDiagram(const AbstractShape *shape)
+{
+    const zav::RawParts::Part *place =
+        shape->isGroupShape() ? shape->rawParts().find(QStringLiteral("nvPr/ph"), QStringLiteral("ph")) : nullptr;
+    if (!place)
+        return std::nullopt;
+    return place->bytes->read().contains("type=\"dgm\"") ? PlaceholderDiagram : PlaceholderObject;
+}
+
 HRESULT KVynPlaceholderFormat::get_Type(int32_t *result)
 {
+    if (const auto place = result && documentOf(m_shape.get()) ? placeOfDiagram(m_shape.get()) : std::nullopt) {
+        *result = Placeholder2VyPlaceholder(*place);
+        return S_OK;
+    }
     const VynIndividualShape *shape = living(m_shape.get());
     if (!result || !shape)
         return result ? E_FAIL : E_INVALIDARG;
@@ -110,6 +123,10 @@ static constexpr struct {
 HRESULT KVynPlaceholderFormat::get_TypeEx(int32_t *result)
 {
     constexpr int PictureWithDiagram = 11;
+    if (const auto place = result && documentOf(m_shape.get()) ? placeOfDiagram(m_shape.get()) : std::nullopt) {
+        *result = kKinds[*place].type;
+        return S_OK;
+    }
     const VynIndividualShape *shape = living(m_shape.get());
     if (!result || !shape)
         return result ? E_FAIL : E_INVALIDARG;
@@ -123,6 +140,10 @@ HRESULT KVynPlaceholderFormat::get_TypeEx(int32_t *result)
 
 HRESULT KVynPlaceholderFormat::get_ContainedType(ZavShapeType *result)
 {
+    if (result && documentOf(m_shape.get()) && placeOfDiagram(m_shape.get())) {
+        *result = zavSmartArt;
+        return S_OK;
+    }
     const VynIndividualShape *shape = living(m_shape.get());
     if (!result || !shape)
         return result ? E_FAIL : E_INVALIDARG;

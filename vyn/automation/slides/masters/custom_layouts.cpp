@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/model/document/object_creator.h"
@@ -93,9 +94,13 @@ HRESULT KVSlideLayouts::Paste(int32_t index)
     const int count = master->followLayoutCount();
     if (index != -1 && (index < 1 || index > count + 1))
         return DISP_E_BADINDEX;
+    const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(m_master.document()).get(), zavDocCopyNotify::Paste);
+    if (!notice.isAllowed())
+        return E_ACCESSDENIED;
+    static const NamedText step { "vyn_vyncore", "Paste", "VY_PASTE" };
     const int position = index == -1 ? count : index - 1;
     const HRESULT hr = apiCall(
-        this, m_master.document(), { "CustomLayouts", "Paste" },
+        this, m_master.document(), { "CustomLayouts", "Paste", step.text() },
         [&] { return pasteLayouts(vynMimeData::onClipboard(), master, position); }, index);
     std::vector<ISlideBase *> pasted;
     for (int i = position; SUCCEEDED(hr) && i < position + master->followLayoutCount() - count; ++i)

@@ -5,6 +5,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "vyn/animation/presets/animation_schemes.h"
+#include "vyn/animation/presets/recently_used.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/animations/schemes.h"
@@ -27,30 +28,6 @@ constexpr struct {
     { QT_TRANSLATE_NOOP("AnimationScheme", "Moderate"), 14, 22 },
     { QT_TRANSLATE_NOOP("AnimationScheme", "Exciting"), 23, AnimationSchemeCount },
 };
-constexpr char Recent[] = "RecentAnimationSchemes";
-constexpr int MostRecent = 5;
-
-QVector<int> recentSchemes(const KxMainWindow *window)
-{
-    QVector<int> schemes;
-    for (int i = 0; i < MostRecent; ++i) {
-        const int scheme = window->lastState(QLatin1String(Recent) + QString::number(i));
-        if (scheme > 0 && scheme <= AnimationSchemeCount && !schemes.contains(scheme))
-            schemes.append(scheme);
-    }
-    return schemes;
-}
-
-void addRecent(KxMainWindow *window, int scheme)
-{
-    QVector<int> schemes = recentSchemes(window);
-    if (!scheme || schemes.contains(scheme))
-        return;
-    schemes.prepend(scheme);
-    for (int i = 0; i < qMin(MostRecent, schemes.size()); ++i)
-        window->setLastState(QLatin1String(Recent) + QString::number(i), schemes[i]);
-}
-
 void playChange()
 {
     KVPresentation *presentation =
@@ -119,7 +96,7 @@ protected:
         const auto *item = dynamic_cast<SchemeItem *>(dataSource()->element(index));
         if (!item || animations::applyScheme(item->scheme) != S_OK)
             return;
-        addRecent(mainWindow(), item->scheme);
+        RecentlyUsedStore::instance().addRecentScheme(item->scheme);
         playChange();
     }
 
@@ -129,7 +106,7 @@ private:
         KGalleryAbstractModel *model = dataSource();
         model->clear();
         model->addElement(new SchemeItem(model, 0));
-        const QVector<int> recent = mainWindow() ? recentSchemes(mainWindow()) : QVector<int>();
+        const QVector<int> recent = RecentlyUsedStore::instance().recentSchemes();
         if (!recent.isEmpty())
             model->addHeader(QCoreApplication::translate("AnimationScheme", "Recently Used"));
         for (const int scheme : recent)
