@@ -71,20 +71,6 @@ TEST_F(OldPrograms, seeTablesCellByCell)
     EXPECT_EQ(words->data().text, "last\r");
 }
 
-TEST_F(OldPrograms, seeTheColorsThatEffectsGive)
-{
-    box();
-    constexpr int ColorWave = 69;
-    KEzuOperation timing(slide());
-    const VynShapeTree *tree = slide()->getShapeTree();
-    addPreset(&timing, tree->childAt(tree->childCount() - 1), *findPreset(KEzuEffect::Emphasis, ColorWave));
-    timing.store();
-    ASSERT_TRUE(reopened());
-    const auto markup = timingMarkup(again->coreDocument()->slides()->item(0));
-    ASSERT_TRUE(markup);
-    EXPECT_EQ(2, markup->write().count("<p:clrVal><a:schemeClr val=\"accent2\"/>")) << markup->write().constData();
-}
-
 TEST_F(OldPrograms, seeTablesThatGlowAsPictures)
 {
     tv_stdptr<vynoldapi::Shape> shape;
@@ -99,6 +85,20 @@ TEST_F(OldPrograms, seeTablesThatGlowAsPictures)
         EXPECT_EQ(isOld, found->isPicture());
         EXPECT_EQ(!isOld, found->hasTable());
     }
+}
+
+TEST_F(OldPrograms, seeTheColorsThatEffectsGive)
+{
+    box();
+    constexpr int ColorWave = 69;
+    KEzuOperation timing(slide());
+    const VynShapeTree *tree = slide()->getShapeTree();
+    addPreset(&timing, tree->childAt(tree->childCount() - 1), *findPreset(KEzuEffect::Emphasis, ColorWave));
+    timing.store();
+    ASSERT_TRUE(reopened());
+    const auto markup = timingMarkup(again->coreDocument()->slides()->item(0));
+    ASSERT_TRUE(markup);
+    EXPECT_EQ(2, markup->write().count("<p:clrVal><a:schemeClr val=\"accent2\"/>")) << markup->write().constData();
 }
 
 TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)
