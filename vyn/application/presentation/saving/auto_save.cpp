@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/saving/auto_save.h"
 
 #include "core/base/files.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/windows.h"
@@ -94,10 +95,9 @@ struct KPresentationAutoSave::Backup {
 };
 
 /// Null when it can't be made.
-std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin()
+std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin(const QString &folder)
 {
-    const QString path = backup::nameFor(
-        m_presentation->application()->autoRecoverFolder(), m_presentation->fullPath(), GetBackupExtension());
+    const QString path = backup::nameFor(folder, m_presentation->fullPath(), GetBackupExtension());
     if (path.isEmpty() || !m_presentation->coreDocument())
         return nullptr;
     m_sinceBackup.start();
@@ -112,15 +112,21 @@ std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin()
 HRESULT KPresentationAutoSave::backUp()
 {
     m_work.cancel();
-    m_current = begin();
-    return m_current ? finish(*m_current, m_current->file.write(nullptr)) : E_FAIL;
+    HRESULT hr = E_FAIL;
+    // The folder that people chose may be on a disk that is full or gone.
+    for (const QString &folder : { m_presentation->application()->autoRecoverFolder(), zrt::dirs::backup() }) {
+        m_current = FAILED(hr) ? begin(folder) : nullptr;
+        if (m_current)
+            hr = finish(*m_current, m_current->file.write(nullptr));
+    }
+    return hr;
 }
 
 void KPresentationAutoSave::startBackUp()
 {
     if (m_work.isRunning())
         return;
-    m_current = begin();
+    m_current = begin(m_presentation->application()->autoRecoverFolder());
     if (!m_current)
         return;
     m_work.start({}, [file = &m_current->file](IBreakIO *work) { return file->write(work); },

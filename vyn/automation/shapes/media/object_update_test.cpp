@@ -73,7 +73,7 @@ TEST_F(ObjectUpdate, presentationsShowTheirFirstSlide)
         deck(true);
         if (isLinked) {
             ASSERT_EQ(KVynOleLinks(presentation).CollectLinks(), std::vector<drawing::AbstractShape *> { object });
-            EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateAutomaticLinks());
+            EXPECT_EQ(S_OK, KVynOleLinks(presentation).Update(KVynOleLinks(presentation).CollectLinks()));
         } else {
             EXPECT_EQ(S_OK, updateObject(presentation, object, { "chart.pptx", read(path) }, ObjectPicture::AtOnce));
             EXPECT_EQ(KVynOleCoreObject(object).file().bytes, read(path));
@@ -128,7 +128,7 @@ TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
     EXPECT_EQ(KVynOleCoreObject(added[0]).GetLinkRecord().linkFile, path);
     const QRgb covered = centre(added[0]);
     EXPECT_NE(covered, 0xFFFFFFu);
-    EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateAutomaticLinks());
+    EXPECT_EQ(S_OK, KVynOleLinks(presentation).Update(KVynOleLinks(presentation).CollectLinks()));
     EXPECT_EQ(centre(added[0]), covered) << "that slide, not the first";
 }
 
