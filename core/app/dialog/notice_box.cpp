@@ -14,6 +14,8 @@ int KNoticeBox::ask()
     if (prepared.isValid())
         return prepared.toInt();
     QMessageBox box(sign, title.isEmpty() ? QGuiApplication::applicationDisplayName() : title, text, QMessageBox::NoButton, dialogParent());
+    // Nowhere else is markup taken from a text by itself.
+    box.setTextFormat(text.startsWith(QLatin1Char('<')) ? Qt::RichText : Qt::PlainText);
     std::vector<QAbstractButton *> made;
     for (const Button &button : buttons)
         made.push_back(box.addButton(button.text, made.empty() ? QMessageBox::AcceptRole : QMessageBox::ActionRole));

@@ -53,6 +53,23 @@ struct IKMediaPlayService : IUnknown {
 };
 Z_IID(IKMediaPlayService, "DB913EE7-6655-4D4A-B0C2-BE6F242E149C")
 
+/// How many sheets a print-out takes now.
+struct IPrintPreDrawer : IUnknown {
+    virtual int GetPageCount() = 0;
+};
+Z_NAMED_IID(IPrintPreDrawer)
+struct IPrintServiceCreator : IUnknown {
+    /// With a reference.
+    virtual HRESULT CreatePrintService(IPrintPreDrawer **out) = 0;
+};
+Z_IID(IPrintServiceCreator, "45531C7D-6A05-4893-896D-DB3D7BEA681F")
+
+struct ISlideToImage : IUnknown {
+    /// format: "png", "svg", "emf" and the like. Slides count from 0.
+    virtual HRESULT RenderSlideToFile(int slide, const QString &format, const QString &path) = 0;
+};
+Z_IID(ISlideToImage, "A512BBD1-22C6-43AF-B8CC-FE8A125E2EC6")
+
 /// Other words for the one at the caret.
 struct IKVynThesaurus : IUnknown {
     struct Meaning {

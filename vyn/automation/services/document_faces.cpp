@@ -10,13 +10,19 @@
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/output/output.h"
 #include "vyn/automation/registration.h"
 #include "vyn/automation/shapes/media/links.h"
+#include "vyn/io/export/draw_util.h"
+#include "vyn/io/export/picture_file.h"
 #include "vyn/model/design/color_scheme_data.h"
 #include "vyn/model/document/document_objects.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/printing/print_agent.h"
+
+#include <QSaveFile>
 
 using zbase::tv_stdptr;
 
@@ -170,6 +176,54 @@ public:
     }
 };
 
+class KPrintPreDrawer : public IPrintPreDrawer {
+    Z_MAP_BEGIN(KPrintPreDrawer)
+    Z_ITEM(IPrintPreDrawer)
+    Z_MAP_END
+public:
+    void init(IPrintService *service) { m_service = service; }
+    int GetPageCount() override { return m_service->GetPageCount(); }
+
+private:
+    tv_stdptr<IPrintService> m_service;
+};
+
+class PrintServiceCreator : public Face<IPrintServiceCreator> {
+    Z_MAP_BEGIN(PrintServiceCreator)
+    Z_ITEM(IPrintServiceCreator)
+    Z_MAP_END
+public:
+    HRESULT CreatePrintService(IPrintPreDrawer **out) override
+    {
+        tv_stdptr<IPrintService> service;
+        const HRESULT hr = out ? _vyCreatePrintService(m_presentation->model(), printJobOfWindow(m_presentation), service.put()) : E_INVALIDARG;
+        if (FAILED(hr))
+            return hr;
+        auto *made = zbase::KComObject<KPrintPreDrawer>::create();
+        made->init(service.get());
+        *out = made;
+        return S_OK;
+    }
+};
+
+class SlideToImage : public Face<ISlideToImage> {
+    Z_MAP_BEGIN(SlideToImage)
+    Z_ITEM(ISlideToImage)
+    Z_MAP_END
+public:
+    HRESULT RenderSlideToFile(int slide, const QString &format, const QString &path) override
+    {
+        constexpr double TwipsPerPixel = 15;
+        ISlide *page = m_presentation->coreDocument()->slides()->item(slide);
+        if (!page || !canWritePicture(format))
+            return E_INVALIDARG;
+        const KDrawUtil4IO drawing(page);
+        QSaveFile file(path); // nothing stands there before it is whole
+        const bool isWritten = file.open(QIODevice::WriteOnly) && drawing.write(&file, format, (drawing.size() / TwipsPerPixel).toSize());
+        return isWritten && file.commit() ? S_OK : E_FAIL;
+    }
+};
+
 template <class Interface, class Object> void offer()
 {
     setDocumentService(iidOf<Interface>(), [](KVPresentation *presentation, void **out) {
@@ -188,6 +242,8 @@ void registerDocumentFaces()
     offer<IKPreCommentsInfo, KPreCommentsInfo>();
     offer<IKEmbFontsOp, KVynEmbFontsOp>();
     offer<IKMediaPlayService, MediaPlayService>();
+    offer<IPrintServiceCreator, PrintServiceCreator>();
+    offer<ISlideToImage, SlideToImage>();
     setDocumentService(iidOf<IColorSchemeDataPool>(), [](KVPresentation *, void **out) {
         return createDocumentObject(guidFromText(documentClass::ColorSchemePool), iidOf<IColorSchemeDataPool>(), out);
     });

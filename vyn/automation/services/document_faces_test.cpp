@@ -51,4 +51,11 @@ TEST_F(DocumentFaces, answerForTheirPresentation)
     ASSERT_TRUE(presentation->service<IKMediaPlayService>());
     EXPECT_EQ(E_INVALIDARG, presentation->service<IKMediaPlayService>()->GetMediaGraph(slide()->getShapeTree()->childAt(0), graph.put()));
     EXPECT_TRUE(presentation->service<IColorSchemeDataPool>());
+    zbase::tv_stdptr<IPrintPreDrawer> sheets;
+    ASSERT_EQ(S_OK, presentation->service<IPrintServiceCreator>()->CreatePrintService(sheets.put()));
+    EXPECT_EQ(1, sheets->GetPageCount());
+    const auto pictures = presentation->service<ISlideToImage>();
+    EXPECT_EQ(S_OK, pictures->RenderSlideToFile(0, QStringLiteral("png"), program.file("slide.png")));
+    EXPECT_FALSE(QImage(program.file("slide.png")).isNull());
+    EXPECT_EQ(E_INVALIDARG, pictures->RenderSlideToFile(7, QStringLiteral("png"), program.file("none.png")));
 }
