@@ -69,6 +69,11 @@ TEST_F(ObjectUpdate, presentationsShowTheirFirstSlide)
         ASSERT_TRUE(object);
         EXPECT_FALSE(KVynOleCoreObject(object).isIcon());
         EXPECT_EQ(centre(object), 0xFFFFFFu);
+        {
+            KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+            object->setExtents(object->extents() / 3);
+            step.done = 1;
+        }
         const QSizeF size = object->extents();
         deck(true);
         if (isLinked) {
