@@ -2,6 +2,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/window/main_window.h"
+#include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "core/drawing/shape_face.h"
 #include "core/edit/shape_commands.h"
@@ -11,6 +12,7 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/commands/dispatch/selection.h"
 
@@ -57,12 +59,9 @@ public:
         KTransToolGuard step(selection::transactionTool(), QObject::tr("Insert Picture"));
         for (const QString &file : files) {
             tv_stdptr<ISlide> slide;
-            if (FAILED(presentation->slides()->getItem(index, slide.put())) || !slide) {
-                int layout = 0;
-                current->getFollowedSlide()->getSlideId(&layout);
-                if (FAILED(presentation->slides()->insert(-1, layout, slide.put(), 0)))
-                    return;
-            }
+            if ((FAILED(presentation->slides()->getItem(index, slide.put())) || !slide)
+                && FAILED(newSlide(presentation, index, oldapi::vyLayoutText, slide.put())))
+                return;
             ++index;
             info->SelectSlide(slide.get(), 0);
             IKVynView *view = selection::view();
