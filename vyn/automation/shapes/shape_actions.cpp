@@ -191,8 +191,6 @@ bool canFlip(const AbstractShape *shape)
 
 HRESULT flipShape(AbstractShape *shape, ZavFlipCmd command)
 {
-    if (command != zavFlipHorizontal && command != zavFlipVertical)
-        return E_INVALIDARG;
     if (!canFlip(shape))
         return S_FALSE;
     const bool across = command == zavFlipHorizontal;

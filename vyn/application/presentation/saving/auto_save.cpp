@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/saving/auto_save.h"
 
 #include "core/base/files.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/status_texts.h"
@@ -96,10 +97,9 @@ struct KPresentationAutoSave::Backup {
 };
 
 /// Null when it can't be made.
-std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin()
+std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin(const QString &folder)
 {
-    const QString path = backup::nameFor(
-        m_presentation->application()->autoRecoverFolder(), m_presentation->fullPath(), GetBackupExtension());
+    const QString path = backup::nameFor(folder, m_presentation->fullPath(), GetBackupExtension());
     if (path.isEmpty() || !m_presentation->coreDocument())
         return nullptr;
     m_sinceBackup.start();
@@ -114,8 +114,14 @@ std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin()
 HRESULT KPresentationAutoSave::backUp()
 {
     m_work.cancel();
-    m_current = begin();
-    return m_current ? finish(*m_current, m_current->file.write(nullptr)) : E_FAIL;
+    HRESULT hr = E_FAIL;
+    // The folder that people chose may be on a disk that is full or gone.
+    for (const QString &folder : { m_presentation->application()->autoRecoverFolder(), zrt::dirs::backup() }) {
+        m_current = FAILED(hr) ? begin(folder) : nullptr;
+        if (m_current)
+            hr = finish(*m_current, m_current->file.write(nullptr));
+    }
+    return hr;
 }
 
 /// On the status bar of the window that shows the presentation.
@@ -132,7 +138,7 @@ void KPresentationAutoSave::startBackUp()
 {
     if (m_work.isRunning())
         return;
-    m_current = begin();
+    m_current = begin(m_presentation->application()->autoRecoverFolder());
     if (!m_current)
         return;
     showText(QCoreApplication::translate("vyn_vyncore", "Writing a backup"));

@@ -38,7 +38,7 @@ public:
 
 private:
     struct Backup;
-    std::shared_ptr<Backup> begin();
+    std::shared_ptr<Backup> begin(const QString &folder);
     HRESULT finish(Backup &backup, HRESULT written);
     HRESULT tell(HRESULT result);
     void showText(const QString &text);

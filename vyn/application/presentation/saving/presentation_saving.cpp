@@ -170,6 +170,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     if (FAILED(hr))
         return fail(hr, request, path);
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs ? StampSavedAs : StampSaved);
+    stampBuildVersion(p->properties(CustomProperties));
     updatePropertiesForSave(p->properties(BuiltinProperties), document);
     updatePreview(document);
     if (request.hasPassword)

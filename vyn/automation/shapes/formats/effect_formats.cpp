@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/formats/effect_formats.h"
 
 #include "core/app/gallery/effect_presets.h"
+#include "core/drawing/shape.h"
 #include "vyn/automation/shapes/formats/shadow.h"
 
 using namespace drawing;
@@ -288,8 +289,10 @@ WHOLE(PresetShadow)
 HRESULT KVynShadowFormat::SetDefaultShadow()
 {
     return change<EffectList>("SetDefaultShadow", [](EffectList &e) {
+        const RectangleAlignment alignment = e.hasOuterShadow() ? e.getOuterShadow()->alignment : AlignCenter;
         Shadow::remove(e);
         Shadow(e).store(e);
+        e.mutableOuterShadow().alignment = alignment;
     });
 }
 
@@ -369,6 +372,11 @@ HRESULT KVynSoftEdgeFormat::put_Radius(float value)
 {
     if (!(value >= 0))
         return E_INVALIDARG;
+    // Groups have no edge of their own.
+    const HRESULT hr = m_target->read(FormatReach::AsSelected,
+        [](FormatItem &item) { return item.shape() && item.shape()->isGroupShape() ? E_FAIL : S_OK; });
+    if (FAILED(hr))
+        return hr;
     return change<EffectList>(
         "put_Radius",
         [=](EffectList &e) {
@@ -394,7 +402,9 @@ HRESULT KVynSoftEdgeFormat::get_Type(ZavSoftEdgeType *result)
 
 HRESULT KVynSoftEdgeFormat::put_Type(ZavSoftEdgeType value)
 {
-    return value >= 0 && value < int(std::size(kSoftEdges)) ? put_Radius(kSoftEdges[value]) : E_INVALIDARG;
+    if (value == zavSoftEdgeTypeMixed)
+        return E_INVALIDARG;
+    return put_Radius(value > 0 && value < int(std::size(kSoftEdges)) ? kSoftEdges[value] : 0);
 }
 
 // ---- Reflection ----
