@@ -195,11 +195,13 @@ QRectF KVynShapes::placeFor(const QRectF &wanted, const QSizeF &natural) const
     return place;
 }
 
+static constexpr NamedText kNewDiagram { "vyn_vynuil", "Insert Smartart Graphic", "VyINSERTSMARTART" };
+
 template <class Make, class... Arguments>
 HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const Arguments &...arguments)
 {
     return apiCall(
-        this, document(), { "KShapes", method },
+        this, document(), { "KShapes", method, qstrcmp(method, "AddSmartArt") ? QString() : kNewDiagram.text() },
         [&] {
             const std::unique_ptr<KDynamicShapeFactory> factory(m_tree->createDynamicShapeFactory());
             AbstractShape *shape = make(*factory);
