@@ -38,35 +38,36 @@ LEFT, RIGHT = (838200, 1825625, 5181600, 4351338), (6172200, 1825625, 5181600, 4
 TOP, BOTTOM = (838200, 1825625, 10515600, 2098675), (838200, 4078288, 10515600, 2098675)
 
 
-# The designs to choose from: colours in the order of the theme, fonts for headings and texts, what the background is
+# The designs to choose from: colours in the order of the theme, fonts for headings and texts (such as have twins of the
+# same widths everywhere, so that nobody misses them), what the background is
 # (bg1 or dk1, then texts are light), and shapes behind everything: form, rectangle in thousandths of the slide, colour,
 # opacity in per cent. Shapes leave the places of the placeholders alone.
 DESIGNS = {
     "Plain": ("000000 FFFFFF 44546A E7E6E6 4472C4 ED7D31 A5A5A5 FFC000 5B9BD5 70AD47 0563C1 954F72",
               "Calibri Light", "Calibri", False, []),
     "Harbour": ("12263A FFFFFF 1B4965 E8F1F5 1B6CA8 3AAFA9 F2A65A 7D98A1 C8553D 5E548E 1B6CA8 5E548E",
-                "Trebuchet MS", "Trebuchet MS", False,
+                "Calibri", "Calibri", False,
                 [("rect", 0, 0, 34, 1000, "accent1", 100), ("rect", 34, 0, 8, 1000, "accent2", 100)]),
     "Meadow": ("1F2A1F FFFFFF 2F4B2F EFF4E8 4F8A3D A3B18A E9B44C 6B8F71 9B5D3F 3D6B6B 2E7D32 6D4C41",
-               "Georgia", "Calibri", False,
+               "Cambria", "Calibri", False,
                [("ellipse", -250, 915, 900, 500, "accent2", 45), ("ellipse", 350, 930, 1000, 500, "accent1", 45)]),
     "Brick": ("2B2220 FFFFFF 5A2E26 F6EEE9 B5452F E08E45 8D6A5B D9B08C 556B7A 7A8450 B5452F 7A5C61",
               "Cambria", "Calibri", False,
               [("rect", 0, 0, 500, 35, "accent1", 100), ("rect", 500, 0, 300, 35, "accent2", 100),
                ("rect", 800, 0, 200, 35, "accent4", 100)]),
     "Orchid": ("241B2F FFFFFF 4A3267 F3EFF8 7B4FA6 C65D9E 5C7AEA F0A868 4FB3BF 9A8C98 5C4AA8 8E5C8E",
-               "Century Gothic", "Century Gothic", False,
+               "Arial", "Arial", False,
                [("ellipse", 850, -220, 260, 462, "accent2", 25), ("ellipse", 920, -60, 160, 284, "accent1", 35)]),
     "Sand": ("3B3428 FFFDF8 6B5B3E F5EEDC B08D57 7C9A92 C97B5A D8B365 8C8474 5F7470 8A6D3B 7C6A6A",
-             "Garamond", "Garamond", False,
+             "Cambria", "Cambria", False,
              [("rect", 0, 0, 1000, 1000, "bg2", 100), ("rect", 22, 40, 956, 920, "bg1", 100)]),
     "Graphite": ("23272E FFFFFF 343A43 D9DEE5 4FA3E0 F2B544 63C29B E36E5D A58BD9 8FA3B8 7FC4F5 C7B2EC",
                  "Arial", "Arial", True, [("rect", 0, 90, 20, 120, "accent1", 100), ("rect", 0, 985, 1000, 15, "accent1", 60)]),
     "Midnight": ("0B1B3A FFFFFF 142C5C D6E2F5 2FA8D8 F7B32B 6DD3A0 F26A6A A78BFA 8CB4E0 7FD0F0 C9B8FF",
-                 "Verdana", "Verdana", True,
+                 "Calibri", "Calibri", True,
                  [("ellipse", 780, -350, 500, 889, "bg2", 70), ("ellipse", 960, 60, 16, 28, "accent2", 100)]),
     "Pine": ("10302A FFFFFF 1C4A40 DDEBE4 5CB88F E8C15A 8ED1C4 E28B5E B6C96B 7FA99B 9BE0C4 D7CFA1",
-             "Georgia", "Verdana", True,
+             "Cambria", "Calibri", True,
              [("triangle", 820, 780, 140, 220, "bg2", 100), ("triangle", 890, 840, 110, 160, "accent1", 45)]),
     "Paper": ("222222 FFFFFF 555555 F2F2F2 333333 7F7F7F C0392B A6A6A6 595959 BFBFBF 1F4E79 7F7F7F",
               "Times New Roman", "Arial", False,

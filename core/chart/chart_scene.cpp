@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/chart/scene_builder.h"
 
 #include "core/chart/markup_node.h"
@@ -288,7 +289,7 @@ static QPainterPath labelFrame(const QByteArray &form, const QRectF &box, const 
         path.addRect(box);
         return path;
     }
-    constexpr double EmuPerPoint = 12700, Whole = 100000;
+    constexpr double Whole = 100000;
     const QPointF from = tip - box.center(), share(from.x() / box.width() * Whole, from.y() / box.height() * Whole);
     drawing::AdjustValues values;
     if (form.startsWith("wedge") || form.startsWith("cloud"))

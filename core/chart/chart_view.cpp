@@ -1,5 +1,6 @@
 #include "core/chart/chart_view.h"
 
+#include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_painter.h"
 #include "core/chart/chart_text_frame.h"
@@ -90,7 +91,6 @@ void ChartVisual::updateChildGeometry(AbstractVisual *child)
     for (const SceneText &shown : scene->texts) {
         if (shown.of != static_cast<KCTTextFrame *>(text->textframe())->of())
             continue;
-        constexpr double EmuPerTwip = 635;
         const QMarginsF inset = text->textframe()->textInset();
         return child->setGeometry(shown.box.marginsAdded(inset / EmuPerTwip));
     }

@@ -1,4 +1,5 @@
 // Looks of a chart's elements as values, for everybody who formats shapes.
+#include "core/base/units.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_text_frame.h"
@@ -44,7 +45,6 @@ static Node *lookedAt(const Node &root, const PartRef &element, bool make = true
 
 QSizeF KCTChartLayer::shownSize() const
 {
-    constexpr double EmuPerTwip = 635;
     return frame() ? frame()->extents() / EmuPerTwip : QSizeF(8000, 5000);
 }
 

@@ -1,5 +1,6 @@
 #include "core/chart/part_place.h"
 
+#include "core/base/units.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
@@ -30,7 +31,7 @@ bool canResize(const PartRef &part)
 
 QRectF placeOfPart(const KCTChartLayer *chart, const PartRef &part)
 {
-    constexpr double EmuPerPoint = 12700, TwipsPerPoint = 20;
+    constexpr double TwipsPerPoint = 20;
     const drawing::AbstractShape *frame = chart ? chart->frame() : nullptr;
     if (!frame)
         return {};

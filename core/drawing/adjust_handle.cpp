@@ -1,6 +1,7 @@
 #include "core/drawing/adjust_handle.h"
 
 #include "core/base/com_object.h"
+#include "core/base/units.h"
 #include "core/drawing/geometry_program.h"
 #include "core/drawing/shape.h"
 
@@ -10,8 +11,6 @@
 namespace {
 
 using namespace drawing;
-
-constexpr double EmuPerTwip = 635;
 
 class AdjustHandleImpl : public IKAdjustHandle {
     Z_MAP_BEGIN(AdjustHandleImpl)

@@ -1,5 +1,6 @@
 #include "core/drawing/callout.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/change_hints.h"
@@ -8,7 +9,6 @@
 
 namespace drawing {
 
-constexpr double EmuPerTwip = 635;
 /// Adjust values count in parts of the box's height and width.
 constexpr double Whole = 100000;
 

@@ -1,4 +1,5 @@
 #include "core/base/com_object.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_tree.h"
@@ -40,7 +41,6 @@ HRESULT AbstractCanvas::CreateShape(LONG type, IKShape **out, LONG, LONG, LONG p
 
 HRESULT AbstractCanvas::AddShape(IKShape *shape, const RECT &place, LONG position)
 {
-    constexpr double EmuPerTwip = 635;
     AbstractShape *core = shapeOf(shape);
     ShapeTree *tree = canvasTree();
     if (!core || core == tree)

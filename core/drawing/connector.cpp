@@ -1,5 +1,6 @@
 #include "core/drawing/connector.h"
 
+#include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
@@ -12,7 +13,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double EmuPerTwip = 635;
 constexpr double Stub = 228600; // EMU that an elbow connector keeps from the shapes at its ends
 constexpr double LeastSide = 1270; // EMU
 constexpr int FullAdjust = 100000;

@@ -1,5 +1,6 @@
 #include "core/drawing/effect_painter.h"
 
+#include "core/base/units.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
@@ -12,7 +13,6 @@ namespace drawing {
 namespace {
 
 constexpr double Pi = 3.14159265358979323846;
-constexpr double EmuPerTwip = 635;
 /// More pixels don't make a soft picture better.
 constexpr double MostMaskPixels = 2e6;
 /// Qt can't turn pictures that are longer.

@@ -1,5 +1,6 @@
 #include "core/drawing/fetcher.h"
 
+#include "core/base/units.h"
 #include "core/paint/variant_image.h"
 
 #include <algorithm>
@@ -7,8 +8,6 @@
 namespace drawing {
 
 namespace {
-
-constexpr double EmuPerTwip = 635;
 
 }
 

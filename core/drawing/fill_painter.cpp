@@ -1,5 +1,6 @@
 #include "core/drawing/fill_painter.h"
 
+#include "core/base/units.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
@@ -18,7 +19,6 @@ namespace drawing {
 namespace {
 
 constexpr double Pi = 3.14159265358979323846;
-constexpr double EmuPerTwip = 635;
 constexpr double TwipsPerInch = 1440;
 /// Gradients without a formula are smooth: more pixels than this show nothing more.
 constexpr int GradientPixels = 512;

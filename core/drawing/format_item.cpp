@@ -1,6 +1,7 @@
 #include "core/drawing/format_item.h"
 
 #include "core/base/ptr.h"
+#include "core/base/units.h"
 #include "core/drawing/effect_format_imp.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/group_shape.h"
@@ -12,8 +13,6 @@ using namespace drawing;
 using zbase::tv_stdptr;
 
 namespace {
-
-constexpr double EmuPerPoint = 12700;
 
 Fill translucent(Color color, double opacity)
 {

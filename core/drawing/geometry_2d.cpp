@@ -1,5 +1,6 @@
 #include "core/drawing/geometry_2d.h"
 
+#include "core/base/units.h"
 #include "core/drawing/freeform_sites.h"
 #include "core/drawing/geometry_program.h"
 
@@ -10,8 +11,6 @@
 namespace drawing {
 
 namespace {
-
-constexpr double EmuPerTwip = 635;
 
 // In the order of GuideOperation: name and number of arguments.
 constexpr struct {

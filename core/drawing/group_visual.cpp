@@ -1,4 +1,5 @@
 // Groups and whole drawings.
+#include "core/base/units.h"
 #include "core/drawing/camera.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/group_shape.h"
@@ -12,8 +13,6 @@
 namespace drawing {
 
 namespace {
-
-constexpr double EmuPerTwip = 635;
 
 QRectF united(const QRectF &a, const QRectF &b)
 {

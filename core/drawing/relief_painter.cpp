@@ -1,5 +1,6 @@
 #include "core/drawing/relief_painter.h"
 
+#include "core/base/units.h"
 #include "core/drawing/camera.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/image_cache.h"
@@ -16,7 +17,6 @@ namespace drawing {
 
 namespace {
 
-constexpr double EmuPerTwip = 635;
 constexpr double Half = 0.70710678;
 
 /// Where the light comes from on the screen, in the order of LightRigDirection.

@@ -1,5 +1,6 @@
 #include "core/drawing/rubber.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape_visual.h"
 #include "core/paint/painter_ext.h"
 
@@ -9,7 +10,6 @@ namespace drawing {
 
 namespace {
 
-constexpr double EmuPerTwip = 635;
 /// Half the side of a handle, in twips at 100 %.
 constexpr double HandleRadius = 45;
 /// From the frame to the far end of the rotate handle.

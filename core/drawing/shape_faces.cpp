@@ -1,5 +1,6 @@
 // The interfaces of a shape: thin answers from its record.
 #include "core/base/share.h"
+#include "core/base/units.h"
 #include "core/drawing/adjust_handle.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
@@ -13,8 +14,6 @@
 namespace drawing {
 
 namespace {
-
-constexpr double EmuPerTwip = 635;
 
 HRESULT answer(BOOL *out, bool value)
 {

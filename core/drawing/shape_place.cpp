@@ -1,5 +1,6 @@
 #include "core/drawing/shape_place.h"
 
+#include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 
@@ -7,7 +8,6 @@ namespace drawing {
 
 QRectF placeOf(const AbstractShape &shape)
 {
-    constexpr double EmuPerTwip = 635;
     RECT anchor;
     IKClientAnchor *client = shape.hasTransform2D() ? nullptr : const_cast<AbstractShape &>(shape).GetClientAnchor();
     if (client && SUCCEEDED(client->GetAnchor(const_cast<AbstractShape *>(&shape), &anchor)))

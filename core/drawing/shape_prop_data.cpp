@@ -1,5 +1,6 @@
 #include "core/drawing/shape_prop_data.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/text_face.h"
 
@@ -11,7 +12,6 @@ namespace drawing {
 
 namespace {
 constexpr double Fixed = 65536; // 1.0 in 16.16
-constexpr double EmuPerTwip = 635;
 }
 
 KShapePropDataImpl::KShapePropDataImpl(zav::KPropertyBagRef bag, bool onlyOwn, bool isPicture, bool isGroup)

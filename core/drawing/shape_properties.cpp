@@ -1,4 +1,5 @@
 // Flat properties of old files, answered from what shapes hold today.
+#include "core/base/units.h"
 #include "core/drawing/flushers.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/group_shape.h"
@@ -14,7 +15,6 @@ namespace drawing {
 namespace {
 
 constexpr double Fixed = 65536; // 1.0 in 16.16
-constexpr double EmuPerTwip = 635;
 
 using Value = std::optional<ZVALUE>;
 

@@ -1,5 +1,6 @@
 #include "core/drawing/shape_visual.h"
 
+#include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/group_shape.h"
@@ -20,7 +21,6 @@ namespace drawing {
 
 namespace {
 
-constexpr double EmuPerTwip = 635;
 /// Lines are hit a few pixels beside them.
 constexpr double HitPixels = 8;
 constexpr double SiteSpace = 21600;

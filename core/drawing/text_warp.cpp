@@ -1,12 +1,13 @@
 #include "core/drawing/text_warp.h"
 
+#include "core/base/units.h"
+
 #include <cmath>
 
 namespace drawing {
 
 namespace {
 
-constexpr double EmuPerTwip = 635;
 constexpr int GuidePoints = 256;
 /// Straight strokes are bent in pieces no longer than this part of their line.
 constexpr double Piece = 0.02;

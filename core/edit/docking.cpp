@@ -1,5 +1,6 @@
 #include "core/edit/docking.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
@@ -9,7 +10,6 @@
 
 namespace drawing {
 
-constexpr double EmuPerTwip = 635;
 constexpr double Reach = 150; // twips at a zoom of 1 within which a site catches
 
 QVector<QPointF> DockFinder::sitesOf(AbstractShape *shape) const

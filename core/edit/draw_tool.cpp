@@ -1,5 +1,6 @@
 #include "core/edit/draw_tool.h"
 
+#include "core/base/units.h"
 #include "core/drawing/callout.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/dynamic_shape_factory.h"
@@ -28,7 +29,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double EmuPerTwip = 635;
 constexpr double ClosingReach = 100; // twips at a zoom of 1 within which the first point closes a freeform
 constexpr double ScribbleStep = 60; // twips at a zoom of 1 between the points of a line drawn by hand
 constexpr int DefaultExtent = 1440; // of what is placed by a click

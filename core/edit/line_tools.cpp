@@ -1,4 +1,5 @@
 // Adjusting a shape's form, and dragging the ends of lines.
+#include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/rubber.h"
 #include "core/drawing/shape_visual.h"
@@ -16,8 +17,6 @@
 using namespace drawing;
 
 namespace {
-
-constexpr double EmuPerTwip = 635;
 
 class AdjustTool : public DragTool {
 public:

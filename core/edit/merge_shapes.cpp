@@ -1,5 +1,6 @@
 #include "core/edit/merge_shapes.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/regions.h"
 #include "core/edit/shape_tree_control.h"
@@ -11,8 +12,6 @@
 #include <optional>
 
 namespace drawing {
-
-constexpr double EmuPerTwip = 635;
 
 namespace {
 

@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/drawing/freeform_sites.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_mode.h"
@@ -14,7 +15,6 @@ namespace drawing {
 
 namespace {
 
-constexpr double EmuPerTwip = 635;
 constexpr double Grab = 75, Half = 45; // twips at a zoom of 1
 constexpr int OnLine = 1 << 20; // grabs of a line count from here
 

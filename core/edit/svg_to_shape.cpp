@@ -1,5 +1,6 @@
 #include "core/edit/svg_to_shape.h"
 
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/geometry_2d.h"
@@ -25,7 +26,6 @@ namespace drawing {
 
 namespace {
 
-constexpr double EmuPerTwip = 635;
 constexpr size_t MostParts = 2000; // maps of a country have more, and nobody edits those by hand
 
 struct Part {

@@ -1,6 +1,7 @@
 #include "core/paint/variant_image.h"
 
 #include "core/paint/image_header.h"
+#include "core/paint/image_pool.h"
 #include "core/paint/metafile.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/picture_formats.h"
@@ -63,6 +64,11 @@ public:
     {
         QMutexLocker lock(&m_mutex);
         m_images.clear();
+    }
+    QVector<int> info()
+    {
+        QMutexLocker lock(&m_mutex);
+        return { m_images.size(), m_images.totalCost() };
     }
 
 private:
@@ -638,6 +644,11 @@ bool VariantImage::isSame(const VariantImage &other) const
 void VariantImage::clearCache()
 {
     cache().clear();
+}
+
+QVector<int> getImagePoolCacheInfo()
+{
+    return cache().info();
 }
 
 PictureHurry::PictureHurry(Unknown unknown, std::function<void()> ready)

@@ -124,6 +124,7 @@ void overrideValue(const QString &name, const QString &value)
         overrides().values[name] = value;
 }
 
+QString name() { return QString::fromUtf16(kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_vynProductName")); }
 int versionID() { return tableValue(QStringLiteral("versionID")).toInt(); }
 bool isOverseasVersion() { return flag("isOverseasVersion", true); }
 bool isEnterprise() { return flag("isEnterprise", false); }

@@ -7,6 +7,7 @@
 namespace zrt {
 
 namespace product {
+    QString name(); ///< as people read it
     int versionID(); ///< 0: stays silent and local
     bool isOverseasVersion();
     bool isEnterprise();

@@ -1,5 +1,6 @@
 #include "core/smartart/drawing_markup.h"
 
+#include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 
 #include <algorithm>
@@ -9,7 +10,7 @@ namespace drawing::smartart {
 
 namespace {
 
-constexpr double EmuPerMillimetre = 36000, EmuPerPoint = 12700, UnitsPerDegree = 60000;
+constexpr double EmuPerMillimetre = 36000, UnitsPerDegree = 60000;
 constexpr int UnitsPerPoint = 100; ///< of text sizes
 
 QString whole(double value)

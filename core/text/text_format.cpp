@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
@@ -229,7 +230,7 @@ HRESULT KTextFontBase::GetShadow(int *on)
 
 HRESULT KTextFontBase::SetShadow(int on)
 {
-    constexpr double EmuPerPoint = 12700, Diagonal = 45, Opacity = 0.43;
+    constexpr double Diagonal = 45, Opacity = 0.43;
     drawing::EffectList effects = GetTextEffects();
     const HRESULT hr = SetPropA(Chp::Shadow, 0, 1);
     if (FAILED(hr) || !on == !effects.hasOuterShadow())

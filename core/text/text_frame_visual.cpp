@@ -1,5 +1,6 @@
 #include "core/text/text_frame_visual.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/text_warp.h"
@@ -18,8 +19,6 @@
 #include <cmath>
 
 namespace drawing {
-
-constexpr double kEmuPerTwip = 635;
 
 AbstractTextframeVisual::AbstractTextframeVisual(AbstractContext *context)
     : DefaultVisual(context)
@@ -72,8 +71,8 @@ QMargins AbstractTextframeVisual::textInset() const
 QRectF AbstractTextframeVisual::getRenderRect() const
 {
     const QMargins inset = textInset();
-    QRectF inner = rect().adjusted(inset.left() / kEmuPerTwip, inset.top() / kEmuPerTwip, -inset.right() / kEmuPerTwip,
-        -inset.bottom() / kEmuPerTwip);
+    QRectF inner = rect().adjusted(inset.left() / EmuPerTwip, inset.top() / EmuPerTwip, -inset.right() / EmuPerTwip,
+        -inset.bottom() / EmuPerTwip);
     // Insets that leave no room share what there is.
     if (inner.width() < 1) {
         inner.setLeft(rect().center().x());

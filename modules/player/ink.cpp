@@ -1,6 +1,7 @@
 #include "modules/player/ink.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/ink.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document.h"
@@ -122,7 +123,6 @@ void ShowInk::paint(QPainter *painter, ISlide *slide, const QRect &place) const
 static void addShape(const InkStroke &stroke, const QSizeF &page)
 {
     using namespace drawing;
-    constexpr double EmuPerTwip = 635;
     AbstractShape *shape = stroke.slide->getShapeTree()->createIndividualShape(ShapeRect);
     if (!shape)
         return;

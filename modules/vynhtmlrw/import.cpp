@@ -1,5 +1,6 @@
 #include "modules/vynhtmlrw/import.h"
 
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/fill.h"
@@ -132,7 +133,7 @@ QString pageInMail(const QByteArray &mail)
     return text;
 }
 
-constexpr double kEmuPerPoint = 12700, kMargin = 36 * kEmuPerPoint;
+constexpr double kMargin = 36 * EmuPerPoint;
 
 class Slides {
 public:
@@ -143,7 +144,6 @@ public:
         float width = 0, height = 0;
         presentation->pageSetup()->getSlideWidth(&width);
         presentation->pageSetup()->getSlideHeight(&height);
-        constexpr double EmuPerTwip = 635;
         m_size = QSizeF(width, height) * EmuPerTwip;
     }
 
@@ -243,7 +243,7 @@ private:
         fill.setBlip(drawing::Blip(atom.get()));
         fill.setStretched(true);
         shape->setPicture(fill);
-        shape->setExtents(size * kEmuPerPoint);
+        shape->setExtents(size * EmuPerPoint);
         return shape;
     }
 

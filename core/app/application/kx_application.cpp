@@ -12,6 +12,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/variant.h"
 #include "core/layer/application.h"
+#include "core/runtime/product.h"
 #include "core/runtime/services.h"
 
 #include <QColorDialog>
@@ -153,7 +154,7 @@ void KxApplication::_ProcessMessages()
 
 QString KxApplication::Get_Title()
 {
-    return applicationDisplayName();
+    return zrt::product::name();
 }
 
 HWND KxApplication::GetActiveMainWindowHandle()

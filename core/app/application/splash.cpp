@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/product.h"
 
 #include <QFontInfo>
 #include <QPainter>
@@ -21,7 +22,7 @@ QPixmap KxSplashScreenDataProvider_2019::picture() const
     font.setPointSizeF(QFontInfo(font).pointSizeF() * 1.8); // its own size may be in pixels
     painter.setFont(font);
     painter.setPen(c.text);
-    painter.drawText(pixmap.rect().adjusted(0, pixmap.height() / 4 + size, 0, 0), Qt::AlignHCenter | Qt::AlignTop, QGuiApplication::applicationDisplayName());
+    painter.drawText(pixmap.rect().adjusted(0, pixmap.height() / 4 + size, 0, 0), Qt::AlignHCenter | Qt::AlignTop, zrt::product::name());
     painter.setPen(c.line);
     painter.drawRect(pixmap.rect().adjusted(0, 0, -1, -1));
     return pixmap;

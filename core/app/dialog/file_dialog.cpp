@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
 #include "core/base/ptr.h"
 #include "core/paint/picture_formats.h"
 #include "core/runtime/file_dialog_parameters.h"
@@ -10,9 +11,11 @@
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QHash>
+#include <QHeaderView>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QSortFilterProxyModel>
+#include <QTreeView>
 
 namespace {
 
@@ -29,6 +32,17 @@ public:
 QString value(IROStringsMap *parameters, const char16_t *name)
 {
     return parameters ? mapValue(parameters, name) : QString();
+}
+
+/// Sizes and dates are readable in whole; names take what is left.
+int runReadable(QFileDialog &dialog)
+{
+    if (const auto *files = dialog.findChild<QTreeView *>(QStringLiteral("treeView"))) {
+        files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+        dialog.resize(dialog.size().expandedTo({ px(760), px(480) }));
+    }
+    return runModal(&dialog);
 }
 
 }
@@ -136,7 +150,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     const QVariant prepared = takeTestAnswer(dialog.windowTitle());
     if (prepared.isValid()) {
         chosen = prepared.toStringList();
-    } else if (runModal(&dialog) == QDialog::Accepted) {
+    } else if (runReadable(dialog) == QDialog::Accepted) {
         chosen = dialog.selectedFiles();
         chosenFilter = qMax(0, filters.indexOf(dialog.selectedNameFilter())) + 1;
     }
@@ -178,7 +192,7 @@ static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialo
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setNameFilters(kinds);
-    if (runModal(&dialog) != QDialog::Accepted)
+    if (runReadable(dialog) != QDialog::Accepted)
         return {};
     folder = dialog.directory().absolutePath();
     return dialog.selectedFiles();
@@ -212,7 +226,7 @@ QString askForPlace(QWidget *parent, const QString &title, const QString &propos
     dialog.setDefaultSuffix(withExtension({}, kind, {}));
     if (!place.isDir())
         dialog.selectFile(place.fileName());
-    return runModal(&dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    return runReadable(dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }
 
 QString askForPicture(QWidget *parent)

@@ -1,6 +1,7 @@
 #include "core/app/dialog/hyperlink_dialog.h"
 
 #include "core/app/application/application.h"
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 
@@ -98,11 +99,9 @@ KxHyperlinkDlg::KxHyperlinkDlg(QWidget *parent)
         done(DialogConfirmed);
     });
     connect(browse, &QPushButton::clicked, this, [this] {
-        QFileDialog dialog(this, tr("Link to File"));
-        dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
-        dialog.setFileMode(QFileDialog::ExistingFile);
-        if (runModal(&dialog) == QDialog::Accepted)
-            m_address->setText(dialog.selectedFiles().value(0));
+        const QString path = askForFile(this, tr("Link to File"), { QFileDialog::tr("All files") + QStringLiteral(" (*)") });
+        if (!path.isEmpty())
+            m_address->setText(path);
     });
     // While the text says nothing of its own it follows the address.
     for (QLineEdit *edit : { m_address, m_mail })

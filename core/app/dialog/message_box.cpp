@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/log.h"
+#include "core/runtime/product.h"
 
 #include <QMessageBox>
 #include <QPushButton>
@@ -147,7 +148,7 @@ int zMessageBox(QWidget *parent, const QString &text, const QString &caption, ui
     if (KApplication *application = KApplication::instance())
         application->closeSplashScreen();
     QMessageBox box(parent ? parent : dialogParent());
-    box.setWindowTitle(caption.isEmpty() ? QGuiApplication::applicationDisplayName() : caption);
+    box.setWindowTitle(caption.isEmpty() ? zrt::product::name() : caption);
     box.setText(text);
     box.setTextFormat(Qt::PlainText);
     box.setIcon(iconOf(flags));

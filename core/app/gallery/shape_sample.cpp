@@ -1,6 +1,7 @@
 #include "core/app/gallery/shape_sample.h"
 
 #include "core/app/gallery/colors.h"
+#include "core/base/units.h"
 #include "core/drawing/renderer.h"
 #include "core/drawing/theme.h"
 #include "core/paint/painter_ext.h"
@@ -11,7 +12,7 @@ using namespace drawing;
 
 namespace {
 
-constexpr double EmuPerTwip = 635, TwipsPerPixel = 15;
+constexpr double TwipsPerPixel = 15;
 
 struct SampleModel : DefaultRenderModel {
     const KShapeSample &sample;

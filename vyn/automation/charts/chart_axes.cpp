@@ -2,6 +2,7 @@
 #include "vyn/automation/charts/chart_object.h"
 
 #include "core/api/chart_axis.h"
+#include "core/base/units.h"
 #include "core/chart/chart_layout.h"
 #include "vyn/api/framework/index_argument.h"
 
@@ -132,7 +133,6 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     /// The scale as it shows: chosen or automatic.
     Scale scale() const
     {
-        constexpr double EmuPerPoint = 12700;
         const auto source = chart()->source();
         const Layout layout(*source, { QPointF(), chart()->frame()->extents() / EmuPerPoint });
         for (const Group &group : source->groups) {

@@ -4,6 +4,7 @@
 #include "core/api/language_settings.h"
 #include "core/base/class_table.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/product.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/statistics.h"
@@ -204,7 +205,7 @@ HRESULT ScriptApplication::put_EnableLivePreview(int32_t value)
 
 HRESULT ScriptApplication::get_ProductName(BSTR *result)
 {
-    return answer(result, SysAllocString(zrt::kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_vynProductName")));
+    return answer(result, bstrFrom(zrt::product::name()));
 }
 
 static QString versionPart(const WCHAR *name)

@@ -227,6 +227,16 @@ static QVector<ConnectionSite> sitesOf(const AbstractShape *shape)
     return shape->geometry2D().connectionSites(placeOf(*shape).size());
 }
 
+bool needsSingleStroke(const AbstractShape *shape)
+{
+    constexpr struct {
+        int first, last;
+    } forms[] = { { 0, 0 }, { 16, 16 }, { 22, 23 }, { 32, 54 }, { 57, 57 }, { 65, 65 }, { 84, 88 }, { 93, 93 }, { 96, 98 }, { 102, 108 },
+        { 112, 113 }, { 115, 115 }, { 123, 124 }, { 126, 126 }, { 132, 133 }, { 136, 175 }, { 178, 181 }, { 183, 183 }, { 185, 186 }, { 189, 200 } };
+    const int form = oldShapeType(shape->geometryType());
+    return shape->hasInk() || std::any_of(std::begin(forms), std::end(forms), [=](const auto &range) { return form >= range.first && form <= range.last; });
+}
+
 HRESULT setAutoShapeType(AbstractShape *shape, int type)
 {
     int form = 0;
@@ -248,6 +258,11 @@ HRESULT setAutoShapeType(AbstractShape *shape, int type)
     const HRESULT hr = Shape_Imp::_put_ShapeType(shape, form);
     if (FAILED(hr))
         return hr;
+    Outline line = shape->outline();
+    if (!line.isNull() && line.compoundLine() != CompoundSingle && needsSingleStroke(shape)) {
+        line.setCompoundLine(CompoundSingle);
+        shape->setOutline(line);
+    }
     const QVector<ConnectionSite> after = sitesOf(shape);
     const auto nearest = [&](int old) {
         int best = -1;

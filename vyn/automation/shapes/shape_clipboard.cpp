@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/stream.h"
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
@@ -184,7 +185,6 @@ public:
 private:
     void pasteImage(const KImportHtml &page, const HtmlPiece &piece)
     {
-        constexpr double EmuPerPoint = 12700;
         tv_stdptr<IKDrawingDataMgr> pictures;
         tv_stdptr<IKBlipAtom> picture;
         QSizeF size;
@@ -217,7 +217,6 @@ private:
     /// Below each other in the middle of the page, as they stood in the markup.
     void arrangeHtmlShapes(int first)
     {
-        constexpr double EmuPerPoint = 12700;
         const QSizeF page = pageSizeOf(m_tree) * EmuPerPoint;
         double height = 0;
         for (int i = first; i < m_added.size(); ++i)

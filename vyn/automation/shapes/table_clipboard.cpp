@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/table_clipboard.h"
 
 #include "core/base/stream.h"
+#include "core/base/units.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_layout.h"
@@ -81,7 +82,7 @@ HRESULT pasteIntoCells(const QMimeData *data, TableGraphic *table, KObjTableCell
 /// As wide as they were, but the table stays on the page, around the middle that it has.
 static void setSizes(TableGraphic *table, const CellBlock &cells)
 {
-    constexpr double MostOfPage = 0.9, EmuPerPoint = 12700;
+    constexpr double MostOfPage = 0.9;
     drawing::AbstractShape *frame = table->frame();
     const QPointF middle = frame->offset() + QPointF(frame->extents().width(), frame->extents().height()) / 2;
     const int columns = std::min(table->getColCount(), int(cells.widths.size())), rows = std::min(table->getRowCount(), int(cells.heights.size()));
@@ -102,7 +103,7 @@ static void setSizes(TableGraphic *table, const CellBlock &cells)
 /// A long table shrinks with its words, and leaves room for a title.
 static void fitToPage(drawing::AbstractShape *frame)
 {
-    constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, EmuPerPoint = 12700, Any = 1000;
+    constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, Any = 1000;
     const QSizeF page = pageSizeOf(frame) * EmuPerPoint;
     const double factor = std::min(MostWidth * page.width() / frame->extents().width(), MostHeight * page.height() / frame->extents().height());
     if (factor >= 1)

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/tables.h"
 
+#include "core/base/units.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
@@ -21,7 +22,7 @@ bool isTableSize(int rows, int columns)
 
 AbstractShape *makeTable(KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place)
 {
-    constexpr double RowHeight = 30, PartOfPage = 0.7, EmuPerPoint = 12700; // points
+    constexpr double RowHeight = 30, PartOfPage = 0.7; // points
     auto *frame = static_cast<VynIndividualShape *>(factory.createNormalShape(ShapeRect, false));
     if (!frame)
         return nullptr;

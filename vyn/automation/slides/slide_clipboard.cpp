@@ -2,6 +2,7 @@
 
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
+#include "core/base/units.h"
 #include "vyn/automation/registration.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -21,7 +22,7 @@ using zbase::tv_stdptr;
 /// What comes from larger or smaller pages is fitted to those of its new place.
 static KSlideScale scaleOf(const SlidesImportEnvParam &how)
 {
-    constexpr double EmuPerTwip = 635, Same = 1;
+    constexpr double Same = 1;
     float width = 0, height = 0;
     how.target->pageSetup()->getSlideWidth(&width);
     how.target->pageSetup()->getSlideHeight(&height);

@@ -19,6 +19,7 @@
 #include "vyn/application/windows/window_registration.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/layouts/preset_layouts.h"
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -274,6 +275,18 @@ TEST_F(SlidesApi, logosAndFootersComeAlongIntoAnotherDesign)
     VynIndividualShape *house = GetPlaceholderShape(now, PlaceholderFooter);
     EXPECT_EQ("Our house", shapeText(house).toStdString());
     EXPECT_TRUE(house->textFrame()->textstream()->GetTextBoxStyles()) << "the text came, the looks are the new design's";
+}
+
+TEST_F(SlidesApi, anotherDesignBringsNoPlaceholdersBackThatSomebodyTookAway)
+{
+    IPresentation *document = presentation->coreDocument();
+    removeEmptyPlaceholders(document->slides()->item(1));
+    ASSERT_EQ(S_OK, allSlides()->put_Design(design(2).get()));
+    PlaceholderShapes taken, kept;
+    collectContentPlaceholders(document->slides()->item(1), taken);
+    collectContentPlaceholders(document->slides()->item(2), kept);
+    EXPECT_EQ(0u, taken.size());
+    EXPECT_EQ(2u, kept.size());
 }
 
 TEST_F(SlidesApi, rangesOfLayoutsKeepTheirOrderOnAnotherMaster)

@@ -1,6 +1,7 @@
 #include "vyn/commands/insert/ink_drawing.h"
 
 #include "core/base/com_object.h"
+#include "core/base/units.h"
 #include "core/drawing/ink.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
@@ -27,7 +28,7 @@ using drawing::AbstractShape;
 
 namespace {
 
-constexpr double TwipsPerPoint = 20, EmuPerTwip = 635;
+constexpr double TwipsPerPoint = 20;
 
 DrawInkShareInfo *toolIn(const GlobalFilterMgr *manager)
 {

@@ -1,5 +1,6 @@
 #include "vyn/commands/insert/signatures.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/runtime/dirs.h"
 #include "vyn/model/document/presentation.h"
@@ -24,7 +25,6 @@ TEST_F(Signatures, areKeptAndStandWhereTheyAreWanted)
     ASSERT_EQ(S_OK, signatures::insert(path, &centre));
     const VynShapeTree *page = second->coreDocument()->slides()->item(0)->getShapeTree();
     const drawing::AbstractShape *picture = page->childAt(page->childCount() - 1);
-    constexpr double EmuPerPoint = 12700;
     EXPECT_TRUE(picture->isPicture());
     EXPECT_NEAR(picture->extents().width() / EmuPerPoint, 112.5, 0.1);
     EXPECT_NEAR(picture->extents().height() / EmuPerPoint, 37.5, 0.1);

@@ -8,6 +8,7 @@
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/product.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/panes.h"
@@ -129,7 +130,8 @@ class KCommand_TaskPane final : public KCommandPresentation {
             panes->activateItem(PaneFormat);
         else
             panes->setVisible(show);
-        KVApplication::getInstance()->settings()->SetValue(Setting::ShowTaskPane, show);
+        constexpr int Hidden = 0, Shown = 2;
+        KVApplication::getInstance()->settings()->SetValue(Setting::ShowTaskPane, show ? Shown : Hidden);
         return S_OK;
     }
     HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
@@ -193,7 +195,7 @@ class KCommand_About final : public KCommandSystem {
     {
         KVApplication::getInstance()->showMessage(
             QCoreApplication::translate("vyn_vynuil", "%1\n\nVersion %2\nMakes, edits, shows and prints presentations.")
-                .arg(QGuiApplication::applicationDisplayName(), zrt::info::version()),
+                .arg(zrt::product::name(), zrt::info::version()),
             BoxInformation);
         return S_OK;
     }

@@ -1,5 +1,6 @@
 #include "vyn/interaction/animation/outline_finder.h"
 
+#include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/group_shape.h"
@@ -102,7 +103,7 @@ void KEzuPicParser::findIn(AbstractShape *shape, const SlideVisual *slide, const
             take((QTransform::fromScale(rect.width(), rect.height()) * QTransform::fromTranslate(rect.x(), rect.y()) * toSlide).map(area));
         return;
     }
-    constexpr double EmuPerTwip = 635, Reach = 6;
+    constexpr double Reach = 6;
     QPainterPathStroker nearby;
     nearby.setWidth(2 * Reach * pixel);
     for (const auto &item : visual->geometry2D().paths(rect.size() * EmuPerTwip, {}, 1 / EmuPerTwip)) {

@@ -10,9 +10,15 @@
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QUuid>
+
+#include <cmath>
 
 using namespace beautify;
 using namespace drawing;
@@ -117,6 +123,14 @@ void KVynVirtualDiagramFilter::holdUnit()
 
 bool KVynVirtualDiagramFilter::selectUnit(const QString &name)
 {
+    const bool isThere = trackUnit(name);
+    if (isThere)
+        holdUnit();
+    return isThere;
+}
+
+bool KVynVirtualDiagramFilter::trackUnit(const QString &name)
+{
     ShapeList all;
     collectGroupChildren(m_drawing->getShapeTree(), all);
     for (int kind = GeneralUnit; kind <= PicturesUnit && !name.isEmpty(); ++kind) {
@@ -125,7 +139,6 @@ bool KVynVirtualDiagramFilter::selectUnit(const QString &name)
             DiagramRecord unit;
             if (collector.accepts(shape) && collector.collect(m_drawing->getShapeTree(), shape, &unit) && unit.name == name) {
                 activate(unit, UnitKind(kind));
-                holdUnit();
                 return true;
             }
         }
@@ -182,8 +195,16 @@ static QPointF placeOf(int handle, const QRectF &frame)
     return { frame.left() + h.x * frame.width(), frame.top() + h.y * frame.height() };
 }
 
-static void paintFrame(zpt::PainterExt *painter, const QRectF &frame, double half)
+/// Only diagrams take any size: the others change one side at a time.
+bool KVynVirtualDiagramFilter::isHandleAllowed(int handle) const
 {
+    const auto &place = Handles[handle - HitTopLeft];
+    return m_kind == GeneralUnit || place.x == 0.5 || place.y == 0.5;
+}
+
+void KVynVirtualDiagramFilter::paintFrame(zpt::PainterExt *painter, const QRectF &frame) const
+{
+    const double half = HalfHandle / m_drawing->zoom();
     const QPen pen = zpt::PainterFactory::hairLinePen(QColor(0x7F, 0x86, 0x91));
     QPainterPath outline;
     outline.addRect(frame);
@@ -192,16 +213,53 @@ static void paintFrame(zpt::PainterExt *painter, const QRectF &frame, double hal
     painter->setBrush(Qt::white);
     for (const auto &handle : Handles) {
         const QPointF at = placeOf(handle.handle, frame);
-        painter->painter()->drawRect(QRectF(at - QPointF(half, half), QSizeF(2 * half, 2 * half)));
+        if (isHandleAllowed(handle.handle))
+            painter->painter()->drawRect(QRectF(at - QPointF(half, half), QSizeF(2 * half, 2 * half)));
+    }
+}
+
+static bool showsIndication(const SimpleTags &tags)
+{
+    const QString value = tags.value("ZAV_WM_UNIT_SHOW_EDIT_AREA_INDICATION");
+    return !value.isEmpty() && value != QLatin1String("0");
+}
+
+/// Some designs want it seen where people still have to write.
+void KVynVirtualDiagramFilter::drawEditAreaIndications(zpt::PainterExt *painter)
+{
+    auto *tree = dynamic_cast<VynShapeTree *>(m_drawing->getShapeTree());
+    auto *slide = tree ? dynamic_cast<ISlide *>(tree->getSlide()) : nullptr;
+    if (!slide || !showsIndication(SlideTags(slide)))
+        return;
+    QPen pen(QColor(0xBF, 0xBF, 0xBF));
+    pen.setCosmetic(true);
+    pen.setDashPattern({ 3, 3 });
+    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
+    for (int i = 0; i < tree->childCount(); ++i) {
+        AbstractShape *shape = tree->childAt(i);
+        const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
+        const Placeholder *placeholder = own ? own->placeholder() : nullptr;
+        if (placeholder && placeholder->type() == PlaceholderCenterTitle)
+            return; // a title slide
+        ShapeTags tags(shape);
+        const ShapeVisual *visual = m_drawing->visualOf(shape);
+        const QString text = placeholder || shape->isTextBox() ? shapeText(shape) : QString();
+        const bool isTurned = !qFuzzyIsNull(std::fmod(shape->rotation().degree(), 360));
+        if (visual && !isTurned && !text.isEmpty() && showsIndication(tags) && !selected.contains(shape) && text == WmTags(&tags).presetText()) {
+            QPainterPath outline;
+            outline.addRect(visual->calcTransFromCurrent2Layer().mapRect(visual->rect()));
+            painter->strokePath(outline, pen, true);
+        }
     }
 }
 
 HRESULT KVynVirtualDiagramFilter::OnPaint(zpt::PainterExt *painter, paintRecord *)
 {
+    drawEditAreaIndications(painter);
     const QRectF frame = m_dragging ? QRectF() : shown();
     if (!frame.isEmpty()) {
         zpt::GraphicsStorer state(painter->painter());
-        paintFrame(painter, frame, HalfHandle / m_drawing->zoom());
+        paintFrame(painter, frame);
     }
     return NotHandled;
 }
@@ -234,7 +292,7 @@ int KVynVirtualDiagramFilter::grabAt(const QPointF &point)
         return None;
     for (const auto &handle : Handles) {
         const QPointF way = placeOf(handle.handle, frame) - point;
-        if (std::abs(way.x()) <= reach && std::abs(way.y()) <= reach)
+        if (isHandleAllowed(handle.handle) && std::abs(way.x()) <= reach && std::abs(way.y()) <= reach)
             return handle.handle;
     }
     return frame.adjusted(reach, reach, -reach, -reach).contains(point) ? None : int(HitShapeBody);
@@ -348,7 +406,7 @@ bool KVynVirtualDiagramFilter::press(AbstractShape *shape)
         // The first click takes the whole unit where there are tools for it; texts and pictures are still at hand.
         if (!inside && hasRegisteredModelType(unit.shapes)) {
             holdUnit();
-            return !shape->isTextBox() && !shape->hasPictureProp();
+            return !isTextLikeShape(shape) && !isPictureLikeShape(shape);
         }
         m_unitSelected = false;
         tell(ZavVirtualDiagramHelpBarNotify::BarWanted, m_unit);
@@ -373,7 +431,7 @@ void KVynVirtualDiagramFilter::OnSelectionChange()
     if (std::find(now.begin(), now.end(), table) != now.end())
         return;
     const QString tag = ShapeTags(table).value("ZAV_WM_UNIT_TABLE_BEAUTIFY");
-    activate({ tag.isEmpty() ? "smartTable" + QUuid::createUuid().toString() : tag, { table } }, TableUnit);
+    activate({ tag.isEmpty() || isCopiedTable(m_drawing->getShapeTree(), table) ? "smartTable" + QUuid::createUuid().toString() : tag, { table } }, TableUnit);
 }
 
 void KVynVirtualDiagramFilter::OnModelRemoved(AbstractModel *)
@@ -442,7 +500,7 @@ HRESULT KVynVirtualDiagramFilter::draw(zpt::PainterExt *painter)
         }
     }
     const double m = margin();
-    paintFrame(painter, m_liveFrame.adjusted(-m, -m, m, m), HalfHandle / m_drawing->zoom());
+    paintFrame(painter, m_liveFrame.adjusted(-m, -m, m, m));
     return S_OK;
 }
 

@@ -1,5 +1,6 @@
 #include "vyn/io/clipboard/table_formats.h"
 
+#include "core/base/units.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme_agent.h"
@@ -31,7 +32,6 @@ template <class Row, class Cell> void forEach(const TableGraphic *table, const R
 /// "width:72pt;height:36pt;" for places between two rows and columns.
 QString sizeOf(const TableGraphic *table, const Range &area)
 {
-    constexpr double EmuPerPoint = 12700;
     const BordersPos &columns = table->columnBorders(), &rows = table->rowBorders();
     return QStringLiteral("width:%1pt;height:%2pt;")
         .arg(qRound((columns[size_t(area.endCol)] - columns[size_t(area.firstCol)]) / EmuPerPoint))
@@ -90,7 +90,6 @@ private:
     {
         if (!text)
             return {};
-        constexpr double EmuPerPoint = 12700;
         const drawing::TextAnchoringType anchor = text->textAnchorType();
         const drawing::TextVerticalType direction = text->verticalType();
         const char *const mode = direction == drawing::TextVerticalType::Horizontal ? ""

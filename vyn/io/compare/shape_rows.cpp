@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "vyn/io/compare/comparers.h"
 
 #include "core/chart/chart_layer.h"
@@ -20,7 +21,6 @@ unsigned idOf(AbstractShape &shape) { return shape.id(); }
 int rotationOf(AbstractShape &shape) { return shape.rotation().value(); }
 template <int Which> double placeOf(AbstractShape &shape)
 {
-    constexpr double EmuPerTwip = 635;
     const QRectF place(shape.offset(), shape.extents());
     return (Which == 0 ? place.x() : Which == 1 ? place.y() : Which == 2 ? place.width() : place.height()) / EmuPerTwip;
 }

@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/runtime/document_properties.h"
 #include "vyn/io/content/content_tags.h"
@@ -97,7 +98,6 @@ void writePrintOptions(KContentWriter &out, KPresentation *presentation)
 
 void writeViewSettings(KContentWriter &out, KPresentation *presentation)
 {
-    constexpr double EmuPerTwip = 635;
     float width = 0, height = 0, grid = 0;
     presentation->pageSetup()->getSlideWidth(&width);
     presentation->pageSetup()->getSlideHeight(&height);

@@ -2,6 +2,7 @@
 
 #include "core/base/stream.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
@@ -41,8 +42,6 @@
 
 using namespace drawing;
 using zbase::tv_stdptr;
-
-constexpr double EmuPerTwip = 635;
 
 KExportClient::KExportClient(KVynExportEnv &env, KContentWriter &out, ISlideBase *page)
     : m_env(env)

@@ -1,5 +1,6 @@
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -16,7 +17,6 @@
 using zbase::tv_stdptr;
 
 static constexpr int TwipsPerPoint = 20;
-static constexpr double EmuPerPoint = 12700;
 
 /// Makes the characters lead to an address.
 static void setLink(KTextStreamBase *text, KTextFontBase *font, const QString &address)

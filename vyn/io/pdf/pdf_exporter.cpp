@@ -1,6 +1,7 @@
 #include "vyn/io/pdf/pdf_exporter.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/markup/ofd_generator.h"
 #include "core/paint/painter_ext.h"
@@ -267,7 +268,6 @@ void KVynPdfExporter::attachEmbeddedDocuments(IPrintService *pages, zpt::CommonG
             const QString path = documentOf(shape);
             if (path.isEmpty())
                 continue;
-            constexpr double EmuPerTwip = 635;
             const QRectF place(shape->offset() / EmuPerTwip, shape->extents() / EmuPerTwip);
             generator->attachFile(pages->GetPageOfSlide(item), place, pages->GetSlideTransform(item), path);
         }

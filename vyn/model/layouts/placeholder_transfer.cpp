@@ -1,5 +1,6 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 
+#include "core/base/units.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -169,7 +170,6 @@ void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeho
 void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes)
 {
     constexpr uint32_t NoIndex = 0xFFFFFFFF;
-    constexpr double EmuPerTwip = 635;
     float width = 0;
     IPageSetup *setup = slide->getPresentation()->pageSetup();
     if (!setup || FAILED(setup->getSlideWidth(&width)))
@@ -203,6 +203,18 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
     return hr;
 }
 
+static bool isTitle(const VynIndividualShape *shape)
+{
+    return shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle;
+}
+
+/// How many titles and how many contents these are.
+static std::pair<int, int> countPlaces(const PlaceholderShapes &shapes)
+{
+    const int titles = int(std::count_if(shapes.begin(), shapes.end(), isTitle));
+    return { titles, int(shapes.size()) - titles };
+}
+
 HRESULT takeLayoutFor(VynIndividualShape *object)
 {
     auto *slide = dynamic_cast<ISlide *>(getSlideBase(object));
@@ -210,26 +222,18 @@ HRESULT takeLayoutFor(VynIndividualShape *object)
     auto *master = now ? dynamic_cast<IMaster *>(now->getFollowedSlide()) : nullptr;
     if (!master || object->isPlaceholder())
         return S_FALSE;
-    // How many titles and how many contents a page has, or has room for.
-    const auto countOf = [](const PlaceholderShapes &shapes) {
-        const auto isTitle = [](const VynIndividualShape *shape) {
-            return shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle;
-        };
-        const int titles = int(std::count_if(shapes.begin(), shapes.end(), isTitle));
-        return std::pair(titles, int(shapes.size()) - titles);
-    };
     PlaceholderShapes shown;
     collectContentPlaceholders(slide, shown);
-    const int titles = countOf(shown).first;
+    const int titles = countPlaces(shown).first;
     shown.erase(std::remove_if(shown.begin(), shown.end(), [](VynIndividualShape *shape) { return !hasContent(shape); }), shown.end());
-    const std::pair wanted(titles, countOf(shown).second + 1);
+    const std::pair wanted(titles, countPlaces(shown).second + 1);
     for (int i = 0; i < master->followLayoutCount(); ++i) {
         ISlideLayout *layout = master->followLayout(i);
         PlaceholderShapes offered;
         collectContentPlaceholders(layout, offered);
         const bool takesObject = std::any_of(offered.begin(), offered.end(),
             [](const VynIndividualShape *place) { return place->placeholderType() == PlaceholderObject; });
-        if (!takesObject || countOf(offered) != wanted)
+        if (!takesObject || countPlaces(offered) != wanted)
             continue;
         Placeholder place;
         place.setType(PlaceholderObject);
@@ -277,10 +281,21 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
         if (shape->hasTransform2D())
             placed.emplace_back(shape, *shape->transform2D());
     }
+    // What people took off the slide stays away: they put something else there.
+    PlaceholderShapes had, offered, now;
+    collectContentPlaceholders(slide, had);
+    collectContentPlaceholders(layout ? layout : static_cast<ISlideBase *>(slide), offered);
+    int goneTitles = countPlaces(offered).first - countPlaces(had).first;
+    int goneContents = countPlaces(offered).second - countPlaces(had).second;
     const HRESULT hr = changeSlideLayout(slide, match);
     for (const auto &[shape, place] : placed) {
         if (shape->getParent())
             shape->setTransform2D(place);
+    }
+    collectContentPlaceholders(slide, now);
+    for (auto shape = now.rbegin(); shape != now.rend(); ++shape) {
+        if (!hasContent(*shape) && (isTitle(*shape) ? goneTitles : goneContents)-- > 0)
+            slide->getShapeTree()->RemoveShape(*shape);
     }
     return hr;
 }
@@ -309,12 +324,17 @@ HRESULT newSlide(int position, ISlideLayout *layout, ISlide **out)
     HRESULT hr = layout->getPresentation()->slides()->insert(position, layout->getSlideLayer()->getSlideId(), out, 0);
     if (SUCCEEDED(hr))
         hr = changeSlideLayout(*out, layout);
-    if (FAILED(hr))
-        return hr;
+    if (SUCCEEDED(hr))
+        showHeadersFooters(*out);
+    return hr;
+}
+
+void showHeadersFooters(ISlide *slide)
+{
     int type = 0;
-    (*out)->getLayoutType(&type);
+    slide->getLayoutType(&type);
+    auto *layout = dynamic_cast<IMasterBase *>(slide->getFollowedSlide());
     const bool isTitle = type == vyLayoutTitle || type == vyLayoutSectionHeader;
-    if (!isTitle || layout->getPresentation()->headerFooterOnTitleSlide())
-        AddHeadersFooters(*out, GetHeadersFooters(layout));
-    return S_OK;
+    if (layout && (!isTitle || slide->getPresentation()->headerFooterOnTitleSlide()))
+        AddHeadersFooters(slide, GetHeadersFooters(layout));
 }

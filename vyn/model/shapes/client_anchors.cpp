@@ -1,5 +1,6 @@
 #include "vyn/model/shapes/client_anchors.h"
 
+#include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/layer/change_hints.h"
 #include "vyn/model/document/document_data.h"
@@ -13,8 +14,6 @@
 #include <cmath>
 
 using drawing::AbstractShape;
-
-constexpr double EmuPerTwip = 635;
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "vyn/model/shapes/shape_geometry.h"
 
+#include "core/base/units.h"
 #include "core/drawing/group_shape.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -11,8 +12,6 @@
 
 using drawing::AbstractShape;
 using drawing::GroupShape;
-
-constexpr double EmuPerTwip = 635;
 
 static QSizeF pageSize(IPresentation *presentation)
 {

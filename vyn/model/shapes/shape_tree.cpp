@@ -1,5 +1,6 @@
 #include "vyn/model/shapes/shape_tree.h"
 
+#include "core/base/units.h"
 #include "core/chart/user_shapes.h"
 #include "core/drawing/api_factory.h"
 #include "core/drawing/shape_place.h"
@@ -218,7 +219,6 @@ void VynShapeTree::onLayerAfterModelChanged(AbstractModel *model, unsigned hints
     }
     auto *shape = dynamic_cast<AbstractShape *>(model);
     if (shape && hints & ChangeHint::Anchor && m_formerPlaces.contains(shape->id())) {
-        constexpr double EmuPerTwip = 635;
         const QPointF way = (centreOf(*shape) - m_formerPlaces.take(shape->id())) / EmuPerTwip;
         const QSizeF size = slideSize(presentation);
         if (!way.isNull() && !size.isEmpty())

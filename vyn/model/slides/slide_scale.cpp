@@ -1,5 +1,6 @@
 #include "vyn/model/slides/slide_scale.h"
 
+#include "core/base/units.h"
 #include "core/layer/layer_types.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -14,8 +15,6 @@
 #include <cmath>
 
 using drawing::AbstractShape;
-
-constexpr double EmuPerTwip = 635;
 
 double KSlideScale::getWidthRatio() const
 {
@@ -84,7 +83,7 @@ void KSlideScale::updateMasterShapeState(AbstractShape *shape, bool withText) co
 {
     stretch(shape, getWidthRatio(), getHeightRatio());
     if (withText)
-        changeShapeTextFont(shape);
+        changeShapeTextFont(shape, true);
 }
 
 void KSlideScale::updateMasterShapeState(ISlideBase *page) const
@@ -113,7 +112,7 @@ void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
             shape->setOffset(shape->offset() * ratio + shift);
         if (shape->hasExtents() && std::abs(ratio - 1) > 1e-12)
             shape->setExtents(shape->extents() * ratio);
-        changeShapeTextFont(shape);
+        changeShapeTextFont(shape, false);
     }
 }
 

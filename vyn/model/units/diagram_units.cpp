@@ -1,7 +1,10 @@
 #include "vyn/model/units/diagram_units.h"
 
+#include "core/base/units.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_visual.h"
+#include "core/runtime/services.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -129,6 +132,17 @@ DiagramRecord *SlideDiagrams::findByName(const QString &name)
     return found == m_records.end() ? nullptr : &*found;
 }
 
+bool SlideDiagrams::hasUnmarkedShape() const
+{
+    const GroupShape *page = m_slide ? m_slide->getShapeTree() : nullptr;
+    for (int i = 0; page && i < page->childCount(); ++i) {
+        const IKExObjAtom *media = page->childAt(i)->media();
+        if (media && media->mediaKind() == MediaVideo)
+            return true;
+    }
+    return false;
+}
+
 // ---- Pictures placed together ----
 
 bool PlacingPictureInfo::parse(const QString &json)
@@ -222,6 +236,22 @@ static void collectByTag(const GroupShape *page, const char *tag, const QString 
     }
 }
 
+/// The first one of that name.
+static const AbstractShape *tableNamed(const GroupShape *page, const QString &name)
+{
+    ShapeList all;
+    collectGroupChildren(page, all);
+    const auto found = std::find_if(all.begin(), all.end(), [&](AbstractShape *shape) { return shape->hasTable() && tagOf(shape, TableTag) == name; });
+    return found == all.end() ? nullptr : *found;
+}
+
+/// An add-on that shows tools for tables itself needs no bar.
+static bool isOnlineTableStyleAvailable()
+{
+    static const bool available = KPluginManager::isThere(QStringLiteral("zonlinevyntablestyle"));
+    return available;
+}
+
 class TableCollector : public VirtualDiagramCollector {
 public:
     bool accepts(AbstractShape *shape) const override { return !tagOf(shape, TableTag).isEmpty(); }
@@ -229,9 +259,10 @@ public:
     {
         *out = {};
         collectByTag(page, TableTag, tagOf(shape, TableTag), SIZE_MAX, out->shapes);
+        out->shapes.erase(std::remove_if(out->shapes.begin(), out->shapes.end(), [shape](AbstractShape *other) { return other != shape && other->hasTable() && shape->hasTable(); }), out->shapes.end());
         return out->nameAsTable();
     }
-    Ways ways() const override { return { false, false, true, true }; }
+    Ways ways() const override { return { false, false, true, !isOnlineTableStyleAvailable() }; }
     /// Its own borders do that.
     bool canResize(const ShapeList &) const override { return false; }
 };
@@ -267,7 +298,6 @@ public:
     }
 
 private:
-    static constexpr double EmuPerTwip = 635;
     static PlacingPictureInfo infoOf(AbstractShape *shape)
     {
         PlacingPictureInfo info;
@@ -276,6 +306,11 @@ private:
     }
 };
 
+}
+
+bool isCopiedTable(const GroupShape *page, const AbstractShape *table)
+{
+    return tableNamed(page, tagOf(const_cast<AbstractShape *>(table), TableTag)) != table;
 }
 
 const std::vector<std::unique_ptr<VirtualDiagramCollector>> &diagramCollectors()

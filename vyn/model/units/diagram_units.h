@@ -41,6 +41,8 @@ public:
     void collect();
     const std::vector<DiagramRecord> &records() const { return m_records; }
     DiagramRecord *findByName(const QString &name);
+    /// A film lies on the slide: add-ons have tools for those, too.
+    bool hasUnmarkedShape() const;
 
 private:
     ISlideBase *m_slide;
@@ -81,6 +83,9 @@ public:
     /// Keeps the frame for the next time.
     virtual void storeVirtualFrame(const ShapeList &, const QRectF &frame) const { }
 };
+
+/// It carries the name of a table that was there before: both are units of their own.
+bool isCopiedTable(const drawing::GroupShape *page, const drawing::AbstractShape *table);
 
 enum UnitKind { GeneralUnit, TableUnit, PicturesUnit };
 /// By UnitKind, in the order in which they are asked.

@@ -21,7 +21,6 @@ KxVynApplication::KxVynApplication(int &argc, char **argv)
     : KxApplication(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"))
 {
     s_instance = this;
-    setApplicationDisplayName(QString::fromUtf16(zrt::kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_vynProductName")));
     // Commands find their numbers by name from here on.
     ensureLegacyCommandNames();
     setAppCenterDelegate(new KxAppCenterDelegate(this));
@@ -104,6 +103,10 @@ bool KxVynApplication::event(QEvent *event)
     if (int(event->type()) == QuitRequestEvent) {
         if (getMainWindowUpdateMsgCount() <= 1)
             quit();
+        return true;
+    }
+    if (int(event->type()) == EditLockEvent) {
+        editLocker().tellWhy();
         return true;
     }
     return KxApplication::event(event);

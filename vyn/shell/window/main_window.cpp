@@ -10,6 +10,7 @@
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
 #include "core/layer/view.h"
+#include "core/runtime/product.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
@@ -100,7 +101,7 @@ QWidget *KxVynMainWindow::createSubWindow(IKWindow *window)
 void KxVynMainWindow::updateTitle()
 {
     const QMdiSubWindow *document = getMdiArea()->currentSubWindow();
-    const QString name = QGuiApplication::applicationDisplayName();
+    const QString name = zrt::product::name();
     setCaption(
         document && !document->windowTitle().isEmpty() ? tr("%1 - %2").arg(document->windowTitle(), name) : name);
 }

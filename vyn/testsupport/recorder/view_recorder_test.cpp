@@ -1,6 +1,7 @@
 #include "vyn/testsupport/recorder/view_recorder.h"
 
 #include "core/app/view/view.h"
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/layer/command_ids.h"
@@ -62,7 +63,6 @@ struct RecorderTest : Commands, WindowTest {
     }
     QPoint middleOf(drawing::AbstractShape *shape) const
     {
-        constexpr double EmuPerTwip = 635;
         const auto *shown = static_cast<const KVPane *>(pane()->coreView());
         const QPointF twips = shown->pageRect().topLeft() + dynamic_cast<VynIndividualShape *>(shape)->transform2DFetcher()->rect().center() / EmuPerTwip;
         POINT point { int(twips.x()), int(twips.y()) };

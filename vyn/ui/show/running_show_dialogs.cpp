@@ -1,6 +1,7 @@
 // Dialogs that a running show opens.
 #include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/runtime/product.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -36,7 +37,7 @@ public:
     {
         constexpr int Keep = 6, Discard = 7;
         setWndClassName(this, "KxSaveInkDlg");
-        setWindowTitle(QGuiApplication::applicationDisplayName());
+        setWindowTitle(zrt::product::name());
         auto *icon = new QLabel(this);
         const int size = style()->pixelMetric(QStyle::PM_MessageBoxIconSize);
         icon->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxInformation).pixmap(size));

@@ -1,5 +1,6 @@
 #include "vyn/view/controls/chart_shapes.h"
 
+#include "core/base/units.h"
 #include "core/layer/context.h"
 #include "vyn/model/shapes/chart_shapes.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -22,7 +23,6 @@ AbstractVisual *VynChartUserShapeTreeFactory::createNormalVisual(AbstractModel *
 
 QRectF VynChartUserShapeTreeVisual::rect() const
 {
-    constexpr double EmuPerTwip = 635;
     return { QPointF(), static_cast<const VynChartUserShapeTree *>(getModel())->extents() / EmuPerTwip };
 }
 

@@ -1,4 +1,5 @@
 // The pane as the view that widgets, tools and scripts know.
+#include "core/base/units.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/uil_control.h"
@@ -137,7 +138,6 @@ bool KVPane::CanDrop(const QMimeData *data)
 
 HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange **range)
 {
-    constexpr double EmuPerTwip = 635;
     drawing::ShapeTreeControl *control = GetShownShapeTreeControl();
     auto *page = control ? dynamic_cast<VynShapeTree *>(control->getShapeTree()) : nullptr;
     if (!page || !CanDrop(data))

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/collection/text_box_placement.h"
 
+#include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/text_face.h"
 #include "core/text/text_target.h"
@@ -15,8 +16,6 @@
 using namespace drawing;
 
 namespace {
-
-constexpr double EmuPerTwip = 635;
 
 /// What of a box makes it like another: its kind and the way its text runs.
 struct BoxKind {

@@ -2,13 +2,12 @@
 // What all format objects share: reading what their objects have in common, and changing all of them in one step.
 #include "core/api/enums.h"
 #include "core/base/core_object.h"
+#include "core/base/units.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/tri_state.h"
 #include "core/drawing/format_item.h"
 
 #include <type_traits>
-
-constexpr double EmuPerPoint = 12700;
 
 /// "The objects differ", as getters answer it together with S_FALSE.
 template <class T>

@@ -4,6 +4,7 @@
 #include "core/api/shape_formats.h"
 #include "core/api/text_frame.h"
 #include "core/api/three_d_format.h"
+#include "core/base/units.h"
 #include "core/drawing/adjust_handle.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/svg.h"
@@ -363,7 +364,6 @@ TEST_F(FormatsTest, aWayIsFoundBeforeAConnectorTakesIt)
     ASSERT_EQ(4u, way.size());
     EXPECT_LT(way[1].y(), 2000);
 
-    constexpr double EmuPerPoint = 12700;
     const drawing::AbstractShape &connector = *shapeBehind(line.get());
     const auto place = [&] {
         return drawing::ownToParent(connector).mapRect(QRectF({}, drawing::placeOf(connector).size()));

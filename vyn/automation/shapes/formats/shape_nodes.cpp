@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/formats/shape_nodes.h"
 
+#include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
@@ -14,7 +15,7 @@
 using namespace drawing;
 using namespace oldapi;
 
-constexpr double EmuPerPoint = 12700, TwipsPerPoint = 20;
+constexpr double TwipsPerPoint = 20;
 
 void KVynShapeNodes::init(IKCoreObject *parent, AbstractShape *shape)
 {

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
+#include "core/runtime/product.h"
 
 #include <QDir>
 #include <QGuiApplication>
@@ -13,7 +14,7 @@ bool CheckSoundFile(QWidget *parent, const QString &path)
     const NamedText text { "vyn_vyncore",
         "%1 cannot play audio file “%2”. Please make sure that the audio file is formatted with .wav, and that there is a normal audio system in your computer.",
         "VY_CannotPlaySoundFile" };
-    zMessageBox(parent, text.text().arg(QGuiApplication::applicationDisplayName(), QDir::toNativeSeparators(path)), {}, BoxWarning);
+    zMessageBox(parent, text.text().arg(zrt::product::name(), QDir::toNativeSeparators(path)), {}, BoxWarning);
     return false;
 }
 
