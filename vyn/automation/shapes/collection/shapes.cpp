@@ -15,6 +15,7 @@
 #include "core/layer/layer_types.h"
 #include "core/layer/selection.h"
 #include "core/runtime/log.h"
+#include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
