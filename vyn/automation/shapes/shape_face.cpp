@@ -453,7 +453,8 @@ MEMBER(HRESULT)::get_Nodes(ZavShapeNodes **result)
 
 MEMBER(HRESULT)::get_TextFrame(vynoldapi::TextFrame **result)
 {
-    return createTextFrame(this, TextFrames(shapes()), result);
+    AbstractShape *shape = single();
+    return shape && shape->hasTable() ? createTableText(this, shape, result) : createTextFrame(this, TextFrames(shapes()), result);
 }
 
 MEMBER(HRESULT)::get_TextFrame2(ZavTextFrame2 **result)

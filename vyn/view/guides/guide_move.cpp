@@ -151,10 +151,11 @@ HRESULT KVynGuideMove::move(const QPointF &point, bool free)
         && SUCCEEDED(m_control->document()->getPresentation()->getGridDistance(&spacing)) && spacing > 0) {
         at = GridInfo::snap(at, length, spacing);
     } else if (!free) {
-        // Round distances from the middle catch.
-        const double fromMiddle = at - length / 2, quarter = std::round(fromMiddle / Centimetre * 4) / 4 * Centimetre;
-        if (std::fabs(quarter - fromMiddle) < 0.05 * Centimetre)
-            at = length / 2 + quarter;
+        // Round distances catch, as the label tells them.
+        const double zero = m_copying ? startOf(guide.vertical) : length / 2;
+        const double way = at - zero, quarter = std::round(way / Centimetre * 4) / 4 * Centimetre;
+        if (std::fabs(quarter - way) < 0.055 * Centimetre)
+            at = zero + quarter;
     }
     guides()->SetGuidePosition(m_dragged, at / length);
     repaint();

@@ -197,12 +197,15 @@ QRectF KVynShapes::placeFor(const QRectF &wanted, const QSizeF &natural) const
     return place;
 }
 
+static constexpr NamedText kNewDiagram { "vyn_vynuil", "Insert Smartart Graphic", "VyINSERTSMARTART" };
+
 template <class Make, class... Arguments>
 HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const Arguments &...arguments)
 {
     static const NamedText textBox { "zav_drawing", "Add Text Box", "ADD_Text_Box" };
+    const NamedText *step = !qstrcmp(method, "AddTextbox") ? &textBox : !qstrcmp(method, "AddSmartArt") ? &kNewDiagram : nullptr;
     return apiCall(
-        this, document(), { "KShapes", method, qstrcmp(method, "AddTextbox") ? QString() : textBox.text() },
+        this, document(), { "KShapes", method, step ? step->text() : QString() },
         [&] {
             const std::unique_ptr<KDynamicShapeFactory> factory(m_tree->createDynamicShapeFactory());
             AbstractShape *shape = make(*factory);

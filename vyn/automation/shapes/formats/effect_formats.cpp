@@ -72,11 +72,17 @@ constexpr float kSoftEdges[] = { 0, 1, 2.5f, 5, 10, 25, 50 };
 
 }
 
+/// 0 would mean that nobody sees through any of them.
+template <class T> static T differing(const char *member, T usual)
+{
+    return qstrcmp(member, "Transparency") ? usual : T(-2147483648.0);
+}
+
 // Each line: class, property, its type, what a setter accepts, how it is read from the effects `e`, how it is written.
 #define EFFECT(Class, Name, Type, accepted, read_, write_)                                                             \
     HRESULT Class::get_##Name(Type *result)                                                                            \
     {                                                                                                                  \
-        return read<EffectList>(result, [](const EffectList &e) { return Type(read_); });                              \
+        return read<EffectList>(result, [](const EffectList &e) { return Type(read_); }, differing(#Name, mixed<Type>())); \
     }                                                                                                                  \
     HRESULT Class::put_##Name(Type value)                                                                              \
     {                                                                                                                  \
@@ -174,24 +180,25 @@ HRESULT KVynShadowFormat::put_Obscured(ZavTriState)
     return E_NOTIMPL;
 }
 
+/// The shadow of a group shows only where its members have none: each of them moves its own.
+HRESULT KVynShadowFormat::moveShadow(const char *method, double x, double y, float increment)
+{
+    const auto move = [=](FormatItem &item) {
+        EffectList effects = startOf(item, static_cast<const EffectList *>(nullptr));
+        changeShadow(effects, [=](Shadow &s) { s.setOffset(s.offsetX() + x * EmuPerPoint, s.offsetY() + y * EmuPerPoint); });
+        return setPart(item, effects);
+    };
+    return std::isfinite(increment) ? changeItems(FormatReach::Members, method, move, increment) : E_INVALIDARG;
+}
+
 HRESULT KVynShadowFormat::IncrementOffsetX(float increment)
 {
-    return change<EffectList>(
-        "IncrementOffsetX",
-        [=](EffectList &e) {
-            changeShadow(e, [=](Shadow &s) { s.setOffset(s.offsetX() + increment * EmuPerPoint, s.offsetY()); });
-        },
-        increment);
+    return moveShadow("IncrementOffsetX", increment, 0, increment);
 }
 
 HRESULT KVynShadowFormat::IncrementOffsetY(float increment)
 {
-    return change<EffectList>(
-        "IncrementOffsetY",
-        [=](EffectList &e) {
-            changeShadow(e, [=](Shadow &s) { s.setOffset(s.offsetX(), s.offsetY() + increment * EmuPerPoint); });
-        },
-        increment);
+    return moveShadow("IncrementOffsetY", 0, increment, increment);
 }
 
 HRESULT KVynShadowFormat::get__ForeColor(ZavColorFormat **result)
