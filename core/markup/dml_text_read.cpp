@@ -1,4 +1,5 @@
 // Text bodies: frame properties, list styles, paragraphs and runs.
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
@@ -22,9 +23,7 @@ using zav::KPropertyBagRef;
 
 namespace {
 
-constexpr int kTwip = 635;
-
-int twips(double emu) { return int(std::lround(std::clamp(emu, -1e9, 1e9) / kTwip)); }
+int twips(double emu) { return int(std::lround(std::clamp(emu, -1e9, 1e9) / EmuPerTwip)); }
 
 /// Hands a new counted value over to a bag.
 template <class T>

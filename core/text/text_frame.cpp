@@ -1,5 +1,6 @@
 #include "core/text/text_frame.h"
 
+#include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
@@ -18,9 +19,9 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 
-namespace drawing {
+#include <cmath>
 
-constexpr int EmuPerTwip = 635;
+namespace drawing {
 
 static AbstractTextFrame::MathMgrMaker s_mathMgrMaker = nullptr;
 
@@ -335,7 +336,7 @@ HRESULT AbstractTextFrame::GetTextRange(IKTextRange **out)
 HRESULT AbstractTextFrame::GetTextBoxPad(RECT &pad) const
 {
     const QMargins inset = textInset();
-    auto twips = [](int emu) { return (emu + (emu > 0 ? EmuPerTwip - 1 : 0)) / EmuPerTwip; };
+    auto twips = [](int emu) { return int(std::ceil(emu / EmuPerTwip)); };
     pad = { twips(inset.left()), twips(inset.top()), twips(inset.right()), twips(inset.bottom()) };
     return S_OK;
 }

@@ -2,6 +2,7 @@
 #include "vyn/tables/table_faces.h"
 
 #include "core/api/text_frame.h"
+#include "core/base/units.h"
 #include "core/drawing/flushers.h"
 #include "core/text/text_target.h"
 #include "vyn/api/interfaces/text.h"
@@ -285,7 +286,7 @@ unsigned KVynTable::GetColWidth(unsigned column)
     return column < GetColCount() ? unsigned(table()->columnBorders()[column + 1] - table()->columnBorders()[column]) : 0;
 }
 
-constexpr unsigned MostEmu = 1584 * 12700;
+constexpr unsigned MostEmu = 1584 * EmuPerPoint;
 
 HRESULT KVynTable::SetRowHeight(unsigned row, unsigned height)
 {

@@ -1,3 +1,4 @@
+// Commands for whole shapes; looks are in shape_formats.cpp, colours in shape_colors.cpp.
 #include "vyn/commands/dispatch/areas.h"
 
 #include "core/app/dialog/message_box.h"
@@ -38,20 +39,13 @@ class KCommand_AutoShapeDefaults final : public KCommandPresentation {
     }
 };
 
-/// In the order of the dialog's list.
-const QByteArrayList &formats()
-{
-    static const QByteArrayList all { "jpg", "png", "tif", "bmp" };
-    return all;
-}
-
-/// The extension of the selected picture's own format, if it can be chosen; a safe one for anything else.
-QByteArray usualFormat()
+/// "*.jpg" and the like of the selected picture's own format.
+QString usualPattern()
 {
     const drawing::AbstractShape *shape = selection::singleShape();
     const IKBlipAtom *picture = shape && shape->isPicture() ? shape->fill().blip().blipAtom() : nullptr;
     const zpt::PictureFormat *format = picture ? zpt::pictureFormatOfBlip(picture->type()) : nullptr;
-    return format && formats().contains(format->suffix()) ? format->suffix() : "png";
+    return format ? QLatin1String("*.") + QLatin1String(format->suffix()) : QString();
 }
 
 class KCommand_SaveasPicture final : public KCommandPresentation {
@@ -65,14 +59,16 @@ class KCommand_SaveasPicture final : public KCommandPresentation {
         static const NamedText failure { "zav_dguil",
             "Failed to save as a picture, because the file format is unsupported.", "DgUil_Cmd_SaveAsPictureFailure" };
         const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
-        const QByteArray format = usualFormat();
+        // Titles and patterns by turns. Formats that can't be chosen are saved in a safe one.
+        const QStringList kinds = filter.text().split(QLatin1Char('|'));
+        const QString pattern = kinds.contains(usualPattern()) ? usualPattern() : QStringLiteral("*.png");
         const QString proposed = QStringLiteral("Picture%1").arg(m_number);
         KOpenSaveDlgParams::Wishes wishes;
         wishes.title = title.text();
         wishes.defaultFileName = proposed;
-        wishes.extension = QString::fromLatin1(format);
+        wishes.extension = pattern.mid(2);
         wishes.filter = filter.text();
-        wishes.filterIndex = 1 + formats().indexOf(format);
+        wishes.filterIndex = 1 + kinds.indexOf(pattern) / 2;
         KOpenSaveDlgParams parameters;
         parameters.initSaveParams(wishes);
         zbase::tv_stdptr<IROStringsMap> answer;
