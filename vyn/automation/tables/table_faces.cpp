@@ -403,7 +403,7 @@ HRESULT KVynTable::moveBorder(const char *method, bool across, unsigned line, un
     return change({ "KVynTable", method }, [=](TableGraphic *table) {
         const CellModel *first = range ? table->slot(range->firstRow, range->firstCol) : nullptr;
         const CellModel *last = range ? table->slot(range->endRow - 1, range->endCol - 1) : nullptr;
-        const int emu = position * int(TableGraphic::EmuPerTwip);
+        const int emu = position * int(EmuPerTwip);
         if (moveBorderPart(table, across, int(line), int(place), emu)) {
             // Others may have come between them.
         } else if (across)

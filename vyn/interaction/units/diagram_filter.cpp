@@ -1,5 +1,6 @@
 #include "vyn/interaction/units/diagram_filter.h"
 
+#include "core/drawing/rubber.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/drag_tool.h"
@@ -165,35 +166,19 @@ QRectF KVynVirtualDiagramFilter::shown()
     return m_frame.adjusted(-m, -m, m, m);
 }
 
-static const struct {
-    int handle;
-    double x, y;
-    int cursor;
-} Handles[] = {
-    { HitTopLeft, 0, 0, CursorSizeFalling }, { HitTop, 0.5, 0, CursorSizeVertical }, { HitTopRight, 1, 0, CursorSizeRising },
-    { HitRight, 1, 0.5, CursorSizeHorizontal }, { HitBottomRight, 1, 1, CursorSizeFalling }, { HitBottom, 0.5, 1, CursorSizeVertical },
-    { HitBottomLeft, 0, 1, CursorSizeRising }, { HitLeft, 0, 0.5, CursorSizeHorizontal },
-};
-constexpr double HalfHandle = 45; // twips at a zoom of 1
-
-static QPointF placeOf(int handle, const QRectF &frame)
+/// How far the handles reach beyond the frame.
+double KVynVirtualDiagramFilter::reach() const
 {
-    const auto &h = Handles[handle - HitTopLeft];
-    return { frame.left() + h.x * frame.width(), frame.top() + h.y * frame.height() };
+    constexpr double Reach = 90; // twips at a zoom of 1
+    return Reach / m_drawing->zoom();
 }
 
-static void paintFrame(zpt::PainterExt *painter, const QRectF &frame, double half)
+static void paintFrame(zpt::PainterExt *painter, const QRectF &frame)
 {
-    const QPen pen = zpt::PainterFactory::hairLinePen(QColor(0x7F, 0x86, 0x91));
     QPainterPath outline;
     outline.addRect(frame);
-    painter->strokePath(outline, pen, true);
-    painter->setPen(pen);
-    painter->setBrush(Qt::white);
-    for (const auto &handle : Handles) {
-        const QPointF at = placeOf(handle.handle, frame);
-        painter->painter()->drawRect(QRectF(at - QPointF(half, half), QSizeF(2 * half, 2 * half)));
-    }
+    painter->strokePath(outline, zpt::PainterFactory::hairLinePen(QColor(0x7F, 0x86, 0x91)), true);
+    HitTestDrawHelper::drawResizeHandle(painter, frame);
 }
 
 HRESULT KVynVirtualDiagramFilter::OnPaint(zpt::PainterExt *painter, paintRecord *)
@@ -201,7 +186,7 @@ HRESULT KVynVirtualDiagramFilter::OnPaint(zpt::PainterExt *painter, paintRecord 
     const QRectF frame = m_dragging ? QRectF() : shown();
     if (!frame.isEmpty()) {
         zpt::GraphicsStorer state(painter->painter());
-        paintFrame(painter, frame, HalfHandle / m_drawing->zoom());
+        paintFrame(painter, frame);
     }
     return NotHandled;
 }
@@ -210,16 +195,16 @@ void KVynVirtualDiagramFilter::calcUilDirtyRect(QRectF *out)
 {
     // Asked after all changes, those of undo included.
     refreshDiagram();
-    const double half = 2 * HalfHandle / m_drawing->zoom();
-    const QRectF frame = shown(), now = frame.isNull() ? frame : frame.adjusted(-half, -half, half, half);
+    const double r = reach();
+    const QRectF frame = shown(), now = frame.isNull() ? frame : frame.adjusted(-r, -r, r, r);
     *out = now == m_painted ? QRectF() : now | m_painted;
     m_painted = now;
 }
 
 void KVynVirtualDiagramFilter::repaint()
 {
-    const double half = 2 * HalfHandle / m_drawing->zoom();
-    const QRectF area = m_painted | shown().adjusted(-half, -half, half, half);
+    const double r = reach();
+    const QRectF area = m_painted | shown().adjusted(-r, -r, r, r);
     if (!m_unit.isEmpty())
         Invalidate(&area);
 }
@@ -229,15 +214,14 @@ void KVynVirtualDiagramFilter::repaint()
 int KVynVirtualDiagramFilter::grabAt(const QPointF &point)
 {
     const QRectF frame = shown();
-    const double reach = 1.5 * HalfHandle / m_drawing->zoom();
-    if (frame.isEmpty() || !frame.adjusted(-reach, -reach, reach, reach).contains(point))
-        return None;
-    for (const auto &handle : Handles) {
-        const QPointF way = placeOf(handle.handle, frame) - point;
-        if (std::abs(way.x()) <= reach && std::abs(way.y()) <= reach)
-            return handle.handle;
-    }
-    return frame.adjusted(reach, reach, -reach, -reach).contains(point) ? None : int(HitShapeBody);
+    const double zoom = m_drawing->zoom();
+    const QTransform seen = QTransform::fromScale(zoom, zoom);
+    ZavHitTest hit;
+    return !frame.isEmpty()
+            && (HitTestDrawHelper::hitTestResizeHandle(point * zoom, frame, seen, hit)
+                || HitTestDrawHelper::hitTestDiagramFrame(point * zoom, frame, seen, hit))
+        ? hit.code
+        : int(None);
 }
 
 bool KVynVirtualDiagramFilter::HitControlHandleTypeUil(ZAV_MouseEvent, ZAV_ShiftState, QPointF point)
@@ -275,7 +259,8 @@ HRESULT KVynVirtualDiagramFilter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState s
         const int grab = m_unit.isEmpty() ? None : grabAt(point);
         if (grab == None)
             return NotHandled;
-        SetCursor(grab == HitShapeBody ? int(CursorMove) : Handles[grab - HitTopLeft].cursor);
+        constexpr int cursors[] = { CursorSizeFalling, CursorSizeVertical, CursorSizeRising, CursorSizeHorizontal };
+        SetCursor(grab == HitShapeBody ? int(CursorMove) : cursors[(grab - HitTopLeft) % 4]);
         return S_OK;
     }
     case MouseRelease:
@@ -442,7 +427,7 @@ HRESULT KVynVirtualDiagramFilter::draw(zpt::PainterExt *painter)
         }
     }
     const double m = margin();
-    paintFrame(painter, m_liveFrame.adjusted(-m, -m, m, m), HalfHandle / m_drawing->zoom());
+    paintFrame(painter, m_liveFrame.adjusted(-m, -m, m, m));
     return S_OK;
 }
 

@@ -54,6 +54,7 @@ private:
     void deleteUnit();
     QRectF boundsOf(const beautify::ShapeList &shapes);
     double margin() const;
+    double reach() const;
     QRectF shown();
     void repaint();
     void tell(ZavVirtualDiagramHelpBarNotify::Kind kind, const QString &unit);

@@ -13,6 +13,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
 #include "vyn/commands/dispatch/selection.h"
 
 using zbase::tv_stdptr;
