@@ -3,9 +3,9 @@
 
 static std::atomic<MacroRecorderFinder> s_finder { nullptr };
 
-void setMacroRecorderFinder(MacroRecorderFinder finder)
+MacroRecorderFinder setMacroRecorderFinder(MacroRecorderFinder finder)
 {
-    s_finder = finder;
+    return s_finder.exchange(finder);
 }
 
 /// Looked up each time: application and recorder may go while a call runs.
@@ -57,4 +57,14 @@ void zavMacroNotify::close()
     if (IKMacroRecorder *recorder = recorderOf(sender))
         recorder->called(*this);
     end();
+}
+
+void tellItemFetched(IKCoreObject *item, IKCoreObject *owner, const WCHAR *property)
+{
+    IKMacroRecorder *recorder = recorderOf(item);
+    if (!recorder || !recorder->IsRecording())
+        return;
+    zavMacroGetItemNotify notice(item, owner, property);
+    item->FireCoreNotify(&notice);
+    recorder->fetched(notice);
 }

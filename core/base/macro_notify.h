@@ -14,12 +14,14 @@ struct IKMacroRecorder : IUnknown {
     virtual BOOL IsRecordingEnabled() = 0;
     /// An outermost call has ended. Its object tells its own listeners, too, but most objects have none.
     virtual void called(const zavMacroNotify &) { }
+    virtual void fetched(const struct zavMacroGetItemNotify &) { }
 };
 Z_NAMED_IID(IKMacroRecorder)
 
 /// Tells how to find an application's recorder. While none is set, recording costs one test of a pointer.
 using MacroRecorderFinder = IKMacroRecorder *(*)(IKApplication *);
-void setMacroRecorderFinder(MacroRecorderFinder finder);
+/// Returns the one before.
+MacroRecorderFinder setMacroRecorderFinder(MacroRecorderFinder finder);
 
 /// Keeps the recorder from accepting calls as long as it lives.
 class zavMacroController {
@@ -107,3 +109,5 @@ struct zavMacroGetItemNotify : zavNotify {
     IKCoreObject *owner;
     const WCHAR *property;
 };
+/// For getters of objects: a recorder learns through which property one came. Costs nothing while nobody records.
+void tellItemFetched(IKCoreObject *item, IKCoreObject *owner, const WCHAR *property);

@@ -14,7 +14,7 @@ namespace {
 constexpr double HandleRadius = 45;
 /// From the frame to the far end of the rotate handle.
 constexpr double RotateHandleReach = 400;
-const QColor kFrame(68, 114, 196), kHandle(0x7F, 0x86, 0x91);
+const QColor kFrame(68, 114, 196);
 const QColor kVeil(68, 114, 196, 40);
 
 QPen cosmetic(const QColor &color, Qt::PenStyle style = Qt::SolidLine)
@@ -132,7 +132,7 @@ void HitTestDrawHelper::drawResizeHandle(
         QPainterPath square;
         square.addRect(QRectF(handlePlace(frame, handle) - QPointF(radius, radius), QSizeF(radius, radius) * 2));
         painter->fillPath(square, Qt::white);
-        painter->strokePath(square, cosmetic(kHandle), true);
+        painter->strokePath(square, cosmetic(kFrame), true);
     }
 }
 

@@ -17,6 +17,7 @@ namespace {
 constexpr double Grab = 45; // half the side of what a handle answers to
 constexpr double Spread = 90; // by which thin shapes push their handles apart
 constexpr double RotateDistance = 270;
+constexpr double RotateRadius = 60, AdjustRadius = 60;
 constexpr double TextDistance = 60; // more, when the shape takes text
 constexpr double TextBand = 105;
 
@@ -38,16 +39,18 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
     const AbstractShape *shape = visual->coreShape();
     const double w = m_size.width(), h = m_size.height();
     m_text = shape->hasTextFrame() && !shape->isGroupShape();
+    m_framed = m_text || shape->isGroupShape();
     m_line = shape->isConnector() || isLine(shape);
     if (m_line) {
         // Ends of a tiny line would lie on top of each other.
         const double apart = w < TextBand && h < TextBand ? (TextBand - qMax(w, h)) / 2 : 0;
         const bool docks = shape->isConnector();
+        m_dots = apart != 0 && docks;
         m_handles.append({ docks ? HitConnectorStart : HitTopLeft, -1, { -apart, -apart } });
         m_handles.append({ docks ? HitConnectorEnd : HitBottomRight, -1, { w + apart, h + apart } });
     }
 
-    if (single && !shape->isGroupShape() && !shape->testLock(LockAdjustHandles)) {
+    if (single && !shape->isGroupShape() && !shape->isChildShape() && !shape->testLock(LockAdjustHandles)) {
         const Geometry2D geometry = visual->geometry2D();
         const QVector<QPointF> places = geometry.interpretControlPoints(m_size * EmuPerTwip, {}, 1 / EmuPerTwip);
         for (int i = 0; i < places.size(); ++i)
@@ -77,8 +80,8 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
 
 const ShapeHandles::Handle *ShapeHandles::at(const QPointF &point) const
 {
-    const double near = length(Grab);
     for (const Handle &handle : m_handles) {
+        const double near = length(handle.adjust >= 0 || handle.code == HitRotate ? RotateRadius : Grab);
         const QPointF away = m_toDrawing.map(handle.point) - point;
         if (std::abs(away.x()) <= near && std::abs(away.y()) <= near)
             return &handle;
@@ -100,7 +103,7 @@ void ShapeHandles::paint(zpt::PainterExt *painter, Style style) const
 {
     zpt::GraphicsStorer state(painter->painter());
     painter->setRenderHint(QPainter::Antialiasing);
-    if (!m_line) {
+    if (m_framed && !m_line) {
         QPainterPath frame;
         frame.addPolygon(m_toDrawing.map(QPolygonF(QRectF(QPointF(0, 0), m_size))));
         QPen pen = zpt::PainterFactory::hairLinePen(FrameColor);
@@ -114,23 +117,27 @@ void ShapeHandles::paint(zpt::PainterExt *painter, Style style) const
         painter->strokePath(stem, zpt::PainterFactory::hairLinePen(FrameColor), true);
     }
     painter->setPen(zpt::PainterFactory::hairLinePen(FrameColor));
-    const double r = length(Grab);
+    const bool isUpright = m_toDrawing.type() <= QTransform::TxScale;
     for (const Handle &handle : m_handles) {
+        const bool isAdjust = handle.adjust >= 0, isRound = handle.code == HitRotate || m_dots;
+        const double r = length(isAdjust ? AdjustRadius : isRound ? RotateRadius : Grab);
         const QPointF p = m_toDrawing.map(handle.point);
-        if (handle.adjust >= 0) {
-            painter->setBrush(AdjustFill);
+        painter->setBrush(isAdjust ? AdjustFill : QColor(Qt::white));
+        // Smoothed edges would blur small squares.
+        painter->painter()->setRenderHint(QPainter::Antialiasing, isAdjust || isRound || !isUpright);
+        if (isAdjust)
             painter->painter()->drawPolygon(QPolygonF(
                 QVector<QPointF> { p + QPointF(0, -r), p + QPointF(r, 0), p + QPointF(0, r), p - QPointF(r, 0) }));
-        } else {
-            painter->setBrush(Qt::white);
+        else if (isRound)
             painter->painter()->drawEllipse(p, r, r);
-        }
+        else
+            painter->painter()->drawPolygon(m_toDrawing.map(QPolygonF(QRectF(handle.point - QPointF(r, r), QSizeF(2 * r, 2 * r)))));
     }
 }
 
 QRectF ShapeHandles::bounds() const
 {
-    const double r = length(Grab) + length(15);
+    const double r = length(RotateRadius) + length(15);
     QRectF box = m_toDrawing.mapRect(QRectF(QPointF(0, 0), m_size)).adjusted(-r, -r, r, r);
     for (const Handle &handle : m_handles) {
         const QPointF p = m_toDrawing.map(handle.point);

@@ -48,6 +48,8 @@ private:
     QPointF m_rotateFoot;
     double m_zoom;
     bool m_text = false, m_line = false, m_rotates = false;
+    bool m_framed = false; ///< takes text, or holds others together
+    bool m_dots = false; ///< a tiny connector's ends
 };
 
 }

@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/paint/image_header.h"
+#include "core/paint/image_pool.h"
 #include "core/paint/metafile.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/picture_formats.h"
@@ -64,6 +65,11 @@ public:
     {
         QMutexLocker lock(&m_mutex);
         m_images.clear();
+    }
+    QVector<int> info()
+    {
+        QMutexLocker lock(&m_mutex);
+        return { m_images.size(), m_images.totalCost() };
     }
 
 private:
@@ -639,6 +645,11 @@ bool VariantImage::isSame(const VariantImage &other) const
 void VariantImage::clearCache()
 {
     cache().clear();
+}
+
+QVector<int> getImagePoolCacheInfo()
+{
+    return cache().info();
 }
 
 PictureHurry::PictureHurry(Unknown unknown, std::function<void()> ready)

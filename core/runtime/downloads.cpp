@@ -1,10 +1,12 @@
 #include "core/runtime/downloads.h"
 
 #include "core/runtime/running_work.h"
+#include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 
 #include <QCryptographicHash>
+#include <QDir>
 #include <QFile>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
@@ -71,8 +73,21 @@ NetworkPermit NetworkPermit::forOrigins(const QStringList &agreedTo)
     return permit;
 }
 
+NetworkPermit NetworkPermit::forAddOn(const QString &name)
+{
+    NetworkPermit permit;
+    const QString folder = zpluginconfig::getPluginPath(name);
+    if (!folder.isEmpty())
+        permit.m_origins.append(QUrl::fromLocalFile(QDir::cleanPath(folder) + QLatin1Char('/')));
+    return permit;
+}
+
 bool NetworkPermit::allows(const QUrl &url) const
 {
+    if (url.isLocalFile()) {
+        const QString path = QDir::cleanPath(url.toLocalFile());
+        return std::any_of(m_origins.begin(), m_origins.end(), [&](const QUrl &origin) { return origin.isLocalFile() && path.startsWith(origin.toLocalFile()); });
+    }
     const auto port = [](const QUrl &of) { return of.port(of.scheme() == QLatin1String("https") ? 443 : 80); };
     const bool isWeb = url.scheme() == QLatin1String("http") || url.scheme() == QLatin1String("https");
     return isWeb && std::any_of(m_origins.begin(), m_origins.end(), [&](const QUrl &origin) {
@@ -164,6 +179,7 @@ TASKID ZDownloadTask::run()
     connect(reply, &QNetworkReply::downloadProgress, this, [this](qint64 done, qint64 total) {
         if (m_run)
             m_run->shown.setProgress(done, total);
+        Q_EMIT onProgress(done, total);
     });
     connect(reply, &QIODevice::readyRead, this, [this, reply] {
         const QByteArray bytes = reply->readAll();

@@ -30,6 +30,8 @@ public:
     static NetworkPermit forService(const QString &name);
     /// Named in a question that was answered with yes.
     static NetworkPermit forOrigins(const QStringList &agreedTo);
+    /// Its own files. People installed it.
+    static NetworkPermit forAddOn(const QString &name);
     bool allows(const QUrl &url) const;
 
 private:
@@ -65,6 +67,7 @@ public:
 Q_SIGNALS: // never from within run()
     void onSuccess(TASKID id, const QString &path, const QByteArray &answer);
     void onError(TASKID id, const ZDownloadErrorInfo &error);
+    void onProgress(qint64 received, qint64 total); ///< total: -1 when the server doesn't tell
 
 private:
     struct Run;

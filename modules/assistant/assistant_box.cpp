@@ -23,6 +23,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/ui/online/account/account.h"
 #include "vyn/ui/online/assistant/assistant.h"
 
 #include <QJsonDocument>
@@ -185,7 +186,12 @@ void AssistantBox::ask()
 {
     const QString address = KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("assistant"));
     const QJsonObject question { { "task", m_task.name }, { "text", m_question->toPlainText() } };
-    auto *request = new ZDownloadTask({ NetworkPermit::forService(QStringLiteral("assistant")), QUrl(address), "POST", QJsonDocument(question).toJson(QJsonDocument::Compact), { { "Content-Type", "application/json" } } }, windowTitle(), this);
+    ZDownloadParams params { NetworkPermit::forService(QStringLiteral("assistant")), QUrl(address), "POST", QJsonDocument(question).toJson(QJsonDocument::Compact), { { "Content-Type", "application/json" } } };
+    const auto *account = zacctoutsdk::KAccountSdkProxy::instance();
+    const QByteArray cookies = account ? account->cookiesFor(params.url) : QByteArray();
+    if (!cookies.isEmpty())
+        params.headers["Cookie"] = cookies;
+    auto *request = new ZDownloadTask(params, windowTitle(), this);
     connect(request, &ZDownloadTask::onSuccess, this, [this](TASKID, const QString &, const QByteArray &answer) { take(answer); });
     connect(request, &ZDownloadTask::onError, this, [this](TASKID, const ZDownloadErrorInfo &error) {
         m_state->setText(error.message);

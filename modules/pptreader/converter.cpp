@@ -846,7 +846,7 @@ void finishImport(IPresentation *presentation, ConvertedDeck deck)
 {
     const TransactionLockGuard lock(presentation->documentLayer(), true);
     for (int i = 0; IMaster *master = deck.hasAllLayouts ? nullptr : presentation->designs()->masterItem(i); ++i)
-        addMissingLayouts(master);
+        CreateLayouts(master);
     addOldAnimations(presentation, std::move(deck.animations));
 }
 

@@ -68,7 +68,7 @@ HRESULT MacroRecorder::start()
     m_ears->recorder = this;
     m_presentation->transactionListeners().Advise(m_ears.get(), 0);
     listenToCommands(this, true);
-    setMacroRecorderFinder([](IKApplication *) -> IKMacroRecorder * { return &instance(); });
+    m_former = setMacroRecorderFinder([](IKApplication *) -> IKMacroRecorder * { return &instance(); });
     return S_OK;
 }
 
@@ -76,7 +76,7 @@ QString MacroRecorder::stop(const QString &name)
 {
     if (!m_presentation)
         return {};
-    setMacroRecorderFinder(nullptr);
+    setMacroRecorderFinder(m_former);
     listenToCommands(this, false);
     m_ears->recorder = nullptr;
     m_presentation->transactionListeners().Unadvise(m_ears.get());

@@ -48,6 +48,7 @@ private:
     PageRecord m_page, m_beforeStep; ///< as it is known; as it was before the newest step
     std::vector<int> m_marks; ///< how many lines there were before each step
     std::vector<QStringList> m_undone;
+    MacroRecorderFinder m_former = nullptr;
     bool m_isEnabled = true, m_inCommand = false, m_wroteStep = false;
 };
 

@@ -1,7 +1,9 @@
 // The only place that knows the browser: it is large, and few presentations need it.
 #include "core/app/view/web_view.h"
+#include "core/runtime/dirs.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QHostAddress>
 #include <QFile>
 #include <QKeyEvent>
@@ -54,13 +56,21 @@ public:
         const QUrl url = info.requestUrl();
         const QString scheme = url.scheme();
         const bool isWeb = scheme == QLatin1String("https") || scheme == QLatin1String("http") || scheme == QLatin1String("wss") || scheme == QLatin1String("ws");
-        const bool isOwn = scheme == QLatin1String("data") || scheme == QLatin1String("blob") || scheme == QLatin1String("about");
+        const bool isOwn = scheme == QLatin1String("data") || scheme == QLatin1String("blob") || scheme == QLatin1String("about")
+            || (url.isLocalFile() && !m_addOn.isEmpty() && QDir::cleanPath(url.toLocalFile()).startsWith(m_addOn));
         info.block(!isOwn && (!isWeb || (isNear(url) && !m_startsNear)));
     }
-    void setStart(const QUrl &address) { m_startsNear = isNear(address); }
+    void setStart(const QUrl &address)
+    {
+        // Pages of add-ons are installed like the program, and see the files of their own add-on.
+        const QString addOns = QDir::cleanPath(zrt::dirs::frameworks()) + QLatin1String("/addons/"), file = QDir::cleanPath(address.toLocalFile());
+        m_addOn = file.startsWith(addOns) ? addOns + file.mid(addOns.size()).section(QLatin1Char('/'), 0, 0) + QLatin1Char('/') : QString();
+        m_startsNear = !address.isLocalFile() && isNear(address);
+    }
 
 private:
     bool m_startsNear = false;
+    QString m_addOn; ///< its folder
 };
 
 /// Links that want a window of their own stay in this one.
@@ -94,8 +104,12 @@ public:
     }
     Q_INVOKABLE QVariant call(const QString &name, const QVariantMap &arguments)
     {
-        const auto method = methods.value(name);
-        return method && permit.allows(m_page->url()) ? method(QJsonObject::fromVariantMap(arguments)).toVariant() : QVariant();
+        if (!permit.allows(m_page->url()))
+            return {};
+        if (const auto method = methods.value(name))
+            return method(QJsonObject::fromVariantMap(arguments)).toVariant();
+        const auto others = methods.value({});
+        return others ? others(QJsonObject { { "method", name }, { "arguments", QJsonObject::fromVariantMap(arguments) } }).toVariant() : QVariant();
     }
 
     NetworkPermit permit;
@@ -160,16 +174,13 @@ public:
         m_view->page()->setWebChannel(channel);
         QFile library(QStringLiteral(":/qtwebchannel/qwebchannel.js"));
         library.open(QFile::ReadOnly);
-        QWebEngineScript script;
-        script.setInjectionPoint(QWebEngineScript::DocumentCreation);
-        script.setWorldId(QWebEngineScript::MainWorld);
-        script.setSourceCode(QString::fromUtf8(library.readAll()) + QLatin1String(R"(
+        runFirst(QStringLiteral("bridge"), QString::fromUtf8(library.readAll()) + QLatin1String(R"(
             (() => {
                 const program = new Promise(ready => new QWebChannel(qt.webChannelTransport, channel => ready(channel.objects.vyn)));
                 window.vyn = { call: (name, args) => program.then(p => new Promise(done => p.call(name, args || {}, done))) };
             })();)"));
-        m_view->page()->scripts().insert(script);
     }
+    void setStartScript(const QString &source) override { runFirst(QStringLiteral("start"), source); }
     QByteArray cookies(const QUrl &address) const override
     {
         QByteArray all;
@@ -184,8 +195,13 @@ public:
     {
         for (const QByteArray &cookie : cookies.split(';')) {
             const int end = cookie.indexOf('=');
-            if (end > 0)
-                m_profile->cookieStore()->setCookie(QNetworkCookie(cookie.left(end).trimmed(), cookie.mid(end + 1).trimmed()), address);
+            if (end <= 0 || end == cookie.size() - 1)
+                continue;
+            QNetworkCookie each(cookie.left(end).trimmed(), cookie.mid(end + 1).trimmed());
+            each.setPath(QStringLiteral("/"));
+            each.setHttpOnly(true);
+            each.setSecure(address.scheme() == QLatin1String("https"));
+            m_profile->cookieStore()->setCookie(each, address);
         }
     }
 
@@ -200,6 +216,19 @@ protected:
     }
 
 private:
+    /// Replaces the one of that name.
+    void runFirst(const QString &name, const QString &source)
+    {
+        QWebEngineScriptCollection &scripts = m_view->page()->scripts();
+        scripts.remove(scripts.findScript(name));
+        QWebEngineScript script;
+        script.setName(name);
+        script.setInjectionPoint(QWebEngineScript::DocumentCreation);
+        script.setWorldId(QWebEngineScript::MainWorld);
+        script.setSourceCode(source);
+        scripts.insert(script);
+    }
+
     QPointer<QWebEngineView> m_view;
     QWebEngineProfile *m_profile;
     Border *m_border;

@@ -5,6 +5,7 @@ void registerShapeObjects();
 void registerSlideImport();
 void registerSlideClipboard();
 void registerInkHelper();
+void keepCallJournal();
 
 /// The running program's objects show scripts their members. Once, by registerParts().
 inline void registerAutomation()
@@ -14,4 +15,5 @@ inline void registerAutomation()
     registerSlideImport();
     registerSlideClipboard();
     registerInkHelper();
+    keepCallJournal();
 }

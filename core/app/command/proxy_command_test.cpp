@@ -6,6 +6,8 @@
 #include "core/base/module_loader.h"
 #include "core/runtime/services.h"
 
+#include <QTabWidget>
+#include <QVBoxLayout>
 #include <gtest/gtest.h>
 
 namespace {
@@ -21,7 +23,15 @@ public:
 struct Tips : QObject {
     Q_OBJECT
 public:
-    Q_INVOKABLE bool tryAddTips(QWidget *, const QVariantMap &options) { return options["configKey"] == "Known"; }
+    Q_INVOKABLE bool tryAddTips(QWidget *, const QVariantMap &options) { return options["configKey"] == "Known" || options["isTabWidget"].toBool(); }
+    Q_INVOKABLE bool isKeyConfig(const QString &key) { return key == "Known_1"; }
+    Q_INVOKABLE bool setTipsKey(QWidget *widget, const QString &key)
+    {
+        shown = widget;
+        widget->setObjectName(key);
+        return true;
+    }
+    QPointer<QWidget> shown;
 };
 
 }
@@ -55,6 +65,19 @@ TEST(LearningTips, comeFromAnAddon)
     KPluginManager::getInstance()->registerPluginInstanceObject("zlearningtips", &tips);
     EXPECT_TRUE(KLearningProxy::instance()->addDialogTips(&dialog, "Known"));
     EXPECT_FALSE(KLearningProxy::instance()->addDialogTips(&dialog, "Other"));
+
+    QVBoxLayout layout(&dialog);
+    auto *tabs = new QTabWidget;
+    layout.addWidget(tabs);
+    tabs->addTab(new QWidget, "one");
+    tabs->addTab(new QWidget, "two");
+    EXPECT_TRUE(KLearningProxy::instance()->addDialogTips(&dialog, "Known"));
+    EXPECT_FALSE(tips.shown) << "the first page has none";
+    tabs->setCurrentIndex(1);
+    ASSERT_TRUE(tips.shown);
+    EXPECT_EQ("Known_1", tips.shown->objectName());
+    tabs->setCurrentIndex(0);
+    EXPECT_TRUE(tips.shown->isHidden());
 }
 
 #include "proxy_command_test.moc"

@@ -29,7 +29,10 @@ public:
     using Method = std::function<QJsonValue(const QJsonObject &)>;
     /// What the page may call, by name: vyn.call(name, {arguments}) gives a promise. Only while it shows an address that
     /// the permit allows. Before the first page is loaded.
+    /// The one without a name gets all other calls, as {method, arguments}.
     virtual void setMethods(const NetworkPermit &permit, const QHash<QString, Method> &methods) = 0;
+    /// Runs in each page before its own scripts.
+    virtual void setStartScript(const QString &script) = 0;
 
     /// "name=value; name=value", as pages of that address left them.
     virtual QByteArray cookies(const QUrl &address) const = 0;

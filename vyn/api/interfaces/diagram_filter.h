@@ -17,8 +17,11 @@ struct IBeautifyDiagramFilter {
     /// Its shapes changed. A unit that can't be seen any more is left.
     virtual void refreshDiagram() = 0;
     virtual std::vector<drawing::AbstractShape *> unitShapes() = 0;
-    /// By its name; false when the slide has no such unit.
+    virtual QString unitName() const = 0; ///< empty without one
+    // By its name; false when the slide has no such unit.
     virtual bool selectUnit(const QString &name) = 0;
+    /// Shows its frame, while people keep what they have selected.
+    virtual bool trackUnit(const QString &name) = 0;
     /// Around these shapes, with the margin of the frame. Twips of the slide.
     virtual QRectF frameRect(const std::vector<drawing::AbstractShape *> &shapes) = 0;
     /// Delete takes the whole unit.

@@ -26,7 +26,7 @@ class PainterExt;
 }
 
 /// What a shape may be given.
-enum class ShapeFeature { Fill = 1, Shadow, LineEnds, ThreeD, GradientFill, TextEffect, Flip };
+enum class ShapeFeature { Fill = 1, Shadow, LineEnds, ThreeD, GradientFill, TextEffect, Flip, Form, Any }; ///< form: no chart or table
 
 struct IZavShapeEx : IUnknown {
     /// Null once the shape was deleted.
@@ -47,6 +47,11 @@ struct IZavShapeEx : IUnknown {
     // What has to be painted anew when the shape changes; with handles also those of a selected shape (zoom 1 = 100 %).
     virtual HRESULT AddDirtyRect(QRectF *rect) = 0;
     virtual HRESULT AddDirtyRectWithHandles(double zoom, QRectF *rect) = 0;
+    /// Where its parent keeps it: of a group's member, inside the group. Changes belong to the caller's step.
+    virtual QRectF GetAnchorRect() = 0;
+    virtual HRESULT SetAnchorRect(const QRectF &rect) = 0;
+    /// The space in which a group's members, or the points of a form, are placed; it begins at 0. Likewise.
+    virtual HRESULT SetSizeProperties(const QSize &size) = 0;
     /// From the shape's corner to the page.
     virtual QTransform GetLayerTransform() = 0;
     /// In the shape's own coordinates.
@@ -54,6 +59,10 @@ struct IZavShapeEx : IUnknown {
     virtual HRESULT UpdateConnections() = 0;
 
     virtual bool IsFeatureAllowed(ShapeFeature feature) = 0;
+    /// 1: only plain lines suit the form; 0: compound ones, too. -1 for charts and tables, and for groups with one.
+    virtual int GetSingleStrokeState() = 0;
+    /// It holds a control, such as a button that another program draws.
+    virtual bool IsOleControlKind() = 0;
     virtual bool CanAddText() = 0;
     virtual bool CanRotate() = 0;
     virtual bool IsMathShape() = 0;
@@ -86,6 +95,8 @@ struct IZavShapeEx : IUnknown {
     /// The new picture keeps its proportions, inside the old frame.
     virtual HRESULT ChangePicture(const WCHAR *fileName) = 0;
     virtual HRESULT ChangePictureFromData(IKBlipAtom *picture) = 0;
+    /// Where a linked picture is read from next time. Nothing happens to other shapes.
+    virtual HRESULT SetPictureFileName(const WCHAR *fileName) = 0;
     /// A picture that doesn't move.
     virtual bool IsStillPicture() = 0;
     /// dpi 0 keeps the pixels. Reaches the pictures of a group.

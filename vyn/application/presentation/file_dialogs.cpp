@@ -158,6 +158,14 @@ static int askAboutLosses(KVPresentation *presentation, IKShellService *shell, i
     return answer;
 }
 
+/// What administrators name, else the options.
+static QString usualFolder(KVApplication *application)
+{
+    zbase::tv_bstr usual;
+    _zav_RegQueryValue(RootProduct, u"Local", u"DefOpenSaveDir", usual.put());
+    return usual.empty() ? application->settings()->text(Setting::DefaultFileLocation) : QDir(zrt::dirs::documents()).absoluteFilePath(usual.toQString());
+}
+
 /// Where new presentations go: beside the one saved before, unless another usual folder was chosen since.
 class SaveFolder {
 public:
@@ -165,7 +173,7 @@ public:
     {
         if (presentation->hasFile())
             return QFileInfo(presentation->fullPath()).path();
-        const QString usual = presentation->application()->settings()->text(Setting::DefaultFileLocation);
+        const QString usual = usualFolder(presentation->application());
         if (usual != s_usual)
             s_last.clear();
         s_usual = usual;
@@ -385,15 +393,11 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
     return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way, FormatUnknown);
 }
 
-/// Where somebody opened a file last, else what administrators or the options name.
+/// Where somebody opened a file last, else the usual one.
 static QString lastFolder(KVApplication *application)
 {
     const QString last = application->settings()->text(Setting::LastOpenFilePath);
-    if (QFileInfo(last).isDir())
-        return last;
-    zbase::tv_bstr usual;
-    _zav_RegQueryValue(RootProduct, u"Local", u"DefOpenSaveDir", usual.put());
-    return usual.empty() ? application->settings()->text(Setting::DefaultFileLocation) : QDir(zrt::dirs::documents()).absoluteFilePath(usual.toQString());
+    return QFileInfo(last).isDir() ? last : usualFolder(application);
 }
 
 /// Everything, all presentations, then kind by kind.

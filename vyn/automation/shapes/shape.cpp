@@ -10,6 +10,7 @@
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/rubber.h"
 #include "core/drawing/shape_place.h"
+#include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
@@ -262,6 +263,34 @@ HRESULT KVynShape::SetRect(const QRectF &rect)
     return changeEach("SetRect", [&](AbstractShape *shape) { return setPageRect(shape, rect); });
 }
 
+constexpr double TwipsPerPoint = 20;
+
+QRectF KVynShape::GetAnchorRect()
+{
+    AbstractShape *shape = single();
+    IKClientAnchor *anchor = shape ? shape->GetClientAnchor() : nullptr;
+    RECT place {};
+    if (anchor && SUCCEEDED(anchor->GetAnchor(shape, &place)))
+        return { place.left / TwipsPerPoint, place.top / TwipsPerPoint, place.width() / TwipsPerPoint, place.height() / TwipsPerPoint };
+    return shape ? QRectF(shape->offset() / EmuPerPoint, shape->extents() / EmuPerPoint) : QRectF();
+}
+
+HRESULT KVynShape::SetAnchorRect(const QRectF &rect)
+{
+    AbstractShape *shape = single();
+    const QRect place = QRectF(rect.topLeft() * TwipsPerPoint, rect.size() * TwipsPerPoint).toRect();
+    return shape ? shape->SetAnchorData(place.x(), place.y(), place.x() + place.width(), place.y() + place.height()) : E_FAIL;
+}
+
+HRESULT KVynShape::SetSizeProperties(const QSize &size)
+{
+    AbstractShape *shape = single();
+    const int space[] = { 0, 0, size.width(), size.height() };
+    for (int i = 0; shape && i < 4; ++i)
+        shape->SetProperty(uint32_t(PropSpaceLeft + i), ZVALUE(space[i]));
+    return shape ? S_OK : E_FAIL;
+}
+
 QTransform KVynShape::GetLayerTransform()
 {
     const AbstractShape *shape = single();
@@ -275,7 +304,6 @@ QTransform KVynShape::GetLayerTransform()
 template <class Area>
 static HRESULT uniteWith(AbstractShape *shape, QRectF *rect, Area &&area)
 {
-    constexpr double TwipsPerPoint = 20;
     ShapeTreeControl *drawing = shape ? drawingOf(shape) : nullptr;
     ShapeVisual *visual = drawing ? drawing->visualOf(shape) : nullptr;
     if (!rect || !visual)
@@ -303,7 +331,6 @@ QRectF KVynShape::GetRotatedRect()
 
 HRESULT KVynShape::HitTest(const QPointF &point, IZavShapeEx **out)
 {
-    constexpr double TwipsPerPoint = 20;
     ShapeTreeControl *drawing = single() ? drawingOf(single()) : nullptr;
     if (!out || !drawing)
         return out ? E_FAIL : E_INVALIDARG;
@@ -348,6 +375,15 @@ HRESULT KVynShape::UpdateConnections()
 
 bool isFeatureAllowed(AbstractShape *shape, ShapeFeature feature)
 {
+    if (const auto *group = dynamic_cast<GroupShape *>(shape)) {
+        for (int i = 0; i < group->childCount(); ++i) {
+            if (isFeatureAllowed(group->childAt(i), feature))
+                return true;
+        }
+        return false;
+    }
+    if (feature == ShapeFeature::Form || feature == ShapeFeature::Any)
+        return feature == ShapeFeature::Any || !(shape->hasChart() || shape->hasTable());
     if (shape->hasGraphicData() || shape->isControlShape())
         return false;
     switch (feature) {
@@ -370,6 +406,8 @@ bool isFeatureAllowed(AbstractShape *shape, ShapeFeature feature)
         return canAddText(shape);
     case ShapeFeature::Flip:
         return canFlip(shape);
+    default:
+        return false;
     }
     return false;
 }
@@ -378,6 +416,29 @@ bool KVynShape::IsFeatureAllowed(ShapeFeature feature)
 {
     AbstractShape *shape = single();
     return shape && isFeatureAllowed(shape, feature);
+}
+
+static int singleStrokeStateDeep(const AbstractShape *shape)
+{
+    const auto *group = dynamic_cast<const GroupShape *>(shape);
+    for (int i = 0; group && i < group->childCount(); ++i) {
+        const int state = singleStrokeStateDeep(group->childAt(i));
+        if (state != 1)
+            return state;
+    }
+    return group ? 1 : shape->hasChart() || shape->hasTable() ? -1 : needsSingleStroke(shape);
+}
+
+int KVynShape::GetSingleStrokeState()
+{
+    const AbstractShape *shape = single();
+    return shape ? singleStrokeStateDeep(shape) : -1;
+}
+
+bool KVynShape::IsOleControlKind()
+{
+    const AbstractShape *shape = single();
+    return shape && shape->isControlShape();
 }
 
 bool KVynShape::CanAddText()
@@ -615,6 +676,15 @@ HRESULT KVynShape::ChangePictureFromData(IKBlipAtom *picture)
         return picture ? E_FAIL : E_INVALIDARG;
     const Fill fill = pictureFill(data.get(), picture);
     return changeEach("ChangePicture", [&](AbstractShape *shape) { return changePicture(shape, fill); });
+}
+
+HRESULT KVynShape::SetPictureFileName(const WCHAR *fileName)
+{
+    const AbstractShape *shape = single();
+    IKBlipAtom *picture = shape && shape->isPicture() ? const_cast<IKBlipAtom *>(pictureOf(shape).blip().blipAtom()) : nullptr;
+    if (isLinkedBlip(picture))
+        picture->setFileName(toQString(fileName));
+    return S_OK;
 }
 
 bool KVynShape::IsStillPicture()

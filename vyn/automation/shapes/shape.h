@@ -46,10 +46,15 @@ public:
     HRESULT HitTest(const QPointF &point, IZavShapeEx **out) override;
     HRESULT AddDirtyRect(QRectF *rect) override;
     HRESULT AddDirtyRectWithHandles(double zoom, QRectF *rect) override;
+    QRectF GetAnchorRect() override;
+    HRESULT SetAnchorRect(const QRectF &rect) override;
+    HRESULT SetSizeProperties(const QSize &size) override;
     QTransform GetLayerTransform() override;
     QVector<drawing::ConnectionSite> GetConnectionSites() override;
     HRESULT UpdateConnections() override;
     bool IsFeatureAllowed(ShapeFeature feature) override;
+    int GetSingleStrokeState() override;
+    bool IsOleControlKind() override;
     bool CanAddText() override;
     bool CanRotate() override;
     bool IsMathShape() override;
@@ -69,6 +74,7 @@ public:
     bool CanChangePicture() override;
     HRESULT ChangePicture(const WCHAR *fileName) override;
     HRESULT ChangePictureFromData(IKBlipAtom *picture) override;
+    HRESULT SetPictureFileName(const WCHAR *fileName) override;
     bool IsStillPicture() override;
     HRESULT CompressPicture(double dpi, bool deleteCropped) override;
     bool CanReducePictureResolution(double dpi) override;
@@ -90,5 +96,5 @@ private:
 /// About the same centre, with width and height exchanged for turns nearer to a quarter than to none or a half.
 QRectF rotateRectByQuadrant(const QRectF &rect, double degrees);
 
-/// What the shape's form and kind can be given.
+/// What the shape's form and kind can be given; a group, what one of its members can.
 bool isFeatureAllowed(drawing::AbstractShape *shape, ShapeFeature feature);

@@ -221,6 +221,16 @@ int autoShapeTypeOf(const AbstractShape *shape)
     return SUCCEEDED(hr) ? type : form == ShapeCustom || shape->isPlaceholder() ? zavShapeNotPrimitive : zavShapeMixed;
 }
 
+bool needsSingleStroke(const AbstractShape *shape)
+{
+    constexpr struct {
+        int first, last;
+    } forms[] = { { 0, 0 }, { 16, 16 }, { 22, 23 }, { 32, 54 }, { 57, 57 }, { 65, 65 }, { 84, 88 }, { 93, 93 }, { 96, 98 }, { 102, 108 },
+        { 112, 113 }, { 115, 115 }, { 123, 124 }, { 126, 126 }, { 132, 133 }, { 136, 175 }, { 178, 181 }, { 183, 183 }, { 185, 186 }, { 189, 200 } };
+    const int form = oldShapeType(shape->geometryType());
+    return shape->hasInk() || std::any_of(std::begin(forms), std::end(forms), [=](const auto &range) { return form >= range.first && form <= range.last; });
+}
+
 HRESULT setAutoShapeType(AbstractShape *shape, int type)
 {
     int form = 0;
@@ -239,7 +249,13 @@ HRESULT setAutoShapeType(AbstractShape *shape, int type)
         return S_FALSE;
 
     const KConnectionSiteKeeper keeper(shape);
-    return Shape_Imp::_put_ShapeType(shape, form);
+    const HRESULT hr = Shape_Imp::_put_ShapeType(shape, form);
+    Outline line = shape->outline();
+    if (SUCCEEDED(hr) && !line.isNull() && line.compoundLine() != CompoundSingle && needsSingleStroke(shape)) {
+        line.setCompoundLine(CompoundSingle);
+        shape->setOutline(line);
+    }
+    return hr;
 }
 
 // ---- Names, order, visibility ----

@@ -385,10 +385,19 @@ MEMBER(HRESULT)::get_HasDiagramNode(ZavTriState *result)
 
 // ---- Formats ----
 
+/// What is changed through the object can be written down as a change of this property.
+template <class Face> static HRESULT fetched(IKCoreObject *owner, const WCHAR *property, HRESULT hr, Face **result)
+{
+    if (SUCCEEDED(hr) && result && *result)
+        tellItemFetched(*result, owner, property);
+    return hr;
+}
+
 #define FORMAT(Name, Face, Object)                                                                                     \
     MEMBER(HRESULT)::get_##Name(Face **result)                                                                         \
     {                                                                                                                  \
-        return document() ? createFormat<Object>(this, formatTargetOf(range()), result) : E_FAIL;                  \
+        const HRESULT hr = document() ? createFormat<Object>(this, formatTargetOf(range()), result) : E_FAIL;          \
+        return fetched(this, u"" #Name, hr, result);                                                                   \
     }
 FORMAT(Fill, vynoldapi::FillFormat, KVynFillFormat)
 FORMAT(Line, vynoldapi::LineFormat, KVynLineFormat)
@@ -412,7 +421,8 @@ static bool any(const ShapeList &shapes, Test &&test)
 
 MEMBER(HRESULT)::get_PictureFormat(ZavPictureFormat **result)
 {
-    return any(shapes(), hasPicture) ? createFormat<KVynPictureFormat>(this, formatTargetOf(range()), result) : E_FAIL;
+    const HRESULT hr = any(shapes(), hasPicture) ? createFormat<KVynPictureFormat>(this, formatTargetOf(range()), result) : E_FAIL;
+    return fetched(this, u"PictureFormat", hr, result);
 }
 
 MEMBER(HRESULT)::get_TextEffect(ZavTextEffectFormat **result)
@@ -420,7 +430,7 @@ MEMBER(HRESULT)::get_TextEffect(ZavTextEffectFormat **result)
     // Titles, freeforms and groups have words, too, but these are no decoration.
     const ZavShapeType type = !IsRange && single() ? typeInPresentation(single()) : zavAutoShape;
     const bool isDecorative = type == zavAutoShape || type == zavTextEffect || type == zavTextBox;
-    return isDecorative ? createTextEffectFormat(this, range(), result) : E_FAIL;
+    return fetched(this, u"TextEffect", isDecorative ? createTextEffectFormat(this, range(), result) : E_FAIL, result);
 }
 
 MEMBER(HRESULT)::get_Callout(ZavCalloutFormat **)
@@ -484,7 +494,8 @@ MEMBER(HRESULT)::get_ConnectorFormat(ZavConnectorFormat **result)
         if (shape->isConnector())
             connectors.append(shape);
     }
-    return connectors.isEmpty() ? E_INVALIDARG : createConnectorFormat(this, rangeOf(connectors).get(), result);
+    const HRESULT hr = connectors.isEmpty() ? E_INVALIDARG : createConnectorFormat(this, rangeOf(connectors).get(), result);
+    return fetched(this, u"ConnectorFormat", hr, result);
 }
 
 MEMBER(HRESULT)::get_ConnectionSiteCount(int32_t *result)

@@ -1,6 +1,5 @@
 #include "vyn/interaction/units/diagram_filter.h"
 
-#include "core/drawing/rubber.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/drag_tool.h"
@@ -11,9 +10,15 @@
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QUuid>
+
+#include <cmath>
 
 using namespace beautify;
 using namespace drawing;
@@ -118,6 +123,14 @@ void KVynVirtualDiagramFilter::holdUnit()
 
 bool KVynVirtualDiagramFilter::selectUnit(const QString &name)
 {
+    const bool isThere = trackUnit(name);
+    if (isThere)
+        holdUnit();
+    return isThere;
+}
+
+bool KVynVirtualDiagramFilter::trackUnit(const QString &name)
+{
     ShapeList all;
     collectGroupChildren(m_drawing->getShapeTree(), all);
     for (int kind = GeneralUnit; kind <= PicturesUnit && !name.isEmpty(); ++kind) {
@@ -126,7 +139,6 @@ bool KVynVirtualDiagramFilter::selectUnit(const QString &name)
             DiagramRecord unit;
             if (collector.accepts(shape) && collector.collect(m_drawing->getShapeTree(), shape, &unit) && unit.name == name) {
                 activate(unit, UnitKind(kind));
-                holdUnit();
                 return true;
             }
         }
@@ -166,23 +178,84 @@ QRectF KVynVirtualDiagramFilter::shown()
     return m_frame.adjusted(-m, -m, m, m);
 }
 
-/// How far the handles reach beyond the frame.
-double KVynVirtualDiagramFilter::reach() const
+static const struct {
+    int handle;
+    double x, y;
+    int cursor;
+} Handles[] = {
+    { HitTopLeft, 0, 0, CursorSizeFalling }, { HitTop, 0.5, 0, CursorSizeVertical }, { HitTopRight, 1, 0, CursorSizeRising },
+    { HitRight, 1, 0.5, CursorSizeHorizontal }, { HitBottomRight, 1, 1, CursorSizeFalling }, { HitBottom, 0.5, 1, CursorSizeVertical },
+    { HitBottomLeft, 0, 1, CursorSizeRising }, { HitLeft, 0, 0.5, CursorSizeHorizontal },
+};
+constexpr double HalfHandle = 45; // twips at a zoom of 1
+
+static QPointF placeOf(int handle, const QRectF &frame)
 {
-    constexpr double Reach = 90; // twips at a zoom of 1
-    return Reach / m_drawing->zoom();
+    const auto &h = Handles[handle - HitTopLeft];
+    return { frame.left() + h.x * frame.width(), frame.top() + h.y * frame.height() };
 }
 
-static void paintFrame(zpt::PainterExt *painter, const QRectF &frame)
+/// Only diagrams take any size: the others change one side at a time.
+bool KVynVirtualDiagramFilter::isHandleAllowed(int handle) const
 {
+    const auto &place = Handles[handle - HitTopLeft];
+    return m_kind == GeneralUnit || place.x == 0.5 || place.y == 0.5;
+}
+
+void KVynVirtualDiagramFilter::paintFrame(zpt::PainterExt *painter, const QRectF &frame) const
+{
+    const double half = HalfHandle / m_drawing->zoom();
+    const QPen pen = zpt::PainterFactory::hairLinePen(QColor(0x7F, 0x86, 0x91));
     QPainterPath outline;
     outline.addRect(frame);
-    painter->strokePath(outline, zpt::PainterFactory::hairLinePen(QColor(0x7F, 0x86, 0x91)), true);
-    HitTestDrawHelper::drawResizeHandle(painter, frame);
+    painter->strokePath(outline, pen, true);
+    painter->setPen(pen);
+    painter->setBrush(Qt::white);
+    for (const auto &handle : Handles) {
+        const QPointF at = placeOf(handle.handle, frame);
+        if (isHandleAllowed(handle.handle))
+            painter->painter()->drawRect(QRectF(at - QPointF(half, half), QSizeF(2 * half, 2 * half)));
+    }
+}
+
+static bool showsIndication(const SimpleTags &tags)
+{
+    const QString value = tags.value("ZAV_WM_UNIT_SHOW_EDIT_AREA_INDICATION");
+    return !value.isEmpty() && value != QLatin1String("0");
+}
+
+/// Some designs want it seen where people still have to write.
+void KVynVirtualDiagramFilter::drawEditAreaIndications(zpt::PainterExt *painter)
+{
+    auto *tree = dynamic_cast<VynShapeTree *>(m_drawing->getShapeTree());
+    auto *slide = tree ? dynamic_cast<ISlide *>(tree->getSlide()) : nullptr;
+    if (!slide || !showsIndication(SlideTags(slide)))
+        return;
+    QPen pen(QColor(0xBF, 0xBF, 0xBF));
+    pen.setCosmetic(true);
+    pen.setDashPattern({ 3, 3 });
+    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
+    for (int i = 0; i < tree->childCount(); ++i) {
+        AbstractShape *shape = tree->childAt(i);
+        const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
+        const Placeholder *placeholder = own ? own->placeholder() : nullptr;
+        if (placeholder && placeholder->type() == PlaceholderCenterTitle)
+            return; // a title slide
+        ShapeTags tags(shape);
+        const ShapeVisual *visual = m_drawing->visualOf(shape);
+        const QString text = placeholder || shape->isTextBox() ? shapeText(shape) : QString();
+        const bool isTurned = !qFuzzyIsNull(std::fmod(shape->rotation().degree(), 360));
+        if (visual && !isTurned && !text.isEmpty() && showsIndication(tags) && !selected.contains(shape) && text == WmTags(&tags).presetText()) {
+            QPainterPath outline;
+            outline.addRect(visual->calcTransFromCurrent2Layer().mapRect(visual->rect()));
+            painter->strokePath(outline, pen, true);
+        }
+    }
 }
 
 HRESULT KVynVirtualDiagramFilter::OnPaint(zpt::PainterExt *painter, paintRecord *)
 {
+    drawEditAreaIndications(painter);
     const QRectF frame = m_dragging ? QRectF() : shown();
     if (!frame.isEmpty()) {
         zpt::GraphicsStorer state(painter->painter());
@@ -195,16 +268,16 @@ void KVynVirtualDiagramFilter::calcUilDirtyRect(QRectF *out)
 {
     // Asked after all changes, those of undo included.
     refreshDiagram();
-    const double r = reach();
-    const QRectF frame = shown(), now = frame.isNull() ? frame : frame.adjusted(-r, -r, r, r);
+    const double half = 2 * HalfHandle / m_drawing->zoom();
+    const QRectF frame = shown(), now = frame.isNull() ? frame : frame.adjusted(-half, -half, half, half);
     *out = now == m_painted ? QRectF() : now | m_painted;
     m_painted = now;
 }
 
 void KVynVirtualDiagramFilter::repaint()
 {
-    const double r = reach();
-    const QRectF area = m_painted | shown().adjusted(-r, -r, r, r);
+    const double half = 2 * HalfHandle / m_drawing->zoom();
+    const QRectF area = m_painted | shown().adjusted(-half, -half, half, half);
     if (!m_unit.isEmpty())
         Invalidate(&area);
 }
@@ -214,14 +287,15 @@ void KVynVirtualDiagramFilter::repaint()
 int KVynVirtualDiagramFilter::grabAt(const QPointF &point)
 {
     const QRectF frame = shown();
-    const double zoom = m_drawing->zoom();
-    const QTransform seen = QTransform::fromScale(zoom, zoom);
-    ZavHitTest hit;
-    return !frame.isEmpty()
-            && (HitTestDrawHelper::hitTestResizeHandle(point * zoom, frame, seen, hit)
-                || HitTestDrawHelper::hitTestDiagramFrame(point * zoom, frame, seen, hit))
-        ? hit.code
-        : int(None);
+    const double reach = 1.5 * HalfHandle / m_drawing->zoom();
+    if (frame.isEmpty() || !frame.adjusted(-reach, -reach, reach, reach).contains(point))
+        return None;
+    for (const auto &handle : Handles) {
+        const QPointF way = placeOf(handle.handle, frame) - point;
+        if (isHandleAllowed(handle.handle) && std::abs(way.x()) <= reach && std::abs(way.y()) <= reach)
+            return handle.handle;
+    }
+    return frame.adjusted(reach, reach, -reach, -reach).contains(point) ? None : int(HitShapeBody);
 }
 
 bool KVynVirtualDiagramFilter::HitControlHandleTypeUil(ZAV_MouseEvent, ZAV_ShiftState, QPointF point)
@@ -259,8 +333,7 @@ HRESULT KVynVirtualDiagramFilter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState s
         const int grab = m_unit.isEmpty() ? None : grabAt(point);
         if (grab == None)
             return NotHandled;
-        constexpr int cursors[] = { CursorSizeFalling, CursorSizeVertical, CursorSizeRising, CursorSizeHorizontal };
-        SetCursor(grab == HitShapeBody ? int(CursorMove) : cursors[(grab - HitTopLeft) % 4]);
+        SetCursor(grab == HitShapeBody ? int(CursorMove) : Handles[grab - HitTopLeft].cursor);
         return S_OK;
     }
     case MouseRelease:
@@ -333,7 +406,7 @@ bool KVynVirtualDiagramFilter::press(AbstractShape *shape)
         // The first click takes the whole unit where there are tools for it; texts and pictures are still at hand.
         if (!inside && hasRegisteredModelType(unit.shapes)) {
             holdUnit();
-            return !shape->isTextBox() && !shape->hasPictureProp();
+            return !isTextLikeShape(shape) && !isPictureLikeShape(shape);
         }
         m_unitSelected = false;
         tell(ZavVirtualDiagramHelpBarNotify::BarWanted, m_unit);
@@ -358,7 +431,7 @@ void KVynVirtualDiagramFilter::OnSelectionChange()
     if (std::find(now.begin(), now.end(), table) != now.end())
         return;
     const QString tag = ShapeTags(table).value("ZAV_WM_UNIT_TABLE_BEAUTIFY");
-    activate({ tag.isEmpty() ? "smartTable" + QUuid::createUuid().toString() : tag, { table } }, TableUnit);
+    activate({ tag.isEmpty() || isCopiedTable(m_drawing->getShapeTree(), table) ? "smartTable" + QUuid::createUuid().toString() : tag, { table } }, TableUnit);
 }
 
 void KVynVirtualDiagramFilter::OnModelRemoved(AbstractModel *)

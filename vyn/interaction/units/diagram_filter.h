@@ -19,7 +19,9 @@ public:
     void exitDiagram() override;
     void refreshDiagram() override;
     std::vector<drawing::AbstractShape *> unitShapes() override;
+    QString unitName() const override { return m_unit; }
     bool selectUnit(const QString &name) override;
+    bool trackUnit(const QString &name) override;
     QRectF frameRect(const std::vector<drawing::AbstractShape *> &shapes) override;
     bool unitSelected() const override { return m_unitSelected; }
     bool selectionInUnit() override;
@@ -47,14 +49,16 @@ private:
     bool press(drawing::AbstractShape *shape);
     void activate(const beautify::DiagramRecord &unit, beautify::UnitKind kind);
     void holdUnit();
+    bool isHandleAllowed(int handle) const;
     int grabAt(const QPointF &point);
+    void paintFrame(zpt::PainterExt *painter, const QRectF &frame) const;
+    void drawEditAreaIndications(zpt::PainterExt *painter);
     void beginDrag();
     void drag(const QPointF &point);
     void finishDrag();
     void deleteUnit();
     QRectF boundsOf(const beautify::ShapeList &shapes);
     double margin() const;
-    double reach() const;
     QRectF shown();
     void repaint();
     void tell(ZavVirtualDiagramHelpBarNotify::Kind kind, const QString &unit);

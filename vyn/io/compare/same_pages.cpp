@@ -76,7 +76,7 @@ bool isSameLook(AbstractShape &first, AbstractShape &second)
     return isNear(first.offset(), second.offset()) && isNear({ first.extents().width(), first.extents().height() }, { second.extents().width(), second.extents().height() })
         && first.rotation().value() == second.rotation().value() && first.horizontalFlipped() == second.horizontalFlipped()
         && first.verticalFlipped() == second.verticalFlipped() && (!hasForms || isSameValue(first.geometry2D(), second.geometry2D()))
-        && first.isBackgroundFillUsed() == second.isBackgroundFillUsed() && isSameFill(first.fill(), second.fill()) && isSameLine(first.outline(), second.outline())
+        && isSameValue(first.picture(), second.picture()) && first.isBackgroundFillUsed() == second.isBackgroundFillUsed() && isSameFill(first.fill(), second.fill()) && isSameLine(first.outline(), second.outline())
         && isSameValue(first.effects(), second.effects()) && isSameValue(first.scene3D(), second.scene3D()) && isSameValue(first.shape3D(), second.shape3D())
         && isSameValue(first.style(), second.style()) && isSameText(first, second);
 }

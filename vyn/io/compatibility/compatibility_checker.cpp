@@ -9,8 +9,8 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream_face.h"
-#include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/io/compatibility/animation_compatibility.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -61,14 +61,18 @@ public:
 private:
     void note(Feature feature, bool isThere)
     {
-        if (isThere)
-            findings[feature].insert(m_number);
+        if (!isThere)
+            return;
+        findings[feature].insert(m_number);
+        m_changed.insert(m_shape);
     }
     void shape(AbstractShape *shape);
     void text(AbstractTextFrame *frame);
     void run(KTextFontBase &font);
 
     int m_number = 0;
+    const AbstractShape *m_shape = nullptr; ///< that is looked at
+    std::set<const AbstractShape *> m_changed; ///< shapes that older programs see otherwise
 };
 
 bool hasNewEffects(const EffectList &effects)
@@ -135,6 +139,7 @@ void Walk::shape(AbstractShape *shape)
             this->shape(group->childAt(i));
         return;
     }
+    m_shape = shape;
     note(Media, isMediumLost(shape));
     note(SmartArt, shape->hasSmartArt());
     note(Formula, shape->isMath());
@@ -162,9 +167,10 @@ void Walk::page(ISlideBase *page, int number)
     VynShapeTree *tree = page->getShapeTree();
     for (int i = 0; tree && i < tree->childCount(); ++i)
         shape(tree->childAt(i));
+    m_shape = nullptr;
     note(Transition, slideTransition(page).effect > LastOldTransition);
-    const std::shared_ptr<const MarkupElement> timing = timingMarkup(page);
-    note(Animation, timing && timing->write().contains("<p14:"));
+    const auto isChanged = [this](const AbstractShape *shape) { return m_changed.count(shape) != 0; };
+    note(Animation, KAnimCompatibilityHelper::hasP14Anim(page) || KAnimCompatibilityHelper::needExportAnimation12(page, isChanged));
 }
 
 QString placesOf(const std::set<int> &slides)

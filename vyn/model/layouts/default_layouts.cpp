@@ -119,20 +119,6 @@ static ISlideLayout *createLayout(IMaster *master, int position, int type)
 
 int CreateLayouts(IMaster *master)
 {
-    const int present = master->followLayoutCount();
-    const bool hasTitle = present == 1 && master->followLayout(0)->slideLayoutType() == vyLayoutTitle;
-    if (present && !hasTitle)
-        return 0;
-    int made = 0;
-    for (const int type : kDefaultLayouts) {
-        if (!(hasTitle && type == vyLayoutTitle))
-            made += createLayout(master, present + made, type) != nullptr;
-    }
-    return made;
-}
-
-int addMissingLayouts(IMaster *master)
-{
     int made = 0;
     for (const int type : kDefaultLayouts) {
         bool isThere = false;

@@ -27,10 +27,8 @@ enum VySlideLayout : int {
     vyLayoutPictureWithCaption = 36,
 };
 
-/// Gives a master that has none, or only a title layout, the layouts that people expect. Answers how many.
+/// Gives a master those of the eleven layouts that people expect which it lacks. Answers how many.
 int CreateLayouts(IMaster *master);
-/// Those of them that a master lacks which came with some. Answers how many.
-int addMissingLayouts(IMaster *master);
 /// One more layout of a type, made to fit the master; a blank one for 0. Borrowed; null when it can't be made.
 ISlideLayout *CreateFollowLayout(IMaster *master, int type);
 /// Where the layout of a type stands on a master with the default layouts; -1 for none.

@@ -324,12 +324,17 @@ HRESULT newSlide(int position, ISlideLayout *layout, ISlide **out)
     HRESULT hr = layout->getPresentation()->slides()->insert(position, layout->getSlideLayer()->getSlideId(), out, 0);
     if (SUCCEEDED(hr))
         hr = changeSlideLayout(*out, layout);
-    if (FAILED(hr))
-        return hr;
+    if (SUCCEEDED(hr))
+        showHeadersFooters(*out);
+    return hr;
+}
+
+void showHeadersFooters(ISlide *slide)
+{
     int type = 0;
-    (*out)->getLayoutType(&type);
+    slide->getLayoutType(&type);
+    auto *layout = dynamic_cast<IMasterBase *>(slide->getFollowedSlide());
     const bool isTitle = type == vyLayoutTitle || type == vyLayoutSectionHeader;
-    if (!isTitle || layout->getPresentation()->headerFooterOnTitleSlide())
-        AddHeadersFooters(*out, GetHeadersFooters(layout));
-    return S_OK;
+    if (layout && (!isTitle || slide->getPresentation()->headerFooterOnTitleSlide()))
+        AddHeadersFooters(slide, GetHeadersFooters(layout));
 }

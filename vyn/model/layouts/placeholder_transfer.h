@@ -30,6 +30,8 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master);
 /// A slide with the empty placeholders of its layout, in the design of the slide before it. layoutType: VySlideLayout.
 HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISlide **out);
 HRESULT newSlide(int position, ISlideLayout *layout, ISlide **out);
+/// Date, number and footer as people chose them for new slides.
+void showHeadersFooters(ISlide *slide);
 
 // Of the shapes that lie directly on the page.
 

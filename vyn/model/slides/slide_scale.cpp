@@ -83,7 +83,7 @@ void KSlideScale::updateMasterShapeState(AbstractShape *shape, bool withText) co
 {
     stretch(shape, getWidthRatio(), getHeightRatio());
     if (withText)
-        changeShapeTextFont(shape);
+        changeShapeTextFont(shape, true);
 }
 
 void KSlideScale::updateMasterShapeState(ISlideBase *page) const
@@ -112,7 +112,7 @@ void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
             shape->setOffset(shape->offset() * ratio + shift);
         if (shape->hasExtents() && std::abs(ratio - 1) > 1e-12)
             shape->setExtents(shape->extents() * ratio);
-        changeShapeTextFont(shape);
+        changeShapeTextFont(shape, false);
     }
 }
 

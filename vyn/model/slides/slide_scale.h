@@ -50,7 +50,9 @@ public:
 private:
     double getShapeScalingRatio() const;
     double getPlaceholderScalingRatio() const;
-    void changeShapeTextFont(AbstractModel *shape) const;
+    /// isStretched: the shape follows width and height, as on masters.
+    void changeShapeTextFont(AbstractModel *shape, bool isStretched) const;
+    void changeTableTextFont(AbstractModel *table) const;
     void changeMasterStyleTextFont(IMaster *master) const;
 
     QSizeF m_old, m_new;

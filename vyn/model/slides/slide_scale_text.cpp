@@ -125,16 +125,16 @@ void scaleText(AbstractTextFrame *frame, double factor)
     text->OnAfterDataChange(0, text->GetLength(), 2, 0, nullptr);
 }
 
-void scaleInsets(AbstractTextFrame *frame, double factor)
+void scaleInsets(AbstractTextFrame *frame, double x, double y)
 {
     if (frame->testTextInsetTop())
-        frame->setTextInsetTop(int(frame->textInsetTop() * factor));
+        frame->setTextInsetTop(int(frame->textInsetTop() * y));
     if (frame->testTextInsetLeft())
-        frame->setTextInsetLeft(int(frame->textInsetLeft() * factor));
+        frame->setTextInsetLeft(int(frame->textInsetLeft() * x));
     if (frame->testTextInsetBottom())
-        frame->setTextInsetBottom(int(frame->textInsetBottom() * factor));
+        frame->setTextInsetBottom(int(frame->textInsetBottom() * y));
     if (frame->testTextInsetRight())
-        frame->setTextInsetRight(int(frame->textInsetRight() * factor));
+        frame->setTextInsetRight(int(frame->textInsetRight() * x));
 }
 
 bool changesNothing(double factor)
@@ -144,13 +144,32 @@ bool changesNothing(double factor)
 
 }
 
-void KSlideScale::changeShapeTextFont(AbstractModel *model) const
+/// Rows grow with the height of the page, and their text with them.
+void KSlideScale::changeTableTextFont(AbstractModel *model) const
 {
+    auto *cell = dynamic_cast<AbstractTextFrame *>(model);
+    if (!cell) {
+        for (AbstractModel *child : model->children())
+            changeTableTextFont(child);
+        return;
+    }
+    if (!changesNothing(getHeightRatio()))
+        scaleText(cell, getHeightRatio());
+    scaleInsets(cell, getWidthRatio(), getHeightRatio());
+}
+
+void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) const
+{
+    const auto *shape = dynamic_cast<drawing::AbstractShape *>(model);
+    if (isStretched && shape && shape->hasTable()) {
+        changeTableTextFont(model);
+        return;
+    }
     // Members of groups, cells of tables
     auto *frame = dynamic_cast<AbstractTextFrame *>(model);
     if (!frame) {
         for (AbstractModel *child : model->children())
-            changeShapeTextFont(child);
+            changeShapeTextFont(child, isStretched);
         return;
     }
     auto *text = dynamic_cast<KVynTextStream *>(frame->textstream());
@@ -158,7 +177,7 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model) const
     if (changesNothing(factor))
         return;
     scaleText(frame, factor);
-    scaleInsets(frame, factor);
+    scaleInsets(frame, factor, factor);
     // Elsewhere it is fitted when it is shown.
     if (!frame->visuals().empty()) {
         if (auto *visual = dynamic_cast<drawing::AbstractTextframeVisual *>(frame->visuals().front().visual))

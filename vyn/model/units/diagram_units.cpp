@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_visual.h"
+#include "core/runtime/services.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -223,6 +224,22 @@ static void collectByTag(const GroupShape *page, const char *tag, const QString 
     }
 }
 
+/// The first one of that name.
+static const AbstractShape *tableNamed(const GroupShape *page, const QString &name)
+{
+    ShapeList all;
+    collectGroupChildren(page, all);
+    const auto found = std::find_if(all.begin(), all.end(), [&](AbstractShape *shape) { return shape->hasTable() && tagOf(shape, TableTag) == name; });
+    return found == all.end() ? nullptr : *found;
+}
+
+/// An add-on that shows tools for tables itself needs no bar.
+static bool isOnlineTableStyleAvailable()
+{
+    static const bool available = KPluginManager::isThere(QStringLiteral("zonlinevyntablestyle"));
+    return available;
+}
+
 class TableCollector : public VirtualDiagramCollector {
 public:
     bool accepts(AbstractShape *shape) const override { return !tagOf(shape, TableTag).isEmpty(); }
@@ -230,9 +247,10 @@ public:
     {
         *out = {};
         collectByTag(page, TableTag, tagOf(shape, TableTag), SIZE_MAX, out->shapes);
+        out->shapes.erase(std::remove_if(out->shapes.begin(), out->shapes.end(), [shape](AbstractShape *other) { return other != shape && other->hasTable() && shape->hasTable(); }), out->shapes.end());
         return out->nameAsTable();
     }
-    Ways ways() const override { return { false, false, true, true }; }
+    Ways ways() const override { return { false, false, true, !isOnlineTableStyleAvailable() }; }
     /// Its own borders do that.
     bool canResize(const ShapeList &) const override { return false; }
 };
@@ -276,6 +294,11 @@ private:
     }
 };
 
+}
+
+bool isCopiedTable(const GroupShape *page, const AbstractShape *table)
+{
+    return tableNamed(page, tagOf(const_cast<AbstractShape *>(table), TableTag)) != table;
 }
 
 const std::vector<std::unique_ptr<VirtualDiagramCollector>> &diagramCollectors()

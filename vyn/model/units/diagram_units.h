@@ -82,6 +82,9 @@ public:
     virtual void storeVirtualFrame(const ShapeList &, const QRectF &frame) const { }
 };
 
+/// It carries the name of a table that was there before: both are units of their own.
+bool isCopiedTable(const drawing::GroupShape *page, const drawing::AbstractShape *table);
+
 enum UnitKind { GeneralUnit, TableUnit, PicturesUnit };
 /// By UnitKind, in the order in which they are asked.
 const std::vector<std::unique_ptr<VirtualDiagramCollector>> &diagramCollectors();

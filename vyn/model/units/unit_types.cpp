@@ -1,5 +1,8 @@
 #include "vyn/model/units/unit_types.h"
 
+#include "core/drawing/fill.h"
+#include "core/drawing/shape.h"
+
 #include <QStringList>
 
 namespace beautify {
@@ -47,6 +50,16 @@ int UnitDescriptor::templateIndex() const
 int UnitDescriptor::unitNumber() const
 {
     return unitIndex().section(QLatin1Char('_'), 0, 0).toInt();
+}
+
+bool isPictureLikeShape(const drawing::AbstractShape *shape)
+{
+    return shape->hasPictureProp() || shape->fill().type() == drawing::FillPicture;
+}
+
+bool isTextLikeShape(const drawing::AbstractShape *shape)
+{
+    return shape->isTextBox() || shape->isPlaceholder();
 }
 
 static bool isOneOf(const QString &code, const QString &codes)

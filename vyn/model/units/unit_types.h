@@ -48,6 +48,9 @@ private:
 
 constexpr char InvalidModelType[] = "invalid model type";
 
+bool isPictureLikeShape(const drawing::AbstractShape *shape); ///< filled with one, too
+bool isTextLikeShape(const drawing::AbstractShape *shape);
+
 bool isDiagramElementCode(const QString &code);
 bool isNumberedDiagramCode(const QString &code);
 /// Such as "smartTable", "placingPicture", "timeline" or "normal"; else InvalidModelType.

@@ -1,6 +1,7 @@
 #include "vyn/shell/application/close_prompt.h"
 
 #include "core/app/application/application.h"
+#include "core/app/application/idle.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
 #include "core/runtime/texts.h"
@@ -9,6 +10,8 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
+#include "vyn/shell/application/edit_locker.h"
+#include "vyn/shell/application/qt_application.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -34,9 +37,25 @@ static bool mayLeaveObjects(KVPresentation *presentation)
         == AnswerYes;
 }
 
+/// Another program works in it for its user, or a dialog does that still knows its objects.
+static bool isInUse(IKDocument *document)
+{
+    KxVynApplication *shell = KxVynApplication::instance();
+    if (!shell)
+        return false;
+    if (shell->editLocker().lockMode(document) == KxVynEditLocker::Unlocked)
+        return shell->Get_ModalLevel() > 0;
+    KEditLockEvent refusal(QStringLiteral("docQueryCloseNotify"));
+    QCoreApplication::sendEvent(shell, &refusal);
+    return true;
+}
+
 bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
 {
     auto *presentation = dynamic_cast<KVPresentation *>(document);
+    // Programs close what they work in themselves, and ask nobody.
+    if (presentation && query.save && query.mayPrompt && presentation->application()->showsAlerts() && isInUse(document))
+        return false;
     if (presentation && query.mayPrompt && presentation->application()->showsAlerts())
         presentation->saving().wait();
     if (presentation && query.mayPrompt && presentation->application()->showsAlerts() && !mayLeaveObjects(presentation))

@@ -10,14 +10,12 @@
 #include "core/layer/document.h"
 #include "vyn/shell/application/edit_lock_cluster.h"
 #include "vyn/shell/application/qt_application.h"
+#include "vyn/ui/online/assistant/edit_toast.h"
 
 #include <QCoreApplication>
-#include <QCursor>
 #include <QMouseEvent>
 #include <QScrollBar>
 #include <QShortcutEvent>
-#include <QTimer>
-#include <QToolTip>
 
 static IKDocument *documentOfMainWindow(const KxMainWindow *window)
 {
@@ -107,16 +105,17 @@ bool KxVynEditLocker::blocks(QObject *watched, QEvent *event, Mode mode) const
     }
 }
 
+void KxVynEditLocker::tellWhy()
+{
+    KxVynAIEditToast::of(KxApplication::currentMainWindow())->showToast();
+}
+
 bool KxVynEditLocker::eventFilter(QObject *watched, QEvent *event)
 {
     const Lock lock = m_locks.value(documentOfMainWindow(KxApplication::currentMainWindow()));
     if (lock.mode == Unlocked || !blocks(watched, event, lock.mode))
         return false;
-    // Later: a press closes the tips that are open.
     if (lock.tells && event->type() != QEvent::MouseMove && event->type() != QEvent::MouseButtonRelease)
-        QTimer::singleShot(0, this, [] {
-            QToolTip::showText(QCursor::pos(),
-                QCoreApplication::translate("vyn_vynuil", "Another program is working in this presentation. You can go on when it is done."));
-        });
+        tellWhy();
     return true;
 }

@@ -19,6 +19,8 @@ public:
     void lockDocument(IKDocument *document, Mode mode, bool tells);
     void unlockDocument(IKDocument *document);
     Mode lockMode(IKDocument *document) const { return m_locks.value(document).mode; }
+    /// That another program works in the presentation, for people who just tried something.
+    void tellWhy();
     bool toastFlag(IKDocument *document) const { return m_locks.value(document).tells; }
 
 protected:

@@ -105,5 +105,9 @@ bool KxVynApplication::event(QEvent *event)
             quit();
         return true;
     }
+    if (int(event->type()) == EditLockEvent) {
+        editLocker().tellWhy();
+        return true;
+    }
     return KxApplication::event(event);
 }

@@ -11,6 +11,7 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/shell/application/close_prompt.h"
+#include "vyn/shell/show/show_window.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/notice_bar.h"
 #include "vyn/ui/views/pages/normal_page.h"
@@ -441,8 +442,11 @@ bool KxVynSubWindow::windowCoreNotify(IKWindow *window, zavNotify *notify)
     }
     case NotifyToast: {
         const auto *toast = static_cast<zavNotfiyArg4<QString, QString, int, bool> *>(notify);
+        // A running show would cover it.
+        QWidget *over = qobject_cast<KxVynShowWindowFullScreen *>(QApplication::activeWindow());
+        over = over ? over : currentPageView();
         KLiteToastWidget::showTip(
-            this, toast->a1, KApplication::loadIcon(toast->a2), toast->a3, toast->a4 ? Qt::Popup : Qt::Tool);
+            over ? over : this, toast->a1, KApplication::loadIcon(toast->a2), toast->a3, toast->a4 ? Qt::Popup : Qt::Tool);
         break;
     }
     case NotifyScreenNumber:

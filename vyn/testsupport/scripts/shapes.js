@@ -46,6 +46,15 @@ for (const [name, member, value, read = value] of cases) {
     same(rounded(owner[member]), read, member + " after redoing");
 }
 
+// A compound line stays where there is nothing inside the form that it would blur.
+const face = shapes.AddShape(1, 10, 300, 60, 60);
+for (const [form, style] of [[9, 2], [17, 1]]) {
+    face.Line.Style = 2;
+    face.AutoShapeType = form;
+    same(face.Line.Style, style, "line of form " + form);
+}
+face.Delete();
+
 // Connectors follow their shapes
 const ball = shapes.AddShape(9, 400, 250, 100, 80), rod = shapes.AddConnector(1, 0, 0, 10, 10), ends = rod.ConnectorFormat;
 box.Rotation = 0;

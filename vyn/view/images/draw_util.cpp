@@ -57,6 +57,16 @@ static const struct {
     { 29, "vyLayoutTwoObjects", "TTTTooOOooOO" },
     { 30, "vyLayoutObjectAndTwoObjects", "TTTTooccooCC" },
     { 31, "vyLayoutTwoObjectsAndObject", "TTTTccooCCoo" },
+    { 32, "vyLayoutCustom", "" },
+    { 33, "vyLayoutSectionHeader", "" },
+    { 34, "vyLayoutComparison", "" },
+    { 35, "vyLayoutContentWithCaption", "" },
+    { 36, "vyLayoutPictureWithCaption", "" },
+    { 37, "vyLayoutDiagram", "" },
+    { 38, "vyLayoutObjectOnly", "" },
+    { 39, "vyLayoutPictureText", "" },
+    { 40, "vyLayoutTwoTextAndTwoObjects", "" },
+    { 41, "vyLayoutTextClipArt", "" },
 };
 
 static const auto *findLayout(int layout)

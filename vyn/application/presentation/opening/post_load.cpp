@@ -7,9 +7,11 @@
 #include "core/api/enums.h"
 #include "core/text/fonts.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -61,6 +63,11 @@ HRESULT KVPresentation::_FinishLoad(bool withWindow)
     const PerfProxy::KEnvState measured("KVPresentation::_FinishLoad");
     m_settingUp = true;
     const HRESULT hr = ensurePageMasters();
+    // Nobody could add a slide otherwise.
+    for (int i = 0; IMaster *master = m_model->designs()->masterItem(i); ++i) {
+        if (!master->followLayoutCount())
+            CreateLayouts(master);
+    }
     rebuildSectionSlideLists();
     m_settingUp = false;
     if (FAILED(hr))

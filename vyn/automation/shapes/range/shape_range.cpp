@@ -56,7 +56,10 @@ HRESULT KVynShapeRange::get_Count(int32_t *result)
 HRESULT KVynShapeRange::Item(VARIANT index, vynoldapi::Shape **result)
 {
     AbstractShape *shape = findShape(allShapes(), index);
-    return result && shape ? createShape(GetParent(), shape, result) : E_INVALIDARG;
+    const HRESULT hr = result && shape ? createShape(GetParent(), shape, result) : E_INVALIDARG;
+    if (SUCCEEDED(hr))
+        tellItemFetched(*result, this, u"_Item");
+    return hr;
 }
 
 HRESULT KVynShapeRange::makeItem(int index, IKCoreObject **out)

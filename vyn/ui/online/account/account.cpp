@@ -11,7 +11,7 @@
 
 namespace zacctoutsdk {
 
-static QUrl address()
+QUrl KAccountSdkProxy::address()
 {
     return KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("account"));
 }
@@ -20,6 +20,11 @@ KAccountSdkProxy *KAccountSdkProxy::instance()
 {
     static auto *account = new KAccountSdkProxy;
     return address().isEmpty() ? nullptr : account;
+}
+
+QByteArray KAccountSdkProxy::cookiesFor(const QUrl &url) const
+{
+    return NetworkPermit::forService(QStringLiteral("account")).allows(url) ? m_cookies : QByteArray();
 }
 
 void KAccountSdkProxy::login()

@@ -1,5 +1,6 @@
 #pragma once
 #include <QObject>
+#include <QUrl>
 
 namespace zacctoutsdk {
 
@@ -10,8 +11,12 @@ public:
     /// Null while nobody has entered an address "account".
     static KAccountSdkProxy *instance();
     bool isLoggedIn() const { return !m_cookies.isEmpty(); }
+    /// Of the service.
+    static QUrl address();
     /// "name=value; name=value"; empty before people signed in.
     QByteArray cookies() const { return m_cookies; }
+    /// The same for requests that go there, and empty for all others.
+    QByteArray cookiesFor(const QUrl &url) const;
     /// Shows the service's page until people say that they are done.
     void login();
 

@@ -13,6 +13,10 @@ bool isAssistantEntryVisible(const QString &entry)
 {
     if (KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("assistant")).isEmpty() || (!zpluginconfig::isPluginConfiged(Addon) && !zbase::moduleExists(Addon)))
         return false;
+    // Who knows what services offer may say that they draw nothing.
+    const QObject *offers = KPluginManager::getInstance()->getPluginInstanceObject(QStringLiteral("ztessaljscore"));
+    if (offers && entry == QLatin1String("vyn_insertToolsTxtToPic_visible") && !offers->property("feature_list").toString().contains(QLatin1String("insertToolsTxtToPic")))
+        return false;
     QObject *chooser = KPluginManager::getInstance()->getPluginInstanceObject(QStringLiteral("zcopilotentrylite"));
     bool visible = true;
     if (chooser)

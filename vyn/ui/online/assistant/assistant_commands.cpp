@@ -1,10 +1,16 @@
+#include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/window/main_window.h"
+#include "core/drawing/shape.h"
 #include "core/runtime/services.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/units/diagram_units.h"
 #include "vyn/ui/online/assistant/assistant.h"
+#include "vyn/ui/online/assistant/bubble.h"
 
 #include <QBasicTimer>
 #include <QPainter>
@@ -39,6 +45,66 @@ private:
     KxVynAigcEntryHelper *m_helper;
 };
 
+/// One or two pictures and one to four texts: the add-on for designs can arrange them.
+bool isAiLayoutCandidate(ISlide *slide)
+{
+    beautify::ShapeList shapes;
+    beautify::collectGroupChildren(slide->getShapeTree(), shapes);
+    int pictures = 0, texts = 0;
+    for (const drawing::AbstractShape *shape : shapes) {
+        if (shape->hasPictureProp())
+            ++pictures;
+        else if (shape->isTextBox())
+            ++texts;
+    }
+    return pictures >= 1 && pictures <= 2 && texts >= 1 && texts <= 4;
+}
+
+/// Offers that once for each slide.
+class KxAiLayoutTips : public KBubble {
+    Q_OBJECT
+public:
+    explicit KxAiLayoutTips(QWidget *entrance)
+        : KBubble(tr("Smart Layout can arrange what is on this slide."), {}, { TailBelow, Qt::white, QColor(170, 170, 170) }, entrance->window())
+        , m_entrance(entrance)
+    {
+        entrance->installEventFilter(this);
+        connect(this, &KBubble::clicked, this, [] {
+            const KxMainWindow *window = KxApplication::currentMainWindow();
+            if (KCommand *layout = window ? window->commands()->findCommand(QStringLiteral("SmartBeautify")) : nullptr)
+                layout->trigger();
+        });
+    }
+    void offer(ISlide *slide)
+    {
+        constexpr int Seen = 5000;
+        if (slide == m_offeredFor)
+            return;
+        m_offeredFor = slide;
+        hideSoftly();
+        if (!slide || !KPluginManager::isThere(QStringLiteral("zaivyn")) || !isAiLayoutCandidate(slide))
+            return;
+        updatePosition();
+        showFor(Seen);
+    }
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() == QEvent::Hide)
+            hide();
+        else if (isVisible() && (event->type() == QEvent::Move || event->type() == QEvent::Resize))
+            updatePosition();
+        return KBubble::eventFilter(watched, event);
+    }
+
+private:
+    void updatePosition() { pointAt(m_entrance->mapToGlobal({ m_entrance->width() / 2, 0 })); }
+
+    QWidget *const m_entrance;
+    const ISlide *m_offeredFor = nullptr; ///< never looked into: it may be gone
+};
+
 /// Their menu on the status bar: a ball that turns under the pointer, and what it waits for.
 class KxVynAiEntranceWidget : public KMenuButton {
     Q_OBJECT
@@ -67,6 +133,14 @@ public:
         updateGeometry();
     }
 
+    void onSelectionChanged()
+    {
+        const std::vector<ISlide *> slides = selection::slides();
+        if (!m_tips)
+            m_tips = new KxAiLayoutTips(this);
+        m_tips->offer(isVisible() && !slides.empty() ? slides.back() : nullptr);
+    }
+
 protected:
     void enterEvent(QEvent *event) override
     {
@@ -91,6 +165,7 @@ protected:
 private:
     QBasicTimer m_turning;
     int m_angle = 0;
+    KxAiLayoutTips *m_tips = nullptr; ///< of the window
 };
 
 /// Their menu; hidden with them.
@@ -98,15 +173,23 @@ class KxVynAiMenuCommand : public KListCommand {
     Q_OBJECT
 public:
     using KListCommand::KListCommand;
-    void update() override { setVisible(isAssistantEntryVisible({})); }
+    void update() override
+    {
+        setVisible(isAssistantEntryVisible({}));
+        if (m_entrance)
+            m_entrance->onSelectionChanged();
+    }
     QWidget *createPocketWidget(QWidget *parent) override
     {
         if (!qobject_cast<KStatusBar *>(parent))
             return KListCommand::createPocketWidget(parent);
-        auto *entrance = new KxVynAiEntranceWidget(parent);
-        entrance->setDefaultCommand(this);
-        return entrance;
+        m_entrance = new KxVynAiEntranceWidget(parent);
+        m_entrance->setDefaultCommand(this);
+        return m_entrance;
     }
+
+private:
+    QPointer<KxVynAiEntranceWidget> m_entrance;
 };
 
 const KCommandRegistration<KxVynAigcCommand, KxMainWindow> command(u"KxVynAigcCommand");

@@ -32,7 +32,11 @@ KxDiagramQuickHelpBarContainer::KxDiagramQuickHelpBarContainer(KCommand *command
 
 bool KxDiagramQuickHelpBarContainer::needHidding(IKShapeRange *)
 {
+    // Parts of other kinds have tools of their own once they are selected.
+    static const QSet<QString> alwaysAtHand { QStringLiteral("normal"), QStringLiteral("stripeEnum"), QStringLiteral("timeline"), QStringLiteral("smartTable") };
     IBeautifyDiagramFilter *filter = activeDiagramFilter();
+    if (filter && !alwaysAtHand.contains(m_type) && filter->selectionInUnit())
+        return true;
     return !m_content || !filter || QApplication::mouseButtons() != Qt::NoButton || QApplication::activeModalWidget()
         || beautify::firstModelType(filter->unitShapes()) != m_type;
 }
@@ -48,6 +52,11 @@ void KxDiagramQuickHelpBarContainer::updateHelpBar()
         return hideContainer();
     const QRectF frame = visual->calcTransFromCurrent2Layer().inverted().mapRect(filter->frameRect(shapes));
     const QRect place = mapToGlobalOnLayer(visual, frame.toAlignedRect()), port = getViewPortRect();
+    const KAbstractListCommand *tools = m_content->command();
+    for (int i = 0; i < tools->count(); ++i) {
+        tools->subCommand(i)->setProperty("diagramID", filter->unitName());
+        tools->subCommand(i)->setProperty("modelType", m_type);
+    }
     m_content->setShapeRect(place);
     m_content->updateSubCommands();
     const QRect bar = adjustBarRect(getBarRect(place), 0, place, port);
@@ -56,6 +65,29 @@ void KxDiagramQuickHelpBarContainer::updateHelpBar()
     move(parentWidget()->mapFromGlobal(bar.topLeft()));
     show();
     raise();
+}
+
+void KxDiagramQuickHelpBarContainer::tellTools(const char *slot)
+{
+    const KAbstractListCommand *tools = m_content ? m_content->command() : nullptr;
+    for (int i = 0; tools && i < tools->count(); ++i) {
+        if (tools->subCommand(i)->metaObject()->indexOfMethod((QByteArray(slot) + "()").constData()) >= 0)
+            QMetaObject::invokeMethod(tools->subCommand(i), slot);
+    }
+}
+
+void KxDiagramQuickHelpBarContainer::showEvent(QShowEvent *event)
+{
+    tellTools("onShowQhContainer");
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tessal_beautify_display"),
+        { { "element_type", "page" }, { "RIR", "tessal_beautify.smartart_edit.0.0[page]" }, { "component", "vyn" }, { "version", ZDcInfoCDetail::getVersion() } });
+    KxQuickHelpBarContainer::showEvent(event);
+}
+
+void KxDiagramQuickHelpBarContainer::hideEvent(QHideEvent *event)
+{
+    tellTools("onHideQhContainer");
+    KxQuickHelpBarContainer::hideEvent(event);
 }
 
 void createDiagramBars(KxMainWindow *window)

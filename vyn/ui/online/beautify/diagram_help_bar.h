@@ -15,7 +15,14 @@ public:
     bool needHidding(IKShapeRange *) override;
     void updateHelpBar() override;
 
+protected:
+    void showEvent(QShowEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+
 private:
+    /// Each tool in the bar hears it, if it has a slot of that name.
+    void tellTools(const char *slot);
+
     const QString m_type;
 };
 

@@ -9,6 +9,7 @@
 #include "core/paint/variant_image.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/filters/presentation_module.h"
@@ -254,6 +255,36 @@ void KxUploadMaster::putFile(const QByteArray &file, const QJsonObject &token)
         end(error.message);
     });
     task->run();
+}
+
+KxUploadMasters *KxUploadMasters::of(KVPresentation *presentation)
+{
+    const QString name = QStringLiteral("KxUploadMasters");
+    QObject *known = presentation->notices().findChild<QObject *>(name, Qt::FindDirectChildrenOnly);
+    if (known)
+        return static_cast<KxUploadMasters *>(known);
+    auto *made = new KxUploadMasters;
+    made->setObjectName(name);
+    made->setParent(&presentation->notices());
+    return made;
+}
+
+void KxUploadMasters::insert(const QString &master, KxUploadMaster *upload)
+{
+    upload->setParent(this);
+    delete std::exchange(m_uploads[master], upload);
+}
+
+void KxUploadMasters::stop(const QString &master)
+{
+    const KxUploadMaster *upload = find(master);
+    if (upload && upload->uploadKey().isEmpty())
+        delete m_uploads.take(master);
+}
+
+void KxUploadMasters::clear()
+{
+    qDeleteAll(std::exchange(m_uploads, {}));
 }
 
 }

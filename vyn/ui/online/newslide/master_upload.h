@@ -2,6 +2,7 @@
 // Sends the design of a slide to a service that people entered, so that it can offer slides which match.
 #include "core/runtime/downloads.h"
 
+#include <QMap>
 #include <QVariant>
 
 class KVPresentation;
@@ -38,6 +39,22 @@ private:
     void end(const QString &failure);
 
     QString m_key, m_wantedKey;
+};
+
+/// The uploads of one presentation, each by the number of its master. Goes with it.
+class KxUploadMasters : public QObject {
+public:
+    static KxUploadMasters *of(KVPresentation *presentation);
+    KxUploadMaster *find(const QString &master) const { return m_uploads.value(master); }
+    /// Owned from now on, in place of an older one.
+    void insert(const QString &master, KxUploadMaster *upload);
+    /// One that is done stays.
+    void stop(const QString &master);
+    /// The designs changed.
+    void clear();
+
+private:
+    QMap<QString, KxUploadMaster *> m_uploads;
 };
 
 }

@@ -2,165 +2,243 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
-#include "core/runtime/services.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
-#include "vyn/model/document/document_layer.h"
-#include "vyn/model/document/presentation_collections.h"
-#include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/layouts/layout_thumbnails.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/units/diagram_units.h"
 #include "vyn/ui/online/newslide/master_upload.h"
 #include "vyn/ui/online/newslide/template_store.h"
-#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/ui/online/pages/loading_page.h"
 
+#include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QLabel>
-#include <QStackedLayout>
 
-static const QString Service = QStringLiteral("slidesPage");
+using namespace beautify;
 
-static ISlide *shownSlide()
+static const QString Service = QStringLiteral("slidesPage"), AddOn = QStringLiteral("zaivyn");
+
+/// A page that the add-on for designs brings along; null without it.
+static QUrl webPageUrl(const QString &kind, const QString &page)
 {
-    const std::vector<ISlide *> slides = selection::slides();
-    return slides.empty() ? nullptr : slides.back();
+    const QString folder = zpluginconfig::getPluginPath(AddOn), file = folder + QLatin1String("/res/") + kind + QLatin1Char('/') + page;
+    return folder.isEmpty() || !QFile::exists(file) ? QUrl() : QUrl::fromLocalFile(file);
 }
 
-static QJsonValue layoutThumbnails(const QJsonObject &arguments)
+static QUrl pageAddress()
 {
-    IPresentation *presentation = selection::presentation();
-    int total = 0;
-    QJsonArray masters;
-    if (presentation) {
-        presentation->designs()->getCount(&total);
-        KSlideLayoutHelp layouts(presentation, [](ISlideBase *page, const QSize &size) { return paintSlide(page, size); });
-        if (SUCCEEDED(layouts.loadMasterLayoutByDesignRange(arguments["begin"].toInt(1), arguments["end"].toInt(1))))
-            masters = QJsonArray::fromVariantList(layouts.getSlideLayoutThumbnailsInfo());
-    }
-    return QJsonObject { { "total", total }, { "masters", masters } };
+    const QString address = KDomainMgr::getInstance()->getDomainUrl(Service);
+    return address.isEmpty() ? webPageUrl(QStringLiteral("newslide"), QStringLiteral("index.html")) : QUrl(address);
 }
 
-static QJsonValue insertLocalSlide(const QJsonObject &arguments)
+ScreenType currentScreenType()
 {
-    const int id = arguments["templateInfo"].toObject()["layoutId"].toInt(-1);
-    SlideLayer *layout = selection::document() ? selection::document()->getSlideById(id) : nullptr;
-    return layout ? SUCCEEDED(insertNewSlide(layout->getSlide())) : false;
-}
-
-SlideTemplate offeredSlide(const QJsonObject &data)
-{
-    const QJsonObject file = data["lists"].toArray().first().toObject();
-    const QUrl address(file["storage_url"].toString());
-    return { address.fileName(), {}, address, {}, file["md5"].toString().toLatin1(), {},
-        beautify::requestDigest(file["extra"].toObject()["file_key"].toString()) };
-}
-
-QJsonValue KxNewSlideWebGalleryView::insertOnlineSlide(const QJsonObject &arguments)
-{
-    const SlideTemplate slide = offeredSlide(arguments["data"].toObject());
-    if (localTemplateName(slide.address).isEmpty())
-        return false;
-    const auto design = arguments["useSourceFormat"].toBool() ? KTemplateStore::OwnDesign : KTemplateStore::DesignOfNeighbour;
-    KTemplateStore::instance()->insert(slide, design, [page = QPointer<KxNewSlideWebGalleryView>(this)](HRESULT hr) {
-        if (page)
-            page->notify(SUCCEEDED(hr) ? QStringLiteral("onInsertSuccess") : QStringLiteral("onInsertFailed"));
-    });
-    return true;
-}
-
-QHash<QString, KxWebViewContainer::Method> KxNewSlideWebGalleryView::methods()
-{
-    return {
-        { "getAllUsedTemplateCatIdx", [](const QJsonObject &) { return templateIdsMap(selection::presentation(), shownSlide()); } },
-        { "getMasterLayoutThumbnails", layoutThumbnails },
-        { "getPresThemeInfo", [](const QJsonObject &) { return themeInfoJson(selection::presentation(), shownSlide()); } },
-        { "getSelectedSlideBgStyleMode", [](const QJsonObject &) { return QJsonObject { { "mode", backgroundMode(shownSlide()) } }; } },
-        { "insertLocalSlide", insertLocalSlide },
-        { "insertOnlineSlide", [this](const QJsonObject &arguments) { return insertOnlineSlide(arguments); } },
-        { "uploadTimeInfo",
-            [this](const QJsonObject &) {
-                ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tessal_newslide_upload"), { { "show_time", QString::number(m_shown.elapsed()) } });
-                return QJsonValue();
-            } },
-    };
+    const QSizeF size = selection::presentation() ? slideSize(selection::presentation()) : QSizeF();
+    return !size.isEmpty() && qFuzzyCompare(size.width() * 3, size.height() * 4) ? NarrowScreen : WideScreen;
 }
 
 bool KxNewSlideWebGalleryView::isAvailable()
 {
-    return KxWebViewContainer::isAvailable() && !KDomainMgr::getInstance()->getDomainUrl(Service).isEmpty();
+    return KxWebViewContainer::isAvailable() && !pageAddress().isEmpty();
 }
 
-void KxNewSlideWebGalleryView::open(QWidget *parent)
+KxNewSlideWebGalleryView::KxNewSlideWebGalleryView(const QString &entrance, QWidget *parent)
+    : KxBeautifyCommonWebWidget(parent)
+    , m_api(this)
+    , m_entrance(entrance)
 {
-    static QPointer<KxNewSlideWebGalleryView> gallery;
-    if (!gallery)
-        gallery = new KxNewSlideWebGalleryView(parent);
-    gallery->show();
-    gallery->raise();
+    auto *waiting = new KSplitTessalResShopLoadingWidget(nullptr);
+    connect(waiting, &KSplitTessalResShopLoadingWidget::sigCloseBtnClicked, this, &KxNewSlideWebGalleryView::closePopup);
+    connect(this, &KxBeautifyCommonWebWidget::webPageInitialed, this, [this] { uploadFile(false); });
+    const QUrl address = pageAddress();
+    init(address, address.isLocalFile() ? NetworkPermit::forAddOn(AddOn) : NetworkPermit::forService(Service), waiting);
+    onUpdateWidgetSize();
 }
 
-KxNewSlideWebGalleryView::KxNewSlideWebGalleryView(QWidget *parent)
-    : QDialog(parent)
-    , m_page(KxWebViewContainer::create(this))
+KxNewSlideWebGalleryView::~KxNewSlideWebGalleryView()
 {
-    setWindowTitle(tr("More Slides"));
-    resize(998, 600);
-    auto *waiting = new QLabel(m_page ? tr("Loading…") : tr("Web pages can't be shown here."));
-    waiting->setAlignment(Qt::AlignCenter);
-    auto *layout = new QStackedLayout(this);
-    layout->addWidget(waiting);
-    if (!m_page)
-        return;
-    layout->addWidget(m_page->getWebView());
-    m_page->setMethods(NetworkPermit::forService(Service), methods());
-    connect(m_page, &KxWebViewContainer::loadFinished, this, [this, layout, waiting](bool ok) {
-        layout->setCurrentIndex(ok);
-        waiting->setText(tr("The page can't be loaded."));
-        if (ok)
-            m_page->executeJavaScript(presentationInfoScript(selection::presentation(), shownSlide()));
-    });
-    m_page->loadURL(KDomainMgr::getInstance()->getDomainUrl(Service));
+    listenTo(nullptr);
 }
 
-void KxNewSlideWebGalleryView::notify(const QString &function, const QJsonValue &argument)
+QHash<QString, KxWebViewContainer::Method> KxNewSlideWebGalleryView::methods()
 {
-    // As an array, since a value alone is no document.
-    const QString json = QString::fromUtf8(QJsonDocument(QJsonArray { argument }).toJson(QJsonDocument::Compact));
-    if (m_page)
-        m_page->executeJavaScript(QStringLiteral("window.%1 && window.%1(...%2)").arg(function, json));
+    QHash<QString, KxWebViewContainer::Method> all = KxBeautifyCommonWebWidget::methods();
+    const auto own = m_api.methods();
+    for (auto method = own.begin(); method != own.end(); ++method)
+        all[method.key()] = *method;
+    all["uploadFile"] = [this](const QJsonObject &) {
+        uploadFile(true);
+        return QJsonValue();
+    };
+    all["stopUploadFile"] = [this](const QJsonObject &) {
+        stopUploadFile();
+        return QJsonValue();
+    };
+    return all;
+}
+
+void KxNewSlideWebGalleryView::onUpdateWidgetSize()
+{
+    constexpr double Part = 0.85; // of what the window has below its ribbon
+    const KxMainWindow *window = KxApplication::currentMainWindow();
+    const int room = window ? window->height() - window->headerBar()->height() : 0;
+    setFixedSize(px(998), std::max(int(Part * room), px(600)));
+}
+
+// ---- What the page learns
+
+QString KxNewSlideWebGalleryView::startScript() const
+{
+    static const QHash<QString, QString> places { { "homeTab_NewSlide", "start" }, { "tabButton", "start" }, { "insertTab_NewSlide", "insert" }, { "quickNewSlideBtn", "round" },
+        { "thumbViewBottom_NewSlide", "square" } };
+    const QString version = ZDcInfoCDetail::getVersion();
+    const QJsonObject app { { "name", QCoreApplication::applicationName() }, { "version", version } },
+        client { { "X-Client-Type", "pcvyn" }, { "X-Client-Version", version }, { "X-Client-Plugin-Version", version } };
+    const auto json = [](const QJsonObject &object) { return QString::fromUtf8(QJsonDocument(object).toJson(QJsonDocument::Compact)); };
+    return QStringLiteral("window.appInfo=%1;window.entrance='%2';window.version=%3;window.clientEntrance='newpage_beautify';%4")
+        .arg(json(app), places.value(m_entrance), json(client), presentationInfoScript(selection::presentation(), shownSlide()));
+}
+
+/// The number of the slide's master, 0 without one.
+static int currentMasterId()
+{
+    ISlideBase *page = shownSlide();
+    while (page && page->getFollowedSlide())
+        page = page->getFollowedSlide();
+    return page ? page->getSlideLayer()->getSlideId() : 0;
+}
+
+/// What the slide is for: "title", "sectionTitle", "text" or what its design says.
+static QString currentTabLocate(ISlide *slide, const SlideDiagrams &diagrams)
+{
+    const QString told = SlideTags(slide).value("ZAV_WM_SLIDE_TYPE");
+    if (!told.isEmpty())
+        return told;
+    int type = 0;
+    slide->getLayoutType(&type);
+    const auto has = [&](const char *code) {
+        return std::any_of(diagrams.records().begin(), diagrams.records().end(),
+            [code](const DiagramRecord &record) { return UnitDescriptor(record.shapes.front()).unitType().split(QLatin1Char('_')).contains(QLatin1String(code)); });
+    };
+    return type == vyLayoutSectionHeader ? QStringLiteral("sectionTitle") : type == vyLayoutTitle || (has("a") && has("b")) ? QStringLiteral("title") : QStringLiteral("text");
+}
+
+void KxNewSlideWebGalleryView::sendTabChange()
+{
+    ISlide *slide = shownSlide();
+    QJsonObject tab { { "modelType", "" }, { "unitType", "" }, { "diagramNum", 0 } };
+    if (slide) {
+        SlideDiagrams diagrams(slide);
+        diagrams.collect();
+        for (const DiagramRecord &record : diagrams.records()) {
+            const QString code = diagramElementCode(record.shapes.front());
+            if (code.isEmpty())
+                continue;
+            tab = { { "modelType", firstModelType(record.shapes) }, { "unitType", code }, { "diagramNum", record.diagramNumber() } };
+            break;
+        }
+        if (KFpccord::getInstance()->getData(60, QStringLiteral("45593")).isValid())
+            tab["tabLocate"] = currentTabLocate(slide, diagrams);
+    }
+    notifyScript(QStringLiteral("notifyTabChange"), tab);
 }
 
 void KxNewSlideWebGalleryView::showEvent(QShowEvent *event)
 {
-    QDialog::showEvent(event);
-    m_shown.start();
-    if (m_page) {
-        m_page->executeJavaScript(presentationInfoScript(selection::presentation(), shownSlide()));
-        notify(QStringLiteral("notifyLayoutEdited"), true);
-    }
+    KxBeautifyCommonWebWidget::showEvent(event);
+    listenTo(KVApplication::getInstance()->activePresentation());
+    m_api.setShowTime();
+    run(presentationInfoScript(selection::presentation(), shownSlide()));
+    notifyScript(QStringLiteral("notifyScreenType"), int(currentScreenType()));
+    const int master = currentMasterId();
+    notifyScript(QStringLiteral("notifyLayoutEdited"), std::exchange(m_layoutsChanged, false) || master != m_lastMaster);
+    m_lastMaster = master;
+    sendTabChange();
 }
 
 void KxNewSlideWebGalleryView::hideEvent(QHideEvent *event)
 {
-    notify(QStringLiteral("notifyHidden"));
-    QDialog::hideEvent(event);
+    stopUploadFile();
+    KxBeautifyCommonWebWidget::hideEvent(event);
+}
+
+void KxNewSlideWebGalleryView::listenTo(KVPresentation *presentation)
+{
+    if (presentation == m_presentation)
+        return;
+    if (m_presentation)
+        m_presentation->events().Unadvise(this);
+    m_presentation = presentation;
+    m_layoutsChanged = true;
+    if (m_presentation)
+        m_presentation->events().Advise(this, false);
+}
+
+HRESULT KxNewSlideWebGalleryView::OnPresentationEvent(IPresentationEventHost *, uint32_t event, ZVALUE)
+{
+    if (event & PresentationEvent::Closing)
+        listenTo(nullptr);
+    else if (event & (PresentationEvent::Master | PresentationEvent::Layout) && !isVisible())
+        m_layoutsChanged = true;
+    if (event & PresentationEvent::Master && m_presentation && !isVisible())
+        KxUploadMasters::of(m_presentation)->clear();
+    return S_OK;
+}
+
+// ---- What the service learns
+
+void KxNewSlideWebGalleryView::uploadFile(bool asks)
+{
+    ISlide *slide = shownSlide();
+    if (!m_presentation || !slide || !KTemplateStore::instance()->mayBeSent(m_presentation, asks))
+        return;
+    const auto tell = [this](const QString &key) {
+        if (!key.isEmpty())
+            notifyScript(QStringLiteral("notifyUploadFinish"), QJsonObject { { "user_slide_key", key } });
+    };
+    KxUploadMasters *uploads = KxUploadMasters::of(m_presentation);
+    const QString master = QString::number(m_lastMaster);
+    const KxUploadMaster *known = uploads->find(master);
+    if (known && !known->uploadKey().isEmpty())
+        return tell(known->uploadKey());
+    const QByteArray file = makeMasterCopy(slide);
+    if (file.isEmpty())
+        return;
+    auto *upload = new KxUploadMaster(nullptr);
+    uploads->insert(master, upload);
+    connect(upload, &KxUploadMaster::sendUploadFileKey, this, tell);
+    upload->upload(file);
+}
+
+void KxNewSlideWebGalleryView::stopUploadFile()
+{
+    if (m_presentation)
+        KxUploadMasters::of(m_presentation)->stop(QString::number(m_lastMaster));
 }
 
 namespace {
 
 /// In the menu of new slides.
-class KxNewSlideWebGalleryCommand : public KTriggerCommand {
+class KxNewSlideWebGalleryCommand : public KxBeautifyCachedCommonCommand {
 public:
-    using KTriggerCommand::KTriggerCommand;
+    using KxBeautifyCachedCommonCommand::KxBeautifyCachedCommonCommand;
     void update() override
     {
         setVisible(KxNewSlideWebGalleryView::isAvailable());
-        setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
+        setEnabled(showsSlides() && !isActiveDocumentReadOnly());
     }
-    void onTriggered() override { KxNewSlideWebGalleryView::open(mainWindow()); }
+
+protected:
+    KxBeautifyCommonWebWidget *createContentWidget() override { return new KxNewSlideWebGalleryView(entrance(), nullptr); }
 };
 const KCommandRegistration<KxNewSlideWebGalleryCommand, KxMainWindow> registered(u"KxNewSlideWebGalleryCommand");
 

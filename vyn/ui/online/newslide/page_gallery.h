@@ -1,37 +1,49 @@
 #pragma once
-#include "core/app/view/web_view.h"
+#include "core/base/com_object.h"
+#include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/ui/online/newslide/newslide_api.h"
 #include "vyn/ui/online/newslide/presentation_info.h"
+#include "vyn/ui/online/pages/web_widget.h"
 
-#include <QDialog>
-#include <QElapsedTimer>
+class KVPresentation;
 
-struct SlideTemplate;
+enum ScreenType { NarrowScreen = 1, WideScreen = 2 };
+/// Slides of the active presentation; wide without one.
+ScreenType currentScreenType();
 
-/// The page of a service that offers slides, beside the work. Its address is the setting "slidesPage"; slides that it hands
-/// over come from the service "slides".
-class KxNewSlideWebGalleryView : public QDialog {
+/// A page that offers slides, in the pop-up of New Slide. Its address is the setting "slidesPage", or the add-on for designs
+/// brings it along; slides that it hands over come from the service "slides".
+class KxNewSlideWebGalleryView : public KxBeautifyCommonWebWidget, private zbase::KFakeUnknown<IPresentationEvent> {
     Q_OBJECT
 public:
+    /// entrance: the button that opened it.
+    KxNewSlideWebGalleryView(const QString &entrance, QWidget *parent);
+    ~KxNewSlideWebGalleryView() override;
     static bool isAvailable();
-    /// Shows the one there is.
-    static void open(QWidget *parent);
 
-    /// What the page can call, see the names.
-    QHash<QString, KxWebViewContainer::Method> methods();
+    QHash<QString, KxWebViewContainer::Method> methods() override;
+    using KxBeautifyCommonWebWidget::closePopup;
+
+    /// Sends the design of the slide; the page gets the name by which its service knows that. asks: whether people agree.
+    void uploadFile(bool asks);
+    void stopUploadFile();
+
+public Q_SLOTS:
+    void onUpdateWidgetSize() override;
 
 protected:
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
+    QString startScript() const override;
 
 private:
-    explicit KxNewSlideWebGalleryView(QWidget *parent);
-    /// Calls a function of the page, if it has that.
-    void notify(const QString &function, const QJsonValue &argument = {});
-    QJsonValue insertOnlineSlide(const QJsonObject &arguments);
+    HRESULT OnPresentationEvent(IPresentationEventHost *host, uint32_t event, ZVALUE argument) override;
+    void listenTo(KVPresentation *presentation);
+    void sendTabChange();
 
-    KxWebViewContainer *m_page;
-    QElapsedTimer m_shown;
+    KxNewSlideJsApi m_api;
+    const QString m_entrance;
+    KVPresentation *m_presentation = nullptr; ///< that it hears
+    bool m_layoutsChanged = true; ///< while nobody saw it
+    int m_lastMaster = -1;
 };
-
-/// Of what the page calls "data": the first file that it lists.
-SlideTemplate offeredSlide(const QJsonObject &data);

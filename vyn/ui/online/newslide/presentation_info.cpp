@@ -3,6 +3,8 @@
 #include "core/app/style/skin.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
+#include "core/runtime/services.h"
+#include "vyn/application/designs/theme_sets.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -45,8 +47,14 @@ QJsonObject themeInfoJson(IPresentation *presentation, ISlide *slide)
         colors.append(styles->colorScheme()->getColor(Color::SchemeColor(i)).toRgb().name().mid(1));
     QJsonObject info { { "colorSchemes", colors } };
     if (const ThemeFontScheme *fonts = styles->fontScheme()) {
-        info["themeFontName"] = fonts->nameText();
-        info["fontInfos"] = QJsonObject { { "major", fontsOf(fonts->majorFont()) }, { "minor", fontsOf(fonts->minorFont()) } };
+        const QString name = fonts->nameText();
+        const std::vector<ThemeSet> known = fontSets();
+        const bool isCustom = std::none_of(known.begin(), known.end(), [&](const ThemeSet &set) { return set.file.isEmpty() && set.fonts->nameText() == name; });
+        info["themeFontName"] = name;
+        info["isCustomFont"] = isCustom;
+        // Pages have those that come with the program.
+        if (isCustom)
+            info["fontInfos"] = QJsonObject { { "major", fontsOf(fonts->majorFont()) }, { "minor", fontsOf(fonts->minorFont()) } };
     }
     return info;
 }
@@ -65,10 +73,10 @@ static void toFront(QStringList &ids, const QString &id)
     ids.prepend(id);
 }
 
-static QStringList themeTemplateIds(IPresentation *presentation, const IMasterBase *current)
+/// used: that of the current design, if it has one.
+static QStringList themeTemplateIds(IPresentation *presentation, const IMasterBase *current, QString &used)
 {
     QStringList ids;
-    QString used;
     int count = 0;
     presentation->designs()->getCount(&count);
     for (int i = 0; i < count; ++i) {
@@ -91,10 +99,9 @@ static QStringList themeTemplateIds(IPresentation *presentation, const IMasterBa
     return ids;
 }
 
-static QStringList slideTemplateIds(IPresentation *presentation, ISlide *current)
+static QStringList slideTemplateIds(IPresentation *presentation, ISlide *current, QString &used)
 {
     QStringList ids;
-    QString used;
     int count = 0;
     presentation->slides()->getCount(&count);
     for (int i = 0; i < count; ++i) {
@@ -116,15 +123,23 @@ QJsonObject templateIdsMap(IPresentation *presentation, ISlide *slide)
 {
     if (!presentation)
         return {};
-    return { { "theme_tdxs", QJsonArray::fromStringList(themeTemplateIds(presentation, masterOf(presentation, slide).get())) },
-        { "slide_tdxs", QJsonArray::fromStringList(slideTemplateIds(presentation, slide)) } };
+    QString theme, own;
+    const QStringList themes = themeTemplateIds(presentation, masterOf(presentation, slide).get(), theme), slides = slideTemplateIds(presentation, slide, own);
+    // Whoever begins with a slide of their own wants no more of the others.
+    if (theme.isEmpty() && own.isEmpty() && slide == presentation->slides()->item(0))
+        return { { "theme_tdxs", QJsonArray() }, { "slide_tdxs", QJsonArray() } };
+    return { { "theme_tdxs", QJsonArray::fromStringList(themes) }, { "slide_tdxs", QJsonArray::fromStringList(slides) } };
 }
 
 QString presentationInfoScript(IPresentation *presentation, ISlide *slide)
 {
+    const bool dark = KAppSkin::instance()->isDarkSkin();
     QJsonObject info { { "themeInfo", themeInfoJson(presentation, slide) }, { "backGroundStyle", QJsonObject { { "mode", backgroundMode(slide) } } },
-        { "id", templateIdsMap(presentation, slide) }, { "skinInfo", QJsonObject { { "isDarkSkin", KAppSkin::instance()->isDarkSkin() } } } };
-    if (presentation) {
+        { "id", templateIdsMap(presentation, slide) }, { "skinInfo", QJsonObject { { "skinName", dark ? "dark" : "light" }, { "isDarkSkin", dark } } } };
+    const QVariant offers = KFpccord::getInstance()->getData(60, QStringLiteral("45593"));
+    if (offers.isValid())
+        info["vudOvozConfig"] = QJsonDocument::fromJson(offers.toString().toUtf8()).object();
+    if (presentation && slide) {
         constexpr int TwipsPerPoint = 20;
         const QSizeF size = slideSize(presentation) / TwipsPerPoint;
         info["slideSize"] = QJsonObject { { "width", int(size.width()) }, { "height", int(size.height()) } };

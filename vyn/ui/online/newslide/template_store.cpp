@@ -3,19 +3,16 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
-#include "core/markup/package_encryption.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/downloads.h"
-#include "core/runtime/services.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/commands/slides/slides.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/online/newslide/master_upload.h"
+#include "vyn/ui/online/newslide/online_slide.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -23,7 +20,8 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QTemporaryFile>
+#include <QRegularExpression>
+#include <QUrlQuery>
 
 static constexpr char kService[] = "slides";
 
@@ -44,9 +42,18 @@ static QUrl serviceAddress()
     return address.isEmpty() || address.endsWith(QLatin1Char('/')) ? address : address + QLatin1Char('/');
 }
 
+/// Signed addresses name the file in what they want the server to answer.
+static QString nameFromServer(const QUrl &address)
+{
+    static const QRegularExpression named(QStringLiteral("filename(\\*=utf-8'')?=?\"?([^\";]+)"), QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch match = named.match(QUrlQuery(address).queryItemValue(QStringLiteral("response-content-disposition"), QUrl::FullyDecoded));
+    return match.captured(1).isEmpty() ? match.captured(2) : QUrl::fromPercentEncoding(match.captured(2).toUtf8());
+}
+
 QString localTemplateName(const QUrl &address)
 {
-    const QString name = QFileInfo(address.path()).fileName();
+    const QString wanted = nameFromServer(address);
+    const QString name = QFileInfo(wanted.isEmpty() ? address.path() : wanted).fileName();
     static const QStringList known { QStringLiteral("pptx"), QStringLiteral("potx"), QStringLiteral("ppsx"), QStringLiteral("ppt"), QStringLiteral("pot") };
     return name.startsWith(QLatin1Char('.')) || !known.contains(QFileInfo(name).suffix().toLower()) ? QString() : name;
 }
@@ -111,6 +118,8 @@ void KTemplateStore::readList(const QByteArray &json)
         SlideTemplate slide { entry[QLatin1String("name")].toString(), {}, at("file"), at("picture"),
             entry[QLatin1String("md5")].toString().toLatin1(), entry[QLatin1String("kind")].toString(),
             beautify::requestDigest(entry[QLatin1String("file_key")].toString()) };
+        for (const QJsonValue &font : entry[QLatin1String("fonts")].toArray())
+            slide.fonts.append(address.resolved(QUrl(font.toString())));
         if (slide.name.isEmpty())
             slide.name = QFileInfo(slide.address.path()).completeBaseName();
         if (!localTemplateName(slide.address).isEmpty())
@@ -122,22 +131,25 @@ void KTemplateStore::readList(const QByteArray &json)
         insertKind(std::exchange(m_wantedKind, {}));
 }
 
-void KTemplateStore::askForMatches(KVPresentation *presentation)
+bool KTemplateStore::mayBeSent(KVPresentation *presentation, bool asks)
 {
     const QString host = serviceAddress().host(), &document = presentation->coreDocument()->identity();
+    if (host.isEmpty() || !asks || m_agreed.contains(document))
+        return !host.isEmpty() && m_agreed.contains(document);
     const QString question = QCoreApplication::translate("vyn_vynuil",
         "The design of this slide is sent to %1, with the pictures and logos of its master. Slides and their texts stay here.").arg(host);
-    if (host.isEmpty())
-        return;
-    if (!m_agreed.contains(document)) {
-        const int answer = KVApplication::getInstance()->shellService()
-            ? KVApplication::getInstance()->shellService()->MessageBoxA(wstr(question), nullptr, BoxOkCancel | BoxQuestion)
-            : AnswerCancel;
-        if (answer != AnswerOk)
-            return;
+    const int answer = KVApplication::getInstance()->shellService()
+        ? KVApplication::getInstance()->shellService()->MessageBoxA(wstr(question), nullptr, BoxOkCancel | BoxQuestion)
+        : AnswerCancel;
+    if (answer == AnswerOk)
         m_agreed.insert(document);
-    }
-    sendDesign(presentation);
+    return answer == AnswerOk;
+}
+
+void KTemplateStore::askForMatches(KVPresentation *presentation)
+{
+    if (mayBeSent(presentation, true))
+        sendDesign(presentation);
 }
 
 void KTemplateStore::sendDesign(KVPresentation *presentation)
@@ -183,69 +195,13 @@ QPixmap KTemplateStore::pictureOf(const SlideTemplate &slide)
 
 // ---- Inserting
 
-/// The package within a locked file, in the copy. Whatever the password doesn't open stays as it is: people are asked.
-static QString unlocked(const QString &path, const QString &password, QTemporaryFile &copy)
+void KTemplateStore::insert(const SlideTemplate &slide, Design design)
 {
-    QFile file(path);
-    QByteArray package;
-    const bool isOpen = !password.isEmpty() && file.open(QIODevice::ReadOnly) && opc::decryptPackage(file.readAll(), password, &package) == opc::Unlocked::Yes
-        && copy.open() && copy.write(package) == package.size() && copy.flush();
-    return isOpen ? copy.fileName() : path;
-}
-
-/// The first slide of the file behind the selected ones.
-static HRESULT applyDownloadedSlides(const QString &downloaded, const QString &password, KTemplateStore::Design design)
-{
-    QTemporaryFile copy(QDir::tempPath() + QLatin1String("/XXXXXX.pptx"));
-    const QString file = unlocked(downloaded, password, copy);
-    return insertBehindSelection(QCoreApplication::translate("vyn_vynuil", "New Slide"), [&](IPresentation *, int position) {
-        zbase::tv_stdptr<vynoldapi::Slides> slides;
-        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        int32_t count = 0;
-        const HRESULT got = presentation ? presentation->get_Slides(slides.put()) : E_FAIL;
-        if (FAILED(got))
-            return got;
-        const zbase::tv_bstr path(file);
-        return design == KTemplateStore::OwnDesign ? slides->InsertFromFileKeepFormat(path.get(), position + 1, 1, 1, &count)
-                                                   : slides->InsertFromFile(path.get(), position + 1, 1, 1, &count);
-    });
-}
-
-void KTemplateStore::insert(const SlideTemplate &slide, Design design, const std::function<void(HRESULT)> &done)
-{
-    const auto finish = [done](HRESULT hr, const QString &why) {
-        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tessal_newslide_apply"), { { "type", "template" }, { "error_code", QString::number(hr) } });
-        if (done)
-            done(hr);
-        else if (FAILED(hr))
-            KVApplication::getInstance()->showMessage(why, BoxWarning);
-    };
-    const QString unreadable = QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read.");
-    if (!slide.file.isEmpty())
-        return finish(applyDownloadedSlides(slide.file, {}, design), unreadable);
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    // Not among people's own, which they might replace.
-    const QDir folder(zrt::dirs::templates() + QLatin1String("Downloaded Slides"));
-    if (!presentation || !folder.mkpath(QStringLiteral(".")))
-        return finish(E_FAIL, unreadable);
-    ZDownloadParams params { NetworkPermit::forService(QLatin1String(kService)), slide.address };
-    params.savePath = folder.filePath(localTemplateName(slide.address));
-    params.md5 = slide.md5;
-    auto *task = new ZDownloadTask(params, slide.name, &presentation->notices());
-    connect(task, &ZDownloadTask::onSuccess, this, [=](TASKID, const QString &path, const QByteArray &) {
-        // Nobody wants it in another presentation than the one that was shown.
-        presentation->undo().whenIdle(task, [=] {
-            const bool isShown = KVApplication::getInstance()->activePresentation() == presentation;
-            finish(isShown ? applyDownloadedSlides(path, slide.password, design) : S_FALSE, unreadable);
-            task->deleteLater();
-        });
-        Q_EMIT changed();
-    });
-    connect(task, &ZDownloadTask::onError, task, [task, finish](TASKID, const ZDownloadErrorInfo &error) {
-        task->deleteLater();
-        finish(E_FAIL, error.message);
-    });
-    task->run();
+    if (!slide.file.isEmpty() && FAILED(applyDownloadedSlides(slide.file, {}, design)))
+        KVApplication::getInstance()->showMessage(QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read."), BoxWarning);
+    else if (slide.file.isEmpty() && presentation)
+        (new KInsertOnlineSlide(presentation, slide, design))->startInsert(true);
 }
 
 void KTemplateStore::insertKind(const QString &kind)

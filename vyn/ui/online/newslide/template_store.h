@@ -8,8 +8,6 @@
 #include <QUrl>
 #include <QVector>
 
-#include <functional>
-
 class KVPresentation;
 
 struct SlideTemplate {
@@ -19,10 +17,11 @@ struct SlideTemplate {
     QByteArray md5 {};
     QString kind {}; ///< cover, catalog, body, transition or ending
     QString password {}; ///< some services lock their files
+    QVector<QUrl> fonts {}; ///< that it needs
 };
 
 /// The service is the address "slides" of the settings, any web server with a file "slides.json" there: a list of
-/// objects with name, file, picture, md5, kind and, for locked files, file_key.
+/// objects with name, file, picture, md5, kind, fonts (a list of files) and, for locked files, file_key.
 class KTemplateStore : public QObject {
     Q_OBJECT
 public:
@@ -34,11 +33,13 @@ public:
     void askService(const QString &design = {});
     /// Sends the design of the shown slide, once people agreed, and asks for slides that match it.
     void askForMatches(KVPresentation *presentation);
+    /// People agreed that its design may go to the service. asks: once, unless they did.
+    bool mayBeSent(KVPresentation *presentation, bool asks);
     /// Null until it is there.
     QPixmap pictureOf(const SlideTemplate &slide);
     enum Design { DesignOfNeighbour, OwnDesign };
-    /// Behind the selected slides, once it has arrived. done hears how it went, and then people don't.
-    void insert(const SlideTemplate &slide, Design design = DesignOfNeighbour, const std::function<void(HRESULT)> &done = {});
+    /// Behind the selected slides, once it has arrived.
+    void insert(const SlideTemplate &slide, Design design = DesignOfNeighbour);
     /// The service's first slide of this kind.
     void insertKind(const QString &kind);
 

@@ -1,0 +1,5 @@
+#pragma once
+
+/// Writes every changing call of scripts and add-ins into the operation log, with its arguments, so that an incremental
+/// backup can be checked against what was done. Only where the setting Backup/IncbackupAutoTest is 1 or 2. Once, at the start.
+void keepCallJournal();
