@@ -393,7 +393,7 @@ HRESULT KCommentHandler::copy(IComment *comment) const
 HRESULT KCommentHandler::remove(IComment *comment)
 {
     const auto comments = this->comments();
-    if (!comments)
+    if (!comments || !m_control->canEdit())
         return E_FAIL;
     KTransToolGuard step(
         m_control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Delete Comment", "VyDELETECOMMENT"));

@@ -84,6 +84,14 @@ void setOpenPassword(IPresentation *presentation, const QString &password)
 
 /// One file in the making, and the state of the presentation that is in it.
 struct KPresentationSaving::Job {
+    /// Copying a big original takes as long as writing it, so both are done in the same place.
+    HRESULT write(IBreakIO *work)
+    {
+        if (!originals.isEmpty())
+            backup::keepOriginal(originals, path);
+        return file.write(work);
+    }
+
     SaveOperation running;
     KSaveRequest request;
     QString path;
@@ -91,6 +99,7 @@ struct KPresentationSaving::Job {
     int changes = 0; ///< changeCount()
     uint32_t formerMark = 0;
     bool isBeside = false; ///< people went on working
+    QString originals; ///< the folder that keeps the file as it was, if it should
 };
 
 KPresentationSaving::KPresentationSaving(KVPresentation *presentation)
@@ -177,9 +186,6 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
     p->undo().EndCacheTrans();
-    if (!request.copy && !std::exchange(p->m_originalKept, true)
-        && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path))
-        backup::keepOriginal(application->autoRecoverFolder(), path);
 
     m_job.reset(new Job { {}, request, path });
     hr = m_job->file.take(p, request.format);
@@ -189,6 +195,9 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     }
     if (request.copy)
         return S_OK;
+    if (!std::exchange(p->m_originalKept, true)
+        && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path))
+        m_job->originals = application->autoRecoverFolder();
     // From now on undoing leads back to what is in the file; changes outside of the history remove the mark.
     m_job->changes = p->changeCount();
     m_job->formerMark = p->undo().savedMark();
@@ -218,7 +227,7 @@ HRESULT KPresentationSaving::save(KSaveRequest &request)
     settle();
     HRESULT hr = begin(request);
     if (m_job && SUCCEEDED(hr))
-        hr = finish(m_job->file.write(nullptr));
+        hr = finish(m_job->write(nullptr));
     if (next) {
         KSaveRequest own = *next;
         start(own);
@@ -238,9 +247,9 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
     if (FAILED(hr) || !m_job)
         return hr;
     m_job->isBeside = true;
-    KPresentationFile *file = &m_job->file;
+    Job *const job = m_job.get();
     const QString title = QCoreApplication::translate("vyn_vynuil", "Saving “%1”").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
-    m_work.start(title, [file](IBreakIO *work) { return file->write(work); }, [this](HRESULT written) { finish(written); });
+    m_work.start(title, [job](IBreakIO *work) { return job->write(work); }, [this](HRESULT written) { finish(written); });
     return hr;
 }
 
