@@ -6,6 +6,7 @@
 #include "core/layer/shell_service.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/exec_guard.h"
+#include "core/runtime/log.h"
 #include "core/runtime/settings.h"
 
 #include <QCoreApplication>
@@ -322,7 +323,14 @@ void KProxyPrinter::drawPage(int page, zpt::PainterExt *painter)
         painter->translate(m_target->paper().width(), 0);
         painter->scale(-1, 1);
     }
-    const HRESULT hr = m_context->DrawPage(this, page, painter);
+    HRESULT hr;
+    try {
+        hr = m_context->DrawPage(this, page, painter);
+    } catch (const std::exception &error) {
+        // The sheet is ended all the same, or the printer would wait for the rest of it.
+        zrt::reportProblem(text("Page %1 couldn't be drawn: %2").arg(page).arg(QString::fromUtf8(error.what())));
+        hr = E_FAIL;
+    }
     if (FAILED(hr))
         fail(PaperFailed, hr);
 }

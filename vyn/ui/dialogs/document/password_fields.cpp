@@ -3,6 +3,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
+#include "core/runtime/services.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QFormLayout>
@@ -70,9 +71,20 @@ void KPasswordFields::load()
 /// Both fields say the same, and something unless there is a password that may stay.
 void KPasswordFields::findFaults(IDlgError &errors)
 {
+    constexpr int LongestChangePassword = 15; // older programs cut the rest off, and then refuse it
+    const auto rights = m_presentation->service<IKPermission>();
+    const bool isManaged = rights && rights->IsProtected();
     for (const Section &section : { m_open, m_change }) {
         const QString password = section.password->text(), again = section.again->text();
         errors.removeError(section.password);
+        if (section.box->isChecked() && !password.isEmpty() && isManaged) {
+            errors.addError(section.password, tr("File Encryption and RMS do not support simultancous use."));
+            continue;
+        }
+        if (section.box == m_change.box && section.box->isChecked() && password.size() > LongestChangePassword) {
+            errors.addError(section.password, tr("The password of the edit permission must be no longer than 15 characters."));
+            continue;
+        }
         if (!section.box->isChecked() || (password == again && (section.wasSet || !password.isEmpty())))
             continue;
         errors.addError(section.password, password.isEmpty() && again.isEmpty() ? tr("Please enter a password.") : tr("Two password inconsistencies"));

@@ -60,6 +60,8 @@ public:
         addRows({ { "cbbtn_as_first", "Create &backup files on first save", Setting::GenBackupFile } });
         m_backsUp = addCheck("cbbtn_enableBackup", tr("Enable &timing backup"));
         m_modes = new QWidget;
+        m_smart = radio("rbSmartBackup", tr("&Smart Backup"));
+        m_smart->setToolTip(tr("Whenever you pause"));
         m_soon = radio("cbIncBackup", tr("I&ncrement Backup"));
         m_soon->setToolTip(tr("Soon after each change"));
         m_timed = radio("cbbtn_timer", tr("Fix &interval"));
@@ -68,8 +70,9 @@ public:
         m_minutes->setRange(1, LongestInterval);
         auto *modes = new QVBoxLayout(m_modes);
         modes->setContentsMargins(px(20), 0, 0, 0);
-        modes->addWidget(m_soon);
+        modes->addWidget(m_smart);
         modes->addLayout(row({ m_timed, m_minutes, new QLabel(tr("minutes")) }));
+        modes->addWidget(m_soon);
         group()->addWidget(m_modes);
         m_folder = new KFolderField("ledtAutoRecoverFileLocation", tr("F&older:"));
         auto *open = new QPushButton(tr("View &local backup"));
@@ -101,8 +104,8 @@ public:
         OptionsPage::load();
         IKSettings *settings = program()->settings();
         m_backsUp->setChecked(settings->number(Setting::EnableBackUp));
-        const bool isSoon = settings->number(Setting::EnableIncBackup) || !settings->number(Setting::AutoSave);
-        (isSoon ? m_soon : m_timed)->setChecked(true);
+        const int mode = program()->getBackupMode();
+        (mode == IKDisableBackup::IncrementalBackup ? m_soon : mode == IKDisableBackup::TimedBackup ? m_timed : m_smart)->setChecked(true);
         m_minutes->setValue(settings->number(Setting::AutoSaveTimeCycle));
         m_days->setValue(settings->number(Setting::BackupKeepCacheDays));
         m_folder->edit()->setText(program()->autoRecoverFolder());
@@ -118,7 +121,10 @@ public:
         program()->settings()->SetValue(Setting::EnableBackUp, m_backsUp->isChecked());
         program()->settings()->SetValue(Setting::BackupKeepCacheDays, m_days->value());
         backup::setCopiedToCloud(m_cloud->isChecked());
-        program()->setBackupMode(m_soon->isChecked() ? IKDisableBackup::IncrementalBackup : IKDisableBackup::TimedBackup, m_minutes->value());
+        program()->setBackupMode(m_soon->isChecked() ? IKDisableBackup::IncrementalBackup
+                : m_timed->isChecked()               ? IKDisableBackup::TimedBackup
+                                                     : IKDisableBackup::SmartBackup,
+            m_minutes->value());
         if (m_folder->edit()->text() != program()->autoRecoverFolder())
             program()->options()->put_AutoRecoverFilePath(zbase::tv_bstr(m_folder->edit()->text()).get());
     }
@@ -134,7 +140,7 @@ private:
 
     QCheckBox *m_backsUp, *m_cloud;
     QWidget *m_modes;
-    QRadioButton *m_soon, *m_timed;
+    QRadioButton *m_smart, *m_soon, *m_timed;
     QSpinBox *m_minutes, *m_days;
     KFolderField *m_folder;
 };
