@@ -110,5 +110,5 @@ TEST(Connector, followsItsShapesIntoGroups)
     EXPECT_LT(distance(left, drawn(*line).back()), 10);
     document->tree->removeChild(a);
     KConnectHelper2::UpdateAllConnections(group);
-    EXPECT_LT(distance(site(*b, 2), drawn(*line).back()), 10) << "one end is enough";
+    EXPECT_LT(distance(site(*b, 1), drawn(*line).back()), 10) << "one end is enough";
 }

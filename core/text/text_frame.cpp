@@ -186,8 +186,14 @@ static void applyTextDefaults(AbstractShape *shape, const ThemeDefObject &object
     AbstractTextFrame *frame = shape->makeTextFrame();
     if (!frame)
         return;
-    if (object.textBoxProperty())
-        frame->setFrameProperties(*object.textBoxProperty());
+    if (const AbstractTextFrameProperty *defaults = object.textBoxProperty().get()) {
+        // Frames on charts come with margins of their own.
+        const bool keepsMargins = frame->testTextInset() && !defaults->testTextInset();
+        const QMargins margins = frame->textInset();
+        frame->setFrameProperties(*defaults);
+        if (keepsMargins)
+            frame->setTextInset(margins);
+    }
     frame->setInitialStyles(zbase::tv_stdptr<IUnknown>(object.lstStyle()).query<IKTextStyles>().get());
 }
 

@@ -278,9 +278,9 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     // The element itself goes by names of its own, but what is inside tells its kind.
     for (xml::Children child(r); child.next();) {
         if (r.name() == "nvSpPr"_x)
-            start("p:sp", "p:nvSpPr", "Shape ");
+            start("p:sp", "p:nvSpPr", "");
         else if (r.name() == "nvCxnSpPr"_x)
-            start("p:cxnSp", "p:nvCxnSpPr", "Connector ");
+            start("p:cxnSp", "p:nvCxnSpPr", "");
         else if (r.name() == "nvPicPr"_x)
             start("p:pic", "p:nvPicPr", "Picture ");
         else if (r.name() == "nvGraphicFramePr"_x)

@@ -61,6 +61,11 @@ QString failureText(HRESULT why, const QString &path)
     return QCoreApplication::translate("vyn_vynuil", reason).arg(QFileInfo(path).fileName());
 }
 
+void logSave(const QString &what)
+{
+    KxLogger::writeInfo(QStringLiteral("KPresentationSave"), QLatin1String("KVPresentation::Save ") + what);
+}
+
 /// Operations that are open when the program crashes are known to its next run.
 class SaveOperation {
 public:
@@ -99,7 +104,7 @@ struct KPresentationSaving::Job {
     int changes = 0; ///< changeCount()
     uint32_t formerMark = 0;
     bool isBeside = false; ///< people went on working
-    QString originals; ///< the folder that keeps the file as it was, if it should
+    QString originals {}; ///< the folder that keeps the file as it was, if it should
 };
 
 KPresentationSaving::KPresentationSaving(KVPresentation *presentation)
@@ -164,8 +169,11 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     const QString wanted = request.path.isEmpty() ? path : request.path;
     if (!path.contains(QLatin1Char('/')) || QFileInfo(wanted).completeBaseName().isEmpty())
         return E_INVALIDARG;
-    if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave))
+    logSave(QStringLiteral("Begin"));
+    if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave)) {
+        logSave(QStringLiteral("Doc Protected Return"));
         return E_ACCESSDENIED;
+    }
     if (!request.copy) {
         p->autoSave().stopBackUp();
         if (const std::optional<HRESULT> answer = tellBefore(request, path))
@@ -216,6 +224,8 @@ bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
     KTransPreview::endCurrent();
     const bool isName = path.contains(QLatin1Char('/')) && !QFileInfo(request.path).completeBaseName().isEmpty();
     *result = isName ? exportAs(m_presentation, path, request) : E_INVALIDARG;
+    if (request.format == FormatPdf)
+        logSave(SUCCEEDED(*result) ? QStringLiteral("SaveAsPDF Succeeded Return") : QStringLiteral("SaveAsPDF Failed Return"));
     return true;
 }
 
@@ -248,7 +258,7 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
         return hr;
     m_job->isBeside = true;
     Job *const job = m_job.get();
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving “%1”").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving: %1").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
     m_work.start(title, [job](IBreakIO *work) { return job->write(work); }, [this](HRESULT written) { finish(written); });
     return hr;
 }
@@ -267,6 +277,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         hr = replaceWorkOfOthers(path);
     if (SUCCEEDED(hr))
         hr = job->file.place();
+    logSave(QStringLiteral("End FileName=%1, Hr=%2").arg(path).arg(hr));
     if (request.copy) {
         if (SUCCEEDED(hr) && path == p->fullPath())
             p->fileLock().remember(path);
