@@ -328,7 +328,11 @@ HRESULT insertSlides(const QString &name, int position, const std::function<HRES
         const HRESULT hr = insert(presentation, position);
         if (FAILED(hr))
             return hr;
-        joinActiveSection(presentation, position, 1);
+        int after = 0;
+        presentation->slides()->getCount(&after);
+        if (after <= count)
+            return S_FALSE;
+        joinActiveSection(presentation, position, after - count);
         step.done = 1;
     }
     showSectionOf(presentation->slides()->item(position));

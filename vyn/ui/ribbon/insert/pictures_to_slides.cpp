@@ -13,7 +13,6 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/model/slides/slide_layout.h"
 #include "vyn/commands/dispatch/selection.h"
 
 using zbase::tv_stdptr;
@@ -60,7 +59,8 @@ public:
         for (const QString &file : files) {
             tv_stdptr<ISlide> slide;
             if (FAILED(presentation->slides()->getItem(index, slide.put())) || !slide) {
-                if (FAILED(newSlide(index, dynamic_cast<ISlideLayout *>(current->getFollowedSlide()), slide.put())))
+                constexpr int TitleAndContent = 2;
+                if (FAILED(newSlide(presentation, index, TitleAndContent, slide.put())))
                     return;
             }
             ++index;
