@@ -1,5 +1,6 @@
 #include "core/text/text_edit.h"
 
+#include "core/base/units.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/command_ids.h"
@@ -77,7 +78,7 @@ public:
         document->addVisual(context, new scene::RootVisual(context));
         document->addControl(context, pane);
         TestStep step(*document);
-        shape = document->add(ShapeRect, { Place * 635, size * 635 });
+        shape = document->add(ShapeRect, { Place * EmuPerTwip, size * EmuPerTwip });
         shape->setTextBox(true);
         frame = shape->makeTextFrame();
         AbstractTextStream *stream = frame->ensureTextStream();

@@ -1,5 +1,6 @@
 #include "core/text/text_frame.h"
 
+#include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
@@ -18,9 +19,9 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 
-namespace drawing {
+#include <cmath>
 
-constexpr int EmuPerTwip = 635;
+namespace drawing {
 
 static AbstractTextFrame::MathMgrMaker s_mathMgrMaker = nullptr;
 
@@ -185,8 +186,14 @@ static void applyTextDefaults(AbstractShape *shape, const ThemeDefObject &object
     AbstractTextFrame *frame = shape->makeTextFrame();
     if (!frame)
         return;
-    if (object.textBoxProperty())
-        frame->setFrameProperties(*object.textBoxProperty());
+    if (const AbstractTextFrameProperty *defaults = object.textBoxProperty().get()) {
+        // Frames on charts come with margins of their own.
+        const bool keepsMargins = frame->testTextInset() && !defaults->testTextInset();
+        const QMargins margins = frame->textInset();
+        frame->setFrameProperties(*defaults);
+        if (keepsMargins)
+            frame->setTextInset(margins);
+    }
     frame->setInitialStyles(zbase::tv_stdptr<IUnknown>(object.lstStyle()).query<IKTextStyles>().get());
 }
 
@@ -335,7 +342,7 @@ HRESULT AbstractTextFrame::GetTextRange(IKTextRange **out)
 HRESULT AbstractTextFrame::GetTextBoxPad(RECT &pad) const
 {
     const QMargins inset = textInset();
-    auto twips = [](int emu) { return (emu + (emu > 0 ? EmuPerTwip - 1 : 0)) / EmuPerTwip; };
+    auto twips = [](int emu) { return int(std::ceil(emu / EmuPerTwip)); };
     pad = { twips(inset.left()), twips(inset.top()), twips(inset.right()), twips(inset.bottom()) };
     return S_OK;
 }

@@ -1,4 +1,5 @@
 // Opens, changes and saves files as the program does.
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/xml_reader.h"
@@ -139,7 +140,7 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
     const auto settings = [](TestPresentation &p) {
         float grid = 0;
         p->getGridDistance(&grid);
-        QString text = QString::number(std::lround(grid * 635)) + (p->getDataFlag(DKPresentationData::SnapsToGrid) ? "" : " free");
+        QString text = QString::number(std::lround(grid * EmuPerTwip)) + (p->getDataFlag(DKPresentationData::SnapsToGrid) ? "" : " free");
         for (const KGuideLine &guide : KVynGuideLines::of(p.document.get())->guides())
             text += QStringLiteral(" %1%2%3").arg(guide.vertical ? 'v' : 'h').arg(guide.position, 0, 'f', 2).arg(guide.color.name())
                 + QStringLiteral(" %1").arg(guide.id);

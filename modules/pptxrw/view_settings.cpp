@@ -1,5 +1,6 @@
 #include "modules/pptxrw/view_settings.h"
 
+#include "core/base/units.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/guides/guide_lines.h"
@@ -12,7 +13,6 @@ using namespace xml::literals;
 namespace pptxrw {
 
 constexpr double kGuideUnit = 2.5; // twips
-constexpr double kTwip = 635;
 
 static void addGuide(xml::Reader &reader, KPresentation *presentation, std::vector<KGuideLine> &guides)
 {
@@ -78,8 +78,8 @@ void readViewProperties(const QByteArray &markup, KPresentation *presentation)
             // Some writers tell it 1024 times too large.
             constexpr double Widest = 1828800;
             const double wide = reader.number("cx"_x), spacing = wide > Widest ? wide / 1024 : wide;
-            if (spacing >= kTwip && spacing <= Widest)
-                presentation->setGridDistance(float(spacing / kTwip));
+            if (spacing >= EmuPerTwip && spacing <= Widest)
+                presentation->setGridDistance(float(spacing / EmuPerTwip));
         } else if (reader.name() == "slideViewPr"_x) {
             const bool hadGuides = hasGuides(presentation);
             std::vector<KGuideLine> guides;
@@ -140,7 +140,7 @@ QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
     constexpr int Usual = 72008;
     float twips = 0;
     presentation->getGridDistance(&twips);
-    const int spacing = int(std::lround(twips * kTwip));
+    const int spacing = int(std::lround(twips * EmuPerTwip));
     const bool isUsual = spacing == Usual, snaps = presentation->getDataFlag(DKPresentationData::SnapsToGrid);
     for (zav::RawParts::Part part : zav::RawParts(raw).parts()) {
         if (!part.name.endsWith(QLatin1String("/viewProps")) || part.contentType.isEmpty())

@@ -73,7 +73,7 @@ static constexpr struct {
 static void beginWithBackupMode()
 {
     const int edition = zrt::auth::getIntInfo(QStringLiteral("support/DefaultBackupMode"));
-    const bool isKnown = edition >= IKDisableBackup::NoTimedBackup && edition <= IKDisableBackup::IncrementalBackup;
+    const bool isKnown = edition >= IKDisableBackup::SmartBackup && edition <= IKDisableBackup::IncrementalBackup;
     const int mode = _zav_RegQueryValueI(RootCommon, SuiteKey, u"BackupInitMode", isKnown ? edition : int(IKDisableBackup::IncrementalBackup));
     if (!mode)
         return;

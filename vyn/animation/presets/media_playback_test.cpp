@@ -59,5 +59,5 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     music.startsByItself = false;
     change(sound, music);
     EXPECT_FALSE(SlideTimeLine(slide()).beginsByItself());
-    EXPECT_EQ("playFrom(0.0) 1", commands(sound)); // with a click on it
+    EXPECT_EQ("playFrom(0.0) 2000", commands(sound)); // with a click on it
 }

@@ -1,5 +1,6 @@
 #include "vyn/automation/text/text_range.h"
 
+#include "core/base/answer.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/runtime/log.h"
@@ -29,14 +30,6 @@ template <class Family> void KApiTextRange<Family>::init(IKCoreObject *parent, c
 }
 
 #define MEMBER template <class Family> HRESULT KApiTextRange<Family>
-
-static HRESULT answerText(BSTR *result, const QString &text)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = bstrFrom(text);
-    return S_OK;
-}
 
 // ---- What it is ----
 
@@ -78,7 +71,7 @@ MEMBER::get_Text(BSTR *result)
 
 HRESULT KVTextRange::get_RawText(BSTR *result)
 {
-    return m_text.isAlive() ? answerText(result, m_text.text()) : E_FAIL;
+    return m_text.isAlive() ? answer(result, m_text.text()) : E_FAIL;
 }
 
 MEMBER::get_Font(typename Family::Font **result)

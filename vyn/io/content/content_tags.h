@@ -152,7 +152,7 @@ enum Attribute : uint32_t {
     TransitionSound = 0x07070009,
     SoundLoops = 0x0707000A,
     SoundKind = 0x0707000B,
-    HeaderFooterFlags = 0x070A0002,
+    HeaderFooterFlags = 0x070A0002, ///< HeaderFooterFlag
     DateFormat = 0x070A0003,
     DateText = 0x070A0004,
     HeaderText = 0x070A0005,

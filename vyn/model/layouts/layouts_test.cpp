@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -78,7 +79,7 @@ TEST(Layouts, MastersGetTheDefaultOnes)
     for (const int type :
         { vyLayoutTitle, vyLayoutObject, vyLayoutTwoObjects, vyLayoutBlank, vyLayoutVerticalTitleAndText })
         EXPECT_EQ(type, master->followLayout(defaultLayoutPosition(type, master.get()))->slideLayoutType());
-    const QRectF page(0, 0, 14400 * 635, 10800 * 635);
+    const QRectF page(0, 0, 14400 * EmuPerTwip, 10800 * EmuPerTwip);
     for (int i = 0; i < 11; ++i) {
         PlaceholderShapes shapes;
         collectContentPlaceholders(master->followLayout(i), shapes);

@@ -112,6 +112,19 @@ TEST_F(Guides, aGuideTakesTheShapesAlongThatLieOnIt)
     EXPECT_EQ(guides->guides().size(), 1u) << "pushed out of the slide";
 }
 
+TEST_F(Guides, keysMoveShapesByOneStepOfTheGridWhereverItsLinesLie)
+{
+    VynIndividualShape *shape = slide->getShapeTree()->createShapeForPlaceholder(0, -1);
+    AbstractContext *view = pane->control->getContext();
+    auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(view));
+    visual->setAnchorRect({ 1000, 1000, 3000, 2000 });
+    slide->getShapeTree()->getSelection(selection)->selectModel(shape, ReplaceSelection);
+    ViewOptions::get().snapToGrid = true;
+    p->setGridDistance(170); // the middle lies between two steps from the edge
+    slide->getShapeTree()->getLayerControl(view)->onKeyboard(KeyDown, KeyRight, 0);
+    EXPECT_NEAR(visual->getAnchorRect().left(), 1170, 0.01);
+}
+
 TEST_F(Guides, copiesWhileCtrlIsPressedAndEscapeLeavesAllAsItWas)
 {
     guides->AddGuide({ false, 0.5 });

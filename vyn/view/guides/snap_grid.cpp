@@ -53,6 +53,15 @@ HRESULT VynSnapGrid::GetDocumentFlag(int *flag)
     return S_OK;
 }
 
+HRESULT VynSnapGrid::GetSpacing(double *twips)
+{
+    GridInfo info;
+    const HRESULT result = getGridInfo(&info);
+    if (SUCCEEDED(result))
+        *twips = info.spacing;
+    return result;
+}
+
 HRESULT VynSnapGrid::SnapPointToGrid(POINT *point, const POINT *last)
 {
     GridInfo info;

@@ -61,6 +61,11 @@ QString failureText(HRESULT why, const QString &path)
     return QCoreApplication::translate("vyn_vynuil", reason).arg(QFileInfo(path).fileName());
 }
 
+void logSave(const QString &what)
+{
+    KxLogger::writeInfo(QStringLiteral("KPresentationSave"), QLatin1String("KVPresentation::Save ") + what);
+}
+
 /// Operations that are open when the program crashes are known to its next run.
 class SaveOperation {
 public:
@@ -84,6 +89,14 @@ void setOpenPassword(IPresentation *presentation, const QString &password)
 
 /// One file in the making, and the state of the presentation that is in it.
 struct KPresentationSaving::Job {
+    /// Copying a big original takes as long as writing it, so both are done in the same place.
+    HRESULT write(IBreakIO *work)
+    {
+        if (!originals.isEmpty())
+            backup::keepOriginal(originals, path);
+        return file.write(work);
+    }
+
     SaveOperation running;
     KSaveRequest request;
     QString path;
@@ -91,6 +104,7 @@ struct KPresentationSaving::Job {
     int changes = 0; ///< changeCount()
     uint32_t formerMark = 0;
     bool isBeside = false; ///< people went on working
+    QString originals {}; ///< the folder that keeps the file as it was, if it should
 };
 
 KPresentationSaving::KPresentationSaving(KVPresentation *presentation)
@@ -155,8 +169,11 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     const QString wanted = request.path.isEmpty() ? path : request.path;
     if (!path.contains(QLatin1Char('/')) || QFileInfo(wanted).completeBaseName().isEmpty())
         return E_INVALIDARG;
-    if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave))
+    logSave(QStringLiteral("Begin"));
+    if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave)) {
+        logSave(QStringLiteral("Doc Protected Return"));
         return E_ACCESSDENIED;
+    }
     if (!request.copy) {
         p->autoSave().stopBackUp();
         if (const std::optional<HRESULT> answer = tellBefore(request, path))
@@ -178,9 +195,6 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
     p->undo().EndCacheTrans();
-    if (!request.copy && !std::exchange(p->m_originalKept, true)
-        && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path))
-        backup::keepOriginal(application->autoRecoverFolder(), path);
 
     m_job.reset(new Job { {}, request, path });
     hr = m_job->file.take(p, request.format);
@@ -190,6 +204,9 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     }
     if (request.copy)
         return S_OK;
+    if (!std::exchange(p->m_originalKept, true)
+        && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path))
+        m_job->originals = application->autoRecoverFolder();
     // From now on undoing leads back to what is in the file; changes outside of the history remove the mark.
     m_job->changes = p->changeCount();
     m_job->formerMark = p->undo().savedMark();
@@ -208,6 +225,8 @@ bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
     KTransPreview::endCurrent();
     const bool isName = path.contains(QLatin1Char('/')) && !QFileInfo(request.path).completeBaseName().isEmpty();
     *result = isName ? exportAs(m_presentation, path, request) : E_INVALIDARG;
+    if (request.format == FormatPdf)
+        logSave(SUCCEEDED(*result) ? QStringLiteral("SaveAsPDF Succeeded Return") : QStringLiteral("SaveAsPDF Failed Return"));
     return true;
 }
 
@@ -219,7 +238,7 @@ HRESULT KPresentationSaving::save(KSaveRequest &request)
     settle();
     HRESULT hr = begin(request);
     if (m_job && SUCCEEDED(hr))
-        hr = finish(m_job->file.write(nullptr));
+        hr = finish(m_job->write(nullptr));
     if (next) {
         KSaveRequest own = *next;
         start(own);
@@ -239,9 +258,9 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
     if (FAILED(hr) || !m_job)
         return hr;
     m_job->isBeside = true;
-    KPresentationFile *file = &m_job->file;
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving “%1”").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
-    m_work.start(title, [file](IBreakIO *work) { return file->write(work); }, [this](HRESULT written) { finish(written); });
+    Job *const job = m_job.get();
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving: %1").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
+    m_work.start(title, [job](IBreakIO *work) { return job->write(work); }, [this](HRESULT written) { finish(written); });
     return hr;
 }
 
@@ -259,6 +278,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         hr = replaceWorkOfOthers(path);
     if (SUCCEEDED(hr))
         hr = job->file.place();
+    logSave(QStringLiteral("End FileName=%1, Hr=%2").arg(path).arg(hr));
     if (request.copy) {
         if (SUCCEEDED(hr) && path == p->fullPath())
             p->fileLock().remember(path);

@@ -247,7 +247,10 @@ HRESULT KPresentationUndo::ClearRedo()
     if (!m_tool)
         return E_FAIL;
     finishRun(true);
-    return GetTransDepth() ? E_UNEXPECTED : m_tool->ClearRedo();
+    const HRESULT hr = GetTransDepth() ? E_UNEXPECTED : m_tool->ClearRedo();
+    if (SUCCEEDED(hr))
+        KxLogger::writeOperation(m_presentation, QStringLiteral("Clear redo list"));
+    return hr;
 }
 
 HRESULT KPresentationUndo::GetUndoList(BSTR **list, int limit, int *count)
@@ -322,8 +325,10 @@ HRESULT KPresentationUndo::finishRun(bool commit)
     if (!std::exchange(m_runOpen, false))
         return S_OK;
     ITransCacheObject *object = std::exchange(m_runObject, nullptr);
-    if (!commit)
+    if (!commit) {
+        KxLogger::writeOperation(m_presentation, QStringLiteral("Rollback in cache mode"));
         return rollBack();
+    }
     if (object)
         object->OnCacheCommit();
     return CommitTrans(wstr(std::exchange(m_runName, QString())), CommitStep, 0);

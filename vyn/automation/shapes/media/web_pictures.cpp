@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/web_pictures.h"
 
+#include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
@@ -144,7 +145,6 @@ void KImgDownLoadMgr::end(const QString &address, const zbase::ByteSourcePtr &by
 /// Within its frame, so that it covers nothing else.
 static void takeOwnSize(AbstractShape *shape, const zbase::ByteSourcePtr &bytes)
 {
-    constexpr double EmuPerPoint = 12700;
     const QSizeF former = shape->extents();
     if (former != KImgDownLoadMgr::sizeWhileUnknown() * EmuPerPoint)
         return;

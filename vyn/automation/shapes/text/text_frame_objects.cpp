@@ -278,10 +278,8 @@ HRESULT KVTextFrame2::get_Ruler(IKCoreObject **result)
 
 HRESULT KVTextFrame2::get_ThreeD(ZavThreeDFormat **result)
 {
-    const QList<AbstractShape *> shapes = frames().shapes();
-    return shapes.isEmpty()
-        ? E_FAIL
-        : createFormat<KVynThreeDFormat>(this, formatTargetOfTextBodies(rangeOf(shapes).get()), result);
+    // Texts of cells have an object, too: it says that there is no depth.
+    return createFormat<KVynThreeDFormat>(this, formatTargetOfTextBodies(rangeOf(frames().shapes()).get()), result);
 }
 
 // ---- Decorative text ----

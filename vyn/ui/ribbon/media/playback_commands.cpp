@@ -104,16 +104,15 @@ public:
     void update() override
     {
         setEnabled(media::canChange() && areAll(false));
-        setCheckedHint(isEnabled() && goesOn() == (media::playback().slides > 1));
+        setCheckedHint(isEnabled() && areSet());
     }
     void onTriggered() override
     {
         const auto shapes = media::selected();
-        if (shapes.isEmpty())
+        if (shapes.isEmpty() || areSet())
             return;
         static ObjectRef<drawing::AbstractShape> last; // one for both buttons
         static int slidesOfLast = AllSlides;
-        const int now = media::playback().slides;
         // Who tries it out gets the same end back.
         const bool isLast = shapes.size() == 1 && shapes.first() == last.get();
         if (!goesOn() && now > 1) {
@@ -128,6 +127,10 @@ public:
 
 private:
     bool goesOn() const { return property("value").toInt() == 2; }
+    bool areSet() const
+    {
+        return media::areAll([this](const MediaPlayback &playback) { return goesOn() == (playback.slides > 1); });
+    }
 };
 
 /// Heard behind all slides from here on, and not seen.
@@ -142,8 +145,8 @@ public:
     void onTriggered() override
     {
         const auto shapes = media::selected();
-        const bool ends = media::isBackgroundMusic(), isLast = shapes.size() == 1 && shapes.first() == m_last.get();
-        if (!ends) {
+        const bool ends = media::isBackgroundMusic();
+        if (!ends && !shapes.isEmpty())
             m_last = shapes.last();
             m_before = media::playback();
         }
@@ -275,12 +278,18 @@ private:
         selection::presentation()->pageSetup()->getFirstSlideNumber(&first);
         return first + index();
     }
-    bool canRead() const override { return media::playback().slides > 1; }
+    bool canRead() const override
+    {
+        return media::areAll([](const MediaPlayback &playback) { return playback.slides > 1; });
+    }
     double read() const override
     {
+        const int slides = media::playback().slides;
+        if (!media::areAll([slides](const MediaPlayback &playback) { return playback.slides == slides; }))
+            return -1;
         int count = 0;
         selection::presentation()->slides()->getCount(&count);
-        return number() + qMin(media::playback().slides, count - index()) - 1;
+        return number() + qMin(slides, count - index()) - 1;
     }
 };
 

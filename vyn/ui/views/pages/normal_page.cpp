@@ -16,6 +16,7 @@
 #include "vyn/ui/views/tabs/tab_widget.h"
 #include "vyn/view/controls/document_control.h"
 
+#include <QApplication>
 #include <QFocusEvent>
 #include <QPainter>
 #include <QSplitter>
@@ -143,7 +144,7 @@ void KxVynVpSlideNormal::onTabChanged()
 {
     fitColumn();
     // Whoever had the keys in one of the two goes on in the other.
-    if (!mainView()->hasFocus())
+    if (m_tabs->isAncestorOf(QApplication::focusWidget()))
         (content() == Other ? m_outlinePane : m_thumbnailsPane)->view()->setFocus();
 }
 
