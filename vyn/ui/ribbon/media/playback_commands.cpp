@@ -115,13 +115,13 @@ public:
         static int slidesOfLast = AllSlides;
         // Who tries it out gets the same end back.
         const bool isLast = shapes.size() == 1 && shapes.first() == last.get();
-        if (!goesOn() && now > 1) {
-            last = shapes.last();
-            slidesOfLast = now;
-        }
-        const int slides = !goesOn() ? 1 : isLast ? slidesOfLast : AllSlides;
-        if ((now > 1) != goesOn())
-            media::change(goesOn() ? media::MoreSlidesStep : media::OneSlideStep, [slides](MediaPlayback &playback) { playback.slides = slides; });
+        media::change(goesOn() ? media::MoreSlidesStep : media::OneSlideStep, [&](MediaPlayback &playback) {
+            if (!goesOn() && playback.slides > 1) {
+                last = shapes.last();
+                slidesOfLast = playback.slides;
+            }
+            playback.slides = !goesOn() ? 1 : isLast ? slidesOfLast : AllSlides;
+        });
     }
     QWidget *createPocketWidget(QWidget *parent) override { return new KCommandRadioButton(this, parent); }
 
