@@ -148,9 +148,11 @@ public:
         const bool ends = media::isBackgroundMusic();
         if (!ends && !shapes.isEmpty())
             m_last = shapes.last();
-            m_before = media::playback();
-        }
+        int index = 0;
         media::change(media::MusicStep, [&](MediaPlayback &playback) {
+            const bool isLast = shapes[index++] == m_last.get();
+            if (!ends && isLast)
+                m_before = playback;
             const MediaPlayback other = ends && isLast ? m_before : MediaPlayback();
             playback.startsByItself = !ends || other.startsByItself;
             playback.loops = !ends || other.loops;
