@@ -244,7 +244,6 @@ bool hasAny(KCommentHandler *)
     return hasComments() || (ink && ink->inkSlideCount() > 0);
 }
 
-/// Something done with the comments of the shown slide.
 /// From comment to comment, wherever people are: comments are read beside their slides.
 class KCommand_NextComment final : public CommandHandler {
     using CommandHandler::CommandHandler;
@@ -260,6 +259,7 @@ class KCommand_NextComment final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasComments()); }
 };
 
+/// Something done with the comments of the shown slide.
 class CommentCommand final : public KCommandPresentation {
 public:
     using Act = HRESULT (*)(KCommentHandler *);
