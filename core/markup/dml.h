@@ -116,6 +116,8 @@ public:
     virtual void writeApplicationProperties(WriteContext &, drawing::AbstractShape *) { }
     /// Of the shape, or with a null shape of the run that keeps `actions`.
     virtual void writeActions(WriteContext &, drawing::AbstractShape *, IUnknown *) { }
+    /// The colour that a link gives the run that keeps `actions`; null when the run has its own.
+    virtual const drawing::Fill *linkFill(IUnknown *) { return nullptr; }
     /// Without a reference.
     virtual IKBlipAtom *bulletPicture(int) { return nullptr; }
 };

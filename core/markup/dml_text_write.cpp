@@ -101,7 +101,11 @@ void writeRun(WriteContext &c, const char *name, const KPropertyBag *bag)
     writeRunAttributes(out, run);
     if (const auto *line = run.object<DlOutline>(Chp::Outline))
         writeOutline(c, "a:ln", line->inner());
-    if (const auto *fill = run.object<DlFill>(Chp::TextColor))
+    const ZVALUE *actions = run[Chp::Actions];
+    const Fill *linkFill = actions && *actions && c.host ? c.host->linkFill(reinterpret_cast<IUnknown *>(*actions)) : nullptr;
+    if (linkFill)
+        writeFill(c, *linkFill);
+    else if (const auto *fill = run.object<DlFill>(Chp::TextColor))
         writeFill(c, fill->inner());
     if (const auto *effects = run.object<DlEffectList>(Chp::Effects))
         writeEffects(c, effects->inner());
@@ -125,7 +129,6 @@ void writeRun(WriteContext &c, const char *name, const KPropertyBag *bag)
         if (const ZVALUE *font = run[id])
             writeFont(c, name, int(*font));
     }
-    const ZVALUE *actions = run[Chp::Actions];
     if (actions && *actions && c.host)
         c.host->writeActions(c, nullptr, reinterpret_cast<IUnknown *>(*actions));
     out.end();

@@ -191,6 +191,40 @@ ThemeFormatScheme *readFormatScheme(ReadContext &c)
     return scheme.release();
 }
 
+/// Whether links are underlined; no published format has a place for it.
+constexpr char kLinksExtension[] = "{7D41B9E3-58A6-4C0F-B2D7-90C3E1F64A85}";
+
+static void readThemeExtensions(ReadContext &c, ITheme *theme)
+{
+    for (xml::Children extension(c.xml); extension.next();) {
+        if (c.xml.string("uri"_x) != QLatin1String(kLinksExtension) || !theme->baseStyles()) {
+            keepElement(c, "theme/extLst");
+            continue;
+        }
+        auto styles = std::make_unique<ThemeBaseStyles>(*theme->baseStyles());
+        for (xml::Children links(c.xml); links.next();) {
+            using Links = ThemeHyperlinkScheme;
+            styles->setHyperlinkScheme(new Links(c.xml.boolean("underline"_x, true) ? Links::Underlined : Links::NotUnderlined));
+        }
+        theme->setBaseStyles(styles.release());
+    }
+}
+
+static void writeThemeExtensions(WriteContext &c, const ThemeHyperlinkScheme *links)
+{
+    const bool isPlain = links && links->underline() == ThemeHyperlinkScheme::NotUnderlined;
+    if (!isPlain && !hasKept(c, "theme/extLst"))
+        return;
+    c.xml.start("a:extLst");
+    if (isPlain) {
+        c.xml.start("a:ext").attribute("uri", kLinksExtension);
+        c.xml.empty("links").attribute("xmlns", "urn:vyn:link").attribute("underline", "false");
+        c.xml.end();
+    }
+    writeKept(c, "theme/extLst");
+    c.xml.end();
+}
+
 void readTheme(ReadContext &c, ITheme *theme)
 {
     theme->setName(reinterpret_cast<const char16_t *>(c.xml.string("name"_x).utf16()));
@@ -218,7 +252,8 @@ void readTheme(ReadContext &c, ITheme *theme)
                 }
             }
             break;
-        default: keepElement(c, "theme"); // further colour schemes, own colours, extensions
+        case "extLst"_x: readThemeExtensions(c, theme); break;
+        default: keepElement(c, "theme"); // further colour schemes, own colours
         }
     }
 }
@@ -313,6 +348,7 @@ void writeTheme(WriteContext &c, const ITheme *theme)
     }
     out.end();
     writeKept(c, "theme");
+    writeThemeExtensions(c, styles->hyperlinkScheme());
     out.end();
 }
 

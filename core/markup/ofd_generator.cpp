@@ -61,8 +61,8 @@ HRESULT OfdGenerator::beginDocument(const QString &path, int, int)
 {
     if (!path.isEmpty())
         m_path = path;
-    if (!m_openPassword.isEmpty() || !m_permissionPassword.isEmpty())
-        return E_NOTIMPL; // nobody may believe that it is locked
+    const bool isLocked = !m_openPassword.isEmpty() || !m_permissionPassword.isEmpty();
+    m_lock = isLocked ? std::make_unique<OfdLock>(m_openPassword, m_permissionPassword) : nullptr;
     m_currentPage = -1;
     m_page.reset();
     m_resources = std::make_unique<OfdResources>();
@@ -75,7 +75,13 @@ HRESULT OfdGenerator::beginDocument(const QString &path, int, int)
     return m_path.isEmpty() || QFileInfo(QFileInfo(m_path).path()).isWritable() ? S_OK : E_ACCESSDENIED;
 }
 
-void OfdGenerator::add(const QString &name, const QByteArray &content)
+void OfdGenerator::add(QString name, const QByteArray &content)
+{
+    const QByteArray locked = m_lock ? m_lock->lock(&name, content) : content;
+    pack(name, locked);
+}
+
+void OfdGenerator::pack(const QString &name, const QByteArray &content)
 {
     constexpr int Deflated = 8;
     const QByteArray packed = opc::deflated(content);
@@ -309,6 +315,8 @@ void OfdGenerator::writeRoot()
     w.start("ofd:DocBody").start("ofd:DocInfo");
     writeText(w, "ofd:DocID", QUuid::createUuid().toString(QUuid::Id128));
     const auto info = [&](const char *name, const char *key) { writeText(w, name, m_info.value(QLatin1String(key))); };
+    if (m_lock) // everybody can read this file
+        m_info.clear();
     info("ofd:Title", "Title");
     info("ofd:Author", "Author");
     info("ofd:Subject", "Subject");
@@ -321,7 +329,7 @@ void OfdGenerator::writeRoot()
     writeText(w, "ofd:Creator", m_creator);
     w.end();
     writeText(w, "ofd:DocRoot", QStringLiteral("Doc_0/Document.xml"));
-    add(QStringLiteral("OFD.xml"), w.finish());
+    pack(QStringLiteral("OFD.xml"), w.finish());
 }
 
 // ---- The file ----
@@ -334,6 +342,10 @@ HRESULT OfdGenerator::write(QIODevice *device)
     if (!m_attachments.empty())
         writeAttachments();
     writeDocument(writeAnnotations());
+    if (m_lock) {
+        for (const OfdLock::File &file : m_lock->files())
+            pack(file.name, file.content);
+    }
     writeRoot();
     opc::KZipWriter archive(device);
     // Readers look for the root first.

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/markup/ofd_lock.h"
 #include "core/markup/ofd_page.h"
 #include "core/markup/xml_writer.h"
 #include "core/markup/zip_archive.h"
@@ -6,7 +7,7 @@
 
 namespace zpt {
 
-/// Documents of fixed pages as GB/T 33190 describes them. They can't be locked by a password.
+/// Documents of fixed pages as GB/T 33190 describes them. Passwords: see OfdLock.
 class OfdGenerator : public CommonGenerator {
 public:
     explicit OfdGenerator(IKPdfExportNotify *notify);
@@ -34,7 +35,8 @@ private:
         int page = -1; ///< -1: on none
         QRectF place; ///< twips
     };
-    void add(const QString &name, const QByteArray &content);
+    void add(QString name, const QByteArray &content);
+    void pack(const QString &name, const QByteArray &content);
     void writeResources();
     void writeAttachments();
     /// False when no page has any.
@@ -48,6 +50,7 @@ private:
     QSizeF m_size; ///< millimetres
     std::unique_ptr<OfdResources> m_resources;
     std::unique_ptr<OfdPage> m_page;
+    std::unique_ptr<OfdLock> m_lock;
     std::vector<int> m_pages; ///< ids
     std::vector<std::pair<opc::ZipEntry, QByteArray>> m_files; ///< packed
     std::vector<Attachment> m_attachments;

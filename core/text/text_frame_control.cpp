@@ -195,7 +195,8 @@ HRESULT TextFrameControl::onDropText(const QPointF &point, const QMimeData *mime
     // It would go together with what it came from.
     if (m_editFilter->isDragged(pos))
         return E_FAIL;
-    KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
+    // Within the program it is part of the drag.
+    KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Paste", "VY_PASTE"));
     const int added = insertDropped(mime, pos, m_editFilter->isDragging());
     if (added < 0)
         return E_FAIL;

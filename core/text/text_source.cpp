@@ -212,11 +212,14 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
         fill = drawing::Fill(Color(Color::Text1));
     if (font->HasTextAction()) {
         QColor own;
-        int underline = 1;
+        const drawing::ThemeHyperlinkScheme *links = theme ? theme->hyperlinkScheme() : nullptr;
+        int underline = !links || links->underline() == drawing::ThemeHyperlinkScheme::Underlined;
         const bool asked = font->GetHlinkUnderline(underline);
         const bool isFollowed = font->TextActionTriggered();
         const bool hasOwn = isFollowed ? font->GetFolHlinkClr(&own) : font->GetHlinkClr(&own);
-        fill = drawing::Fill(hasOwn ? Color::fromQColor(own) : Color(isFollowed ? Color::FollowedHyperlink : Color::Hyperlink));
+        // An own colour that is none: the link looks like other text.
+        if (!hasOwn || own.isValid())
+            fill = drawing::Fill(hasOwn ? Color::fromQColor(own) : Color(isFollowed ? Color::FollowedHyperlink : Color::Hyperlink));
         if (underline && (asked || !f.underline))
             f.underline = TxUnderlineSingle;
     }

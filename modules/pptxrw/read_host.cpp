@@ -209,11 +209,47 @@ void ReadHost::readAction(dml::ReadContext &c, AbstractShape *shape, tv_stdptr<I
         fillAction(c, setting.get());
 }
 
-/// The sound that it plays, and what nobody knows.
-void ReadHost::readActionDetails(dml::ReadContext &c, IKActionSettingImpl *setting)
+static tv_stdptr<drawing::DlFill> fillOf(const drawing::Color &color)
+{
+    return zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(color)));
+}
+
+/// The look of its own that a link has. False: this extension says nothing of it.
+static bool readLinkLook(dml::ReadContext &c, IKHyperlink *link)
+{
+    const QString uri = c.xml.string("uri"_x);
+    const bool isLook = uri == QLatin1String(kLinkLookExtension);
+    if (!link || (!isLook && uri != QLatin1String(kLinkColorExtension)))
+        return false;
+    for (xml::Children look(c.xml); look.next();) {
+        if (!isLook) {
+            if (c.xml.string("val"_x) != QLatin1String("tx"))
+                continue;
+            const auto likeText = fillOf(drawing::Color(drawing::Color::PlaceholderColor));
+            link->SetHlinkColor(likeText.get());
+            link->SetFolHlinkColor(likeText.get());
+            continue;
+        }
+        const QColor color(c.xml.string("color"_x)), followed(c.xml.string("followed"_x));
+        link->SetHlinkColor(color.isValid() ? fillOf(drawing::Color::fromQColor(color)).get() : nullptr);
+        link->SetFolHlinkColor(followed.isValid() ? fillOf(drawing::Color::fromQColor(followed)).get() : nullptr);
+        link->SetOption(wordIndex(c.xml, "underline"_x, kLinkUnderlines, 0));
+    }
+    return true;
+}
+
+/// The sound that it plays, the look of a link, and what nobody knows.
+void ReadHost::readActionDetails(dml::ReadContext &c, IKActionSettingImpl *setting, IKHyperlink *link)
 {
     withRawParts(c, recordOf(setting), [&] {
         for (xml::Children child(c.xml); child.next();) {
+            if (c.xml.name() == "extLst"_x) {
+                for (xml::Children extension(c.xml); extension.next();) {
+                    if (!readLinkLook(c, link))
+                        dml::keepElement(c, "hlink/extLst");
+                }
+                continue;
+            }
             if (c.xml.name() != "snd"_x) {
                 dml::keepElement(c, "hlink");
                 continue;
@@ -282,13 +318,12 @@ void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
     setting->SetAnimateAction(c.xml.boolean("highlightClick"_x));
     setting->SetStopSound(c.xml.boolean("endSnd"_x));
     const QString tip = c.xml.string("tooltip"_x);
-    readActionDetails(c, setting);
-    if (kind != ActionHyperlink)
-        return;
-
     tv_stdptr<IKHyperlinkMgr> links;
     tv_stdptr<IKHyperlink> link;
-    if (FAILED(m_presentation->hyperlinkManager(links.put())) || !links || FAILED(links->Create(link.put())))
+    if (kind == ActionHyperlink && SUCCEEDED(m_presentation->hyperlinkManager(links.put())) && links)
+        links->Create(link.put());
+    readActionDetails(c, setting, link.get());
+    if (!link)
         return;
     const int hash = address.indexOf(QLatin1Char('#'));
     if (hash >= 0 && place.isEmpty()) {

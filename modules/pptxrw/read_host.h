@@ -5,6 +5,7 @@
 
 class KPresentation;
 struct IKActionSettingImpl;
+struct IKHyperlink;
 
 namespace pptxrw {
 
@@ -44,7 +45,7 @@ public:
 private:
     void readMedia(dml::ReadContext &, drawing::AbstractShape *);
     void fillAction(dml::ReadContext &, IKActionSettingImpl *);
-    void readActionDetails(dml::ReadContext &, IKActionSettingImpl *);
+    void readActionDetails(dml::ReadContext &, IKActionSettingImpl *, IKHyperlink *);
 
     KPresentation *m_presentation;
     const SlideNumbers &m_slides;

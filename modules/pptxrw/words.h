@@ -20,6 +20,12 @@ constexpr int kCustomLayout = 32;
 /// Tells in a package of copied pages which presentation they are from.
 constexpr char kSourceExtension[] = "{5B2A7C1E-0D3F-4C60-9E55-1D2E5C0F7A31}";
 
+/// The published way to say that a link has the colour of its text, and what that leaves out of a link's own look.
+constexpr char kLinkColorExtension[] = "{A12FA001-AC4F-418D-AE19-62706E023703}";
+constexpr char kLinkColorSpace[] = "http://schemas.microsoft.com/office/drawing/2018/hyperlinkcolor";
+constexpr char kLinkLookExtension[] = "{3F0C5A86-2D14-4B7E-A9C1-6E8D70B25F19}";
+constexpr const char *kLinkUnderlines[] = { "", "true", "false" };
+
 /// How equations end their lines. The formats for texts tell it in the same words, this one has no place of its own for it.
 constexpr char kMathExtension[] = "{0C6E4D52-7B1F-4E0B-8E9A-3D1B6F2A9C47}";
 constexpr const char *kOperatorBreaks[] = { "before", "after", "repeat" };

@@ -169,6 +169,52 @@ void WriteHost::writeActions(dml::WriteContext &c, AbstractShape *shape, IUnknow
     }
 }
 
+static tv_stdptr<IKHyperlink> linkOf(IKActionSettingImpl *setting)
+{
+    tv_stdptr<IKHyperlink> link;
+    return setting->GetAction() == ActionHyperlink && SUCCEEDED(setting->GetHyperlink(link.put())) ? link : nullptr;
+}
+
+const drawing::Fill *WriteHost::linkFill(IUnknown *runActions)
+{
+    const auto settings = zbase::queryInterface<IKActionSettingsImpl>(runActions);
+    tv_stdptr<IKActionSettingImpl> click;
+    if (!settings || FAILED(settings->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || !click)
+        return nullptr;
+    const auto link = linkOf(click.get());
+    const drawing::DlFill *own = link ? link->GetHlinkColor() : nullptr;
+    return own && !isColorOfText(own) ? &own->inner() : nullptr;
+}
+
+/// The look that people gave a link: its colour as the files of all programs have it, the rest for this one.
+static void writeLinkExtensions(dml::WriteContext &c, IKHyperlink *link)
+{
+    const drawing::DlFill *color = link ? link->GetHlinkColor() : nullptr, *followed = link ? link->GetFolHlinkColor() : nullptr;
+    const int underline = link ? link->GetOption() : 0;
+    const bool hasOwn = (color && !isColorOfText(color)) || (followed && !isColorOfText(followed)) || underline;
+    if (!color && !hasOwn && !dml::hasKept(c, "hlink/extLst"))
+        return;
+    c.xml.start("a:extLst");
+    if (color) {
+        c.xml.start("a:ext").attribute("uri", kLinkColorExtension);
+        c.xml.empty("ahyp:hlinkClr").attribute("xmlns:ahyp", kLinkColorSpace).attribute("val", "tx");
+        c.xml.end();
+    }
+    if (hasOwn) {
+        c.xml.start("a:ext").attribute("uri", kLinkLookExtension);
+        c.xml.empty("look").attribute("xmlns", "urn:vyn:link");
+        for (const auto &[name, fill] : { std::pair("color", color), std::pair("followed", followed) }) {
+            if (fill && !isColorOfText(fill))
+                c.xml.attribute(name, fill->inner().color().toRgb().name());
+        }
+        if (underline > 0 && underline < int(std::size(kLinkUnderlines)))
+            c.xml.attribute("underline", kLinkUnderlines[underline]);
+        c.xml.end();
+    }
+    dml::writeKept(c, "hlink/extLst");
+    c.xml.end();
+}
+
 /// The relationship and the verb that make up an action. Without both there is none.
 struct WrittenAction {
     QString id, verb;
@@ -281,6 +327,7 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
                 }
             }
             dml::writeKept(c, "hlink");
+            writeLinkExtensions(c, linkOf(setting).get());
             c.xml.end();
         }
     }

@@ -46,6 +46,7 @@ public:
     }
     void writeApplicationProperties(dml::WriteContext &, drawing::AbstractShape *) override;
     void writeActions(dml::WriteContext &, drawing::AbstractShape *, IUnknown *runActions) override;
+    const drawing::Fill *linkFill(IUnknown *runActions) override;
     IKBlipAtom *bulletPicture(int index) override;
     void keepTableStyle(const objtable::TableStyle &style) override;
 

@@ -27,12 +27,12 @@ int KVApplication::getBackupMode()
     const bool isIncremental = m_settings->number(Setting::EnableIncBackup) && m_settings->number(Setting::IncBackupAvailable);
     return isIncremental                            ? IncrementalBackup
         : m_settings->number(Setting::AutoSave)         ? TimedBackup
-                                                        : NoTimedBackup;
+                                                        : SmartBackup;
 }
 
 void KVApplication::setBackupMode(int mode, int minutes)
 {
-    if (mode < NoTimedBackup || mode > IncrementalBackup)
+    if (mode < SmartBackup || mode > IncrementalBackup)
         return;
     m_settings->SetValue(Setting::EnableIncBackup, mode == IncrementalBackup);
     m_settings->SetValue(Setting::AutoSave, mode == TimedBackup);

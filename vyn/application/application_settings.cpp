@@ -17,7 +17,7 @@ void KVApplication::setUpSettings()
     m_settings.attach(zbase::KComObject<ZavSettings>::create());
     // Unless the edition decides otherwise, work is backed up while people do it.
     const int mode = zrt::auth::getIntInfo(QStringLiteral("support/DefaultBackupMode"));
-    const bool isKnown = mode >= NoTimedBackup && mode <= IncrementalBackup;
+    const bool isKnown = mode >= SmartBackup && mode <= IncrementalBackup;
     m_settings->SetValue(Setting::EnableIncBackup, !isKnown || mode == IncrementalBackup);
     m_settings->SetValue(Setting::AutoSave, mode == TimedBackup);
     m_settings->LoadFromRegistry(RootVyn, Subkey);

@@ -2,5 +2,7 @@
 
 /// Sections are dragged by their headers. Once, by registerParts().
 void registerSectionMoves();
+/// Slides that come by a key or a click ask for their layouts, too, where people want that.
+void registerNewSlides();
 /// Background music isn't deleted by mistake.
 void registerMediaQuestions();

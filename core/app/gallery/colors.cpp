@@ -6,6 +6,7 @@
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/drawing/api_factory.h"
+#include "core/drawing/body_3d.h"
 #include "core/drawing/command_color.h"
 
 #include <QPainter>
@@ -628,6 +629,16 @@ drawing::Fill fillOf(const KThemeColorItem &color, bool noColor)
     return noColor ? drawing::Fill(drawing::Fill::No) : drawing::Fill(color);
 }
 
+/// An empty list says "no effects", a null one would bring back those of the style.
+void removeShadows(drawing::EffectList &effects)
+{
+    if (effects.isNull())
+        effects = drawing::EffectList::defaultEffect();
+    effects.removeOuterShadow();
+    effects.removeInnerShadow();
+    effects.removePresetShadow();
+}
+
 HRESULT putLine(bool text, const QString &step, const drawing::Fill &fill)
 {
     return changeSelected(text, step, FormatReach::Members, [&](FormatItem &item) {
@@ -670,24 +681,32 @@ HRESULT PutShadowColor(const KThemeColorItem &color, bool noColor)
 {
     return changeSelected(false, KxColorModel::tr("Shadow Color"), FormatReach::AsSelected, [&](FormatItem &item) {
         drawing::EffectList effects = item.effects();
-        if (noColor) {
-            effects.removeOuterShadow();
-            effects.removeInnerShadow();
-            effects.removePresetShadow();
-        } else if (effects.hasInnerShadow()) {
+        if (noColor)
+            removeShadows(effects);
+        else if (effects.hasInnerShadow())
             effects.mutableInnerShadow().color = color;
-        } else {
+        else
             effects.mutableOuterShadow().color = color;
-        }
-        return item.setEffects(effects);
+        const HRESULT hr = noColor ? S_OK : drawing::showBody(item, false); // a body throws no shadow
+        return hr == S_OK ? item.setEffects(effects) : hr;
     });
 }
 
 HRESULT PutThreeDColor(const KThemeColorItem &color, bool noColor)
 {
-    return changeSelected(false, KxColorModel::tr("3-D Color"), FormatReach::Members, [&](FormatItem &item) {
+    bool deep = false;
+    const HRESULT result = changeSelected(false, KxColorModel::tr("3-D Color"), FormatReach::Members, [&](FormatItem &item) {
+        if (item.fill().type() == drawing::FillNone && item.line().fill().type() == drawing::FillNone)
+            return S_OK; // nothing that could be deep
+        deep = true;
+        HRESULT hr = drawing::showBody(item, true);
+        drawing::EffectList effects = item.effects();
+        removeShadows(effects);
+        if (hr == S_OK)
+            hr = item.setEffects(effects);
         drawing::Shape3D shape = item.shape3D();
         shape.setExtrusionColor(noColor ? KThemeColorItem() : color);
-        return item.setShape3D(shape);
+        return hr == S_OK ? item.setShape3D(shape) : hr;
     });
+    return result == S_OK && !deep ? S_FALSE : result;
 }

@@ -73,6 +73,11 @@ void KGalleryView::setModel(KGalleryAbstractModel *model)
         return;
     connect(model, &KGalleryAbstractModel::itemsChanged, this, &KGalleryView::relayout);
     connect(model, &KGalleryAbstractModel::statusChanged, this, [this](int index) { update(itemRect(index)); });
+    // The ribbon shows what the selection has.
+    connect(model, &KGalleryAbstractModel::currentIndexChanged, this, [this](int index) {
+        if (m_type.number == ViewType::Inline)
+            setViewPortTo(index);
+    });
     relayout();
 }
 
@@ -264,7 +269,7 @@ void KGalleryView::addKeyTips(KKeyTipsEvent *event) const
         const KGalleryModelAbstractItem *item = m_model->element(i);
         const QRect place = itemRect(i) & visibleRegion().boundingRect();
         if (item && item->isSelectable() && place.height() > place.width() / 8)
-            event->addKeyTip(mapToGlobal(QPoint(place.center().x(), place.bottom() - px(6))), {}, const_cast<KGalleryView *>(this), item->isEnabled(), i);
+            event->addKeyTip(mapToGlobal(QPoint(place.center().x(), place.bottom() - px(6))), item->property("keyTip").toString(), const_cast<KGalleryView *>(this), item->isEnabled(), i);
     }
 }
 

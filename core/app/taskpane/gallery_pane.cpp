@@ -9,6 +9,8 @@
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 
+#include <QCoreApplication>
+#include <QLabel>
 #include <QVBoxLayout>
 
 namespace {
@@ -16,7 +18,7 @@ namespace {
 /// Keeps the gallery true: in the ribbon it is refreshed when it opens.
 class GalleryPane : public QWidget {
 public:
-    GalleryPane(KGalleryCommand *gallery, const QVector<KCommand *> &below, QWidget *parent)
+    GalleryPane(KGalleryCommand *gallery, const QString &heading, const QVector<KCommand *> &below, const QString &belowHeading, QWidget *parent)
         : QWidget(parent)
         , m_gallery(gallery)
     {
@@ -24,6 +26,8 @@ public:
         gallery->beforePopup();
         auto *column = new QVBoxLayout(this);
         column->setContentsMargins({});
+        column->setSpacing(0);
+        addHeading(column, heading);
         // As many entries for a row as the pane has room for; lists stay lists.
         if (gallery->dataSource() && gallery->dataSource()->columns() > 1)
             gallery->dataSource()->setColumns(0);
@@ -41,12 +45,22 @@ public:
                 item->setItemForm(KItemForm::Medium);
             rows->addWidget(widget, rows->count() / 2, rows->count() % 2, Qt::AlignLeft);
         }
-        if (!below.isEmpty())
+        if (!below.isEmpty()) {
+            addHeading(column, belowHeading);
             column->addLayout(rows);
+        }
         KApplication::idleService()->add(this, true);
     }
 
 private:
+    void addHeading(QVBoxLayout *column, const QString &text)
+    {
+        if (text.isEmpty())
+            return;
+        auto *label = new QLabel(QCoreApplication::translate("vynostrel", text.toUtf8().constData()), this);
+        label->setContentsMargins(px(12), px(10), px(12), px(4));
+        column->addWidget(label);
+    }
     bool event(QEvent *event) override
     {
         if (dynamic_cast<KIdleEvent *>(event)) {
@@ -75,7 +89,7 @@ QWidget *KxGalleryPaneCommand::createExtendedWidget(QWidget *parent)
         if (KCommand *command = copy ? commands->findCommand(id) : nullptr)
             below.append(command);
     }
-    return copy ? new GalleryPane(copy, below, parent) : nullptr;
+    return copy ? new GalleryPane(copy, m_heading, below, m_belowHeading, parent) : nullptr;
 }
 
 void KxGalleryPaneCommand::copyProperties(KCommand *target)
@@ -83,6 +97,8 @@ void KxGalleryPaneCommand::copyProperties(KCommand *target)
     KxTaskPaneCommand::copyProperties(target);
     if (auto *pane = qobject_cast<KxGalleryPaneCommand *>(target)) {
         pane->m_gallery = m_gallery;
+        pane->m_heading = m_heading;
         pane->m_below = m_below;
+        pane->m_belowHeading = m_belowHeading;
     }
 }

@@ -378,11 +378,11 @@ void KMdiArea::placeTabs()
     setViewportMargins(0, height, 0, 0);
     m_bar->setGeometry(0, 0, width(), height);
     m_bar->setVisible(shown);
-    const int margin = px(6), button = m_new ? px(26) : 0;
+    const int margin = px(6), button = m_new ? qMax(px(24), m_new->sizeHint().width()) + px(2) : 0;
     const int tabs = qMin(m_tabs->sizeHint().width(), width() - 2 * margin - button);
     m_tabs->setGeometry(margin, 0, tabs, height);
     if (m_new)
-        m_new->setGeometry(margin + tabs + px(2), (height - px(24)) / 2, px(24), px(24));
+        m_new->setGeometry(margin + tabs + px(2), (height - px(24)) / 2, button - px(2), px(24));
 }
 
 void KMdiArea::resizeEvent(QResizeEvent *event)

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 std::vector<EffectTime> effectTimes(const KEzuSequence &sequence, ISlideBase *slide)
 {
@@ -25,6 +26,29 @@ std::vector<EffectTime> effectTimes(const KEzuSequence &sequence, ISlideBase *sl
         end = qMax(end, begin + (std::isfinite(whole) ? whole : effect.delay() + effect.duration()));
     }
     return times;
+}
+
+std::vector<std::pair<int, int>> foldableRuns(const std::vector<KEzuEffect> &effects)
+{
+    std::map<std::pair<unsigned, int>, std::pair<int, int>> texts;
+    for (int i = 0; i < int(effects.size()); ++i) {
+        const KEzuEffect &effect = effects[size_t(i)];
+        if (effect.group() >= 0 && effect.target().firstParagraph >= 0)
+            texts.emplace(std::make_pair(effect.target().shape, effect.group()), std::make_pair(i, i)).first->second.second = i;
+    }
+    std::vector<std::pair<int, int>> found, runs;
+    for (const auto &text : texts) {
+        if (text.second.first < text.second.second)
+            found.push_back(text.second);
+    }
+    std::sort(found.begin(), found.end());
+    for (const auto &run : found) {
+        if (!runs.empty() && run.first <= runs.back().second)
+            runs.back().second = qMax(runs.back().second, run.second);
+        else
+            runs.push_back(run);
+    }
+    return runs;
 }
 
 drawing::AbstractShape *shapeOf(ISlideBase *slide, const KEzuEffect &effect)

@@ -17,5 +17,9 @@ struct EffectTime {
 /// In the order of the effects. slide: as in lengthOf.
 std::vector<EffectTime> effectTimes(const KEzuSequence &sequence, ISlideBase *slide);
 
+/// First and last places of effects that a list folds into one line: those of one text that were made together, with all
+/// that stands between them.
+std::vector<std::pair<int, int>> foldableRuns(const std::vector<KEzuEffect> &effects);
+
 /// Null when the shape is gone.
 drawing::AbstractShape *shapeOf(ISlideBase *slide, const KEzuEffect &effect);

@@ -56,3 +56,22 @@ TEST(KEzuEffect, someLastUntilTheSlideEndsOrForATime)
     font.setLastsOn();
     EXPECT_TRUE(std::isinf(lengthOf(font, nullptr)));
 }
+
+TEST(EffectTimes, textsFoldWithAllThatStandsBetweenTheirParts)
+{
+    const struct {
+        const char *effects; ///< each letter a text; -: of a whole shape
+        std::vector<std::pair<int, int>> runs;
+    } cases[] = { { "A-BC", {} }, { "AA-BB", { { 0, 1 }, { 3, 4 } } }, { "-A--AB", { { 1, 4 } } }, { "ABAB-", { { 0, 3 } } }, { "ABBA", { { 0, 3 } } } };
+    const AnimationPreset *fade = findPreset(KEzuEffect::Entrance, 10);
+    for (const auto &c : cases) {
+        std::vector<KEzuEffect> effects;
+        for (const char *own = c.effects; *own; ++own) {
+            const int part = *own == '-' ? -1 : int(effects.size());
+            effects.push_back(makeEffect(*fade, { unsigned(*own), part, part }));
+            if (part >= 0)
+                effects.back().setGroup(0);
+        }
+        EXPECT_EQ(foldableRuns(effects), c.runs) << c.effects;
+    }
+}

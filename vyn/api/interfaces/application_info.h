@@ -101,7 +101,8 @@ struct IKDisableBackup : IUnknown {
     virtual int setBackupState(int state) = 0; ///< 0: not disabled
     virtual int isBackupAllowed() = 0;
     virtual int isBackupEnabled() = 0;
-    enum BackupMode { NoTimedBackup = 1, TimedBackup = 2, IncrementalBackup = 3 };
+    /// When people pause; as often as they chose; soon after each change.
+    enum BackupMode { SmartBackup = 1, TimedBackup = 2, IncrementalBackup = 3 };
     virtual int getBackupMode() = 0;
 };
 Z_IID(IKDisableBackup, "841CEEF8-FFB4-48F3-92B0-183ABC299724")

@@ -3,7 +3,12 @@
 #include "vyn/application/application.h"
 
 // Milliseconds.
-constexpr int Pause = 3000, LongestWait = 30000, Retry = 15000, Minute = 60000;
+constexpr int Retry = 15000, Minute = 60000;
+/// How long people do nothing before a backup, and how long it waits for that.
+struct Patience {
+    int pause, longestWait;
+};
+constexpr Patience kSoon = { 3000, 30000 }, kSmart = { 20000, 5 * Minute };
 
 BackupSchedule::BackupSchedule(KVApplication *application)
     : m_application(application)
@@ -15,7 +20,7 @@ BackupSchedule::BackupSchedule(KVApplication *application)
 void BackupSchedule::workChanged()
 {
     const int mode = m_application->getBackupMode();
-    if (!m_application->isBackupEnabled() || mode == IKDisableBackup::NoTimedBackup)
+    if (!m_application->isBackupEnabled())
         return;
     const bool isFirst = !m_timer.isActive();
     if (mode == IKDisableBackup::TimedBackup) {
@@ -26,7 +31,8 @@ void BackupSchedule::workChanged()
     if (isFirst)
         m_sinceFirstChange.start();
     // Who never pauses gets a backup, too.
-    m_timer.start(int(qBound<qint64>(0, LongestWait - m_sinceFirstChange.elapsed(), Pause)));
+    const Patience patience = mode == IKDisableBackup::SmartBackup ? kSmart : kSoon;
+    m_timer.start(int(qBound<qint64>(0, patience.longestWait - m_sinceFirstChange.elapsed(), patience.pause)));
 }
 
 void BackupSchedule::backUp()

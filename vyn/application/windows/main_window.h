@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/status_texts.h"
 
 #include <QPoint>
 #include <QSize>
@@ -16,11 +17,12 @@ struct IKTaskPanes;
 
 /// A main window of the program, for everybody who knows no widget: its documents, its place on the screen, its task
 /// panes, and the target of its commands. The widget mirrors it.
-class KVMainWindow : public KCoreObject<IKVynMainWindow> {
+class KVMainWindow : public KCoreObject<IKVynMainWindow>, public IKStatusTexts {
     Z_MAP_BEGIN(KVMainWindow)
     Z_ITEM(IKVynMainWindow)
     Z_ITEM(IKMainWindow)
     Z_ITEM(IKCoreObject)
+    Z_ITEM(IKStatusTexts)
     Z_MAP_END
 public:
     KVMainWindow();
@@ -67,6 +69,8 @@ public:
     void SetKind(int kind) override { m_kind = kind; }
     int GetUse() override { return m_use; }
     void SetUse(int use) override { m_use = use; }
+    QString statusText(Text which) override { return m_statusTexts[which]; }
+    void setStatusText(Text which, const QString &text) override { m_statusTexts[which] = text; }
 
 private:
     void init(IKApplication *application);
@@ -81,7 +85,7 @@ private:
     IUnknown *m_shell = nullptr; ///< holds us
     QSize m_size { 0, 0 };
     QPoint m_position;
-    QString m_caption;
+    QString m_caption, m_statusTexts[IKStatusTexts::Count];
     int m_displayState = 0, m_windowState = 0;
     int m_kind = FrameWindow, m_use = Unused;
     bool m_taskPaneVisible = false, m_fullScreen = false;

@@ -57,10 +57,10 @@ protected:
     }
     HRESULT turn(const char *method, const QVector<int> &arguments, const char *element, ZavOMathFunction **result)
     {
-        if (!result)
-            return E_INVALIDARG;
         const int start = this->m_text.isAlive() ? this->m_text.start() : 0;
         const HRESULT hr = keep(method, arguments, element);
+        if (!result) // who doesn't want the new function may leave it
+            return hr;
         Found found;
         const TextTarget place = SUCCEEDED(hr) ? TextTarget({ this->m_text.first().part({ start, 0 }) }) : TextTarget();
         if (FAILED(hr) || !find(place, found) || !found.node)

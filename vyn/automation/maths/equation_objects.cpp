@@ -186,7 +186,7 @@ private:
         const int place = int(argument.toLong());
         return change({ "KApiOMathArgs", method }, [&](MathEditor &editor, const Found &found) -> HRESULT {
             if (!found.node || (found.node->type != FunctionDelim && found.node->type != FunctionEqArray))
-                return E_FAIL;
+                return E_NOTIMPL; // others have as many as their kind needs
             return edit(FunctionEdit { editor, *found.node, 0 }, place);
         });
     }

@@ -101,28 +101,20 @@ void paintVisual(ShapeVisual *visual, zpt::PainterExt *painter)
     (*painter)->restore();
 }
 
-HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path, double factor, QString format)
+/// Writes them into one picture.
+static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &path, double factor, QString format)
 {
     constexpr double TwipsPerInch = 1440, MostPixels = 16384, ScreenDots = 96, FileDots = 150;
-    if (shapes.size() == 1 && factor == 1 && format.isEmpty() && SUCCEEDED(exportOriginalPicture(shapes.first(), path)))
-        return S_OK;
-    ShapeTreeControl *drawing = shapes.isEmpty() ? nullptr : drawingOf(shapes.first());
     const double dots = format.isEmpty() ? FileDots : ScreenDots;
     format = (format.isEmpty() ? QFileInfo(path).suffix() : format).toLower();
     const bool isVector = zpt::isVectorFormat(format.toLatin1());
     if (!canWritePicture(format) || !(factor > 0))
         return E_INVALIDARG;
-    if (!drawing)
-        return E_FAIL;
     QRectF bounds, frames;
-    QList<ShapeVisual *> visuals;
-    for (AbstractShape *shape : shapes) {
-        if (ShapeVisual *visual = drawing->visualOf(shape)) {
-            visuals.append(visual);
-            const QRectF own = visual->calcTransFromCurrent2Layer().mapRect(visual->boundingRectSelf());
-            bounds = bounds.isNull() ? own : bounds.united(own);
-            frames |= visual->calcTransFromCurrent2Layer().mapRect(QRectF(QPointF(), visual->getAnchorRect().size()));
-        }
+    for (ShapeVisual *visual : visuals) {
+        const QRectF own = visual->calcTransFromCurrent2Layer().mapRect(visual->boundingRectSelf());
+        bounds = bounds.isNull() ? own : bounds.united(own);
+        frames |= visual->calcTransFromCurrent2Layer().mapRect(QRectF(QPointF(), visual->getAnchorRect().size()));
     }
     const double scale = factor * (isVector ? zpt::kVectorDotsPerInch : dots) / TwipsPerInch;
     const QSize size = (bounds.size() * scale).toSize().expandedTo({ 1, 1 });
@@ -133,7 +125,7 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
         painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
         painter->scale(scale, scale);
         painter->translate(-bounds.topLeft());
-        for (ShapeVisual *visual : qAsConst(visuals))
+        for (ShapeVisual *visual : visuals)
             paintVisual(visual, &painter);
         painter.end();
     };
@@ -157,6 +149,28 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
     QBuffer picture;
     picture.open(QIODevice::WriteOnly);
     return writePicture(image, &picture, format) ? writeWholeFile(path, picture.data()) : E_FAIL;
+}
+
+HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path, double factor, QString format)
+{
+    if (shapes.size() == 1 && factor == 1 && format.isEmpty() && SUCCEEDED(exportOriginalPicture(shapes.first(), path)))
+        return S_OK;
+    ShapeTreeControl *drawing = shapes.isEmpty() ? nullptr : drawingOf(shapes.first());
+    if (!drawing)
+        return E_FAIL;
+    QList<ShapeVisual *> visuals;
+    for (AbstractShape *shape : shapes) {
+        if (ShapeVisual *visual = drawing->visualOf(shape))
+            visuals.append(visual);
+    }
+    return writeVisuals(visuals, path, factor, format);
+}
+
+HRESULT exportBackground(ShapeTreeControl *drawing, const QString &path)
+{
+    const AbstractVisual *shapes = drawing ? drawing->getVisual() : nullptr;
+    auto *background = shapes ? dynamic_cast<ShapeVisual *>(shapes->getBackgroundVisual()) : nullptr;
+    return background ? writeVisuals({ background }, path, 1, {}) : E_FAIL;
 }
 
 HRESULT exportAs(const QList<AbstractShape *> &shapes, const QString &path, int filter, int width, int height)

@@ -8,6 +8,7 @@ class VynShapeTree;
 struct IKDocument;
 namespace drawing {
 class AbstractShape;
+class ShapeTreeControl;
 class ShapeVisual;
 }
 namespace zpt {
@@ -31,5 +32,7 @@ void paintVisual(drawing::ShapeVisual *visual, zpt::PainterExt *painter);
 /// stand 150 to an inch; with a format of its own 96. E_INVALIDARG for one that can't be written.
 HRESULT exportPicture(
     const QList<drawing::AbstractShape *> &shapes, const QString &path, double factor, QString format = {});
+/// The background as the drawing's page shows it, at 150 pixels to an inch.
+HRESULT exportBackground(drawing::ShapeTreeControl *drawing, const QString &path);
 /// The same as scripts ask for it. filter: 0 gif, 1 jpg, 2 png, 3 bmp, 4 wmf, 5 emf. The size is that of a whole page.
 HRESULT exportAs(const QList<drawing::AbstractShape *> &shapes, const QString &path, int filter, int width, int height);

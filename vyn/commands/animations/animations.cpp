@@ -539,17 +539,12 @@ void animations::setUnfoldedTexts(const std::set<std::pair<unsigned, int>> &text
 /// How many effects one line of the list stands for, from the one at that place on: by -1 upwards, 1 downwards.
 static int lineLength(const std::vector<KEzuEffect> &effects, int index, int by)
 {
-    const KEzuEffect &first = effects[size_t(index)];
-    const std::pair<unsigned, int> text(first.target().shape, first.group());
-    if (text.second < 0 || first.target().firstParagraph < 0 || animations::unfoldedTexts().count(text))
-        return 1;
-    int length = 0;
-    for (int i = index; i >= 0 && i < int(effects.size()); i += by, ++length) {
-        const KEzuEffect &effect = effects[size_t(i)];
-        if (effect.target().shape != text.first || effect.group() != text.second)
-            break;
+    for (const auto &run : foldableRuns(effects)) {
+        const KEzuEffect &first = effects[size_t(run.first)];
+        if (index >= run.first && index <= run.second && !animations::unfoldedTexts().count({ first.target().shape, first.group() }))
+            return by < 0 ? index - run.first + 1 : run.second - index + 1;
     }
-    return length;
+    return 1;
 }
 
 /// One line up or down, and on into the next sequence; false when nothing moves.

@@ -10,6 +10,8 @@ int chosenDesign();
 
 /// A new presentation without a name that begins as that file is; empty: a blank one.
 HRESULT newFromFile(const QString &path);
+/// Beside a new presentation, for whoever works with panes.
+void showDesigns();
 /// Asks for the path of a template, a QString.
 constexpr int NewFromTemplateDialog = 0x5006;
 /// S_FALSE when the user chose none.

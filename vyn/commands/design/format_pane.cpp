@@ -95,8 +95,7 @@ class KCommand_FormatTable final : public KCommandPresentation {
 constexpr struct {
     ULONG id;
     int pane;
-} kGalleries[] = { { CmdSlideLayout, PaneSlideLayout }, { CmdSlideDesign, PaneSlideDesign }, { CmdThemes, PaneSlideDesign }, { CmdTableStyle, PaneTableStyles },
-    { CmdColorScheme, PaneColorSchemes }, { CmdSlideTransition, PaneSlideTransition }, { CmdAnimationSchemes, PaneAnimationSchemes },
+} kGalleries[] = { { CmdSlideDesign, PaneSlideDesign }, { CmdThemes, PaneSlideDesign }, { CmdTableStyle, PaneTableStyles }, { CmdColorScheme, PaneColorSchemes }, { CmdSlideTransition, PaneSlideTransition }, { CmdAnimationSchemes, PaneAnimationSchemes },
     { CmdAnimationDeleteOption, PaneCustomAnimation }, { CmdInsertClipArt, PaneClipArt }, { CmdMoreDynamicShape, PaneShapes },
     { CmdNewSlideFromFiles, PaneReuseSlides } };
 
@@ -105,10 +104,10 @@ class KCommand_GalleryPane final : public KCommandPresentation {
     {
         return openPane(std::find_if(std::begin(kGalleries), std::end(kGalleries), [=](const auto &one) { return one.id == id; })->pane);
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         item->setVisible(true);
-        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
+        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id != CmdTableStyle || tables::canChange()));
         return S_OK;
     }
 };

@@ -1,5 +1,9 @@
+#include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/taskpane/core_task_panes.h"
+#include "core/app/taskpane/task_pane.h"
+#include "core/app/window/main_window.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/layer/view.h"
@@ -16,6 +20,7 @@
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -26,8 +31,10 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 
 #include <algorithm>
@@ -373,14 +380,20 @@ class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
     static std::vector<VynIndividualShape *> shapes(ULONG id)
     {
         std::vector<VynIndividualShape *> shapes;
-        if (const auto page = selection::slide())
+        if (const auto page = selection::page())
             page->getPlaceholderShapes(shapes, typeOf(id));
         return shapes;
     }
+    /// Masters take all of them; slides what their layout offers, notes pages none.
+    static bool canToggle(ULONG id)
+    {
+        const auto page = selection::page();
+        return page && (page->isMasterKind() || !shapes(id).empty() || (dynamic_cast<ISlide *>(page.get()) && GetPlaceholderShape(page->getFollowedSlide(), typeOf(id))));
+    }
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const auto page = selection::slide();
-        if (!page || !page->isMasterKind())
+        const auto page = selection::page();
+        if (!canToggle(id))
             return E_FAIL;
         KTransToolGuard step(selection::transactionTool(), kToggle);
         const std::vector<VynIndividualShape *> there = shapes(id);
@@ -395,8 +408,7 @@ class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        const auto page = selection::slide();
-        item->setEnabled(page && page->isMasterKind() && !isActiveDocumentReadOnly());
+        item->setEnabled(canToggle(id) && !isActiveDocumentReadOnly());
         item->setChecked(!shapes(id).empty());
         return S_OK;
     }
@@ -493,6 +505,36 @@ class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
     }
 };
 
+/// The pane of layouts for slides; among masters it asks what the selected one has.
+class KCommand_SlideLayout final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        if (viewType() == ViewType::SlideMaster)
+            return runCommand(CommandCall::here(CmdMasterLayout));
+        const KxMainWindow *window = KxApplication::currentMainWindow();
+        if (!areSlides() || !window || !window->taskpaneContainer())
+            return E_FAIL;
+        window->taskpaneContainer()->activateItem(PaneSlideLayout);
+        return S_OK;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        static const NamedText slides { "vyn_vynuil", "Slide \nLayout", "VySLIDELAYOUT_CAPTION" };
+        static const struct {
+            int view;
+            NamedText caption;
+        } others[] = { { ViewType::NotesPage, { "vyn_vynuil", "Notes Layout", "VyNOTESLAYOUT_CAPTION" } },
+            { ViewType::SlideMaster, { "vyn_vynuil", "Master Layout...", "VyMASTERLAYOUT_CAPTION" } },
+            { ViewType::NotesMaster, { "vyn_vynuil", "Notes Master Layout", "VyNOTESMASTERLAYOUT_CAPTION" } },
+            { ViewType::HandoutMaster, { "vyn_vynuil", "Handout Master Layout", "VyHANDOUTMASTERLAYOUT_CAPTION" } } };
+        const auto *found = std::find_if(std::begin(others), std::end(others), [](const auto &one) { return one.view == viewType(); });
+        item.setCaption((found == std::end(others) ? slides : found->caption).characters());
+        item.setEnabled(areSlides() || areMastersSelected());
+    }
+    static bool areSlides() { return viewType() == ViewType::Normal || viewType() == ViewType::SlideSorter; }
+};
+
 }
 
 CommandRows masterCommands()
@@ -507,6 +549,7 @@ CommandRows masterCommands()
     static KCommand_AddPlaceHolderBase toggle;
     static KCommand_ChangeAmountOfShowSlideFrame frames;
     static KCommand_NewLayoutPlaceHolder draw;
+    static KCommand_SlideLayout slideLayout(NeedsChange);
     const std::vector<CommandRow::Kind> shown { StateVisible, StateEnabled };
     CommandRows rows {
         { CommandRow::Document, CmdNewSlideMaster, shown, &newMaster },
@@ -517,6 +560,7 @@ CommandRows masterCommands()
         { CommandRow::Document, CmdRenameMaster, shown, &rename },
         { CommandRow::Document, CmdPreserveMaster, { StateVisible, StateEnabled, StateChecked }, &preserve },
         { CommandRow::Document, CmdMasterLayout, shown, &layout },
+        { CommandRow::Document, CmdSlideLayout, { StateVisible, StateEnabled, StateCaption }, &slideLayout },
         { CommandRow::Document, CmdNewLayoutPlaceHolder, { StateVisible, StateEnabled, StateValue }, &draw },
         { CommandRow::Document, CmdChangeAmountOfShowSlideFrame, { StateEnabled, StateValue }, &frames },
     };

@@ -19,17 +19,26 @@
 
 #include <QCoreApplication>
 
+void showDesigns()
+{
+    constexpr int AlwaysAtStart = 2;
+    static bool isFirst = true;
+    const KxMainWindow *window = KxApplication::currentMainWindow();
+    KxTaskPaneContainer *panes = window ? window->taskpaneContainer() : nullptr;
+    if (!panes || !(panes->isVisible() || (isFirst && KVApplication::getInstance()->settings()->number(Setting::ShowTaskPane) == AlwaysAtStart)))
+        return;
+    isFirst = false;
+    panes->activateItem(PaneSlideDesign);
+}
+
 HRESULT newFromFile(const QString &path)
 {
     KVApplication *program = KVApplication::getInstance();
     const QString standard = program->settings()->text(Setting::UserDefaultTemplateFile);
     program->setTemplates(wstr(path), wstr(standard));
     const HRESULT hr = program->newPresentation();
-    // Whoever works with panes wants to see the designs now.
-    const KxMainWindow *window = KxApplication::currentMainWindow();
-    KxTaskPaneContainer *panes = window ? window->taskpaneContainer() : nullptr;
-    if (SUCCEEDED(hr) && panes && panes->isVisible())
-        panes->activateItem(PaneSlideDesign);
+    if (SUCCEEDED(hr))
+        showDesigns();
     return hr;
 }
 

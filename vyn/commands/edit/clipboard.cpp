@@ -59,6 +59,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/interaction/table_control.h"
 
+#include <QClipboard>
 #include <QMimeData>
 
 using namespace vynMimeData;
@@ -505,10 +506,8 @@ class KCommand_Paste final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const QMimeData *data = onClipboard();
-        if (id != CmdRbPastePicture) {
-            constexpr int Plain = 7, Formatted = 8;
-            KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, id == CmdExpandPasteText ? Plain : Formatted);
-        }
+        if (id != CmdRbPastePicture)
+            KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, id == CmdExpandPasteText ? PlainPaste : FormattedPaste);
         return paste(data, wishOf(id, data));
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
@@ -516,19 +515,45 @@ class KCommand_Paste final : public KCommandPresentation {
         if (!item)
             return NotHandled;
         const bool can = selection::presentation() && !isActiveDocumentReadOnly();
-        item->setVisible(true);
-        // What lies there is looked at when a menu opens or it is pasted: asking other programs all the time would cost too
-        // much. Our own data costs nothing.
-        item->setEnabled(can);
-        if (id == CmdPaste || !can)
-            return S_OK;
-        const auto *own = dynamic_cast<const VynMimeData *>(onClipboard());
-        const ContentKind kind = own ? own->contentKind() : NothingKnown;
-        const bool isPicture = kind == SlidesCopied || kind == ShapesCopied;
-        if (own)
-            item->setEnabled(id == CmdExpandPasteText ? kind == TextCopied : id == CmdRbPastePicture ? isPicture && !selection::editedText() : true);
+        item->setVisible(can ? suits(id) : true);
+        item->setEnabled(can && suits(id));
+        if (id == CmdPaste) {
+            static const NamedText plain { "vyn_vynuil", "Unformatted Text", "VY_ExpandPasteTextHint" },
+                formatted { "vyn_vynuil", "Formatted Text", "VY_ExpandPasteFormatTextHint" };
+            const bool isPlain = KVApplication::getInstance()->settings()->number(Setting::PasteFormat) == PlainPaste;
+            item->setHint((isPlain ? plain : formatted).characters());
+        }
         return S_OK;
     }
+    /// What lies on the clipboard can be pasted that way.
+    static bool suits(ULONG id)
+    {
+        switch (id) {
+        case CmdExpandPasteText: return offer().hasText;
+        case CmdRbPasteSourceFormat:
+        case CmdUseDestThemePaste: return offer().isOwn;
+        case CmdRbPastePicture: return offer().hasPicture && !selection::editedText();
+        default: return true;
+        }
+    }
+    struct Offer {
+        bool hasText, hasPicture, isOwn;
+    };
+    /// Asks the program that copied once for each change: the ribbon wants to know all the time.
+    static const Offer &offer()
+    {
+        static std::optional<Offer> offer;
+        static const auto changes = QObject::connect(QApplication::clipboard(), &QClipboard::dataChanged, [] { offer.reset(); });
+        if (!offer) {
+            const QMimeData *data = onClipboard();
+            const QStringList types = data ? data->formats() : QStringList();
+            const auto isPicture = [](const QString &type) { return type.startsWith(QLatin1String("image/")) || type == QLatin1String("application/x-qt-image"); };
+            const ContentKind kind = contentKindOf(data);
+            offer = Offer { data && data->hasText(), kind == SlidesCopied || kind == ShapesCopied || std::any_of(types.begin(), types.end(), isPicture), kind != NothingKnown };
+        }
+        return *offer;
+    }
+    static constexpr int PlainPaste = 7, FormattedPaste = 8;
 };
 
 class KCommand_PasteSpecial final : public KCommandPresentation {
@@ -591,7 +616,7 @@ CommandRows clipboardCommands()
         { CommandRow::Document, CmdClearContents, { StateVisible, StateEnabled }, &clear },
         { CommandRow::Document, CmdCut, { StateEnabled }, &copy },
         { CommandRow::Document, CmdCopy, { StateEnabled }, &copy },
-        { CommandRow::Document, CmdPaste, { StateEnabled }, &paste },
+        { CommandRow::Document, CmdPaste, { StateEnabled, StateHint }, &paste },
         { CommandRow::Document, CmdPasteEquidistance, { StateEnabled }, &paste },
         { CommandRow::Document, CmdPasteSpecial, { StateEnabled }, &special },
         { CommandRow::Document, CmdDuplicate, { StateVisible, StateEnabled }, &duplicate },

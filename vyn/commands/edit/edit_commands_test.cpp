@@ -269,9 +269,17 @@ TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)
     EXPECT_EQ(std::vector<int> { 1 }, sizes());
     second->undo().Undo(0, 1);
     EXPECT_EQ((std::vector<int> { 3, 1 }), sizes());
+    selection::info()->SelectSlide(document()->slides()->item(2), 0);
+    EXPECT_EQ(S_OK, insertBehindSelection("two", [](IPresentation *presentation, int at) {
+        zbase::tv_stdptr<ISlide> one, other;
+        const HRESULT hr = insertSlide(presentation, at, one.put());
+        return hr == S_OK ? insertSlide(presentation, at + 1, other.put()) : hr;
+    }));
+    EXPECT_EQ((std::vector<int> { 5, 1 }), sizes()) << "all of them join the section before";
+    EXPECT_EQ(S_FALSE, insertBehindSelection("none", [](IPresentation *, int) { return S_OK; }));
     run(RemoveAll, CommandRow::MainWindow);
     EXPECT_TRUE(sizes().empty());
-    EXPECT_NE(nullptr, document()->slides()->item(3)) << "slides stay";
+    EXPECT_NE(nullptr, document()->slides()->item(5)) << "slides stay";
 }
 
 TEST_F(EditCommandsTest, resetGivesPlaceAndLookBackButNoText)

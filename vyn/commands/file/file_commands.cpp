@@ -22,6 +22,7 @@
 #include "vyn/application/services/permission_information.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
@@ -54,9 +55,12 @@ class KCommand_NewFile final : public KCommandSystem {
         const QString standard = usesTemplate(id) ? program()->settings()->text(Setting::UserDefaultTemplateFile) : QString();
         if (!standard.isEmpty())
             program()->setTemplates(wstr(standard), wstr(standard));
-        else if (program()->openUserBlankTemplate() == S_OK)
-            return S_OK;
-        return program()->newPresentation();
+        HRESULT hr = standard.isEmpty() ? program()->openUserBlankTemplate() : S_FALSE;
+        if (hr != S_OK)
+            hr = program()->newPresentation();
+        if (SUCCEEDED(hr))
+            showDesigns();
+        return hr;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
@@ -198,6 +202,9 @@ class KCommand_BackupManagement final : public CommandHandler {
         KxTaskPaneContainer *panes = container();
         if (!panes)
             return E_FAIL;
+        // Pressed again, people want more than the pane offers.
+        if (call.id == CmdNewFile && panes->isActivated(PaneNewDocument))
+            return openNewFromTemplateDialog();
         panes->activateItem(paneOf(call));
         return S_OK;
     }
@@ -309,12 +316,13 @@ class KCommand_Exit final : public KCommandSystem {
 /// "/home/ann/Documents/Tal…/Budget 2026.pptx": the name matters most.
 QString shortened(const QString &path)
 {
-    constexpr int Longest = 45;
+    constexpr int Longest = 44, LongestName = 29, ShortFolder = 10, NameStart = 27;
     const QString name = path.section(QLatin1Char('/'), -1), folder = path.left(path.size() - name.size());
-    if (path.size() < Longest)
+    if (path.size() <= Longest)
         return path;
-    const int room = Longest - name.size() - 2;
-    return room > 0 ? folder.left(room) + QStringLiteral("…/") + name : name;
+    if (name.size() <= LongestName)
+        return folder.left(Longest - name.size()) + QStringLiteral("…/") + name;
+    return (folder.size() <= ShortFolder ? folder : folder.left(ShortFolder) + QStringLiteral("…/")) + name.left(NameStart) + QStringLiteral("…");
 }
 
 class KCommand_RecentFiles final : public KCommandSystem {

@@ -369,34 +369,10 @@ QColor colorOf(int number)
     return number == LikeTheme ? QColor() : QColor(number & 0xFF, number >> 8 & 0xFF, number >> 16 & 0xFF);
 }
 
-/// Colours and lines of their own go, unless the theme's lines are unwanted.
-void letLinksFollowTheme(vynoldapi::Hyperlinks *links, bool isUnderlined)
+/// All links that have no look of their own follow, also those that come later.
+HRESULT restyleThemeLinks(const KVynHyperLinkData &look)
 {
-    int32_t count = 0;
-    links->get_Count(&count);
-    for (int i = 1; i <= count; ++i) {
-        tv_stdptr<vynoldapi::Hyperlink> link;
-        int32_t kind = 1;
-        if (FAILED(links->Item(i, link.put())) || FAILED(link->get_Type(&kind)) || kind)
-            continue; // of a shape
-        link->put_HlinkColor(LikeTheme);
-        link->put_FolHlinkColor(LikeTheme);
-        link->put_HlinkUnderline(isUnderlined ? LikeTheme : 0);
-    }
-}
-
-HRESULT restyleAllLinks(const KVynHyperLinkData &look)
-{
-    tv_stdptr<vynoldapi::Slides> slides;
-    int32_t count = 0;
-    KVApplication::getInstance()->activePresentation()->get_Slides(slides.put());
-    slides->get_Count(&count);
-    for (int i = 1; i <= count; ++i) {
-        tv_stdptr<vynoldapi::_Slide> slide;
-        tv_stdptr<vynoldapi::Hyperlinks> links;
-        if (SUCCEEDED(slides->Item(KVariant(int32_t(i)), slide.put())) && SUCCEEDED(slide->get_Hyperlinks(links.put())))
-            letLinksFollowTheme(links.get(), look.isUnderlined);
-    }
+    using Links = drawing::ThemeHyperlinkScheme;
     for (ISlideBase *master : selectedMasters()) {
         const drawing::ThemeColorScheme *now = master->getThemeAgent()->colorScheme();
         drawing::ThemeColorScheme colors = now ? *now : drawing::ThemeColorScheme();
@@ -404,11 +380,19 @@ HRESULT restyleAllLinks(const KVynHyperLinkData &look)
             colors.setColor(drawing::Color::Hyperlink, drawing::Color::fromQColor(look.linkColor));
         if (look.visitedLinkColor.isValid())
             colors.setColor(drawing::Color::FollowedHyperlink, drawing::Color::fromQColor(look.visitedLinkColor));
-        const HRESULT hr = setThemeParts(master, { &colors });
+        const Links links(look.isUnderlined ? Links::Underlined : Links::NotUnderlined);
+        const HRESULT hr = setThemeParts(master, { &colors, nullptr, nullptr, &links });
         if (FAILED(hr))
             return hr;
     }
     return S_OK;
+}
+
+bool areThemeLinksUnderlined()
+{
+    const std::vector<ISlideBase *> masters = selectedMasters();
+    const auto *links = masters.empty() ? nullptr : masters.front()->getThemeAgent()->hyperlinkScheme();
+    return !links || links->underline() == drawing::ThemeHyperlinkScheme::Underlined;
 }
 
 class KCommand_HyperlinkColor final : public CommandHandler {
@@ -423,11 +407,17 @@ class KCommand_HyperlinkColor final : public CommandHandler {
         link->get_HlinkColor(&color);
         link->get_FolHlinkColor(&visited);
         link->get_HlinkUnderline(&underline);
-        KVynHyperLinkData look { colorOf(color), colorOf(visited), underline != 0 };
+        KVynHyperLinkData look { colorOf(color), colorOf(visited), underline == LikeTheme ? areThemeLinksUnderlined() : underline != 0 };
         if (::runDialog(LinkColorDialog, nullptr, &look) != DialogConfirmed)
             return S_FALSE;
-        if (look.applyToAll)
-            return call.change(allColorsStep, [&] { return restyleAllLinks(look); });
+        if (look.applyToAll) {
+            return call.change(allColorsStep, [&] {
+                link->put_HlinkColor(LikeTheme);
+                link->put_FolHlinkColor(LikeTheme);
+                link->put_HlinkUnderline(LikeTheme);
+                return restyleThemeLinks(look);
+            });
+        }
         return call.change(colorStep, [&] {
             link->put_HlinkColor(numberOf(look.linkColor));
             link->put_FolHlinkColor(numberOf(look.visitedLinkColor));

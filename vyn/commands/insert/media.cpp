@@ -163,7 +163,9 @@ class KCommand_MovieFile final : public KCommandPresentation {
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
         {
             using namespace oldapi;
-            KTransToolGuard step(selection::transactionTool(), kind.step);
+            static const NamedText fromSign { "vyn_vynuil", "Insert Media", "VyMEDIA" };
+            const bool isForPlaceholder = selection::singleShape() && selection::singleShape()->isPlaceholder();
+            KTransToolGuard step(selection::transactionTool(), isForPlaceholder ? fromSign : kind.step);
             if (SUCCEEDED(hr) && id == CmdInsertBackgroundMusic)
                 hr = zbase::queryInterface<IVynShapesEx>(shapes.get())->AddBackgroundSound(wstr(path), music.put());
             else if (SUCCEEDED(hr))

@@ -10,11 +10,20 @@
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/media/playback.h"
 
+#include <QFileInfo>
+
 namespace {
 
 bool isForVideo(ULONG id)
 {
     return id == CmdPlayMovie || id == CmdEditMovieObject || id == CmdTrimMovie;
+}
+
+/// Notes to play, which no recording can be cut from.
+bool isNotes(const drawing::AbstractShape *sound)
+{
+    const QString suffix = QFileInfo(sound->media()->text(MediaLink)).suffix().toLower();
+    return suffix == QLatin1String("mid") || suffix == QLatin1String("rmi");
 }
 
 class KCommand_MediaDialog final : public CommandHandler {
@@ -30,7 +39,7 @@ class KCommand_MediaDialog final : public CommandHandler {
         const auto shapes = media::selected();
         const bool suits = shapes.size() == 1 && media::isVideo(shapes.first()) == isForVideo(call.id);
         item.setVisible(suits);
-        item.setEnabled(suits && media::canChange());
+        item.setEnabled(suits && media::canChange() && !(call.id == CmdTrimSound && isNotes(shapes.first())));
     }
 };
 

@@ -1,6 +1,7 @@
 #include "vyn/commands/dispatch/areas.h"
 
 #include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/window/main_window.h"
 #include "core/base/strings.h"
@@ -29,6 +30,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/comment_markers.h"
+
+#include <QCoreApplication>
 
 #include <optional>
 
@@ -162,19 +165,11 @@ HRESULT removeAll(const std::vector<ISlide *> &slides, const NamedText &name)
     return S_OK;
 }
 
-HRESULT removeOfSlide(KCommentHandler *shown)
+/// Also of the slide that a shown notes page belongs to.
+zbase::tv_stdptr<ISlide> shownSlide()
 {
-    static const NamedText name { "vyn_vynuil", "Delete All Markup On The Current Slide", "VyDELETESLIDEMARKUP" };
-    return removeAll({ shown->slide() }, name);
-}
-
-HRESULT removeAllComments(KCommentHandler *shown)
-{
-    static const NamedText name { "vyn_vynuil", "Delete All Markup In This Presentation",
-        "VyDELETEPRESENTATIONMARKUP" };
-    if (shown->popup() && !shown->popup()->confirm(ICommentPopup::DeleteAll))
-        return S_FALSE;
-    return removeAll(allSlides(), name);
+    IKVynView *view = selection::view();
+    return zbase::queryInterface<ISlide>(view && view->GetKind() != SorterView ? selection::slide().get() : nullptr);
 }
 
 /// Through all slides, and once around.
@@ -216,15 +211,6 @@ HRESULT step(KCommentHandler *shown, int direction)
     return E_FAIL;
 }
 
-/// From other tabs: what else there is for comments lies on theirs.
-HRESULT writeAmongReviews(KCommentHandler *shown)
-{
-    const KxMainWindow *window = KxApplication::currentMainWindow();
-    if (KRbTabWidget *ribbon = window ? window->findChild<KRbTabWidget *>() : nullptr)
-        ribbon->setCurrentTab(QStringLiteral("CT_Review"));
-    return write(shown);
-}
-
 bool always(KCommentHandler *)
 {
     return true;
@@ -233,16 +219,31 @@ bool hasSelected(KCommentHandler *shown)
 {
     return shown->selected();
 }
-bool hasOnSlide(KCommentHandler *shown)
-{
-    const auto ink = inkOfPresentation();
-    return countOf(shown->slide()) > 0 || (ink && ink->hasInk(shown->slide()));
-}
-bool hasAny(KCommentHandler *)
-{
-    const auto ink = inkOfPresentation();
-    return hasComments() || (ink && ink->inkSlideCount() > 0);
-}
+
+/// Comments and ink go together, of the slide or of all.
+class KCommand_DelPresentationMark final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        static const NamedText ofSlide { "vyn_vynuil", "Delete All Markup On The Current Slide", "VyDELETESLIDEMARKUP" },
+            ofAll { "vyn_vynuil", "Delete All Markup In This Presentation", "VyDELETEPRESENTATIONMARKUP" };
+        if (!has(call))
+            return E_FAIL;
+        if (call.id == CmdDelSlideMark)
+            return removeAll({ shownSlide().get() }, ofSlide);
+        const QString question = QCoreApplication::translate("KxCommentWidget", "Delete all comments and ink annotations in this presentation?");
+        return KVApplication::getInstance()->showMessage(question, BoxYesNo | BoxQuestion) == AnswerNo ? S_FALSE : removeAll(allSlides(), ofAll);
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(has(call)); }
+    static bool has(const CommandCall &call)
+    {
+        const auto ink = inkOfPresentation();
+        if (call.id == CmdDelPresentationMark)
+            return hasComments() || (ink && ink->inkSlideCount() > 0);
+        const auto slide = shownSlide();
+        return slide && (countOf(slide.get()) > 0 || (ink && ink->hasInk(slide.get())));
+    }
+};
 
 /// From comment to comment, wherever people are: comments are read beside their slides.
 class KCommand_NextComment final : public CommandHandler {
@@ -257,6 +258,24 @@ class KCommand_NextComment final : public CommandHandler {
         return shown ? step(shown, call.id == CmdNextComment ? 1 : -1) : E_FAIL;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasComments()); }
+};
+
+/// From other tabs and views: what else there is for comments lies beside the slide and on their own tab.
+class KCommand_InsertComment final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        if (allSlides().empty())
+            return E_FAIL;
+        if (!shownComments())
+            call.window->showViewType(ViewType::Normal);
+        const KxMainWindow *window = KxApplication::currentMainWindow();
+        if (KRbTabWidget *ribbon = window ? window->findChild<KRbTabWidget *>() : nullptr)
+            ribbon->setCurrentTab(QStringLiteral("CT_Review"));
+        KCommentHandler *shown = shownComments();
+        return shown ? write(shown) : E_FAIL;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(!allSlides().empty()); }
 };
 
 /// Something done with the comments of the shown slide.
@@ -300,10 +319,11 @@ private:
 CommandRows commentCommands()
 {
     constexpr auto Reads = CommentCommand::Reads, Changes = CommentCommand::Changes;
-    static CommentCommand writing(Changes, always, write), editing(Changes, hasSelected, edit),
-        inserting(Changes, always, writeAmongReviews), removing(Changes, hasSelected, remove), removingOfSlide(Changes, hasOnSlide, removeOfSlide),
-        removingAll(Changes, hasAny, removeAllComments), copying(Reads, hasSelected, copy);
+    static CommentCommand writing(Changes, always, write), editing(Changes, hasSelected, edit), removing(Changes, hasSelected, remove),
+        copying(Reads, hasSelected, copy);
     static KCommand_NextComment walking(NeedsNothing);
+    static KCommand_InsertComment inserting(NeedsPage | NeedsChange);
+    static KCommand_DelPresentationMark removingAll(NeedsChange);
     constexpr auto Document = CommandRow::Document;
     return {
         { Document, CmdNewComment, { StateEnabled }, &writing },
@@ -312,7 +332,7 @@ CommandRows commentCommands()
         { Document, CmdPreComment, { StateEnabled }, &walking },
         { Document, CmdNextComment, { StateEnabled }, &walking },
         { Document, CmdDelSlideComment, { StateEnabled }, &removing },
-        { Document, CmdDelSlideMark, { StateEnabled }, &removingOfSlide },
+        { Document, CmdDelSlideMark, { StateEnabled }, &removingAll },
         { Document, CmdDelPresentationMark, { StateEnabled }, &removingAll },
         { Document, CmdCopyComment, { StateEnabled }, &copying },
         { Document, CmdDelCurrentComment, { StateEnabled }, &removing },

@@ -8,12 +8,16 @@
 #include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/faces.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide_base.h"
 
 #include <QFileInfo>
+
+#include <functional>
 
 namespace {
 
@@ -54,39 +58,45 @@ QByteArray usualFormat()
     return format && formats().contains(format->suffix()) ? format->suffix() : "png";
 }
 
+/// Asks for a file. Names that people leave as they are proposed are counted.
+HRESULT saveShapesAsPicture(const QByteArray &format, const std::function<HRESULT(const QString &path)> &write)
+{
+    static int number = 1;
+    static const NamedText filter { "zav_dguil",
+        "JPEG File Interchange Format(*.jpg)|*.jpg|Portable Network Graphics(*.png)|*.png|Tag Image File "
+        "Format(*.tif)|*.tif|Windows Bitmap(*.bmp)|*.bmp",
+        "DgUil_Cmd_SaveAsPictureFile" };
+    static const NamedText title { "zav_dguil", "Save as Picture", "DgUil_Cmd_SaveAsPicture" }, base { "zav_dguil", "Picture", "DgUil_Cmd_SaveAsPictureNameBase" };
+    static const NamedText failure { "zav_dguil",
+        "Failed to save as a picture, because the file format is unsupported.", "DgUil_Cmd_SaveAsPictureFailure" };
+    const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
+    const QString proposed = base.text() + QString::number(number);
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.title = title.text();
+    wishes.defaultFileName = proposed;
+    wishes.extension = QString::fromLatin1(format);
+    wishes.filter = filter.text();
+    wishes.filterIndex = 1 + formats().indexOf(format);
+    KOpenSaveDlgParams parameters;
+    parameters.initSaveParams(wishes);
+    zbase::tv_stdptr<IROStringsMap> answer;
+    constexpr int fileToSave = 0x3001;
+    if (!shell || shell->InputBox(fileToSave, &parameters, answer.put()) != 1 || !answer)
+        return S_FALSE;
+    QString path = mapValue(answer.get(), u"FileNames");
+    if (QFileInfo(path).suffix().isEmpty())
+        path += QStringLiteral(".png");
+    if (FAILED(write(path)))
+        KVApplication::getInstance()->showMessage(failure.text(), BoxError);
+    else if (QFileInfo(path).completeBaseName() == proposed)
+        ++number;
+    return S_OK;
+}
+
 class KCommand_SaveasPicture final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        static const NamedText filter { "zav_dguil",
-            "JPEG File Interchange Format(*.jpg)|*.jpg|Portable Network Graphics(*.png)|*.png|Tag Image File "
-            "Format(*.tif)|*.tif|Windows Bitmap(*.bmp)|*.bmp",
-            "DgUil_Cmd_SaveAsPictureFile" };
-        static const NamedText title { "zav_dguil", "Save as Picture", "DgUil_Cmd_SaveAsPicture" };
-        static const NamedText failure { "zav_dguil",
-            "Failed to save as a picture, because the file format is unsupported.", "DgUil_Cmd_SaveAsPictureFailure" };
-        const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
-        const QByteArray format = usualFormat();
-        const QString proposed = QStringLiteral("Picture%1").arg(m_number);
-        KOpenSaveDlgParams::Wishes wishes;
-        wishes.title = title.text();
-        wishes.defaultFileName = proposed;
-        wishes.extension = QString::fromLatin1(format);
-        wishes.filter = filter.text();
-        wishes.filterIndex = 1 + formats().indexOf(format);
-        KOpenSaveDlgParams parameters;
-        parameters.initSaveParams(wishes);
-        zbase::tv_stdptr<IROStringsMap> answer;
-        constexpr int fileToSave = 0x3001;
-        if (!shell || shell->InputBox(fileToSave, &parameters, answer.put()) != 1 || !answer)
-            return S_FALSE;
-        QString path = mapValue(answer.get(), u"FileNames");
-        if (QFileInfo(path).suffix().isEmpty())
-            path += QStringLiteral(".png");
-        if (FAILED(exportPicture(selection::shapes(), path, 1)))
-            KVApplication::getInstance()->showMessage(failure.text(), BoxError);
-        else if (QFileInfo(path).completeBaseName() == proposed)
-            ++m_number;
-        return S_OK;
+        return saveShapesAsPicture(usualFormat(), [](const QString &path) { return exportPicture(selection::shapes(), path, 1); });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -94,8 +104,23 @@ class KCommand_SaveasPicture final : public KCommandPresentation {
         item->setEnabled(!selection::editedText() && !selection::shapes().isEmpty());
         return S_OK;
     }
+};
 
-    int m_number = 1; ///< of the next picture without a name
+/// Whatever lies there: colours, too.
+class KCommand_SaveBackgroundPicture final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        return saveShapesAsPicture("png", [](const QString &path) {
+            IKVynView *view = selection::view();
+            return exportBackground(view ? view->GetShownShapeTreeControl() : nullptr, path);
+        });
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setVisible(true);
+        item->setEnabled(selection::slide() != nullptr);
+        return S_OK;
+    }
 };
 
 }
@@ -104,6 +129,8 @@ CommandRows shapeCommands()
 {
     static KCommand_AutoShapeDefaults defaults;
     static KCommand_SaveasPicture picture;
+    static KCommand_SaveBackgroundPicture background;
     return { { CommandRow::Document, CmdAutoShapeDefaults, { StateEnabled, StateVisible }, &defaults },
-        { CommandRow::Document, CmdSaveasPicture, { StateEnabled }, &picture } };
+        { CommandRow::Document, CmdSaveasPicture, { StateEnabled }, &picture },
+        { CommandRow::Document, CmdSaveBackgroundPicture, { StateEnabled }, &background } };
 }

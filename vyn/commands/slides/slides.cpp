@@ -17,6 +17,7 @@
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/registration.h"
 #include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/document_selection.h"
@@ -31,6 +32,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_selections.h"
+#include "vyn/view/controls/core_view_services.h"
 
 using zbase::tv_stdptr;
 
@@ -65,6 +67,13 @@ public:
     }
 };
 
+void offerLayouts()
+{
+    BOOL wanted = 0;
+    if (SUCCEEDED(KVApplication::getInstance()->options()->get_ShowLayoutTaskpaneWhenInsertSlide(&wanted)) && wanted)
+        runCommand(CommandCall::here(CmdSlideLayout));
+}
+
 HRESULT insertSlideOfLayout(int type)
 {
     return insertBehindSelection(newSlideStep.text(), [type](IPresentation *presentation, int position) {
@@ -80,9 +89,8 @@ class KCommand_NewSlide final : public SlidesCommand {
         call.arguments = arguments;
         const int wanted = call.number(StateValue, 0);
         const HRESULT hr = wanted > NewSlideOfLayout ? insertSlideOfLayout(wanted & 0xFFFF) : insertNewSlide(nullptr);
-        BOOL showsLayouts = 0;
-        if (SUCCEEDED(hr) && SUCCEEDED(KVApplication::getInstance()->options()->get_ShowLayoutTaskpaneWhenInsertSlide(&showsLayouts)) && showsLayouts)
-            runCommand(CommandCall::here(CmdSlideLayout));
+        if (SUCCEEDED(hr))
+            offerLayouts();
         return hr;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -250,6 +258,11 @@ class KCommand_HideSlide final : public SlidesCommand {
 
 }
 
+void registerNewSlides()
+{
+    ViewTools::get().slideAdded = offerLayouts;
+}
+
 bool showsSlides()
 {
     IKVynView *view = selection::view();
@@ -315,7 +328,11 @@ HRESULT insertSlides(const QString &name, int position, const std::function<HRES
         const HRESULT hr = insert(presentation, position);
         if (FAILED(hr))
             return hr;
-        joinActiveSection(presentation, position, 1);
+        int after = 0;
+        presentation->slides()->getCount(&after);
+        if (after <= count)
+            return S_FALSE;
+        joinActiveSection(presentation, position, after - count);
         step.done = 1;
     }
     showSectionOf(presentation->slides()->item(position));

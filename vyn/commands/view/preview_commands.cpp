@@ -13,8 +13,11 @@
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/view/preview_options.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/view/panes/print_preview_pane.h"
 
 #include <algorithm>
@@ -45,7 +48,10 @@ class KCommand_PrintPreview final : public CommandHandler {
     void tell(const CommandCall &call, ICommandItem &item) override
     {
         const bool shown = previewOf(call);
-        item.setEnabled(shown || (call.id == CmdPrintPreview && call.window));
+        int slides = 0;
+        if (IPresentation *presentation = selection::presentation())
+            presentation->slides()->getCount(&slides);
+        item.setEnabled(shown || (call.id == CmdPrintPreview && call.window && slides));
         item.setChecked(shown);
     }
 };

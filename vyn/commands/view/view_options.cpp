@@ -130,7 +130,8 @@ class KCommand_TaskPane final : public KCommandPresentation {
             panes->activateItem(PaneFormat);
         else
             panes->setVisible(show);
-        KVApplication::getInstance()->settings()->SetValue(Setting::ShowTaskPane, show);
+        constexpr int Hidden = 0, Shown = 2;
+        KVApplication::getInstance()->settings()->SetValue(Setting::ShowTaskPane, show ? Shown : Hidden);
         return S_OK;
     }
     HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override

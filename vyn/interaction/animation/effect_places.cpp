@@ -40,6 +40,15 @@ QRectF placeOf(const KEzuEffect &effect, const SlideVisual *slide)
     return shape ? placeOf(effect, dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(slide->getContext()))) : QRectF();
 }
 
+QPolygonF frameOf(const KEzuEffect &effect, const SlideVisual *slide)
+{
+    drawing::AbstractShape *shape = shapeOf(slide->getCoreSlide(), effect);
+    const auto *visual = shape ? dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(slide->getContext())) : nullptr;
+    if (!visual || visual->isHidden() || effect.target().firstParagraph >= 0)
+        return QPolygonF(placeOf(effect, visual));
+    return visual->calcTransFromCurrent2AncestorVisual(visual->findStableCoordinateVisual()).map(QPolygonF(visual->rect()));
+}
+
 KEzuPathObjectList placedPaths(const SlideVisual *slide)
 {
     KEzuPathObjectList paths;

@@ -1,7 +1,7 @@
 #pragma once
 #include "vyn/animation/model/motion_path.h"
 
-#include <QRectF>
+#include <QPolygonF>
 
 #include <vector>
 
@@ -15,6 +15,8 @@ class ShapeVisual;
 /// seen. Null when it isn't.
 QRectF placeOf(const KEzuEffect &effect, const drawing::ShapeVisual *shape);
 QRectF placeOf(const KEzuEffect &effect, const SlideVisual *slide);
+/// Its corners; a turned shape has a turned frame.
+QPolygonF frameOf(const KEzuEffect &effect, const SlideVisual *slide);
 /// Some paragraphs of it, both included.
 QRectF placeOfParagraphs(const drawing::ShapeVisual *shape, int first, int last);
 

@@ -193,12 +193,10 @@ void KEzuUilogic::paintPoints(QPainter *painter, const QTransform &transform) co
 void KEzuUilogic::paintTarget(QPainter *painter, const QTransform &transform) const
 {
     const KEzuEffect *effect = m_timing ? m_timing->find(KEzuDocService::get().hovered) : nullptr;
-    const QRectF place = effect ? transform.mapRect(placeOf(*effect, slide())) : QRectF();
-    if (place.isEmpty())
-        return;
+    const QPolygonF place = effect ? transform.map(frameOf(*effect, slide())) : QPolygonF();
     painter->setBrush(Qt::NoBrush);
     painter->setPen(QPen(QColor(255, 255, 255, 90), 4));
-    painter->drawRect(place);
+    painter->drawPolygon(place);
     painter->setPen(QPen(accent, KQIVStyle::dpiScaled(2)));
-    painter->drawRect(place);
+    painter->drawPolygon(place);
 }

@@ -1,6 +1,7 @@
 #include "vyn/interaction/drag/pane_drag.h"
 
 #include "core/layer/layer_control.h"
+#include "core/layer/view.h"
 #include "core/layer/view_objects.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/interaction/control/pane_interaction.h"
@@ -29,6 +30,17 @@ HRESULT KVynPaneDrag::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
         follow(point.x, point.y);
     }
     return NotHandled;
+}
+
+bool KVynPaneDrag::isOutside(int x, int y) const
+{
+    constexpr int Near = 24, Far = 100;
+    const UilHostBinding &host = m_control->host();
+    int width = 0, height = 0;
+    POINT point { x, y };
+    host.view->GetClientSize(&width, &height);
+    return SUCCEEDED(host.view->GetViewportService()->LPtoDP(&point, 1))
+        && (point.x < -Near || point.x > width + Near || point.y < -Far || point.y > height + Far);
 }
 
 void KVynPaneDrag::end(int flag)

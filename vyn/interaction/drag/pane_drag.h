@@ -12,6 +12,8 @@ public:
 
 protected:
     virtual void follow(int x, int y) = 0;
+    /// Above and below the pane it only scrolls.
+    bool isOutside(int x, int y) const;
     void end(int flag);
     /// The pane is as before the drag.
     void settle();

@@ -57,7 +57,11 @@ void KVynSectionDrag::follow(int x, int y)
 
 HRESULT KVynSectionDrag::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
 {
-    if (event == MouseMove) {
+    if (event == MouseMove && isOutside(x, y)) {
+        const zbase::tv_stdptr<IKMsgHandler> alive(this);
+        end(0);
+        dragSlidesOut(m_control); // its header selected them
+    } else if (event == MouseMove) {
         follow(x, y);
     } else if (event == MouseRelease) {
         const zbase::tv_stdptr<IKMsgHandler> alive(this);

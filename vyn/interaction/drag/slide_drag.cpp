@@ -28,18 +28,6 @@ void KVynSlideDrag::follow(int x, int y)
     m_control->host().view->InvalidateRect(nullptr);
 }
 
-/// Above and below the pane it only scrolls.
-bool KVynSlideDrag::isOutside(int x, int y) const
-{
-    constexpr int Near = 24, Far = 100;
-    const UilHostBinding &host = m_control->host();
-    int width = 0, height = 0;
-    POINT point { x, y };
-    host.view->GetClientSize(&width, &height);
-    return SUCCEEDED(host.view->GetViewportService()->LPtoDP(&point, 1))
-        && (point.x < -Near || point.x > width + Near || point.y < -Far || point.y > height + Far);
-}
-
 void KVynSlideDrag::showCursor()
 {
     if (ICursor *cursor = layerControl()->getCursor())

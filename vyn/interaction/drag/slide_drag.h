@@ -16,7 +16,6 @@ public:
 private:
     void follow(int x, int y) override;
     void showCursor();
-    bool isOutside(int x, int y) const;
 
     PageGap m_gap;
     bool m_active = false;

@@ -152,7 +152,8 @@ IKMsgHandler *createSlideDrop(KVynUilControl *control)
 
 void dragSlidesOut(KVynUilControl *control)
 {
-    std::unique_ptr<QMimeData> data = ViewTools::get().copyPages(control->selectTool()->GetSelectedPages());
+    const std::vector<ISlideBase *> pages = control->selectTool()->GetSelectedPages();
+    std::unique_ptr<QMimeData> data = pages.empty() ? nullptr : ViewTools::get().copyPages(pages);
     IKDataTransfer *transfer = control->getLayerControl()->getDataTransfer();
     QDrag *drag = data && transfer ? transfer->drag() : nullptr;
     if (!drag)

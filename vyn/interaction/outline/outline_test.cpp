@@ -1,10 +1,12 @@
 #include "vyn/interaction/outline/outline.h"
 
+#include "core/maths/math_editor.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_format.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/outline/outline_frame.h"
+#include "vyn/model/shapes/individual_shape.h"
 
 #include <gtest/gtest.h>
 
@@ -155,4 +157,30 @@ TEST_F(OutlineTest, keysChangeSlidesAndBackInOneStep)
         presentation->undo().Undo(0, 1);
         ASSERT_EQ(start, shown()) << c.what;
     }
+}
+
+TEST_F(OutlineTest, equationsStayWholeInAnotherText)
+{
+    const auto equations = [this](const QString &letter) {
+        const KVynObjUnit *unit = text->locateUnit(place(letter));
+        QString all;
+        IKOMathMgr *maths = unit->shape->textFrame()->mathMgr();
+        for (const TxBeanGCPRange &equation : maths->equations())
+            all += omath::textOf(omath::linearize(omath::MathEditor(unit->shape->textFrame()).read(equation)));
+        return all;
+    };
+    {
+        KTransToolGuard step(&presentation->undo(), u"equation");
+        const KVynObjUnit *unit = text->locateUnit(place("d"));
+        TxBeanGCPRange end { unit->text->GetLength() - 1, 0 };
+        omath::MathEditor(unit->shape->textFrame()).insert(end, QStringLiteral("x/y+√2"));
+        step.done = 1;
+    }
+    const QString before = equations("d");
+    ASSERT_FALSE(before.isEmpty());
+    KTransToolGuard step(&presentation->undo(), u"change");
+    outline.indent({ place("T"), 0 }, 1); // its text joins that of the slide before
+    EXPECT_EQ(before, equations("d"));
+    outline.indent({ place("d"), 0 }, -1); // to a title
+    EXPECT_EQ(before, equations("d"));
 }

@@ -28,7 +28,7 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
 {
     if (event != KeyDown || !m_control->selectTool())
         return NotHandled;
-    if (m_edits && (shift & (CtrlKey | ShiftKey)) == (CtrlKey | ShiftKey) && (key == 'C' || key == 'V'))
+    if ((shift & (CtrlKey | ShiftKey)) == (CtrlKey | ShiftKey) && (key == 'C' || key == 'V') && meansPages())
         return key == 'C' ? copyFormat() : pasteSlideFormat(m_control->selectTool()->GetSelectedPages(), host().undo);
     // With Shift, to the very beginning or end.
     if (m_edits && shift & CtrlKey && !(shift & AltKey) && (key == KeyUpArrow || key == KeyDownArrow)) {
@@ -61,6 +61,12 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
         break; // others end something, too
     }
     return NotHandled;
+}
+
+bool KVynKeyboardSelectHandle::meansPages() const
+{
+    VynSlideControl *slide = m_edits ? nullptr : host().document->getActiveSlideControl();
+    return m_edits || (slide && slide->getShapeTreeControl()->selectedShapes().isEmpty());
 }
 
 HRESULT KVynKeyboardSelectHandle::copyFormat()

@@ -22,6 +22,7 @@ private:
     HRESULT moveThroughSections(bool forward, int columns);
     HRESULT moveSideways(bool forward, bool extend);
     HRESULT moveToEnd(bool last, bool extend);
+    bool meansPages() const;
     HRESULT copyFormat();
     HRESULT moveSlides(int places);
     HRESULT enter();

@@ -5,6 +5,7 @@
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/controls/core_view_services.h"
 
 KVynSlideCreator::KVynSlideCreator(KVynUilControl *control)
     : m_control(control)
@@ -17,10 +18,14 @@ HRESULT KVynSlideCreator::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int, int
     if (event != MousePress)
         return S_OK;
     const UilHostBinding &host = m_control->host();
+    bool added = false;
     if (host.presentation) {
         static const NamedText name { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
         KTransToolGuard step(host.undo, name);
-        step.done = SUCCEEDED(insertSlide(host.presentation, 0, zbase::tv_stdptr<ISlide>().put()));
+        step.done = added = SUCCEEDED(insertSlide(host.presentation, 0, zbase::tv_stdptr<ISlide>().put()));
     }
-    return m_control->LeaveLocalUil();
+    const HRESULT result = m_control->LeaveLocalUil();
+    if (added && ViewTools::get().slideAdded)
+        ViewTools::get().slideAdded();
+    return result;
 }

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/data_mgr.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/document_window.h"
@@ -267,21 +268,22 @@ HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out, ISlide
     return newSlide(after, dynamic_cast<ISlideLayout *>(layout), out);
 }
 
-void placeInSection(ISlide *slide, int wanted)
+bool placeInSection(ISlide *slide, int wanted)
 {
     IPresentation *presentation = slide->getPresentation();
     const auto sections = sectionsOf(presentation);
     int index = 0;
     slide->getIndex(&index);
     if (!sections || wanted < 1 || wanted > sections->getCount())
-        return;
+        return false;
     const int number = numberOf(slide), now = sections->findSectionOfSlide(number) + 1;
     const bool atBorder = KSectionRanges(presentation).firstSlide(wanted) >= index + 1;
     if (now == wanted || !atBorder)
-        return;
+        return false;
     if (now > 0)
         sections->getSection(now - 1)->removeSlide(number);
     sections->getSection(wanted - 1)->insertSlide(number, 0);
+    return true;
 }
 
 HRESULT KVynSlideSelectTool::InsertNew(int after)
@@ -298,7 +300,12 @@ HRESULT KVynSlideSelectTool::InsertNew(int after)
         placeInSection(slide.get(), m_host.sections ? m_host.sections->GetActiveSectionNumber() : 0);
         step.done = 1;
     }
-    return AddToSelection(after + 1, true);
+    const HRESULT result = AddToSelection(after + 1, true);
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("command_click"),
+        { { "component", "vyn" }, { "command", "newslidefromenter" }, { "type", "3" } });
+    if (ViewTools::get().slideAdded)
+        ViewTools::get().slideAdded();
+    return result;
 }
 
 HRESULT KVynSlideSelectTool::MoveSelection(int slidesBefore, int section)
@@ -321,8 +328,11 @@ HRESULT KVynSlideSelectTool::MoveSelection(int slidesBefore, int section)
     }
     // Last one first, so that they keep their order at the start of the section.
     for (auto slide = moving.rbegin(); slide != moving.rend(); ++slide)
-        placeInSection(*slide, section);
-    return step.done ? S_OK : S_FALSE;
+        step.done |= placeInSection(*slide, section);
+    if (!step.done)
+        return S_FALSE;
+    showInSection(section, false);
+    return S_OK;
 }
 
 HRESULT KVynSlideSelectTool::CopySelection(int slidesBefore, int section)

@@ -109,8 +109,8 @@ public:
 };
 
 /// For new slides: the document puts one into the section of the slide before it, where the next section may have been
-/// meant. 0: leaves it there.
-void placeInSection(ISlide *slide, int section);
+/// meant. 0: leaves it there. Answers whether it moved.
+bool placeInSection(ISlide *slide, int section);
 /// The layout that people expect for a slide behind another one: titles are followed by contents, anything else by its
 /// like. Null: the first slide of the document.
 ISlideBase *chooseNewSlideLayout(IPresentation *presentation, ISlide *before);

@@ -51,6 +51,20 @@ TEST_F(DiagramFilter, AClickShowsTheWholeUnit)
     EXPECT_EQ(QList<AbstractShape *> { other }, edited.selected());
 }
 
+TEST_F(DiagramFilter, AddOnsFollowAUnitByItsName)
+{
+    edited.click(2000, 1500);
+    const QString name = filter()->unitName();
+    edited.click(2000, 5500);
+    EXPECT_EQ("", filter()->unitName());
+    EXPECT_TRUE(filter()->trackUnit(name));
+    EXPECT_EQ((ShapeList { first, second }), filter()->unitShapes());
+    EXPECT_EQ(QList<AbstractShape *> { other }, edited.selected()) << "people keep what they have selected";
+    EXPECT_TRUE(filter()->selectUnit(name));
+    EXPECT_TRUE(filter()->unitSelected());
+    EXPECT_FALSE(filter()->trackUnit("another"));
+}
+
 TEST_F(DiagramFilter, TheFrameMovesAndSizesAllOfIt)
 {
     edited.click(2000, 1500);

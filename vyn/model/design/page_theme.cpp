@@ -27,6 +27,8 @@ static ThemeBaseStyles *withParts(const ThemeBaseStyles *before, const ThemeForm
             effects->addBackgroundFill(shown->backgroundFillAt(i));
         styles->setFormatScheme(effects);
     }
+    if (parts.links)
+        styles->setHyperlinkScheme(new drawing::ThemeHyperlinkScheme(*parts.links));
     return styles;
 }
 

@@ -6,6 +6,7 @@ namespace drawing {
 class ThemeColorScheme;
 class ThemeFontScheme;
 class ThemeFormatScheme;
+class ThemeHyperlinkScheme;
 }
 struct ISlideBase;
 
@@ -14,6 +15,7 @@ struct ThemeParts {
     const drawing::ThemeColorScheme *colors = nullptr;
     const drawing::ThemeFontScheme *fonts = nullptr;
     const drawing::ThemeFormatScheme *effects = nullptr;
+    const drawing::ThemeHyperlinkScheme *links = nullptr;
 };
 
 /// A master changes its theme; a slide or layout gets its own.

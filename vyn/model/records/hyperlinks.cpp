@@ -86,6 +86,11 @@ HRESULT DKHyperlink::Clone(IKHyperlink **out)
     return S_OK;
 }
 
+bool isColorOfText(const DlFill *linkColor)
+{
+    return linkColor && linkColor->inner().color() == drawing::Color(drawing::Color::PlaceholderColor);
+}
+
 static bool isSameText(const WCHAR *a, const WCHAR *b)
 {
     return a && b ? std::u16string_view(a) == b : a == b;

@@ -33,6 +33,10 @@ tv_stdptr<IKHyperlink> KVynTextFont::link()
 
 static bool plainColor(const drawing::DlFill *fill, QColor *color)
 {
+    if (isColorOfText(fill)) {
+        *color = QColor();
+        return true;
+    }
     if (!fill || !fill->hasInner() || fill->inner().type() != drawing::FillSolid)
         return false;
     *color = fill->inner().color().toRgb();

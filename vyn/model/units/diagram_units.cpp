@@ -1,6 +1,7 @@
 #include "vyn/model/units/diagram_units.h"
 
 #include "core/base/units.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/runtime/services.h"
@@ -129,6 +130,17 @@ DiagramRecord *SlideDiagrams::findByName(const QString &name)
 {
     const auto found = std::find_if(m_records.begin(), m_records.end(), [&name](const DiagramRecord &r) { return r.name == name; });
     return found == m_records.end() ? nullptr : &*found;
+}
+
+bool SlideDiagrams::hasUnmarkedShape() const
+{
+    const GroupShape *page = m_slide ? m_slide->getShapeTree() : nullptr;
+    for (int i = 0; page && i < page->childCount(); ++i) {
+        const IKExObjAtom *media = page->childAt(i)->media();
+        if (media && media->mediaKind() == MediaVideo)
+            return true;
+    }
+    return false;
 }
 
 // ---- Pictures placed together ----

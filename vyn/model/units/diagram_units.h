@@ -41,6 +41,8 @@ public:
     void collect();
     const std::vector<DiagramRecord> &records() const { return m_records; }
     DiagramRecord *findByName(const QString &name);
+    /// A film lies on the slide: add-ons have tools for those, too.
+    bool hasUnmarkedShape() const;
 
 private:
     ISlideBase *m_slide;

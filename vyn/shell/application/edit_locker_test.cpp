@@ -2,6 +2,7 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/online/assistant/edit_toast.h"
 
 #include <QKeyEvent>
 
@@ -37,6 +38,11 @@ TEST_F(WindowTest, lockedDocumentsTakeNoInput)
     EXPECT_TRUE(takesKeys()) << "another presentation";
     second->documentWindows()->itemAt(0)->Activate();
     EXPECT_FALSE(takesKeys());
+    EXPECT_FALSE(window->findChild<KxVynAIEditToast *>());
+    locker.lockDocument(second, KxVynEditLocker::Usual, true);
+    EXPECT_FALSE(takesKeys());
+    ASSERT_TRUE(window->findChild<KxVynAIEditToast *>()) << "people hear why";
+    EXPECT_TRUE(window->findChild<KxVynAIEditToast *>()->isVisible());
     locker.unlockDocument(second);
     EXPECT_TRUE(takesKeys());
 }

@@ -24,6 +24,7 @@ void registerParts()
     registerAutomation();
     registerFilmWriter();
     registerSectionMoves();
+    registerNewSlides();
     registerMediaQuestions();
     registerUserInterface();
 }

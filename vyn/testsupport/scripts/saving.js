@@ -4,6 +4,7 @@ function same(actual, expected, what) {
         throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
 }
 const click = (deck, shape) => deck.Slides(1).Shapes(shape).ActionSettings(1);
+const words = deck => deck.Slides(1).Shapes(2).TextFrame.TextRange.Characters(2, 2).ActionSettings(1);
 const kept = { // what: the value, how it is set, how it is read
     "a slide's tag": ["v", (deck, v) => deck.Slides(1).Tags.Add("K", v), deck => deck.Slides(1).Tags.Item("K")],
     "the tag of its copy": ["v", deck => deck.Slides(1).Duplicate(), deck => deck.Slides(2).Tags.Item("K")],
@@ -20,6 +21,8 @@ const kept = { // what: the value, how it is set, how it is read
     "an empty place for a chart": [2, deck => deck.Slides.Add(deck.Slides.Count + 1, 8), deck => deck.Slides(deck.Slides.Count).Shapes.Count],
     "how to print": [2, (deck, v) => deck.PrintOptions.PrintColorType = v, deck => deck.PrintOptions.PrintColorType],
     "a slide's name": ["Intro", (deck, v) => deck.Slides(1).Name = v, deck => deck.Slides(1).Name],
+    "the look of a link": ["255,65280,0", deck => { const link = words(deck).Hyperlink; link.Address = "http://a.example/"; link.HlinkColor = 255; link.FolHlinkColor = 65280; link.HlinkUnderline = 0; },
+        deck => [words(deck).Hyperlink.HlinkColor, words(deck).Hyperlink.FolHlinkColor, words(deck).Hyperlink.HlinkUnderline]],
     "a jump to the end": [4, deck => click(deck, 2).Hyperlink.SubAddress = "-1,-1,LAST", deck => click(deck, 2).Action]
 };
 const path = arguments[0] + "/kept.pptx";

@@ -212,21 +212,14 @@ bool KxCommentWidget::confirm(Question question)
     static const char *const texts[] = {
         QT_TR_NOOP("Qiv Presentation reached the beginning of the slide. Do you want to continue from the end?"),
         QT_TR_NOOP("Qiv Presentation reached the end of the slide. Do you want to continue from the beginning?"),
-        QT_TR_NOOP("Delete all comments and ink annotations in this presentation?"),
     };
     hide();
     QMessageBox box(QMessageBox::Question, m_view->window()->windowTitle(), tr(texts[question]), QMessageBox::NoButton,
         QApplication::activeWindow());
-    if (question == DeleteAll) {
-        box.addButton(QMessageBox::Yes);
-        box.addButton(QMessageBox::No);
-    } else {
-        box.addButton(tr("&Continue"), QMessageBox::AcceptRole);
-        box.addButton(QMessageBox::Cancel);
-    }
+    box.addButton(tr("&Continue"), QMessageBox::AcceptRole);
+    box.addButton(QMessageBox::Cancel);
     runModal(&box);
-    const auto role = box.clickedButton() ? box.buttonRole(box.clickedButton()) : QMessageBox::RejectRole;
-    return role == QMessageBox::AcceptRole || role == QMessageBox::YesRole;
+    return box.clickedButton() && box.buttonRole(box.clickedButton()) == QMessageBox::AcceptRole;
 }
 
 void KxCommentWidget::paintEvent(QPaintEvent *)

@@ -54,6 +54,7 @@
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
 #include "vyn/ui/dialogs/options/shortcuts_dialog.h"
+#include "vyn/ui/dialogs/print/print_code_dialog.h"
 #include "vyn/ui/dialogs/print/print_panel.h"
 #include "vyn/ui/dialogs/proofing/find_replace.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
@@ -91,6 +92,7 @@ constexpr struct {
     { PasteSpecialDialog, make<KxPasteSpecialDlg> },
     { PageSetupDialog, make<KxPageSetupDlg> },
     { PrintDialog, make<KxVynPrintDlg> },
+    { PrintCodeDialog, make<KxPrintCodeDlg> },
     { ScaleSlidesDialog, make<KxVynScaleSlideModeDlg> },
     { KxRenameFileDlg::Id, make<KxRenameFileDlg> },
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },

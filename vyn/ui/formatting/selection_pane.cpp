@@ -1,22 +1,21 @@
 // The pane that lists the shapes of the slide.
 #include "core/app/command/command_factory.h"
-#include "core/app/style/style.h"
+#include "core/app/gallery/gallery_combo.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/select_shape.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_tree.h"
+#include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/ui/formatting/shape_kinds.h"
+#include "vyn/ui/formatting/selection_filter.h"
 
-#include <QMenu>
-#include <QPushButton>
+#include <QPainter>
 #include <QVBoxLayout>
-
-#include <functional>
-#include <set>
 
 namespace {
 
@@ -30,40 +29,40 @@ drawing::ShapeTreeControl *shownDrawing()
 class KxTpVynSelectShapeCommand : public KxTpSelectShapeCommand {
 public:
     using KxTpSelectShapeCommand::KxTpSelectShapeCommand;
-    QWidget *createExtendedWidget(QWidget *parent) override
-    {
-        auto *pane = static_cast<KxTpSelectShape *>(KxTpSelectShapeCommand::createExtendedWidget(parent));
-        m_filter = new QPushButton(pane);
-        auto *menu = new QMenu(m_filter);
-        m_filter->setMenu(menu);
-        QObject::connect(menu, &QMenu::aboutToShow, pane, [this, menu, pane] { fillMenu(menu, pane); });
-        pane->getWidgetVBoxLayout()->insertWidget(0, m_filter);
-        return pane;
-    }
+    QWidget *createExtendedWidget(QWidget *parent) override;
     bool isUsable() override { return shownDrawing(); }
     void initShapeIdList(QList<int> &ids) override
     {
         m_shapes.clear();
-        drawing::ShapeTreeControl *drawing = shownDrawing();
+        m_kinds.clear();
+        const drawing::ShapeTreeControl *drawing = shownDrawing();
         if (!drawing)
             return;
-        if (m_shown != drawing->getShapeTree())
-            m_hidden.clear(); // another slide
-        m_shown = drawing->getShapeTree();
-        m_present.clear();
+        const ShapeKindFilter *filter = currentSlideFilterState();
         const auto &shapes = drawing->getShapeTree()->children();
         for (auto model = shapes.rbegin(); model != shapes.rend(); ++model) {
             auto *shape = dynamic_cast<drawing::AbstractShape *>(*model);
             if (!shape)
                 continue;
-            const ShapeKind kind = shapeKindOf(shape);
-            m_present.insert(kind);
-            if (m_hidden.count(kind))
-                continue;
-            list(shape, ids);
+            const ShapeKind kind = classifyShape(shape);
+            if (!m_kinds.contains(kind))
+                m_kinds.append(kind);
+            if (!filter || filter->isKindVisible(kind))
+                list(shape, ids);
         }
-        nameFilter();
+        m_listedKindNames.clear();
+        for (const ShapeKind kind : qAsConst(m_kinds)) {
+            if (!filter || filter->isKindVisible(kind))
+                m_listedKindNames.append(shapeKindName(kind));
+        }
+        if (m_listedKindNames.size() == m_kinds.size())
+            m_listedKindNames = QStringList(tr("All Shapes"));
+        if (m_box)
+            m_box->update();
     }
+    /// Of the slide, from its top-most shape down.
+    const QList<ShapeKind> &kinds() const { return m_kinds; }
+    const QStringList &listedKindNames() const { return m_listedKindNames; }
 
 private:
     void list(drawing::AbstractShape *shape, QList<int> &ids)
@@ -79,46 +78,69 @@ private:
                 list(member, ids);
         }
     }
-    bool showsAll() const
+
+    QList<ShapeKind> m_kinds;
+    QStringList m_listedKindNames;
+    QPointer<QWidget> m_box;
+};
+
+/// Names the kinds that are listed; opens the list of kinds.
+class KxTpVynSelectShapeComboBox : public KGalleryComboBox {
+public:
+    KxTpVynSelectShapeComboBox(KxTpVynSelectShapeCommand *command, KxTpSelectShape *pane)
+        : KGalleryComboBox(pane)
+        , m_shapeCommand(command)
+        , m_pane(pane)
     {
-        return std::none_of(m_present.begin(), m_present.end(), [this](ShapeKind kind) { return m_hidden.count(kind); });
+        lineWidget()->hide();
+        setProperty("qtspyName", QStringLiteral("SelectShapeComboBox"));
+        setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        setMinimumHeight(px(32));
     }
-    void nameFilter()
+    void showPopup() override
     {
-        QStringList names;
-        for (const ShapeKind kind : m_present) {
-            if (!m_hidden.count(kind))
-                names.append(shapeKindName(kind));
-        }
-        const QString text = showsAll() ? tr("All Shapes") : names.isEmpty() ? tr("No Shapes") : names.join(QStringLiteral(", "));
-        if (m_filter)
-            m_filter->setText(m_filter->fontMetrics().elidedText(text, Qt::ElideRight, m_filter->width() - px(40)));
-    }
-    void fillMenu(QMenu *menu, KxTpSelectShape *pane)
-    {
-        menu->clear();
-        const auto add = [=](const QString &name, bool isOn, std::function<void()> change) {
-            QAction *action = menu->addAction(name);
-            action->setCheckable(true);
-            action->setChecked(isOn);
-            QObject::connect(action, &QAction::triggered, pane, [=] {
-                change();
-                pane->refresh();
-            });
-        };
-        const bool all = showsAll();
-        add(tr("All Shapes"), all, [=] { m_hidden = all ? m_present : std::set<ShapeKind>(); });
-        menu->addSeparator();
-        for (const ShapeKind kind : m_present) {
-            const bool isOn = !m_hidden.count(kind);
-            add(shapeKindName(kind), isOn, [=] { isOn ? void(m_hidden.insert(kind)) : void(m_hidden.erase(kind)); });
-        }
+        auto *popup = new KPopupWidget(this);
+        popup->setAttribute(Qt::WA_DeleteOnClose);
+        auto *model = new KxVynSelectShapeFilterModel(currentSlideFilterState(), m_shapeCommand->kinds(), popup);
+        connect(model, &QAbstractItemModel::dataChanged, m_pane, &KxTpSelectShape::refresh);
+        auto *rows = new KxVynSelectShapeFilterListView(model, this);
+        rows->setFixedSize(rows->sizeHint());
+        popup->setContentWidget(rows);
+        popup->repeatClicks(this);
+        popup->showAt(QRect(mapToGlobal(QPoint()), size()));
     }
 
-    std::set<ShapeKind> m_present, m_hidden;
-    const void *m_shown = nullptr; ///< compared, never used
-    QPointer<QPushButton> m_filter;
+protected:
+    void paintEvent(QPaintEvent *event) override
+    {
+        KGalleryComboBox::paintEvent(event);
+        const QRect room = rect().adjusted(px(12), 0, -px(28), 0);
+        QString text;
+        const QStringList &names = m_shapeCommand->listedKindNames();
+        for (const QString &name : names) {
+            const QString longer = text.isEmpty() ? name : text + QStringLiteral(", ") + name;
+            if (fontMetrics().horizontalAdvance(longer) > room.width()) {
+                text += QStringLiteral("...");
+                break;
+            }
+            text = longer;
+        }
+        QPainter painter(this);
+        KDrawHelpFunc::drawColorText(&painter, room, Qt::AlignLeft | Qt::AlignVCenter, names.isEmpty() ? KxTpVynSelectShapeCommand::tr("No Shapes") : text,
+            isEnabled() ? KAppSkin::instance()->colors().text : KAppSkin::instance()->colors().disabled);
+    }
+private:
+    KxTpVynSelectShapeCommand *m_shapeCommand;
+    KxTpSelectShape *m_pane;
 };
+
+QWidget *KxTpVynSelectShapeCommand::createExtendedWidget(QWidget *parent)
+{
+    auto *pane = static_cast<KxTpSelectShape *>(KxTpSelectShapeCommand::createExtendedWidget(parent));
+    m_box = new KxTpVynSelectShapeComboBox(this, pane);
+    pane->getWidgetVBoxLayout()->insertWidget(1, m_box);
+    return pane;
+}
 
 class KxVynObjectSelectCommand : public KxObjectSelectCommand {
 public:
@@ -137,5 +159,30 @@ public:
     }
 };
 const KCommandRegistration<KxVynObjectSelectCommand, KxMainWindow> s_command(u"KxVynObjectSelectCommand");
+
+/// Sounds are hard to hit on a slide: exactly they are selected, and the pane shows which they are.
+class KxVynObjectSelectAudioCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(shownDrawing()); }
+    void onTriggered() override
+    {
+        const drawing::ShapeTreeControl *drawing = shownDrawing();
+        KxMainWindow *window = mainWindow();
+        if (!drawing || !window)
+            return;
+        for (AbstractModel *model : drawing->getShapeTree()->children()) {
+            auto *shape = dynamic_cast<drawing::AbstractShape *>(model);
+            drawing::ShapeVisual *visual = shape ? shape->getActiveShapeVisual() : nullptr;
+            if (visual && visual->isSelected())
+                visual->deselect();
+            if (visual && classifyShape(shape) == ShapeKind::Audio)
+                visual->select(true);
+        }
+        if (window->taskpaneContainer())
+            window->taskpaneContainer()->activateItem(PaneObjectSelect);
+    }
+};
+const KCommandRegistration<KxVynObjectSelectAudioCommand, KxMainWindow> s_sounds(u"KxVynObjectSelectAudioCommand");
 
 }

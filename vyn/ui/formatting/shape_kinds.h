@@ -6,8 +6,8 @@ namespace drawing {
 class AbstractShape;
 }
 
-enum class ShapeKind { Shape, Picture, TextBox, Chart, Audio, Video, Ink, Formula, Control, Group, File, Table, Diagram, Other, Count };
+enum class ShapeKind { Shape, Picture, TextBox, Chart, Audio, Video, Ink, Formula, Control, Group, File, Table, Diagram, WebPage, Other, Count };
 
-ShapeKind shapeKindOf(const drawing::AbstractShape *shape);
+ShapeKind classifyShape(drawing::AbstractShape *shape);
 /// In the plural.
 QString shapeKindName(ShapeKind kind);

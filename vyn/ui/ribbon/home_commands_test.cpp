@@ -79,6 +79,25 @@ TEST_F(HomeCommandsTest, chosenColorsGoToTheSelectionAndStayOnTheFace)
     EXPECT_EQ(QColor("#123456"), make<KxVynLineColorCommand>("LineColor")->lastColor().toQColor());
 }
 
+TEST_F(HomeCommandsTest, aShapeThrowsAShadowOrIsABody)
+{
+    shape->setFill(drawing::Fill(drawing::Color::fromRgb(0xFFFFFF)));
+    EXPECT_EQ(S_OK, PutShadowColor(QColor(Qt::red), false));
+    EXPECT_EQ(0xFF0000u, shape->effects().getOuterShadow()->color.getRgb());
+    EXPECT_EQ(S_OK, PutThreeDColor(QColor(Qt::blue), false));
+    EXPECT_FALSE(shape->effects().hasOuterShadow());
+    EXPECT_GT(shape->shape3D().extrusionHeight(), 0);
+    EXPECT_EQ(S_OK, PutShadowColor(QColor(Qt::red), false));
+    EXPECT_EQ(0, shape->shape3D().extrusionHeight());
+
+    shape->setFill(drawing::Fill::No);
+    drawing::Outline line;
+    line.setFill(drawing::Fill::No);
+    shape->setOutline(line);
+    EXPECT_EQ(S_FALSE, PutThreeDColor(QColor(Qt::blue), false)) << "nothing is there to be deep";
+    EXPECT_TRUE(shape->effects().hasOuterShadow());
+}
+
 TEST_F(HomeCommandsTest, atACaretTheCoreCommandGetsTheColor)
 {
     view->document.click(9000, 9000);

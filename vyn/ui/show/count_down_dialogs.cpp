@@ -62,8 +62,10 @@ kxVynCountDownSetWidget::kxVynCountDownSetWidget(QWidget *parent)
     setWindowTitle(tr("Countdown"));
     setWndClassName(this, "kxVynCountDownSetWidget");
     auto *column = new QVBoxLayout(this);
-    addTime(m_time, column, tr("Countdown time"), CountDownSettings::read().time);
-    m_prompt->setChecked(true);
+    // While one runs, it begins with what was chosen for that.
+    const CountDownSharedState &last = CountDownSharedState::instance();
+    addTime(m_time, column, tr("Countdown time"), last.time ? last.time : CountDownSettings::read().time);
+    m_prompt->setChecked(!last.time || last.promptAtEnd);
     column->addWidget(m_prompt);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel, this);
     buttons->addButton(tr("&Start Countdown"), QDialogButtonBox::AcceptRole)->setDefault(true);

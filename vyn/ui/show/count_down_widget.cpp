@@ -15,7 +15,7 @@
 namespace {
 
 const QString s_group = QStringLiteral("Application Settings"), s_x = QStringLiteral("CountDownWidgetX"),
-              s_y = QStringLiteral("CountDownWidgetY");
+              s_y = QStringLiteral("CountDownWidgetY"), s_width = QStringLiteral("CountDownWidgetWidth");
 constexpr int SecondsOfPrompt = 10;
 
 }
@@ -58,7 +58,9 @@ kxVynCountDownWidget::kxVynCountDownWidget(QWidget *show)
     KxSettings store;
     store.beginGroup(s_group);
     const QPoint corner(show->width() - width(), 0);
-    const QPoint last(store.value(s_x, corner.x()).toInt(), store.value(s_y, corner.y()).toInt());
+    // Another language or resolution makes it wider; then it keeps to the edge.
+    const bool isSame = store.value(s_width).toInt() == width();
+    const QPoint last(isSame ? store.value(s_x, corner.x()).toInt() : corner.x(), store.value(s_y, corner.y()).toInt());
     move(show->rect().contains(QRect(last, size())) ? last : corner);
 }
 
@@ -68,6 +70,7 @@ kxVynCountDownWidget::~kxVynCountDownWidget()
     store.beginGroup(s_group);
     store.setValue(s_x, x());
     store.setValue(s_y, y());
+    store.setValue(s_width, width());
     CountDownSharedState::instance() = {};
 }
 

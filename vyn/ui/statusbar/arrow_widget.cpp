@@ -22,6 +22,16 @@ ArrowWidget::ArrowWidget(QWidget *button, const QString &text)
     m_life.setSingleShot(true);
     connect(&m_life, &QTimer::timeout, this, &QWidget::close);
     button->installEventFilter(this);
+    if (button->isVisible())
+        QTimer::singleShot(0, this, &ArrowWidget::point);
+}
+
+void ArrowWidget::point()
+{
+    place();
+    if (!isVisible())
+        qApp->installEventFilter(this);
+    show();
 }
 
 void ArrowWidget::place()
@@ -38,10 +48,7 @@ bool ArrowWidget::eventFilter(QObject *watched, QEvent *event)
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress) {
         close();
     } else if (watched == m_button && (event->type() == QEvent::Show || event->type() == QEvent::Move) && m_button->isVisible()) {
-        place();
-        if (!isVisible())
-            qApp->installEventFilter(this);
-        show();
+        point();
     } else if (watched == m_button && event->type() == QEvent::Hide) {
         hide();
     }

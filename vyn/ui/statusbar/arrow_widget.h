@@ -14,6 +14,7 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
+    void point();
     void place();
     QPainterPath outline() const;
     QWidget *m_button;

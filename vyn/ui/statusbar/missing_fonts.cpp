@@ -10,6 +10,7 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/application.h"
 #include "core/runtime/services.h"
+#include "core/runtime/settings.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/windows.h"
@@ -21,8 +22,10 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/used_fonts.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
+#include "vyn/ui/statusbar/arrow_widget.h"
 
 #include <QApplication>
+#include <QDate>
 #include <QLayout>
 
 namespace {
@@ -53,6 +56,48 @@ void showMissingFontHelp()
     }
 }
 
+/// Who was told about the fonts of a file needn't hear it again for a month. Keeps the latest files.
+class FontMissReminderStore {
+public:
+    FontMissReminderStore() { m_settings.beginGroup(QStringLiteral("Font Miss")); }
+    bool isDue(const QString &path) const
+    {
+        constexpr int Days = 30;
+        const int place = placeOf(path);
+        const QDate told = place < 0 ? QDate() : QDate::fromString(entry(place).section(QLatin1Char(' '), 0, 0), DateFormat);
+        return !told.isValid() || told.addDays(Days) <= QDate::currentDate();
+    }
+    void record(const QString &path)
+    {
+        int place = placeOf(path);
+        if (place < 0) {
+            place = m_settings.value(QStringLiteral("HeadIndex")).toInt() % Most;
+            m_settings.setValue(QStringLiteral("HeadIndex"), place + 1);
+        }
+        m_settings.setValue(QString::number(place), QDate::currentDate().toString(DateFormat) + QLatin1Char(' ') + path);
+    }
+
+private:
+    static constexpr int Most = 100;
+    const QString DateFormat = QStringLiteral("yyyy.MM.dd");
+    QString entry(int place) const { return m_settings.value(QString::number(place)).toString(); }
+    int placeOf(const QString &path) const
+    {
+        int place = Most - 1;
+        while (place >= 0 && entry(place).section(QLatin1Char(' '), 1) != path)
+            --place;
+        return place;
+    }
+    KxSettings m_settings;
+};
+
+bool wantsReminders()
+{
+    zbase::tv_bstr wanted;
+    _zav_RegQueryValue(RootVyn, u"Application Settings", u"FontMissRemind", wanted.put());
+    return wanted.toQString().isEmpty() || wanted.toQString() == QLatin1String("1");
+}
+
 class KVynStatusFontMissingLabelCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
@@ -62,6 +107,7 @@ public:
         auto *button = new KStatusButton(parent);
         button->setButtonStyle(KToolButton::ShowIcon | KToolButton::ShowText);
         button->setDefaultCommand(this);
+        m_button = button;
         return button;
     }
     void update() override
@@ -70,13 +116,37 @@ public:
         IKMainWindow *core = host ? host->coreMainWindow() : nullptr;
         IKWindow *window = core && host->currentDocumentWindow() ? core->activeWindow() : nullptr;
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(window ? window->GetPresentation() : nullptr);
-        const QStringList missing = presentation ? presentation->missingFonts() : QStringList();
+        const auto automation = zbase::queryInterface<vynoldapi::DocumentWindow>(window);
+        int32_t view = ViewType::Normal;
+        if (automation)
+            automation->get_ViewType(&view);
+        const bool isEditing = view != ViewType::PrintPreview && view != ViewType::Reading;
+        const QStringList missing = presentation && isEditing ? presentation->missingFonts() : QStringList();
         setVisible(!missing.isEmpty());
+        if (!missing.isEmpty())
+            remind(window->GetPresentation());
         const QString help = offeredAmong(missing).isEmpty() ? tr("Not on this computer: %1. Click to choose others for them.")
                                                              : tr("Not on this computer: %1. Click to fetch what your service for fonts has.");
         setDetail(help.arg(missing.join(QStringLiteral(", "))));
     }
     void onTriggered() override { showMissingFontHelp(); }
+
+private:
+    void remind(IKDocument *shown)
+    {
+        const auto *presentation = dynamic_cast<KVPresentation *>(shown);
+        if (!presentation || presentation == m_reminded || !m_button || !presentation->hasFile())
+            return;
+        m_reminded = presentation;
+        FontMissReminderStore store;
+        if (!wantsReminders() || !store.isDue(presentation->fullPath()))
+            return;
+        new ArrowWidget(m_button, tr("Some fonts of this presentation aren't on this computer.\nClick here to get or replace them."));
+        store.record(presentation->fullPath());
+    }
+
+    QPointer<QWidget> m_button;
+    const void *m_reminded = nullptr; ///< compared, never used
 };
 
 class KShapeFontMissButton : public KStatusButton {

@@ -2,6 +2,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/window/main_window.h"
+#include "core/drawing/data_mgr.h"
 #include "core/layer/application.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
@@ -134,14 +135,19 @@ public:
     }
     void update() override
     {
-        ISlideBase *page = selection::slide().get(); // the presentation holds it
+        const auto shown = selection::slide();
+        ISlideBase *page = shown.get();
+        auto *slide = dynamic_cast<ISlide *>(page);
+        zbase::tv_stdptr<IKTags> tags;
+        // Slides that a service designed say so.
+        const QString theme = slide && SUCCEEDED(slide->getTags(tags.put(), false)) && tags ? tags->value("ZAV_WM_SLIDE_THEME_NAME") : QString();
         for (ISlideBase *above = page; above; above = above->getFollowedSlide())
             page = above;
         const auto *master = dynamic_cast<IMaster *>(page);
         const WCHAR *name = nullptr;
         if (master)
             page->getName(&name);
-        const QString text = name ? QString::fromUtf16(name) : QString();
+        const QString text = !theme.isEmpty() ? theme : name ? QString::fromUtf16(name) : QString();
         constexpr int Longest = 24;
         setVisible(!text.isEmpty());
         setText(text.size() > Longest ? text.left(Longest) + QStringLiteral("...") : text);

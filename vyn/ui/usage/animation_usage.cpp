@@ -2,6 +2,9 @@
 
 #include "core/runtime/services.h"
 
+#include <QJsonDocument>
+#include <QJsonObject>
+
 /// Events with variants tell them by "type", others say "state=1".
 static constexpr struct {
     const char *name;
@@ -27,4 +30,11 @@ void postAnimationUsageEvent(int usage)
         }
         first = next;
     }
+}
+
+void postDurationUsageEvent(double seconds)
+{
+    const QJsonObject data { { QStringLiteral("duration"), QString::number(seconds) }, { QStringLiteral("position"), QStringLiteral("taskpane") } };
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("common_event"),
+        { { "common_event_name", "vyn_animation_duration" }, { "common_event_data", QString::fromUtf8(QJsonDocument(data).toJson(QJsonDocument::Compact)) } });
 }

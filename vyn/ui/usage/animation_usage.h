@@ -32,3 +32,5 @@ enum AnimationUsage {
 };
 
 void postAnimationUsageEvent(int usage);
+/// How long effects were made in the pane; negative: until something else happens.
+void postDurationUsageEvent(double seconds);

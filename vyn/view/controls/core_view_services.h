@@ -88,6 +88,8 @@ struct ViewTools {
     QRectF (*marksBounds)(const SlideVisual *slide) = nullptr;
     /// Plays how the slide in front comes and moves.
     void (*playShownSlide)() = nullptr;
+    /// Behind others, by a key; or the first one, by a click.
+    void (*slideAdded)() = nullptr;
     /// Sections count from 1. One step of its own.
     HRESULT (*moveSection)(IKVynWindow *window, int from, int to) = nullptr;
 

@@ -17,7 +17,7 @@ class PainterExt;
 
 /// Shows what comments say; made by the window. The marker is in device pixels of the pane.
 struct ICommentPopup {
-    enum Question { ContinueFromEnd, ContinueFromBeginning, DeleteAll };
+    enum Question { ContinueFromEnd, ContinueFromBeginning };
 
     virtual void preview(IComment *comment, const QRect &marker) = 0;
     virtual void show(IComment *comment, const QRect &marker) = 0;

@@ -24,6 +24,7 @@
 #include <QFileInfo>
 #include <QMap>
 #include <QMimeDatabase>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QUrl>
 
@@ -160,16 +161,17 @@ QMap<QString, QString> filesByAddress(KVPresentation *presentation)
 
 class Packer {
 public:
-    Packer(KVPresentation *presentation, const QStringList &files, const std::function<bool(int, int)> &goOn)
+    Packer(KVPresentation *presentation, const PackageRequest &request, const std::function<bool(int, int)> &goOn)
         : m_presentation(presentation)
         , m_goOn(goOn)
     {
         m_used.append(QFileInfo(presentation->fullPath()).fileName().toLower());
         const QMap<QString, QString> linked = filesByAddress(presentation);
         for (auto file = linked.constBegin(); file != linked.constEnd(); ++file) {
-            if (files.contains(file.value()))
+            if (request.files.contains(file.value()))
                 m_names.insert(file.key(), nameFor(file.value()));
         }
+        findLostMedia(request.location);
     }
 
     HRESULT copyTo(const QString &folder)
@@ -205,6 +207,22 @@ public:
 
 private:
     bool step() { return m_goOn(m_done++, m_total); }
+
+    /// Sounds and films that aren't where they were may have been put where the package is made.
+    void findLostMedia(const QString &location)
+    {
+        tv_stdptr<IKDrawingDataMgr> data;
+        if (FAILED(m_presentation->coreDocument()->getDrawingDataManager(data.put())))
+            return;
+        for (const auto &medium : data->media()) {
+            const QString address = medium->data() ? QString() : medium->text(MediaLink);
+            if (address.isEmpty() || !localFile(address, QFileInfo(m_presentation->fullPath()).absolutePath()).isEmpty())
+                continue;
+            const QString found = localFile(QUrl::fromPercentEncoding(address.toUtf8()).section(QRegularExpression(QStringLiteral("[/\\\\]")), -1), location);
+            if (!found.isEmpty() && isMedium(found))
+                m_names.insert(address, nameFor(found));
+        }
+    }
 
     /// Files of the same name from different folders must not replace each other.
     QString nameFor(const QString &file)
@@ -283,7 +301,7 @@ HRESULT packagePresentation(
     if (!presentation->hasFile() || !work.isValid())
         return work.isValid() ? E_INVALIDARG : E_ACCESSDENIED;
     const QString folder = work.filePath(request.name), archive = work.filePath(QStringLiteral("archive"));
-    Packer packer(presentation, request.files, goOn);
+    Packer packer(presentation, request, goOn);
     packer.setPasses(request.archive ? 2 : 1);
     HRESULT hr = QDir().mkdir(folder) ? packer.copyTo(folder) : E_FAIL;
     if (SUCCEEDED(hr) && request.archive)

@@ -141,3 +141,17 @@ TEST_F(PackageTest, privateFilesNeedAWord)
     ASSERT_EQ(packagePresentation(presentation, request, [](int, int) { return true; }), S_OK);
     EXPECT_EQ(QDir(program.file("package")).entryList(QDir::Files), QStringList({ "near.txt", "talk.pptx" }));
 }
+
+TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
+{
+    write("films/a.wav", "RIFF\x24\1\1\1WAVEfmt ");
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> sound;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(shapes->AddMediaObject(tv_bstr(program.file("films/a.wav")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, sound.put()), S_OK);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    QDir().mkpath(program.file("usb"));
+    ASSERT_TRUE(QFile::rename(program.file("films/a.wav"), program.file("usb/a.wav")));
+    ASSERT_EQ(packagePresentation(presentation, { program.file("usb"), QStringLiteral("package"), true, false, {} }, [](int, int) { return true; }), S_OK);
+    EXPECT_EQ(QDir(program.file("usb/package")).entryList(QDir::Files), QStringList({ "a.wav", "talk.pptx" }));
+}

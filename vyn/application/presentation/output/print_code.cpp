@@ -11,9 +11,29 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
+static const QString service = QStringLiteral("printCodes");
+
+static SyWatermarkInfo &infoOfPeople()
+{
+    static SyWatermarkInfo info;
+    if (info.operation.isEmpty())
+        info.operation = QCoreApplication::translate("KxVynPrintDlg", "Print");
+    return info;
+}
+
+void setWatermarkInfo(const SyWatermarkInfo &info)
+{
+    infoOfPeople() = info;
+}
+
+bool hasPrintCodes()
+{
+    return !KDomainMgr::getInstance()->getDomainUrl(service).isEmpty();
+}
+
 SyWatermarkInfo buildWatermarkInfo(KVPresentation *presentation)
 {
-    SyWatermarkInfo info;
+    SyWatermarkInfo info = infoOfPeople();
     info.fileName = QFileInfo(presentation->fullPath()).fileName();
     if (!presentation->hasFile())
         info.fileName += QLatin1String(".pptx");
@@ -23,16 +43,17 @@ SyWatermarkInfo buildWatermarkInfo(KVPresentation *presentation)
 
 QString getWMCodeFromSyServer(const SyWatermarkInfo &info)
 {
-    const QString service = QStringLiteral("printCodes"), address = KDomainMgr::getInstance()->getDomainUrl(service);
-    if (address.isEmpty())
+    if (!hasPrintCodes())
         return {};
     ZDownloadParams params;
     params.permit = NetworkPermit::forService(service);
-    params.url = QUrl(address);
+    params.url = QUrl(KDomainMgr::getInstance()->getDomainUrl(service));
     params.verb = "POST";
     params.headers = { { "Content-Type", "application/json" } };
-    params.body = QJsonDocument(QJsonObject { { "fileName", info.fileName }, { "operation", info.operation }, { "number", info.number }, { "date", info.date } })
-                      .toJson(QJsonDocument::Compact);
+    const QJsonObject told { { "fileName", info.fileName }, { "operation", info.operation }, { "secret", info.secret }, { "scope", info.scope },
+        { "number", info.number }, { "date", info.date }, { "distributionUnit", info.distributionUnit }, { "receiveUnit", info.receiveUnit },
+        { "peopleInfo", info.people }, { "extra1", info.remark }, { "extra2", info.secondRemark } };
+    params.body = QJsonDocument(told).toJson(QJsonDocument::Compact);
     ZDownloadTask task(params, QCoreApplication::translate("vyn_vynuil", "Asking for the code of this print"), nullptr);
     QEventLoop loop;
     QJsonObject answer;

@@ -9,6 +9,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_code.h"
+#include "vyn/application/presentation/output/print_helper.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
@@ -158,7 +159,8 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     CurrentJob &job = currentJob();
     const bool isDeferred = job.deferred;
     job.end();
-    if (!mayDo(presentation, RightPrint))
+    const int mostCopies = KPrintHelper::allowedCopies(presentation);
+    if (!mostCopies || !mayDo(presentation, RightPrint))
         return E_ACCESSDENIED;
     tv_stdptr<IPrintService> pages;
     PrintJob own = wanted;
@@ -173,7 +175,7 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     params.documentName = presentation->fullPath();
     params.outputFile = choice.file;
     params.pictures = choice.pictures;
-    params.copies = choice.copies;
+    params.copies = mostCopies > 0 ? std::min(choice.copies, mostCopies) : choice.copies;
     params.collate = choice.collate;
     params.manualDuplex = choice.manualDuplex;
     params.flip = choice.mirror;
@@ -299,23 +301,34 @@ QString failureText(HRESULT hr, const PrinterChoice &choice)
 
 }
 
+QString printForbiddenText()
+{
+    return text("Whoever protects this presentation doesn't allow to print it.");
+}
+
 HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice)
 {
     KVApplication *application = presentation->application();
-    const QString reason = emptyReason(presentation, job);
+    const QString reason = KPrintHelper::allowedCopies(presentation) ? emptyReason(presentation, job) : printForbiddenText();
     if (!reason.isEmpty()) {
         application->showMessage(reason, BoxWarning);
         return S_FALSE;
     }
     if (choice.file.isEmpty() && choice.pictures.isEmpty() && zav_qt::QPrinterInfo::availablePrinterNames().isEmpty()) {
+        KPrintInfoCollectHelper::sendPrintErrorTip();
         application->showMessage(text("Qiv Office has not found any installed printers."), BoxWarning);
         return S_FALSE;
     }
     setStringWMCode(getWMCodeFromSyServer(buildWatermarkInfo(presentation)));
+    QElapsedTimer time;
+    time.start();
     const HRESULT hr = printPresentation(presentation, job, choice);
     setStringWMCode({});
+    KPrintInfoCollectHelper::sendPrintEnd(hr == E_ABORT, time.elapsed());
     if (SUCCEEDED(hr) || hr == E_ABORT)
         return hr;
+    if (hr == OLE_E_NOTRUNNING)
+        KPrintInfoCollectHelper::sendPrintErrorTip();
     application->showMessage(failureText(hr, choice), BoxWarning);
     return hr;
 }

@@ -28,6 +28,9 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &job, con
 /// The same for a person, who is asked before and told why it did not work. S_FALSE: he knows, and nothing was printed.
 HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice);
 
+/// What people hear when the rights service allows no copy.
+QString printForbiddenText();
+
 /// Prints with what the print options say of printer, copies and so on.
 HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex = false);
 

@@ -31,9 +31,10 @@ QString text(const char *source)
 
 /// All that the settings stand in.
 struct Place {
-    Place(KVPresentation *of, const KPrintHelper &with)
+    Place(KVPresentation *of, const KPrintHelper &with, const QString &printerName = {})
         : presentation(of)
         , helper(with)
+        , printer(printerName.isEmpty() ? with.GetActivePrinter() : printerName)
     {
         of->get_PrintOptions(options.put());
         of->get_PageSetup(setup.put());
@@ -49,6 +50,7 @@ struct Place {
 
     KVPresentation *presentation;
     mutable KPrintHelper helper;
+    const QString printer;
     tv_stdptr<vynoldapi::PrintOptions> options;
     tv_stdptr<vynoldapi::PageSetup> setup;
     tv_stdptr<IPrintOption> record;
@@ -87,14 +89,13 @@ constexpr const char *kRanges[] = { nullptr, "all", "selectppt", "currentppt", "
 
 QJsonValue readPaper(const Place &place)
 {
-    const QString printer = place.helper.GetActivePrinter();
-    const int found = place.helper.FindPaperSize(printer, place.helper.GetPaperSize());
-    return found < 0 ? QStringLiteral("Custom paper") : KPrintHelper::paperText(place.helper.GetPaperSizes(printer)[found]);
+    const int found = place.helper.FindPaperSize(place.printer, place.helper.GetPaperSize());
+    return found < 0 ? QStringLiteral("Custom paper") : KPrintHelper::paperText(place.helper.GetPaperSizes(place.printer)[found]);
 }
 
 bool applyPaper(const Place &place, const QJsonValue &value)
 {
-    for (const QPageSize &size : place.helper.GetPaperSizes(place.helper.GetActivePrinter())) {
+    for (const QPageSize &size : place.helper.GetPaperSizes(place.printer)) {
         if (KPrintHelper::paperText(size) != value.toString())
             continue;
         place.helper.SetPaperSize(size.size(QPageSize::Point) * TwipsPerPoint);
@@ -105,18 +106,17 @@ bool applyPaper(const Place &place, const QJsonValue &value)
 
 QJsonValue readSides(const Place &place)
 {
-    const int sides = place.helper.GetPrinterDuplex(place.helper.GetActivePrinter());
+    const int sides = place.helper.GetPrinterDuplex(place.printer);
     return QString::number(sides != KDeviceMode::Simplex ? sides : place.more->GetDuplex() ? ManualDuplex : 0);
 }
 
 bool applySides(const Place &place, const QJsonValue &value)
 {
-    const QString printer = place.helper.GetActivePrinter();
     const int sides = numberOf(value);
-    if (!within(value, 0, KDeviceMode::Horizontal) || (sides > ManualDuplex && !place.helper.CanDuplex(printer)))
+    if (!within(value, 0, KDeviceMode::Horizontal) || (sides > ManualDuplex && !place.helper.CanDuplex(place.printer)))
         return false;
     place.more->SetDuplex(sides == ManualDuplex);
-    place.helper.SetPrinterDuplex(printer, sides > ManualDuplex ? sides : int(KDeviceMode::Simplex));
+    place.helper.SetPrinterDuplex(place.printer, sides > ManualDuplex ? sides : int(KDeviceMode::Simplex));
     return true;
 }
 
@@ -328,6 +328,28 @@ void KxPageSetupManager::resetToDefaults()
 
 bool KxPageSetupManager::matches(const QString &path) const
 {
-    const QJsonObject now = toJson(), kept = readSetupFile(path);
-    return std::all_of(params().begin(), params().end(), [&](const Param &param) { return now[QLatin1String(param.key)] == kept[QLatin1String(param.key)]; });
+    return matches(readSetupFile(path), m_helper.GetActivePrinter());
+}
+
+bool KxPageSetupManager::matches(const QJsonObject &kept, const QString &printer) const
+{
+    const Place place(m_presentation, m_helper, printer);
+    return std::all_of(params().begin(), params().end(), [&](const Param &param) { return param.read(place) == kept[QLatin1String(param.key)]; });
+}
+
+QVector<KxUserConfigFailItem> KxPageSetupManager::checkPrinterSupport(const QString &path, const QString &before) const
+{
+    const QJsonObject kept = readSetupFile(path);
+    const Place now(m_presentation, m_helper);
+    QVector<KxUserConfigFailItem> failed;
+    if (kept.isEmpty() || !matches(kept, before))
+        return failed;
+    for (const Param &param : params()) {
+        const QJsonValue wanted = kept[QLatin1String(param.key)];
+        const bool isPaper = param.apply == applyPaper, isSides = param.apply == applySides;
+        const bool isMissing = isPaper ? readPaper(now) != wanted : isSides && numberOf(wanted) > ManualDuplex && !now.helper.CanDuplex(now.printer);
+        if (isMissing)
+            failed.append({ QLatin1String(param.key), text(param.name), wordOf(param, wanted), text("Printer does not hold"), wordOf(param, param.read(now)) });
+    }
+    return failed;
 }

@@ -29,8 +29,11 @@ public:
     void resetToDefaults();
     /// Whether the settings still are those of the file.
     bool matches(const QString &path) const;
+    /// What of the file another printer can't do. Empty when the settings were others with the printer before.
+    QVector<KxUserConfigFailItem> checkPrinterSupport(const QString &path, const QString &before) const;
 
 private:
+    bool matches(const QJsonObject &kept, const QString &printer) const;
     void apply(const QJsonObject &settings, QVector<KxUserConfigFailItem> *failed);
 
     KVPresentation *m_presentation;

@@ -89,3 +89,17 @@ void KPrintInfoCollectHelper::sendPrintInfoCollect(const char *control, const ch
 {
     ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("print_preview_click"), { { "name", control }, { "value", choice } });
 }
+
+void KPrintInfoCollectHelper::sendPrintEnd(bool isStopped, qint64 milliseconds)
+{
+    if (isStopped)
+        sendPrintInfoCollect("stopprint");
+    else
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("print_preview_startprint"), { { "duration", QString::number(milliseconds) } });
+}
+
+void KPrintInfoCollectHelper::sendPrintErrorTip()
+{
+    ZDcInfoC::instance()->postGeneralEvent(
+        QStringLiteral("print_errortip_show"), { { "errortip", "no_printer" }, { "module", "vyn" }, { "functionality", "print_process" } });
+}

@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/runtime/log.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/api/interfaces/status_texts.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
@@ -14,6 +15,7 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QCoreApplication>
 #include <QFile>
 
 using zbase::tv_stdptr;
@@ -116,6 +118,16 @@ HRESULT KPresentationAutoSave::backUp()
     return m_current ? finish(*m_current, m_current->file.write(nullptr)) : E_FAIL;
 }
 
+/// On the status bar of the window that shows the presentation.
+void KPresentationAutoSave::showText(const QString &text)
+{
+    auto *window = text.isEmpty() ? nullptr : dynamic_cast<KVDocumentWindow *>(m_presentation->GetActiveDocumentWindow());
+    if (window)
+        m_shownOn = zbase::queryInterface<IKStatusTexts>(window->GetMainWindow());
+    if (m_shownOn)
+        m_shownOn->setStatusText(IKStatusTexts::AutoBackup, text);
+}
+
 void KPresentationAutoSave::startBackUp()
 {
     if (m_work.isRunning())
@@ -123,8 +135,10 @@ void KPresentationAutoSave::startBackUp()
     m_current = begin();
     if (!m_current)
         return;
+    showText(QCoreApplication::translate("vyn_vyncore", "Writing a backup"));
     m_work.start({}, [file = &m_current->file](IBreakIO *work) { return file->write(work); },
         [this, made = m_current](HRESULT written) {
+            showText({});
             if (made == m_current)
                 finish(*made, written);
         });

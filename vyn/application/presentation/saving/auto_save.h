@@ -1,5 +1,6 @@
 #pragma once
 #include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/api/interfaces/status_texts.h"
 #include "vyn/application/presentation/object_part.h"
 #include "vyn/io/filters/io_scheduler.h"
 
@@ -11,6 +12,7 @@ class KVPresentation;
 class KPresentationAutoSave final : public KObjectPart<IKAutoSaveCallBack> {
 public:
     explicit KPresentationAutoSave(KVPresentation *presentation);
+    ~KPresentationAutoSave() override { showText({}); }
 
     /// The document was opened from this backup of a crashed run, which goes once its work is safe elsewhere.
     void recoverFrom(const QString &path);
@@ -39,6 +41,7 @@ private:
     std::shared_ptr<Backup> begin();
     HRESULT finish(Backup &backup, HRESULT written);
     HRESULT tell(HRESULT result);
+    void showText(const QString &text);
     int format();
 
     KVPresentation *const m_presentation;
@@ -47,6 +50,7 @@ private:
     qint64 m_duration = 0; ///< of the last backup, milliseconds
     QElapsedTimer m_sinceBackup;
     bool m_recovering = false;
+    zbase::tv_stdptr<IKStatusTexts> m_shownOn; ///< where people read that one is written
     std::shared_ptr<Backup> m_current; ///< the one that is being written
     KIOScheduler m_work; ///< ends before what it works with
 };

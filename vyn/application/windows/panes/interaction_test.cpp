@@ -333,6 +333,24 @@ TEST_F(InteractionTest, keysWalkThroughSections)
     EXPECT_EQ(key(KeyDownArrow, ShiftKey), "3: 3 4 5");
 }
 
+TEST_F(InteractionTest, aSlideIsDraggedAcrossTheBorderOfItsSection)
+{
+    divide();
+    click(4);
+    POINT from = pointOf(4, false), to = pointOf(5, false);
+    to.y -= (pointOf(6, false).y - to.y) / 2 + 2; // right above the slide, under the header
+    for (const uint32_t action : { MousePress, MouseDragStart })
+        pane->OnMouse(int(action), 0, 0, from.x, from.y);
+    pane->OnMouse(int(MouseMove & 0xFFFF), 0xFFFF, LeftButton, to.x, to.y);
+    for (const uint32_t action : { MouseDragEnd, MouseRelease })
+        pane->OnMouse(int(action), 0, 0, to.x, to.y);
+    EXPECT_EQ(selected(), "4: 4") << "it stays where it is";
+    EXPECT_EQ(KSectionRanges(presentation->coreDocument()).sectionOf(4), 2);
+    EXPECT_EQ(window->GetActiveSectionNumber(), 2);
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(KSectionRanges(presentation->coreDocument()).sectionOf(4), 1);
+}
+
 TEST_F(InteractionTest, aSectionIsDraggedByItsHeader)
 {
     registerSectionMoves();
@@ -606,6 +624,12 @@ TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
     click(5, ShiftKey);
     key('V', CtrlKey | ShiftKey);
     EXPECT_EQ(looks(), "-x-xx---");
+    click(6);
+    use(SlideView);
+    key('V', CtrlKey | ShiftKey);
+    EXPECT_EQ(looks(), "-x-xxx--");
+    presentation->undo().Undo(0, 1);
+    use(ThumbnailsView);
 
     GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
     startSlideFormatPainter(tools, slide(2), true);

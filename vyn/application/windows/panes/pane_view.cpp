@@ -145,11 +145,12 @@ HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange 
     QList<drawing::AbstractShape *> added;
     zbase::tv_stdptr<IKShapeRange> made;
     {
-        KTransToolGuard step(control->getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
-        const QPointF middle = m_control->mapPt2DestLayer(control, twips) * EmuPerTwip;
         const IKDataTransfer *transfer = m_control->getDataTransfer();
         const bool isShapes = choosePasteFormat(data, m_kind).format == PasteFormatKind::Shapes; // not words of a text
-        if (transfer && transfer->isOwnDrag(data) && isShapes) {
+        const bool isReturned = transfer && transfer->isOwnDrag(data) && isShapes;
+        KTransToolGuard step(control->getTransactionTool(), isReturned ? zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP") : zrt::kCachedTr("vyn_vyncore", "Paste", "VY_PASTE"));
+        const QPointF middle = m_control->mapPt2DestLayer(control, twips) * EmuPerTwip;
+        if (isReturned) {
             // They had left, and came back.
             const QList<drawing::AbstractShape *> shapes = control->selectedShapes();
             QRectF all;

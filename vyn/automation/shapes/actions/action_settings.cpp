@@ -489,7 +489,7 @@ HRESULT KVShapeHyperlink::color(int32_t *result, DlFill *(IKHyperlink::*get)()) 
         return result ? E_FAIL : E_INVALIDARG;
     const auto link = m_action.link();
     const DlFill *fill = link ? (link.get()->*get)() : nullptr;
-    const bool isSolid = fill && fill->inner().type() == FillSolid;
+    const bool isSolid = fill && fill->inner().type() == FillSolid && !isColorOfText(fill);
     const QColor color = isSolid ? fill->inner().color().toRgb() : QColor();
     *result = isSolid ? color.blue() << 16 | color.green() << 8 | color.red() : LikeTheme;
     return S_OK;

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/formats/three_d_format.h"
 
+#include "core/drawing/body_3d.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
@@ -104,12 +105,6 @@ void makeBody(int number, Shape3D &shape, Scene3D &scene)
     scene.setCameraType(cameraOf(body.direction, body.perspective));
     scene.setCameraRotation({ Angle::fromDegree(body.rotationX), Angle::fromDegree(body.rotationY), 0 });
     setLight(scene, body.light, Normal);
-}
-
-bool isBody(const Shape3D &shape, const Scene3D &scene)
-{
-    return shape.extrusionHeight() > 0 || shape.contourWidth() > 0 || shape.hasTopBevel() || shape.hasBottomBevel()
-        || has3DRotFlip(scene);
 }
 
 /// Turns to both sides count from the front.
@@ -370,16 +365,7 @@ HRESULT KVynThreeDFormat::put_Visible(ZavTriState value)
         FormatReach::Members, "put_Visible",
         [=](FormatItem &item) {
             const bool now = isBody(item.shape3D(), item.scene());
-            const bool wanted = wantedState(value, now);
-            if (now == wanted)
-                return S_OK;
-            Shape3D shape = Shape3D::defaultShape3D();
-            Scene3D scene;
-            scene.setCameraType(CameraOrthographicFront);
-            if (wanted)
-                makeBody(1, shape, scene);
-            const HRESULT hr = item.setShape3D(shape);
-            return hr == S_OK ? item.setScene(scene) : hr;
+            return showBody(item, wantedState(value, now));
         },
         value);
 }

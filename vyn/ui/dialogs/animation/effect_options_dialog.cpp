@@ -19,6 +19,7 @@
 #include "vyn/ui/media/volume_popup.h"
 #include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/effect_rows.h"
+#include "vyn/ui/panes/animation/effect_signs.h"
 #include "vyn/ui/registration.h"
 #include "vyn/ui/usage/animation_usage.h"
 
@@ -529,7 +530,7 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
     auto *start = new KComboBox(this);
     start->setObjectName(QStringLiteral("cmbStartAt"));
     for (const KEzuEffect::Start way : { KEzuEffect::OnClick, KEzuEffect::WithPrevious, KEzuEffect::AfterPrevious })
-        start->addItem(nameOfStart(way));
+        start->addItem(startKindIcon(way - KEzuEffect::OnClick), nameOfStart(way));
     start->setCurrentIndex(common(0, [](const KEzuEffect &effect) { return int(effect.start()); }) - 1);
     connect(start, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
         m_writes[Start] = [index](KEzuEffect &effect) { effect.setStart(KEzuEffect::Start(index + 1)); };

@@ -102,6 +102,16 @@ TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)
         }
         EXPECT_EQ(dialog.result(), QDialog::Accepted);
     }
+    for (const int length : { 16, 15 }) {
+        KxDocumentPasswordsDlg dialog;
+        EXPECT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(program.addPresentation()), nullptr, nullptr, nullptr), S_OK);
+        QGroupBox *change = dialog.findChildren<QGroupBox *>()[1];
+        change->setChecked(true);
+        for (QLineEdit *edit : change->findChildren<QLineEdit *>())
+            edit->setText(QString(length, 'x'));
+        dialog.accept();
+        EXPECT_EQ(dialog.result() == QDialog::Accepted, length == 15);
+    }
     KxDocumentPropertiesDlg properties;
     EXPECT_EQ(properties.initialize(object(), nullptr, nullptr, nullptr), S_OK);
     properties.findChild<QLineEdit *>()->setText(QStringLiteral("Night sky"));

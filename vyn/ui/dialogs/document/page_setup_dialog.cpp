@@ -4,6 +4,7 @@
 #include "core/app/style/style.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/app/widgets/unit_edit.h"
+#include "core/runtime/product.h"
 #include "vyn/application/presentation/output/print_helper.h"
 #include "vyn/commands/design/page_setup.h"
 #include "vyn/model/document/presentation.h"
@@ -39,7 +40,9 @@ constexpr SlideSize kSlideSizes[] = { { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Ful
     { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Banner"), 6, 20.32, 2.54 },
     { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Fullscreen(16:9)"), 17, 25.4, 14.29 },
     { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Fullscreen(16:10)"), 18, 25.4, 15.89 },
-    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Widescreen"), 101, 33.87, 19.05 } };
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Widescreen"), 101, 33.87, 19.05 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Phonescreen(9:16)"), 102, 14.6, 25.96 } }; // only where people want it
+constexpr int PhoneKind = 102;
 constexpr int CustomKind = 7;
 
 /// Rounding to the hundredths that people see makes no other size.
@@ -249,6 +252,11 @@ KxPageSetupDlg::KxPageSetupDlg(QWidget *parent)
     grid->setSizeConstraint(QLayout::SetFixedSize);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(m_slides->list, qOverload<int>(&QComboBox::activated), this, [this](int preset) {
+        const bool isPhone = m_slides->preset() == preset && kSlideSizes[preset].kind == PhoneKind;
+        if (isPhone) // upright, whatever the slides were
+            m_slides->setSize({ kSlideSizes[preset].width, kSlideSizes[preset].height }, preset);
+    });
 }
 
 int KxPageSetupDlg::dialogType() const
@@ -267,6 +275,8 @@ HRESULT KxPageSetupDlg::dialogUpdate()
     int kind = CustomKind, preset = -1, first = 1;
     m_presentation->model()->pageSetup()->getSlideSizeKind(&kind);
     for (const SlideSize &size : kSlideSizes) {
+        if (size.kind == PhoneKind && !zrt::product::isThaiFeatureOpen())
+            continue;
         if (size.kind == kind)
             preset = sizes.size();
         names.append(::tr(size.text));

@@ -140,10 +140,19 @@ HRESULT KxExportPDFDlg::dialogUpdate()
     return S_OK;
 }
 
+/// Of the last document of the other kind, for all presentations; each remembers where its own PDF went.
+static QString &ofdFolder()
+{
+    static QString folder;
+    return folder;
+}
+
 void KxExportPDFDlg::setDefaultExportPath()
 {
-    QString path = m_presentation->exportPath();
-    if (path.isEmpty()) {
+    QString path = m_isOfd ? QString() : m_presentation->exportPath();
+    if (m_isOfd && !ofdFolder().isEmpty()) {
+        path = QDir(ofdFolder()).filePath(QFileInfo(m_presentation->fullPath()).completeBaseName() + suffix());
+    } else if (path.isEmpty()) {
         const QFileInfo file(m_presentation->fullPath());
         const QString standard = m_presentation->application()->settings()->text(Setting::DefaultFileLocation);
         const QString folder = m_presentation->hasFile() ? file.absolutePath()
@@ -158,7 +167,7 @@ void KxExportPDFDlg::setDefaultExportPath()
 
 void KxExportPDFDlg::loadPrintOptions()
 {
-    int range = 1, frame = 0, hasHidden = 0;
+    int range = 1, frame = 0, hasHidden = 0, hidden = 0;
     const QStringList shows = customShowNames(m_presentation.get());
     m_form.cmbCustomShow->clear();
     m_form.cmbCustomShow->addItems(shows);
@@ -181,16 +190,27 @@ void KxExportPDFDlg::loadPrintOptions()
     if (m_form.slideRadioButton->isChecked())
         m_form.slideLineEdit->setText(buildRangeText(m_options.get()));
 
-    // Who printed handouts before still expects slides here.
-    m_form.rbExportSlides->setChecked(true);
+    int type = IPrintOption::PrintSlides;
+    m_options->getOutputType(&type);
+    const auto handouts = std::find_if(std::begin(kHandouts), std::end(kHandouts), [=](const auto &each) { return each.type == type; });
+    const bool areHandouts = handouts != std::end(kHandouts);
+    // Nobody could see or change that there.
+    QRadioButton *content = m_isOfd || type == IPrintOption::PrintSlides ? m_form.rbExportSlides
+        : areHandouts                                                    ? m_form.rbExportHandouts
+        : type == IPrintOption::PrintOutline                             ? m_form.rbExportOutlineView
+                                                                         : m_form.rbExportNotePages;
+    content->setChecked(true);
     const bool rowsFirst = m_options->getStoredValue(IPrintOption::HandoutOrder) != IPrintOption::ColumnsFirst;
     (rowsFirst ? m_form.horizontalRadioBtn : m_form.verticalRadioBtn)->setChecked(true);
     contentChanged();
+    if (areHandouts && !m_isOfd)
+        m_form.slidesPerPage->setCurrentIndex(int(handouts - std::begin(kHandouts)));
     m_options->getFrameSlides(&frame);
+    m_options->getPrintHidden(&hidden);
     m_presentation->HasHiddenSlide(&hasHidden);
     m_form.cbFrameSlide->setChecked(frame);
     m_form.cbHiddenSlide->setEnabled(hasHidden);
-    m_form.cbHiddenSlide->setChecked(false); // it goes to the audience, and solutions may hide there
+    m_form.cbHiddenSlide->setChecked(hidden && !m_isOfd);
     if (!m_isOfd)
         return;
     // Nobody sees here what else the options say.
@@ -290,15 +310,16 @@ bool KxExportPDFDlg::arePasswordsSound()
     if (!m_form.permissionOptionsCheckBox->isChecked())
         return true;
     const QString rights = m_form.permissionsPassword->text(), open = m_form.filePassword->text();
+    const QString mismatch = tr("Confirmation password does not match.");
     const struct {
         bool isWrong;
         QString text;
         QWidget *where;
     } rules[] = {
         { rights.isEmpty(), tr("Please input the password of permission settings!"), m_form.permissionsPassword },
-        { rights != m_form.makeSurePermissionsPassword->text(), tr("Confirmation password does not match."),
+        { rights != m_form.makeSurePermissionsPassword->text(), m_isOfd ? tr("The permission setting password is inconsistent with the previously entered password.") : mismatch,
             m_form.makeSurePermissionsPassword },
-        { open != m_form.makeSureFilePassword->text(), tr("Confirmation password does not match."),
+        { open != m_form.makeSureFilePassword->text(), m_isOfd ? tr("The file opening password is inconsistent with the previously entered password.") : mismatch,
             m_form.makeSureFilePassword },
         { open == rights, tr("Permission password and document open password must be different."), m_form.filePassword },
     };
@@ -389,7 +410,10 @@ void KxExportPDFDlg::savePrintOptions()
             m_form.horizontalRadioBtn->isChecked() ? IPrintOption::RowsFirst : IPrintOption::ColumnsFirst);
     if (m_form.slideRadioButton->isChecked())
         KPrintRangeParser(m_presentation.get(), m_form.slideLineEdit->text()).parseAndApply(true);
-    m_presentation->setExportPath(m_form.browserLineEdit->text());
+    if (m_isOfd)
+        ofdFolder() = QFileInfo(m_form.browserLineEdit->text()).absolutePath();
+    else
+        m_presentation->setExportPath(m_form.browserLineEdit->text());
     _zav_RegSetValueI(RootVyn, u"Application Settings", closesItselfKey(m_isOfd),
         m_form.cbCloseDialogWhenExport->isChecked());
 }
@@ -426,7 +450,7 @@ void KxExportPDFDlg::accept()
     savePrintOptions();
     if (!hasSlides())
         return;
-    if (m_isOfd || m_form.permissionOptionsCheckBox->isChecked())
+    if (m_form.permissionOptionsCheckBox->isChecked())
         savePermissions();
     if (m_isOfd)
         m_presentation->application()->settings()->SetValue(Setting::OfdEmbedFont, m_form.cbEmbedFont->isChecked());

@@ -93,7 +93,7 @@ void kdlgExportToPDF::adaptToOfd(QDialog *dialog)
     for (QWidget *control : m_onlyOfPdf)
         control->hide();
     cbEmbedFont->show();
-    permissionOptions->setEnabled(true);
+    permissionOptionsCheckBox->setText(tr("Passw&ord to protect permission settings"));
 }
 
 void kdlgExportToPDF::addTarget(QVBoxLayout *page)
@@ -201,10 +201,8 @@ void kdlgExportToPDF::addPermissions(QVBoxLayout *page)
         QLabel *label = labelOf(edit, title);
         grid->addWidget(label, line, column);
         grid->addWidget(edit, line, column + 1);
-        m_onlyOfPdf.insert(m_onlyOfPdf.end(), { label, edit });
     };
     auto *ofFile = new QLabel(tr("File open password:"));
-    m_onlyOfPdf.insert(m_onlyOfPdf.end(), { permissionOptionsCheckBox, note, ofFile });
     addPassword(permissionsPassword, tr("&Password:"), 0, 0);
     addPassword(makeSurePermissionsPassword, tr("Con&firm:"), 0, 2);
     grid->addWidget(note, 1, 0, 1, 4);

@@ -101,6 +101,7 @@ void KxTypograpgyDlg::accept()
                 presentation->put_FarEastLineBreakLevel(UsualRule);
                 return;
             }
+            presentation->put_FarEastLineBreakLevel(OwnRule);
             presentation->put_NoLineBreakBefore(tv_bstr(m_notFirst->text()).get());
             presentation->put_NoLineBreakAfter(tv_bstr(m_notLast->text()).get());
         });

@@ -9,6 +9,7 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPainter>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -75,15 +76,51 @@ void KxAddCustomTextboxDlg::accept()
     KxShellDialog::accept();
 }
 
+/// A selected text box with the button that keeps it.
+static QPixmap samplePreview(const QWidget *of)
+{
+    const double scale = of->devicePixelRatioF(), unit = px(1);
+    const QString words = KxFirstAddCustomTextboxDlg::tr("Text box"), save = KxFirstAddCustomTextboxDlg::tr("Save");
+    const QPalette colors = of->palette();
+    const QColor accent = colors.color(QPalette::Highlight);
+    QPixmap picture(QSize(px(408), px(92)) * scale);
+    picture.setDevicePixelRatio(scale);
+    picture.fill(colors.color(QPalette::Base));
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QRectF box(90 * unit, 24 * unit, 150 * unit, 44 * unit), button(262 * unit, 32 * unit, 64 * unit, 28 * unit);
+    painter.setPen(QPen(accent, unit));
+    painter.drawRect(box);
+    painter.setBrush(colors.color(QPalette::Base));
+    for (const double x : { box.left(), box.center().x(), box.right() }) {
+        for (const double y : { box.top(), box.center().y(), box.bottom() }) {
+            if (QPointF(x, y) != box.center())
+                painter.drawEllipse(QPointF(x, y), 3 * unit, 3 * unit);
+        }
+    }
+    painter.setPen(colors.color(QPalette::Text));
+    painter.drawText(box, Qt::AlignCenter, words);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(accent);
+    painter.drawRoundedRect(button, 4 * unit, 4 * unit);
+    painter.setPen(colors.color(QPalette::HighlightedText));
+    painter.drawText(button, Qt::AlignCenter, save);
+    return picture;
+}
+
 KxFirstAddCustomTextboxDlg::KxFirstAddCustomTextboxDlg(QWidget *parent)
     : KxShellDialog(parent)
 {
     setWindowTitle(tr("Create custom textbox"));
     auto *text = new QLabel(tr("Select a text box and click Save to create your own text box"), this);
+    auto *preview = new QLabel(this);
+    preview->setObjectName(QStringLiteral("labelPreview"));
+    preview->setPixmap(samplePreview(this));
     auto *buttons = new QDialogButtonBox(this);
     buttons->addButton(tr("Ok"), QDialogButtonBox::AcceptRole);
     auto *column = new QVBoxLayout(this);
     column->addWidget(text);
+    column->addWidget(preview);
     column->addWidget(buttons);
     column->setSizeConstraint(QLayout::SetFixedSize);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);

@@ -266,8 +266,9 @@ TEST_F(InsertDialogsTest, aLinkHasColoursOfItsOwnUntilAllFollowTheTheme)
     EXPECT_EQ(look(), "332211 0");
     EXPECT_EQ(themeColor(), usual);
     ASSERT_EQ(S_OK, run(HyperlinkColor, choose("Apply To All")));
-    EXPECT_EQ(look(), "ffffffff 0");
+    EXPECT_EQ(look(), "ffffffff -1");
     EXPECT_EQ(themeColor(), "#112233");
+    EXPECT_EQ(slides()->item(0)->getThemeAgent()->hyperlinkScheme()->underline(), drawing::ThemeHyperlinkScheme::NotUnderlined);
     second->undo().Undo(0, 1);
     EXPECT_EQ(look() + themeColor(), "332211 0" + usual);
 }

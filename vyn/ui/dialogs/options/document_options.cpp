@@ -1,9 +1,11 @@
 // Backups, printing, spelling, passwords and macros.
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "core/base/strings.h"
 #include "core/runtime/downloads.h"
+#include "core/runtime/product.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/print_options_info.h"
@@ -55,11 +57,13 @@ class BackupOptions final : public OptionsPage {
 public:
     BackupOptions()
     {
-        constexpr int LongestInterval = 720, LeastDays = 7, MostDays = 120;
+        constexpr int LongestInterval = 720;
         addGroup(tr("Local backup"), "groupBox_5");
         addRows({ { "cbbtn_as_first", "Create &backup files on first save", Setting::GenBackupFile } });
         m_backsUp = addCheck("cbbtn_enableBackup", tr("Enable &timing backup"));
         m_modes = new QWidget;
+        m_smart = radio("rbSmartBackup", tr("&Smart Backup"));
+        m_smart->setToolTip(tr("Whenever you pause"));
         m_soon = radio("cbIncBackup", tr("I&ncrement Backup"));
         m_soon->setToolTip(tr("Soon after each change"));
         m_timed = radio("cbbtn_timer", tr("Fix &interval"));
@@ -68,8 +72,10 @@ public:
         m_minutes->setRange(1, LongestInterval);
         auto *modes = new QVBoxLayout(m_modes);
         modes->setContentsMargins(px(20), 0, 0, 0);
-        modes->addWidget(m_soon);
+        modes->addWidget(new QLabel(tr("Backup mode:")));
+        modes->addWidget(m_smart);
         modes->addLayout(row({ m_timed, m_minutes, new QLabel(tr("minutes")) }));
+        modes->addWidget(m_soon);
         group()->addWidget(m_modes);
         m_folder = new KFolderField("ledtAutoRecoverFileLocation", tr("F&older:"));
         auto *open = new QPushButton(tr("View &local backup"));
@@ -79,7 +85,7 @@ public:
         addGroup(tr("Keep files cache"), "zkeepbackup");
         m_days = new KxHexSpinBox;
         m_days->setObjectName(QStringLiteral("ceKeepCacheDays"));
-        m_days->setRange(LeastDays, MostDays);
+        m_days->setRange(1, MostDays);
         group()->addLayout(row({ new QLabel(tr("Keep cache for")), m_days, new QLabel(tr("days (Range 7-120)")) }));
         auto *clear = new QPushButton(tr("&Clear local backup cache"));
         clear->setObjectName(QStringLiteral("btnClearLocalBackupCacheFiles"));
@@ -90,6 +96,10 @@ public:
         auto *see = new QPushButton(tr("View Clo&ud backup"));
         group()->addWidget(see, 0, Qt::AlignLeft);
 
+        connect(m_cloud, &QCheckBox::clicked, this, [this](bool on) {
+            if (on && zrt::product::isSupported(QStringLiteral("AutoBackupTip")))
+                zMessageBox(this, tr("Please do not upload secret files to Cloud."), {}, BoxWarning);
+        });
         connect(see, &QPushButton::clicked, this, [] { QDesktopServices::openUrl(cloudPage()); });
         connect(open, &QPushButton::clicked, this, [this] { QDesktopServices::openUrl(QUrl::fromLocalFile(m_folder->edit()->text())); });
         connect(clear, &QPushButton::clicked, this, &BackupOptions::clearBackups);
@@ -101,8 +111,8 @@ public:
         OptionsPage::load();
         IKSettings *settings = program()->settings();
         m_backsUp->setChecked(settings->number(Setting::EnableBackUp));
-        const bool isSoon = settings->number(Setting::EnableIncBackup) || !settings->number(Setting::AutoSave);
-        (isSoon ? m_soon : m_timed)->setChecked(true);
+        const int mode = program()->getBackupMode();
+        (mode == IKDisableBackup::IncrementalBackup ? m_soon : mode == IKDisableBackup::TimedBackup ? m_timed : m_smart)->setChecked(true);
         m_minutes->setValue(settings->number(Setting::AutoSaveTimeCycle));
         m_days->setValue(settings->number(Setting::BackupKeepCacheDays));
         m_folder->edit()->setText(program()->autoRecoverFolder());
@@ -111,30 +121,40 @@ public:
         m_modes->setEnabled(m_backsUp->isChecked());
         m_minutes->setEnabled(m_timed->isChecked());
     }
-    void findFaults(IDlgError &errors) override { m_folder->findFaults(errors, tr("The directory \"%1\" is not valid.")); }
+    void findFaults(IDlgError &errors) override
+    {
+        m_folder->findFaults(errors, tr("The directory \"%1\" is not valid."));
+        errors.removeError(m_days);
+        if (m_days->value() < LeastDays)
+            errors.addError(m_days, tr("Keep backup cache file days must be between %1 and %2!").arg(LeastDays).arg(MostDays));
+    }
     void apply() override
     {
         OptionsPage::apply();
         program()->settings()->SetValue(Setting::EnableBackUp, m_backsUp->isChecked());
         program()->settings()->SetValue(Setting::BackupKeepCacheDays, m_days->value());
         backup::setCopiedToCloud(m_cloud->isChecked());
-        program()->setBackupMode(m_soon->isChecked() ? IKDisableBackup::IncrementalBackup : IKDisableBackup::TimedBackup, m_minutes->value());
+        program()->setBackupMode(m_soon->isChecked() ? IKDisableBackup::IncrementalBackup
+                : m_timed->isChecked()               ? IKDisableBackup::TimedBackup
+                                                     : IKDisableBackup::SmartBackup,
+            m_minutes->value());
         if (m_folder->edit()->text() != program()->autoRecoverFolder())
             program()->options()->put_AutoRecoverFilePath(zbase::tv_bstr(m_folder->edit()->text()).get());
     }
 
 private:
+    static constexpr int LeastDays = 7, MostDays = 120;
     static QUrl cloudPage() { return KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("backup")); }
     void clearBackups()
     {
         const QString question = tr("This will delete all backup files in your computer. Sure to delete ?");
-        if (zMessageBox(this, question, tr("Clear local backup cache"), BoxOkCancel | BoxWarning) == AnswerOk)
+        if (zMessageBox(this, question, tr("Clear Local Backup Cache"), BoxOkCancel | BoxWarning) == AnswerOk)
             backup::clearAll(program()->autoRecoverFolder());
     }
 
     QCheckBox *m_backsUp, *m_cloud;
     QWidget *m_modes;
-    QRadioButton *m_soon, *m_timed;
+    QRadioButton *m_smart, *m_soon, *m_timed;
     QSpinBox *m_minutes, *m_days;
     KFolderField *m_folder;
 };

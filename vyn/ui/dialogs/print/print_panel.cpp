@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/popup/popup.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/style/style.h"
@@ -10,6 +11,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_helper.h"
+#include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/io/print/paper_target.h"
 #include "vyn/model/document/presentation.h"
@@ -189,6 +191,14 @@ HRESULT KxVynPrintDlg::dialogUpdate()
     connect(m_settings, &KPrintSettings::confirmed, this, &KxVynPrintDlg::print);
     lock();
     return slides > 0 ? S_OK : S_FALSE;
+}
+
+int KxVynPrintDlg::exec()
+{
+    if (!m_settings || m_settings->mayPrint())
+        return KxShellDialog::exec();
+    KVApplication::getInstance()->showMessage(printForbiddenText(), BoxWarning);
+    return Rejected;
 }
 
 void KxVynPrintDlg::print()

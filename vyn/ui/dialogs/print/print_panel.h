@@ -40,6 +40,8 @@ public:
     explicit KxVynPrintDlg(QWidget *parent = nullptr);
     int dialogType() const override;
     HRESULT dialogUpdate() override;
+    /// Only a message when nobody may print the presentation.
+    int exec() override;
     void done(int result) override;
 
 private:

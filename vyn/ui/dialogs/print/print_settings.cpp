@@ -1,15 +1,19 @@
 #include "vyn/ui/dialogs/print/print_settings.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/print_code.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/output/print_range_text.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/ui/dialogs/print/printer_properties.h"
 #include "vyn/ui/dialogs/print/slide_picker.h"
 #include "vyn/view/printing/print_sheets.h"
@@ -194,7 +198,8 @@ QGroupBox *KPrintSettings::rangeGroup()
     m_slidesLine->setValidator(new QRegularExpressionValidator(rangeSigns, m_slidesLine));
     m_pick = button<QPushButton>(tr("Choose..."), "pick");
     m_pick->setAutoDefault(false);
-    auto *hint = new QLabel(tr("Enter slide numbers or slide ranges. For example, 1,3,5-12"));
+    auto *hint = new QLabel(m_shape == Column ? QStringLiteral("\u00B7 ") + tr("Enter a slide number or range such as 1,2,5 or 5-12")
+                                              : tr("Enter slide numbers or slide ranges. For example, 1,3,5-12"));
     hint->setWordWrap(true);
     auto *column = new QVBoxLayout(group);
     column->addLayout(row({ m_allRadio, m_curSlideRadio, m_selectionRadio }, true));
@@ -217,6 +222,16 @@ QGroupBox *KPrintSettings::copiesGroup()
     column->addLayout(row({ labelOf(m_numOfCopiesSpin, tr("Num&ber of copies:")), m_numOfCopiesSpin }, true));
     column->addWidget(m_collateChk);
     column->addWidget(m_inverseChk);
+    if (hasPrintCodes()) {
+        auto *info = button<QPushButton>(tr("Print code information..."), "btnSetSyInfo");
+        info->setAutoDefault(false);
+        column->addWidget(info, 0, Qt::AlignLeft);
+        connect(info, &QPushButton::clicked, this, [this] {
+            SyWatermarkInfo told = buildWatermarkInfo(m_presentation);
+            if (runDialog(PrintCodeDialog, nullptr, &told) == DialogConfirmed)
+                setWatermarkInfo(told);
+        });
+    }
     column->addStretch(1);
     return group;
 }
@@ -355,7 +370,9 @@ void KPrintSettings::showPrinter()
     m_canPrint = name != Unknown;
     m_properties->setEnabled(isKnown);
     m_printerState->setText(isKnown ? KPrintHelper::GetPrinterDetails(name) : QString());
-    m_printerState->setVisible(isKnown || !m_canPrint);
+    if (!mayPrint())
+        m_printerState->setText(printForbiddenText());
+    m_printerState->setVisible(isKnown || !canPrint());
 
     m_sidesCombo->clear();
     m_sidesCombo->addItem(tr("Print one sided"), KDeviceMode::Simplex);
@@ -389,9 +406,20 @@ void KPrintSettings::showPaper()
     if (now < 0)
         m_paperCombo->insertItem(0, tr("Custom paper"), m_helper.GetPaperSize());
     m_paperCombo->setCurrentIndex(qMax(0, now));
+    showOrientation();
+}
+
+/// Slides are printed as they lie; for all else people choose.
+void KPrintSettings::showOrientation()
+{
     int orientation = IPageSetup::Portrait;
     m_presentation->coreDocument()->pageSetup()->getNotesOrientation(&orientation);
+    const bool areSlides = m_printWhatCombo->currentIndex() == Slides;
+    const QSizeF slide = slideSize(m_presentation->model());
+    if (areSlides)
+        orientation = slide.width() >= slide.height() ? IPageSetup::Landscape : IPageSetup::Portrait;
     choose(m_orientationCombo, orientation);
+    m_orientationCombo->setEnabled(!areSlides);
 }
 
 void KPrintSettings::propertBtnClicked()
@@ -485,6 +513,11 @@ HRESULT KPrintSettings::OnPresentationEvent(IPresentationEventHost *, uint32_t e
     return S_OK;
 }
 
+bool KPrintSettings::mayPrint() const
+{
+    return KPrintHelper::allowedCopies(m_presentation) != 0;
+}
+
 /// Who protects a document may allow a few copies of all of it, and nothing else.
 void KPrintSettings::limitCopies()
 {
@@ -545,7 +578,7 @@ void KPrintSettings::contentChanged()
     m_slidesPerPageCombo->setCurrentIndex(what == Handouts ? SixSlides : 0);
     m_handoutNoteGroup->setTitle(what == Notes ? tr("Notes") : tr("Handouts"));
     m_handoutNoteGroup->setVisible(what == Handouts || what == Notes);
-    m_orientationCombo->setEnabled(what != Slides);
+    showOrientation();
     m_frameSlidesChk->setEnabled(what != Outline);
     slidesPerPageChanged();
 }

@@ -40,7 +40,9 @@ public:
     /// Empty for a file.
     QString printer() const;
     /// False while nobody knows what printers there are.
-    bool canPrint() const { return m_canPrint; }
+    bool canPrint() const { return m_canPrint && mayPrint(); }
+    /// False when whoever protects the presentation forbids it.
+    bool mayPrint() const;
 
 Q_SIGNALS:
     void changed(); ///< the pages look different now
@@ -64,6 +66,7 @@ private:
     /// Scripts choose slides, too.
     HRESULT OnPresentationEvent(IPresentationEventHost *host, uint32_t event, ZVALUE argument) override;
     void showPaper();
+    void showOrientation();
     void contentChanged();
     void slidesPerPageChanged();
     void rangeClicked();

@@ -6,6 +6,9 @@
 #include "core/app/window/main_window.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/print_solutions.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/commands/dispatch/active_window.h"
 
 #include <QFile>
 
@@ -19,6 +22,31 @@ KxVynUserConfigCommand::KxVynUserConfigCommand(QObject *host, QObject *parent)
 void KxVynUserConfigCommand::update()
 {
     setEnabled(KVApplication::getInstance()->activePresentation());
+    followPrinter();
+}
+
+/// Who took a set and then another printer hears what that one can't do.
+void KxVynUserConfigCommand::followPrinter()
+{
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    KVDocumentWindow *window = presentation ? activeDocumentWindow() : nullptr;
+    KVPane *pane = window ? window->activePane() : nullptr;
+    if (!pane || pane->GetKind() != PrintPreviewView)
+        return;
+    const QString now = KPrintHelper(presentation).GetActivePrinter(), before = std::exchange(m_printer, now);
+    if (now == before || now.isEmpty() || before.isEmpty() || m_taken.isEmpty())
+        return;
+    const auto failed = KxPageSetupManager(presentation).checkPrinterSupport(m_taken, before);
+    QMetaObject::invokeMethod(this, [failed] { tellFailures(failed); }, Qt::QueuedConnection); // buttons are being updated
+}
+
+void KxVynUserConfigCommand::tellFailures(const QVector<KxUserConfigFailItem> &failed)
+{
+    QStringList lines;
+    for (const KxUserConfigFailItem &item : failed)
+        lines += tr("%1: %2 (%3). Now: %4").arg(item.name, item.value, item.reason, item.instead);
+    if (!lines.isEmpty())
+        KVApplication::getInstance()->showMessage(tr("Not all settings could be taken:") + QLatin1String("\n\n") + lines.join(QLatin1Char('\n')), BoxInformation);
 }
 
 KCommand *KxVynUserConfigCommand::add(KAbstractListCommand *list, const QString &text, const std::function<void()> &run)
@@ -63,12 +91,9 @@ void KxVynUserConfigCommand::apply(const QString &path)
         settings.resetToDefaults();
     else if (FAILED(settings.loadFromFile(path, &failed)))
         application->showMessage(tr("These settings can't be read."), BoxWarning);
+    m_taken = path;
     Q_EMIT applied();
-    QStringList lines;
-    for (const KxUserConfigFailItem &item : failed)
-        lines += tr("%1: %2 (%3). Now: %4").arg(item.name, item.value, item.reason, item.instead);
-    if (!lines.isEmpty())
-        application->showMessage(tr("Not all settings could be taken:") + QLatin1String("\n\n") + lines.join(QLatin1Char('\n')), BoxInformation);
+    tellFailures(failed);
 }
 
 void KxVynUserConfigCommand::keep()

@@ -22,19 +22,20 @@ KxInvolvedTemplateDlg::KxInvolvedTemplateDlg(QWidget *parent)
     column->addWidget(view);
     auto *row = new QHBoxLayout;
     row->addStretch();
-    const auto add = [&](const QString &text, const DesignUse &use) {
+    const bool hasSlides = !selection::slides().empty();
+    const auto add = [&](const QString &text, const DesignUse &use, bool isPossible) {
         auto *button = new QPushButton(text, this);
         row->addWidget(button);
         button->setEnabled(false);
-        connect(&m_designs, &KGalleryAbstractModel::currentIndexChanged, button, [=](int index) { button->setEnabled(index >= 0); });
+        connect(&m_designs, &KGalleryAbstractModel::currentIndexChanged, button, [=](int index) { button->setEnabled(isPossible && index >= 0); });
         connect(button, &QPushButton::clicked, this, [=] {
             *static_cast<DesignChoice *>(userData()) = { m_designs.usedAt(m_designs.currentIndex()), use };
             accept();
         });
     };
-    add(tr("Apply Current"), kDesignForSelection);
-    add(tr("Apply All"), kDesignForAll);
-    add(tr("Apply Master"), kDesignForMasters);
+    add(tr("Apply Current"), kDesignForSelection, hasSlides);
+    add(tr("Apply All"), kDesignForAll, true);
+    add(tr("Apply Master"), kDesignForMasters, hasSlides);
     column->addLayout(row);
     column->setSizeConstraint(QLayout::SetFixedSize);
     connect(&m_designs, &KGalleryAbstractModel::indexClicked, &m_designs, [this](int index) { m_designs.setCurrentIndex(index); });

@@ -1,4 +1,4 @@
-// Pictures behind the selected slides: from a file, from a shape, away again, and out into a file.
+// Pictures behind the selected slides: from a file, from a shape, and away again.
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/file_dialog.h"
@@ -9,14 +9,11 @@
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
 #include "core/layer/format_guard.h"
-#include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/design/page_background.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
-
-#include <QFileDialog>
 
 using namespace drawing;
 
@@ -108,25 +105,8 @@ private:
     }
 };
 
-class KxSaveBackgroundPictureCommand : public KTriggerCommand {
-public:
-    using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(shownPicture().blipAtom()); }
-    void onTriggered() override
-    {
-        const Blip picture = shownPicture();
-        if (!picture.blipAtom())
-            return;
-        const QString path = QFileDialog::getSaveFileName(mainWindow(), QObject::tr("Save Background Picture"),
-            QStringLiteral("Background.png"), QObject::tr("Pictures") + QStringLiteral(" (*.png *.jpg)"));
-        if (!path.isEmpty() && !picture.blipAtom()->image().toImage().save(withExtension(path, QStringLiteral("(*.png)"), {})))
-            KxApplication::messageBox(QObject::tr("“%1” can't be written.").arg(path), {}, BoxWarning);
-    }
-};
-
 const KCommandRegistration<KxChangeBackgroundPictureCommand, KxMainWindow> s_change(u"KxChangeBackgroundPictureCommand");
 const KCommandRegistration<KxDeleteBackgroundPictureCommand, KxMainWindow> s_delete(u"KxDeleteBackgroundPictureCommand");
 const KCommandRegistration<KxImageSetBackgroundCommand, KxMainWindow> s_fromShape(u"KxImageSetBackgroundCommand");
-const KCommandRegistration<KxSaveBackgroundPictureCommand, KxMainWindow> s_save(u"KxSaveBackgroundPictureCommand");
 
 }

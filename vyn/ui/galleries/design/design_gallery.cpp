@@ -41,6 +41,29 @@ const KCommandRegistration<KxVynDesignCommand, KxMainWindow> designs(u"KxVynDesi
 const KCommandRegistration<KxVynSaveDesignCommand, KxMainWindow> saving(u"KxVynSaveDesignCommand");
 const KCommandRegistration<KxNewFromTemplateCommand, KxMainWindow> newFromTemplate(u"KxNewFromTemplateCommand");
 
+constexpr int Usual = 84, Large = 170;
+
+/// Of a list that stays open.
+class LargePreviewsCommand : public KTriggerCommand {
+public:
+    LargePreviewsCommand(KxVynDesignModel *model, QObject *host, QObject *parent)
+        : KTriggerCommand(host, parent)
+        , m_model(model)
+    {
+        setText(KxVynDesignCommand::tr("Show &Large Previews"));
+        update();
+    }
+    void update() override
+    {
+        setVisible(!m_model->columns());
+        setCheckedHint(m_model->showsLargePreviews());
+    }
+    void onTriggered() override { m_model->showLargePreviews(!m_model->showsLargePreviews()); }
+
+private:
+    KxVynDesignModel *const m_model;
+};
+
 class DesignItem : public KGalleryModelAbstractItem {
 public:
     /// number: as in KVDesignTemplatePool
@@ -51,31 +74,35 @@ public:
         setDetail(name);
         setHSpace(px(4));
         setVSpace(px(4));
-        if (number >= 0)
-            addEntryMenu(this, number,
+        if (number < 0)
+            return;
+        KListCommand *menu = addEntryMenu(this, number,
                 { { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Master"), "DesignApplyMaster" },
                     { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &All Slides"), "DesignApplyAll" },
                     { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Selected Slides"), "DesignApplySelect" },
                     { QT_TRANSLATE_NOOP("GalleryEntry", "Replace &All Designs"), "DesignReplaceAll" },
                     { QT_TRANSLATE_NOOP("GalleryEntry", "Replace &Selected Designs"), "DesignReplaceSelect" },
                     { QT_TRANSLATE_NOOP("GalleryEntry", "Add &Design"), "AddDesign" } });
+        menu->addMark(KAbstractListCommand::Separator);
+        menu->addSubCommand(new LargePreviewsCommand(static_cast<KxVynDesignModel *>(model), menu->host(), menu));
     }
-    QSize sizeHint(ViewType) const override { return { px(92), px(56) }; }
+    QSize sizeHint(ViewType) const override { return { px(width() + 8), px(width() * 4 / 7 + 8) }; }
 
 protected:
-    static QRect placeIn(const QRect &rect)
+    int width() const { return static_cast<KxVynDesignModel *>(model())->showsLargePreviews() ? Large : Usual; }
+    QRect placeIn(const QRect &rect) const
     {
-        QRect place(QPoint(), pictureSize(px(84)).boundedTo(QSize(px(84), px(48))));
+        QRect place(QPoint(), pictureSize(px(width())).boundedTo(QSize(px(width()), px(width() * 4 / 7))));
         place.moveCenter(rect.center());
         return place;
     }
     /// Of its title slide.
-    static void addPicture(KDesignsCache &pictures, IMaster *design, const QString &name, int key)
+    void addPicture(KDesignsCache &pictures, IMaster *design, const QString &name, int key) const
     {
         ISlideBase *shown = design && design->followLayoutCount() ? static_cast<ISlideBase *>(design->followLayout(0)) : design;
-        pictures.AddDesign(shown, name, key, pictureSize(px(84)) * qApp->devicePixelRatio());
+        pictures.AddDesign(shown, name, key, pictureSize(px(width())) * qApp->devicePixelRatio());
     }
-    static void drawPicture(QPainter *painter, const QRect &rect, const KDesignsCache &pictures, const QString &name, int key)
+    void drawPicture(QPainter *painter, const QRect &rect, const KDesignsCache &pictures, const QString &name, int key) const
     {
         const QRect place = placeIn(rect);
         painter->fillRect(place, Qt::white);
@@ -96,9 +123,10 @@ public:
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         KDesignsCache &pictures = static_cast<KxVynDesignModel *>(model())->pictures();
-        if (!pictures.hasDesign(text(), number))
-            addPicture(pictures, master, text(), number);
-        drawPicture(painter, rect, pictures, text(), number);
+        const int key = number << 8 | width(); // large ones have pictures of their own
+        if (!pictures.hasDesign(text(), key))
+            addPicture(pictures, master, text(), key);
+        drawPicture(painter, rect, pictures, text(), key);
     }
     IMaster *const master;
     const int number;
@@ -149,16 +177,16 @@ public:
     /// False when there is one.
     bool paintPicture()
     {
-        if (templatePictures().hasDesign(source->path(), 0))
+        if (templatePictures().hasDesign(source->path(), width()))
             return false;
-        addPicture(templatePictures(), source->design(), source->path(), 0);
+        addPicture(templatePictures(), source->design(), source->path(), width());
         source->release();
         statusChanged();
         return true;
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
-        drawPicture(painter, rect, templatePictures(), source->path(), 0);
+        drawPicture(painter, rect, templatePictures(), source->path(), width());
     }
     KVDesignTemplate *const source;
 
@@ -173,6 +201,13 @@ KxVynDesignModel::KxVynDesignModel(QObject *parent, Offer offer)
     setColumns(5);
     m_painting.setSingleShot(true);
     connect(&m_painting, &QTimer::timeout, this, &KxVynDesignModel::paintNext);
+}
+
+void KxVynDesignModel::showLargePreviews(bool large)
+{
+    m_isLarge = large;
+    changed();
+    m_painting.start(0);
 }
 
 void KxVynDesignModel::paintNext()

@@ -20,12 +20,16 @@ public:
     /// Null for all others.
     KVDesignTemplate *templateAt(int index) const;
     KDesignsCache &pictures() { return m_pictures; }
+    /// Only where it stays open: a drop-down has no room.
+    bool showsLargePreviews() const { return m_isLarge && !columns(); }
+    void showLargePreviews(bool large);
 
 private:
     /// One template for each turn of the event loop.
     void paintNext();
 
     const Offer m_offer;
+    bool m_isLarge = false;
     KDesignsCache m_pictures; ///< of the used ones, as they were when the entries were made
     QTimer m_painting;
 };

@@ -7,6 +7,7 @@
 #include "core/app/window/main_window.h"
 #include "core/layer/input.h"
 #include "core/runtime/downloads.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/options.h"
@@ -77,6 +78,29 @@ public:
     }
 };
 const KCommandRegistration<KxMatchingSlidesCommand, KxMainWindow> matchingSlides(u"KxMatchingSlidesCommand");
+
+}
+
+static bool showsMasters()
+{
+    IKVynView *view = selection::view();
+    IKVynViewPage *page = view ? view->GetViewPage() : nullptr;
+    return page && page->GetViewType() == ViewType::SlideMaster;
+}
+
+namespace {
+
+/// In the place of the gallery while masters are shown.
+class KxSlideLayoutCommand : public KxLegacyTriggerCommand {
+public:
+    using KxLegacyTriggerCommand::KxLegacyTriggerCommand;
+    void update() override
+    {
+        KxLegacyTriggerCommand::update();
+        setVisible(showsMasters());
+    }
+};
+const KCommandRegistration<KxSlideLayoutCommand, KxMainWindow> ofMasters(u"KxSlideLayoutCommand");
 
 }
 
@@ -247,6 +271,7 @@ KxGallerySlideLayoutCommand::KxGallerySlideLayoutCommand(
 void KxGallerySlideLayoutCommand::update()
 {
     IKVynView *view = selection::view();
+    setVisible(!showsMasters());
     setEnabled(!isDisableByIdMso() && !isActiveDocumentReadOnly() && view && view->GetKind() != NotesPageView && !selection::slides().empty());
     static_cast<KLayoutThumbnailModel *>(dataSource())->follow();
 }

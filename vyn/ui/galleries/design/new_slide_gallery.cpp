@@ -48,6 +48,8 @@ public:
     {
         setText(QCoreApplication::translate("KxVynNewSlidesGalleryModel", kind.name));
         setDetail(text());
+        const bool isBlank = &kind >= std::begin(kBlank) && &kind < std::end(kBlank);
+        setProperty("keyTip", QStringLiteral("%1%2").arg(isBlank ? QLatin1Char('L') : QLatin1Char('C')).arg(1 + (isBlank ? &kind - kBlank : &kind - kContents)));
     }
     QSize sizeHint(ViewType) const override { return { px(96), px(80) }; }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/gallery/colors.h"
 #include "core/app/popup/toast.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
@@ -41,7 +42,21 @@ private:
 
 QString tr(const char *text) { return KxGallerySpecialTextBoxCommand::tr(text); }
 
-/// Two letters and the name as the text box will show them.
+/// A stretch of letters that are written with the same font.
+struct TextRun {
+    QString text;
+    QFont font;
+    int width;
+};
+
+bool isWideScriptChar(QChar letter)
+{
+    const ushort code = letter.unicode();
+    return (code >= 0x1100 && code <= 0x11FF) || (code >= 0x2000 && code <= 0x2BFF) || (code >= 0x2E80 && code <= 0xA4CF)
+        || (code >= 0xAC00 && code <= 0xD7AF) || code >= 0xEF00;
+}
+
+/// The name as the text box will show it.
 class KxSpecialTextBoxGalleryModelItem : public KGalleryModelAbstractItem {
 public:
     KxSpecialTextBoxGalleryModelItem(KGalleryAbstractModel *model, drawing::AbstractShape *box, int index, const QString &name, bool isCustom)
@@ -56,17 +71,25 @@ public:
         AbstractTextStream *text = box->textFrame() ? box->textFrame()->ensureTextStream() : nullptr;
         if (!text || FAILED(text->GetCurTextFont(0, font.put(), nullptr)))
             return;
-        zbase::tv_bstr family;
-        int size = 0;
-        font->GetName(family.put(), IKTextFont::Latin);
+        zbase::tv_bstr latin, asian;
+        int size = 0, isStruckOut = 0;
+        font->GetName(latin.put(), IKTextFont::Latin);
+        font->GetName(asian.put(), IKTextFont::Asian);
         font->GetSize(&size);
-        m_font.setFamily(family.toQString());
-        m_font.setPixelSize(qBound(px(8), px(size / 24), px(40)));
+        font->GetStrikeThrough(&isStruckOut);
+        m_latin = latin.toQString();
+        m_asian = asian.toQString();
+        m_font.setPixelSize(qBound(px(8), px(size / 15), px(56)));
         m_font.setBold(font->GetPropA(Chp::Bold, nullptr));
         m_font.setItalic(font->GetPropA(Chp::Italic, nullptr));
         m_font.setUnderline(font->GetPropA(Chp::Underline, nullptr));
-        m_isVertical = textBoxKindOf(box) >= TextBoxDataMgr::Vertical;
-        setDetail(QStringLiteral("%1\n%2%3  %4%5").arg(name, tr("Font:"), family.toQString(), tr("FontSize:")).arg(size / 20.));
+        m_font.setStrikeOut(isStruckOut);
+        const drawing::Fill fill = font->GetTextFill();
+        if (fill.type() == drawing::FillSolid)
+            m_color = KThemeColorItem(fill.color()).toQColor();
+        const drawing::TextVerticalType direction = box->textFrame()->verticalType();
+        m_turn = direction == drawing::TextVerticalType::Horizontal ? 0 : direction == drawing::TextVerticalType::Turned270 ? 270 : 90;
+        setDetail(QStringLiteral("%1\n%2%3  %4%5").arg(name, tr("Font:"), m_asian.isEmpty() ? m_latin : m_asian, tr("FontSize:")).arg(size / 20.));
     }
     QSize sizeHint(ViewType) const override { return { px(130), px(96) }; }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
@@ -74,16 +97,12 @@ public:
         const KSkinColors &colors = KAppSkin::instance()->colors();
         const QRect box = rect.adjusted(px(4), px(4), -px(4), -px(22));
         painter->save();
+        painter->fillRect(box, Qt::white); // the colours are those of a page
         painter->setClipRect(box);
-        painter->setPen(colors.text);
-        painter->setFont(m_font);
+        painter->setPen(m_color);
         painter->translate(box.center());
-        QSize room = box.size();
-        if (m_isVertical) {
-            painter->rotate(90);
-            room.transpose();
-        }
-        painter->drawText(QRect(QPoint(-room.width() / 2, -room.height() / 2), room), Qt::AlignCenter, isCustom ? tr("Text") : text());
+        painter->rotate(m_turn);
+        drawSample(painter, m_turn ? box.height() : box.width());
         painter->restore();
         KDrawHelper::drawBorder(painter, box, colors.line);
         KDrawHelpFunc::drawColorText(painter, QRect(rect.left(), box.bottom() + px(2), rect.width(), px(18)), Qt::AlignCenter, text(), colors.text);
@@ -93,8 +112,61 @@ public:
     const bool isCustom;
 
 private:
+    /// Around the origin; what is too long begins at the edge.
+    void drawSample(QPainter *painter, int room) const
+    {
+        QVector<TextRun> runs;
+        int width = 0, ascent = 0, descent = 0;
+        for (const QChar letter : isCustom ? tr("Text") : text()) {
+            QFont font = m_font;
+            font.setFamily(isWideScriptChar(letter) && !m_asian.isEmpty() ? m_asian : m_latin);
+            if (runs.isEmpty() || runs.last().font != font)
+                runs.append({ {}, font, 0 });
+            runs.last().text += letter;
+        }
+        for (TextRun &run : runs) {
+            const QFontMetrics metrics(run.font, painter->device());
+            width += run.width = metrics.horizontalAdvance(run.text);
+            ascent = qMax(ascent, metrics.ascent());
+            descent = qMax(descent, metrics.descent());
+        }
+        int x = width < room ? -width / 2 : px(5) - room / 2;
+        for (const TextRun &run : qAsConst(runs)) {
+            painter->setFont(run.font);
+            painter->drawText(x, (ascent - descent) / 2, run.text);
+            x += run.width;
+        }
+    }
+
     QFont m_font;
-    bool m_isVertical = false;
+    QString m_latin, m_asian;
+    QColor m_color = Qt::black;
+    int m_turn = 0; ///< degrees
+};
+
+/// Shows the horizontal or the vertical ones.
+class KxSpecialTextBoxTitleButton : public KGalleryModelAbstractItem {
+public:
+    KxSpecialTextBoxTitleButton(KxSpecialTextBoxGalleryModel *model, const QString &text, const QString &icon, bool isVertical)
+        : KGalleryModelAbstractItem(model)
+        , isVertical(isVertical)
+    {
+        setText(text);
+        setIcon(KApplication::loadIcon(icon));
+        setVSpace(px(4));
+    }
+    QSize sizeHint(ViewType) const override { return { QApplication::fontMetrics().horizontalAdvance(text()) + px(44), px(26) }; }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const KSkinColors &colors = KAppSkin::instance()->colors();
+        const bool isOn = static_cast<KxSpecialTextBoxGalleryModel *>(model())->isVertical() == isVertical;
+        KDrawHelper::drawIcon(painter, QRect(rect.left() + px(8), rect.center().y() - px(8) + 1, px(16), px(16)), icon());
+        KDrawHelpFunc::drawColorText(painter, rect.adjusted(px(30), 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, text(), isOn ? colors.accent : colors.text);
+        if (isOn)
+            painter->fillRect(QRect(rect.left() + px(8), rect.bottom() - px(1), rect.width() - px(16), px(2)), colors.accent);
+    }
+
+    const bool isVertical;
 };
 
 struct EntryTexts {
@@ -181,13 +253,31 @@ bool KxSpecialTextBoxGalleryModel::prepareItems()
     };
     const QString names[] = { tr("Title"), tr("Subtitle"), tr("Text") };
     addHeader(tr("Default textbox"));
+    addElement(new KxSpecialTextBoxTitleButton(this, tr("Horizontal"), QStringLiteral("InsertTextboxHorizontal"), false));
+    addElement(new KxSpecialTextBoxTitleButton(this, tr("Vertical"), QStringLiteral("InsertTextboxVertical"), true));
+    const int first = count();
     // What people need most comes first.
-    for (const int kind : { 2, 0, 1, 5, 3, 4 })
-        add(boxes.getThemeTextBox(kind), kind, names[kind % TextBoxDataMgr::Vertical], false);
+    for (const int kind : { 2, 0, 1 })
+        add(boxes.getThemeTextBox(kind + (m_isVertical ? TextBoxDataMgr::Vertical : 0)), kind + (m_isVertical ? TextBoxDataMgr::Vertical : 0), names[kind], false);
+    if (KGalleryModelAbstractItem *sample = element(first))
+        sample->setToNewLine(true);
     addHeader(boxes.userTextBoxCount() ? tr("Custom textbox") : tr("There is no custom text"));
     for (int i = boxes.userTextBoxCount() - 1; i >= 0; --i)
         add(boxes.getUserTextBox(i), i, boxes.userTextBoxName(i), true);
     return true;
+}
+
+bool KxSpecialTextBoxGalleryModel::clickIndex(int index)
+{
+    const auto *button = dynamic_cast<KxSpecialTextBoxTitleButton *>(element(index));
+    if (!button)
+        return KGalleryAbstractModel::clickIndex(index);
+    if (std::exchange(m_isVertical, button->isVertical) != m_isVertical) {
+        setDirty();
+        fetchItems();
+        changed();
+    }
+    return false; // people still want to choose
 }
 
 KxGallerySpecialTextBoxCommand::KxGallerySpecialTextBoxCommand(QObject *host, QObject *parent)

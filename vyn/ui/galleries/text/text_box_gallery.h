@@ -6,6 +6,11 @@ class KxSpecialTextBoxGalleryModel : public KGalleryAbstractModel {
 public:
     explicit KxSpecialTextBoxGalleryModel(QObject *parent);
     bool prepareItems() override;
+    bool clickIndex(int index) override;
+    bool isVertical() const { return m_isVertical; }
+
+private:
+    bool m_isVertical = false; ///< which of the default ones are shown
 };
 
 class KxGallerySpecialTextBoxCommand : public KxGalleryCommand {

@@ -4,6 +4,7 @@
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "core/runtime/services.h"
+#include "vyn/api/interfaces/faces.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -14,6 +15,14 @@
 
 #include <QBasicTimer>
 #include <QPainter>
+
+/// What people see and click of the assistant, by the place where it stands.
+static void postAiUsageEvent(const QString &position, const char *event)
+{
+    const bool isShow = QLatin1String(event) == QLatin1String("ai_show");
+    ZDcInfoC::instance()->postGeneralEvent(QLatin1String(event),
+        { { "comp", "vyn" }, { "ai_type", "QIV_AI" }, { "rp", isShow ? "2_1000" : "1" }, { "position", position }, { "ai_theme", "vyn_generateNotes" } });
+}
 
 namespace {
 
@@ -35,14 +44,40 @@ public:
     }
     void onTriggered() override
     {
-        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("ai_click"), { { "comp", "vyn" }, { "position", commandName() } });
-        m_helper->showAigcBox({ { "AigcWidgetBoxType", m_box }, { "open_position", entrance() } });
+        postAiUsageEvent(position(), "ai_click");
+        m_helper->showAigcBox({ { "AigcWidgetBoxType", m_box }, { "open_position", position() } });
     }
+
+protected:
+    virtual QString position() const { return commandName(); }
 
 private:
     QString m_entry;
     int m_box = TextBox;
     KxVynAigcEntryHelper *m_helper;
+};
+
+/// Notes are seen in the normal view.
+class KxVynGenerateNotesCommand : public KxVynAigcCommand {
+public:
+    using KxVynAigcCommand::KxVynAigcCommand;
+    void update() override
+    {
+        KxVynAigcCommand::update();
+        IKVynView *view = selection::view();
+        setEnabled(isEnabled() && view && view->GetKind() != SorterView);
+    }
+
+protected:
+    QString position() const override { return commandName().startsWith(QLatin1String("toolBar")) ? QStringLiteral("toolbar_speechnote") : QStringLiteral("statusbar_speechnote"); }
+};
+
+class kxVynGeneratePageCommand : public KxVynAigcCommand {
+public:
+    using KxVynAigcCommand::KxVynAigcCommand;
+
+protected:
+    QString position() const override { return QStringLiteral("generatepageonthumbviewbottom"); }
 };
 
 /// One or two pictures and one to four texts: the add-on for designs can arrange them.
@@ -179,6 +214,11 @@ public:
         if (m_entrance)
             m_entrance->onSelectionChanged();
     }
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        postAiUsageEvent(commandName(), "ai_show");
+        return KListCommand::createExtendedWidget(parent);
+    }
     QWidget *createPocketWidget(QWidget *parent) override
     {
         if (!qobject_cast<KStatusBar *>(parent))
@@ -193,6 +233,8 @@ private:
 };
 
 const KCommandRegistration<KxVynAigcCommand, KxMainWindow> command(u"KxVynAigcCommand");
+const KCommandRegistration<KxVynGenerateNotesCommand, KxMainWindow> notes(u"KxVynGenerateNotesCommand");
+const KCommandRegistration<kxVynGeneratePageCommand, KxMainWindow> page(u"kxVynGeneratePageCommand");
 const KCommandRegistration<KxVynAiMenuCommand, KxMainWindow> menu(u"KxVynAiMenuCommand");
 
 }

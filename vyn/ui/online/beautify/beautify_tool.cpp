@@ -2,20 +2,57 @@
 
 #include "core/app/application/application.h"
 #include "core/drawing/shape.h"
-#include "core/layer/application.h"
+#include "core/base/notify_codes.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/windows.h"
+#include "vyn/application/application.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/units/diagram_filter.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/units/diagram_units.h"
 #include "vyn/ui/online/beautify/diagram_help_bar.h"
 
 namespace beautify {
 
-BeautifyToolImpl::BeautifyToolImpl(IKApplication *application)
-    : KxAppCoreNotify(application, this)
+// ---- When it is needed
+
+KxBeautifyNeedLoad::KxBeautifyNeedLoad(KVApplication *application)
+    : KxWindowsCoreNotify(application->windows(), nullptr)
+{
+}
+
+bool KxBeautifyNeedLoad::windowsActiveNotify(IKWindow *window, zavNotify *)
+{
+    const auto document = zbase::queryInterface<vynoldapi::DocumentWindow>(window);
+    zbase::tv_stdptr<vynoldapi::Selection> selection;
+    if (!m_isLoaded && document && SUCCEEDED(document->get_Selection(selection.put())))
+        addCoreObject(selection.get());
+    return true;
+}
+
+bool KxBeautifyNeedLoad::coreNotify(zavNotify *notify)
+{
+    const QString addOn = QStringLiteral("zaivyn");
+    if (notify->code != NotifySelectionChanged || m_isLoaded || !KPluginManager::isThere(addOn))
+        return true;
+    const std::vector<ISlide *> slides = selection::slides();
+    SlideDiagrams units(slides.empty() ? nullptr : slides.back());
+    units.collect();
+    if (!units.records().empty() || units.hasUnmarkedShape()) {
+        m_isLoaded = true;
+        KPluginManager::getInstance()->load(addOn);
+    }
+    return true;
+}
+
+// ---- The tool
+
+BeautifyToolImpl::BeautifyToolImpl(KVApplication *application)
+    : m_needLoad(application)
 {
     if (KxApplication *program = KxApplication::instance())
         program->setAiBeautifyTool(this);
@@ -26,14 +63,6 @@ BeautifyToolImpl::~BeautifyToolImpl()
     KxApplication *program = KxApplication::instance();
     if (program && program->GetAiBeautifyTool() == this)
         program->setAiBeautifyTool(nullptr);
-}
-
-bool BeautifyToolImpl::appCoreNotify(IKApplication *, zavNotify *notify)
-{
-    const QString addon = QStringLiteral("zaivyn");
-    if (notify->code == ZavVirtualDiagramHelpBarNotify::Shown && !std::exchange(m_isLoaded, true) && zpluginconfig::isPluginConfiged(addon))
-        KPluginManager::getInstance()->load(addon);
-    return true;
 }
 
 IBeautifyDiagramFilter *BeautifyToolImpl::diagramFilter()

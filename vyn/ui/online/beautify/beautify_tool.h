@@ -2,15 +2,26 @@
 #include "core/base/notify_sink.h"
 #include "vyn/api/interfaces/beautify_tool.h"
 
-#include <QObject>
+class KVApplication;
 
 namespace beautify {
 
-/// What add-ons for designs find at the application. Loads theirs when people first click a designed unit.
-class BeautifyToolImpl : public QObject, public IAiBeautifyTool, private IVynAiBeautifyTool, private KxAppCoreNotify {
+/// Loads the add-on for designs as soon as people select something on a slide that it has tools for.
+class KxBeautifyNeedLoad final : public KxWindowsCoreNotify {
 public:
-    explicit BeautifyToolImpl(IKApplication *application);
-    ~BeautifyToolImpl() override;
+    explicit KxBeautifyNeedLoad(KVApplication *application);
+
+private:
+    bool windowsActiveNotify(IKWindow *window, zavNotify *notify) override;
+    bool coreNotify(zavNotify *notify) override;
+    bool m_isLoaded = false;
+};
+
+/// What add-ons for designs find at the application.
+class BeautifyToolImpl : public IAiBeautifyTool, private IVynAiBeautifyTool {
+public:
+    explicit BeautifyToolImpl(KVApplication *application);
+    ~BeautifyToolImpl();
 
     IVynAiBeautifyTool *getVynBeautifyTool() override { return this; }
     IBeautifyService *beautifyService() const override { return m_service; }
@@ -20,8 +31,7 @@ public:
     bool isPresetTextEdited(drawing::AbstractShape *shape) override;
 
 private:
-    bool appCoreNotify(IKApplication *application, zavNotify *notify) override;
-    bool m_isLoaded = false;
+    KxBeautifyNeedLoad m_needLoad;
     IBeautifyService *m_service = nullptr;
 };
 

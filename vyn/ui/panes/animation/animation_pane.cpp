@@ -11,7 +11,9 @@
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/log.h"
 #include "vyn/animation/model/target_names.h"
+#include "vyn/animation/presets/text_units.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -21,6 +23,7 @@
 #include "vyn/ui/dialogs/animation/effect_options_dialog.h"
 #include "vyn/ui/panes/animation/effect_list.h"
 #include "vyn/ui/panes/animation/effect_property.h"
+#include "vyn/ui/panes/animation/effect_signs.h"
 #include "vyn/ui/panes/animation/time_ruler.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 #include "vyn/ui/usage/animation_usage.h"
@@ -144,7 +147,12 @@ void KxVynCustomAnimationTp::build()
 
     m_selectionPane = new KxLinkLabel(this);
     m_selectionPane->initText(tr("Selection Pane"));
-    column->addWidget(m_selectionPane, 0, Qt::AlignLeft);
+    auto *sign = new QLabel(this);
+    sign->setPixmap(KApplication::loadIcon(QStringLiteral("iObjectSelect")).pixmap(px(16)));
+    auto *link = new QHBoxLayout;
+    link->addWidget(sign);
+    link->addWidget(m_selectionPane, 1);
+    column->addLayout(link);
 
     m_add = new KLiteButton(tr("Add Effect"), this);
     m_add->setIcon(KApplication::loadIcon(QStringLiteral("CustomAnimation")));
@@ -165,8 +173,8 @@ void KxVynCustomAnimationTp::build()
     m_start = new KComboBox(this);
     for (const KEzuEffect::Start start : { KEzuEffect::OnClick, KEzuEffect::WithPrevious, KEzuEffect::AfterPrevious })
         m_start->addItem(nameOfStart(start));
-    m_start->setItemIcon(0, KApplication::loadIcon(QStringLiteral("AnimationOnClick")));
-    m_start->setItemIcon(2, KApplication::loadIcon(QStringLiteral("AnimationAfter")));
+    for (const int index : { 0, 2 })
+        m_start->setItemIcon(index, startKindIcon(index));
     m_propertyBox = new PropertyBox([this] { openProperty(); }, this);
     m_speed = new KComboBox(this);
     auto *form = new QFormLayout;
@@ -237,21 +245,27 @@ void KxVynCustomAnimationTp::connectControls()
     connect(m_speed, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
         postAnimationUsageEvent(PaneSpeed);
         const double seconds = m_speed->itemData(index).toDouble();
+        postDurationUsageEvent(seconds);
         change([seconds](KEzuEffect &effect) { setSeconds(&effect, seconds); });
     });
     const auto move = [this](int by) {
+        KxLogger::writeOperation(this, by < 0 ? QStringLiteral("KxVynCustomAnimationTp:up") : QStringLiteral("KxVynCustomAnimationTp:down"));
         animations::move(by);
         refresh();
     };
     connect(m_up, &QPushButton::clicked, this, [move] { move(-1); });
     connect(m_down, &QPushButton::clicked, this, [move] { move(1); });
     connect(m_play, &QPushButton::clicked, this, [this] {
+        KxLogger::writeOperation(this, QStringLiteral("KxVynCustomAnimationTp:play"));
         // The press on the button ended what was playing.
         if (!std::exchange(m_isPlaying, false))
             playAnimations();
         refresh();
     });
-    connect(m_show, &QPushButton::clicked, this, [this] { run("SlideShowFromCurrent"); });
+    connect(m_show, &QPushButton::clicked, this, [this] {
+        KxLogger::writeOperation(this, QStringLiteral("KxVynCustomAnimationTp:slideShow"));
+        run("SlideShowFromCurrent");
+    });
     connect(m_preview, &QCheckBox::clicked, this, [](bool on) {
         postAnimationUsageEvent(PanePreview);
         if (const auto own = settings())
@@ -308,6 +322,12 @@ void KxVynCustomAnimationTp::connectControls()
     });
     connect(m_list, &KxVynAnimationList::passesEdited, this, [this](int id, double passes) {
         changeOne(id, [=](KEzuEffect &effect) { effect.setRepeatCount(passes); });
+    });
+    connect(m_list, &KxVynAnimationList::waitEdited, this, [this](int id, double wait) {
+        changeOne(id, [=](KEzuEffect &effect) {
+            const bool isTime = textDelay(effect).isTime;
+            isTime ? effect.setTextDelay(effect.textUnit(), wait * Second) : effect.setTextUnit(effect.textUnit(), wait * Second / effect.duration());
+        });
     });
 }
 
@@ -366,6 +386,7 @@ void KxVynCustomAnimationTp::openMenu(const QRect &beside)
             postAnimationUsageEvent(MenuStart + i);
             setStart(i + 1);
         });
+        action->setIcon(startKindIcon(i));
         action->setCheckable(true);
         oneOf->addAction(action);
         action->setChecked(start == i + 1);

@@ -140,6 +140,27 @@ TEST_F(AnimationPaneTest, effectsAreReorderedRemovedAndTimedInTheList)
     EXPECT_NEAR(effect().delay(), 1000, 100);
 }
 
+TEST_F(AnimationPaneTest, barsOfLettersTellHowLongTheyWait)
+{
+    slide->getShapeTree()->childAt(0)->textFrame()->ensureTextStream()->InsertText(0, 0, u"Plans", 5, nullptr, 0);
+    KEzuOperation timing(slide);
+    KEzuEffect &fly = timing.sequences[0].effects[2];
+    fly.setDuration(1000);
+    fly.setTextUnit(KEzuEffect::ByLetter, 0.5);
+    timing.store();
+    pane->refresh();
+    pane->resize(1600, 640);
+    list->showTimeline(true);
+    const auto effect = [this] { return KEzuOperation(slide).sequences[0].effects[2]; };
+    const auto at = [&](double seconds) { return QPoint(int(list->ruler()->timeToX(seconds)), row(2).y()); };
+    drag(list->viewport(), at(3), at(5));
+    EXPECT_NEAR(effect().textInterval(), 1, 0.05) << "four of the five wait";
+    EXPECT_EQ(effect().duration(), 1000);
+    drag(list->viewport(), at(1), at(2));
+    EXPECT_NEAR(effect().duration(), 2000, 100);
+    EXPECT_NEAR(effect().textInterval(), 1, 0.05);
+}
+
 TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
 {
     auto *view = qobject_cast<KxVynView *>(window->currentView());

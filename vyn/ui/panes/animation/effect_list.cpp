@@ -603,7 +603,7 @@ bool KxVynAnimationList::viewportEvent(QEvent *event)
         const bool isEffect = hit >= 0 && m_lines[size_t(hit)].kind == Line::Effect;
         const BarPart part = isEffect ? barPartAt(m_lines[size_t(hit)], help->pos()) : NoPart;
         const EffectRow *own = part == NoPart ? nullptr : &row(m_lines[size_t(hit)]);
-        const bool isRepeated = own && std::isfinite(own->length) && own->passes > 1 && m_ruler->xToTime(help->pos().x()) > own->begin + own->duration;
+        const bool isRepeated = own && part != FirstPiece && std::isfinite(own->length) && own->passes > 1 && m_ruler->xToTime(help->pos().x()) > own->begin + own->duration;
         const QString tip = hit < 0 ? QString() : isRepeated ? tr("Loop: %1").arg(textOfSeconds(own->length)) : tipOf(m_lines[size_t(hit)], part);
         KToolTip::showPlainText(help->globalPos(), tip, viewport());
         return true;
@@ -614,6 +614,11 @@ bool KxVynAnimationList::viewportEvent(QEvent *event)
         Q_EMIT hovered(0);
     }
     return QAbstractScrollArea::viewportEvent(event);
+}
+
+QString KxVynAnimationList::tipOfPieces(const EffectRow &row)
+{
+    return (row.areWords ? tr("By word: %1") : tr("By letter: %1")).arg(textOfSeconds(row.duration));
 }
 
 QString KxVynAnimationList::tipOf(const Line &line, BarPart part) const
@@ -627,6 +632,8 @@ QString KxVynAnimationList::tipOf(const Line &line, BarPart part) const
     if (line.kind == Line::Title)
         return m_groups[size_t(line.group)].title;
     const EffectRow &own = row(line);
+    if (part == FirstPiece)
+        return tipOfPieces(own);
     if (part != NoPart) {
         const QString start = tr("Start: %1").arg(textOfSeconds(own.begin));
         if (own.passes == KEzuEffect::UntilNextClick)

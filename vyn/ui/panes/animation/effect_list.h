@@ -56,6 +56,8 @@ Q_SIGNALS:
     void delayEdited(int id, double delay);
     void durationEdited(int id, double delay, double duration);
     void passesEdited(int id, double passes);
+    /// How long letters or words wait for each other.
+    void waitEdited(int id, double wait);
 
 protected:
     bool event(QEvent *event) override;
@@ -82,7 +84,7 @@ private:
         int count = 1; ///< of effects that it stands for
         int top = 0, height = 0;
     };
-    enum BarPart { NoPart, Begin, Body, End };
+    enum BarPart { NoPart, Begin, Body, End, FirstPiece }; ///< the last one: where the first letter or word has come
 
     void layOut();
     int lineAt(const QPoint &point) const;
@@ -111,6 +113,7 @@ private:
     void updateDrop(const QPoint &point);
     void endDrag();
     QString tipOf(const Line &line, BarPart part) const;
+    static QString tipOfPieces(const EffectRow &row);
 
     void paintLine(QPainter *painter, int line) const;
     void paintEffect(QPainter *painter, const QRect &rect, const Line &line) const;

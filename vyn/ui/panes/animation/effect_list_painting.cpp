@@ -101,7 +101,7 @@ void KxVynAnimationList::paintEffect(QPainter *painter, const QRect &rect, const
         painter->drawText(QRect(x, rect.top(), numbers, rect.height()), Qt::AlignRight | Qt::AlignVCenter, QString::number(own.click));
     x += numbers + px(4);
     if (own.start != KEzuEffect::WithPrevious)
-        KDrawHelper::drawIcon(painter, square(), KApplication::loadIcon(own.start == KEzuEffect::OnClick ? QStringLiteral("AnimationOnClick") : QStringLiteral("AnimationAfter")));
+        KDrawHelper::drawIcon(painter, square(), startKindIcon(own.start - KEzuEffect::OnClick));
     x += icon + px(4);
     const int sign = px(26), tall = rect.height() - px(6);
     paintEffectSign(painter, QRect(x, rect.center().y() - tall / 2 + 1, sign, tall), own.kind, own.preset);
@@ -182,13 +182,18 @@ void KxVynAnimationList::paintBar(QPainter *painter, const Line &line) const
         // An arrow: it goes on, or it takes no time.
         const double end = isEndless ? qMax(box.left() + tip, qMin(box.right(), edge - 1)) : box.left() + tip;
         painter->drawPolygon(QPolygonF({ box.topLeft(), { end - tip, box.top() }, { end, box.center().y() }, { end - tip, box.bottom() }, box.bottomLeft() }));
+    } else if (own.pieces > 1) {
+        // Filled as far as the first letter or word needs.
+        painter->drawRect(QRectF(box.left(), box.top(), m_ruler->timeToX(own.duration) - m_ruler->timeToX(0), box.height()));
+        painter->setBrush(Qt::NoBrush);
+        painter->drawRoundedRect(box, 2, 2);
     } else {
         painter->drawRoundedRect(box, 2, 2);
     }
     // Each pass ends with a line, where there is room.
-    const double pass = m_ruler->timeToX(own.duration) - m_ruler->timeToX(0);
+    const double pass = m_ruler->timeToX(own.duration + (own.pieces - 1) * own.wait) - m_ruler->timeToX(0);
     if (own.passes != 1 && pass >= px(4)) {
-        painter->setPen(QPen(isSelected(own.id) ? QColor(Qt::white) : color.darker(115), 1));
+        painter->setPen(QPen(isSelected(own.id) && own.pieces == 1 ? QColor(Qt::white) : color.darker(115), 1));
         for (double x = box.left() + pass; x < qMin(box.right(), edge) - 1; x += pass)
             painter->drawLine(QPointF(x, box.top() + 1), QPointF(x, box.bottom() - 1));
     }

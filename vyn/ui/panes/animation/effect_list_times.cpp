@@ -28,7 +28,10 @@ KxVynAnimationList::BarPart KxVynAnimationList::barPartAt(const Line &line, cons
     // Short ones can still be made longer, and moved.
     if (row(line).length > 0 && std::fabs(point.x() - bar.right()) <= reach)
         return End;
-    return row(line).length > 0 && bar.width() > 4 * reach && std::fabs(point.x() - bar.left()) <= reach ? Begin : Body;
+    const EffectRow &own = row(line);
+    if (own.length > 0 && bar.width() > 4 * reach && std::fabs(point.x() - bar.left()) <= reach)
+        return Begin;
+    return own.pieces > 1 && std::fabs(point.x() - m_ruler->timeToX(own.begin + own.duration)) <= reach ? FirstPiece : Body;
 }
 
 void KxVynAnimationList::dragBar(const QPoint &point)
@@ -51,14 +54,24 @@ void KxVynAnimationList::dragBar(const QPoint &point)
         m_dragged.length = was.begin + was.length - m_dragged.begin;
         m_dragged.duration = was.duration * m_dragged.length / was.length;
         tip = tr("Start: %1").arg(textOfSeconds(m_dragged.begin));
+    } else if (m_part == FirstPiece) {
+        m_dragged.duration = qMax(Shortest, rounded(m_ruler->xToTime(point.x()) - was.begin));
+        m_dragged.wait = was.wait * m_dragged.duration / was.duration;
+        m_dragged.length = was.passes * (m_dragged.duration + (was.pieces - 1) * m_dragged.wait);
+        tip = tipOfPieces(m_dragged);
     } else {
         const double length = qMax(Shortest, rounded(m_ruler->xToTime(point.x()) - was.begin));
         if (isEndless && was.duration > 0) {
             m_dragged.passes = qBound(1.0, std::round(length / was.duration), MostPasses);
             m_dragged.length = m_dragged.passes * was.duration;
+        } else if (was.pieces > 1) {
+            // The first one takes as long as before; the others follow sooner or later.
+            constexpr double LongestWait = 1024;
+            m_dragged.wait = qBound(0.0, (length / was.passes - was.duration) / (was.pieces - 1), LongestWait);
+            m_dragged.length = was.passes * (was.duration + (was.pieces - 1) * m_dragged.wait);
         } else {
             m_dragged.length = length;
-            // Passes and letters keep their parts of it.
+            // Passes keep their parts of it.
             m_dragged.duration = was.length > 0 ? was.duration * length / was.length : length;
         }
         tip = tr("End: %1").arg(textOfSeconds(was.begin + m_dragged.length));
@@ -77,6 +90,8 @@ void KxVynAnimationList::commitBar()
         Q_EMIT passesEdited(now.id, now.passes);
     else if (now.duration != was.duration)
         Q_EMIT durationEdited(now.id, delay, duration);
+    else if (now.wait != was.wait)
+        Q_EMIT waitEdited(now.id, now.wait);
     else if (now.begin != was.begin)
         Q_EMIT delayEdited(now.id, delay);
 }

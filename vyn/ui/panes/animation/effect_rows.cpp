@@ -5,11 +5,14 @@
 #include "vyn/animation/model/target_names.h"
 #include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/presets/text_units.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <QCoreApplication>
 #include <QLocale>
+
+#include <cmath>
 
 static QString tr(const char *text)
 {
@@ -20,7 +23,7 @@ bool operator==(const EffectRow &a, const EffectRow &b)
 {
     return a.id == b.id && a.click == b.click && a.start == b.start && a.kind == b.kind && a.preset == b.preset && a.target == b.target
         && a.object == b.object && a.run == b.run && qFuzzyCompare(1 + a.begin, 1 + b.begin) && a.length == b.length && a.passes == b.passes
-        && a.duration == b.duration && a.turnsBack == b.turnsBack;
+        && a.duration == b.duration && a.turnsBack == b.turnsBack && a.pieces == b.pieces && a.wait == b.wait;
 }
 
 QString nameOfEffect(const AnimationPreset *preset)
@@ -102,6 +105,11 @@ static EffectRow rowOf(const KEzuEffect &effect, const EffectTime &time, ISlideB
     row.turnsBack = effect.turnsBack();
     row.duration = effect.duration() / Second * (row.turnsBack ? 2 : 1);
     row.passes = effect.repeatCount();
+    const TextDelay delay = textDelay(effect);
+    row.wait = delay.value * (delay.isTime ? 1 : effect.duration()) / Second;
+    row.areWords = effect.textUnit() == KEzuEffect::ByWord;
+    if (row.wait > 0 && std::isfinite(row.length))
+        row.pieces = 1 + qMax(0, qRound((row.length / qMax(1.0, row.passes) - row.duration) / row.wait));
     return row;
 }
 
@@ -119,18 +127,14 @@ std::vector<EffectRows> effectRows(ISlideBase *slide, const KEzuOperation &timin
             group.title = tr("Triggers: %1").arg(getEffectTargetDisplayName(shape, { sequence.trigger }));
         }
         const std::vector<EffectTime> times = effectTimes(sequence, slide);
-        for (size_t i = 0; i < times.size(); ++i) {
-            const KEzuEffect &effect = sequence.effects[i];
-            group.rows.push_back(rowOf(effect, times[i], slide));
-            const KEzuEffect *before = i ? &sequence.effects[i - 1] : nullptr;
-            const bool continues = before && effect.group() >= 0 && effect.group() == before->group()
-                && effect.target().shape == before->target().shape && effect.target().firstParagraph >= 0;
-            if (!continues)
-                continue;
-            EffectRow &former = group.rows[i - 1];
-            if (!former.run)
-                former.run = ++run;
-            group.rows[i].run = former.run;
+        for (size_t i = 0; i < times.size(); ++i)
+            group.rows.push_back(rowOf(sequence.effects[i], times[i], slide));
+        for (const auto &own : foldableRuns(sequence.effects)) {
+            ++run;
+            for (int i = own.first; i <= own.second; ++i) {
+                group.rows[size_t(i)].run = run;
+                group.rows[size_t(i)].text = group.rows[size_t(own.first)].text;
+            }
         }
         groups.push_back(std::move(group));
     }

@@ -16,13 +16,16 @@ struct EffectRow {
     const AnimationPreset *preset = nullptr; ///< null for effects that we don't know by name
     QString effect {}, target {}, object {}; ///< names; the object is the shape of the target
     bool isWhole = true; ///< not a part of a text
-    int run = 0; ///< effects of one text that were made together have one number; 0: stands alone
-    std::pair<unsigned, int> text {}; ///< which text that is: shape and group
+    int run = 0; ///< effects that fold into one line have one number; 0: stands alone
+    std::pair<unsigned, int> text {}; ///< which text that is: shape and group; of a run, the first one
 
     double earliest = 0, begin = 0, length = 0; ///< after the click; the length may be Endless
     double duration = 0; ///< of one pass, there and back
     double passes = 1;
     bool turnsBack = false;
+    int pieces = 1; ///< letters or words that come one after the other
+    double wait = 0; ///< from one to the next
+    bool areWords = false;
 
     friend bool operator==(const EffectRow &a, const EffectRow &b);
 };

@@ -1,5 +1,6 @@
 #include "vyn/ui/panes/animation/effect_signs.h"
 
+#include "core/app/application/application.h"
 #include "vyn/animation/model/animation_effect.h"
 #include "vyn/animation/presets/presets.h"
 #include "vyn/show/player/part_painter.h"
@@ -18,6 +19,11 @@ QColor colorOfEffectKind(int kind)
     case KEzuEffect::Emphasis: return { 0xE0, 0xA0, 0x20 };
     default: return { 0x3A, 0x74, 0xB8 };
     }
+}
+
+QIcon startKindIcon(int index)
+{
+    return index == 0 ? KApplication::loadIcon(QStringLiteral("AnimationOnClick")) : index == 2 ? KApplication::loadIcon(QStringLiteral("AnimationAfter")) : QIcon();
 }
 
 /// A moment of each effect tells them apart, also when they are small.

@@ -23,6 +23,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/ui/galleries/design/slide_pictures.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFileInfo>
@@ -144,7 +145,14 @@ KxVynReuseSlidesPane::KxVynReuseSlidesPane(QWidget *parent)
         if (m_files->findText(m_files->currentText()) < 0)
             open(m_files->currentText().trimmed());
     });
-    connect(&m_slides, &KGalleryAbstractModel::indexClicked, this, [this](int index) { insert({ slideAt(m_slides, index) }); });
+    connect(&m_slides, &KGalleryAbstractModel::indexClicked, this, [this](int index) {
+        // The second click of a double one isn't another wish.
+        const bool isSecond = index == m_clicked && m_sinceClick.isValid() && !m_sinceClick.hasExpired(QApplication::doubleClickInterval());
+        m_clicked = index;
+        m_sinceClick.start();
+        if (!isSecond)
+            insert({ slideAt(m_slides, index) });
+    });
     showSource();
 }
 
@@ -194,7 +202,7 @@ void KxVynReuseSlidesPane::fillRecent()
 void KxVynReuseSlidesPane::browse()
 {
     const QString path = askForFile(this, tr("Reuse Slides"),
-        { tr("Presentations (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm *.ppt *.pps *.pot)"), tr("All Files (*)") });
+        { tr("Presentations (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm *.ppt *.pps *.pot *.vyd *.vyt *.odp)"), tr("All Files (*)") });
     if (!path.isEmpty())
         open(path);
 }

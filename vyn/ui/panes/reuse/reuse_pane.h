@@ -4,6 +4,7 @@
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/view/images/design_cache.h"
 
+#include <QElapsedTimer>
 #include <QTimer>
 #include <QWidget>
 
@@ -64,4 +65,6 @@ private:
     QLabel *m_count, *m_nothing;
     KScrollGalleryView *m_list;
     QCheckBox *m_withDesign;
+    QElapsedTimer m_sinceClick;
+    int m_clicked = -1;
 };

@@ -182,6 +182,13 @@ public:
         , m_command(command)
         , m_form(form)
     {
+        if (form == Strip) {
+            m_mixed = new EffectItem(this, nullptr);
+            m_mixed->setText(QCoreApplication::translate("AnimationPreset", "Multiple"));
+            m_mixed->setDetail(m_mixed->text());
+            m_mixed->setVisible(false);
+            addElement(m_mixed);
+        }
         addElement(new EffectItem(this, nullptr));
         addMediaCommands();
         for (const int kind : { KEzuEffect::Entrance, KEzuEffect::Emphasis, KEzuEffect::Exit, KEzuEffect::MotionPath })
@@ -205,34 +212,39 @@ public:
         if (first && !first->preset)
             removeElement(0);
     }
+    /// In front; the strip has no heading for them, and each effect only once.
     void showRecent()
     {
+        const int first = firstRecent();
         const QVector<const AnimationPreset *> presets = RecentlyUsedStore::instance().shownEffects(),
                                                fixed = RecentlyUsedStore::instance().fixedEffects();
-        while (m_recent > 0) {
-            removeElement(0);
-            --m_recent;
-        }
+        for (; m_recent > 0; --m_recent)
+            removeElement(first);
         for (int i = 0; i < count(); ++i) {
-            if (auto *item = dynamic_cast<EffectItem *>(element(i)))
+            if (auto *item = dynamic_cast<EffectItem *>(element(i))) {
                 item->isPinned = fixed.contains(item->preset);
+                if (m_form == Strip && item->preset && item->preset->kind != KEzuEffect::Media)
+                    item->setVisible(!presets.contains(item->preset));
+            }
             if (auto *more = dynamic_cast<MoreItem *>(element(i)))
                 more->showRest(false);
         }
         if (presets.isEmpty())
             return;
-        addHeader(QCoreApplication::translate("AnimationPreset", "Recently Used"));
-        KGalleryModelAbstractItem *header = element(count() - 1);
-        removeElement(count() - 1, false);
-        insertElement(m_recent++, header);
+        if (m_form == Sections) {
+            addHeader(QCoreApplication::translate("AnimationPreset", "Recently Used"));
+            KGalleryModelAbstractItem *header = element(count() - 1);
+            removeElement(count() - 1, false);
+            insertElement(m_recent++, header);
+        }
         for (const AnimationPreset *preset : presets) {
             auto *item = new EffectItem(this, preset);
-            item->canPin = true;
+            item->canPin = m_form == Sections;
             item->isPinned = fixed.contains(preset);
-            insertElement(m_recent++, item);
+            insertElement(first + m_recent++, item);
         }
     }
-    bool isRecent(int index) const { return index < m_recent; }
+    bool isRecent(int index) const { return index >= firstRecent() && index < firstRecent() + m_recent; }
     bool clickIndex(int index) override
     {
         if (auto *more = dynamic_cast<MoreItem *>(element(index))) {
@@ -240,6 +252,8 @@ public:
             return false;
         }
         const auto *item = dynamic_cast<EffectItem *>(element(index));
+        if (item && item == m_mixed)
+            return false;
         if (!item || !item->isPinHit())
             return KGalleryAbstractModel::clickIndex(index);
         RecentlyUsedStore &store = RecentlyUsedStore::instance();
@@ -309,10 +323,13 @@ public:
     }
     void mark(const AnimationPreset *preset, bool isMixed)
     {
-        int found = -1;
+        if (m_mixed)
+            m_mixed->setVisible(isMixed);
+        int found = isMixed && m_mixed ? 0 : -1;
         for (int i = 0; i < count(); ++i) {
             const auto *item = dynamic_cast<EffectItem *>(element(i));
-            if (!isMixed && item && item->preset == preset && item->tool == PathDrawing::None)
+            const bool isIt = !isMixed && item && item != m_mixed && item->preset == preset && item->tool == PathDrawing::None;
+            if (isIt && (m_form == Sections || found < 0))
                 found = i;
         }
         if (found != currentIndex())
@@ -320,6 +337,8 @@ public:
     }
 
 private:
+    int firstRecent() const { return m_form == Strip ? 2 : 0; }
+
     /// Its groups, each by name. All but the first effects wait until somebody asks for them.
     void addKind(int kind)
     {
@@ -379,7 +398,8 @@ private:
     std::vector<KGalleryModelAbstractItem *> m_media;
     KGalleryCommand *m_command;
     const Form m_form;
-    int m_recent = 0; ///< items at the begin that tell what was used last
+    EffectItem *m_mixed = nullptr; ///< stands for effects that differ
+    int m_recent = 0; ///< items near the begin that tell what was used last
     QTimer m_wait;
     bool m_enabled = false;
 };
@@ -400,14 +420,17 @@ bool hasTarget()
     return animations::canChange() && (!animations::targets().shapes.empty() || !animations::selected().empty());
 }
 
-class KxVynAnimaCommand : public KGalleryCommand {
+class KxVynAnimaCommand : public KGalleryCommand, IRecentlyUsedEffectsRegister {
 public:
     KxVynAnimaCommand(QObject *host, QObject *parent)
         : KGalleryCommand(host, parent)
         , m_model(new EffectModel(this, EffectModel::Strip))
     {
         setDataSource(m_model);
+        RecentlyUsedStore::instance().addListener(this);
     }
+    ~KxVynAnimaCommand() override { RecentlyUsedStore::instance().removeListener(this); }
+    void effectsChanged() override { m_areRecentOld = true; }
     /// What opens below the ribbon's strip, or below a button.
     void showSections()
     {
@@ -460,6 +483,8 @@ public:
         const unsigned classes = hasTarget() ? animations::suitableEffects() : 0;
         const bool can = classes;
         m_model->setEnabled(can);
+        if (!m_hasSections && std::exchange(m_areRecentOld, false))
+            m_model->showRecent();
         if (can)
             m_model->offer(classes);
         setEnabled(can);
@@ -522,7 +547,7 @@ private:
     bool m_knowsOfNumbers = false;
     EffectModel *m_model;
     KxVynAnimaCommand *m_opened = nullptr;
-    bool m_hasSections = false;
+    bool m_hasSections = false, m_areRecentOld = true;
     std::shared_ptr<const KEzuOperation> m_timing; ///< that the marks were painted from
     std::vector<int> m_selected;
 };

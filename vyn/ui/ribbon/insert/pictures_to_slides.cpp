@@ -11,6 +11,7 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/commands/dispatch/selection.h"
 
@@ -58,9 +59,8 @@ public:
         for (const QString &file : files) {
             tv_stdptr<ISlide> slide;
             if (FAILED(presentation->slides()->getItem(index, slide.put())) || !slide) {
-                int layout = 0;
-                current->getFollowedSlide()->getSlideId(&layout);
-                if (FAILED(presentation->slides()->insert(-1, layout, slide.put(), 0)))
+                constexpr int TitleAndContent = 2;
+                if (FAILED(newSlide(presentation, index, TitleAndContent, slide.put())))
                     return;
             }
             ++index;

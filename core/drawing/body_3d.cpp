@@ -1,0 +1,31 @@
+#include "core/drawing/body_3d.h"
+
+namespace drawing {
+
+bool isBody(const Shape3D &shape, const Scene3D &scene)
+{
+    return shape.extrusionHeight() > 0 || shape.contourWidth() > 0 || shape.hasTopBevel() || shape.hasBottomBevel() || has3DRotFlip(scene);
+}
+
+HRESULT showBody(FormatItem &item, bool show)
+{
+    constexpr double Depth = 457200;
+    constexpr auto FromLowerLeft = PrsetCameraType(21);
+    constexpr auto NormalFromSide = LightRigType(19);
+    if (isBody(item.shape3D(), item.scene()) == show)
+        return S_OK;
+    Shape3D shape = Shape3D::defaultShape3D();
+    Scene3D scene;
+    scene.setCameraType(CameraOrthographicFront);
+    if (show) {
+        shape.setExtrusionHeight(Depth);
+        shape.setPresetMaterialType(MaterialLegacyMatte);
+        scene.setCameraType(FromLowerLeft);
+        scene.setLightType(NormalFromSide);
+        scene.setLightDirection(LightRight);
+    }
+    const HRESULT hr = item.setShape3D(shape);
+    return hr == S_OK ? item.setScene(scene) : hr;
+}
+
+}
