@@ -128,7 +128,13 @@ void KMainWindow::buildCommands()
     m_shortcuts->add(QKeySequence(Qt::CTRL | Qt::Key_F1), [this] { m_header->toggleFolded(); });
     auto *tips = new KKeyTips(this);
     m_shortcuts->add(QKeySequence(Qt::Key_F10), [tips] { tips->toggle(); });
-    connect(m_header->fileButton(), &QAbstractButton::clicked, this, [this] { openFileMenu(); });
+    connect(m_header->fileButton(), &QAbstractButton::clicked, this, [this] {
+        const QWidget *button = m_header->fileButton();
+        if (KRbTabFileButton::isAllowClassicMenu() && m_commands->section(QStringLiteral("fileMenu")))
+            KxFileMenuWidget::popupClassic(this, button->mapToGlobal(button->rect().bottomLeft()));
+        else
+            openFileMenu();
+    });
     if (KListCommand *section = m_commands->section(QStringLiteral("statusBar"))) {
         m_statusBar = createStatusBar(section);
         layout()->addWidget(m_statusBar);

@@ -1,7 +1,10 @@
 // What people see, how they edit, who they are.
+#include "core/app/application/application.h"
+#include "core/app/ribbon/ribbon.h"
 #include "core/app/style/chosen_mode.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
+#include "core/app/window/main_window.h"
 #include "core/base/strings.h"
 #include "core/runtime/locale.h"
 #include "core/runtime/services.h"
@@ -94,6 +97,7 @@ public:
 
         addGroup(tr("Ribbon options"), "groupBox_ribbon");
         m_folds = addCheck("cbbtn_hideRibbonWithTab", tr("Double click t&ab to hide ribbon"));
+        m_classic = addCheck("cbEnableClassicMenu", tr("Ribbon Classic Menu (&Z)"));
     }
     void load() override
     {
@@ -107,6 +111,7 @@ public:
         m_substitution->setEnabled(program()->activePresentation());
         check(m_side, program()->getThumbnailAndOutlinePos() == IKThumbnailWindow::AfterSlide ? IKThumbnailWindow::AfterSlide : IKThumbnailWindow::BeforeSlide);
         m_folds->setChecked(_zav_RegQueryValueI(RootCommon, OwnSettings, u"HideRibbonWithTab", 0));
+        m_classic->setChecked(KRbTabFileButton::isAllowClassicMenu());
     }
     void apply() override
     {
@@ -121,12 +126,18 @@ public:
         program()->settings()->SetValue(Setting::ShowStartUpTaskPane, m_panes->isChecked() ? AlwaysAtStart : 0);
         program()->setThumbnailAndOutlinePos(m_side->checkedId());
         _zav_RegSetValueI(RootVyn, OwnSettings, u"FontMissRemind", m_missing->isChecked());
+        const bool folded = _zav_RegQueryValueI(RootCommon, OwnSettings, u"HideRibbonWithTab", 0);
         _zav_RegSetValueI(RootCommon, OwnSettings, u"HideRibbonWithTab", m_folds->isChecked());
+        const KxMainWindow *window = KxApplication::currentMainWindow();
+        KRbTabWidget *ribbon = window ? window->headerBar() : nullptr;
+        if (folded && !m_folds->isChecked() && ribbon && ribbon->subTabBar()->status() == KRbSubTabBar::Folded)
+            ribbon->subTabBar()->setStatus(KRbSubTabBar::Open, true); // a double click no longer brings it back
+        KRbTabFileButton::setAllowClassicMenu(m_classic->isChecked());
         chooseSkinMode(KAppSkin::Mode(m_look->currentIndex()));
     }
 
 private:
-    QCheckBox *m_panes, *m_layouts, *m_missing, *m_folds;
+    QCheckBox *m_panes, *m_layouts, *m_missing, *m_folds, *m_classic;
     KComboBoxEx *m_look;
     QPushButton *m_substitution;
     QButtonGroup *m_side;
@@ -298,22 +309,24 @@ public:
         if (start::isBlank() != bool(m_start->checkedId()))
             ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("set_homepage_option"), { { "set_default", QString::number(m_start->checkedId()) } });
         start::setBlank(m_start->checkedId());
-        if (IPresentation *document = chosen(); document && m_embeds->isEnabled()) {
-            document->setEmbedFonts(m_embeds->isChecked());
-            document->setEmbedUsedCharactersOnly(m_used->isChecked());
-        }
+        KVPresentation *presentation = chosen();
+        IPresentation *document = presentation ? presentation->model() : nullptr;
+        if (!document || !m_embeds->isEnabled())
+            return;
+        const bool isSame = bool(document->embedFonts()) == m_embeds->isChecked() && bool(document->embedUsedCharactersOnly()) == m_used->isChecked();
+        document->setEmbedFonts(m_embeds->isChecked());
+        document->setEmbedUsedCharactersOnly(m_used->isChecked());
+        if (!isSame)
+            presentation->documentEdited(false);
     }
 
 private:
     static constexpr int kFormats[] = { 2, 1, 3 }; ///< as SaveFilesAs has them
-    IPresentation *chosen() const
-    {
-        KVPresentation *presentation = program()->presentations()->findByPath(m_documents->currentData().toString());
-        return presentation ? presentation->model() : nullptr;
-    }
+    KVPresentation *chosen() const { return program()->presentations()->findByPath(m_documents->currentData().toString()); }
     void loadEmbFontsOption()
     {
-        IPresentation *document = chosen();
+        KVPresentation *presentation = chosen();
+        IPresentation *document = presentation ? presentation->model() : nullptr;
         m_embeds->setEnabled(document && static_cast<KPresentation *>(document)->canEdit());
         m_embeds->setChecked(document && document->embedFonts());
         (document && !document->embedUsedCharactersOnly() ? m_whole : m_used)->setChecked(true);
