@@ -4,7 +4,6 @@
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/popup/popup.h"
-#include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
@@ -230,25 +229,6 @@ void KxFileMenuWidget::open(const QString &entry)
     show();
     raise();
     setFocus();
-}
-
-void KxFileMenuWidget::popupClassic(KMainWindow *window, const QPoint &position)
-{
-    KListCommand *section = window->commands()->section(QStringLiteral("fileMenu"));
-    section->beforePopup();
-    KMenuWidget menu(section, window);
-    menu.setEntrance(QStringLiteral("rbFileMenu"));
-    for (QAction *entry : menu.actions()) {
-        const QString name = entry->objectName();
-        if (!qobject_cast<KxRbFileMenuPopupPaneCommand *>(window->commands()->findCommand(name)))
-            continue;
-        auto *opens = new QAction(entry->icon(), entry->text(), &menu);
-        opens->setObjectName(name);
-        connect(opens, &QAction::triggered, window, [=] { window->openFileMenu(name); }, Qt::QueuedConnection);
-        menu.insertAction(entry, opens);
-        menu.removeAction(entry);
-    }
-    menu.exec(position);
 }
 
 void KxFileMenuWidget::closeMenu()

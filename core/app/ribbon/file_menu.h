@@ -28,8 +28,6 @@ public:
     /// Opens at the first pane, or at the entry with this name.
     void open(const QString &entry = QString());
     void closeMenu();
-    /// The same entries as a menu, which shows panes when they are chosen.
-    static void popupClassic(KMainWindow *window, const QPoint &position);
 
 protected:
     bool event(QEvent *event) override;

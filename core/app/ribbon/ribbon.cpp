@@ -40,14 +40,14 @@ KRbTabFileButton::KRbTabFileButton(QWidget *parent)
     setButtonStyle(ShowText);
 }
 
-bool KRbTabFileButton::isAllowClassicMenu()
+bool KRbTabFileButton::isAllowClassicMenu() const
 {
-    return _zav_RegQueryValueI(RootCommon, u"Application Settings", u"ClassicMenu", 0);
+    return _zav_RegQueryValueI(RootCommon, u"Application Settings", u"AllowClassicMenu", 0);
 }
 
 void KRbTabFileButton::setAllowClassicMenu(bool on)
 {
-    _zav_RegSetValueI(RootCommon, u"Application Settings", u"ClassicMenu", on);
+    _zav_RegSetValueI(RootCommon, u"Application Settings", u"AllowClassicMenu", on);
 }
 
 QSize KRbTabFileButton::sizeHint() const

@@ -17,9 +17,9 @@ class KRbTabFileButton : public KToolButton {
     Q_OBJECT
 public:
     explicit KRbTabFileButton(QWidget *parent);
-    /// The old drop-down menu instead of the panel, in all windows.
-    static bool isAllowClassicMenu();
-    static void setAllowClassicMenu(bool on);
+    /// A drop-down menu instead of the panel, in all windows.
+    bool isAllowClassicMenu() const;
+    void setAllowClassicMenu(bool on);
     QSize sizeHint() const override;
 
 protected:

@@ -128,13 +128,7 @@ void KMainWindow::buildCommands()
     m_shortcuts->add(QKeySequence(Qt::CTRL | Qt::Key_F1), [this] { m_header->toggleFolded(); });
     auto *tips = new KKeyTips(this);
     m_shortcuts->add(QKeySequence(Qt::Key_F10), [tips] { tips->toggle(); });
-    connect(m_header->fileButton(), &QAbstractButton::clicked, this, [this] {
-        const QWidget *button = m_header->fileButton();
-        if (KRbTabFileButton::isAllowClassicMenu() && m_commands->section(QStringLiteral("fileMenu")))
-            KxFileMenuWidget::popupClassic(this, button->mapToGlobal(button->rect().bottomLeft()));
-        else
-            openFileMenu();
-    });
+    connect(m_header->fileButton(), &QAbstractButton::clicked, this, [this] { openFileMenu(); });
     if (KListCommand *section = m_commands->section(QStringLiteral("statusBar"))) {
         m_statusBar = createStatusBar(section);
         layout()->addWidget(m_statusBar);
@@ -164,8 +158,25 @@ void KxMainWindow::buildCommands()
 
 void KMainWindow::openFileMenu(const QString &entry)
 {
-    if (!m_commands || !m_commands->section(QStringLiteral("fileMenu")))
+    KListCommand *section = m_commands ? m_commands->section(QStringLiteral("fileMenu")) : nullptr;
+    if (!section)
         return;
+    if (entry.isEmpty() && m_header->fileButton()->isAllowClassicMenu()) {
+        section->beforePopup();
+        KMenuWidget menu(section, this);
+        menu.setEntrance(QStringLiteral("fileMenu"));
+        // Panels have no room in a menu.
+        for (QAction *action : menu.actions()) {
+            const QString name = action->objectName();
+            if (!qobject_cast<KxRbFileMenuPopupPaneCommand *>(m_commands->findCommand(name)))
+                continue;
+            action->setMenu(nullptr);
+            connect(action, &QAction::triggered, this, [this, name] { openFileMenu(name); });
+        }
+        const KRbTabFileButton *button = m_header->fileButton();
+        menu.exec(button->mapToGlobal(button->rect().bottomLeft()));
+        return;
+    }
     if (!m_fileMenu)
         m_fileMenu = new KxFileMenuWidget(this);
     m_fileMenu->open(entry);

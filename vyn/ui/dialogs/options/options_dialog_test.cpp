@@ -101,7 +101,7 @@ TEST_F(OptionsDialogTest, eachBoxIsKept)
 
 TEST_F(OptionsDialogTest, theFileButtonOpensTheOldMenuWhereWanted)
 {
-    KRbTabFileButton::setAllowClassicMenu(true);
+    window->headerBar()->fileButton()->setAllowClassicMenu(true);
     QStringList entries;
     QTimer::singleShot(0, window, [&] {
         auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
@@ -112,10 +112,8 @@ TEST_F(OptionsDialogTest, theFileButtonOpensTheOldMenuWhereWanted)
         menu->close();
     });
     window->headerBar()->fileButton()->click();
-    KRbTabFileButton::setAllowClassicMenu(false);
+    window->headerBar()->fileButton()->setAllowClassicMenu(false);
     EXPECT_TRUE(entries.contains("SaveAs") && entries.contains("RbFileMenuSaveAsMenu >") && entries.contains("Print")) << entries.join(' ').toStdString();
-    EXPECT_FALSE(window->findChild<QWidget *>("fileMenu"));
-    QCoreApplication::processEvents();
     EXPECT_TRUE(window->findChild<QWidget *>("fileMenu")) << "printing has its page there";
 }
 

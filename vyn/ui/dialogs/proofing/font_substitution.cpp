@@ -185,7 +185,7 @@ void KxFontSubstitutionDlg::done(int result)
 void KxFontSubstitutionDlg::convert()
 {
     postClick("replace");
-    if (zMessageBox(this, tr("All texts in these fonts get the fonts that they are shown with now, also on other computers. Do you want to continue?"),
+    if (zMessageBox(this, tr("Do you want to permanently convert all the missing fonts in this document to their substitute fonts?"),
                {}, BoxYesNo | BoxQuestion)
         != AnswerYes)
         return;
