@@ -77,6 +77,26 @@ private:
     enum { Save = 34 };
 };
 
+void logSave(const QString &what)
+{
+    KxLogger::writeInfo(QStringLiteral("KPresentationSave"), QLatin1String("KVPresentation::Save ") + what);
+}
+
+class SaveLogScope {
+public:
+    SaveLogScope(const QString &path, const HRESULT &result)
+        : m_path(path)
+        , m_result(result)
+    {
+    }
+    ~SaveLogScope() { logSave(QStringLiteral("End FileName=%1, Hr=%2").arg(m_path, QString::number(m_result))); }
+    SaveLogScope(const SaveLogScope &) = delete;
+
+private:
+    const QString m_path;
+    const HRESULT &m_result;
+};
+
 void setOpenPassword(IPresentation *presentation, const QString &password)
 {
     tv_stdptr<IUnknown> object;
@@ -227,6 +247,8 @@ bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
     *result = isName ? exportAs(m_presentation, path, request) : E_INVALIDARG;
     if (request.format == FormatPdf)
         logSave(SUCCEEDED(*result) ? QStringLiteral("SaveAsPDF Succeeded Return") : QStringLiteral("SaveAsPDF Failed Return"));
+    else if (request.format == FormatOfd)
+        logSave(QStringLiteral("SaveAsOFD Return"));
     return true;
 }
 
@@ -272,6 +294,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     KSaveRequest &request = job->request;
     const QString &path = job->path;
     HRESULT hr = written;
+    const SaveLogScope log(path, hr);
     if (SUCCEEDED(hr) && job->isBeside)
         hr = mayWrite(path);
     if (SUCCEEDED(hr) && job->isBeside && p->fileLock().isChangedByOthers(path))
