@@ -43,9 +43,9 @@ kxVynCountDownGlobalSetWidget::kxVynCountDownGlobalSetWidget(QWidget *parent)
 void kxVynCountDownGlobalSetWidget::accept()
 {
     const CountDownSettings wanted { m_time->time(), m_reminder->time(), m_always->isChecked() };
-    const QString problem = !wanted.time ? tr("Please enter the countdown time.")
-        : !wanted.reminder               ? tr("Please enter the reminder time.")
-        : wanted.reminder > wanted.time  ? tr("The reminder can't be longer than the countdown.")
+    const QString problem = !wanted.time ? tr("Please reset the default countdown time")
+        : !wanted.reminder               ? tr("Please reset the reminder countdown time")
+        : wanted.reminder > wanted.time  ? tr("Reminder time cannot be greater than countdown time")
                                          : QString();
     if (!problem.isEmpty()) {
         zMessageBox(this, problem, windowTitle(), BoxInformation);
@@ -77,7 +77,7 @@ kxVynCountDownSetWidget::kxVynCountDownSetWidget(QWidget *parent)
 void kxVynCountDownSetWidget::accept()
 {
     if (!m_time->time()) {
-        zMessageBox(this, tr("Please enter the countdown time."), windowTitle(), BoxInformation);
+        zMessageBox(this, tr("Please reset"), windowTitle(), BoxInformation);
         return;
     }
     CountDownSharedState::instance() = { m_time->time(), m_prompt->isChecked() };
