@@ -341,7 +341,8 @@ QWidget *KxFormatGroupContent_Fill::patternPage()
 
 bool KxFormatGroupContent_Fill::offers(drawing::FillType type) const
 {
-    return type != FillBackground || optionPaneType() == FormatOptionShape;
+    // The background shows through shapes only.
+    return type != FillBackground || pane()->formatTypes() == FormatTypes(FormatShape);
 }
 
 void KxFormatGroupContent_Fill::setCurrentFillType(FillType type)
