@@ -44,8 +44,7 @@ int shownSize(int size, double scale)
     return scale == 1 ? size : wholePoints(std::floor((scale + 0.00001) * size));
 }
 
-/// resized: int (int size, double scale, double kept), the new size for one that is shown at that scale; kept: the scale from
-/// then on. Whole texts are no longer shrunk, even when they don't fit any longer.
+/// resized: the wanted size for one that is seen. Whole texts keep it even when they don't fit any longer.
 template <class Resize> HRESULT resize(const TextTarget &text, AtCaret atCaret, Resize &&resized)
 {
     HRESULT all = E_FAIL;
@@ -55,7 +54,8 @@ template <class Resize> HRESULT resize(const TextTarget &text, AtCaret atCaret, 
         const double scale = scaleOf(piece), kept = whole ? 1 : scale;
         const HRESULT hr = TextTarget({ piece }).changeRuns(
             [&](IKTextFont *font, const TextPiece &) {
-                return font->SetSize(resized(sizeOf(font), scale, kept));
+                const int size = resized(shownSize(sizeOf(font), scale));
+                return font->SetSize(kept == 1 ? size : int(size / kept + 0.5));
             },
             atCaret);
         if (FAILED(hr))
@@ -181,16 +181,13 @@ HRESULT IKFontInfo::ChangeFontSize(int direction) const
 {
     if (!(direction & (Larger | Smaller)))
         return S_OK;
-    return resize(m_text, AtCaret::Word, [&](int size, double scale, double kept) {
-        const int stepped = _TxStepFontSize(kept == 1 ? shownSize(size, scale) : size, direction & Larger);
-        return kept == 1 ? stepped : wholePoints(stepped / kept);
-    });
+    return resize(m_text, AtCaret::Word, [&](int size) { return _TxStepFontSize(size, direction & Larger); });
 }
 
 HRESULT IKFontInfo::SetFontSize(double points, AtCaret atCaret) const
 {
     const int size = qRound(qBound(double(Smallest), points * Point, double(Largest)));
-    return resize(m_text, atCaret, [=](int, double, double kept) { return kept == 1 ? size : int(size / kept + 0.5); });
+    return resize(m_text, atCaret, [=](int) { return size; });
 }
 
 int IKFontInfo::shownFontSize() const

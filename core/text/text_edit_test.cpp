@@ -461,15 +461,8 @@ TEST(TextCommands, shrunkTextHasTheSizeThatIsSeen)
     info({ 0, 3 }).SetFontSize(seen / 20.0 + 4);
     EXPECT_EQ(seen + 80, info({ 0, 3 }).shownFontSize());
     info({ 0, 3 }).SetFontSize(seen / 20.0);
-    const double scale = e.frame->fontScale();
-    const auto size = [&] {
-        zbase::tv_stdptr<KTextFontBase> font;
-        e.frame->textstream()->GetCurTextFont(0, font.put(), nullptr);
-        return int(font->GetPropA(Chp::FontSize, nullptr));
-    };
-    const int before = size();
-    info({ 0, 3 }).ChangeFontSize(IKFontInfo::Larger);
-    EXPECT_EQ(qRound(_TxStepFontSize(before, true) / scale / 20) * 20, size());
+    info({ 0, 3 }).ChangeFontSize(IKFontInfo::Smaller);
+    EXPECT_EQ(_TxStepFontSize(seen, false), info({ 0, 3 }).shownFontSize());
     info({ 0, 3 }).SetFontSize(seen / 20.0);
     // The whole text grows, also out of its frame.
     info({ 0, e.frame->textstream()->GetLength() - 1 }).ChangeFontSize(IKFontInfo::Larger);
