@@ -86,6 +86,17 @@ public:
         if (canPin && (isHovered() || isPinned))
             drawPin(painter);
     }
+    QString detail() const override
+    {
+        if (!isPinHit())
+            return KGalleryModelAbstractItem::detail();
+        const bool isFull = RecentlyUsedStore::instance().fixedEffects().size() >= RecentlyUsedStore::MostEffects;
+        return isPinned ? QCoreApplication::translate("AnimationPreset", "Cancel Fixed") : isFull ? tooManyPinned() : QCoreApplication::translate("AnimationPreset", "Fixed to Recent used");
+    }
+    static QString tooManyPinned()
+    {
+        return QCoreApplication::translate("AnimationPreset", "6 animations have been fixed. Please cancel some unnecessary animations and do it again.");
+    }
     /// Keeps the effect among those used last.
     bool isPinHit() const { return m_view && pinRect().contains(m_view->mapFromGlobal(QCursor::pos())); }
     bool canPin = false, isPinned = false;
@@ -264,8 +275,7 @@ public:
         } else if (store.fixedEffects().size() < RecentlyUsedStore::MostEffects) {
             store.addFixedEffect(preset);
         } else {
-            QToolTip::showText(QCursor::pos(), QCoreApplication::translate("AnimationPreset",
-                "6 animations have been fixed. Please cancel some unnecessary animations and do it again."));
+            QToolTip::showText(QCursor::pos(), EffectItem::tooManyPinned());
             return false;
         }
         for (int i = 0; i < count(); ++i) {
