@@ -42,7 +42,7 @@ static QPointF placeIn(const QRectF &frame, const QPoint &side)
 
 QPointF PathDrag::placeOf(const TurnedPath &path, Grip grip, double pixel)
 {
-    constexpr double Above = 24; // pixels from the frame
+    constexpr double Above = 19; // pixels from the frame
     if (grip == LineStart || grip == LineEnd)
         return path.way.elementAt(grip == LineEnd);
     const QRectF frame = frameOf(path);
