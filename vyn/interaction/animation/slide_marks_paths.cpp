@@ -142,7 +142,7 @@ HRESULT KEzuUilogic::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
         drawing.setOutline(m_outlines.traceOutline(slide(), point, pixel()));
     if (ICursor *cursor = m_control->getCursor())
         cursor->setCursor(drawing.cursor());
-    drawing.onMouse(event, shift, to, GripReach * pixel());
+    drawing.onMouse(event, shift, to);
     // What follows the last press belongs to nobody else.
     m_swallows = !drawing.isActive() && event != MouseRelease;
     repaint();
@@ -170,6 +170,8 @@ HRESULT KEzuUilogic::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, cons
         }
         return S_OK;
     }
+    if (event == MouseDoubleClick)
+        return NotHandled; // opens the options as ever
     if (event == MousePress || event == MouseRightPress)
         return pressPoints(event, shift, point, *way);
     if (event == MouseRightRelease && (m_point >= 0 || m_segment >= 0)) {

@@ -7,6 +7,7 @@
 #include "core/app/widgets/widgets.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/target_names.h"
 #include "vyn/animation/presets/color_mode.h"
 #include "vyn/animation/presets/text_units.h"
@@ -14,7 +15,10 @@
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/ui/dialogs/media/sound_file.h"
 #include "vyn/ui/media/volume_popup.h"
 #include "vyn/ui/panes/animation/effect_property.h"
@@ -600,6 +604,27 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
     column->addStretch();
 }
 
+static bool isTextPlace(PlaceholderType type)
+{
+    return type <= PlaceholderSubtitle || type == PlaceholderObject;
+}
+
+/// On masters these only show how slides look.
+static bool isPattern(const drawing::AbstractShape *shape)
+{
+    const VynIndividualShape *place = asPlaceholder(shape);
+    return place && (isTextPlace(place->placeholderType()) || isHeaderFooterType(place->placeholderType()));
+}
+
+/// In a show there is something of it to click.
+static bool canBeClicked(drawing::AbstractShape *shape, bool onMaster)
+{
+    const VynIndividualShape *place = asPlaceholder(shape);
+    if (onMaster && isPattern(shape) && place->placeholderType() != PlaceholderObject)
+        return false;
+    return !place || !isTextPlace(place->placeholderType()) || hasContent(shape) || hasVisibleFormat(shape);
+}
+
 void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
 {
     auto *column = static_cast<QVBoxLayout *>(page->layout());
@@ -628,10 +653,13 @@ void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
     const int now = common(-1, [this](const KEzuEffect &effect) { return int(m_timing.sequences[size_t(m_timing.placeOf(effect.id()).sequence)].trigger); });
     VynShapeTree *shapes = m_timing.slide() ? m_timing.slide()->getShapeTree() : nullptr;
     int index = 0;
+    const bool onMaster = m_timing.slide() && !m_timing.slide()->getFollowedSlide();
     for (int i = 0; shapes && i < shapes->childCount(); ++i) {
-        const drawing::AbstractShape *shape = shapes->childAt(i);
+        drawing::AbstractShape *shape = shapes->childAt(i);
         if (int(shape->id()) == now)
             index = m_trigger->count();
+        else if (!canBeClicked(shape, onMaster))
+            continue;
         m_trigger->addItem(getEffectTargetDisplayName(shape, { shape->id() }));
         m_triggers.push_back(shape->id());
     }
@@ -642,6 +670,8 @@ void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
     m_inSequence->setChecked(now == 0);
     m_onClickOf->setChecked(now > 0);
     m_trigger->setEnabled(now > 0);
+    const bool movesPattern = m_timing.slide()->isMasterKind() && std::any_of(m_ids.begin(), m_ids.end(), [this](int id) { return isPattern(shapeOf(m_timing.slide(), *m_timing.find(id))); });
+    m_onClickOf->setEnabled(m_trigger->count() && (now > 0 || !movesPattern));
     const auto expand = [button, panel](bool on) {
         button->setIcon(KApplication::loadIcon(on ? QStringLiteral("arrawUp") : QStringLiteral("arrawDown")));
         panel->setVisible(on);
