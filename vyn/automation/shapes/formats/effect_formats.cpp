@@ -140,6 +140,8 @@ HRESULT KVynShadowFormat::get_Type(ZavShadowType *result)
 HRESULT KVynShadowFormat::put_Type(ZavShadowType value)
 {
     constexpr int Embossed = 17, Engraved = 18; // light and dark edges stand for the outline
+    if (value == zavShadowMixed)
+        return S_OK; // each keeps its own
     if (value < 1 || value > OldShadows + shadows().count())
         return E_INVALIDARG;
     return apiCall(this, documentOf(m_target->owner()), { apiName(), "put_Type" }, [&] {
@@ -394,7 +396,8 @@ HRESULT KVynSoftEdgeFormat::get_Type(ZavSoftEdgeType *result)
 
 HRESULT KVynSoftEdgeFormat::put_Type(ZavSoftEdgeType value)
 {
-    return value >= 0 && value < int(std::size(kSoftEdges)) ? put_Radius(kSoftEdges[value]) : E_INVALIDARG;
+    const bool isKnown = value >= 0 && value < int(std::size(kSoftEdges));
+    return value == zavSoftEdgeTypeMixed ? E_INVALIDARG : put_Radius(isKnown ? kSoftEdges[value] : 0);
 }
 
 // ---- Reflection ----

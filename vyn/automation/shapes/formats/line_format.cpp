@@ -50,26 +50,28 @@ int KVynLineFormat::readNumber(Get &&get)
     {                                                                                                                  \
         return read<Outline>(result, [](const Outline &l) { return Type(read_); });                                    \
     }
-#define PROPERTY(Name, Type, accepted, read_, write_)                                                                  \
+#define PROPERTY(Name, Type, accepted, read_, write_) PROPERTY_OR(E_INVALIDARG, Name, Type, accepted, read_, write_)
+/// refusal: what the setter answers to anything else.
+#define PROPERTY_OR(refusal, Name, Type, accepted, read_, write_)                                                      \
     READ(Name, Type, read_)                                                                                            \
     HRESULT KVynLineFormat::put_##Name(Type value)                                                                     \
     {                                                                                                                  \
         if (!(accepted))                                                                                               \
-            return E_INVALIDARG;                                                                                       \
+            return refusal;                                                                                            \
         return change<Outline>("put_" #Name, [=](Outline &l) { write_; }, value);                                      \
     }
 
-PROPERTY(BeginArrowheadLength, ZavArrowheadLength, value >= 1 && value <= 3, l.headEndLength() + 1,
+PROPERTY_OR(S_FALSE, BeginArrowheadLength, ZavArrowheadLength, value >= 1 && value <= 3, l.headEndLength() + 1,
     l.setHeadEndLength(LineEndLength(value - 1)))
-PROPERTY(BeginArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, numberOfHead(l.headEndType()),
+PROPERTY_OR(S_FALSE, BeginArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, numberOfHead(l.headEndType()),
     l.setHeadEnd(kArrowHeads[value - 1]))
-PROPERTY(BeginArrowheadWidth, ZavArrowheadWidth, value >= 1 && value <= 3, l.headEndWidth() + 1,
+PROPERTY_OR(S_FALSE, BeginArrowheadWidth, ZavArrowheadWidth, value >= 1 && value <= 3, l.headEndWidth() + 1,
     l.setHeadEndWidth(LineEndWidth(value - 1)))
-PROPERTY(EndArrowheadLength, ZavArrowheadLength, value >= 1 && value <= 3, l.tailEndLength() + 1,
+PROPERTY_OR(S_FALSE, EndArrowheadLength, ZavArrowheadLength, value >= 1 && value <= 3, l.tailEndLength() + 1,
     l.setTailEndLength(LineEndLength(value - 1)))
-PROPERTY(EndArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, numberOfHead(l.tailEndType()),
+PROPERTY_OR(S_FALSE, EndArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, numberOfHead(l.tailEndType()),
     l.setTailEnd(kArrowHeads[value - 1]))
-PROPERTY(EndArrowheadWidth, ZavArrowheadWidth, value >= 1 && value <= 3, l.tailEndWidth() + 1,
+PROPERTY_OR(S_FALSE, EndArrowheadWidth, ZavArrowheadWidth, value >= 1 && value <= 3, l.tailEndWidth() + 1,
     l.setTailEndWidth(LineEndWidth(value - 1)))
 PROPERTY(Style, ZavLineStyle, value >= 1 && value <= 5, _DgCompound2ZavLineStyle(l.compoundLine()),
     l.setCompoundLine(_ZavLineStyle2DgCompound(value)))
@@ -83,7 +85,7 @@ READ(Visible, ZavTriState, triState(l.fill().type() != FillNone))
 HRESULT KVynLineFormat::put_DashStyle(ZavLineDashStyle value)
 {
     if (value < zavLineSolid || value > zavLineSystemDashDot)
-        return E_INVALIDARG;
+        return S_FALSE;
     return change<Outline>(
         "put_DashStyle",
         [=](Outline &l) {
