@@ -1,132 +1,121 @@
 #include "vyn/automation/services/design_tool.h"
 
-#include "core/api/enums.h"
 #include "core/base/variant.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/masters.h"
-#include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
+#include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/master.h"
 
 using zbase::tv_stdptr;
 
 namespace {
 
+const NamedText kStep { "vyn_vynuil", "Design Template", "VyDESIGNTEMPLATE" };
+using Pages = std::vector<ISlideBase *>;
+
+/// A design is a Design object or the path of a file that has one.
 class KDesignTool : public KCoreObject<vynoldapi::DesignTool> {
     Z_MAP_BEGIN(KDesignTool)
     Z_ITEM(vynoldapi::DesignTool)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    HRESULT ReplaceDesign(VARIANT source) override
+    HRESULT ApplyDesign(VARIANT source) override
     {
-        return change("ReplaceDesign", [&](KVPresentation *presentation) {
-            tv_stdptr<vynoldapi::Design> design;
-            tv_stdptr<vynoldapi::SlideRange> all;
-            HRESULT hr = find(presentation, source, design.put());
-            if (SUCCEEDED(hr))
-                hr = slidesOf(presentation)->Range(KVariant::missing(), all.put());
-            if (SUCCEEDED(hr))
-                hr = all->put_Design(design.get());
-            return SUCCEEDED(hr) ? removeOthers(presentation, design.get()) : hr;
-        });
+        const Pages pages = selected();
+        int count = 0;
+        if (KVPresentation *presentation = active())
+            presentation->coreDocument()->designs()->getCount(&count);
+        if (areMastersShown())
+            return pages.empty() ? AddDesign(source) : use(source, kDesignInPlaceOfMasters, pages);
+        return pages.empty()   ? S_FALSE
+            : pages.size() > 1 ? use(source, kDesignForSelection, pages)
+                               : use(source, count == 1 ? kDesignForAll : kDesignForMasters, pages);
     }
-    HRESULT ApplyToSelectedSlides(VARIANT source) override
-    {
-        return change("ApplyToSelectedSlides", [&](KVPresentation *presentation) {
-            tv_stdptr<vynoldapi::Design> design;
-            const tv_stdptr<vynoldapi::SlideRange> selected = selectedSlides(presentation);
-            const HRESULT hr = selected ? find(presentation, source, design.put()) : E_FAIL;
-            return SUCCEEDED(hr) ? selected->put_Design(design.get()) : hr;
-        });
-    }
-    HRESULT ApplyToMatchingSlides(VARIANT source) override
-    {
-        return change("ApplyToMatchingSlides", [&](KVPresentation *presentation) {
-            tv_stdptr<vynoldapi::Design> design, old;
-            const tv_stdptr<vynoldapi::SlideRange> selected = selectedSlides(presentation);
-            HRESULT hr = selected ? selected->get_Design(old.put()) : E_FAIL;
-            if (SUCCEEDED(hr))
-                hr = find(presentation, source, design.put());
-            const tv_stdptr<vynoldapi::Slides> slides = slidesOf(presentation);
-            const int32_t looked = indexOf(old.get());
-            for (uint32_t i = 0; SUCCEEDED(hr) && i < slides->GetCount(); ++i) {
-                tv_stdptr<vynoldapi::_Slide> slide;
-                tv_stdptr<vynoldapi::Design> own;
-                hr = slides->Item(KVariant(int32_t(i + 1)), slide.put());
-                if (SUCCEEDED(hr) && SUCCEEDED(slide->get_Design(own.put())) && indexOf(own.get()) == looked)
-                    hr = slide->put_Design(design.get());
-            }
-            return hr;
-        });
-    }
+    HRESULT ReplaceDesign(VARIANT source) override { return use(source, kDesignForAllAlone, {}); }
+    HRESULT ApplyToSelectedSlides(VARIANT source) override { return useForSelected(source, kDesignForSelection); }
+    HRESULT ApplyToMatchingSlides(VARIANT source) override { return useForSelected(source, kDesignForMasters); }
+    HRESULT ReplaceDesignInMasterView(VARIANT source) override { return areMastersShown() ? ReplaceDesign(source) : E_FAIL; }
+    HRESULT ApplyDesignInMasterView(VARIANT source) override { return areMastersShown() ? ApplyDesign(source) : E_FAIL; }
     HRESULT AddDesign(VARIANT source) override
     {
-        return change("AddDesign", [&](KVPresentation *presentation) {
-            tv_stdptr<vynoldapi::Design> design;
-            const HRESULT hr = find(presentation, source, design.put());
-            return SUCCEEDED(hr) ? design->put_Preserved(oldapi::zavTrue) : hr;
-        });
+        // A file comes with all that it has, an object alone.
+        const bool isFile = VariantArg(source).isText();
+        return use(source, { DesignUse::None, DesignUse::Preserve | (isFile ? DesignUse::WholeFile : 0u) }, {});
+    }
+    HRESULT ApplyTemplateFile(BSTR fileName) override
+    {
+        const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(static_cast<IKDocument *>(active()));
+        return presentation && SysStringLen(fileName) ? presentation->ApplyTemplate(fileName) : E_FAIL;
     }
 
 private:
-    template <class Change> HRESULT change(const char *method, Change &&change)
-    {
-        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        return presentation ? apiCall(this, static_cast<IKDocument *>(presentation), { "DesignTool", method }, [&] { return change(presentation); }) : E_FAIL;
-    }
-    static tv_stdptr<vynoldapi::Slides> slidesOf(KVPresentation *presentation)
-    {
-        tv_stdptr<vynoldapi::Slides> slides;
-        presentation->get_Slides(slides.put());
-        return slides;
-    }
-    static int32_t indexOf(vynoldapi::Design *design)
-    {
-        int32_t index = 0;
-        design->get_Index(&index);
-        return index;
-    }
-    static tv_stdptr<vynoldapi::SlideRange> selectedSlides(KVPresentation *presentation)
+    static KVPresentation *active() { return KVApplication::getInstance()->activePresentation(); }
+    static tv_stdptr<vynoldapi::DocumentWindow> window()
     {
         tv_stdptr<vynoldapi::DocumentWindows> windows;
-        tv_stdptr<vynoldapi::DocumentWindow> window;
+        tv_stdptr<vynoldapi::DocumentWindow> shown;
+        if (KVPresentation *presentation = active(); presentation && SUCCEEDED(presentation->get_Windows(windows.put())))
+            windows->Item(1, shown.put());
+        return shown;
+    }
+    static bool areMastersShown()
+    {
+        int32_t view = 0;
+        const auto shown = window();
+        return shown && SUCCEEDED(shown->get_ViewType(&view)) && view == ViewType::SlideMaster;
+    }
+    /// Slides, or masters while they are shown.
+    static Pages selected()
+    {
+        const auto shown = window();
         tv_stdptr<vynoldapi::Selection> selection;
         tv_stdptr<vynoldapi::SlideRange> slides;
-        presentation->get_Windows(windows.put());
-        if (windows && SUCCEEDED(windows->Item(1, window.put())) && SUCCEEDED(window->get_Selection(selection.put())))
+        tv_stdptr<vynoldapi::GeneralMasterRange> masters;
+        if (!shown || FAILED(shown->get_Selection(selection.put())))
+            return {};
+        if (areMastersShown())
+            selection->get_MasterRange(masters.put());
+        else
             selection->get_SlideRange(slides.put());
-        return slides;
+        Pages pages;
+        IKCoreObjects *all = masters ? static_cast<IKCoreObjects *>(masters.get()) : slides.get();
+        for (uint32_t i = 0; all && i < all->GetCount(); ++i)
+            pages.push_back(zbase::queryInterface<ISlideBase>(all->GetItem(i)).get()); // the presentation keeps it
+        return pages;
     }
-    static HRESULT find(KVPresentation *presentation, const VARIANT &source, vynoldapi::Design **out)
+    HRESULT useForSelected(const VARIANT &source, const DesignUse &wanted)
     {
-        tv_stdptr<vynoldapi::Designs> designs;
-        presentation->get_Designs(designs.put());
+        const Pages pages = selected();
+        return pages.empty() || areMastersShown() ? E_FAIL : use(source, wanted, pages);
+    }
+    static HRESULT use(const VARIANT &source, const DesignUse &wanted, const Pages &pages)
+    {
+        KVPresentation *presentation = active();
         const VariantArg what(source);
-        if (const auto given = zbase::queryInterface<vynoldapi::Design>(what.toUnknown()); given && designs) {
-            int32_t index = 0;
-            tv_stdptr<vynoldapi::Design> own;
-            const bool isHere = SUCCEEDED(given->get_Index(&index)) && SUCCEEDED(designs->Item(KVariant(index), own.put())) && own->GetParent() == given->GetParent();
-            return isHere ? given->QueryInterface(iidOf<vynoldapi::Design>(), reinterpret_cast<void **>(out)) : designs->Clone(given.get(), -1, out);
-        }
-        const BSTR path = what.toBstr();
-        return designs && SysStringLen(path) ? designs->Load(path, -1, out) : E_INVALIDARG;
-    }
-    static HRESULT removeOthers(KVPresentation *presentation, vynoldapi::Design *kept)
-    {
-        tv_stdptr<vynoldapi::Designs> designs;
-        HRESULT hr = presentation->get_Designs(designs.put());
-        for (int32_t i = SUCCEEDED(hr) ? int32_t(designs->GetCount()) : 0; i > 0 && SUCCEEDED(hr); --i) {
-            tv_stdptr<vynoldapi::Design> design;
-            oldapi::ZavTriState isPreserved = oldapi::zavFalse;
-            hr = designs->Item(KVariant(i), design.put());
-            if (SUCCEEDED(hr) && indexOf(kept) != i && SUCCEEDED(design->get_Preserved(&isPreserved)) && isPreserved == oldapi::zavFalse)
-                hr = design->Delete();
-        }
-        return hr;
+        const auto given = zbase::queryInterface<IMaster>(what.toUnknown());
+        if (!presentation || (!given && !SysStringLen(what.toBstr())))
+            return presentation ? E_INVALIDARG : E_FAIL;
+        ScratchPresentation file;
+        IMaster *design = given.get();
+        HRESULT hr = given ? S_OK : readDesigns(file, presentation, bstrToQString(what.toBstr()), &design);
+        if (FAILED(hr))
+            return hr;
+        KTransToolGuard step(&presentation->undo(), kStep);
+        hr = applyDesign(presentation->coreDocument(), design, wanted, pages);
+        step.done = hr == S_OK;
+        return FAILED(hr) ? hr : S_OK;
     }
 };
 
