@@ -15,6 +15,7 @@
 #include "core/layer/layer_types.h"
 #include "core/layer/selection.h"
 #include "core/runtime/log.h"
+#include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
@@ -198,8 +199,9 @@ QRectF KVynShapes::placeFor(const QRectF &wanted, const QSizeF &natural) const
 template <class Make, class... Arguments>
 HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const Arguments &...arguments)
 {
+    static const NamedText textBox { "zav_drawing", "Add Text Box", "ADD_Text_Box" };
     return apiCall(
-        this, document(), { "KShapes", method },
+        this, document(), { "KShapes", method, qstrcmp(method, "AddTextbox") ? QString() : textBox.text() },
         [&] {
             const std::unique_ptr<KDynamicShapeFactory> factory(m_tree->createDynamicShapeFactory());
             AbstractShape *shape = make(*factory);
