@@ -147,6 +147,8 @@ HRESULT KVynShadowFormat::get_Type(ZavShadowType *result)
 HRESULT KVynShadowFormat::put_Type(ZavShadowType value)
 {
     constexpr int Embossed = 17, Engraved = 18; // light and dark edges stand for the outline
+    if (value == zavShadowMixed)
+        return S_OK; // each keeps its own
     if (value < 1 || value > OldShadows + shadows().count())
         return E_INVALIDARG;
     return apiCall(this, documentOf(m_target->owner()), { apiName(), "put_Type" }, [&] {
