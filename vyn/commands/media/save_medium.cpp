@@ -5,7 +5,6 @@
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/base/files.h"
-#include "vyn/application/application.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/media/playback.h"
@@ -22,14 +21,21 @@ class KCommand_SaveAsMovie final : public KCommandPresentation {
         IKExObjAtom *medium = shape && shape->hasMedia() && media::isVideo(shape) ? shape->media() : nullptr;
         return medium && medium->data() ? medium : nullptr;
     }
+    static HRESULT tellFailure(const QString &why)
+    {
+        static const NamedText caption { "zav_dguil", "Save Failed", "DgUil_Cmd_SaveAsMovieFailureCaption" };
+        zMessageBox(nullptr, why, caption.text(), BoxError);
+        return E_FAIL;
+    }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         static const NamedText title { "zav_zavcomm", "Save As Video", "_zav_SaveToFileDialogName" },
             base { "zav_dguil", "Video", "DgUil_Cmd_SaveAsMovieNameBase" }, format { "zav_dguil", "Format", "DgUil_Cmd_SaveAsMovieFormat" },
+            missing { "zav_dguil", "Failed to save the file as video!Please check whether your video exists.", "DgUil_Cmd_SaveAsMovieFailure" },
             failure { "zav_dguil", "Failed to save the file as video!Please check whether you have access to the save path.", "DgUil_Cmd_SaveAsMovieFailure" };
         IKExObjAtom *medium = film();
         if (!medium)
-            return E_FAIL;
+            return selection::singleShape() ? tellFailure(missing.text()) : E_FAIL;
         const zbase::ByteSourcePtr data = medium->data();
         const QString own = QFileInfo(medium->text(MediaLink)).suffix(), extension = own.isEmpty() ? QStringLiteral("mp4") : own;
         const QString proposed = base.text() + QString::number(m_number);
@@ -37,12 +43,11 @@ class KCommand_SaveAsMovie final : public KCommandPresentation {
             QStringLiteral("%1 %2 (*.%1)").arg(extension, format.text()));
         if (path.isEmpty())
             return S_FALSE;
-        const HRESULT hr = writeWholeFile(path, data->read());
-        if (FAILED(hr))
-            KVApplication::getInstance()->showMessage(failure.text(), BoxError);
-        else if (QFileInfo(path).completeBaseName() == proposed)
+        if (FAILED(writeWholeFile(path, data->read())))
+            return tellFailure(failure.text());
+        if (QFileInfo(path).completeBaseName() == proposed)
             ++m_number;
-        return hr;
+        return S_OK;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

@@ -96,7 +96,9 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
         KVynOleLinkRecord link = object.GetLinkRecord();
         link.linkFile = source.section(QLatin1Char('!'), 0, 0);
         link.linkItem = source.section(QLatin1Char('!'), 1);
-        return object.SetLinkRecord(link);
+        const HRESULT hr = object.SetLinkRecord(link);
+        // The sign bears the name of the file.
+        return hr == S_OK && object.isIcon() ? object.SetIconDisplay({}, 0, QFileInfo(link.linkFile).fileName()) : hr;
     }
     case Kind::Medium: return shape->media()->setText(MediaLink, source);
     case Kind::Chart: chart::chartOf(shape)->setLinkedFile(QUrl::fromLocalFile(source).toString(QUrl::FullyEncoded)); return S_OK;
