@@ -110,8 +110,10 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
 bool updatesByItself(const AbstractShape *shape)
 {
     switch (kindOf(shape)) {
-    case Kind::Object:
-        return KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord().options & KVynOleLinkRecord::UpdatesByItself;
+    case Kind::Object: {
+        const auto options = KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord().options;
+        return options & KVynOleLinkRecord::UpdatesByItself && !(options & KVynOleLinkRecord::NeverByItself);
+    }
     case Kind::Chart: {
         const chart::Node *data = chart::chartOf(shape)->shown().find("c:externalData");
         return data && data->flag("c:autoUpdate");
