@@ -227,6 +227,7 @@ private:
         if (isInRecords || (!layout.showsMasterShapes && (master.above || !master.number(RtMergedMasterNumber))))
             p.w.attribute("showMasterSp", false);
         p.w.start("p:cSld").attribute("name", layout.name);
+        standOn(p, master.page);
         if (!layout.background.isEmpty())
             p.w.raw(kept.adopted(p, layout.background));
         else if (isInRecords)
@@ -310,6 +311,7 @@ private:
         if (master.above)
             p.w.attribute("showMasterSp", false);
         p.w.start("p:cSld").attribute("name", layoutName(type));
+        standOn(p, master.page);
         if (master.above)
             writeBackground(p, master.page);
         const auto writePlaces = [&] {
@@ -473,7 +475,7 @@ private:
             p.w.attribute("name", name);
         if (!atom.hasMasterBackground)
             writeBackground(p, slide);
-        p.isOnColor = hasColoredBackground(p, atom.hasMasterBackground ? master->page : slide);
+        standOn(p, atom.hasMasterBackground ? master->page : slide);
         PageShapes shapes { slide, master->styles, m_layoutPlaces.value(layout) };
         shapes.marks = m_layoutMarks.value(layout);
         if (shapes.marks.isEmpty())
@@ -640,6 +642,8 @@ private:
         }
         w.end();
         writeFooterSwitches(w, m_footers);
+        p.isTextOnFill = false;
+        p.textGround = p.pageGround;
         w.start("p:txStyles");
         const struct {
             const char *name;

@@ -2,6 +2,7 @@
 #include "core/base/module_loader.h"
 #include "core/base/storage.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/preset_shape_type.h"
@@ -84,6 +85,7 @@ struct More {
     QByteArray optionData {};
     bool hasUser = true; ///< the stream that names the newest state
     bool isDual = false; ///< beside the presentation for an older version
+    int letter = 1; ///< the style of the title's second one: bold
 };
 
 /// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
@@ -94,7 +96,7 @@ QByteArray smallDeck(const More &more = {})
     const QByteArray page =
         record(0xF004, record(0xF00A, bytes(U(1), U(5))) + record(0xF009, bytes(U(0), U(0), U(0), U(0))));
     const QByteArray text = record(0xF9F, bytes(U(0))) + record(0xFA0, utf16("Hi there"))
-        + record(0xFA1, bytes(U(9), H(0), U(0)) + bytes(U(1), U(0), U(1), U(1), H(1), U(7), U(0))) + more.ofText;
+        + record(0xFA1, bytes(U(9), H(0), U(0)) + bytes(U(1), U(0), U(1), U(more.letter), H(more.letter), U(7), U(0))) + more.ofText;
     const QByteArray title = record(0xF004,
         record(0xF00A, bytes(U(2), U(0xA00)), 1) + record(0xF010, bytes(H(576), H(576), H(1152), H(1152)))
             + record(0xF011, record(0xBC3, bytes(U(0), H(0x0D), H(0)))) + record(0xF00D, text));
@@ -208,6 +210,22 @@ TEST(BinaryPresentations, colorsReferToOthersOfTheShape)
         const drawing::Color line = p->slides()->item(0)->getShapeTree()->childAt(1)->outline().fill().color();
         EXPECT_EQ(QColor(c.shown), line.toRgb()) << std::hex << c.color;
     }
+}
+
+TEST(BinaryPresentations, embossedLettersAreSeenByTheirShadow)
+{
+    More embossed;
+    embossed.letter = 0x200;
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, smallDeck(embossed)));
+    auto *text = dynamic_cast<KTextStreamBase *>(p->slides()->item(0)->getShapeTree()->childAt(0)->textFrame()->textstream());
+    ASSERT_TRUE(text);
+    zbase::tv_stdptr<KTextFontBase> font;
+    ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(1), font.put(), nullptr));
+    EXPECT_EQ(drawing::Color::Background1, font->GetTextFill().color().getScheme());
+    const auto *effects = reinterpret_cast<const drawing::DlValue<drawing::EffectList> *>(font->GetPropA(Chp::Effects, nullptr));
+    ASSERT_TRUE(effects && effects->inner().hasOuterShadow());
+    EXPECT_EQ(0xC0C0C0u, effects->inner().getOuterShadow()->color.getRgb());
 }
 
 TEST(BinaryPresentations, shapesDoWhatTheyDid)

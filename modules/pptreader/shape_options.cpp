@@ -283,6 +283,15 @@ bool isLikeBackground(const Options &options)
     return options.value(FillType) == LikeBackground && options.isOn(FillSwitches, kFilled, true);
 }
 
+uint32_t groundOf(const Options &options)
+{
+    constexpr int Patterned = 1;
+    const bool isPattern = int(options.value(FillType)) == Patterned;
+    const uint32_t plain = plainColor(options, options.value(isPattern ? FillBackColor : FillColor, kWhite));
+    constexpr uint32_t OfItsOwn = 0xFE000000;
+    return plain & kFromScheme ? (plain & 7) << 24 : OfItsOwn | (plain & 0xFFFFFF);
+}
+
 bool isColored(const Part &part, const Options &options)
 {
     constexpr int NearlyWhite = 240;

@@ -112,6 +112,8 @@ void writeFill(Part &part, const Options &options, Unstated unstated);
 bool isLikeBackground(const Options &options);
 /// Neither white nor empty.
 bool isColored(const Part &part, const Options &options);
+/// Of its fill, as texts keep colours.
+uint32_t groundOf(const Options &options);
 /// Also as the border of a table cell, which has a name of its own.
 void writeLine(Part &part, const Options &options, Unstated unstated, const char *name = "a:ln");
 void writeShadow(Part &part, const Options &options);

@@ -394,6 +394,8 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     const bool hasOwnStyle = text.kind() != OtherText || isUnlike(page.styles[OtherText], part.all.otherText);
     const bool isFree = !shape.placeholder && !isArt && hasOwnStyle;
     part.isTextOnFill = isColored(part, shape.options);
+    constexpr int Filled = 0x10;
+    part.textGround = shape.options.isOn(FillSwitches, Filled, false) ? groundOf(shape.options) : part.pageGround;
     if (page.isLayout && shape.placeholder && shape.placeholder.isFooter())
         writeTextLevels(part, { text.firstFormat() }); // slides follow this one, and not its text
     else if (isFree || (page.isLayout && text.kind() >= CenteredBody))
@@ -674,13 +676,18 @@ static Options backgroundOf(const Page &page)
     return options;
 }
 
-bool hasColoredBackground(const Part &part, const Page &page)
+void standOn(Part &part, const Page &page)
 {
-    return isColored(part, backgroundOf(page));
+    const bool isThere = bool(drawingOf(page).find(RtShape));
+    const Options options = backgroundOf(page);
+    part.isOnColor = isThere && isColored(part, options);
+    part.pageGround = part.textGround = isThere ? groundOf(options) : 0;
+    part.isTextOnFill = false;
 }
 
 void writeBackground(Part &part, const Page &page)
 {
+    standOn(part, page);
     if (!drawingOf(page).find(RtShape))
         return;
     const Options options = backgroundOf(page);

@@ -58,8 +58,8 @@ struct PageShapes {
 std::vector<Shape> placeholdersOf(const Page &page);
 /// p:spTree with all of them.
 void writeShapeTree(Part &part, const PageShapes &shapes, const std::function<void()> &writeMore = {});
-/// Neither white nor empty, so that shadows of texts have to stand out.
-bool hasColoredBackground(const Part &part, const Page &page);
+/// Shadows of texts have to stand out against this page's background.
+void standOn(Part &part, const Page &page);
 /// p:bg, when the page has a background of its own.
 void writeBackground(Part &part, const Page &page);
 /// An element p:sp of a placeholder that has nothing of its own.

@@ -310,9 +310,11 @@ static void writeCharFormat(
         w.attribute("u", f.styles & CharFormat::Underline ? "sng" : "none");
     if (f.has(CharFormat::Position))
         w.attribute("baseline", f.position * 1000);
-    if (f.has(CharFormat::Color)) {
+    // Letters that stand out are seen by their shadow alone.
+    const bool isEmbossed = f.mask & f.styles & CharFormat::Emboss;
+    if (isEmbossed || f.has(CharFormat::Color)) {
         w.start("a:solidFill");
-        part.writeTextColor(f.color);
+        part.writeTextColor(isEmbossed ? part.textGround : f.color);
         w.end();
     }
     if (f.mask & (CharFormat::Shadow | CharFormat::Emboss)) {

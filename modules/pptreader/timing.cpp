@@ -14,6 +14,8 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <tuple>
 
@@ -45,6 +47,24 @@ struct Value {
     double number = 0;
     QString text;
 };
+
+/// What a property becomes: a word, or a colour that is written "#1f497d" or, of the theme, "#1f497d [3]".
+MarkupElement heldValue(const QString &text)
+{
+    static const QRegularExpression form(QStringLiteral("^#([0-9A-Fa-f]{6})(?: \\[([0-7])\\].*)?$"));
+    const QRegularExpressionMatch match = form.match(text);
+    if (!match.hasMatch()) {
+        MarkupElement word { "p:strVal" };
+        word.set("val", text);
+        return word;
+    }
+    MarkupElement color { "p:clrVal" };
+    if (match.capturedLength(2) > 0)
+        color.add({ "a:schemeClr" }).set("val", kSchemeNames[match.captured(2).toInt()]);
+    else
+        color.add({ "a:srgbClr" }).set("val", match.captured(1).toUpper());
+    return color;
+}
 
 class KAnimateImporter {
 public:
@@ -387,7 +407,7 @@ private:
             case RtSet: {
                 const QString text = Value(found.find(RtValue, 1)).text;
                 if (text != QLatin1String("ERROR")) // some writers didn't know better
-                    element.add({ "p:to" }).add({ "p:strVal" }).set("val", text);
+                    element.add({ "p:to" }).add(heldValue(text));
                 break;
             }
             case RtCommand: {
@@ -450,7 +470,9 @@ private:
             } else if (child.type == RtValue && !keys.children.empty()) {
                 const Value value(child);
                 MarkupElement &key = keys.children.back();
-                if (child.instance == 0)
+                if (child.instance == 0 && value.kind == Value::Text)
+                    key.add({ "p:val" }).add(heldValue(value.text));
+                else if (child.instance == 0)
                     key.add({ "p:val" })
                         .add({ value.kind == Value::Float   ? "p:fltVal"
                                 : value.kind == Value::Bool ? "p:boolVal"

@@ -6,6 +6,8 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/runtime/document_properties.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
@@ -83,6 +85,20 @@ TEST_F(OldPrograms, seeTablesThatGlowAsPictures)
         EXPECT_EQ(isOld, found->isPicture());
         EXPECT_EQ(!isOld, found->hasTable());
     }
+}
+
+TEST_F(OldPrograms, seeTheColorsThatEffectsGive)
+{
+    box();
+    constexpr int ColorWave = 69;
+    KEzuOperation timing(slide());
+    const VynShapeTree *tree = slide()->getShapeTree();
+    addPreset(&timing, tree->childAt(tree->childCount() - 1), *findPreset(KEzuEffect::Emphasis, ColorWave));
+    timing.store();
+    ASSERT_TRUE(reopened());
+    const auto markup = timingMarkup(again->coreDocument()->slides()->item(0));
+    ASSERT_TRUE(markup);
+    EXPECT_EQ(2, markup->write().count("<p:clrVal><a:schemeClr val=\"accent2\"/>")) << markup->write().constData();
 }
 
 TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)

@@ -62,6 +62,17 @@ int behaviorOf(const MarkupElement &node)
     return 0;
 }
 
+/// Old files know eight colours of a theme.
+int slotOf(const MarkupElement &schemeColor)
+{
+    static constexpr std::pair<const char *, int> names[] = { { "bg1", 0 }, { "lt1", 0 }, { "tx1", 1 }, { "dk1", 1 }, { "bg2", 2 }, { "lt2", 2 },
+        { "tx2", 3 }, { "dk2", 3 }, { "accent1", 4 }, { "accent2", 5 }, { "accent3", 4 }, { "accent4", 5 }, { "accent5", 4 }, { "accent6", 5 },
+        { "hlink", 6 }, { "folHlink", 7 } };
+    const QString name = schemeColor.value("val");
+    const auto found = std::find_if(std::begin(names), std::end(names), [&](const auto &known) { return name == QLatin1String(known.first); });
+    return found == std::end(names) ? 1 : found->second;
+}
+
 bool isGroup(const MarkupElement &node)
 {
     return node.name == "p:par" || node.name == "p:seq" || node.name == "p:excl";
@@ -80,11 +91,12 @@ const MarkupElement *timeOf(const MarkupElement &node)
 
 class TimingWriter {
 public:
-    TimingWriter(const ContentNode &timing, const QHash<int, uint32_t> &shapes, const DeckParts &parts)
-        : m_shapes(shapes)
+    TimingWriter(const ContentNode &page, const QHash<int, uint32_t> &shapes, const DeckParts &parts)
+        : m_colors(page.list(content::ColorScheme))
+        , m_shapes(shapes)
         , m_parts(parts)
     {
-        timing.forEachList(content::TimingSound, [this](const ContentNode &sound) {
+        page.child(content::Timing).forEachList(content::TimingSound, [this](const ContentNode &sound) {
             m_sounds.insert(sound.string(content::Name), sound.number(content::Index));
         });
     }
@@ -103,6 +115,9 @@ private:
     void writeKeys(RecordWriter &out, const MarkupElement &node) const;
     void writeBuilds(RecordWriter &out, const MarkupElement &builds);
 
+    QString textOf(const MarkupElement &value) const;
+
+    const ContentNode &m_colors;
     const QHash<int, uint32_t> &m_shapes;
     const DeckParts &m_parts;
     QHash<QString, int> m_sounds;
@@ -309,15 +324,14 @@ void TimingWriter::writeBehavior(RecordWriter &out, const MarkupElement &node, i
             const MarkupElement *color = source && !source->children.empty() ? &source->children.front() : nullptr;
             has |= color ? 1 << i : 0;
             const auto part = [&](const char *name, double unit) { return color->number(name) / unit * Most; };
-            static constexpr const char *slots[] = { "bg1", "tx1", "bg2", "tx2", "accent1", "accent2", "hlink", "folHlink" };
             if (!color)
                 values.zeros(16);
             else if (color->name == "p:hsl")
                 values.i32(Hsl).i32(part("h", Turn)).i32(part("s", Whole)).i32(part("l", Whole));
             else if (color->name == "p:rgb")
                 values.i32(Rgb).i32(part("r", Whole)).i32(part("g", Whole)).i32(part("b", Whole));
-            else if (const int slot = numberOf(slots, *color, "val"); color->name == "a:schemeClr" && slot >= 0)
-                values.i32(Scheme).i32(slot).i32(0).i32(0);
+            else if (color->name == "a:schemeClr")
+                values.i32(Scheme).i32(slotOf(*color)).i32(0).i32(0);
             else if (const uint rgb = color->value("val").toUInt(nullptr, 16); true)
                 values.i32(Rgb).i32(rgb >> 16 & 0xFF).i32(rgb >> 8 & 0xFF).i32(rgb & 0xFF);
         }
@@ -349,7 +363,7 @@ void TimingWriter::writeBehavior(RecordWriter &out, const MarkupElement &node, i
         break;
     case RtSet: {
         const MarkupElement *value = node.child("p:to");
-        addValue(texts, 1, value && !value->children.empty() ? value->children.front().value("val") : QString());
+        addValue(texts, 1, value && !value->children.empty() ? textOf(value->children.front()) : QString());
         out.add(type + kAtomOf, Bytes().i32(Text).i32(0));
         break;
     }
@@ -363,6 +377,18 @@ void TimingWriter::writeBehavior(RecordWriter &out, const MarkupElement &node, i
     out.addRaw(texts.records());
     writeCommon(out, node, type);
     out.end();
+}
+
+/// Colours are texts, too: "#1f497d", and what the theme calls them now behind that.
+QString TimingWriter::textOf(const MarkupElement &value) const
+{
+    const MarkupElement *color = value.name == "p:clrVal" && !value.children.empty() ? &value.children.front() : nullptr;
+    if (!color)
+        return value.value("val");
+    const int slot = color->name == "a:schemeClr" ? slotOf(*color) : -1;
+    const int rgb = slot < 0 ? color->value("val").toInt(nullptr, 16) : m_colors.number(content::SchemeColor0 + uint32_t(slot)) & 0xFFFFFF;
+    const QString text = QStringLiteral("#%1").arg(rgb, 6, 16, QLatin1Char('0'));
+    return slot < 0 ? text : text + QStringLiteral(" [%1]").arg(slot);
 }
 
 void TimingWriter::writeKeys(RecordWriter &out, const MarkupElement &node) const
@@ -382,7 +408,7 @@ void TimingWriter::writeKeys(RecordWriter &out, const MarkupElement &node) const
             else if (value->name == "p:boolVal")
                 addBool(out, KeyValue, value->isOn("val"));
             else
-                addValue(out, KeyValue, value->value("val"));
+                addValue(out, KeyValue, textOf(*value));
         }
         addValue(out, Formula, key.value("fmla"));
     }
@@ -458,7 +484,7 @@ QByteArray timingRecords(const ContentNode &page, const QHash<int, uint32_t> &sh
 {
     const ContentNode &timing = page.child(content::Timing);
     const MarkupElement markup = MarkupElement::parse(timing.bytes(content::Bytes));
-    return markup.name.isEmpty() ? QByteArray() : TimingWriter(timing, shapes, parts).write(markup);
+    return markup.name.isEmpty() ? QByteArray() : TimingWriter(page, shapes, parts).write(markup);
 }
 
 }

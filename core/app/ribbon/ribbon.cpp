@@ -40,6 +40,16 @@ KRbTabFileButton::KRbTabFileButton(QWidget *parent)
     setButtonStyle(ShowText);
 }
 
+bool KRbTabFileButton::isAllowClassicMenu() const
+{
+    return _zav_RegQueryValueI(RootCommon, u"Application Settings", u"AllowClassicMenu", 0);
+}
+
+void KRbTabFileButton::setAllowClassicMenu(bool on)
+{
+    _zav_RegSetValueI(RootCommon, u"Application Settings", u"AllowClassicMenu", on);
+}
+
 QSize KRbTabFileButton::sizeHint() const
 {
     return QSize(fontMetrics().horizontalAdvance(text()) + px(28), px(26));

@@ -17,16 +17,13 @@ class KRbTabFileButton : public KToolButton {
     Q_OBJECT
 public:
     explicit KRbTabFileButton(QWidget *parent);
-    /// The old drop-down menu instead of the panel.
-    bool isAllowClassicMenu() const { return m_classic; }
-    void setAllowClassicMenu(bool on) { m_classic = on; }
+    /// A drop-down menu instead of the panel, in all windows.
+    bool isAllowClassicMenu() const;
+    void setAllowClassicMenu(bool on);
     QSize sizeHint() const override;
 
 protected:
     void paintEvent(QPaintEvent *event) override;
-
-private:
-    bool m_classic = false;
 };
 
 class KRbSubTabBar : public QTabBar {

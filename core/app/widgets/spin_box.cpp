@@ -150,6 +150,9 @@ QValidator::State KxHexSpinBox::validate(QString &text, int &) const
         return refuse(tr("The Entry Cannot Contain Any Non-Digit Character"));
     if (number > maximum())
         return refuse(tr("The Entry Must Be Less Than Or Equal To %1").arg(maximum()));
+    constexpr int Base = 10;
+    if (number < minimum() && (!number || number * Base > maximum()))
+        return refuse(tr("The Entry Must Be More Than Or Equal To %1").arg(minimum()));
     // More digits may follow.
     return number < minimum() ? QValidator::Intermediate : QValidator::Acceptable;
 }

@@ -158,8 +158,25 @@ void KxMainWindow::buildCommands()
 
 void KMainWindow::openFileMenu(const QString &entry)
 {
-    if (!m_commands || !m_commands->section(QStringLiteral("fileMenu")))
+    KListCommand *section = m_commands ? m_commands->section(QStringLiteral("fileMenu")) : nullptr;
+    if (!section)
         return;
+    if (entry.isEmpty() && m_header->fileButton()->isAllowClassicMenu()) {
+        section->beforePopup();
+        KMenuWidget menu(section, this);
+        menu.setEntrance(QStringLiteral("fileMenu"));
+        // Panels have no room in a menu.
+        for (QAction *action : menu.actions()) {
+            const QString name = action->objectName();
+            if (!qobject_cast<KxRbFileMenuPopupPaneCommand *>(m_commands->findCommand(name)))
+                continue;
+            action->setMenu(nullptr);
+            connect(action, &QAction::triggered, this, [this, name] { openFileMenu(name); });
+        }
+        const KRbTabFileButton *button = m_header->fileButton();
+        menu.exec(button->mapToGlobal(button->rect().bottomLeft()));
+        return;
+    }
     if (!m_fileMenu)
         m_fileMenu = new KxFileMenuWidget(this);
     m_fileMenu->open(entry);

@@ -6,6 +6,8 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/framework/call_record_data.h"
 
+#include <QCryptographicHash>
+
 namespace {
 
 class CallJournal final : public zbase::KNonAddRefReleaseUnknown<IKMacroRecorder> {
@@ -28,13 +30,23 @@ private:
 
 }
 
+static bool s_isKept = false;
+
 void keepCallJournal()
 {
     const int wanted = _zav_RegQueryValueI(RootVyn, u"Backup", u"IncbackupAutoTest", 0);
     if (wanted != 1 && wanted != 2)
         return;
+    s_isKept = true;
     setMacroRecorderFinder([](IKApplication *) -> IKMacroRecorder * {
         static CallJournal journal;
         return &journal;
     });
+}
+
+void noteInCallJournal(const char *className, const char *method, const QByteArray &bytes)
+{
+    if (s_isKept)
+        KxLogger::writeOperation(nullptr, QStringLiteral("Api Calling: %1.%2 lsvr %3 bytes %4").arg(QLatin1String(className), QLatin1String(method)).arg(bytes.size())
+                .arg(QLatin1String(QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex())));
 }

@@ -403,7 +403,7 @@ static QString lastFolder(KVApplication *application)
 /// Everything, all presentations, then kind by kind.
 static QString openFilter()
 {
-    QStringList entries { text("All files"), QStringLiteral("*.*"), text("Presentations"), openPatterns().join(QLatin1Char(';')) };
+    QStringList entries { text("All Files"), QStringLiteral("*.*"), text("Common Files"), openPatterns().join(QLatin1Char(';')) };
     for (const FileType *type : openedTypes())
         entries << text(type->description) << type->patterns().join(QLatin1Char(';'));
     return entries.join(QLatin1Char('|'));
@@ -438,7 +438,7 @@ QString chooseAnyFile(KVApplication *application, const QString &title, const QS
     KOpenSaveDlgParams::Wishes wishes;
     wishes.title = title;
     wishes.folder = lastFolder(application);
-    wishes.filter = kinds.isEmpty() ? text("All files") + QStringLiteral("|*.*") : kinds;
+    wishes.filter = kinds.isEmpty() ? text("All Files") + QStringLiteral("|*.*") : kinds;
     return askForFiles(application, wishes).paths.value(0);
 }
 

@@ -6,6 +6,7 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/presentation/scratch_presentation.h"
@@ -189,8 +190,9 @@ TextBoxDataMgr::Box TextBoxDataMgr::makeBuiltIn(int kind)
 {
     constexpr struct {
         int size; ///< twips
+        int spacing; ///< 1/100 point
         bool bold;
-    } looks[] = { { 960, true }, { 480, false }, { 360, false } };
+    } looks[] = { { 960, 400, true }, { 480, 200, false }, { 360, 0, false } };
     const auto &look = looks[kind % Vertical];
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(m_page->createDynamicShapeFactory());
     AbstractShape *shape = factory->createTextBox(drawing::ShapeRect, true, kind >= Vertical);
@@ -199,11 +201,19 @@ TextBoxDataMgr::Box TextBoxDataMgr::makeBuiltIn(int kind)
     frame->setTextBoxType(TextBoxType(kind % Vertical));
     if (kind >= Vertical)
         frame->setVerticalType(drawing::TextVerticalType::EastAsian);
-    zav::KPropertyBagRef format(getDefaultTextPropTable());
-    format.set(Chp::FontSize, look.size);
-    if (look.bold)
-        format.set(Chp::Bold, 1);
-    frame->ensureTextStream()->SetTextProp({ 0, 1 }, format.get(), TxMerge, 0, 0, nullptr);
+    const TxBeanGCPRange mark { 0, 1 };
+    AbstractTextStream *text = frame->ensureTextStream();
+    tv_stdptr<IKTextFont> font;
+    if (SUCCEEDED(text->GetTextFonts(&mark, 1, font.put()))) {
+        font->SetName(u"Arial", IKTextFont::Latin);
+        font->SetName(u"微软雅黑", IKTextFont::Asian);
+        font->SetSize(look.size);
+        if (look.spacing)
+            font->SetSpacing(float(look.spacing));
+        if (look.bold)
+            font->SetBold(1);
+        text->SetTextFont(&mark, 1, font.get(), TxMerge, 0, 0, nullptr);
+    }
     return { {}, kind, true, shape };
 }
 

@@ -65,4 +65,12 @@ TEST(TextBoxData, keptBoxesComeBackWithTheirLook)
     EXPECT_EQ(1320, fontSizeOf(boxes.getThemeTextBox(0)));
     EXPECT_EQ(S_OK, boxes.resetThemeTextBox(0));
     EXPECT_EQ(960, fontSizeOf(boxes.getThemeTextBox(0)));
+    zbase::tv_stdptr<KTextFontBase> font;
+    ASSERT_EQ(S_OK, boxes.getThemeTextBox(0)->textFrame()->textstream()->GetCurTextFont(0, font.put(), nullptr));
+    zbase::tv_bstr name;
+    float spacing = 0;
+    font->GetName(name.put(), IKTextFont::Latin);
+    font->GetSpacing(&spacing);
+    EXPECT_EQ("Arial", name.toQString());
+    EXPECT_EQ(400, spacing);
 }

@@ -3,15 +3,20 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/filter_medium.h"
+#include "core/base/notify_records.h"
 #include "core/base/stream.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/main_window.h"
+#include "vyn/io/filters/file_types.h"
 
 #include <QFileInfo>
 #include <QSharedMemory>
@@ -41,6 +46,15 @@ static HRESULT openShared(const QString &id, VynOpenArgs args)
     return KVApplication::getInstance()->OpenDocument(args, tv_stdptr<KVPresentation>().put());
 }
 
+void showIfShowFile(KVMainWindow *window, KVPresentation *opened)
+{
+    const int format = opened ? opened->format() : FormatUnknown;
+    if (!window || (format != FormatPps && format != FormatPpsx && format != FormatPpsm))
+        return;
+    zavVynMainWinDelayShowPpsNotify show(window, static_cast<vynoldapi::_Presentation *>(opened));
+    window->FireCoreNotify(&show);
+}
+
 HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QVariantMap &parameters)
 {
     static const NamedText failed { "vyn_vynuil", "Open failed, please view the document in the browser directly.", "VyNoLandOpenErr" };
@@ -48,6 +62,13 @@ HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QV
     if (!application->presentations())
         return E_UNEXPECTED;
     const QString shared = parameters.value(QStringLiteral("shmId")).toString();
+    const bool toOfd = parameters.value(QStringLiteral("bIsToOfd")).toBool();
+    const auto opened = [window = tv_stdptr<KVMainWindow>(window), toOfd](KVPresentation *presentation) {
+        if (toOfd && window && presentation)
+            runCommand({ CmdPrintToOFD, window.get(), window->activeDocumentWindow() });
+        else
+            showIfShowFile(window.get(), presentation);
+    };
     for (const QString &path : paths) {
         VynOpenArgs args;
         args.targetWindow = window;
@@ -56,7 +77,7 @@ HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QV
         if (path.isEmpty()) {
             application->NewDocument({ 0, true, window }, nullptr);
         } else if (shared.isEmpty()) {
-            application->presentations()->startOpening(path, args);
+            application->presentations()->startOpening(path, args, opened);
         } else {
             args.displayName = QFileInfo(path).fileName();
             if (FAILED(openShared(shared, args)))

@@ -7,9 +7,10 @@
 #include <QVariantMap>
 
 class KVMainWindow;
+class KVPresentation;
 
-/// With a const QVariantMap as second value: permission (read: may not be changed), openHide, shmId (of shared memory that
-/// holds the file).
+/// With a const QVariantMap as second value: permission (read: may not be changed), openHide, bIsToOfd (people want to save
+/// it as OFD), shmId (of shared memory that holds the file).
 constexpr ULONG OpenRequestEvent = 795;
 constexpr ULONG PrintFilesEvent = 818;
 /// A source and a target in turn.
@@ -19,3 +20,5 @@ constexpr ULONG ConvertFilesEvent = 832;
 HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QVariantMap &parameters);
 HRESULT printFileList(const QStringList &paths);
 HRESULT convertFileList(const QStringList &paths);
+/// Files of shows are opened to be shown. Null for what couldn't be opened.
+void showIfShowFile(KVMainWindow *window, KVPresentation *opened);

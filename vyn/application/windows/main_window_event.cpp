@@ -12,7 +12,6 @@
 #include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/window_tools.h"
-#include "vyn/io/filters/file_types.h"
 
 static HRESULT normalised(HRESULT result)
 {
@@ -72,14 +71,7 @@ HRESULT KVMainWindowEvent::openFiles(const QStringList &paths)
         return E_UNEXPECTED;
     VynOpenArgs args;
     args.targetWindow = m_window;
-    // Files of shows are opened to be shown.
-    const auto show = [window = zbase::tv_stdptr<IKVynMainWindow>(m_window)](KVPresentation *opened) {
-        const int format = opened ? opened->format() : FormatUnknown;
-        if (format != FormatPps && format != FormatPpsx && format != FormatPpsm)
-            return;
-        zavVynMainWinDelayShowPpsNotify show(window.get(), static_cast<vynoldapi::_Presentation *>(opened));
-        window->FireCoreNotify(&show);
-    };
+    const auto show = [window = zbase::tv_stdptr<KVMainWindow>(m_window)](KVPresentation *opened) { showIfShowFile(window.get(), opened); };
     for (const QString &path : paths) {
         if (path.isEmpty())
             application->NewDocument({ 0, true, m_window }, nullptr);

@@ -100,15 +100,15 @@ static void setSizes(TableGraphic *table, const CellBlock &cells)
         frame->setOffset({ std::max(0.0, middle.x() - frame->extents().width() / 2), frame->offset().y() });
 }
 
-/// A long table shrinks with its words, and leaves room for a title.
+/// A long table shrinks with its words as far as people can read them, and leaves room for a title.
 static void fitToPage(drawing::AbstractShape *frame)
 {
-    constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, Any = 1000;
+    constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, Readable = 0.45, Any = 1000;
     const QSizeF page = pageSizeOf(frame) * EmuPerPoint;
     const double factor = std::min(MostWidth * page.width() / frame->extents().width(), MostHeight * page.height() / frame->extents().height());
     if (factor >= 1)
         return;
-    KSlideScale({ Any, Any }, QSizeF(Any, Any) * factor, ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
+    KSlideScale({ Any, Any }, QSizeF(Any, Any) * std::max(factor, Readable), ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
     const QSizeF size = frame->extents();
     frame->setOffset({ (page.width() - size.width()) / 2,
         std::max(0.0, TitleHeight * page.height() + ((1 - TitleHeight) * page.height() - size.height()) / 2) });

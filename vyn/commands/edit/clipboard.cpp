@@ -12,6 +12,7 @@
 #include "core/layer/input.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/log.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
@@ -60,6 +61,7 @@
 #include "vyn/tables/interaction/table_control.h"
 
 #include <QClipboard>
+#include <QElapsedTimer>
 #include <QMimeData>
 
 using namespace vynMimeData;
@@ -508,7 +510,11 @@ class KCommand_Paste final : public KCommandPresentation {
         const QMimeData *data = onClipboard();
         if (id != CmdRbPastePicture)
             KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, id == CmdExpandPasteText ? PlainPaste : FormattedPaste);
-        return paste(data, wishOf(id, data));
+        QElapsedTimer time;
+        time.start();
+        const HRESULT hr = paste(data, wishOf(id, data));
+        KxLogger::writeOperation(KVApplication::getInstance()->activePresentation(), QStringLiteral("VYN Paste elapsed: %1ms").arg(time.elapsed()));
+        return hr;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {

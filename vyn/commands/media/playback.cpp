@@ -24,7 +24,6 @@
 using drawing::AbstractShape;
 
 namespace {
-const NamedText changeStep { "vyn_ezubean", "Media Playback", "EZU_MEDIA_PLAYBACK" };
 const NamedText coverStep { "vyn_ezubean", "Video Cover", "EZU_MEDIA_COVER" };
 const NamedText fadeInStep { "vyn_ezubean", "Fade In", "EZU_MEDIA_FADEIN" }, fadeOutStep { "vyn_ezubean", "Fade Out", "EZU_MEDIA_FADEOUT" };
 const NamedText trimStep { "vyn_ezubean", "Trim Video", "EZU_MEDIA_TRIMVIDEO" };
@@ -68,7 +67,7 @@ bool media::areAll(const std::function<bool(const MediaPlayback &)> &test)
     return std::all_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) { return test(mediaPlayback(timing, shape->id())); });
 }
 
-void media::change(const std::function<void(MediaPlayback &)> &change)
+void media::change(const NamedText &name, const std::function<void(MediaPlayback &)> &change)
 {
     const QList<AbstractShape *> shapes = selected();
     if (!canChange())
@@ -77,7 +76,7 @@ void media::change(const std::function<void(MediaPlayback &)> &change)
     std::vector<double> lengths;
     for (const AbstractShape *shape : shapes)
         lengths.push_back(playedLengthOf(shape));
-    KTransToolGuard step(selection::transactionTool(), changeStep);
+    KTransToolGuard step(selection::transactionTool(), name);
     KEzuOperation timing(getSlideBase(shapes.first()));
     for (int i = 0; i < shapes.size(); ++i) {
         MediaPlayback playback = mediaPlayback(timing, shapes[i]->id());

@@ -3,8 +3,10 @@
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/base/files.h"
+#include "vyn/application/application.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/media/playback.h"
@@ -21,21 +23,20 @@ class KCommand_SaveAsMovie final : public KCommandPresentation {
         IKExObjAtom *medium = shape && shape->hasMedia() && media::isVideo(shape) ? shape->media() : nullptr;
         return medium && medium->data() ? medium : nullptr;
     }
-    static HRESULT tellFailure(const QString &why)
-    {
-        static const NamedText caption { "zav_dguil", "Save Failed", "DgUil_Cmd_SaveAsMovieFailureCaption" };
-        zMessageBox(nullptr, why, caption.text(), BoxError);
-        return E_FAIL;
-    }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         static const NamedText title { "zav_zavcomm", "Save As Video", "_zav_SaveToFileDialogName" },
             base { "zav_dguil", "Video", "DgUil_Cmd_SaveAsMovieNameBase" }, format { "zav_dguil", "Format", "DgUil_Cmd_SaveAsMovieFormat" },
-            missing { "zav_dguil", "Failed to save the file as video!Please check whether your video exists.", "DgUil_Cmd_SaveAsMovieFailure" },
-            failure { "zav_dguil", "Failed to save the file as video!Please check whether you have access to the save path.", "DgUil_Cmd_SaveAsMovieFailure" };
+            failed { "zav_dguil", "Save Failed", "DgUil_Cmd_SaveAsMovieFailureCaption" },
+            notAllowed { "zav_dguil", "Failed to save the file as video!Please check whether you have access to the save path.", "DgUil_Cmd_SaveAsMovieFailure" },
+            gone { "zav_dguil", "Failed to save the file as video!Please check whether your video exists.", "DgUil_Cmd_SaveAsMovieFailure" };
+        const auto tell = [](const NamedText &why) {
+            if (const auto shell = KVApplication::getInstance()->shellService())
+                shell->MessageBoxA(why.characters(), failed.characters(), BoxError);
+        };
         IKExObjAtom *medium = film();
         if (!medium)
-            return selection::singleShape() ? tellFailure(missing.text()) : E_FAIL;
+            return E_FAIL;
         const zbase::ByteSourcePtr data = medium->data();
         const QString own = QFileInfo(medium->text(MediaLink)).suffix(), extension = own.isEmpty() ? QStringLiteral("mp4") : own;
         const QString proposed = base.text() + QString::number(m_number);
@@ -43,11 +44,13 @@ class KCommand_SaveAsMovie final : public KCommandPresentation {
             QStringLiteral("%1 %2 (*.%1)").arg(extension, format.text()));
         if (path.isEmpty())
             return S_FALSE;
-        if (FAILED(writeWholeFile(path, data->read())))
-            return tellFailure(failure.text());
-        if (QFileInfo(path).completeBaseName() == proposed)
+        const QByteArray bytes = data->read();
+        const HRESULT hr = bytes.isEmpty() ? E_FAIL : writeWholeFile(path, bytes);
+        if (FAILED(hr))
+            tell(bytes.isEmpty() ? gone : notAllowed);
+        else if (QFileInfo(path).completeBaseName() == proposed)
             ++m_number;
-        return S_OK;
+        return hr;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

@@ -79,7 +79,7 @@ void draw(TableGraphic *table, const Range &cells, unsigned lines, const drawing
 
 void drawBorders(ULONG command, const drawing::Outline &pen)
 {
-    static const NamedText name { "vyn_objtable", "Cell Border", "ObjTable_CellBorder" };
+    static const NamedText name { "vyn_vynuil", "Edit Table Borders", "VyEditTableBorders" };
     tables::change(name, [&](TableGraphic *table, const Range &cells) {
         draw(table, cells, linesOf(command), pen);
         return Range();

@@ -393,7 +393,7 @@ void TableDrawing::finish()
 void TableDrawing::change(const Stroke &stroke)
 {
     static const NamedText borders { "vyn_vynuil", "Borders", "VyBorders" }, erase { "vyn_vynuil", "Table Eraser", "VyTableEraser" },
-        lines { "vyn_vynuil", "Draw outter borders", "VyDrawOutterBorders" };
+        lines { "vyn_vynuil", "Draw outer borders", "VyDrawOutterBorders" };
     // The visual may be made anew meanwhile.
     TableGraphic *table = m_table->table();
     const bool across = stroke.kind == Stroke::Across;

@@ -131,6 +131,8 @@ LayerUilControl *createPaneUil(int paneKind, VynAbstractDocumentControl *documen
         members->AddHandler(make<KVynNotesKeyboardSelectHandle>(control.get()).get());
         break;
     case PresenterThumbnailsView:
+    case PresenterOutlineView:
+        members->AddHandler(make<KVynHighLightHandle>(control.get()).get());
         members->AddHandler(make<KVynPodiumThumbnailHandle>(control.get()).get());
         break;
     case PrintPreviewView:

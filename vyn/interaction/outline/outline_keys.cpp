@@ -1,6 +1,7 @@
 #include "vyn/interaction/outline/outline_keys.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/api/interfaces/faces.h"
@@ -101,6 +102,10 @@ HRESULT KOutlineTxFilterHelper::_TypeEnter(ZAV_ShiftState shift)
     if (shift & ShiftKey)
         return _TypeChar(&TxLineBreak, 1);
     endTyping();
+    const KVynObjUnit *typed = outline()->locateUnit(selection()->range().start);
+    const bool staysOnSlide = typed && !typed->isTitle && !(shift & CtrlKey);
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tob_thumbnail_outline_edit"),
+        { { "key", "type" }, { "value", staysOnSlide ? "newline" : "enter" } });
     return changeSlides(TypingRun, selection()->range(), [&](Outline &slides, int caret) {
         if (shift & CtrlKey)
             return slides.gotoNextPlaceholder(caret);

@@ -36,6 +36,12 @@ HRESULT KVynHighLightHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x
     return NotHandled;
 }
 
+/// Beside a show nothing is selected.
+bool KVynHighLightHandle::isSelected(int target) const
+{
+    return m_control->selectTool() && m_control->selectTool()->IsSelected(target);
+}
+
 void KVynHighLightHandle::hover(int x, int y)
 {
     ZavHitTest hit;
@@ -44,7 +50,7 @@ void KVynHighLightHandle::hover(int x, int y)
     IVynHitTestInfo *info = hitInfo(hit);
     const bool over = info && SUCCEEDED(info->GetHitRecord(&record)) && record.part == PaneHit::OnSlide;
     m_target = record.target;
-    setFrame(over && !m_control->selectTool()->IsSelected(record.target) ? record.itemRect : QRectF());
+    setFrame(over && !isSelected(record.target) ? record.itemRect : QRectF());
 }
 
 HRESULT KVynHighLightHandle::OnNotify(ULONG code, ZVALUE, ZVALUE)
@@ -66,7 +72,7 @@ HRESULT KVynHighLightHandle::OnPaint(zpt::PainterExt *painter, paintRecord *)
 {
     zbase::tv_stdptr<IVynHitTestInfo> info;
     // Keys may have selected it since.
-    if (!m_frame.isEmpty() && !m_control->selectTool()->IsSelected(m_target) && SUCCEEDED(host().pane->QueryService(iidOf<IVynHitTestInfo>(), info.putVoid())) && info)
+    if (!m_frame.isEmpty() && !isSelected(m_target) && SUCCEEDED(host().pane->QueryService(iidOf<IVynHitTestInfo>(), info.putVoid())) && info)
         info->PaintHoverFrame(painter, m_frame);
     return NotHandled;
 }

@@ -13,6 +13,7 @@ public:
     HRESULT OnNotify(ULONG code, ZVALUE w, ZVALUE l) override;
 
 private:
+    bool isSelected(int target) const;
     void hover(int x, int y);
     void setFrame(const QRectF &frame);
 

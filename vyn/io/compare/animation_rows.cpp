@@ -227,7 +227,7 @@ KCmpDiffNode compareSounds(const SlideSound &first, const SlideSound &second)
         node.addIfDiffers(compareBool(bool(first.data), bool(second.data), QStringLiteral("hasMediaAtom")));
     } else if (first.data->size() != second.data->size() || first.data->checksum() != second.data->checksum()) {
         KCmpDiffNode media(QStringLiteral("mediaAtom"));
-        media.setValues(QString::number(first.data->checksum()), QString::number(second.data->checksum()));
+        media.addIfDiffers(compareUInt(first.data->checksum(), second.data->checksum(), QStringLiteral("data")));
         node.addIfDiffers(media);
     }
     return node;

@@ -93,6 +93,7 @@ public:
     FontNamesScope(const FontNamesScope &) = delete;
     FontNamesScope &operator=(const FontNamesScope &) = delete;
 };
+KCmpDiffNode compareFontIds(int first, int second, const QString &name);
 struct KCmpTextPropsPair {
     enum Kind { Paragraph, Character };
     const zav::KPropertyBag *first, *second;

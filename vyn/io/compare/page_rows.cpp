@@ -177,7 +177,7 @@ template <> CmpRows<ISlide> cmpRows()
 {
     static constexpr CmpRow<ISlide> rows[] = {
         { "", asMembers },
-        { "comments", asPart<&ISlide::getComments> },
+        { "comments", asPart<&ISlide::getComments>, "hasComments" },
         { "layout", asText<&layoutName> },
         { "notesPage", asPart<&ISlide::getNotesPage>, "hasNotesPage" },
         { "tags", asTags },

@@ -55,6 +55,15 @@ constexpr struct {
 } kSides[] = { { TablePartStyle::Left, "leftBorder" }, { TablePartStyle::Right, "rightBorder" }, { TablePartStyle::Top, "topBorder" },
     { TablePartStyle::Bottom, "bottomBorder" }, { TablePartStyle::InsideH, "insideHBorder" }, { TablePartStyle::InsideV, "insideVBorder" } };
 
+KCmpDiffNode compareFonts(const TablePartStyle &first, const TablePartStyle &second)
+{
+    constexpr const char *names[] = { "lationFont", "eastAsianFont", "complexScriptFont" };
+    KCmpDiffNode fonts(QStringLiteral("fonts"));
+    for (size_t i = 0; i < std::size(names); ++i)
+        fonts.addIfDiffers(compareFontIds(first.fonts[i], second.fonts[i], QLatin1String(names[i])));
+    return fonts;
+}
+
 KCmpDiffNode comparePartStyle(const TablePartStyle &first, const TablePartStyle &second, const char *name)
 {
     KCmpDiffNode node(QString::fromLatin1(name)), cells(QStringLiteral("tableCellStyle")), text(QStringLiteral("tableTextStyle"));
@@ -66,6 +75,8 @@ KCmpDiffNode comparePartStyle(const TablePartStyle &first, const TablePartStyle 
         cells.addIfDiffers(compareReference(first.lines[side.side].reference, second.lines[side.side].reference, QLatin1String(side.name) + QLatin1String("Ref")));
     text.addIfDiffers(compareBool(first.bold > 0, second.bold > 0, QStringLiteral("bold")));
     text.addIfDiffers(compareBool(first.italic > 0, second.italic > 0, QStringLiteral("italic")));
+    text.addIfDiffers(compareFonts(first, second));
+    text.addIfDiffers(KCmpColor { first.textColor, second.textColor }.compare());
     node.addIfDiffers(cells);
     node.addIfDiffers(text);
     return node;

@@ -55,6 +55,8 @@ QString fontName(IKFontTable *fonts, int id)
     return fonts && id >= 0 && SUCCEEDED(fonts->GetAt(id, &family)) && !family.name().isEmpty() ? family.name() : QString::number(id);
 }
 
+}
+
 KCmpDiffNode compareFontIds(int first, int second, const QString &name)
 {
     const QString one = fontName(s_fonts.first.get(), first), other = fontName(s_fonts.second.get(), second);
@@ -63,6 +65,8 @@ KCmpDiffNode compareFontIds(int first, int second, const QString &name)
         node.setValues(one, other);
     return node;
 }
+
+namespace {
 
 template <class Value> KCmpDiffNode compareRecords(ZVALUE first, ZVALUE second, const QString &name)
 {

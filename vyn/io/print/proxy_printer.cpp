@@ -60,8 +60,8 @@ private:
 };
 
 struct PrintStep : KExceptExecScope {
-    explicit PrintStep(const char *name)
-        : KExceptExecScope("30", name)
+    explicit PrintStep(const QString &name)
+        : KExceptExecScope("30", name.toUtf8().constData())
     {
     }
 };
@@ -246,7 +246,7 @@ bool KProxyPrinter::run(const std::vector<Range> &ranges)
         }
     }
     if (!(oneFile && m_duplexPass == 2)) {
-        const PrintStep step("start document");
+        const PrintStep step(QStringLiteral("EventTrigger_StartDoc: copys:%1, duplex:%2").arg(m_params.copies).arg(int(m_params.manualDuplex)));
         m_target->setPaper(m_context->GetPageSetup(this, pages.front()));
         m_context->OnPrepare(this);
         bool cancel = false;
@@ -263,7 +263,7 @@ bool KProxyPrinter::run(const std::vector<Range> &ranges)
         m_params.copies = 1;
     m_params.collate ? printCollated(pages) : printUncollated(pages);
     m_params.copies = copies;
-    const PrintStep step("end document");
+    const PrintStep step(QStringLiteral("1"));
     m_context->OnBeforeEndDoc(this, m_result);
     if (m_result != Success) {
         m_target->abort();
@@ -337,7 +337,7 @@ void KProxyPrinter::drawPage(int page, zpt::PainterExt *painter)
 
 bool KProxyPrinter::printPage(int page)
 {
-    const PrintStep step("page");
+    const PrintStep step(QStringLiteral("PrintPage: printerName:%1").arg(m_printer));
     m_page = page;
     if (m_progress)
         m_progress->SetCurrentPage(std::min(m_pagesDone + 1, m_pageCount));

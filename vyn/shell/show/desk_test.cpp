@@ -179,4 +179,15 @@ TEST_F(DeskTest, takesMouseAndPenForTheAudience)
     strip->LPtoDP(&point, 1);
     strip->OnMouse(MousePress, 0, LeftButton, point.x, point.y);
     EXPECT_EQ(QStringLiteral("Slide 3 of 4"), label("bottomTextLabel"));
+
+    // The second one in the list of their words.
+    window->currentView()->window()->findChild<QToolButton *>("slideListButton")->click();
+    auto *list = document->findPaneByKind(PresenterOutlineView);
+    list->SetClientSize(400, 300);
+    ASSERT_EQ(S_OK, list->agent()->QueryService(iidOf<IRenderInfo>(), places.putVoid()));
+    ASSERT_EQ(S_OK, places->GetItemRect(1, &third));
+    point = { int(third.center().x()), int(third.center().y()) };
+    list->LPtoDP(&point, 1);
+    list->OnMouse(MousePress, 0, LeftButton, point.x, point.y);
+    EXPECT_EQ(QStringLiteral("Slide 2 of 4"), label("bottomTextLabel"));
 }

@@ -12,7 +12,7 @@
 #include "vyn/view/panes/outline_pane.h"
 #include "vyn/view/panes/pane_agent.h"
 #include "vyn/view/panes/print_preview_pane.h"
-#include "vyn/view/thumbnails/podium_panes.h"
+#include "vyn/view/thumbnails/podium_outline.h"
 #include "vyn/view/thumbnails/sorter_pane.h"
 #include "vyn/view/thumbnails/thumbnails_column.h"
 
@@ -69,6 +69,7 @@ static KPaneBase *makePane(int kind)
     case MasterView: return KComObject<KMasterPane>::create();
     case PrintPreviewView: return KComObject<KPrintPreviewPane>::create();
     case PresenterThumbnailsView: return KComObject<KPodiumThumbnailsPane>::create();
+    case PresenterOutlineView: return KComObject<KPodiumOutlinePane>::create();
     case PresenterNextSlideView: return KComObject<KPodiumNextThumbnailsPane>::create();
     default: return nullptr;
     }

@@ -19,7 +19,7 @@
 
 constexpr double TwipsPerPoint = 20;
 
-PlainLines::PlainLines(ISlideBase *page, const QString &text, double points, bool bold)
+PlainLines::PlainLines(ISlideBase *page, const QString &text, double points, bool bold, const QColor &ink)
 {
     drawing::IThemeAgent *theme = page->getThemeAgent();
     const drawing::ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
@@ -28,6 +28,7 @@ PlainLines::PlainLines(ISlideBase *page, const QString &text, double points, boo
     m_run.text = QString(text).replace(QLatin1Char('\v'), QLatin1Char('\n')).replace(QLatin1Char('\r'), QLatin1Char('\n'));
     m_run.size = points * TwipsPerPoint;
     m_run.bold = bold;
+    m_run.color = ink;
 }
 
 double PlainLines::height(double width) const
@@ -54,11 +55,11 @@ static int firstNumberOf(ISlideBase *slide)
     return first;
 }
 
-static QString numberText(ISlideBase *slide)
+static QString numberText(ISlideBase *slide, int number)
 {
     int index = 0;
     slide->getIndex(&index);
-    return QString::number(firstNumberOf(slide) + index);
+    return QString::number(number >= 0 ? number : firstNumberOf(slide) + index);
 }
 
 static double numberWidth(ISlideBase *slide)
@@ -71,13 +72,14 @@ static double numberWidth(ISlideBase *slide)
 void OutlineText::add(ISlideBase *slide, const QString &text, bool isTitle, int level, bool hasBullet)
 {
     // An empty line takes the room of a letter.
-    const PlainLines lines(slide, text.isEmpty() ? QStringLiteral(" ") : text, isTitle ? TitlePoints : TextPoints, isTitle);
+    const PlainLines lines(slide, text.isEmpty() ? QStringLiteral(" ") : text, isTitle ? TitlePoints : TextPoints, isTitle, m_ink);
     m_parts.push_back({ lines, m_numberWidth + SignRoom + level * LevelIndent, hasBullet && !text.isEmpty(), text.isEmpty() });
 }
 
-OutlineText::OutlineText(ISlideBase *slide)
-    : m_number(slide, numberText(slide), TitlePoints)
-    , m_bullet(slide, QStringLiteral("\u00B7"), TextPoints, true)
+OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
+    : m_ink(ink)
+    , m_number(slide, numberText(slide, number), TitlePoints, false, ink)
+    , m_bullet(slide, QStringLiteral("\u00B7"), TextPoints, true, ink)
     , m_numberWidth(numberWidth(slide))
 {
     const auto streamOf = [](VynIndividualShape *shape) -> AbstractTextStream * {
@@ -122,7 +124,7 @@ void OutlineText::draw(zpt::PainterExt *painter, const QRectF &place) const
     m_number.draw(painter, QRectF(place.topLeft(), QSizeF(m_numberWidth, place.height())));
     {
         const zpt::GraphicsStorer state(painter->painter());
-        painter->painter()->setPen(QPen(Qt::black, 10));
+        painter->painter()->setPen(QPen(m_ink, 10));
         painter->painter()->setBrush(Qt::NoBrush);
         painter->painter()->drawRect(QRectF(place.left() + m_numberWidth + 60, place.top() + 70, SignWidth, SignHeight));
     }

@@ -14,7 +14,7 @@ class PainterExt;
 /// Wrapped lines of one size, in the font that the theme of a page has for texts. Lengths are twips.
 class PlainLines {
 public:
-    PlainLines(ISlideBase *page, const QString &text, double points, bool bold = false);
+    PlainLines(ISlideBase *page, const QString &text, double points, bool bold = false, const QColor &ink = Qt::black);
     double height(double width) const;
     void draw(zpt::PainterExt *painter, const QRectF &place) const;
 
@@ -25,7 +25,8 @@ private:
 /// A slide as one entry of the outline: its number and a sign, its title, and the text of its contents by level.
 class OutlineText {
 public:
-    explicit OutlineText(ISlideBase *slide);
+    /// Shows a number of its own where the slide stands elsewhere than in the presentation.
+    explicit OutlineText(ISlideBase *slide, int number = -1, const QColor &ink = Qt::black);
     double height(double width) const;
     /// Paragraphs that would leave the place are left out.
     void draw(zpt::PainterExt *painter, const QRectF &place) const;
@@ -38,6 +39,7 @@ private:
     };
     void add(ISlideBase *slide, const QString &text, bool isTitle, int level, bool hasBullet);
 
+    const QColor m_ink;
     PlainLines m_number, m_bullet;
     double m_numberWidth; ///< the same for all slides of a presentation
     std::vector<Part> m_parts;

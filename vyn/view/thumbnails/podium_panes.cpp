@@ -9,14 +9,15 @@ constexpr int GapPixels = 6;
 
 // ---- The slides ----
 
-void KShowDrawingTool::setSlides(IKShowSlides *slides)
+bool KShowDrawingTool::setSlides(IKShowSlides *slides)
 {
-    m_all.clear();
+    const auto before = std::exchange(m_all, {});
     for (int i = 0; slides && i < slides->GetCount(); ++i) {
         zbase::tv_stdptr<ISlide> slide;
         if (SUCCEEDED(slides->GetSlide(i, slide.put())) && slide)
             m_all.push_back(slide);
     }
+    return m_all != before;
 }
 
 int KShowDrawingTool::slideCount() const
@@ -70,11 +71,15 @@ HRESULT KPodiumThumbnailsPane::SetCurrentIndex(int index)
     return S_OK;
 }
 
-/// The speaker's desk is dark in every skin.
-static void paintDesk(zpt::PainterExt *painter, const QSize &client)
+QColor presenterColor(const char *key, const QColor &standard)
+{
+    return getThemeColor("screendoubleplayForPodium", key, standard);
+}
+
+void paintDesk(zpt::PainterExt *painter, const QSize &client)
 {
     const DevicePainting device(painter);
-    (*painter)->fillRect(QRect(QPoint(), client), getThemeColor("screendoubleplayForPodium", "background", Qt::black));
+    (*painter)->fillRect(QRect(QPoint(), client), presenterColor("background", Qt::black));
 }
 
 HRESULT KPodiumThumbnailsPane::Paint(zpt::PainterExt *painter, const QSize &client)

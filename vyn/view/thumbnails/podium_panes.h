@@ -5,6 +5,10 @@
 #include "vyn/view/panes/drawing_tool.h"
 #include "vyn/view/thumbnails/thumbnails_pane.h"
 
+/// The speaker's desk is dark in every skin.
+QColor presenterColor(const char *key, const QColor &standard);
+void paintDesk(zpt::PainterExt *painter, const QSize &client);
+
 struct IPodiumThumbnailTool : IUnknown {
     /// The slides of the show in their order.
     virtual HRESULT SetSlides(IKShowSlides *slides) = 0;
@@ -22,7 +26,8 @@ public:
         , m_alone(alone)
     {
     }
-    void setSlides(IKShowSlides *slides);
+    /// Whether they are others than before.
+    bool setSlides(IKShowSlides *slides);
     void setCurrent(int index) { m_current = index; }
 
     int slideCount() const override;

@@ -37,7 +37,7 @@ const PageDescription &describe(int page)
         { NotesMasterView, { NotesMasterView } },
         { PrintPreviewView, { PrintPreviewView } },
         { PresenterShowView,
-            { PresenterShowView, PresenterNotesView, PresenterThumbnailsView, PresenterNextSlideView } },
+            { PresenterShowView, PresenterNotesView, PresenterThumbnailsView, PresenterNextSlideView, PresenterOutlineView } },
         { ReadingView, { ReadingView } },
     };
     return pages[page];

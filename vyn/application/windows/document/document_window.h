@@ -19,6 +19,7 @@ class KVView;
 class KVViewPage;
 class KVViewPages;
 class KVViewsInWindow;
+class SlideSelection;
 class VynDocumentLayer;
 class VynDocumentSelection;
 struct ICommandDispatcherEx;
@@ -173,6 +174,7 @@ private:
     void refreshViewState();
     void showThumbnails();
     zbase::tv_stdptr<ISections> sectionList() const;
+    SlideSelection *shownSlideSelection() const;
 
     IKPresentation *m_presentation = nullptr; ///< owns this window
     zbase::tv_stdptr<KVSelection> m_selection;

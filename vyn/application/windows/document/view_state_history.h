@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/layer/selection.h"
 #include "core/store/transaction.h"
+#include "vyn/model/slides/slide_selections.h"
 
 #include <deque>
 #include <functional>
@@ -17,6 +18,7 @@ struct UiStateRecord {
     ISection *currentSection = nullptr; ///< compared, never used
     int activeSection = 0;
     bool allSections = false;
+    KEzuEffectSelection effects; ///< on the slide that was shown
 };
 
 /// A window that can be put back into an earlier state.

@@ -8,6 +8,8 @@
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/views/view_pages.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/slides/slide_layer.h"
 
 void KVDocumentWindow::announce(int code)
 {
@@ -102,6 +104,12 @@ ITimer *KVDocumentWindow::GetTimer()
 
 // ---- What undo brings back ----
 
+SlideSelection *KVDocumentWindow::shownSlideSelection() const
+{
+    SlideLayer *slide = documentSelection() ? documentSelection()->getSingleDisplayedSlide() : nullptr;
+    return slide ? dynamic_cast<SlideSelection *>(slide->getSelection(m_selectionKey)) : nullptr;
+}
+
 void KVDocumentWindow::captureUiState(UiStateRecord *out)
 {
     const KVPane *active = activePane();
@@ -110,6 +118,8 @@ void KVDocumentWindow::captureUiState(UiStateRecord *out)
     out->currentSection = m_currentSection;
     out->activeSection = m_activeSection;
     out->allSections = m_allSections;
+    if (const SlideSelection *slide = shownSlideSelection())
+        out->effects = slide->effects;
 }
 
 void KVDocumentWindow::restoreUiState(const UiStateRecord *state)
@@ -136,6 +146,8 @@ void KVDocumentWindow::restoreUiState(const UiStateRecord *state)
         m_activeSection = state->activeSection;
         m_allSections = state->allSections;
         m_selection->restore(state->selection.get());
+        if (SlideSelection *slide = shownSlideSelection())
+            slide->effects = state->effects;
     }
     refreshViewState();
 }

@@ -201,8 +201,11 @@ static constexpr NamedText kNewDiagram { "vyn_vynuil", "Insert Smartart Graphic"
 template <class Make, class... Arguments>
 HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const Arguments &...arguments)
 {
+    static const NamedText textBox { "zav_drawing", "Add Text Box", "ADD_Text_Box" };
     return apiCall(
-        this, document(), { "KShapes", method, qstrcmp(method, "AddSmartArt") ? QString() : kNewDiagram.text() },
+        this, document(),
+        { "KShapes", method,
+            !qstrcmp(method, "AddSmartArt") ? kNewDiagram.text() : !qstrcmp(method, "AddTextbox") ? textBox.text() : QString() },
         [&] {
             const std::unique_ptr<KDynamicShapeFactory> factory(m_tree->createDynamicShapeFactory());
             AbstractShape *shape = make(*factory);

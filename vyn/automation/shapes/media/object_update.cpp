@@ -4,6 +4,7 @@
 #include "core/layer/object.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/framework/call_journal.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/io/export/draw_util.h"
@@ -97,8 +98,10 @@ struct Request {
         AbstractShape *object = shape.get();
         if (!object || !getSlideBase(object) || !KVynOleCoreObject::isObject(object))
             return E_FAIL;
-        if (withFile && !file.isLinked)
+        if (withFile && !file.isLinked) {
+            noteInCallJournal("KVynOleCoreObject", "SetStorageWithBKStream", file.bytes);
             return KVynOleCoreObject(object).replace(file.bytes, picture);
+        }
         return picture.isNull() ? S_FALSE : KVynOleCoreObject(object).SetPresentationPicture(picture);
     }
 };

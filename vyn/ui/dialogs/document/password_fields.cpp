@@ -18,30 +18,29 @@ KPasswordFields::KPasswordFields(KVPresentation *presentation)
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(px(16));
-    m_open = addSection(tr("Ask for a password to &open the file"), "edit_psswd_open");
-    m_change = addSection(tr("Ask for a password to &change the file"), "edit_psswd_modify");
+    m_open = addSection(tr("File encryption options for this document"), "edit_psswd_open", tr("Document passw&ord:"), tr("Reenter &password:"));
+    m_change = addSection(tr("File sharing options for this document"), "edit_psswd_modify", tr("Password to &modify:"), tr("&Reenter password:"));
     m_hint = new QLineEdit;
     m_hint->setObjectName(QStringLiteral("edit_pwd_hint"));
     m_hint->setPlaceholderText(tr("Everybody can read it"));
-    static_cast<QFormLayout *>(m_open.box->layout())->addRow(tr("Password &hint"), m_hint);
-    auto *note = new QLabel(
-        tr("Keep the passwords in a safe place: nobody can open the file when they are forgotten. They hold from the next save."));
+    static_cast<QFormLayout *>(m_open.box->layout())->addRow(tr("Password &hint:"), m_hint);
+    auto *note = new QLabel(tr("Please keep the password properly, once forgotten, it can not be restored."));
     note->setWordWrap(true);
     column->addWidget(note);
     setEnabled(bool(m_passwords.get()));
 }
 
-KPasswordFields::Section KPasswordFields::addSection(const QString &title, const char *name)
+KPasswordFields::Section KPasswordFields::addSection(const QString &title, const char *name, const QString &first, const QString &second)
 {
     constexpr int LongestPassword = 255;
     const Section section = { new QGroupBox(title), new KPwdLineEditReveal, new KPwdLineEditReveal, false };
     section.box->setCheckable(true);
     section.password->setObjectName(QLatin1String(name));
     auto *form = new QFormLayout(section.box);
-    auto *label = new QLabel(tr("Password"));
-    label->setMinimumWidth(fontMetrics().horizontalAdvance(tr("Password hint"))); // the sections stand in line
-    form->addRow(label, section.password);
-    form->addRow(tr("Again"), section.again);
+    form->addRow(first, section.password);
+    form->addRow(second, section.again);
+    const int widest = fontMetrics().horizontalAdvance(tr("Document passw&ord:") + tr("Password to &modify:")) * 3 / 5; // the sections stand in line
+    form->labelForField(section.password)->setMinimumWidth(widest);
     for (QLineEdit *edit : { section.password, section.again })
         edit->setMaxLength(LongestPassword);
     connect(section.box, &QGroupBox::clicked, section.password, [section](bool on) {

@@ -23,7 +23,7 @@ private:
         QLineEdit *password, *again;
         bool wasSet;
     };
-    Section addSection(const QString &title, const char *name);
+    Section addSection(const QString &title, const char *name, const QString &first, const QString &second);
 
     zbase::tv_stdptr<KVPresentation> m_presentation;
     zbase::tv_stdptr<IKDocumentPasswords> m_passwords;

@@ -121,7 +121,7 @@ void KxEditLinksHelper::openSource(int row)
 {
     const QUrl target = linkAt(row) ? outsideTarget(displayPath(row).section(QLatin1Char('!'), 0, 0)) : QUrl();
     if (target.isEmpty())
-        KxApplication::messageBox(tr("The linked file is not available."), BoxWarning);
+        KxApplication::messageBox(tr("The file you specified cannot be open."), BoxWarning);
     else
         openOutside(nullptr, target);
 }

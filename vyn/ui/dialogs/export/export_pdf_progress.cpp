@@ -115,7 +115,9 @@ void KxExportToPDFProgressDlg::exportToPDF()
     }
     const HRESULT hr = presentation ? exportPdf(presentation, request, &m_listener) : E_FAIL;
     if (FAILED(hr) || hr == IoStoppedByUser || !m_request.documentRights)
-        return showResult(hr, exportFailureText(m_request.path, hr));
+        return showResult(hr, hr == E_OUTOFMEMORY
+                ? named(tr("PDF Converter encountered a memory allocation problem. Please reduce document size or image size."))
+                : named(tr("Qiv Presentation encountered an error while trying exporting to PDF!")) + QLatin1Char('\n') + exportFailureText(m_request.path, hr));
     m_info->setText(tr("Exporting security PDF file..."));
     document_rights::protect(request.path, m_request.path, *m_request.documentRights, windowTitle(), this, [this](const QString &error) {
         m_unlocked.reset();

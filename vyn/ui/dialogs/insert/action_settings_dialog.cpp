@@ -51,7 +51,7 @@ const struct {
     { QT_TRANSLATE_NOOP("KActionPage", "Custom show..."), CustomShow, AsksForShow },
     { QT_TRANSLATE_NOOP("KActionPage", "Slide..."), OpenLink, AsksForSlide },
     { QT_TRANSLATE_NOOP("KActionPage", "URL..."), OpenLink, AsksForAddress },
-    { QT_TRANSLATE_NOOP("KActionPage", "Other presentation..."), OpenLink, AsksForPresentation },
+    { QT_TRANSLATE_NOOP("KActionPage", "Other Qiv Presentation file..."), OpenLink, AsksForPresentation },
     { QT_TRANSLATE_NOOP("KActionPage", "Other file..."), OpenLink, AsksForFile },
 };
 constexpr int FixedTargets = int(std::size(kTargets));
@@ -125,7 +125,7 @@ KActionPage::KActionPage(const QString &when, IPresentation *presentation, drawi
     add(Nothing, tr("&None"), "NoneRadio", {});
     add(GoesTo, tr("&Hyperlink to:"), "HyperlinkRadio", { named(m_target, "HyperlinkCombo") });
     add(RunsProgram, tr("&Run program:"), "RunProgramRadio", { named(m_program, "RunProgramLine"), browse });
-    add(RunsMacro, tr("Run &macro:"), "RunMacroRadio", { named(m_macro, "RunMacroCombo") });
+    add(RunsMacro, tr("Run %1 &macro").arg(QLatin1String("JS")), "RunMacroRadio", { named(m_macro, "RunMacroCombo") });
     add(StartsObject, tr("Object &action:"), "ObjectRadio", { named(m_object, "ObjectCombo") });
     auto *column = new QVBoxLayout(this);
     column->addWidget(action);
@@ -237,9 +237,9 @@ void KActionPage::askForTarget(int index)
     }
     case AsksForPresentation:
     case AsksForFile:
-        link.address = askForFile(window(), target.asks == AsksForFile ? tr("Hyperlink to Other File") : tr("Hyperlink to Other Presentation"),
+        link.address = askForFile(window(), target.asks == AsksForFile ? tr("Hyperlink to Other File") : tr("Hyperlink to Other Qiv Presentation Files"),
             { target.asks == AsksForFile ? tr("All Files (*)")
-                                         : tr("Presentations") + QStringLiteral(" (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm *.ppt *.pps *.pot *.vyd *.odp)") });
+                                         : tr("All Presentations") + QStringLiteral(" (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm *.ppt *.pps *.pot *.vyd *.odp)") });
         isChosen = !link.address.isEmpty();
         break;
     }

@@ -26,7 +26,7 @@ KxAddInsDlg::KxAddInsDlg(QWidget *parent)
     setWindowTitle(tr("Add-Ins"));
     auto *add = new QPushButton(tr("&Add..."), this);
     auto *close = new QDialogButtonBox(QDialogButtonBox::Close, Qt::Vertical, this);
-    auto *label = new QLabel(tr("Add-Ins a&vailable:"), this);
+    auto *label = new QLabel(tr("Add-Ins available(&V):"), this);
     label->setBuddy(m_list);
     auto *left = new QVBoxLayout, *buttons = new QVBoxLayout;
     left->addWidget(label);

@@ -92,6 +92,6 @@ void KxMediaOptionsDlg::accept()
     for (const auto &check : m_checks)
         m_playback.*check.second = check.first->isChecked();
     if (media::canChange())
-        media::change([this](MediaPlayback &playback) { playback = m_playback; });
+        media::change(media::OptionsStep, [this](MediaPlayback &playback) { playback = m_playback; });
     KxShellDialog::accept();
 }

@@ -1,9 +1,11 @@
 // Backups, printing, spelling, passwords and macros.
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "core/base/strings.h"
 #include "core/runtime/downloads.h"
+#include "core/runtime/product.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/print_options_info.h"
@@ -55,7 +57,7 @@ class BackupOptions final : public OptionsPage {
 public:
     BackupOptions()
     {
-        constexpr int LongestInterval = 720, LeastDays = 7, MostDays = 120;
+        constexpr int LongestInterval = 720;
         addGroup(tr("Local backup"), "groupBox_5");
         addRows({ { "cbbtn_as_first", "Create &backup files on first save", Setting::GenBackupFile } });
         m_backsUp = addCheck("cbbtn_enableBackup", tr("Enable &timing backup"));
@@ -70,6 +72,7 @@ public:
         m_minutes->setRange(1, LongestInterval);
         auto *modes = new QVBoxLayout(m_modes);
         modes->setContentsMargins(px(20), 0, 0, 0);
+        modes->addWidget(new QLabel(tr("Backup mode:")));
         modes->addWidget(m_smart);
         modes->addLayout(row({ m_timed, m_minutes, new QLabel(tr("minutes")) }));
         modes->addWidget(m_soon);
@@ -82,7 +85,7 @@ public:
         addGroup(tr("Keep files cache"), "zkeepbackup");
         m_days = new KxHexSpinBox;
         m_days->setObjectName(QStringLiteral("ceKeepCacheDays"));
-        m_days->setRange(LeastDays, MostDays);
+        m_days->setRange(1, MostDays);
         group()->addLayout(row({ new QLabel(tr("Keep cache for")), m_days, new QLabel(tr("days (Range 7-120)")) }));
         auto *clear = new QPushButton(tr("&Clear local backup cache"));
         clear->setObjectName(QStringLiteral("btnClearLocalBackupCacheFiles"));
@@ -93,6 +96,10 @@ public:
         auto *see = new QPushButton(tr("View Clo&ud backup"));
         group()->addWidget(see, 0, Qt::AlignLeft);
 
+        connect(m_cloud, &QCheckBox::clicked, this, [this](bool on) {
+            if (on && zrt::product::isSupported(QStringLiteral("AutoBackupTip")))
+                zMessageBox(this, tr("Please do not upload secret files to Cloud."), {}, BoxWarning);
+        });
         connect(see, &QPushButton::clicked, this, [] { QDesktopServices::openUrl(cloudPage()); });
         connect(open, &QPushButton::clicked, this, [this] { QDesktopServices::openUrl(QUrl::fromLocalFile(m_folder->edit()->text())); });
         connect(clear, &QPushButton::clicked, this, &BackupOptions::clearBackups);
@@ -114,7 +121,13 @@ public:
         m_modes->setEnabled(m_backsUp->isChecked());
         m_minutes->setEnabled(m_timed->isChecked());
     }
-    void findFaults(IDlgError &errors) override { m_folder->findFaults(errors, tr("The directory \"%1\" is not valid.")); }
+    void findFaults(IDlgError &errors) override
+    {
+        m_folder->findFaults(errors, tr("The directory \"%1\" is not valid."));
+        errors.removeError(m_days);
+        if (m_days->value() < LeastDays)
+            errors.addError(m_days, tr("Keep backup cache file days must be between %1 and %2!").arg(LeastDays).arg(MostDays));
+    }
     void apply() override
     {
         OptionsPage::apply();
@@ -130,11 +143,12 @@ public:
     }
 
 private:
+    static constexpr int LeastDays = 7, MostDays = 120;
     static QUrl cloudPage() { return KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("backup")); }
     void clearBackups()
     {
         const QString question = tr("This will delete all backup files in your computer. Sure to delete ?");
-        if (zMessageBox(this, question, tr("Clear local backup cache"), BoxOkCancel | BoxWarning) == AnswerOk)
+        if (zMessageBox(this, question, tr("Clear Local Backup Cache"), BoxOkCancel | BoxWarning) == AnswerOk)
             backup::clearAll(program()->autoRecoverFolder());
     }
 

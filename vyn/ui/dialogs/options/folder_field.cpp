@@ -29,10 +29,10 @@ KFolderField::KFolderField(const char *name, const QString &label)
     column->addLayout(m_row);
     connect(browse, &QPushButton::clicked, this, [this] {
         QString chosen = m_edit->text();
-        while (!(chosen = QFileDialog::getExistingDirectory(this, tr("Choose a Folder"), chosen)).isEmpty()) {
+        while (!(chosen = QFileDialog::getExistingDirectory(this, tr("Select Folder:"), chosen)).isEmpty()) {
             if (QFileInfo(chosen).isWritable())
                 return m_edit->setText(chosen);
-            zMessageBox(this, tr("You don't have permission to save files to \"%1\".").arg(chosen), window()->windowTitle(), BoxWarning);
+            zMessageBox(this, tr("You don't have permission to save backup files to \"%1\".").arg(chosen), window()->windowTitle(), BoxWarning);
         }
     });
 }

@@ -1,7 +1,10 @@
 // What people see, how they edit, who they are.
+#include "core/app/application/application.h"
+#include "core/app/ribbon/ribbon.h"
 #include "core/app/style/chosen_mode.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
+#include "core/app/window/main_window.h"
 #include "core/base/strings.h"
 #include "core/runtime/locale.h"
 #include "core/runtime/services.h"
@@ -66,6 +69,7 @@ public:
             { "cbbtn_v_ruler", "&Vertical ruler", Setting::ShowRulerVertical, OptionRow::NeedsWindow },
             { "cbbtn_selminitool", "Show Mini Toolbar on selection (&D)", Setting::ShowSelectionMiniToolBar, OptionRow::NeedsWindow },
             { "cbbtn_rightminitool", "Show Mini Toolbar on rig&ht click", Setting::ShowRightClickMiniToolBar, OptionRow::NeedsWindow } });
+        m_classic = addCheck("cbEnableClassicMenu", tr("Ribbon Classic Menu (&Z)"));
         auto *look = new QFormLayout;
         m_look = new KComboBoxEx;
         m_look->setObjectName(QStringLiteral("appearance"));
@@ -103,6 +107,8 @@ public:
         m_layouts->setChecked(showsLayouts);
         m_panes->setChecked(program()->settings()->number(Setting::ShowStartUpTaskPane));
         m_look->setCurrentIndex(int(KAppSkin::instance()->mode()));
+        m_classic->setEnabled(fileButton());
+        m_classic->setChecked(fileButton() && fileButton()->isAllowClassicMenu());
         m_missing->setChecked(_zav_RegQueryValueI(RootVyn, OwnSettings, u"FontMissRemind", 1));
         m_substitution->setEnabled(program()->activePresentation());
         check(m_side, program()->getThumbnailAndOutlinePos() == IKThumbnailWindow::AfterSlide ? IKThumbnailWindow::AfterSlide : IKThumbnailWindow::BeforeSlide);
@@ -123,10 +129,18 @@ public:
         _zav_RegSetValueI(RootVyn, OwnSettings, u"FontMissRemind", m_missing->isChecked());
         _zav_RegSetValueI(RootCommon, OwnSettings, u"HideRibbonWithTab", m_folds->isChecked());
         chooseSkinMode(KAppSkin::Mode(m_look->currentIndex()));
+        if (m_classic->isEnabled())
+            fileButton()->setAllowClassicMenu(m_classic->isChecked());
     }
 
 private:
-    QCheckBox *m_panes, *m_layouts, *m_missing, *m_folds;
+    static KRbTabFileButton *fileButton()
+    {
+        const KxMainWindow *window = KxApplication::currentMainWindow();
+        return window && window->headerBar() ? window->headerBar()->fileButton() : nullptr;
+    }
+
+    QCheckBox *m_panes, *m_layouts, *m_missing, *m_folds, *m_classic;
     KComboBoxEx *m_look;
     QPushButton *m_substitution;
     QButtonGroup *m_side;
@@ -148,7 +162,7 @@ public:
         label->setBuddy(m_steps);
         row->addWidget(label);
         row->addWidget(m_steps);
-        row->addWidget(new QLabel(tr("steps, in presentations opened from now on")));
+        row->addWidget(new QLabel(tr("Steps(Need restart program)")));
         row->addStretch();
         group()->addLayout(row);
 
@@ -224,10 +238,15 @@ public:
         auto *saving = new QFormLayout;
         m_format = new KComboBoxEx;
         m_format->setObjectName(QStringLiteral("cmb_save_as"));
-        for (const int setting : kFormats) {
-            const FileType *type = fileType(formatOfSetting(setting));
-            m_format->addItem(QStringLiteral("%1 (*%2)").arg(QCoreApplication::translate("vyn_vyncore", type->description), QLatin1String(type->extension)), setting);
-        }
+        // By the numbers of the setting.
+        m_format->addItem(tr("Qiv Presentation File"), 1);
+        m_format->addItem(tr("PowerPoint Presentation"), 2);
+        m_format->addItem(tr("PowerPoint Presentation 97-2003"), 3);
+        constexpr int Document = 44, Template = 45;
+        if (formatOfSetting(Document) == FormatUop3)
+            m_format->addItem(tr("Chinese Office Document Format 3.0(*.uop3)"), Document);
+        if (formatOfSetting(Template) == FormatUopt3)
+            m_format->addItem(tr("Chinese Office Template Format 3.0(*.uopt3)"), Template);
         saving->addRow(tr("Save &presentation files as:"), m_format);
         group()->addLayout(saving);
         m_folder = new KFolderField("edit_file", tr("&Default file location:"));
@@ -256,8 +275,12 @@ public:
         starts->addStretch();
 
         addGroup(tr("Shortcuts"), "gbShortcut");
-        auto *keys = new QPushButton(tr("&Shortcuts..."));
-        group()->addWidget(keys, 0, Qt::AlignLeft);
+        auto *keys = new QPushButton(tr("&Shortcuts"));
+        auto *own = new QHBoxLayout;
+        own->addWidget(new QLabel(tr("Custom Shortcuts:")));
+        own->addWidget(keys);
+        own->addStretch();
+        group()->addLayout(own);
         connect(keys, &QPushButton::clicked, this, [] { runDialog(KxCustomShortCutDlg::Id, nullptr); });
         connect(m_documents, qOverload<int>(&QComboBox::currentIndexChanged), this, &GeneralOptions::loadEmbFontsOption);
         for (QRadioButton *part : { m_used, m_whole })
@@ -305,7 +328,6 @@ public:
     }
 
 private:
-    static constexpr int kFormats[] = { 2, 1, 3 }; ///< as SaveFilesAs has them
     IPresentation *chosen() const
     {
         KVPresentation *presentation = program()->presentations()->findByPath(m_documents->currentData().toString());

@@ -1,13 +1,17 @@
 #include "vyn/ui/dialogs/options/options_dialog.h"
 
 #include "core/app/style/style.h"
+#include "core/layer/command_ids.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/ui/dialogs/options/options_page.h"
 
 #include <QDialogButtonBox>
 #include <QKeyEvent>
+#include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
 #include <QTabBar>
@@ -69,6 +73,11 @@ KxOptionsDlg::KxOptionsDlg(QWidget *parent)
     auto *column = new QVBoxLayout(this);
     column->addLayout(row, 1);
     column->addWidget(buttons);
+    connect(buttons->addButton(tr("Backup Center"), QDialogButtonBox::ResetRole), &QPushButton::clicked, this, [this] {
+        accept();
+        if (result() == Accepted)
+            runCommand(CommandCall::here(CmdBackupManagement));
+    });
     connect(buttons, &QDialogButtonBox::accepted, this, &KxOptionsDlg::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(m_list, &QListWidget::currentRowChanged, m_pages, &QTabWidget::setCurrentIndex);

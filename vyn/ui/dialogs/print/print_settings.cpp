@@ -198,7 +198,8 @@ QGroupBox *KPrintSettings::rangeGroup()
     m_slidesLine->setValidator(new QRegularExpressionValidator(rangeSigns, m_slidesLine));
     m_pick = button<QPushButton>(tr("Choose..."), "pick");
     m_pick->setAutoDefault(false);
-    auto *hint = new QLabel(tr("Enter slide numbers or slide ranges. For example, 1,3,5-12"));
+    auto *hint = new QLabel(m_shape == Column ? QStringLiteral("\u00B7 ") + tr("Enter a slide number or range such as 1,2,5 or 5-12")
+                                              : tr("Enter slide numbers or slide ranges. For example, 1,3,5-12"));
     hint->setWordWrap(true);
     auto *column = new QVBoxLayout(group);
     column->addLayout(row({ m_allRadio, m_curSlideRadio, m_selectionRadio }, true));

@@ -150,7 +150,7 @@ void KxFontSubstitutionDlg::accept()
 
 void KxFontSubstitutionDlg::convert()
 {
-    if (zMessageBox(this, tr("All texts in these fonts get the fonts that they are shown with now, also on other computers. Do you want to continue?"),
+    if (zMessageBox(this, tr("Do you want to permanently convert all the missing fonts in this document to their substitute fonts?"),
                {}, BoxYesNo | BoxQuestion)
         != AnswerYes)
         return;

@@ -55,12 +55,18 @@ KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
         box->addStretch();
         grid->addLayout(box, row, 2);
     };
-    addLabel(0, tr("&Not in dictionary:"), m_paragraph);
-    grid->addWidget(m_language, 0, 1);
+    addLabel(0, tr("&Paragraph:"), m_paragraph);
+    auto *kind = new QLabel(tr("The word is not in the dictionary"), this);
+    kind->setForegroundRole(QPalette::Link);
+    auto *about = new QHBoxLayout;
+    about->addWidget(kind);
+    about->addStretch();
+    about->addWidget(m_language);
+    grid->addLayout(about, 0, 1);
     grid->addWidget(m_paragraph, 1, 0, 1, 2);
     addLabel(2, tr("Change &to:"), m_replacement);
     grid->addWidget(m_replacement, 3, 0, 1, 2);
-    addLabel(4, tr("&Suggestions:"), m_suggestions);
+    addLabel(4, tr("Suggestio&ns:"), m_suggestions);
     grid->addWidget(m_suggestions, 5, 0, 1, 2);
 
     column(1, { addButton(tr("&Ignore"), &KxCheckSpellingDlg::goOn), addButton(tr("I&gnore All"), &KxCheckSpellingDlg::ignoreAll),

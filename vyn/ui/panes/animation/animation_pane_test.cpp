@@ -126,6 +126,7 @@ TEST_F(AnimationPaneTest, effectsAreReorderedRemovedAndTimedInTheList)
     second->undo().Undo(0, 1);
     pane->refresh();
     EXPECT_EQ(order(), QStringLiteral("Fade, Fly In, Appear, Right"));
+    EXPECT_EQ(list->selected().size(), 2u) << "undo brings back what was chosen, too";
 
     // A bar moves by its body, and grows at its end.
     list->showTimeline(true);

@@ -50,7 +50,7 @@ public:
     {
         const int index = itemList().indexOf(text);
         if (index >= 0 && !areIn(index))
-            media::change([index](MediaPlayback &playback) { playback.startsByItself = index == 0; });
+            media::change(media::PlaybackStep, [index](MediaPlayback &playback) { playback.startsByItself = index == 0; });
     }
 
 private:
@@ -71,7 +71,7 @@ public:
     void onTriggered() override
     {
         const bool on = !areOn();
-        media::change([on](MediaPlayback &playback) { playback.*Value = on; });
+        media::change(Value == &MediaPlayback::isHidden ? media::HideStep : media::PlaybackStep, [on](MediaPlayback &playback) { playback.*Value = on; });
     }
 
 private:
@@ -122,7 +122,7 @@ public:
         }
         const int slides = !goesOn() ? 1 : isLast ? slidesOfLast : AllSlides;
         if ((now > 1) != goesOn())
-            media::change([slides](MediaPlayback &playback) { playback.slides = slides; });
+            media::change(goesOn() ? media::MoreSlidesStep : media::OneSlideStep, [slides](MediaPlayback &playback) { playback.slides = slides; });
     }
     QWidget *createPocketWidget(QWidget *parent) override { return new KCommandRadioButton(this, parent); }
 
@@ -147,7 +147,7 @@ public:
             m_last = shapes.last();
             m_before = media::playback();
         }
-        media::change([&](MediaPlayback &playback) {
+        media::change(media::MusicStep, [&](MediaPlayback &playback) {
             const MediaPlayback other = ends && isLast ? m_before : MediaPlayback();
             playback.startsByItself = !ends || other.startsByItself;
             playback.loops = !ends || other.loops;
@@ -256,7 +256,7 @@ public:
     void onValueChanged(double value) override
     {
         const int slides = qMax(1, int(value) - number() + 1);
-        media::change([slides](MediaPlayback &playback) { playback.slides = slides; });
+        media::change(media::MoreSlidesStep, [slides](MediaPlayback &playback) { playback.slides = slides; });
     }
 
 private:
@@ -296,7 +296,7 @@ public:
     }
     void onValueChanged(double value) override
     {
-        media::change([value](MediaPlayback &playback) { playback.volume = value / Percent; });
+        media::change(media::VolumeStep, [value](MediaPlayback &playback) { playback.volume = value / Percent; });
     }
 
 private:

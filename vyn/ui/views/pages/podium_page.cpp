@@ -89,7 +89,7 @@ KxVynVpPodium::KxVynVpPodium(KxSubWindow *window, KxVynViewPages *pages, IKVynVi
     setAttribute(Qt::WA_StyledBackground);
     setStyleSheet(QStringLiteral("KxVynVpPodium { background: %1; } QLabel { color: %2; }"
                                  "QToolButton { background: %3; border: none; border-radius: 4px; }"
-                                 "QToolButton:hover { background: %4; } QToolButton:pressed { background: %5; }"
+                                 "QToolButton:hover { background: %4; } QToolButton:pressed, QToolButton:checked { background: %5; }"
                                  "QSplitter::handle { background: transparent; }")
                       .arg(themeColor(this, "background").name(), themeColor(this, "timelabelfont").name(),
                           themeColor(this, "button").name(), themeColor(this, "button-hover").name(),
@@ -107,7 +107,7 @@ KxVynVpPodium::KxVynVpPodium(KxSubWindow *window, KxVynViewPages *pages, IKVynVi
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(halves);
     views->addView(m_main);
-    for (const KxVynPane *pane : { m_notes, m_strip, m_next })
+    for (const KxVynPane *pane : { m_notes, m_strip, m_next, m_list })
         views->addView(pane->view());
 
     connect(&m_tick, &QTimer::timeout, this, &KxVynVpPodium::showTime);
@@ -275,12 +275,22 @@ QWidget *KxVynVpPodium::makeRight()
     m_next = new KxVynPane(above, coreView(PresenterNextSlideView), QStringLiteral("PodiumNextThumbnail"), 0);
     m_next->view()->setFocusPolicy(Qt::NoFocus);
     m_next->view()->installEventFilter(this);
+    m_list = new KxVynPane(above, coreView(PresenterOutlineView), QStringLiteral("PodiumOutline"), ShowVerticalBar);
+    m_list->view()->setFocusPolicy(Qt::NoFocus);
+    m_list->hide();
+    auto *list = makeButton(above, "slideListButton", "Bullets", tr("List of Slides"), Row);
+    list->setCheckable(true);
+    connect(list, &QToolButton::toggled, this, &KxVynVpPodium::showList);
+    auto *caption = new QHBoxLayout;
+    caption->addWidget(m_nextCaption, 1);
+    caption->addWidget(list);
     auto *next = new QVBoxLayout(above);
     next->setContentsMargins(px(HalfGap), px(Margin), px(Margin), px(HalfGap));
     next->setSpacing(0);
-    next->addWidget(m_nextCaption);
+    next->addLayout(caption);
     next->addSpacing(px(12));
     next->addWidget(m_next, 1);
+    next->addWidget(m_list, 1);
 
     auto *below = new QWidget(m_right);
     m_notes = new KxVynPane(below, coreView(PresenterNotesView), QStringLiteral("PodiumComment"), ShowVerticalBar);
@@ -309,6 +319,13 @@ QWidget *KxVynVpPodium::makeRight()
     m_right->setChildrenCollapsible(false);
     connect(m_right, &QSplitter::splitterMoved, this, [this] { m_userMovedRight = true; });
     return m_right;
+}
+
+void KxVynVpPodium::showList(bool on)
+{
+    m_next->setVisible(!on);
+    m_list->setVisible(on);
+    refresh();
 }
 
 // ---- Room ----
@@ -412,8 +429,9 @@ void KxVynVpPodium::refresh()
     const int count = slides->GetCount(), index = show->GetIndex(), next = show->GetNextIndex();
     showSlides(m_strip, slides.get(), index);
     showSlides(m_next, slides.get(), next);
+    showSlides(m_list, slides.get(), index);
     m_place->setText(tr("Slide %1 of %2").arg(qMin(index + 1, count)).arg(count));
-    m_nextCaption->setText(next < count ? tr("Slide %1").arg(next + 1) : next > count ? QString() : tr("End of Slide Show"));
+    m_nextCaption->setText(!m_list->isHidden() ? tr("List of Slides") : next < count ? tr("Slide %1").arg(next + 1) : next > count ? QString() : tr("End of Slide Show"));
     m_previous->setEnabled(show->CanGoBack());
     // The notes are those of the slide that the window has selected.
     auto *window = dynamic_cast<KVDocumentWindow *>(corePage()->GetWindow());

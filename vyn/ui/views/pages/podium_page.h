@@ -47,6 +47,8 @@ private:
     void openMenu(QToolButton *button);
     void addPluginButton(zavShowToolButtonNotify *wanted);
 
+    /// In place of the next slide.
+    void showList(bool on);
     void runInShow(uint32_t command);
     zbase::tv_stdptr<IKShowProgress> progress() const;
     /// The show is at another slide or step.
@@ -59,7 +61,7 @@ private:
 
     QSizeF m_slide { 19200, 10800 };
     KxVynViewPodium *m_main = nullptr;
-    KxVynPane *m_strip = nullptr, *m_next = nullptr, *m_notes = nullptr;
+    KxVynPane *m_strip = nullptr, *m_next = nullptr, *m_list = nullptr, *m_notes = nullptr;
     QLabel *m_elapsed = nullptr, *m_clock = nullptr, *m_place = nullptr, *m_nextCaption = nullptr;
     QToolButton *m_pause = nullptr, *m_previous = nullptr;
     QSplitter *m_right = nullptr;
