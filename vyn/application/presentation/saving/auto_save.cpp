@@ -23,6 +23,7 @@ using zbase::tv_stdptr;
 KPresentationAutoSave::KPresentationAutoSave(KVPresentation *presentation)
     : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
     , m_presentation(presentation)
+    , m_work([presentation] { return presentation->IsBusy(); })
 {
 }
 
@@ -96,7 +97,7 @@ struct KPresentationAutoSave::Backup {
 };
 
 /// Null when it can't be made.
-std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin()
+std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin(bool beside)
 {
     const QString path = backup::nameFor(
         m_presentation->application()->autoRecoverFolder(), m_presentation->fullPath(), GetBackupExtension());
@@ -104,7 +105,7 @@ std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin()
         return nullptr;
     m_sinceBackup.start();
     const std::shared_ptr<Backup> made(new Backup { path, GetChangeCount() });
-    const HRESULT hr = made->file.take(m_presentation, format());
+    const HRESULT hr = beside ? made->file.begin(m_presentation, format()) : made->file.take(m_presentation, format());
     m_duration = m_sinceBackup.elapsed();
     if (FAILED(hr))
         tell(hr);
@@ -114,7 +115,7 @@ std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin()
 HRESULT KPresentationAutoSave::backUp()
 {
     m_work.cancel();
-    m_current = begin();
+    m_current = begin(false);
     return m_current ? finish(*m_current, m_current->file.write(nullptr)) : E_FAIL;
 }
 
@@ -132,16 +133,27 @@ void KPresentationAutoSave::startBackUp()
 {
     if (m_work.isRunning())
         return;
-    m_current = begin();
+    m_current = begin(true);
     if (!m_current)
         return;
     showText(QCoreApplication::translate("vyn_vyncore", "Writing a backup"));
-    m_work.start({}, [file = &m_current->file](IBreakIO *work) { return file->write(work); },
+    m_work.start(
+        {},
+        [file = &m_current->file](KPptBreakIO *work) {
+            const HRESULT described = file->describe(work);
+            return SUCCEEDED(described) ? file->write(work) : described;
+        },
         [this, made = m_current](HRESULT written) {
             showText({});
             if (made == m_current)
                 finish(*made, written);
         });
+}
+
+void KPresentationAutoSave::beforeChange()
+{
+    if (m_current)
+        m_current->file.describeRest();
 }
 
 HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
