@@ -119,7 +119,7 @@ TEST_F(Guides, keysMoveShapesByOneStepOfTheGridWhereverItsLinesLie)
     auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(view));
     visual->setAnchorRect({ 1000, 1000, 3000, 2000 });
     slide->getShapeTree()->getSelection(selection)->selectModel(shape, ReplaceSelection);
-    ViewOptions::get().snapToGrid = true;
+    p->setDataFlag(DKPresentationData::SnapsToGrid, true);
     p->setGridDistance(170); // the middle lies between two steps from the edge
     slide->getShapeTree()->getLayerControl(view)->onKeyboard(KeyDown, KeyRight, 0);
     EXPECT_NEAR(visual->getAnchorRect().left(), 1170, 0.01);
