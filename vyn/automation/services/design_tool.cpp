@@ -7,24 +7,48 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/services.h"
-#include "vyn/api/interfaces/slides.h"
-#include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/io/export/draw_util.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QFileInfo>
 
 using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText kStep { "vyn_vynuil", "Design Template", "VyDESIGNTEMPLATE" };
-using Pages = std::vector<ISlideBase *>;
+/// The design that a script names: a Design object, or what the first slide of a file shows.
+class DesignSource {
+public:
+    DesignSource(const VARIANT &source, KVPresentation *receiver)
+    {
+        const VariantArg what(source);
+        m_design = zbase::queryInterface<IMaster>(what.toUnknown()).get();
+        const QString path = m_design ? QString() : bstrToQString(what.toBstr());
+        if (m_design || path.isEmpty())
+            return;
+        m_result = readDesigns(m_file, receiver, path, &m_design);
+        // People look for it by the name of the file.
+        if (SUCCEEDED(m_result) && receiver && !findEquivalentDesign(m_design, receiver->coreDocument()))
+            m_design->setName(wstr(QFileInfo(path).fileName()));
+    }
+    HRESULT result() const { return m_design ? S_OK : m_result; }
+    IMaster *design() const { return m_design; }
 
-/// A design is a Design object or the path of a file that has one.
+private:
+    ScratchPresentation m_file;
+    IMaster *m_design = nullptr;
+    HRESULT m_result = E_INVALIDARG;
+};
+
 class KDesignTool : public KCoreObject<vynoldapi::DesignTool> {
     Z_MAP_BEGIN(KDesignTool)
     Z_ITEM(vynoldapi::DesignTool)
@@ -33,89 +57,96 @@ class KDesignTool : public KCoreObject<vynoldapi::DesignTool> {
 public:
     HRESULT ApplyDesign(VARIANT source) override
     {
-        const Pages pages = selected();
-        int count = 0;
-        if (KVPresentation *presentation = active())
-            presentation->coreDocument()->designs()->getCount(&count);
-        if (areMastersShown())
-            return pages.empty() ? AddDesign(source) : use(source, kDesignInPlaceOfMasters, pages);
-        return pages.empty()   ? S_FALSE
-            : pages.size() > 1 ? use(source, kDesignForSelection, pages)
-                               : use(source, count == 1 ? kDesignForAll : kDesignForMasters, pages);
+        const KVDocumentWindow *window = activeWindow();
+        if (!activePresentation() || !window)
+            return activePresentation() ? E_FAIL : S_OK;
+        const int view = viewType();
+        const bool amongMasters = view == ViewType::SlideMaster;
+        if (!amongMasters && view != ViewType::Normal && view != ViewType::SlideSorter && view != ViewType::NotesPage)
+            return E_FAIL;
+        const std::vector<ISlideBase *> pages = selectedPages();
+        int designs = 0;
+        activePresentation()->coreDocument()->designs()->getCount(&designs);
+        if (pages.empty() && !amongMasters)
+            return S_FALSE;
+        return apply(source, amongMasters ? (pages.empty() ? kDesignAdded : kDesignInPlaceOfMasters)
+                : pages.size() > 1 ? kDesignForSelection
+                : designs == 1     ? kDesignForAll
+                                   : kDesignForMasters);
     }
-    HRESULT ReplaceDesign(VARIANT source) override { return use(source, kDesignForAllAlone, {}); }
-    HRESULT ApplyToSelectedSlides(VARIANT source) override { return useForSelected(source, kDesignForSelection); }
-    HRESULT ApplyToMatchingSlides(VARIANT source) override { return useForSelected(source, kDesignForMasters); }
-    HRESULT ReplaceDesignInMasterView(VARIANT source) override { return areMastersShown() ? ReplaceDesign(source) : E_FAIL; }
-    HRESULT ApplyDesignInMasterView(VARIANT source) override { return areMastersShown() ? ApplyDesign(source) : E_FAIL; }
-    HRESULT AddDesign(VARIANT source) override
+    HRESULT ReplaceDesign(VARIANT source) override { return apply(source, kDesignForAllAlone); }
+    HRESULT ApplyToSelectedSlides(VARIANT source) override { return applyToSlides(source, kDesignForSelection); }
+    HRESULT ApplyToMatchingSlides(VARIANT source) override { return applyToSlides(source, kDesignForMasters); }
+    HRESULT ReplaceDesignInMasterView(VARIANT source) override
     {
-        // A file comes with all that it has, an object alone.
-        const bool isFile = VariantArg(source).isText();
-        return use(source, { DesignUse::None, DesignUse::Preserve | (isFile ? DesignUse::WholeFile : 0u) }, {});
+        return viewType() == ViewType::SlideMaster ? ReplaceDesign(source) : E_FAIL;
     }
-    HRESULT ApplyTemplateFile(BSTR fileName) override
+    HRESULT ApplyDesignInMasterView(VARIANT source) override
     {
-        const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(static_cast<IKDocument *>(active()));
-        return presentation && SysStringLen(fileName) ? presentation->ApplyTemplate(fileName) : E_FAIL;
+        return viewType() == ViewType::SlideMaster ? ApplyDesign(source) : E_FAIL;
+    }
+    HRESULT AddDesign(VARIANT source) override { return apply(source, kDesignAdded); }
+    HRESULT ApplyTemplateFile(BSTR path) override
+    {
+        KVPresentation *presentation = activePresentation();
+        return presentation ? presentation->ApplyTemplate(path) : E_FAIL;
+    }
+    HRESULT RequestDesignPreview(VARIANT source, BSTR picture, int32_t width, int32_t height) override
+    {
+        constexpr int Largest = 10000;
+        if (width <= 0 || height <= 0 || width > Largest || height > Largest || !SysStringLen(picture))
+            return E_INVALIDARG;
+        const DesignSource read(source, nullptr);
+        if (FAILED(read.result()))
+            return read.result();
+        const QImage image = KDrawUtil4IO(read.design()).image({ width, height });
+        return image.save(bstrToQString(picture)) ? S_OK : STG_E_WRITEFAULT;
     }
 
 private:
-    static KVPresentation *active() { return KVApplication::getInstance()->activePresentation(); }
-    static tv_stdptr<vynoldapi::DocumentWindow> window()
+    static KVPresentation *activePresentation() { return KVApplication::getInstance()->activePresentation(); }
+    static KVDocumentWindow *activeWindow()
     {
-        tv_stdptr<vynoldapi::DocumentWindows> windows;
-        tv_stdptr<vynoldapi::DocumentWindow> shown;
-        if (KVPresentation *presentation = active(); presentation && SUCCEEDED(presentation->get_Windows(windows.put())))
-            windows->Item(1, shown.put());
-        return shown;
+        KVPresentation *presentation = activePresentation();
+        return presentation ? dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow()) : nullptr;
     }
-    static bool areMastersShown()
+    static int viewType()
     {
-        int32_t view = 0;
-        const auto shown = window();
-        return shown && SUCCEEDED(shown->get_ViewType(&view)) && view == ViewType::SlideMaster;
+        int32_t type = ViewType::None;
+        if (KVDocumentWindow *window = activeWindow())
+            window->get_ViewType(&type);
+        return type;
     }
-    /// Slides, or masters while they are shown.
-    static Pages selected()
+    static std::vector<ISlideBase *> selectedPages()
     {
-        const auto shown = window();
-        tv_stdptr<vynoldapi::Selection> selection;
-        tv_stdptr<vynoldapi::SlideRange> slides;
-        tv_stdptr<vynoldapi::GeneralMasterRange> masters;
-        if (!shown || FAILED(shown->get_Selection(selection.put())))
+        KVDocumentWindow *window = activeWindow();
+        if (!window)
             return {};
-        if (areMastersShown())
-            selection->get_MasterRange(masters.put());
-        else
-            selection->get_SlideRange(slides.put());
-        Pages pages;
-        IKCoreObjects *all = masters ? static_cast<IKCoreObjects *>(masters.get()) : slides.get();
-        for (uint32_t i = 0; all && i < all->GetCount(); ++i)
-            pages.push_back(zbase::queryInterface<ISlideBase>(all->GetItem(i)).get()); // the presentation keeps it
-        return pages;
+        if (viewType() == ViewType::SlideMaster) {
+            const std::vector<IMasterBase *> masters = window->selection()->GetSelectedMasters();
+            return { masters.begin(), masters.end() };
+        }
+        const std::vector<ISlide *> slides = window->selection()->GetSelectedSlides();
+        return { slides.begin(), slides.end() };
     }
-    HRESULT useForSelected(const VARIANT &source, const DesignUse &wanted)
+    HRESULT applyToSlides(const VARIANT &source, const DesignUse &use)
     {
-        const Pages pages = selected();
-        return pages.empty() || areMastersShown() ? E_FAIL : use(source, wanted, pages);
+        return selectedPages().empty() || viewType() == ViewType::SlideMaster ? E_FAIL : apply(source, use);
     }
-    static HRESULT use(const VARIANT &source, const DesignUse &wanted, const Pages &pages)
+    HRESULT apply(const VARIANT &source, const DesignUse &use)
     {
-        KVPresentation *presentation = active();
-        const VariantArg what(source);
-        const auto given = zbase::queryInterface<IMaster>(what.toUnknown());
-        if (!presentation || (!given && !SysStringLen(what.toBstr())))
-            return presentation ? E_INVALIDARG : E_FAIL;
-        ScratchPresentation file;
-        IMaster *design = given.get();
-        HRESULT hr = given ? S_OK : readDesigns(file, presentation, bstrToQString(what.toBstr()), &design);
-        if (FAILED(hr))
-            return hr;
-        KTransToolGuard step(&presentation->undo(), kStep);
-        hr = applyDesign(presentation->coreDocument(), design, wanted, pages);
+        static const NamedText name { "vyn_vynuil", "Design Template", "VyDESIGNTEMPLATE" };
+        KVPresentation *presentation = activePresentation();
+        if (!presentation)
+            return E_FAIL;
+        // Files are read before the step.
+        const DesignSource read(source, presentation);
+        if (FAILED(read.result()))
+            return read.result();
+        KTransToolGuard step(presentation->GetTextTransactionTool(), name);
+        const HRESULT hr = applyDesign(presentation->coreDocument(), read.design(), use, selectedPages());
         step.done = hr == S_OK;
-        return FAILED(hr) ? hr : S_OK;
+        return hr;
     }
 };
 

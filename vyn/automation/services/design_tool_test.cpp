@@ -43,18 +43,18 @@ TEST_F(DesignToolTest, appliesADesignToWhatPeopleMean)
     ASSERT_EQ(S_OK, one->Select());
 
     EXPECT_EQ(S_OK, tool->ApplyDesign(file("Blue")));
-    EXPECT_EQ("Blue", design(0));
-    EXPECT_EQ("Blue", design(2)) << "there was one design for all";
+    EXPECT_EQ("Blue.potx", design(0));
+    EXPECT_EQ("Blue.potx", design(2)) << "there was one design for all";
     EXPECT_EQ(S_OK, tool->ApplyToSelectedSlides(file("Green")));
-    EXPECT_EQ("Green", design(0));
-    EXPECT_EQ("Blue", design(2));
+    EXPECT_EQ("Green.potx", design(0));
+    EXPECT_EQ("Blue.potx", design(2));
     EXPECT_EQ(S_OK, tool->ApplyDesign(file("Red")));
-    EXPECT_EQ("Red", design(0));
-    EXPECT_EQ("Blue", design(2)) << "others look otherwise";
+    EXPECT_EQ("Red.potx", design(0));
+    EXPECT_EQ("Blue.potx", design(2)) << "others look otherwise";
     EXPECT_EQ(E_FAIL, tool->ReplaceDesignInMasterView(file("Red"))) << "slides are shown";
     program->application->activePresentation()->undo().Undo(0, 1);
-    EXPECT_EQ("Green", design(0)) << "one step";
+    EXPECT_EQ("Green.potx", design(0)) << "one step";
     EXPECT_EQ(S_OK, tool->ReplaceDesign(file("White")));
-    EXPECT_EQ("White", design(2));
+    EXPECT_EQ("White.potx", design(2));
     EXPECT_FALSE(document()->designs()->masterItem(1));
 }
