@@ -19,7 +19,9 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 
+#include <algorithm>
 #include <cmath>
+#include <deque>
 
 namespace drawing {
 
@@ -109,7 +111,7 @@ zav::KStyleSheet *AbstractTextFrame::getTextFrameStyleSheet()
     return styles && styles->GetStyleSheet(TextTypeOther, &sheet) == S_OK ? sheet : nullptr;
 }
 
-static zbase::tv_stdptr<zav::KStyleSheet> sheetOf(const FontReference &font)
+static zbase::tv_stdptr<zav::KStyleSheet> makeSheet(const FontReference &font)
 {
     using namespace TxThemeFont;
     const auto sheet = zav::KStyleSheet::create(nullptr);
@@ -128,6 +130,20 @@ static zbase::tv_stdptr<zav::KStyleSheet> sheetOf(const FontReference &font)
         }
     }
     return sheet;
+}
+
+/// Thousands of shapes share a few styles, and nobody writes into their sheets.
+static zbase::tv_stdptr<zav::KStyleSheet> sheetOf(const FontReference &font)
+{
+    constexpr size_t Most = 16;
+    static std::deque<std::pair<FontReference, zbase::tv_stdptr<zav::KStyleSheet>>> known;
+    const auto found = std::find_if(known.begin(), known.end(), [&font](const auto &entry) { return entry.first == font; });
+    if (found != known.end())
+        return found->second;
+    if (known.size() == Most)
+        known.pop_back();
+    known.emplace_front(font, makeSheet(font));
+    return known.front().second;
 }
 
 /// What the shape's style says of its text.

@@ -328,7 +328,7 @@ void DeckRecords::writeViews(RecordWriter &out) const
         grid.add(RtGridSpacing, Bytes().i32(distance).i32(distance));
     out.start(RtList);
     out.start(RtSlideViewInfo, OfSlides);
-    out.add(RtSlideViewInfoAtom, Bytes().u8(false).u8(true).u8(false));
+    out.add(RtSlideViewInfoAtom, Bytes().u8(false).u8(view.number(content::SnapsToGrid) != 0).u8(false));
     Bytes zoom;
     zoom.i32(Whole).i32(Whole).i32(Whole).i32(Whole).zeros(BetweenScaleAndOrigin).i32(0).i32(0);
     out.add(RtZoom, zoom.u8(true).u8(false).u16(0));

@@ -6,6 +6,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/smartart/diagram.h"
 #include "core/store/trans_guard.h"
+#include "core/text/field.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/runtime/document_properties.h"
@@ -137,6 +138,25 @@ TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)
     int start = 0;
     EXPECT_EQ(S_OK, const_cast<KTextStreamBase *>(words)->GetImageHandle(0, 0, sign.put(), nullptr, &start));
     EXPECT_TRUE(sign);
+}
+
+TEST_F(OldPrograms, showDatesAsTheirAuthorsWroteThem)
+{
+    tv_stdptr<vynoldapi::Shape> box;
+    ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 10, 10, 200, 50, box.put()));
+    const VynShapeTree *page = presentation->coreDocument()->slides()->item(0)->getShapeTree();
+    KPlaceholderFilter *date = nullptr;
+    ASSERT_EQ(S_OK, _TxCreateDateTimeText(u"datetimeyyyy/mm", &date));
+    EXPECT_EQ(S_OK, page->childAt(page->childCount() - 1)->textFrame()->ensureTextStream()->InsertPlaceholder(0, date, nullptr));
+    date->Release();
+    page = reopened();
+    ASSERT_TRUE(page && page->childCount());
+    int position = -1;
+    ASSERT_EQ(S_OK, page->childAt(page->childCount() - 1)->textFrame()->textstream()->GetPlaceholder(0, position, &date));
+    zbase::tv_bstr pattern;
+    EXPECT_EQ(S_OK, static_cast<KRtfDateTimeFilter *>(date)->GetDateTimeCustomText(pattern.put()));
+    EXPECT_EQ("yyyy/mm", pattern.toQString());
+    date->Release();
 }
 
 TEST_F(OldPrograms, openTheDataOfCharts)

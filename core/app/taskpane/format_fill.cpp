@@ -67,6 +67,11 @@ void setOffset(Fill &fill, double RelativeRectangle::*side, int percent)
 
 }
 
+KGalleryModelAbstractItem *createTextureItem(KGalleryAbstractModel *model, int texture)
+{
+    return new TextureItem(model, texture);
+}
+
 KxFormatGroupContent_Fill::KxFormatGroupContent_Fill(KxFormattingTp *pane, QWidget *parent)
     : KxFormatGroupContent(pane, parent)
 {
@@ -333,10 +338,10 @@ QWidget *KxFormatGroupContent_Fill::patternPage()
 
 // --- Showing
 
-void KxFormatGroupContent_Fill::setFillTypeVisible(FillType type, bool visible)
+bool KxFormatGroupContent_Fill::offers(drawing::FillType type) const
 {
-    if (QAbstractButton *button = m_types ? m_types->button(type) : nullptr)
-        button->setVisible(visible);
+    // The background shows through shapes only.
+    return type != FillBackground || pane()->formatTypes() == FormatTypes(FormatShape);
 }
 
 void KxFormatGroupContent_Fill::setCurrentFillType(FillType type)
@@ -400,6 +405,8 @@ Fill KxFormatGroupContent_Fill::shownFill() const
 
 void KxFormatGroupContent_Fill::updateFillType()
 {
+    for (QAbstractButton *button : m_types ? m_types->buttons() : QList<QAbstractButton *>())
+        button->setVisible(offers(kTypes[m_types->id(button)]));
     const FormatTargetPtr items = target();
     Common<int> type;
     if (!items || FAILED(commonOf(*items, FormatReach::Owners, &type, [](FormatItem &item) { return int(item.fill().type()); })))

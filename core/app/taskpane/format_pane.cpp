@@ -263,7 +263,7 @@ void KxFormatProperty::addFill(KxFormattingTp *pane)
 {
     useGroup(pane, GroupContentType::Fill, isTextPage() ? QT_TR_NOOP("TEXT FILL") : QT_TR_NOOP("FILL"),
         FormatContent::Fill, "KxFormatGroup_Fill",
-        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, nullptr, this); });
+        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, this); });
 }
 
 void KxFormatProperty::addLine(KxFormattingTp *pane)

@@ -29,9 +29,9 @@ static bool startsByItself(const std::vector<KEzuEffect> &effects, unsigned shap
     return isFound;
 }
 
-MediaPlayback mediaPlayback(KEzuOperation &timing, unsigned shape)
+KMovieInformation mediaPlayback(KEzuOperation &timing, unsigned shape)
 {
-    MediaPlayback playback;
+    KMovieInformation playback;
     playback.startsByItself = startsByItself(timing.sequences.front().effects, shape);
     const MarkupElement *use = timing.medium(shape);
     if (!use)
@@ -50,7 +50,7 @@ MediaPlayback mediaPlayback(KEzuOperation &timing, unsigned shape)
 }
 
 /// What begins and pauses it: effects in the slide's sequence, or in the one that a click on the medium plays.
-static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds)
+static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds)
 {
     const auto add = [&](int preset, double length, int sequence, int index) {
         KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Media, preset), { shape });
@@ -58,14 +58,16 @@ static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, c
         effect.setStart(sequence ? KEzuEffect::OnClick : KEzuEffect::AfterPrevious);
         timing.insert(std::move(effect), sequence, index);
     };
-    int place = 0;
+    // Music behind all slides comes before whatever else waits; others begin after what is there.
+    const bool isMusic = playback.startsByItself && playback.loops && playback.isHidden && playback.slides > 1;
+    int place = isMusic ? 0 : -1;
     for (KEzuSequence &sequence : timing.sequences) {
         if (sequence.trigger && sequence.trigger != shape)
             continue; // other shapes may play it, too
         auto &effects = sequence.effects;
         const auto isCommand = [shape](const KEzuEffect &effect) { return runsMedium(effect, shape); };
         const auto first = std::find_if(effects.begin(), effects.end(), isCommand);
-        if (!sequence.trigger && first != effects.end())
+        if (!sequence.trigger && first != effects.end() && !isMusic)
             place = int(first - effects.begin());
         effects.erase(std::remove_if(first, effects.end(), isCommand), effects.end());
     }
@@ -93,10 +95,10 @@ void setMediaLength(KEzuOperation &timing, unsigned shape, double milliseconds)
     }
 }
 
-void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds)
+void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds)
 {
     const bool isNew = !timing.medium(shape);
-    const MediaPlayback former = mediaPlayback(timing, shape);
+    const KMovieInformation former = mediaPlayback(timing, shape);
     MarkupElement &use = timing.ensureMedium(shape, isVideo);
     use.set("mute", playback.isMuted ? QStringLiteral("1") : QString());
     use.set("vol", int64_t(std::lround(playback.volume * WholeVolume)));

@@ -403,7 +403,7 @@ static QString lastFolder(KVApplication *application)
 /// Everything, all presentations, then kind by kind.
 static QString openFilter()
 {
-    QStringList entries { text("All files"), QStringLiteral("*.*"), text("Presentations"), openPatterns().join(QLatin1Char(';')) };
+    QStringList entries { text("All Files"), QStringLiteral("*.*"), text("Common Files"), openPatterns().join(QLatin1Char(';')) };
     for (const FileType *type : openedTypes())
         entries << text(type->description) << type->patterns().join(QLatin1Char(';'));
     return entries.join(QLatin1Char('|'));
@@ -433,12 +433,12 @@ static ChosenFiles askForFiles(KVApplication *application, const KOpenSaveDlgPar
         bool(mapValue(answer.get(), u"Options").toInt() & AsReadOnly) };
 }
 
-QString chooseAnyFile(KVApplication *application, const QString &title)
+QString chooseAnyFile(KVApplication *application, const QString &title, const QString &kinds)
 {
     KOpenSaveDlgParams::Wishes wishes;
     wishes.title = title;
     wishes.folder = lastFolder(application);
-    wishes.filter = text("All files") + QStringLiteral("|*.*");
+    wishes.filter = kinds.isEmpty() ? text("All Files") + QStringLiteral("|*.*") : kinds;
     return askForFiles(application, wishes).paths.value(0);
 }
 

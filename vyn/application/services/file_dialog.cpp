@@ -150,8 +150,8 @@ public:
             return;
         }
         if (type != oldapi::zavFileDialogFolderPicker)
-            m_choice->filters.append({ text("Presentations"), openPatterns().join(QLatin1Char(';')) });
-        m_choice->filters.append({ text("All files"), QStringLiteral("*.*") });
+            m_choice->filters.append({ text("Common Files"), openPatterns().join(QLatin1Char(';')) });
+        m_choice->filters.append({ text("All Files"), QStringLiteral("*.*") });
     }
 
     HRESULT get_DialogType(int32_t *result) override { return answer(result, m_type); }

@@ -119,10 +119,13 @@ HRESULT KVTextRange::get_IndentLevel(int32_t *result)
 
 HRESULT KVTextRange::put_IndentLevel(int32_t value)
 {
+    // Scripts know the five levels that designs give a look of its own.
+    if (value < 1 || value > 5)
+        return E_INVALIDARG;
     int32_t now = 0;
     get_IndentLevel(&now);
     return changeText(
-        m_text, this, { ApiName, "put_IndentLevel", toQString(txLevelStepName(value >= now ? 1 : -1)) },
+        m_text, this, { ApiName, "put_IndentLevel", toQString(txLevelStepName(value > now ? 1 : -1)) },
         [&] { return setIndentLevel(m_text, value); }, value);
 }
 

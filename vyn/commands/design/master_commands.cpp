@@ -346,11 +346,12 @@ private:
     bool (*const m_isOn)();
 };
 
+/// Back to the slides, or to the notes where people came from.
 class KCommand_MasterClose final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         KVDocumentWindow *window = activeDocumentWindow();
-        return window ? window->showViewType(ViewType::Normal) : E_FAIL;
+        return window ? window->showViewType(window->GetLastEditViewType()) : E_FAIL;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {

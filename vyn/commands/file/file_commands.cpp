@@ -65,11 +65,11 @@ class KCommand_NewFile final : public KCommandSystem {
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         static const NamedText blank { "vyn_vynuil", "New Blank Presentation", "VY_NewBlankFileCaption" },
-            fromTemplate { "vyn_vynuil", "New from Default Template", "VY_NewFileFromDefaultTemplateCaption" };
+            fromTemplate { "vyn_vynuil", "New from Default Template", "VY_NewFileFromDefaultTemplateCaption" },
+            templateHint { "vyn_vynuil", "New From Default Template", "VY_NewFileFromDefaultTemplateHint" };
         item->setEnabled(true);
-        const QString name = (usesTemplate(id) ? fromTemplate : blank).text();
-        item->setCaption(wstr(name));
-        item->setHint(wstr(name));
+        item->setCaption((usesTemplate(id) ? fromTemplate : blank).characters());
+        item->setHint((usesTemplate(id) ? templateHint : blank).characters());
         return S_OK;
     }
 };

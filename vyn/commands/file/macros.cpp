@@ -32,6 +32,13 @@ class KCommand_MacroDialog final : public CommandHandler {
         runDialog(dialog, nullptr);
         return S_OK;
     }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        if (call.id == CmdRunMacro)
+            item.setCaption(wstr(text("JS Macros")));
+        else if (call.id == CmdDevelopEditor)
+            item.setCaption(wstr(text("Qiv Macro Editor")));
+    }
 };
 
 /// Press it once to begin and once more to end.
@@ -67,8 +74,10 @@ CommandRows macroCommands()
     static KCommand_MacroDialog dialog(NeedsNothing);
     static KCommand_RecordMacro record(NeedsPage);
     CommandRows rows;
-    for (const ULONG id : { CmdRunMacro, CmdMacroMenu, CmdDevelopEditor, CmdSecurity, CmdAddIns, CmdCOMAddIns, CmdJSAddIns })
+    for (const ULONG id : { CmdMacroMenu, CmdSecurity, CmdAddIns, CmdCOMAddIns, CmdJSAddIns })
         rows.push_back({ CommandRow::MainWindow, id, { StateEnabled, StateVisible }, &dialog });
+    for (const ULONG id : { CmdRunMacro, CmdDevelopEditor })
+        rows.push_back({ CommandRow::MainWindow, id, { StateEnabled, StateVisible, StateCaption }, &dialog });
     rows.push_back({ CommandRow::Document, CmdRecordMacro, { StateEnabled, StateVisible, StateChecked, StateCaption }, &record });
     return rows;
 }

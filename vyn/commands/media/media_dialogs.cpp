@@ -58,8 +58,9 @@ class KCommand_PlayMedia final : public CommandHandler {
         item.setEnabled(suits);
         IKMediaGraph *graph = suits ? KVApplication::getInstance()->activePresentation()->media().find(shapes.first()) : nullptr;
         const bool plays = graph && graph->GetState() == IKMediaGraph::Playing;
-        static const NamedText captions[] = { { "vyn_vynuil", "Play", "VyPlayMedia" }, { "vyn_vynuil", "Pause", "VyPauseMedia" } };
-        item.setCaption(captions[plays].characters());
+        static const NamedText video[] = { { "vyn_vynuil", "Play", "VyPlayMedia" }, { "vyn_vynuil", "Pause", "VyPauseMedia" } },
+                               sound[] = { { "vyn_vynuil", "Play Audio", "" }, { "vyn_vynuil", "Pause Audio", "" } };
+        item.setCaption((isForVideo(call.id) ? video : sound)[plays].characters());
     }
 };
 

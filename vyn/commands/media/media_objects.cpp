@@ -75,26 +75,26 @@ QStringList media::fileKinds(bool isVideo)
         const char *name, *patterns;
     };
     static constexpr Kind movies[] = {
-        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media File"), "*.asf *.dvr-ms *.wm" },
-        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Video File"), "*.avi" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media File(asf)"), "*.asf *.dvr-ms *.wm" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Video File(avi)"), "*.avi" },
         { QT_TRANSLATE_NOOP("vyn_vynuil", "QuickTime Movie File"), "*.mov" },
         { QT_TRANSLATE_NOOP("vyn_vynuil", "MP4 Video"), "*.mp4 *.m4v *.mp4v *.3gp2" },
-        { QT_TRANSLATE_NOOP("vyn_vynuil", "MPEG Movie File"), "*.mpeg *.mpg *.m1v *.mpe *.m2v *.mod *.mpv *.mpv2 *.mp2v *.mpa" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Movie File(mpeg)"), "*.mpeg *.mpg *.m1v *.mpe *.m2v *.mod *.mpv *.mpv2 *.mp2v *.mpa" },
         { QT_TRANSLATE_NOOP("vyn_vynuil", "MPEG-2 TS Video File"), "*.m2ts *.m2t *.ts *.tts" },
-        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media Video File"), "*.wmv" },
-        { QT_TRANSLATE_NOOP("vyn_vynuil", "Flash Video"), "*.flv *.f4v" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media Video File(wmv)"), "*.wmv" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Adobe Flash Media"), "*.flv *.f4v" },
         { QT_TRANSLATE_NOOP("vyn_vynuil", "DVD Video File"), "*.vob" },
         { QT_TRANSLATE_NOOP("vyn_vynuil", "WebM Video File"), "*.webm" },
         { QT_TRANSLATE_NOOP("vyn_vynuil", "Matroska and Ogg Video"), "*.mkv *.ogv" },
     };
     static constexpr Kind sounds[] = {
-        { QT_TRANSLATE_NOOP("vyn_vynuil", "AIFF Audio File"), "*.aif *.aifc *.aiff" },
-        { QT_TRANSLATE_NOOP("vyn_vynuil", "AU Audio File"), "*.au *.snd" },
-        { QT_TRANSLATE_NOOP("vyn_vynuil", "MIDI File"), "*.mid *.midi *.rmi" },
-        { QT_TRANSLATE_NOOP("vyn_vynuil", "MP3 Audio File"), "*.mp3 *.mp2" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "AIFF Audio File(aiff)"), "*.aif *.aifc *.aiff" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "AU Audio File(au)"), "*.au *.snd" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MIDI File(midi)"), "*.mid *.midi *.rmi" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MP3 Audio File(mp3)"), "*.mp3 *.mp2" },
         { QT_TRANSLATE_NOOP("vyn_vynuil", "MP4 Audio"), "*.m4a *.aac" },
-        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Audio File"), "*.wav" },
-        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media Audio File"), "*.wma" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Audio File(wav)"), "*.wav" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media Audio File(wma)"), "*.wma" },
         { QT_TRANSLATE_NOOP("vyn_vynuil", "Ogg and FLAC Audio"), "*.ogg *.oga *.opus *.flac" },
     };
     QStringList kinds, all;

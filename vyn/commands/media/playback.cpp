@@ -24,7 +24,6 @@
 using drawing::AbstractShape;
 
 namespace {
-const NamedText changeStep { "vyn_ezubean", "Media Playback", "EZU_MEDIA_PLAYBACK" };
 const NamedText coverStep { "vyn_ezubean", "Video Cover", "EZU_MEDIA_COVER" };
 const NamedText fadeInStep { "vyn_ezubean", "Fade In", "EZU_MEDIA_FADEIN" }, fadeOutStep { "vyn_ezubean", "Fade Out", "EZU_MEDIA_FADEOUT" };
 const NamedText trimStep { "vyn_ezubean", "Trim Video", "EZU_MEDIA_TRIMVIDEO" };
@@ -50,7 +49,7 @@ static double playedLengthOf(const AbstractShape *shape)
     return std::max(double(lengthOf(shape)) - double(cut.start) - double(cut.end), 0.0);
 }
 
-MediaPlayback media::playback()
+KMovieInformation media::playback()
 {
     const QList<AbstractShape *> shapes = selected();
     if (shapes.isEmpty())
@@ -59,7 +58,7 @@ MediaPlayback media::playback()
     return mediaPlayback(timing, shapes.first()->id());
 }
 
-bool media::areAll(const std::function<bool(const MediaPlayback &)> &test)
+bool media::areAll(const std::function<bool(const KMovieInformation &)> &test)
 {
     const QList<AbstractShape *> shapes = selected();
     if (shapes.isEmpty())
@@ -68,7 +67,7 @@ bool media::areAll(const std::function<bool(const MediaPlayback &)> &test)
     return std::all_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) { return test(mediaPlayback(timing, shape->id())); });
 }
 
-void media::change(const std::function<void(MediaPlayback &)> &change)
+void media::change(const NamedText &name, const std::function<void(KMovieInformation &)> &change)
 {
     const QList<AbstractShape *> shapes = selected();
     if (!canChange())
@@ -77,10 +76,10 @@ void media::change(const std::function<void(MediaPlayback &)> &change)
     std::vector<double> lengths;
     for (const AbstractShape *shape : shapes)
         lengths.push_back(playedLengthOf(shape));
-    KTransToolGuard step(selection::transactionTool(), changeStep);
+    KTransToolGuard step(selection::transactionTool(), name);
     KEzuOperation timing(getSlideBase(shapes.first()));
     for (int i = 0; i < shapes.size(); ++i) {
-        MediaPlayback playback = mediaPlayback(timing, shapes[i]->id());
+        KMovieInformation playback = mediaPlayback(timing, shapes[i]->id());
         change(playback);
         setMediaPlayback(timing, shapes[i]->id(), isVideo(shapes[i]), playback, lengths[size_t(i)]);
     }
@@ -109,7 +108,7 @@ bool media::isBackgroundMusic()
         slide->getIndex(&index);
     const int slidesLeft = count - index;
     return std::all_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) {
-        const MediaPlayback playback = mediaPlayback(timing, shape->id());
+        const KMovieInformation playback = mediaPlayback(timing, shape->id());
         return !isVideo(shape) && playback.startsByItself && playback.loops && playback.isHidden && playback.slides >= slidesLeft;
     });
 }
@@ -123,7 +122,7 @@ static bool mayDeleteMusic()
         if (!shape->hasMedia() || media::isVideo(shape))
             return false;
         KEzuOperation timing(getSlideBase(shape));
-        const MediaPlayback playback = mediaPlayback(timing, shape->id());
+        const KMovieInformation playback = mediaPlayback(timing, shape->id());
         return playback.startsByItself && playback.loops && playback.isHidden && playback.slides > 1;
     });
     return !hasMusic || !application->settings()->number(Setting::ShowDeleteBkgndMusicDlg) || runDialog(media::DeleteMusicDialog, nullptr) != DialogCancelled;

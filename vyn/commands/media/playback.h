@@ -1,6 +1,7 @@
 #pragma once
 // The selected videos and sounds, as the tab for them shows and changes them.
 #include "core/drawing/data_mgr.h"
+#include "core/runtime/texts.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
@@ -28,10 +29,17 @@ bool canChange();
 bool isVideo(const drawing::AbstractShape *shape);
 
 /// Of the first one.
-MediaPlayback playback();
-bool areAll(const std::function<bool(const MediaPlayback &)> &test);
+KMovieInformation playback();
+bool areAll(const std::function<bool(const KMovieInformation &)> &test);
+
+inline constexpr NamedText PlaybackStep { "vyn_ezubean", "video", "EZU_MEDIA_PLAYMODE" },
+    HideStep { "vyn_ezubean", "Hide While Not Play", "EZU_VIDEO_HideWhileNotPlay" },
+    OneSlideStep { "vyn_ezubean", "Play On Current Slide", "EZU_MEDIA_PLAYONCURRENTSLIDES" },
+    MoreSlidesStep { "vyn_ezubean", "Play Across Slides", "EZU_MEDIA_PLAYACROSSSLIDES" },
+    MusicStep { "vyn_ezubean", "Set as Background Music", "EZU_MEDIA_SETASBACKGROUNDMUSIC" },
+    VolumeStep { "vyn_ezubean", "Media Volume", "EZU_MEDIA_VOLUME" }, OptionsStep { "vyn_vynuil", "Edit Object", "VyEDITOBJECT" };
 /// All of them, as one undo step.
-void change(const std::function<void(MediaPlayback &)> &change);
+void change(const NamedText &name, const std::function<void(KMovieInformation &)> &change);
 
 /// Plays the only selected one where it lies, or holds it.
 void togglePlay();

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/base/files.h"
 #include "vyn/application/application.h"
@@ -26,7 +27,13 @@ class KCommand_SaveAsMovie final : public KCommandPresentation {
     {
         static const NamedText title { "zav_zavcomm", "Save As Video", "_zav_SaveToFileDialogName" },
             base { "zav_dguil", "Video", "DgUil_Cmd_SaveAsMovieNameBase" }, format { "zav_dguil", "Format", "DgUil_Cmd_SaveAsMovieFormat" },
-            failure { "zav_dguil", "Failed to save the file as video!Please check whether you have access to the save path.", "DgUil_Cmd_SaveAsMovieFailure" };
+            failed { "zav_dguil", "Save Failed", "DgUil_Cmd_SaveAsMovieFailureCaption" },
+            notAllowed { "zav_dguil", "Failed to save the file as video!Please check whether you have access to the save path.", "DgUil_Cmd_SaveAsMovieFailure" },
+            gone { "zav_dguil", "Failed to save the file as video!Please check whether your video exists.", "DgUil_Cmd_SaveAsMovieFailure" };
+        const auto tell = [](const NamedText &why) {
+            if (const auto shell = KVApplication::getInstance()->shellService())
+                shell->MessageBoxA(why.characters(), failed.characters(), BoxError);
+        };
         IKExObjAtom *medium = film();
         if (!medium)
             return E_FAIL;
@@ -37,9 +44,10 @@ class KCommand_SaveAsMovie final : public KCommandPresentation {
             QStringLiteral("%1 %2 (*.%1)").arg(extension, format.text()));
         if (path.isEmpty())
             return S_FALSE;
-        const HRESULT hr = writeWholeFile(path, data->read());
+        const QByteArray bytes = data->read();
+        const HRESULT hr = bytes.isEmpty() ? E_FAIL : writeWholeFile(path, bytes);
         if (FAILED(hr))
-            KVApplication::getInstance()->showMessage(failure.text(), BoxError);
+            tell(bytes.isEmpty() ? gone : notAllowed);
         else if (QFileInfo(path).completeBaseName() == proposed)
             ++m_number;
         return hr;

@@ -21,15 +21,22 @@ const NamedText outlineStep { "vyn_vynuil", "Slide(From Outline)", "VySlideFromO
 const NamedText outlineTitle { "vyn_vynuil", "Insert Outline", "DgDesc_InsertOutline" };
 const NamedText outlineFailure { "vyn_vynuil", "Cannot get outline from this file. There might be error in its data.",
     "VySlideFromOutlineFailed" };
-const NamedText allFiles { "vyn_vynuil", "All Files", "DgDesc_AllFiles" };
 
 class SlidesFromOutline final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const QString path = askForFile(nullptr, outlineTitle.text(),
-            { QCoreApplication::translate("vyn_vynuil", "All Outlines (*.txt *.rtf *.docx *.docm)"), QCoreApplication::translate("vyn_vynuil", "Text Files (*.txt)"),
-                QCoreApplication::translate("vyn_vynuil", "RTF Files (*.rtf)"), QCoreApplication::translate("vyn_vynuil", "Documents (*.docx *.docm)"),
-                allFiles.text() + QLatin1String(" (*)") });
+        static constexpr struct {
+            NamedText name;
+            const char *patterns;
+        } kinds[] = { { { "vyn_vynuil", "All Outline", "DgDesc_AllOutlineFile" }, "*.txt *.rtf *.docx *.docm" },
+            { { "zav_filter", "Text Files", "_ZavFileFormatDesc_Text_Files" }, "*.txt" }, { { "zav_filter", "RTF Files", "_ZavFileFormatDesc_Rtf_Files" }, "*.rtf" },
+            { { "zav_filter", "Microsoft Word Document", "_ZavDesc_MSWORD12" }, "*.docx" },
+            { { "zav_filter", "Microsoft Word Macro-Enabled Document", "_ZavDesc_MSWORD12DOCM" }, "*.docm" },
+            { { "vyn_vynuil", "All Files", "DgDesc_AllFiles" }, "*" } };
+        QStringList filters;
+        for (const auto &kind : kinds)
+            filters << QStringLiteral("%1 (%2)").arg(kind.name.text(), QLatin1String(kind.patterns));
+        const QString path = askForFile(nullptr, outlineTitle.text(), filters);
         if (path.isEmpty())
             return E_FAIL;
         const HRESULT hr = insertBehindSelection(

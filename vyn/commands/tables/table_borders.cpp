@@ -79,7 +79,7 @@ void draw(TableGraphic *table, const Range &cells, unsigned lines, const drawing
 
 void drawBorders(ULONG command, const drawing::Outline &pen)
 {
-    static const NamedText name { "vyn_objtable", "Cell Border", "ObjTable_CellBorder" };
+    static const NamedText name { "vyn_vynuil", "Edit Table Borders", "VyEditTableBorders" };
     tables::change(name, [&](TableGraphic *table, const Range &cells) {
         draw(table, cells, linesOf(command), pen);
         return Range();
@@ -115,7 +115,7 @@ Shown shownLines(ULONG command)
 }
 
 /// The line that borders get next, by its numbers.
-class PenCommand final : public CommandHandler {
+class KCommand_TableBorders final : public CommandHandler {
 public:
     using CommandHandler::CommandHandler;
 
@@ -221,7 +221,7 @@ void tables::drawBorders(ULONG command)
 CommandRows tableBorderCommands()
 {
     static BorderCommand command(NeedsChange);
-    static PenCommand pen(NeedsChange);
+    static KCommand_TableBorders pen(NeedsChange);
     CommandRows rows;
     for (const ULONG id : { CmdTableBorderStyle, CmdTableBorderWidth, CmdTableBorderColor })
         rows.push_back({ CommandRow::Document, id, { StateEnabled }, &pen });

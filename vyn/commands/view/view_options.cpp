@@ -9,6 +9,7 @@
 #include "core/layer/view.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/product.h"
+#include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/panes.h"
@@ -175,8 +176,11 @@ class KCommand_Help final : public KCommandSystem {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const QString page = zrt::i18n::requireFile(QStringLiteral("help/index.html"));
-        if (page.isEmpty())
+        if (page.isEmpty()) {
+            static const NamedText missing { "vyn_vynuil", "Help files not found, or the help files encounter an error.", "VyNoHelpFile" };
+            KVApplication::getInstance()->showMessage(missing.text(), BoxError);
             return E_FAIL;
+        }
         if (!QDesktopServices::openUrl(QUrl::fromLocalFile(page)))
             KVApplication::getInstance()->showMessage(
                 QCoreApplication::translate("vyn_vynuil", "No browser could be started. You find the help in this file:\n%1").arg(page),

@@ -1,8 +1,11 @@
 #include "vyn/commands/view/view_types.h"
 
 #include "core/layer/command_ids.h"
+#include "core/runtime/log.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/views/thumbnail_window.h"
@@ -44,7 +47,21 @@ class KCommand_ViewType final : public KCommandPresentation {
         }
         if (id == CmdNormal && now == ViewType::Normal)
             window->GetThumbnailWindow()->SetVisible(1);
-        return SUCCEEDED(window->showViewType(viewTypeOf(id))) ? S_OK : E_FAIL;
+        if (FAILED(window->showViewType(viewTypeOf(id))))
+            return E_FAIL;
+        KxLogger::writeOperation(KVApplication::getInstance()->activePresentation(), QLatin1String("Change view to ") + QLatin1String(loggedName(id)));
+        return S_OK;
+    }
+    static const char *loggedName(ULONG id)
+    {
+        switch (id) {
+        case CmdSlideSorter: return "SlideSorter";
+        case CmdNotesPage: return "NotesPage";
+        case CmdSlideMaster: return "SlideMaster";
+        case CmdHandoutMaster: return "HandoutMaster";
+        case CmdNotesMaster: return "NotesMaster";
+        default: return "Normal";
+        }
     }
 
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override

@@ -106,6 +106,7 @@ void writeViewSettings(KContentWriter &out, KPresentation *presentation)
     KAttributes list;
     if (SUCCEEDED(presentation->getGridDistance(&grid)) && grid > 0)
         list.addInt(content::GridDistance, qRound(double(grid) * EmuPerTwip));
+    list.addBool(content::SnapsToGrid, presentation->getDataFlag(DKPresentationData::SnapsToGrid));
     for (const KGuideLine &guide : KVynGuideLines::of(presentation)->guides()) {
         KAttributes *entry = out.appendNewAttributes();
         entry->addBool(content::GuideIsUpright, guide.vertical).addInt(content::GuidePosition, qRound(guide.at({ double(width), double(height) })));

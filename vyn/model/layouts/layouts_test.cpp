@@ -88,6 +88,21 @@ TEST(Layouts, MastersGetTheDefaultOnes)
     }
 }
 
+TEST(Layouts, TwoContentsShareTheBodyOfTheMaster)
+{
+    TestPresentation p;
+    tv_stdptr<IMaster> master;
+    ASSERT_EQ(S_OK, KVynObjectCreator::defaultSlideMaster(p.document.get(), master.put()));
+    VynIndividualShape *body = GetPlaceholderShape(master.get(), PlaceholderBody);
+    body->setOffset({ 100000, 2000000 });
+    body->setExtents({ 10000000, 3000000 });
+    PlaceholderShapes shapes;
+    collectContentPlaceholders(CreateFollowLayout(master.get(), vyLayoutTwoObjects), shapes);
+    ASSERT_EQ(3u, shapes.size());
+    EXPECT_EQ(QRectF(100000, 2000000, 4900000, 3000000), shapes[1]->transform2D()->rect());
+    EXPECT_EQ(QRectF(5200000, 2000000, 4900000, 3000000), shapes[2]->transform2D()->rect());
+}
+
 TEST(Layouts, ContentsMoveToTheNewLayout)
 {
     NewDeck deck;

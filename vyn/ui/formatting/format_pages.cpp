@@ -45,7 +45,7 @@ void KxVynFormatProperty_FillAndLine::addFill(KxFormattingTp *pane)
         return;
     useGroup(pane, GroupContentType::Fill, isTextPage() ? QT_TR_NOOP("TEXT FILL") : QT_TR_NOOP("FILL"),
         FormatContent::Fill, "KxFormatGroup_Fill",
-        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, nullptr, this); });
+        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, this); });
 }
 
 void KxVynFormatProperty_SizePro::addSizeProperties(KxFormattingTp *pane)
@@ -77,5 +77,5 @@ QIcon KxFormatProperty_Background::icon(FCS_Control_State state) const
 void KxFormatProperty_Background::addFill(KxFormattingTp *pane)
 {
     useGroup(pane, GroupContentType::Fill, QT_TR_NOOP("FILL"), FormatContent::Fill, "KxFormatGroup_Fill",
-        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, nullptr, this); });
+        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, this); });
 }

@@ -3,8 +3,10 @@
 #include "core/app/style/style.h"
 #include "vyn/ui/media/media_slider.h"
 
+#include <QFrame>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QPainter>
 #include <QStyle>
 #include <QToolButton>
 #include <QToolTip>
@@ -21,9 +23,9 @@ QString formatMediaTime(qint64 milliseconds)
 QString checkMediaGraphError(IKMediaGraph *graph)
 {
     switch (graph ? graph->GetError() : IKMediaGraph::NoError) {
-    case IKMediaGraph::NotMade: return MediaControls::tr("This file can't be played.");
-    case IKMediaGraph::NoDecoder: return MediaControls::tr("No decoder for this kind of file is installed.");
-    case IKMediaGraph::NoAudioDevice: return MediaControls::tr("No loudspeaker was found.");
+    case IKMediaGraph::NotMade: return MediaControls::tr("media control created failed!");
+    case IKMediaGraph::NoDecoder: return MediaControls::tr("No support coder!");
+    case IKMediaGraph::NoAudioDevice: return MediaControls::tr("Can not open the Audio device, please check your system Audio config in control pane!");
     default: return {};
     }
 }
@@ -35,17 +37,26 @@ MediaControls::MediaControls(QWidget *parent)
     , m_row(new QHBoxLayout(this))
     , m_play(addButton({}, {}))
     , m_mute(nullptr)
-    , m_position(new KxVynMediaSlider(this, px(140)))
-    , m_volume(new KxVynMediaSlider(this, px(60)))
+    , m_position(new KxVynMediaSlider(Qt::Horizontal, this, px(140)))
     , m_time(new QLabel(this))
+    , m_volumePopup(new QFrame(this, Qt::ToolTip))
+    , m_volume(new KxVynMediaSlider(Qt::Vertical, m_volumePopup, px(80)))
 {
-    setAutoFillBackground(true);
     setCursor(Qt::ArrowCursor);
     m_position->setRange(0, WholeWay);
     m_position->setAccessibleName(tr("Position"));
     m_volume->setRange(0, Percent);
     m_volume->setAccessibleName(tr("Volume"));
-    m_volume->setToolTip(tr("Volume"));
+    m_volumePopup->setFrameShape(QFrame::StyledPanel);
+    auto *column = new QVBoxLayout(m_volumePopup);
+    column->setContentsMargins(px(4), px(4), px(4), px(4));
+    column->addWidget(m_volume);
+    constexpr int Rest = 200, Stay = 500;
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(Rest);
+    m_stay.setInterval(Stay);
+    connect(&m_rest, &QTimer::timeout, this, &MediaControls::showVolumePopup);
+    connect(&m_stay, &QTimer::timeout, this, &MediaControls::leaveVolumePopup);
     m_row->setContentsMargins(px(4), px(2), px(8), px(2));
     m_row->setSpacing(px(4));
     m_row->addWidget(m_position);
@@ -53,7 +64,6 @@ MediaControls::MediaControls(QWidget *parent)
     for (const bool isBack : { true, false }) {
         QToolButton *button = addButton(style()->standardIcon(isBack ? QStyle::SP_MediaSeekBackward : QStyle::SP_MediaSeekForward),
                                         isBack ? tr("Move back 0.25 seconds") : tr("Move forward 0.25 seconds"));
-        constexpr int Rest = 200;
         button->setAutoRepeat(true);
         button->setAutoRepeatDelay(Rest);
         button->setAutoRepeatInterval(Rest);
@@ -65,7 +75,7 @@ MediaControls::MediaControls(QWidget *parent)
     m_row->addWidget(m_time);
     m_mute = addButton({}, {});
     m_mute->setCheckable(true);
-    m_row->addWidget(m_volume);
+    m_mute->installEventFilter(this);
     connect(m_play, &QToolButton::clicked, this, &MediaControls::playOrPause);
     connect(m_position, &QSlider::valueChanged, this, [this](int value) {
         if (m_graph && m_graph->GetDuration() > 0)
@@ -75,13 +85,30 @@ MediaControls::MediaControls(QWidget *parent)
         const QPoint above(QCursor::pos().x(), m_position->mapToGlobal(QPoint(0, -px(40))).y());
         QToolTip::showText(above, formatMediaTime(timeAt(value)), m_position);
     });
-    connect(m_volume, &QSlider::valueChanged, this, &MediaControls::applyVolume);
-    // One drag is one choice.
-    connect(m_volume, &QSlider::sliderReleased, this, [this] { Q_EMIT volumeChosen(m_volume->value(), m_mute->isChecked()); });
-    connect(m_mute, &QToolButton::clicked, this, [this] {
-        applyVolume();
-        Q_EMIT volumeChosen(m_volume->value(), m_mute->isChecked());
+    connect(m_position, &QSlider::sliderPressed, this, [this] {
+        m_playedBefore = m_graph && m_graph->GetState() == IKMediaGraph::Playing;
+        if (m_playedBefore)
+            m_graph->Pause();
     });
+    connect(m_position, &QSlider::sliderReleased, this, [this] {
+        if (std::exchange(m_playedBefore, false) && m_graph)
+            m_graph->Resume();
+        refresh();
+    });
+    connect(m_volume, &QSlider::valueChanged, this, [this](int percent) {
+        m_mute->setChecked(!percent);
+        if (percent)
+            m_percent = percent;
+        applyVolume();
+    });
+    // One drag is one choice.
+    connect(m_volume, &QSlider::sliderReleased, this, [this] { Q_EMIT volumeChosen(m_percent, m_mute->isChecked()); });
+    connect(m_mute, &QToolButton::clicked, this, [this](bool isMuted) {
+        setVolume(m_percent, isMuted);
+        Q_EMIT volumeChosen(m_percent, isMuted);
+    });
+    for (QToolButton *button : { m_play, m_mute })
+        connect(button, &QToolButton::clicked, m_volumePopup, &QWidget::hide);
     setVolume(Percent / 2, false);
     refresh();
 }
@@ -95,6 +122,52 @@ QToolButton *MediaControls::addButton(const QIcon &icon, const QString &tip)
     button->setFocusPolicy(Qt::NoFocus);
     m_row->addWidget(button);
     return button;
+}
+
+bool MediaControls::isVolumePopupVisible() const { return m_volumePopup->isVisible(); }
+
+void MediaControls::showVolumePopup()
+{
+    m_volumePopup->adjustSize();
+    const QPoint above = m_mute->mapToGlobal(QPoint(m_mute->width() / 2, 0));
+    m_volumePopup->move(above - QPoint(m_volumePopup->width() / 2, m_volumePopup->height()));
+    m_volumePopup->show();
+    m_stay.start();
+}
+
+void MediaControls::leaveVolumePopup()
+{
+    const QRect button(m_mute->mapToGlobal(QPoint()), m_mute->size());
+    if (m_volume->isSliderDown() || button.contains(QCursor::pos()) || m_volumePopup->geometry().contains(QCursor::pos()))
+        return;
+    m_volumePopup->hide();
+    m_stay.stop();
+}
+
+bool MediaControls::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == m_mute && event->type() == QEvent::Enter && m_mute->isEnabled())
+        m_rest.start();
+    else if (watched == m_mute && event->type() == QEvent::Leave)
+        m_rest.stop();
+    return QWidget::eventFilter(watched, event);
+}
+
+void MediaControls::hideEvent(QHideEvent *event)
+{
+    m_rest.stop();
+    m_volumePopup->hide();
+    QWidget::hideEvent(event);
+}
+
+void MediaControls::paintEvent(QPaintEvent *)
+{
+    constexpr double Corner = 3, Half = 0.5;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(palette().color(QPalette::Mid));
+    painter.setBrush(palette().window());
+    painter.drawRoundedRect(QRectF(rect()).adjusted(Half, Half, -Half, -Half), Corner, Corner);
 }
 
 bool MediaControls::hasGraph()
@@ -130,7 +203,8 @@ void MediaControls::setVolume(int percent, bool isMuted)
     if (m_volume->isSliderDown())
         return;
     const QSignalBlocker quiet(m_volume);
-    m_volume->setValue(percent);
+    m_percent = percent;
+    m_volume->setValue(isMuted ? 0 : percent);
     m_mute->setChecked(isMuted);
     applyVolume();
 }
@@ -143,9 +217,9 @@ void MediaControls::applyVolume()
     if (!m_graph)
         return;
     MediaSettings settings = m_graph->GetSettings();
-    if (settings.volume == m_volume->value() && settings.isMuted == isMuted)
+    if (settings.volume == m_percent && settings.isMuted == isMuted)
         return;
-    settings.volume = m_volume->value();
+    settings.volume = m_percent;
     settings.isMuted = isMuted;
     m_graph->SetSettings(settings);
 }

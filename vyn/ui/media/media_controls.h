@@ -2,9 +2,11 @@
 #include "core/base/ptr.h"
 #include "vyn/api/interfaces/media.h"
 
+#include <QTimer>
 #include <QWidget>
 
 class KxVynMediaSlider;
+class QFrame;
 class QHBoxLayout;
 class QLabel;
 class QToolButton;
@@ -21,6 +23,7 @@ public:
     void setVolume(int percent, bool isMuted);
     /// After the medium changed.
     void refresh();
+    bool isVolumePopupVisible() const;
 
 Q_SIGNALS:
     /// Play was pressed while there is no graph.
@@ -32,6 +35,9 @@ Q_SIGNALS:
 
 protected:
     QToolButton *addButton(const QIcon &icon, const QString &tip);
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
     /// Clicks beside the buttons are not for what lies below.
     void mousePressEvent(QMouseEvent *) override { }
     void mouseReleaseEvent(QMouseEvent *) override { }
@@ -43,13 +49,21 @@ private:
     /// Stays there.
     void step(qint64 by);
     qint64 timeAt(int value) const;
+    /// Above its button, as long as the pointer stays at one of them.
+    void showVolumePopup();
+    void leaveVolumePopup();
     void applyVolume();
 
     zbase::tv_stdptr<IKMediaGraph> m_graph;
     QHBoxLayout *m_row;
     QToolButton *m_play, *m_mute;
-    KxVynMediaSlider *m_position, *m_volume;
+    KxVynMediaSlider *m_position;
     QLabel *m_time;
+    QFrame *m_volumePopup;
+    KxVynMediaSlider *m_volume; ///< at its end while nothing is heard
+    int m_percent = 0; ///< what is heard again after silence
+    bool m_playedBefore = false; ///< the position was taken
+    QTimer m_rest {}, m_stay {};
     QString m_problem {}; ///< that people read already
 };
 

@@ -5,17 +5,21 @@
 #include <QStyle>
 #include <QWheelEvent>
 
-KxVynMediaSlider::KxVynMediaSlider(QWidget *parent, int width)
-    : QSlider(Qt::Horizontal, parent)
+KxVynMediaSlider::KxVynMediaSlider(Qt::Orientation orientation, QWidget *parent, int length)
+    : QSlider(orientation, parent)
 {
     setFocusPolicy(Qt::NoFocus);
     setMouseTracking(true);
-    setFixedWidth(width);
+    if (orientation == Qt::Horizontal)
+        setMinimumWidth(length);
+    else
+        setFixedHeight(length);
 }
 
 int KxVynMediaSlider::valueAt(const QPoint &point) const
 {
-    return QStyle::sliderValueFromPosition(minimum(), maximum(), point.x(), width());
+    const bool isTall = orientation() == Qt::Vertical;
+    return QStyle::sliderValueFromPosition(minimum(), maximum(), isTall ? point.y() : point.x(), isTall ? height() : width(), isTall);
 }
 
 void KxVynMediaSlider::mousePressEvent(QMouseEvent *event)
@@ -28,7 +32,7 @@ void KxVynMediaSlider::mousePressEvent(QMouseEvent *event)
 void KxVynMediaSlider::mouseMoveEvent(QMouseEvent *event)
 {
     QSlider::mouseMoveEvent(event);
-    m_hover = event->pos().x();
+    m_hover = orientation() == Qt::Horizontal ? event->pos().x() : -1;
     update();
     Q_EMIT mouseHover(isSliderDown() ? value() : valueAt(event->pos()));
 }

@@ -1,11 +1,11 @@
 #pragma once
 #include <QSlider>
 
-/// The way through a medium. Jumps to where it is pressed, and says which time lies under the pointer.
+/// The way through a medium, or its volume. Jumps to where it is pressed, and says which value lies under the pointer.
 class KxVynMediaSlider : public QSlider {
     Q_OBJECT
 public:
-    KxVynMediaSlider(QWidget *parent, int width);
+    KxVynMediaSlider(Qt::Orientation orientation, QWidget *parent, int length);
 
 Q_SIGNALS:
     void mouseHover(int value);
@@ -20,5 +20,5 @@ protected:
 private:
     int valueAt(const QPoint &point) const;
 
-    int m_hover = -1; ///< pixel; -1: the pointer is elsewhere
+    int m_hover = -1; ///< pixel of a time; -1: the pointer is elsewhere
 };

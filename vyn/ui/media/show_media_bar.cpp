@@ -15,9 +15,15 @@ void KxVynPlayerMediaBar::showFor(IKMediaGraph *graph, const QRectF &place)
     const MediaSettings settings = graph->GetSettings();
     setVolume(settings.volume, settings.isMuted);
     setGraph(graph);
-    const QSize size = sizeHint();
-    const QPoint corner(int(place.center().x()) - size.width() / 2, int(place.bottom()) - size.height());
-    const QSize room = parentWidget()->size() - size;
+    const QRect screen = parentWidget()->rect(), seen = place.toRect() & screen;
+    QSize size = sizeHint();
+    constexpr int Margin = 10;
+    if (seen.width() > size.width()) {
+        const int usual = screen.width() * 2 / 3;
+        size.setWidth(usual <= seen.width() ? usual : qMax(size.width(), seen.width() - Margin));
+    }
+    const QPoint corner(seen.center().x() - size.width() / 2, seen.bottom() - size.height());
+    const QSize room = screen.size() - size;
     setGeometry(QRect(QPoint(qBound(0, corner.x(), qMax(0, room.width())), qBound(0, corner.y(), qMax(0, room.height()))), size));
     show();
     raise();

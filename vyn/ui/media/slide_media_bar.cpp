@@ -3,13 +3,19 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/web_page_medium.h"
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/media/playback.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
@@ -37,11 +43,18 @@ KxVynMediaBarWidget::KxVynMediaBarWidget(KxVynView *view)
     connect(this, &MediaControls::wanted, this, &media::togglePlay);
     connect(this, &MediaControls::volumeChosen, this, [](int percent, bool isMuted) {
         constexpr double Whole = 100;
-        media::change([=](MediaPlayback &playback) {
+        media::change(media::VolumeStep, [=](KMovieInformation &playback) {
             playback.volume = percent / Whole;
             playback.isMuted = isMuted;
         });
     });
+    constexpr int Settled = 100;
+    m_pointer.setSingleShot(true);
+    m_pointer.setInterval(Settled);
+    connect(&m_pointer, &QTimer::timeout, this, &KxVynMediaBarWidget::follow);
+    view->installEventFilter(this);
+    for (QWidget *control : findChildren<QWidget *>())
+        control->installEventFilter(this);
     KApplication::idleService()->add(this, false);
 }
 
@@ -56,15 +69,65 @@ bool KxVynMediaBarWidget::event(QEvent *event)
     return MediaControls::event(event);
 }
 
+bool KxVynMediaBarWidget::eventFilter(QObject *watched, QEvent *event)
+{
+    const bool isView = watched == m_view;
+    if (isView && (event->type() == QEvent::MouseMove || event->type() == QEvent::Leave) && !m_pointer.isActive())
+        m_pointer.start();
+    // What people do here is for the medium that they see it at.
+    AbstractShape *shape = m_shape.get();
+    if (!isView && event->type() == QEvent::MouseButtonPress && shape && selection::singleShape() != shape)
+        selectShapes({ shape }, true);
+    return MediaControls::eventFilter(watched, event);
+}
+
+AbstractShape *KxVynMediaBarWidget::wantedShape() const
+{
+    if (!selection::shapes().isEmpty()) {
+        const auto selected = media::selected();
+        return selected.size() == 1 ? selected.first() : nullptr;
+    }
+    const QPoint pointer = m_view->mapFromGlobal(QCursor::pos());
+    // On the way from the medium to its bar nothing changes.
+    if (isVisible() && m_shape.get() && (isVolumePopupVisible() || (geometry() | placeOf(m_shape.get())).contains(pointer)))
+        return m_shape.get();
+    const auto page = selection::page();
+    const VynShapeTree *tree = page && m_view->rect().contains(pointer) ? page->getShapeTree() : nullptr;
+    for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i) {
+        AbstractShape *shape = tree->childAt(i);
+        if (shape->hasMedia() && webPageOf(shape->media()).isEmpty() && placeOf(shape).contains(pointer))
+            return shape;
+    }
+    return nullptr;
+}
+
+/// Below it, or above where the pane ends.
+QRect KxVynMediaBarWidget::placeBeside(const QRect &medium) const
+{
+    constexpr int Gap = 5;
+    const QRect pane = m_view->rect(), seen = medium & pane;
+    QRect place(QPoint(), sizeHint().expandedTo(QSize(seen.width(), 0)));
+    place.moveCenter(QPoint(seen.center().x(), 0));
+    place.moveTop(seen.bottom() + Gap);
+    if (place.right() >= pane.right())
+        place.moveRight(pane.right() - 1);
+    if (place.left() < pane.left())
+        place.moveLeft(pane.left());
+    if (place.bottom() >= pane.bottom())
+        place.moveBottom(seen.top() - 1);
+    if (place.top() < pane.top())
+        place.moveBottom(qMin(seen.bottom(), pane.bottom() - 1));
+    return place;
+}
+
 void KxVynMediaBarWidget::follow()
 {
     const bool isInFront = m_view->isVisible() && m_view->paneKind() == SlideView && m_view->window()->isActiveWindow();
-    const auto selected = isInFront ? media::selected() : QList<AbstractShape *>();
-    AbstractShape *shape = selected.size() == 1 ? selected.first() : nullptr;
+    AbstractShape *shape = isInFront ? wantedShape() : nullptr;
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     KMediaGraphs *graphs = presentation ? &presentation->media() : nullptr;
     if (isInFront && (shape != m_shape.get() || graphs != m_graphs)) {
-        // What isn't selected any more falls silent, and shows its poster again.
+        // What nobody works on any more falls silent, and shows its poster again.
         if (m_graphs && m_shape.get())
             m_graphs->release(m_shape.get());
         if (m_graphs)
@@ -87,20 +150,18 @@ void KxVynMediaBarWidget::follow()
     if (now != graph())
         setGraph(now);
     graphs->updateSettings(shape);
-    const MediaPlayback playback = media::playback();
+    KEzuOperation timing(getSlideBase(shape));
+    const KMovieInformation playback = mediaPlayback(timing, shape->id());
     tellAbout(shape);
     constexpr double Percent = 100;
     setVolume(qRound(playback.volume * Percent), playback.isMuted);
-    const QSize size = sizeHint();
-    // Below the medium, or over its lower edge where the pane ends.
-    const int left = qBound(0, place.center().x() - size.width() / 2, qMax(0, m_view->width() - size.width()));
-    setGeometry(QRect(QPoint(left, qMin(place.bottom() + 6, m_view->height() - size.height())), size));
+    setGeometry(placeBeside(place));
     show();
 }
 
 void KxVynMediaBarWidget::tellAbout(const AbstractShape *shape)
 {
-    const bool isVideo = media::isVideo(shape), canChange = media::canChange();
+    const bool isVideo = media::isVideo(shape), canChange = !isActiveDocumentReadOnly();
     m_cover->setVisible(isVideo);
     m_cover->setEnabled(canChange && graph() && !graph()->GetPicture().isNull());
     m_trim->setEnabled(canChange);

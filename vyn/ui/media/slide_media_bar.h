@@ -10,7 +10,8 @@ namespace drawing {
 class AbstractShape;
 }
 
-/// Lies below the selected video or sound in the slide pane, and plays it where it lies.
+/// Lies below the selected video or sound in the slide pane, and plays it where it lies. While nothing is selected, that
+/// under the pointer has it.
 class KxVynMediaBarWidget : public MediaControls {
     Q_OBJECT
 public:
@@ -19,10 +20,13 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     /// Once for each time that something may have changed.
     void follow();
+    drawing::AbstractShape *wantedShape() const;
+    QRect placeBeside(const QRect &medium) const;
     QRect placeOf(const drawing::AbstractShape *shape) const;
     void tellAbout(const drawing::AbstractShape *shape);
 
@@ -30,4 +34,5 @@ private:
     QToolButton *const m_about, *const m_cover, *const m_trim;
     ObjectRef<drawing::AbstractShape> m_shape;
     QPointer<KMediaGraphs> m_graphs; ///< of the presentation whose medium it is
+    QTimer m_pointer {}; ///< has moved
 };

@@ -131,7 +131,10 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     grid->addWidget(buttons, 3, 0, 1, 2);
 
     const auto choose = [this](Range range) { return [this, range] { m_range->button(range)->setChecked(true); }; };
-    connect(m_type, &QButtonGroup::idClicked, this, &KxSetupShowDlg::followType);
+    connect(m_type, &QButtonGroup::idClicked, this, [this](int type) {
+        m_loops->setChecked(false);
+        followType(type);
+    });
     connect(m_pen, &KColorCombobox::currentColorChanged, this, [this] { m_isPenChosen = true; });
     connect(m_pen, &KColorCombobox::sameColorSet, this, [this] { m_isPenChosen = true; });
     // A show runs forwards.
@@ -258,9 +261,9 @@ void KxSetupShowDlg::followType(int type)
         button->setEnabled(!isKiosk);
     if (isKiosk)
         m_advance->button(ByTime)->setChecked(true);
-    const bool hasChoice = type != InWindow && QGuiApplication::screens().size() > 1;
-    m_display->setEnabled(hasChoice);
-    m_presenter->setEnabled(hasChoice);
+    // Also before the other displays are there.
+    m_display->setEnabled(type != InWindow);
+    m_presenter->setEnabled(type != InWindow);
 }
 
 /// Sets a value unless it is so already.

@@ -77,6 +77,21 @@ private:
     enum { Save = 34 };
 };
 
+class SaveLogScope {
+public:
+    SaveLogScope(const QString &path, const HRESULT &result)
+        : m_path(path)
+        , m_result(result)
+    {
+    }
+    ~SaveLogScope() { logSave(QStringLiteral("End FileName=%1, Hr=%2").arg(m_path, QString::number(m_result))); }
+    SaveLogScope(const SaveLogScope &) = delete;
+
+private:
+    const QString m_path;
+    const HRESULT &m_result;
+};
+
 void setOpenPassword(IPresentation *presentation, const QString &password)
 {
     tv_stdptr<IUnknown> object;
@@ -89,14 +104,6 @@ void setOpenPassword(IPresentation *presentation, const QString &password)
 
 /// One file in the making, and the state of the presentation that is in it.
 struct KPresentationSaving::Job {
-    /// Copying a big original takes as long as writing it, so both are done in the same place.
-    HRESULT write(IBreakIO *work)
-    {
-        if (!originals.isEmpty())
-            backup::keepOriginal(originals, path);
-        return file.write(work);
-    }
-
     SaveOperation running;
     KSaveRequest request;
     QString path;
@@ -104,7 +111,6 @@ struct KPresentationSaving::Job {
     int changes = 0; ///< changeCount()
     uint32_t formerMark = 0;
     bool isBeside = false; ///< people went on working
-    QString originals {}; ///< the folder that keeps the file as it was, if it should
 };
 
 KPresentationSaving::KPresentationSaving(KVPresentation *presentation)
@@ -158,7 +164,7 @@ std::optional<HRESULT> KPresentationSaving::tellBefore(KSaveRequest &request, co
 }
 
 /// All that has to be asked and told, and the snapshot.
-HRESULT KPresentationSaving::begin(KSaveRequest &request)
+HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
 {
     KTransPreview::endCurrent();
     const tv_stdptr<KVPresentation> held(m_presentation); // listeners may close it
@@ -187,6 +193,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     if (FAILED(hr))
         return fail(hr, request, path);
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs ? StampSavedAs : StampSaved);
+    stampBuildVersion(p->properties(CustomProperties));
     updatePropertiesForSave(p->properties(BuiltinProperties), document);
     updatePreview(document);
     if (request.hasPassword)
@@ -194,18 +201,18 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
     p->undo().EndCacheTrans();
-
     m_job.reset(new Job { {}, request, path });
-    hr = m_job->file.take(p, request.format);
+    if (!request.copy && !std::exchange(p->m_originalKept, true)
+        && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path))
+        m_job->file.keepOriginalIn(application->autoRecoverFolder());
+    hr = beside ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
     if (FAILED(hr)) {
         m_job.reset();
         return fail(hr, request, path);
     }
+    m_job->isBeside = beside;
     if (request.copy)
         return S_OK;
-    if (!std::exchange(p->m_originalKept, true)
-        && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path))
-        m_job->originals = application->autoRecoverFolder();
     // From now on undoing leads back to what is in the file; changes outside of the history remove the mark.
     m_job->changes = p->changeCount();
     m_job->formerMark = p->undo().savedMark();
@@ -226,6 +233,8 @@ bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
     *result = isName ? exportAs(m_presentation, path, request) : E_INVALIDARG;
     if (request.format == FormatPdf)
         logSave(SUCCEEDED(*result) ? QStringLiteral("SaveAsPDF Succeeded Return") : QStringLiteral("SaveAsPDF Failed Return"));
+    else if (request.format == FormatOfd)
+        logSave(QStringLiteral("SaveAsOFD Return"));
     return true;
 }
 
@@ -235,9 +244,9 @@ HRESULT KPresentationSaving::save(KSaveRequest &request)
         return exported;
     const std::optional<KSaveRequest> next = request.copy ? m_next : std::nullopt; // the copy doesn't do its work
     settle();
-    HRESULT hr = begin(request);
+    HRESULT hr = begin(request, false);
     if (m_job && SUCCEEDED(hr))
-        hr = finish(m_job->write(nullptr));
+        hr = finish(m_job->file.write(nullptr));
     if (next) {
         KSaveRequest own = *next;
         start(own);
@@ -253,13 +262,18 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
         m_next = request;
         return S_OK;
     }
-    const HRESULT hr = begin(request);
+    const HRESULT hr = begin(request, true);
     if (FAILED(hr) || !m_job)
         return hr;
-    m_job->isBeside = true;
-    Job *const job = m_job.get();
+    KPresentationFile *file = &m_job->file;
     const QString title = QCoreApplication::translate("vyn_vynuil", "Saving: %1").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
-    m_work.start(title, [job](IBreakIO *work) { return job->write(work); }, [this](HRESULT written) { finish(written); });
+    m_work.start(
+        title,
+        [file](KPptBreakIO *work) {
+            const HRESULT described = file->describe(work);
+            return SUCCEEDED(described) ? file->write(work) : described;
+        },
+        [this](HRESULT written) { finish(written); });
     return hr;
 }
 
@@ -271,6 +285,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     KSaveRequest &request = job->request;
     const QString &path = job->path;
     HRESULT hr = written;
+    const SaveLogScope log(path, hr);
     if (SUCCEEDED(hr) && job->isBeside)
         hr = mayWrite(path);
     if (SUCCEEDED(hr) && job->isBeside && p->fileLock().isChangedByOthers(path))
@@ -336,6 +351,12 @@ void KPresentationSaving::settle()
     m_next.reset();
     if (m_work.isRunning())
         m_work.runHere([](IBreakIO *) { return S_OK; });
+}
+
+void KPresentationSaving::beforeChange()
+{
+    if (m_job && m_job->isBeside)
+        m_job->file.describeRest();
 }
 
 QString KPresentationSaving::target() const

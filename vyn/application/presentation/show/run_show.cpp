@@ -135,6 +135,11 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     parameters->GetShowSlides(slides.put());
     if (!slides->GetCount())
         return S_FALSE;
+    if (!confirmCloudMediaDownloads())
+        return S_FALSE;
+    warnFlashObjects();
+    if (!m_model || m_player) // meanwhile
+        return S_FALSE;
     KxLogger::writeOperation(this, parameters->isInWindow() ? QStringLiteral("Run Reading Show") : QStringLiteral("Run Slide Show"));
     parameters->SetControlValue(firstIndex(slides.get(), firstSlide > 0 ? m_model->slides()->item(firstSlide - 1) : nullptr));
 

@@ -8,6 +8,7 @@
 #include "core/store/transaction_tool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/undo/command_merge.h"
 #include "vyn/io/filters/io_scheduler.h"
 #include "vyn/model/document/presentation.h"
@@ -71,6 +72,8 @@ void KPresentationUndo::onTransaction(int kind)
     KTransactionListeners &listeners = m_presentation->transactionListeners();
     switch (kind) {
     case TransactionOpened:
+        m_presentation->saving().beforeChange();
+        m_presentation->autoSave().beforeChange();
         m_abort = false;
         m_presentation->events().BeginEventBatch();
         listeners.tell([&](ITransactionEvent *sink) { sink->OnStartTransEvent(&listeners); });
@@ -89,6 +92,8 @@ void KPresentationUndo::onTransaction(int kind)
         break;
     case TransactionUndoing:
     case TransactionRedoing:
+        m_presentation->saving().beforeChange();
+        m_presentation->autoSave().beforeChange();
         m_replay = UndoOrRedo;
         break;
     case TransactionReplayed:

@@ -62,7 +62,7 @@ void KVPane::clearEmptyTextBoxes()
             return false;
         auto *shape = static_cast<VynIndividualShape *>(model);
         auto *frame = dynamic_cast<VynTextFrame *>(shape->textFrame());
-        if (shape->isPlaceholder() || !frame || !frame->isTextDeleted() || frame->ensureTextStream()->GetLength() > 1)
+        if (shape->isPlaceholder() || !frame || !frame->isTextDeleted() || frame->autoFit() != drawing::TextAutoFit::ShapeToText || frame->ensureTextStream()->GetLength() > 1)
             return false;
         const auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(control->getContext()));
         return visual && !visual->fill().isVisible() && !visual->outline().isVisible();

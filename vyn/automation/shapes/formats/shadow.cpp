@@ -79,14 +79,16 @@ void Shadow::remove(EffectList &effects)
     effects.removePresetShadow();
 }
 
+// In whole units, so that a shadow straight below isn't a little beside, too.
+
 double Shadow::offsetX() const
 {
-    return distance * qCos(qDegreesToRadians(direction.degree()));
+    return std::round(distance * qCos(qDegreesToRadians(direction.degree())));
 }
 
 double Shadow::offsetY() const
 {
-    return distance * qSin(qDegreesToRadians(direction.degree()));
+    return std::round(distance * qSin(qDegreesToRadians(direction.degree())));
 }
 
 void Shadow::setOffset(double x, double y)

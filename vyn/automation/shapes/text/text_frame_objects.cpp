@@ -255,7 +255,7 @@ HRESULT KVTextFrame2::get_TextRange(ZavTextRange2 **result)
     return createTextRange(this, textOf(frames()), result);
 }
 
-HRESULT KVTextFrame2::GetCharacters(int32_t start, int32_t length, ZavTextRange2 **result)
+HRESULT KVTextFrame2::GetTextRangeAt(int32_t start, int32_t length, ZavTextRange2 **result)
 {
     tv_stdptr<ZavTextRange2> whole;
     const HRESULT hr = get_TextRange(whole.put());

@@ -50,17 +50,17 @@ public:
     {
         const int index = itemList().indexOf(text);
         if (index >= 0 && !areIn(index))
-            media::change([index](MediaPlayback &playback) { playback.startsByItself = index == 0; });
+            media::change(media::PlaybackStep, [index](KMovieInformation &playback) { playback.startsByItself = index == 0; });
     }
 
 private:
     static bool areIn(int mode)
     {
-        return media::areAll([mode](const MediaPlayback &playback) { return playback.startsByItself == (mode == 0); });
+        return media::areAll([mode](const KMovieInformation &playback) { return playback.startsByItself == (mode == 0); });
     }
 };
 
-template <bool MediaPlayback::*Value> class CheckCommand : public KCheckBoxCommand {
+template <bool KMovieInformation::*Value> class CheckCommand : public KCheckBoxCommand {
 public:
     using KCheckBoxCommand::KCheckBoxCommand;
     void update() override
@@ -71,13 +71,13 @@ public:
     void onTriggered() override
     {
         const bool on = !areOn();
-        media::change([on](MediaPlayback &playback) { playback.*Value = on; });
+        media::change(Value == &KMovieInformation::isHidden ? media::HideStep : media::PlaybackStep, [on](KMovieInformation &playback) { playback.*Value = on; });
     }
 
 private:
     static bool areOn()
     {
-        return !media::selected().isEmpty() && media::areAll([](const MediaPlayback &playback) { return playback.*Value; });
+        return !media::selected().isEmpty() && media::areAll([](const KMovieInformation &playback) { return playback.*Value; });
     }
 };
 
@@ -87,7 +87,7 @@ bool areAll(bool video)
     return std::all_of(shapes.begin(), shapes.end(), [video](const drawing::AbstractShape *shape) { return media::isVideo(shape) == video; });
 }
 
-class KxVynVideoFullSceenCommand : public CheckCommand<&MediaPlayback::fillsScreen> {
+class KxVynVideoFullSceenCommand : public CheckCommand<&KMovieInformation::fillsScreen> {
 public:
     using CheckCommand::CheckCommand;
     void update() override
@@ -115,7 +115,7 @@ public:
         static int slidesOfLast = AllSlides;
         // Who tries it out gets the same end back.
         const bool isLast = shapes.size() == 1 && shapes.first() == last.get();
-        media::change([&](MediaPlayback &playback) {
+        media::change(goesOn() ? media::MoreSlidesStep : media::OneSlideStep, [&](KMovieInformation &playback) {
             if (!goesOn() && playback.slides > 1) {
                 last = shapes.last();
                 slidesOfLast = playback.slides;
@@ -129,7 +129,7 @@ private:
     bool goesOn() const { return property("value").toInt() == 2; }
     bool areSet() const
     {
-        return media::areAll([this](const MediaPlayback &playback) { return goesOn() == (playback.slides > 1); });
+        return media::areAll([this](const KMovieInformation &playback) { return goesOn() == (playback.slides > 1); });
     }
 };
 
@@ -149,11 +149,11 @@ public:
         if (!ends && !shapes.isEmpty())
             m_last = shapes.last();
         int index = 0;
-        media::change([&](MediaPlayback &playback) {
+        media::change(media::MusicStep, [&](KMovieInformation &playback) {
             const bool isLast = shapes[index++] == m_last.get();
             if (!ends && isLast)
                 m_before = playback;
-            const MediaPlayback other = ends && isLast ? m_before : MediaPlayback();
+            const KMovieInformation other = ends && isLast ? m_before : KMovieInformation();
             playback.startsByItself = !ends || other.startsByItself;
             playback.loops = !ends || other.loops;
             playback.isHidden = !ends || other.isHidden;
@@ -163,7 +163,7 @@ public:
 
 private:
     ObjectRef<drawing::AbstractShape> m_last; ///< that plays in the background since then
-    MediaPlayback m_before;
+    KMovieInformation m_before;
 };
 
 class KxVynMediaPlayCommand : public KTriggerCommand {
@@ -261,7 +261,7 @@ public:
     void onValueChanged(double value) override
     {
         const int slides = qMax(1, int(value) - number() + 1);
-        media::change([slides](MediaPlayback &playback) { playback.slides = slides; });
+        media::change(media::MoreSlidesStep, [slides](KMovieInformation &playback) { playback.slides = slides; });
     }
 
 private:
@@ -282,12 +282,12 @@ private:
     }
     bool canRead() const override
     {
-        return media::areAll([](const MediaPlayback &playback) { return playback.slides > 1; });
+        return media::areAll([](const KMovieInformation &playback) { return playback.slides > 1; });
     }
     double read() const override
     {
         const int slides = media::playback().slides;
-        if (!media::areAll([slides](const MediaPlayback &playback) { return playback.slides == slides; }))
+        if (!media::areAll([slides](const KMovieInformation &playback) { return playback.slides == slides; }))
             return -1;
         int count = 0;
         selection::presentation()->slides()->getCount(&count);
@@ -307,7 +307,7 @@ public:
     }
     void onValueChanged(double value) override
     {
-        media::change([value](MediaPlayback &playback) { playback.volume = value / Percent; });
+        media::change(media::VolumeStep, [value](KMovieInformation &playback) { playback.volume = value / Percent; });
     }
 
 private:
@@ -350,9 +350,9 @@ private:
 
 const KCommandRegistration<KxVynVideoToolMedia2WordCommand, KxMainWindow> toText(u"KxVynVideoToolMedia2WordCommand");
 const KCommandRegistration<KxVynMediaStartModeCommand, KxMainWindow> start(u"KxVynMediaStartModeCommand");
-const KCommandRegistration<CheckCommand<&MediaPlayback::loops>, KxMainWindow> loop(u"KxVynMediaLoopCommand");
-const KCommandRegistration<CheckCommand<&MediaPlayback::isHidden>, KxMainWindow> hide(u"KxVynMediaHideCommand");
-const KCommandRegistration<CheckCommand<&MediaPlayback::rewinds>, KxMainWindow> rewind(u"KxVynMediaRewindCommand");
+const KCommandRegistration<CheckCommand<&KMovieInformation::loops>, KxMainWindow> loop(u"KxVynMediaLoopCommand");
+const KCommandRegistration<CheckCommand<&KMovieInformation::isHidden>, KxMainWindow> hide(u"KxVynMediaHideCommand");
+const KCommandRegistration<CheckCommand<&KMovieInformation::rewinds>, KxMainWindow> rewind(u"KxVynMediaRewindCommand");
 const KCommandRegistration<KxVynVideoFullSceenCommand, KxMainWindow> fullScreen(u"KxVynVideoFullSceenCommand");
 const KCommandRegistration<KxVynAudioAcrossPageRadioCommand, KxMainWindow> across(u"KxVynAudioAcrossPageRadioCommand");
 const KCommandRegistration<KxVynAudioPlayAcrossPageCommand, KxMainWindow> lastSlide(u"KxVynAudioPlayAcrossPageCommand");
