@@ -461,6 +461,9 @@ TEST(TextCommands, shrunkTextHasTheSizeThatIsSeen)
     info({ 0, 3 }).SetFontSize(seen / 20.0 + 4);
     EXPECT_EQ(seen + 80, info({ 0, 3 }).shownFontSize());
     info({ 0, 3 }).SetFontSize(seen / 20.0);
+    info({ 0, 3 }).ChangeFontSize(IKFontInfo::Smaller);
+    EXPECT_EQ(_TxStepFontSize(seen, false), info({ 0, 3 }).shownFontSize());
+    info({ 0, 3 }).SetFontSize(seen / 20.0);
     // The whole text grows, also out of its frame.
     info({ 0, e.frame->textstream()->GetLength() - 1 }).ChangeFontSize(IKFontInfo::Larger);
     EXPECT_EQ(_TxStepFontSize(seen, true), info({ 0, 3 }).shownFontSize());

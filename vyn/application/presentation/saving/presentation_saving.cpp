@@ -72,6 +72,26 @@ private:
     enum { Save = 34 };
 };
 
+void logSave(const QString &what)
+{
+    KxLogger::writeInfo(QStringLiteral("KPresentationSave"), QLatin1String("KVPresentation::Save ") + what);
+}
+
+class SaveLogScope {
+public:
+    SaveLogScope(const QString &path, const HRESULT &result)
+        : m_path(path)
+        , m_result(result)
+    {
+    }
+    ~SaveLogScope() { logSave(QStringLiteral("End FileName=%1, Hr=%2").arg(m_path, QString::number(m_result))); }
+    SaveLogScope(const SaveLogScope &) = delete;
+
+private:
+    const QString m_path;
+    const HRESULT &m_result;
+};
+
 void setOpenPassword(IPresentation *presentation, const QString &password)
 {
     tv_stdptr<IUnknown> object;
@@ -155,8 +175,11 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     const QString wanted = request.path.isEmpty() ? path : request.path;
     if (!path.contains(QLatin1Char('/')) || QFileInfo(wanted).completeBaseName().isEmpty())
         return E_INVALIDARG;
-    if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave))
+    logSave(QStringLiteral("Begin"));
+    if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave)) {
+        logSave(QStringLiteral("Doc Protected Return"));
         return E_ACCESSDENIED;
+    }
     if (!request.copy) {
         p->autoSave().stopBackUp();
         if (const std::optional<HRESULT> answer = tellBefore(request, path))
@@ -207,6 +230,10 @@ bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
     KTransPreview::endCurrent();
     const bool isName = path.contains(QLatin1Char('/')) && !QFileInfo(request.path).completeBaseName().isEmpty();
     *result = isName ? exportAs(m_presentation, path, request) : E_INVALIDARG;
+    if (request.format == FormatPdf)
+        logSave(SUCCEEDED(*result) ? QStringLiteral("SaveAsPDF Succeeded Return") : QStringLiteral("SaveAsPDF Failed Return"));
+    else if (request.format == FormatOfd)
+        logSave(QStringLiteral("SaveAsOFD Return"));
     return true;
 }
 
@@ -252,6 +279,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     KSaveRequest &request = job->request;
     const QString &path = job->path;
     HRESULT hr = written;
+    const SaveLogScope log(path, hr);
     if (SUCCEEDED(hr) && job->isBeside)
         hr = mayWrite(path);
     if (SUCCEEDED(hr) && job->isBeside && p->fileLock().isChangedByOthers(path))
