@@ -68,7 +68,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
         made->_Create(this, this);
     };
     child(m_mainWindows, KComObject<KVMainWindows>::create(this));
-    child(m_slideShowWindows, KComObject<KVSlideShowWindows>::create());
+    child(m_slideShowWindows, KComObject<KVAppSlideShowWindows>::create());
     child(m_globalWindows, KComObject<KVGlobalWindows>::create());
     child(m_presentations, KComObject<KVPresentations>::create(this));
     child(m_windows, KComObject<KVAppWindows>::create());
@@ -128,7 +128,8 @@ HRESULT KVApplication::queryService(const GUID &id, void **out)
         *out = m_settings.get();
         return S_OK;
     }
-    if (id == iidOf<vynoldapi::Presentations>())
+    static const GUID presentations = guidFromText("E27B42C2-377A-4F02-8F59-3ACCC23999B5");
+    if (id == iidOf<vynoldapi::Presentations>() || id == presentations)
         return get_Presentations(reinterpret_cast<vynoldapi::Presentations **>(out));
     return E_NOINTERFACE;
 }

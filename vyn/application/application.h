@@ -23,7 +23,7 @@ class KVMainWindows;
 class KVOptions;
 class KVPresentation;
 class KVPresentations;
-class KVSlideShowWindows;
+class KVAppSlideShowWindows;
 struct IKShellService;
 struct VynOpenArgs;
 namespace drawing {
@@ -79,6 +79,7 @@ public:
 
     /// Another program of the suite runs this one and shares its settings for backups. Before initialize().
     static void setFrameworkHosted(bool on) { s_isFrameworkHosted = on; }
+    static bool isFrameworkHosted() { return s_isFrameworkHosted; }
     /// Makes the objects below it. Once, by the core entry, which becomes its parent.
     HRESULT initialize(IKCoreObject *entry);
     void _OnDestroy() override;
@@ -90,7 +91,7 @@ public:
     KVAppWindows *appWindows() const { return m_windows.get(); }
     KVMainWindows *mainWindowCollection() const { return m_mainWindows.get(); }
     KVGlobalWindows *globalWindows() const { return m_globalWindows.get(); }
-    KVSlideShowWindows *slideShowWindows() const { return m_slideShowWindows.get(); }
+    KVAppSlideShowWindows *slideShowWindows() const { return m_slideShowWindows.get(); }
     KRecentFiles *recentFiles(); ///< made on first request
     KModelessDialogs &modelessDialogs() { return *m_dialogs; }
     /// The one that shows documents; made when there is none. Null in a program without windows.
@@ -327,7 +328,7 @@ private:
 
     zbase::tv_stdptr<KVMainWindows> m_mainWindows;
     zbase::tv_stdptr<KVGlobalWindows> m_globalWindows;
-    zbase::tv_stdptr<KVSlideShowWindows> m_slideShowWindows;
+    zbase::tv_stdptr<KVAppSlideShowWindows> m_slideShowWindows;
     zbase::tv_stdptr<KVPresentations> m_presentations;
     zbase::tv_stdptr<KVAppWindows> m_windows;
     zbase::tv_stdptr<KVExtraColors> m_extraColors;
@@ -338,6 +339,7 @@ private:
     std::unique_ptr<drawing::VisualImageCacheManager> m_imageCache;
     std::unique_ptr<BackupSchedule> m_backups;
     QHash<uint32_t, int> m_backupSettings; ///< of the suite, as they were at the start
+    QString m_backupFolder; ///< likewise
     const std::unique_ptr<KModelessDialogs> m_dialogs;
     IUnknown *m_shell = nullptr; ///< not held: it holds us
 

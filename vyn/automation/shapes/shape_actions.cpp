@@ -191,8 +191,6 @@ bool canFlip(const AbstractShape *shape)
 
 HRESULT flipShape(AbstractShape *shape, ZavFlipCmd command)
 {
-    if (command != zavFlipHorizontal && command != zavFlipVertical)
-        return E_INVALIDARG;
     if (!canFlip(shape))
         return S_FALSE;
     const bool across = command == zavFlipHorizontal;
@@ -221,12 +219,6 @@ int autoShapeTypeOf(const AbstractShape *shape)
     return SUCCEEDED(hr) ? type : form == ShapeCustom || shape->isPlaceholder() ? zavShapeNotPrimitive : zavShapeMixed;
 }
 
-/// Where the shape's docking points are, in its own box.
-static QVector<ConnectionSite> sitesOf(const AbstractShape *shape)
-{
-    return shape->geometry2D().connectionSites(placeOf(*shape).size());
-}
-
 bool needsSingleStroke(const AbstractShape *shape)
 {
     constexpr struct {
@@ -237,7 +229,7 @@ bool needsSingleStroke(const AbstractShape *shape)
     return shape->hasInk() || std::any_of(std::begin(forms), std::end(forms), [=](const auto &range) { return form >= range.first && form <= range.last; });
 }
 
-HRESULT setAutoShapeType(AbstractShape *shape, int type)
+HRESULT applyShapeTypeToShape(AbstractShape *shape, int type)
 {
     int form = 0;
     if (type == zavShapeMixed || type == zavShapeNotPrimitive || FAILED(convertToDmlShapeType(type, &form)) || form < 0)
@@ -245,7 +237,7 @@ HRESULT setAutoShapeType(AbstractShape *shape, int type)
     if (auto *group = dynamic_cast<GroupShape *>(shape)) {
         HRESULT result = S_FALSE;
         for (int i = 0; i < group->childCount(); ++i) {
-            if (setAutoShapeType(group->childAt(i), type) == S_OK)
+            if (applyShapeTypeToShape(group->childAt(i), type) == S_OK)
                 result = S_OK;
         }
         return result;
@@ -254,37 +246,14 @@ HRESULT setAutoShapeType(AbstractShape *shape, int type)
         || shape->hasMedia() || shape->hasInk() || shape->hasSvg())
         return S_FALSE;
 
-    const QVector<ConnectionSite> before = sitesOf(shape);
+    const KConnectionSiteKeeper keeper(shape);
     const HRESULT hr = Shape_Imp::_put_ShapeType(shape, form);
-    if (FAILED(hr))
-        return hr;
     Outline line = shape->outline();
-    if (!line.isNull() && line.compoundLine() != CompoundSingle && needsSingleStroke(shape)) {
+    if (SUCCEEDED(hr) && !line.isNull() && line.compoundLine() != CompoundSingle && needsSingleStroke(shape)) {
         line.setCompoundLine(CompoundSingle);
         shape->setOutline(line);
     }
-    const QVector<ConnectionSite> after = sitesOf(shape);
-    const auto nearest = [&](int old) {
-        int best = -1;
-        double distance = 0;
-        for (int i = 0; old >= 0 && old < before.size() && i < after.size(); ++i) {
-            const QPointF way = after[i].point - before[old].point;
-            const double own = QPointF::dotProduct(way, way);
-            if (best < 0 || own < distance)
-                best = i, distance = own;
-        }
-        return best;
-    };
-    ShapeTree *tree = shape->shapeTree();
-    for (AbstractShape *connector : tree ? tree->connectors() : std::vector<AbstractShape *>()) {
-        ConnectionData ends(connector);
-        if (ends.isStartConnectedTo(shape->id()))
-            ends.setStartSite(nearest(ends.startSite()));
-        if (ends.isEndConnectedTo(shape->id()))
-            ends.setEndSite(nearest(ends.endSite()));
-    }
-    KConnectHelper2::UpdateAllConnections(shape);
-    return S_OK;
+    return hr;
 }
 
 // ---- Names, order, visibility ----

@@ -141,8 +141,7 @@ HRESULT remove(KCommentHandler *shown)
 
 HRESULT copy(KCommentHandler *shown)
 {
-    KCommentHandler::copy(shown->selected());
-    return S_OK;
+    return shown->copy(shown->selected());
 }
 
 HRESULT removeAll(const std::vector<ISlide *> &slides, const NamedText &name)
@@ -195,7 +194,7 @@ HRESULT step(KCommentHandler *shown, int direction)
         const bool wrapped = i && (direction > 0 ? number <= start : number >= start);
         if (wrapped && shown->popup()
             && !shown->popup()->confirm(
-                direction > 0 ? ICommentPopup::ContinueFromBeginning : ICommentPopup::ContinueFromEnd))
+                direction > 0 ? IKVynCommentService::ContinueFromBeginning : IKVynCommentService::ContinueFromEnd))
             return S_FALSE;
         tv_stdptr<IComment> comment;
         comments->Item(index, comment.put());

@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "vyn/automation/shapes/formats/shadow.h"
 
 #include <QtMath>
@@ -26,7 +27,7 @@ Shadow::Shadow(const EffectList &effects)
         distance = preset->distance;
         direction = preset->direction;
     } else {
-        constexpr double FourPoints = 4 * 12700;
+        constexpr double FourPoints = 4 * EmuPerPoint;
         color = Color(Color::PresetBlack);
         color.setOpacity(0.43);
         blur = distance = FourPoints;
@@ -78,14 +79,16 @@ void Shadow::remove(EffectList &effects)
     effects.removePresetShadow();
 }
 
+// In whole units, so that a shadow straight below isn't a little beside, too.
+
 double Shadow::offsetX() const
 {
-    return distance * qCos(qDegreesToRadians(direction.degree()));
+    return std::round(distance * qCos(qDegreesToRadians(direction.degree())));
 }
 
 double Shadow::offsetY() const
 {
-    return distance * qSin(qDegreesToRadians(direction.degree()));
+    return std::round(distance * qSin(qDegreesToRadians(direction.degree())));
 }
 
 void Shadow::setOffset(double x, double y)

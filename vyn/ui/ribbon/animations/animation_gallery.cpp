@@ -39,10 +39,10 @@ namespace {
 constexpr std::pair<PathDrawing::Tool, const char *> drawnPaths[] = { { PathDrawing::CreateLineTool, "Line" }, { PathDrawing::CreateCurveTool, "Curve" },
     { PathDrawing::CreateFreeformTool, "Freeform" }, { PathDrawing::CreateScribbleTool, "Scribble" }, { PathDrawing::CreateFromShapeTool, "Convert Object to Path" } };
 
-class EffectItem : public KGalleryModelAbstractItem {
+class KxVynAnimGalleryItem : public KGalleryModelAbstractItem {
 public:
     /// preset: null for none, and for paths that are drawn.
-    EffectItem(KGalleryAbstractModel *model, const AnimationPreset *preset, PathDrawing::Tool tool = PathDrawing::None)
+    KxVynAnimGalleryItem(KGalleryAbstractModel *model, const AnimationPreset *preset, PathDrawing::Tool tool = PathDrawing::None)
         : KGalleryModelAbstractItem(model)
         , preset(preset)
         , tool(tool)
@@ -85,6 +85,17 @@ public:
         m_rect = rect;
         if (canPin && (isHovered() || isPinned))
             drawPin(painter);
+    }
+    QString detail() const override
+    {
+        if (!isPinHit())
+            return KGalleryModelAbstractItem::detail();
+        const bool isFull = RecentlyUsedStore::instance().fixedEffects().size() >= RecentlyUsedStore::MostEffects;
+        return isPinned ? QCoreApplication::translate("AnimationPreset", "Cancel Fixed") : isFull ? tooManyPinned() : QCoreApplication::translate("AnimationPreset", "Fixed to Recent used");
+    }
+    static QString tooManyPinned()
+    {
+        return QCoreApplication::translate("AnimationPreset", "6 animations have been fixed. Please cancel some unnecessary animations and do it again.");
     }
     /// Keeps the effect among those used last.
     bool isPinHit() const { return m_view && pinRect().contains(m_view->mapFromGlobal(QCursor::pos())); }
@@ -173,42 +184,42 @@ public:
     std::vector<KGalleryModelAbstractItem *> rest;
 };
 
-class EffectModel : public KGalleryAbstractModel {
+class KxVynAnimGalleryModel : public KGalleryAbstractModel {
 public:
     /// What opens below a button has sections, the ribbon's strip all in one row.
     enum Form { Strip, Sections };
-    EffectModel(KGalleryCommand *command, Form form)
+    KxVynAnimGalleryModel(KGalleryCommand *command, Form form)
         : KGalleryAbstractModel(KxApplication::coreApplication(), command)
         , m_command(command)
         , m_form(form)
     {
         if (form == Strip) {
-            m_mixed = new EffectItem(this, nullptr);
+            m_mixed = new KxVynAnimGalleryItem(this, nullptr);
             m_mixed->setText(QCoreApplication::translate("AnimationPreset", "Multiple"));
             m_mixed->setDetail(m_mixed->text());
             m_mixed->setVisible(false);
             addElement(m_mixed);
         }
-        addElement(new EffectItem(this, nullptr));
+        addElement(new KxVynAnimGalleryItem(this, nullptr));
         addMediaCommands();
         for (const int kind : { KEzuEffect::Entrance, KEzuEffect::Emphasis, KEzuEffect::Exit, KEzuEffect::MotionPath })
             addKind(kind);
         addHeader(QCoreApplication::translate("AnimationPreset", "Draw Custom Path"));
         for (const auto &path : drawnPaths)
-            addElement(new EffectItem(this, nullptr, path.first));
+            addElement(new KxVynAnimGalleryItem(this, nullptr, path.first));
         setDirty(false);
         m_wait.setSingleShot(true);
         constexpr int Patience = 350;
         m_wait.setInterval(Patience);
         QObject::connect(&m_wait, &QTimer::timeout, this, [this] {
-            const auto *item = dynamic_cast<EffectItem *>(element(hoveredIndex()));
+            const auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(hoveredIndex()));
             if (item && item->preset)
                 playPreset(*item->preset);
         });
     }
     void leaveOutNone()
     {
-        const auto *first = dynamic_cast<EffectItem *>(element(0));
+        const auto *first = dynamic_cast<KxVynAnimGalleryItem *>(element(0));
         if (first && !first->preset)
             removeElement(0);
     }
@@ -221,7 +232,7 @@ public:
         for (; m_recent > 0; --m_recent)
             removeElement(first);
         for (int i = 0; i < count(); ++i) {
-            if (auto *item = dynamic_cast<EffectItem *>(element(i))) {
+            if (auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(i))) {
                 item->isPinned = fixed.contains(item->preset);
                 if (m_form == Strip && item->preset && item->preset->kind != KEzuEffect::Media)
                     item->setVisible(!presets.contains(item->preset));
@@ -238,7 +249,7 @@ public:
             insertElement(m_recent++, header);
         }
         for (const AnimationPreset *preset : presets) {
-            auto *item = new EffectItem(this, preset);
+            auto *item = new KxVynAnimGalleryItem(this, preset);
             item->canPin = m_form == Sections;
             item->isPinned = fixed.contains(preset);
             insertElement(first + m_recent++, item);
@@ -251,7 +262,7 @@ public:
             more->showRest(true);
             return false;
         }
-        const auto *item = dynamic_cast<EffectItem *>(element(index));
+        const auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(index));
         if (item && item == m_mixed)
             return false;
         if (!item || !item->isPinHit())
@@ -264,12 +275,11 @@ public:
         } else if (store.fixedEffects().size() < RecentlyUsedStore::MostEffects) {
             store.addFixedEffect(preset);
         } else {
-            QToolTip::showText(QCursor::pos(), QCoreApplication::translate("AnimationPreset",
-                "6 animations have been fixed. Please cancel some unnecessary animations and do it again."));
+            QToolTip::showText(QCursor::pos(), KxVynAnimGalleryItem::tooManyPinned());
             return false;
         }
         for (int i = 0; i < count(); ++i) {
-            auto *same = dynamic_cast<EffectItem *>(element(i));
+            auto *same = dynamic_cast<KxVynAnimGalleryItem *>(element(i));
             if (same && same->preset == preset) {
                 same->isPinned = isFixed;
                 same->statusChanged();
@@ -297,7 +307,7 @@ public:
                 item->setVisible(areMedia);
         }
         for (int i = 0; i < count(); ++i) {
-            auto *item = dynamic_cast<EffectItem *>(element(i));
+            auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(i));
             if (!item || !item->preset)
                 continue;
             if (item->preset->kind == KEzuEffect::Media)
@@ -327,7 +337,7 @@ public:
             m_mixed->setVisible(isMixed);
         int found = isMixed && m_mixed ? 0 : -1;
         for (int i = 0; i < count(); ++i) {
-            const auto *item = dynamic_cast<EffectItem *>(element(i));
+            const auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(i));
             const bool isIt = !isMixed && item && item != m_mixed && item->preset == preset && item->tool == PathDrawing::None;
             if (isIt && (m_form == Sections || found < 0))
                 found = i;
@@ -365,7 +375,7 @@ private:
                 rest.push_back(element(count() - 1));
             }
             for (const AnimationPreset *preset : own) {
-                auto *item = new EffectItem(this, preset);
+                auto *item = new KxVynAnimGalleryItem(this, preset);
                 item->canPin = m_form == Sections;
                 addElement(item);
                 if (++number > Shown)
@@ -388,7 +398,7 @@ private:
         for (const AnimationPreset &preset : animationPresets()) {
             if (preset.kind != KEzuEffect::Media)
                 continue;
-            m_media.push_back(new EffectItem(this, &preset));
+            m_media.push_back(new KxVynAnimGalleryItem(this, &preset));
             addElement(m_media.back());
         }
         for (KGalleryModelAbstractItem *item : m_media)
@@ -398,7 +408,7 @@ private:
     std::vector<KGalleryModelAbstractItem *> m_media;
     KGalleryCommand *m_command;
     const Form m_form;
-    EffectItem *m_mixed = nullptr; ///< stands for effects that differ
+    KxVynAnimGalleryItem *m_mixed = nullptr; ///< stands for effects that differ
     int m_recent = 0; ///< items near the begin that tell what was used last
     QTimer m_wait;
     bool m_enabled = false;
@@ -424,7 +434,7 @@ class KxVynAnimaCommand : public KGalleryCommand, IRecentlyUsedEffectsRegister {
 public:
     KxVynAnimaCommand(QObject *host, QObject *parent)
         : KGalleryCommand(host, parent)
-        , m_model(new EffectModel(this, EffectModel::Strip))
+        , m_model(new KxVynAnimGalleryModel(this, KxVynAnimGalleryModel::Strip))
     {
         setDataSource(m_model);
         RecentlyUsedStore::instance().addListener(this);
@@ -434,7 +444,7 @@ public:
     /// What opens below the ribbon's strip, or below a button.
     void showSections()
     {
-        m_model = new EffectModel(this, EffectModel::Sections);
+        m_model = new KxVynAnimGalleryModel(this, KxVynAnimGalleryModel::Sections);
         setDataSource(m_model);
         m_hasSections = true;
     }
@@ -505,7 +515,7 @@ public:
 protected:
     void onIndexClicked(int index) override
     {
-        const auto *item = dynamic_cast<EffectItem *>(m_model->element(index));
+        const auto *item = dynamic_cast<KxVynAnimGalleryItem *>(m_model->element(index));
         if (!item)
             return;
         if (item->preset)
@@ -545,7 +555,7 @@ private:
 
     QPointer<QWidget> m_strip; ///< in the ribbon
     bool m_knowsOfNumbers = false;
-    EffectModel *m_model;
+    KxVynAnimGalleryModel *m_model;
     KxVynAnimaCommand *m_opened = nullptr;
     bool m_hasSections = false, m_areRecentOld = true;
     std::shared_ptr<const KEzuOperation> m_timing; ///< that the marks were painted from
@@ -565,7 +575,7 @@ public:
         , m_picture(picture)
     {
         setText(name);
-        setDetail(name);
+        setDetail(QString(name).remove(QLatin1Char('&')));
         setChecked(isChosen);
     }
     QSize sizeHint(ViewType) const override { return { px(200), px(28) }; }
@@ -581,7 +591,7 @@ public:
             painter->drawRect(sign.adjusted(-1, -1, 0, 0));
         }
         painter->setPen(colors.text);
-        painter->drawText(rect.adjusted(px(46), 0, -px(4), 0), Qt::AlignVCenter | Qt::AlignLeft, text());
+        painter->drawText(rect.adjusted(px(46), 0, -px(4), 0), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic, text());
         painter->restore();
     }
     const Set set;
@@ -599,10 +609,10 @@ public:
     }
 };
 
-class EffectColorCommand : public KxVynColorCommand {
+class KVynAnimColorCommand : public KxVynColorCommand {
 public:
     using Choose = std::function<void(const drawing::Color &)>;
-    EffectColorCommand(QObject *host, QObject *parent, Choose choose)
+    KVynAnimColorCommand(QObject *host, QObject *parent, Choose choose)
         : KxVynColorCommand(host, parent, new EffectColorModel)
         , m_choose(std::move(choose))
     {
@@ -626,7 +636,7 @@ public:
     KxVynAnimationPropertyCommand(QObject *host, QObject *parent)
         : KGalleryCommand(host, parent)
         , m_model(new OptionModel(this))
-        , m_colors(new EffectColorCommand(host, this, [this](const drawing::Color &color) { apply([color](KEzuEffect *effect) { setEffectColor(effect, color); }); }))
+        , m_colors(new KVynAnimColorCommand(host, this, [this](const drawing::Color &color) { apply([color](KEzuEffect *effect) { setEffectColor(effect, color); }); }))
     {
         m_model->setColumns(1);
         setDataSource(m_model);
@@ -634,7 +644,7 @@ public:
     void update() override { setEnabled(animations::canChange() && selectedProperty()); }
     QWidget *createExtendedWidget(QWidget *parent) override
     {
-        const EffectProperty property = selectedProperty();
+        const EffectPropertyValue property = selectedProperty();
         if (property.preset && property.preset->option == AnimationPreset::Color) {
             QWidget *colors = m_colors->createExtendedWidget(parent);
             static_cast<KxColorModel *>(m_colors->dataSource())->checkColor(property.color);
@@ -692,11 +702,11 @@ private:
         const int now = animations::common(0, [](const KEzuEffect &effect) { return variantOf(effect); });
         for (const AnimationPreset::Variant &variant : preset->variants) {
             const int number = variant.number;
-            add(variant.name, number == now, [number](KEzuEffect *effect) { setVariant(effect, number); },
+            add(variant.menuText, number == now, [number](KEzuEffect *effect) { setVariant(effect, number); },
                 effectPicture(*preset, { px(32), px(20) }, colorOfEffectKind(preset->kind), number));
         }
-        static const std::vector<Amount> sizes { { 25, "Tiny" }, { 50, "Smaller" },
-            { 150, "Larger" }, { 400, "Huge" } };
+        static const std::vector<Amount> sizes { { 25, "&Tiny" }, { 50, "&Smaller" },
+            { 150, "&Larger" }, { 400, "Hug&e" } };
         switch (preset->option) {
         case AnimationPreset::Font: addFonts(); break;
         case AnimationPreset::FontStyle: addFontStyles(); break;
@@ -706,12 +716,12 @@ private:
             break;
         case AnimationPreset::FontSize: addAmounts(sizes); break;
         case AnimationPreset::Angle:
-            addAmounts({ { 90, "Quarter Spin" }, { 180, "Half Spin" },
-                { 360, "Full Spin" }, { 720, "Two Spins" } });
+            addAmounts({ { 90, "&Quarter Spin" }, { 180, "&Half Spin" },
+                { 360, "&Full Spin" }, { 720, "&Two Spins" } });
             addTurns();
             break;
         case AnimationPreset::Opacity:
-            addAmounts({ { 75, "25%" }, { 50, "50%" }, { 25, "75%" }, { 0, "100%" } });
+            addAmounts({ { 75, "&25%" }, { 50, "&50%" }, { 25, "&75%" }, { 0, "&100%" } });
             break;
         default: break;
         }
@@ -745,7 +755,7 @@ private:
             add(QCoreApplication::translate("AnimationPreset", choice.name), qAbs(amount - now) < 0.01,
                 [option, amount](KEzuEffect *effect) { setAmount(effect, option, amount); });
         }
-        m_model->addElement(new OptionItem(m_model, QCoreApplication::translate("AnimationPreset", "Custom..."), false, {}));
+        m_model->addElement(new OptionItem(m_model, QCoreApplication::translate("AnimationPreset", "C&ustom..."), false, {}));
     }
 
     void askForAmount()
@@ -773,7 +783,7 @@ private:
         m_model->addSpacing();
         const Growth now = animations::common(Growth::Both, [](const KEzuEffect &effect) { return effectGrowth(effect); });
         static constexpr std::pair<Growth, const char *> choices[]
-            = { { Growth::Width, "Horizontal" }, { Growth::Height, "Vertical" }, { Growth::Both, "Both" } };
+            = { { Growth::Width, "&Horizontal" }, { Growth::Height, "&Vertical" }, { Growth::Both, "&Both" } };
         for (const auto &choice : choices) {
             const Growth growth = choice.first;
             add(QCoreApplication::translate("AnimationPreset", choice.second), growth == now,
@@ -785,7 +795,7 @@ private:
     {
         m_model->addSpacing();
         const int now = animations::common(0, [](const KEzuEffect &effect) { return effectAmount(effect, AnimationPreset::Angle) < 0 ? -1 : 1; });
-        static constexpr std::pair<int, const char *> choices[] = { { 1, "Clockwise" }, { -1, "Counterclockwise" } };
+        static constexpr std::pair<int, const char *> choices[] = { { 1, "&Clockwise" }, { -1, "C&ounterclockwise" } };
         for (const auto &choice : choices) {
             const int way = choice.first;
             add(QCoreApplication::translate("AnimationPreset", choice.second), way == now, [way](KEzuEffect *effect) {
@@ -803,8 +813,8 @@ private:
 
     void addFontStyles()
     {
-        static constexpr std::pair<bool EffectFontStyle::*, const char *> choices[] = { { &EffectFontStyle::isBold, "Bold" },
-            { &EffectFontStyle::isItalic, "Italic" }, { &EffectFontStyle::isUnderlined, "Underline" } };
+        static constexpr std::pair<bool EffectFontStyle::*, const char *> choices[] = { { &EffectFontStyle::isBold, "&Bold" },
+            { &EffectFontStyle::isItalic, "&Italic" }, { &EffectFontStyle::isUnderlined, "&Underline" } };
         for (const auto &choice : choices) {
             const auto member = choice.first;
             const bool isOn = animations::common(false, [member](const KEzuEffect &effect) { return effectFontStyle(effect).*member; });
@@ -817,7 +827,7 @@ private:
     }
 
     OptionModel *m_model;
-    EffectColorCommand *m_colors;
+    KVynAnimColorCommand *m_colors;
     AnimationPreset::Option m_option = AnimationPreset::NoOption;
 };
 

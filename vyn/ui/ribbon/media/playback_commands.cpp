@@ -50,17 +50,17 @@ public:
     {
         const int index = itemList().indexOf(text);
         if (index >= 0 && !areIn(index))
-            media::change(media::PlaybackStep, [index](MediaPlayback &playback) { playback.startsByItself = index == 0; });
+            media::change(media::PlaybackStep, [index](KMovieInformation &playback) { playback.startsByItself = index == 0; });
     }
 
 private:
     static bool areIn(int mode)
     {
-        return media::areAll([mode](const MediaPlayback &playback) { return playback.startsByItself == (mode == 0); });
+        return media::areAll([mode](const KMovieInformation &playback) { return playback.startsByItself == (mode == 0); });
     }
 };
 
-template <bool MediaPlayback::*Value> class CheckCommand : public KCheckBoxCommand {
+template <bool KMovieInformation::*Value> class CheckCommand : public KCheckBoxCommand {
 public:
     using KCheckBoxCommand::KCheckBoxCommand;
     void update() override
@@ -71,13 +71,13 @@ public:
     void onTriggered() override
     {
         const bool on = !areOn();
-        media::change(Value == &MediaPlayback::isHidden ? media::HideStep : media::PlaybackStep, [on](MediaPlayback &playback) { playback.*Value = on; });
+        media::change(Value == &KMovieInformation::isHidden ? media::HideStep : media::PlaybackStep, [on](KMovieInformation &playback) { playback.*Value = on; });
     }
 
 private:
     static bool areOn()
     {
-        return !media::selected().isEmpty() && media::areAll([](const MediaPlayback &playback) { return playback.*Value; });
+        return !media::selected().isEmpty() && media::areAll([](const KMovieInformation &playback) { return playback.*Value; });
     }
 };
 
@@ -87,7 +87,7 @@ bool areAll(bool video)
     return std::all_of(shapes.begin(), shapes.end(), [video](const drawing::AbstractShape *shape) { return media::isVideo(shape) == video; });
 }
 
-class KxVynVideoFullSceenCommand : public CheckCommand<&MediaPlayback::fillsScreen> {
+class KxVynVideoFullSceenCommand : public CheckCommand<&KMovieInformation::fillsScreen> {
 public:
     using CheckCommand::CheckCommand;
     void update() override
@@ -104,30 +104,33 @@ public:
     void update() override
     {
         setEnabled(media::canChange() && areAll(false));
-        setCheckedHint(isEnabled() && goesOn() == (media::playback().slides > 1));
+        setCheckedHint(isEnabled() && areSet());
     }
     void onTriggered() override
     {
         const auto shapes = media::selected();
-        if (shapes.isEmpty())
+        if (shapes.isEmpty() || areSet())
             return;
         static ObjectRef<drawing::AbstractShape> last; // one for both buttons
         static int slidesOfLast = AllSlides;
-        const int now = media::playback().slides;
         // Who tries it out gets the same end back.
         const bool isLast = shapes.size() == 1 && shapes.first() == last.get();
-        if (!goesOn() && now > 1) {
-            last = shapes.last();
-            slidesOfLast = now;
-        }
-        const int slides = !goesOn() ? 1 : isLast ? slidesOfLast : AllSlides;
-        if ((now > 1) != goesOn())
-            media::change(goesOn() ? media::MoreSlidesStep : media::OneSlideStep, [slides](MediaPlayback &playback) { playback.slides = slides; });
+        media::change(goesOn() ? media::MoreSlidesStep : media::OneSlideStep, [&](KMovieInformation &playback) {
+            if (!goesOn() && playback.slides > 1) {
+                last = shapes.last();
+                slidesOfLast = playback.slides;
+            }
+            playback.slides = !goesOn() ? 1 : isLast ? slidesOfLast : AllSlides;
+        });
     }
     QWidget *createPocketWidget(QWidget *parent) override { return new KCommandRadioButton(this, parent); }
 
 private:
     bool goesOn() const { return property("value").toInt() == 2; }
+    bool areSet() const
+    {
+        return media::areAll([this](const KMovieInformation &playback) { return goesOn() == (playback.slides > 1); });
+    }
 };
 
 /// Heard behind all slides from here on, and not seen.
@@ -142,13 +145,15 @@ public:
     void onTriggered() override
     {
         const auto shapes = media::selected();
-        const bool ends = media::isBackgroundMusic(), isLast = shapes.size() == 1 && shapes.first() == m_last.get();
-        if (!ends) {
+        const bool ends = media::isBackgroundMusic();
+        if (!ends && !shapes.isEmpty())
             m_last = shapes.last();
-            m_before = media::playback();
-        }
-        media::change(media::MusicStep, [&](MediaPlayback &playback) {
-            const MediaPlayback other = ends && isLast ? m_before : MediaPlayback();
+        int index = 0;
+        media::change(media::MusicStep, [&](KMovieInformation &playback) {
+            const bool isLast = shapes[index++] == m_last.get();
+            if (!ends && isLast)
+                m_before = playback;
+            const KMovieInformation other = ends && isLast ? m_before : KMovieInformation();
             playback.startsByItself = !ends || other.startsByItself;
             playback.loops = !ends || other.loops;
             playback.isHidden = !ends || other.isHidden;
@@ -158,7 +163,7 @@ public:
 
 private:
     ObjectRef<drawing::AbstractShape> m_last; ///< that plays in the background since then
-    MediaPlayback m_before;
+    KMovieInformation m_before;
 };
 
 class KxVynMediaPlayCommand : public KTriggerCommand {
@@ -256,7 +261,7 @@ public:
     void onValueChanged(double value) override
     {
         const int slides = qMax(1, int(value) - number() + 1);
-        media::change(media::MoreSlidesStep, [slides](MediaPlayback &playback) { playback.slides = slides; });
+        media::change(media::MoreSlidesStep, [slides](KMovieInformation &playback) { playback.slides = slides; });
     }
 
 private:
@@ -275,12 +280,18 @@ private:
         selection::presentation()->pageSetup()->getFirstSlideNumber(&first);
         return first + index();
     }
-    bool canRead() const override { return media::playback().slides > 1; }
+    bool canRead() const override
+    {
+        return media::areAll([](const KMovieInformation &playback) { return playback.slides > 1; });
+    }
     double read() const override
     {
+        const int slides = media::playback().slides;
+        if (!media::areAll([slides](const KMovieInformation &playback) { return playback.slides == slides; }))
+            return -1;
         int count = 0;
         selection::presentation()->slides()->getCount(&count);
-        return number() + qMin(media::playback().slides, count - index()) - 1;
+        return number() + qMin(slides, count - index()) - 1;
     }
 };
 
@@ -296,7 +307,7 @@ public:
     }
     void onValueChanged(double value) override
     {
-        media::change(media::VolumeStep, [value](MediaPlayback &playback) { playback.volume = value / Percent; });
+        media::change(media::VolumeStep, [value](KMovieInformation &playback) { playback.volume = value / Percent; });
     }
 
 private:
@@ -339,9 +350,9 @@ private:
 
 const KCommandRegistration<KxVynVideoToolMedia2WordCommand, KxMainWindow> toText(u"KxVynVideoToolMedia2WordCommand");
 const KCommandRegistration<KxVynMediaStartModeCommand, KxMainWindow> start(u"KxVynMediaStartModeCommand");
-const KCommandRegistration<CheckCommand<&MediaPlayback::loops>, KxMainWindow> loop(u"KxVynMediaLoopCommand");
-const KCommandRegistration<CheckCommand<&MediaPlayback::isHidden>, KxMainWindow> hide(u"KxVynMediaHideCommand");
-const KCommandRegistration<CheckCommand<&MediaPlayback::rewinds>, KxMainWindow> rewind(u"KxVynMediaRewindCommand");
+const KCommandRegistration<CheckCommand<&KMovieInformation::loops>, KxMainWindow> loop(u"KxVynMediaLoopCommand");
+const KCommandRegistration<CheckCommand<&KMovieInformation::isHidden>, KxMainWindow> hide(u"KxVynMediaHideCommand");
+const KCommandRegistration<CheckCommand<&KMovieInformation::rewinds>, KxMainWindow> rewind(u"KxVynMediaRewindCommand");
 const KCommandRegistration<KxVynVideoFullSceenCommand, KxMainWindow> fullScreen(u"KxVynVideoFullSceenCommand");
 const KCommandRegistration<KxVynAudioAcrossPageRadioCommand, KxMainWindow> across(u"KxVynAudioAcrossPageRadioCommand");
 const KCommandRegistration<KxVynAudioPlayAcrossPageCommand, KxMainWindow> lastSlide(u"KxVynAudioPlayAcrossPageCommand");
