@@ -80,12 +80,12 @@ void Shadow::remove(EffectList &effects)
 
 double Shadow::offsetX() const
 {
-    return distance * qCos(qDegreesToRadians(direction.degree()));
+    return std::round(distance * qCos(qDegreesToRadians(direction.degree())));
 }
 
 double Shadow::offsetY() const
 {
-    return distance * qSin(qDegreesToRadians(direction.degree()));
+    return std::round(distance * qSin(qDegreesToRadians(direction.degree())));
 }
 
 void Shadow::setOffset(double x, double y)
