@@ -25,6 +25,8 @@
 #include <QFileInfo>
 #include <QFile>
 
+#include <limits>
+
 #define ENTRY extern "C" __attribute__((visibility("default")))
 
 using namespace pptxrw;
@@ -213,10 +215,19 @@ public:
             for (const auto &medium : data->media())
                 m_device.expected += medium->data() ? medium->data()->size() : 0;
         }
-        return DeckWriter(presentation, m_package).writeDocument(format);
+        m_writer = std::make_unique<DeckWriter>(presentation, m_package);
+        return m_writer->writeDocument(format);
+    }
+    HRESULT describe(double seconds) override
+    {
+        if (m_writer && m_writer->writeMore(seconds))
+            return S_FALSE;
+        m_writer.reset();
+        return S_OK;
     }
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
     {
+        describe(std::numeric_limits<double>::infinity()); // unless somebody did
         return medium ? opc::saveTo(medium, m_password, [&](QIODevice *device) { return writeTo(device, work); }, m_hint, m_keyBits) : E_INVALIDARG;
     }
 
@@ -236,6 +247,7 @@ private:
 
     LaterDevice m_device;
     opc::PackageWriter m_package { &m_device };
+    std::unique_ptr<DeckWriter> m_writer; ///< while there is more to describe
     QString m_password, m_hint;
     int m_keyBits = 256;
     bool m_isFlat = false;

@@ -2,6 +2,7 @@
 
 #include "core/base/core_object.h"
 #include "core/base/strings.h"
+#include "core/layer/application.h"
 #include "modules/vynapi/api_call.h"
 #include "modules/vynapi/api_table.h"
 #include "vyn/application/presentation/saving/save.h"
@@ -96,6 +97,17 @@ bool isMethod(IUnknown *object, const QString &name)
     return read ? *read->types != 0 : face && face->find(name, Method); // some values are asked for with arguments
 }
 
+/// What every object knows: the one that it belongs to, and the program. Null for other names.
+static IKCoreObject *relativeOf(IUnknown *object, const QString &name)
+{
+    const auto core = zbase::queryInterface<IKCoreObject>(object);
+    if (!core)
+        return nullptr;
+    const bool isParent = name.compare(QLatin1String("Parent"), Qt::CaseInsensitive) == 0;
+    const bool isProgram = name.compare(QLatin1String("Application"), Qt::CaseInsensitive) == 0;
+    return isParent ? core->GetParent() : isProgram ? core->GetApplication() : nullptr;
+}
+
 /// The table's functions expect the very interface that lists the member.
 static zbase::tv_stdptr<IUnknown> faceWith(IUnknown *object, const Interface *face, const Member *member)
 {
@@ -136,6 +148,10 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     else if (face)
         member = face->find(name, how == Access::Read ? Get : how == Access::Write ? Put : Method | Get);
     const QString where = name.isEmpty() ? title : title + QLatin1Char('.') + name;
+    if (IKCoreObject *relative = member || how == Access::Write ? nullptr : relativeOf(object, name)) {
+        outcome.value = KVariant(static_cast<IUnknown *>(relative));
+        return outcome;
+    }
     if (!member) {
         const bool readOnly = how == Access::Write && face && face->find(name, Get);
         return fail(readOnly ? QStringLiteral("%1 can only be read").arg(where)
@@ -178,7 +194,7 @@ HRESULT ApiDispatch::GetIDsOfNames(const GUID &, WCHAR **names, uint32_t count, 
     std::fill(ids, ids + count, DISPID_UNKNOWN);
     const QString name = toQString(names[0]);
     const Interface *face = Interface::of(m_object.get());
-    if (!face || !face->find(name, Get | Put | Method))
+    if (!face || (!face->find(name, Get | Put | Method) && !relativeOf(m_object.get(), name)))
         return DISP_E_UNKNOWNNAME;
     const auto known = std::find_if(m_names.begin(), m_names.end(),
         [&name](const QString &other) { return other.compare(name, Qt::CaseInsensitive) == 0; });

@@ -8,6 +8,7 @@
 #include "core/app/widgets/format_controls.h"
 #include "core/app/widgets/grid.h"
 #include "core/app/widgets/widgets.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/gradients.h"
 #include "core/drawing/picture_tools.h"
@@ -28,8 +29,6 @@
 using namespace drawing;
 
 namespace {
-
-constexpr double PointEmu = 12700;
 
 /// In the order of the buttons.
 constexpr drawing::FillType kTypes[] = { FillNone, FillSolid, FillGradient, FillPicture, FillPattern, FillBackground };
@@ -464,7 +463,7 @@ void KxFormatGroupContent_Fill::show(const Fill &fill)
         const double sides[] = { offsets.left, offsets.right, offsets.top, offsets.bottom };
         for (int i = 0; i < 4; ++i)
             m_offsets[i]->setValue(qRound(sides[i] * 100));
-        const double tile[] = { fill.tileHorizontalOffset() / PointEmu, fill.tileVerticalOffset() / PointEmu, fill.tileHorizontalRatio() * 100,
+        const double tile[] = { fill.tileHorizontalOffset() / EmuPerPoint, fill.tileVerticalOffset() / EmuPerPoint, fill.tileHorizontalRatio() * 100,
             fill.tileVerticalRatio() * 100 };
         for (int i = 0; i < 4; ++i)
             m_tile[i]->setValue(tile[i]);
@@ -634,12 +633,12 @@ void KxFormatGroupContent_Fill::cbTilePicAsTureOrFillCurrentIndexChanged(int ind
 
 void KxFormatGroupContent_Fill::dsbTilePicOffsetXValueChanged(double value)
 {
-    changeFill([=](Fill &fill) { fill.setTileHorizontalOffset(value * PointEmu); });
+    changeFill([=](Fill &fill) { fill.setTileHorizontalOffset(value * EmuPerPoint); });
 }
 
 void KxFormatGroupContent_Fill::dsbTilePicOffsetYValueChanged(double value)
 {
-    changeFill([=](Fill &fill) { fill.setTileVerticalOffset(value * PointEmu); });
+    changeFill([=](Fill &fill) { fill.setTileVerticalOffset(value * EmuPerPoint); });
 }
 
 void KxFormatGroupContent_Fill::sbTilePicScaleXValueChanged(double value)

@@ -72,11 +72,12 @@ static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, c
         effects.erase(std::remove_if(first, effects.end(), isCommand), effects.end());
     }
     // What plays across slides doesn't keep other effects waiting.
+    const double length = playback.slides > 1 ? 1 : std::max(milliseconds, 1.0);
     if (playback.startsByItself)
-        add(StartsMedium, playback.slides > 1 ? 1 : std::max(milliseconds, 1.0), 0, place);
+        add(StartsMedium, length, 0, place);
     if (!playback.startsByItself || isVideo) {
         KEzuSequence &clicked = timing.sequenceOf(shape);
-        add(isVideo ? PausesMedium : StartsMedium, 1, int(&clicked - timing.sequences.data()), -1);
+        add(isVideo ? PausesMedium : StartsMedium, isVideo ? 1 : length, int(&clicked - timing.sequences.data()), -1);
     }
 }
 

@@ -59,7 +59,7 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     music.startsByItself = false;
     change(sound, music);
     EXPECT_FALSE(SlideTimeLine(slide()).beginsByItself());
-    EXPECT_EQ("playFrom(0.0) 1", commands(sound)); // with a click on it
+    EXPECT_EQ("playFrom(0.0) 2000", commands(sound)); // with a click on it
 
     KEzuOperation before(slide());
     before.insert(makeEffect(*findPreset(KEzuEffect::Entrance, 1), { other }));

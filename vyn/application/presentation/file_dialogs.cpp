@@ -433,12 +433,12 @@ static ChosenFiles askForFiles(KVApplication *application, const KOpenSaveDlgPar
         bool(mapValue(answer.get(), u"Options").toInt() & AsReadOnly) };
 }
 
-QString chooseAnyFile(KVApplication *application, const QString &title)
+QString chooseAnyFile(KVApplication *application, const QString &title, const QString &kinds)
 {
     KOpenSaveDlgParams::Wishes wishes;
     wishes.title = title;
     wishes.folder = lastFolder(application);
-    wishes.filter = text("All Files") + QStringLiteral("|*.*");
+    wishes.filter = kinds.isEmpty() ? text("All Files") + QStringLiteral("|*.*") : kinds;
     return askForFiles(application, wishes).paths.value(0);
 }
 

@@ -271,7 +271,12 @@ HRESULT KVAnimationSettings::get_AnimationOrder(int32_t *result)
     std::vector<unsigned> before;
     for (const KEzuEffect &effect : timing->sequences.front().effects) {
         const unsigned shape = effect.target().shape;
-        if (m_shapes.size() == 1 && shape == m_shapes.front())
+        const bool isOwn = std::find(m_shapes.begin(), m_shapes.end(), shape) != m_shapes.end();
+        if (isOwn && m_shapes.size() > 1) {
+            *result = -2; // each has its own
+            return S_FALSE;
+        }
+        if (isOwn)
             return answer(result, before.size() + 1);
         if (effect.kind() == KEzuEffect::Entrance && std::find(before.begin(), before.end(), shape) == before.end())
             before.push_back(shape);

@@ -137,10 +137,10 @@ HRESULT KVSlideShowTransition::get_SoundEffect(vynoldapi::SoundEffect **result)
 
 HRESULT KVSlideShowTransition::get_Hidden(ZavTriState *result)
 {
-    const auto isSlide = [](const PageRef &page) { return page.as<ISlide>() != nullptr; };
-    return !std::all_of(m_pages.begin(), m_pages.end(), isSlide)
-        ? E_FAIL
-        : commonOfPages(m_pages, result, [](ISlideBase *page) { return triState(dynamic_cast<ISlide *>(page)->isHidden()); });
+    return commonOfPages(m_pages, result, [](ISlideBase *page) {
+        auto *slide = dynamic_cast<ISlide *>(page);
+        return triState(slide && slide->isHidden());
+    });
 }
 
 HRESULT KVSlideShowTransition::put_Hidden(ZavTriState value)

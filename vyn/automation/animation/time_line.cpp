@@ -60,9 +60,16 @@ void KVSequences::init(IKCoreObject *parent, const PageRef &page)
     _Create(parent->GetApplication(), parent);
 }
 
+void KVSequences::forgetFilled()
+{
+    const auto isFilled = [](const zbase::tv_stdptr<vynoldapi::Sequence> &own) { return !static_cast<KVSequence *>(own.get())->waitsForShape(); };
+    m_added.erase(std::remove_if(m_added.begin(), m_added.end(), isFilled), m_added.end());
+}
+
 HRESULT KVSequences::get_Count(int32_t *result)
 {
-    return m_page.get() ? answer(result, timingOf(m_page.get())->sequences.size() - 1) : E_FAIL;
+    forgetFilled();
+    return m_page.get() ? answer(result, timingOf(m_page.get())->sequences.size() - 1 + m_added.size()) : E_FAIL;
 }
 
 HRESULT KVSequences::Item(int32_t index, vynoldapi::Sequence **result)
@@ -71,12 +78,25 @@ HRESULT KVSequences::Item(int32_t index, vynoldapi::Sequence **result)
     const HRESULT hr = get_Count(&count);
     if (FAILED(hr) || !result || index < 0 || index >= count)
         return FAILED(hr) ? hr : E_INVALIDARG;
-    return createSequence(GetParent(), m_page, timingOf(m_page.get())->sequences[size_t(index) + 1].trigger, result);
+    const size_t place = size_t(index) + 1;
+    const auto timing = timingOf(m_page.get());
+    if (place < timing->sequences.size())
+        return createSequence(GetParent(), m_page, timing->sequences[place].trigger, result);
+    *result = m_added[place - timing->sequences.size()].get();
+    (*result)->AddRef();
+    return S_OK;
 }
 
-HRESULT KVSequences::Add(int32_t, vynoldapi::Sequence **result)
+HRESULT KVSequences::Add(int32_t index, vynoldapi::Sequence **result)
 {
-    return !result ? E_INVALIDARG : m_page.get() ? createSequence(GetParent(), m_page, KVSequence::OfNextShape, result) : E_FAIL;
+    int32_t count = 0;
+    const HRESULT hr = result ? get_Count(&count) : E_INVALIDARG;
+    if (FAILED(hr))
+        return hr;
+    createSequence(GetParent(), m_page, KVSequence::OfNextShape, result);
+    if (index <= count)
+        m_added.emplace_back(*result);
+    return S_OK;
 }
 
 HRESULT KVSequences::makeItem(int index, IKCoreObject **out)

@@ -35,7 +35,11 @@ protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
+    /// Those that were added here and have no effect yet. They come behind the others.
+    void forgetFilled();
+
     PageRef m_page;
+    std::vector<zbase::tv_stdptr<vynoldapi::Sequence>> m_added;
 };
 
 class KVSequence : public KMadeItems<vynoldapi::Sequence> {
@@ -48,6 +52,7 @@ public:
     static constexpr unsigned OfNextShape = ~0u;
     /// trigger: the shape whose click begins it; 0 for the slide's own, OfNextShape for one that is still to come.
     void init(IKCoreObject *parent, const PageRef &page, unsigned trigger);
+    bool waitsForShape() const { return m_trigger == OfNextShape; }
 
     Z_GETTER(int32_t, Count)
     /// Counts from 1.

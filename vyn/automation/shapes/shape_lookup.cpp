@@ -3,6 +3,8 @@
 #include "core/drawing/shape.h"
 #include "vyn/api/framework/index_argument.h"
 
+#include <QSet>
+
 using namespace drawing;
 
 AbstractShape *findShape(const QList<AbstractShape *> &shapes, const VARIANT &index)
@@ -26,18 +28,21 @@ AbstractShape *findShape(const QList<AbstractShape *> &shapes, const VARIANT &in
 
 HRESULT findShapes(const QList<AbstractShape *> &shapes, const VARIANT &index, QList<AbstractShape *> *found)
 {
-    if (isMissingVariant(index)) {
-        *found = shapes;
-        return S_OK;
+    const bool isMissing = isMissingVariant(index);
+    QSet<const AbstractShape *> wanted;
+    for (const KVariant &one : isMissing ? QVector<KVariant>() : indexesOf(index)) {
+        const QString name = VariantArg(one).isText() ? bstrToQString(VariantArg(one).toBstr()) : QString();
+        wanted.insert(findShape(shapes, one));
+        for (const AbstractShape *shape : shapes) {
+            if (!name.isEmpty() && shape->getName().compare(name, Qt::CaseInsensitive) == 0)
+                wanted.insert(shape); // several may have the name
+        }
     }
-    for (const KVariant &one : indexesOf(index)) {
-        AbstractShape *shape = findShape(shapes, one);
-        if (!shape)
-            return E_INVALIDARG;
-        if (!found->contains(shape))
+    for (AbstractShape *shape : shapes) {
+        if (isMissing || wanted.contains(shape))
             found->append(shape);
     }
-    return S_OK;
+    return found->isEmpty() ? E_INVALIDARG : S_OK;
 }
 
 QList<double> numbersIn(const VARIANT &array)

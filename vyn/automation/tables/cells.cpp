@@ -7,6 +7,7 @@
 #include "vyn/api/framework/tri_state.h"
 #include "vyn/automation/shapes/formats/fill_format.h"
 #include "vyn/automation/shapes/formats/line_format.h"
+#include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/automation/shapes/text/text_frame_objects.h"
@@ -28,6 +29,12 @@ static TextFrames textsOf(const std::vector<CellModel *> &cells)
             frames.push_back(cell->textFrame());
     }
     return TextFrames(frames.data(), int(frames.size()));
+}
+
+HRESULT createTableText(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::TextFrame **out)
+{
+    auto *table = shape ? dynamic_cast<TableGraphic *>(shape->getGraphicData()) : nullptr;
+    return table ? createTextFrame(parent, textsOf(table->cellsIn(table->wholeRange())), out) : E_FAIL;
 }
 
 /// Members that the office interface declares with a plainer type hand out the same object.

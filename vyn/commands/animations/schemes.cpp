@@ -21,6 +21,10 @@
 namespace {
 
 const NamedText schemesStep { "vyn_vyncore", "Animation Schemes", "VyAnimSchema" };
+const NamedText chosenStep { "vyn_vynuil", "Animation Scheme", "VySELANIMATIONSCHEMES" };
+/// How many schemes each group of the gallery has. Its first two groups are those of late and "no scheme".
+constexpr int kGroupSizes[] = { 13, 9, 11 };
+constexpr int FirstGroup = 2, GroupBits = 8, NoScheme = 1;
 
 std::vector<ISlideBase *> selectedPages()
 {
@@ -60,18 +64,45 @@ std::vector<ISlide *> allSlides()
     return slides;
 }
 
-HRESULT change(const std::function<HRESULT()> &edit)
+HRESULT change(const std::function<HRESULT()> &edit, const NamedText &name = schemesStep)
 {
-    return CommandCall::here(CmdSelAnimationSchemes).change(schemesStep, edit);
+    return CommandCall::here(CmdSelAnimationSchemes).change(name, edit);
+}
+
+/// Group and place in it, as scripts and old files tell a scheme.
+int placeOfScheme(int scheme)
+{
+    int group = FirstGroup, place = scheme - 1;
+    for (const int size : kGroupSizes) {
+        if (place >= 0 && place < size)
+            return place << GroupBits | group;
+        place -= size;
+        ++group;
+    }
+    return NoScheme;
+}
+
+/// -1 when there is none.
+int schemeAtPlace(int value)
+{
+    const int group = value & 0xFF, place = value >> GroupBits & 0xFF;
+    int first = 1;
+    for (int i = 0; i < int(std::size(kGroupSizes)); ++i) {
+        if (group == FirstGroup + i)
+            return place < kGroupSizes[i] ? first + place : -1;
+        first += kGroupSizes[i];
+    }
+    return group == NoScheme ? 0 : -1;
 }
 
 class KCommand_SelAnimationSchemes final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        const int scheme = call.number(StateIndex, call.number(StateValue, -1));
+        const int value = call.number(StateIndex, call.number(StateValue, -1)), scheme = value < 0 ? -1 : schemeAtPlace(value);
         return scheme < 0 ? S_FALSE : animations::applyScheme(scheme);
     }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setValue(ZVALUE(placeOfScheme(animations::selectedScheme()))); }
 };
 
 }
@@ -97,7 +128,7 @@ HRESULT animations::applyScheme(int scheme)
             result = SUCCEEDED(hr) ? S_OK : result;
         }
         return result;
-    });
+    }, chosenStep);
 }
 
 HRESULT animations::applySchemeToMaster()
@@ -134,5 +165,5 @@ HRESULT animations::applySchemeToAll()
 CommandRows animationSchemeCommands()
 {
     static KCommand_SelAnimationSchemes scheme(NeedsChange | NeedsPage);
-    return { { CommandRow::Document, CmdSelAnimationSchemes, { StateEnabled }, &scheme } };
+    return { { CommandRow::Document, CmdSelAnimationSchemes, { StateEnabled, { StateValue, NoValue } }, &scheme } };
 }

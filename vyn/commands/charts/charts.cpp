@@ -312,12 +312,15 @@ bool charts::editData()
         return false;
     // A workbook of its own is changed where it lies; the chart follows when its link is updated.
     if (const QString link = active()->chart()->linkedFile(); !link.isEmpty() && !active()->chart()->workbook()) {
-        static const NamedText missing { "zav_chart", "The linked file is not available.", "CHART_UnavailableChartLinkPath" };
+        static const NamedText missing { "zav_chart", "The linked file is not available.", "CHART_UnavailableChartLinkPath" },
+            locked { "zav_chart", "To Insert a Chart,you must first close any open dialog boxes or cancel editing mode in Qiv Spreadsheets.",
+                "CHART_CanNotWriteChartLinkPath" };
         const QString path = links::fileOf(KVApplication::getInstance()->activePresentation(), link);
-        const bool isThere = QFileInfo(path).isFile();
-        if (!isThere)
-            zMessageBox(nullptr, missing.text(), QString(), BoxWarning);
-        return isThere && QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+        const QFileInfo file(path);
+        if (file.isFile() && file.isWritable())
+            return QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+        zMessageBox(nullptr, (file.isFile() ? locked : missing).text(), QString(), BoxWarning);
+        return false;
     }
     s_windows.editData(active()->chart());
     return true;

@@ -1,7 +1,6 @@
 #include "vyn/commands/design/design_commands.h"
 
 #include "core/app/application/application.h"
-#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/strings.h"
@@ -9,6 +8,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
+#include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/commands/design/masters.h"
@@ -16,6 +16,7 @@
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -153,9 +154,9 @@ class KCommand_DesignBrowse final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        const QString path = askForFile(nullptr, kBrowse.text(),
-            { QCoreApplication::translate("vyn_vynuil", "Designs and Presentations (*.thmx *.potx *.potm *.pptx *.pptm *.ppsx *.ppsm)"),
-                QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
+        static const NamedText kinds { "vyn_vynuil", "Common Files(%s)|%s", "VY_TEMPLATEFILE" };
+        const QString patterns = (QStringList(QStringLiteral("*.thmx")) + openPatterns()).join(QLatin1Char(';'));
+        const QString path = chooseAnyFile(KVApplication::getInstance(), kBrowse.text(), kinds.text().replace(QLatin1String("%s"), patterns));
         if (path.isEmpty())
             return E_FAIL;
         ScratchPresentation file;

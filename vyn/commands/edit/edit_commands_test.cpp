@@ -11,7 +11,9 @@
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/commands/edit/find.h"
+#include "vyn/commands/insert/insert.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -318,4 +320,29 @@ TEST_F(EditCommandsTest, commandsConcernWhatIsSelectedOfAText)
     };
     EXPECT_FALSE(isBold(1));
     EXPECT_TRUE(isBold(5));
+}
+
+TEST_F(EditCommandsTest, allLinksOfTheSelectedTextGo)
+{
+    write(0, 0, "see here or there now");
+    auto *text = dynamic_cast<KTextStreamBase *>(placeholder(0, 0)->textFrame()->ensureTextStream());
+    const auto click = [text](TxBeanGCPRange part) {
+        zbase::tv_stdptr<IKTextRange> range;
+        zbase::tv_stdptr<vynoldapi::ActionSettings> settings;
+        zbase::tv_stdptr<vynoldapi::ActionSetting> click;
+        _TxCreateTextRange(text, part, range.put());
+        createActionSettings(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), TextTarget(range.get()), settings.put());
+        settings->Item(1, click.put());
+        return click;
+    };
+    const TxBeanGCPRange here { 4, 4 }, there { 12, 5 };
+    LinkValue value;
+    value.jump = LinkValue::ToAddress;
+    value.address = "http://example.org/";
+    for (const TxBeanGCPRange &part : { here, there })
+        ASSERT_EQ(S_OK, setLink(click(part).get(), value));
+    showFoundText({ text->GetTextFrame(), { 0, 19 } });
+    EXPECT_EQ(S_OK, run(CmdRemoveHyperlink));
+    for (const TxBeanGCPRange &part : { here, there })
+        EXPECT_EQ(0, linkOf(click(part).get()).jump) << part.start;
 }

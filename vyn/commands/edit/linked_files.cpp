@@ -10,6 +10,9 @@
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/io/objects/ole_object.h"
+
+#include <QDir>
 
 namespace {
 
@@ -21,11 +24,17 @@ drawing::AbstractShape *linkedShape()
 
 HRESULT update(drawing::AbstractShape *shape)
 {
-    static const NamedText missing { "KxEditLinksHelper", "The linked file is not available.", "" };
+    static const NamedText missing { "vyn_vyncore", "The linked file is unavailable and can't be updated.", "VY_LINKEDFILENOTAVALILABLE" };
     const HRESULT hr = KVynOleLinks(KVApplication::getInstance()->activePresentation()).UpdateLink(shape, ObjectPicture::Later);
     if (FAILED(hr))
         KVApplication::getInstance()->showMessage(missing.text(), BoxWarning);
-    return hr;
+    return S_OK; // he has been told
+}
+
+/// Some files forbid the user to lead an object elsewhere.
+bool mayChangeSource(drawing::AbstractShape *shape)
+{
+    return shape && !(links::kindOf(shape) == links::Kind::Object && KVynOleCoreObject(shape).GetLinkRecord().options & KVynOleLinkRecord::NeverByItself);
 }
 
 class KVynCmdUpdateLink final : public CommandHandler {
@@ -46,19 +55,24 @@ class KVynCmdChangeLinkSource final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        static const NamedText title { "KxEditLinksDlg", "Browse", "" }, step { "KxEditLinksHelper", "Change EditLinks Source", "" };
+        static const NamedText title { "vyn_vynuil", "Change the source link file", "DgUil_ZAV_Cmd_ChangeLinkSource" },
+            step { "KxEditLinksHelper", "Change EditLinks Source", "" },
+            kinds { "vyn_vynuil",
+                "All Files(*.*)|*.*|Presentations and screenings(*.ppt;*.pps;*.pptx;*.pptm;*.ppsx;*.ppsm)|*.ppt;*.pps;*.pptx;*.pptm;*.ppsx;*.ppsm",
+                "DgUil_ZAV_Cmd_ChangeLinkSourceFile" };
         drawing::AbstractShape *shape = linkedShape();
         if (!shape)
             return E_FAIL;
         const QString given = call.text(); // by a script
-        const QString path = given.isEmpty() ? chooseAnyFile(KVApplication::getInstance(), title.text()) : given;
-        const HRESULT hr = path.isEmpty() ? S_FALSE : call.change(step, [&] { return links::setSource(shape, path); });
+        const QString path = given.isEmpty() ? chooseAnyFile(KVApplication::getInstance(), title.text(), kinds.text()) : given;
+        const QString now = links::fileOf(KVApplication::getInstance()->activePresentation(), links::sourceOf(shape));
+        const HRESULT hr = path.isEmpty() || QDir::cleanPath(path) == QDir::cleanPath(now) ? S_FALSE : call.change(step, [&] { return links::setSource(shape, path); });
         return hr == S_OK ? update(shape) : hr;
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
         item.setVisible(linkedShape());
-        item.setEnabled(linkedShape());
+        item.setEnabled(mayChangeSource(linkedShape()));
     }
 };
 

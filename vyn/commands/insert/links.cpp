@@ -139,26 +139,14 @@ public:
         return target->m_text || target->m_shape ? target : tv_stdptr<LinkTarget>();
     }
 
-    tv_stdptr<vynoldapi::ActionSettings> settings() const
-    {
-        tv_stdptr<vynoldapi::ActionSettings> settings;
-        IKCoreObject *parent = static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
-        if (m_shape) {
-            createActionSettings(parent, m_shape, settings.put());
-        } else {
-            tv_stdptr<IKTextRange> range;
-            if (SUCCEEDED(_TxCreateTextRange(m_text, m_range, range.put())))
-                createActionSettings(parent, TextTarget(range.get()), settings.put());
-        }
-        return settings;
-    }
+    tv_stdptr<vynoldapi::ActionSettings> settings() const { return settingsOf(m_range); }
     bool hasLink() { return link().jump > 0; }
     bool isText() const { return m_text; }
     tv_stdptr<vynoldapi::Hyperlink> hyperlink() const
     {
         tv_stdptr<vynoldapi::ActionSetting> click;
         tv_stdptr<vynoldapi::Hyperlink> link;
-        const auto settings = this->settings();
+        const auto settings = present();
         if (settings && SUCCEEDED(settings->Item(1, click.put())))
             click->get_Hyperlink(link.put());
         return link;
@@ -167,7 +155,7 @@ public:
     bool hasOtherActions() const
     {
         enum { None = 0, RunMacro = 8, RunProgram = 9, ObjectVerb = 11, Play = 12 };
-        const auto settings = this->settings();
+        const auto settings = present();
         for (const int kind : { 1, 2 }) {
             tv_stdptr<vynoldapi::ActionSetting> setting;
             tv_stdptr<vynoldapi::SoundEffect> sound;
@@ -187,7 +175,7 @@ public:
     LinkValue link() override
     {
         tv_stdptr<vynoldapi::ActionSetting> click;
-        const auto settings = this->settings();
+        const auto settings = present();
         LinkValue value = settings && SUCCEEDED(settings->Item(1, click.put())) ? linkOf(click.get()) : LinkValue();
         value.text = m_shape ? QString() : m_text->text(m_range.start, m_range.length);
         value.hasOwnText = m_shape || value.text.contains(QChar(TxParagraphMark)) || value.text.contains(QChar(TxLineBreak));
@@ -214,15 +202,59 @@ public:
     }
     HRESULT removeLink() override
     {
-        tv_stdptr<vynoldapi::ActionSetting> click;
-        const auto settings = this->settings();
-        return settings && SUCCEEDED(settings->Item(1, click.put())) ? click->put_Action(0) : E_FAIL;
+        HRESULT hr = E_FAIL;
+        for (const TxBeanGCPRange &part : m_text ? linkedParts() : std::vector<TxBeanGCPRange> { m_range }) {
+            tv_stdptr<vynoldapi::ActionSetting> click;
+            const auto settings = settingsOf(part);
+            hr = settings && SUCCEEDED(settings->Item(1, click.put())) ? click->put_Action(0) : E_FAIL;
+            if (FAILED(hr))
+                break;
+        }
+        return hr;
     }
     IPresentation *presentation() override { return selection::presentation(); }
 
     int page = -1; ///< that the dialog opens with
 
 private:
+    tv_stdptr<vynoldapi::ActionSettings> settingsOf(TxBeanGCPRange part) const
+    {
+        tv_stdptr<vynoldapi::ActionSettings> settings;
+        IKCoreObject *parent = static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
+        if (m_shape) {
+            createActionSettings(parent, m_shape, settings.put());
+        } else {
+            tv_stdptr<IKTextRange> range;
+            if (SUCCEEDED(_TxCreateTextRange(m_text, part, range.put())))
+                createActionSettings(parent, TextTarget(range.get()), settings.put());
+        }
+        return settings;
+    }
+    /// The selected text may begin before its first link.
+    std::vector<TxBeanGCPRange> linkedParts() const
+    {
+        std::vector<TxBeanGCPRange> parts;
+        tv_stdptr<IKTxReadIterator> links;
+        if (!m_text || FAILED(m_text->CreateReadIterator(links.put())))
+            return parts;
+        for (int at = m_range.start; at < m_range.end() && SUCCEEDED(links->MoveTo(at));) {
+            tv_stdptr<IUnknown> found;
+            TxBeanGCPRange same;
+            if (FAILED(links->GetInteraction(&same, found.put())) || same.end() <= at)
+                break;
+            const int end = std::min(same.end(), m_range.end());
+            if (found)
+                parts.push_back({ at, end - at });
+            at = end;
+        }
+        return parts;
+    }
+    /// Of the first link, if there is one.
+    tv_stdptr<vynoldapi::ActionSettings> present() const
+    {
+        const std::vector<TxBeanGCPRange> parts = linkedParts();
+        return settingsOf(parts.empty() ? m_range : parts.front());
+    }
     /// What is written in a placeholder is the link, not the place that a layout gives it.
     void preferWholeText()
     {
@@ -230,7 +262,7 @@ private:
         AbstractTextStream *text = placeholder && placeholder->placeholderType() <= PlaceholderObject && m_shape->hasTextFrame() && m_shape->textFrame()->hasText()
             ? m_shape->textFrame()->textstream()
             : nullptr;
-        if (!text || isHeaderFooterType(placeholder->placeholderType()))
+        if (!text || placeholder->placeholderType() == PlaceholderHeader)
             return;
         m_text = dynamic_cast<KTextStreamBase *>(text);
         m_range = { 0, text->GetLength() - 1 };

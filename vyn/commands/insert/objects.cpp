@@ -50,6 +50,7 @@ class KCommand_InsertObject final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         static const NamedText name { "vyn_vynuil", "Insert Object", "VyINSERTOBJECT" };
+        static const NamedText stepName { "zav_dguil", "Insert OLE Object", "DgUil_ZAV_Cmd_InsertOle" };
         const auto page = selection::page();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         const QString path
@@ -61,7 +62,7 @@ class KCommand_InsertObject final : public KCommandPresentation {
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
         {
             using namespace oldapi;
-            KTransToolGuard step(selection::transactionTool(), name);
+            KTransToolGuard step(selection::transactionTool(), stepName);
             if (SUCCEEDED(hr))
                 hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), isPaintedHere(path) ? zavFalse : zavTrue,
                     nullptr, 0, nullptr, zavFalse, added.put());
@@ -117,21 +118,25 @@ class KCommand_OleObjectSaveToFile final : public KCommandPresentation {
     /// Documents that came without a name of their own get one that tells people more.
     static QString nameFor(const QString &name)
     {
+        static const NamedText document { "zav_zavcomm", "New Document.doc", "_zav_qivSaveToFileName" },
+            workbook { "zav_zavcomm", "New Workbook.xls", "_zav_sqSaveToFileName" };
         const QFileInfo file(name);
-        const bool isNameless = file.completeBaseName() == QLatin1String("object");
-        return !isNameless                                   ? name
-            : file.suffix().startsWith(QLatin1String("xls")) ? text("New Workbook") + QLatin1Char('.') + file.suffix()
-                                                             : text("New Document") + QLatin1Char('.') + file.suffix();
+        const bool isBare = !file.suffix().compare(QLatin1String("bin"), Qt::CaseInsensitive);
+        if (!isBare && file.completeBaseName() != QLatin1String("object"))
+            return name;
+        const QString proposed = (file.suffix().startsWith(QLatin1String("xls")) ? workbook : document).text();
+        return isBare ? proposed : QFileInfo(proposed).completeBaseName() + QLatin1Char('.') + file.suffix();
     }
     static QString askForPlace(const QString &name)
     {
-        static const NamedText title { "vyn_vynuil", "Save Object to File", "VySAVEOBJECT" };
+        static const NamedText title { "zav_zavcomm", "Save As", "_zav_SaveToFileDialogName" },
+            kinds { "zav_zavcomm", "All Files(*.*)", "_zav_SaveToFileAllFile" };
         const auto shell = KVApplication::getInstance()->shellService();
         KOpenSaveDlgParams::Wishes wishes;
         wishes.title = title.text();
         wishes.defaultFileName = name;
         wishes.extension = QFileInfo(name).suffix();
-        wishes.filter = text("All Files") + QLatin1String("|*");
+        wishes.filter = kinds.text() + QLatin1String("|*");
         KOpenSaveDlgParams parameters;
         parameters.initSaveParams(wishes);
         tv_stdptr<IROStringsMap> answer;

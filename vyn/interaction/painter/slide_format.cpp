@@ -113,7 +113,7 @@ public:
             return S_OK;
         IVynSelectTool *tool = m_control->selectTool();
         if (shift & ShiftKey)
-            tool->ExtendSelection(number, false);
+            selectUpTo(number);
         const bool wasSelected = tool->IsSelected(number);
         const HRESULT result = pasteSlideFormat(
             wasSelected ? tool->GetSelectedPages() : std::vector<ISlideBase *> { page(number) }, m_control->host().undo);
@@ -145,6 +145,17 @@ private:
     {
         if (ICursor *pointer = m_layerControl->getCursor())
             pointer->setCursor(cursor);
+    }
+    /// What was selected before gets the format, too.
+    void selectUpTo(int number)
+    {
+        IVynSelectTool *tool = m_control->selectTool();
+        const std::vector<int> before = tool->GetSelected();
+        tool->ExtendSelection(number, false);
+        for (const int other : before) {
+            if (!tool->IsSelected(other))
+                tool->AddToSelection(other, false);
+        }
     }
     /// From 1; 0 between pages.
     int pageAt(int x, int y)

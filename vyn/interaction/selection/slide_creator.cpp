@@ -2,6 +2,7 @@
 
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/slides/slide.h"
@@ -23,6 +24,11 @@ HRESULT KVynSlideCreator::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int, int
         static const NamedText name { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
         KTransToolGuard step(host.undo, name);
         step.done = added = SUCCEEDED(insertSlide(host.presentation, 0, zbase::tv_stdptr<ISlide>().put()));
+    }
+    if (added && host.sections) {
+        host.sections->SetCurrentSectionIndex(0);
+        host.sections->SetActiveSectionNumber(1);
+        host.sections->SetSectionExpanded(1, true); // or nobody would see it
     }
     const HRESULT result = m_control->LeaveLocalUil();
     if (added && ViewTools::get().slideAdded)

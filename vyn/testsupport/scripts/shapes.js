@@ -103,6 +103,9 @@ const group = pair().Group();
 group.Name = "group";
 group.Left = 300;
 same([shapes.Count, group.GroupItems.Count, group.GroupItems(2).Left, group.GroupItems(1).ParentGroup.Name], [count + 1, 2, 350, "group"], "group");
+group.Shadow.IncrementOffsetX(3);
+same([group.GroupItems(1).Shadow.OffsetX, group.GroupItems(2).Shadow.OffsetX], [3, 3], "shadows of members");
+deck.Undo();
 same([group.Ungroup().Count, shapes.Count], [2, count + 2], "shapes without their group");
 deck.Undo();
 pair().MergeShapes(1);
@@ -119,6 +122,11 @@ fails(() => shapes.AddPlaceholder(2));
 fails(() => shapes.Range([shapes.AddTable(2, 2).Name, "ball"]).Group());
 deck.Undo();
 shapes.AddLabel(1, 60, 300, 100, 50).TextFrame.TextRange.Text = "A label that doesn't wrap";
+
+// Ranges have what is there, in the order of the page
+same([shapes.Range([2, 1, 1, 99]).Count, shapes.Range([2, 1])(1).Name], [2, shapes(1).Name], "shapes in their order");
+fails(() => shapes.Range(["nobody", 0]));
+same([ball.Parent.Name, ball.Fill.Parent.Name, ball.Application.Name], [slide.Name, "ball", Application.Name], "whose they are");
 
 // Ranges change all and answer what is common
 const some = shapes.Range(["ball", "arrow"]);

@@ -1,5 +1,6 @@
 #include "vyn/ui/formatting/position_group.h"
 
+#include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/format_imp.h"
 #include "core/paint/variant_image.h"
@@ -13,7 +14,6 @@ using drawing::AbstractShape;
 
 namespace {
 
-constexpr double TwipEmu = 635;
 constexpr double FarthestCm = 5963.92;
 
 using Extent = HRESULT (IPageSetup::*)(float *);
@@ -24,7 +24,7 @@ double slideExtent(Extent extent)
     float size = 0;
     if (document && document->pageSetup())
         (document->pageSetup()->*extent)(&size);
-    return size * TwipEmu;
+    return size * EmuPerTwip;
 }
 
 // ---- Position ----

@@ -26,13 +26,14 @@ kxVynCountDownGlobalSetWidget::kxVynCountDownGlobalSetWidget(QWidget *parent)
     : KxShellDialog(parent)
     , m_always(new QCheckBox(tr("Count down in &every slide show"), this))
 {
-    setWindowTitle(tr("Countdown Settings"));
+    setWindowTitle(tr("Countdown show global settings"));
     setWndClassName(this, "kxVynCountDownGlobalSetWidget");
     const CountDownSettings settings = CountDownSettings::read();
     auto *column = new QVBoxLayout(this);
     addTime(m_time, column, tr("Countdown time"), settings.time);
     addTime(m_reminder, column, tr("Digits turn red when this much time is left"), settings.reminder);
     m_always->setChecked(settings.inEveryShow);
+    m_always->setToolTip(tr("When enabled, the countdown is enabled for each slide show"));
     column->addWidget(m_always);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     column->addWidget(buttons);
@@ -68,7 +69,7 @@ kxVynCountDownSetWidget::kxVynCountDownSetWidget(QWidget *parent)
     m_prompt->setChecked(!last.time || last.promptAtEnd);
     column->addWidget(m_prompt);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel, this);
-    buttons->addButton(tr("&Start Countdown"), QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton(tr("&Start countdown"), QDialogButtonBox::AcceptRole)->setDefault(true);
     column->addWidget(buttons);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);

@@ -10,6 +10,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/view/controls/document_control.h"
@@ -146,14 +147,15 @@ HRESULT KVynGuideMove::move(const QPointF &point, bool free)
     const bool takesShapes = ViewOptions::get().shapesFollowGuides && !m_copying && m_control->canEdit();
     if (const auto line = free || !takesShapes ? std::nullopt : lineNear(guide.vertical, at)) {
         at = *line;
-    } else if (!free && ViewOptions::get().snapToGrid
+    } else if (!free && m_control->document()->getPresentation()->getDataFlag(DKPresentationData::SnapsToGrid)
         && SUCCEEDED(m_control->document()->getPresentation()->getGridDistance(&spacing)) && spacing > 0) {
         at = GridInfo::snap(at, length, spacing);
     } else if (!free) {
-        // Round distances from the middle catch.
-        const double fromMiddle = at - length / 2, quarter = std::round(fromMiddle / Centimetre * 4) / 4 * Centimetre;
-        if (std::fabs(quarter - fromMiddle) < 0.05 * Centimetre)
-            at = length / 2 + quarter;
+        // Round distances catch, as the label tells them.
+        const double zero = m_copying ? startOf(guide.vertical) : length / 2;
+        const double way = at - zero, quarter = std::round(way / Centimetre * 4) / 4 * Centimetre;
+        if (std::fabs(quarter - way) < 0.055 * Centimetre)
+            at = zero + quarter;
     }
     guides()->SetGuidePosition(m_dragged, at / length);
     repaint();

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/formats/effect_formats.h"
 
 #include "core/app/gallery/effect_presets.h"
+#include "core/drawing/shape.h"
 #include "vyn/automation/shapes/formats/shadow.h"
 
 using namespace drawing;
@@ -71,11 +72,17 @@ constexpr float kSoftEdges[] = { 0, 1, 2.5f, 5, 10, 25, 50 };
 
 }
 
+/// 0 would mean that nobody sees through any of them.
+template <class T> static T differing(const char *member, T usual)
+{
+    return qstrcmp(member, "Transparency") ? usual : T(-2147483648.0);
+}
+
 // Each line: class, property, its type, what a setter accepts, how it is read from the effects `e`, how it is written.
 #define EFFECT(Class, Name, Type, accepted, read_, write_)                                                             \
     HRESULT Class::get_##Name(Type *result)                                                                            \
     {                                                                                                                  \
-        return read<EffectList>(result, [](const EffectList &e) { return Type(read_); });                              \
+        return read<EffectList>(result, [](const EffectList &e) { return Type(read_); }, differing(#Name, mixed<Type>())); \
     }                                                                                                                  \
     HRESULT Class::put_##Name(Type value)                                                                              \
     {                                                                                                                  \
@@ -140,6 +147,8 @@ HRESULT KVynShadowFormat::get_Type(ZavShadowType *result)
 HRESULT KVynShadowFormat::put_Type(ZavShadowType value)
 {
     constexpr int Embossed = 17, Engraved = 18; // light and dark edges stand for the outline
+    if (value == zavShadowMixed)
+        return S_OK; // each keeps its own
     if (value < 1 || value > OldShadows + shadows().count())
         return E_INVALIDARG;
     return apiCall(this, documentOf(m_target->owner()), { apiName(), "put_Type" }, [&] {
@@ -173,24 +182,25 @@ HRESULT KVynShadowFormat::put_Obscured(ZavTriState)
     return E_NOTIMPL;
 }
 
+/// The shadow of a group shows only where its members have none: each of them moves its own.
+HRESULT KVynShadowFormat::moveShadow(const char *method, double x, double y, float increment)
+{
+    const auto move = [=](FormatItem &item) {
+        EffectList effects = startOf(item, static_cast<const EffectList *>(nullptr));
+        changeShadow(effects, [=](Shadow &s) { s.setOffset(s.offsetX() + x * EmuPerPoint, s.offsetY() + y * EmuPerPoint); });
+        return setPart(item, effects);
+    };
+    return std::isfinite(increment) ? changeItems(FormatReach::Members, method, move, increment) : E_INVALIDARG;
+}
+
 HRESULT KVynShadowFormat::IncrementOffsetX(float increment)
 {
-    return change<EffectList>(
-        "IncrementOffsetX",
-        [=](EffectList &e) {
-            changeShadow(e, [=](Shadow &s) { s.setOffset(s.offsetX() + increment * EmuPerPoint, s.offsetY()); });
-        },
-        increment);
+    return moveShadow("IncrementOffsetX", increment, 0, increment);
 }
 
 HRESULT KVynShadowFormat::IncrementOffsetY(float increment)
 {
-    return change<EffectList>(
-        "IncrementOffsetY",
-        [=](EffectList &e) {
-            changeShadow(e, [=](Shadow &s) { s.setOffset(s.offsetX(), s.offsetY() + increment * EmuPerPoint); });
-        },
-        increment);
+    return moveShadow("IncrementOffsetY", 0, increment, increment);
 }
 
 HRESULT KVynShadowFormat::get__ForeColor(ZavColorFormat **result)
@@ -288,8 +298,10 @@ WHOLE(PresetShadow)
 HRESULT KVynShadowFormat::SetDefaultShadow()
 {
     return change<EffectList>("SetDefaultShadow", [](EffectList &e) {
+        const RectangleAlignment alignment = e.hasOuterShadow() ? e.getOuterShadow()->alignment : AlignCenter;
         Shadow::remove(e);
         Shadow(e).store(e);
+        e.mutableOuterShadow().alignment = alignment;
     });
 }
 
@@ -369,6 +381,11 @@ HRESULT KVynSoftEdgeFormat::put_Radius(float value)
 {
     if (!(value >= 0))
         return E_INVALIDARG;
+    // Groups have no edge of their own.
+    const HRESULT hr = m_target->read(FormatReach::AsSelected,
+        [](FormatItem &item) { return item.shape() && item.shape()->isGroupShape() ? E_FAIL : S_OK; });
+    if (FAILED(hr))
+        return hr;
     return change<EffectList>(
         "put_Radius",
         [=](EffectList &e) {
@@ -394,7 +411,9 @@ HRESULT KVynSoftEdgeFormat::get_Type(ZavSoftEdgeType *result)
 
 HRESULT KVynSoftEdgeFormat::put_Type(ZavSoftEdgeType value)
 {
-    return value >= 0 && value < int(std::size(kSoftEdges)) ? put_Radius(kSoftEdges[value]) : E_INVALIDARG;
+    if (value == zavSoftEdgeTypeMixed)
+        return E_INVALIDARG;
+    return put_Radius(value > 0 && value < int(std::size(kSoftEdges)) ? kSoftEdges[value] : 0);
 }
 
 // ---- Reflection ----

@@ -43,6 +43,9 @@ public:
 
 protected:
     const char *apiName() const override { return "KShadowFormatBase"; }
+
+private:
+    HRESULT moveShadow(const char *method, double x, double y, float increment);
 };
 
 class KVynGlowFormat : public KFormatObject<oldapi::ZavGlowFormat>, public IZavGlowFormatEx {

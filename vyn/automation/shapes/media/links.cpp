@@ -96,7 +96,9 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
         KVynOleLinkRecord link = object.GetLinkRecord();
         link.linkFile = source.section(QLatin1Char('!'), 0, 0);
         link.linkItem = source.section(QLatin1Char('!'), 1);
-        return object.SetLinkRecord(link);
+        const HRESULT hr = object.SetLinkRecord(link);
+        // The sign bears the name of the file.
+        return hr == S_OK && object.isIcon() ? object.SetIconDisplay({}, 0, QFileInfo(link.linkFile).fileName()) : hr;
     }
     case Kind::Medium: return shape->media()->setText(MediaLink, source);
     case Kind::Chart: chart::chartOf(shape)->setLinkedFile(QUrl::fromLocalFile(source).toString(QUrl::FullyEncoded)); return S_OK;
@@ -108,8 +110,10 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
 bool updatesByItself(const AbstractShape *shape)
 {
     switch (kindOf(shape)) {
-    case Kind::Object:
-        return KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord().options & KVynOleLinkRecord::UpdatesByItself;
+    case Kind::Object: {
+        const auto options = KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord().options;
+        return options & KVynOleLinkRecord::UpdatesByItself && !(options & KVynOleLinkRecord::NeverByItself);
+    }
     case Kind::Chart: {
         const chart::Node *data = chart::chartOf(shape)->shown().find("c:externalData");
         return data && data->flag("c:autoUpdate");
@@ -236,11 +240,19 @@ HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
     return hr;
 }
 
-HRESULT KVynOleLinks::UpdateAutomaticLinks() const
+std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kind) const
+{
+    std::vector<AbstractShape *> found = CollectLinks();
+    const auto isOther = [kind](const AbstractShape *shape) { return links::kindOf(shape) != kind || !links::updatesByItself(shape); };
+    found.erase(std::remove_if(found.begin(), found.end(), isOther), found.end());
+    return found;
+}
+
+HRESULT KVynOleLinks::Update(const std::vector<AbstractShape *> &some) const
 {
     HRESULT result = S_OK;
-    for (AbstractShape *shape : CollectLinks()) {
-        const HRESULT hr = links::updatesByItself(shape) ? UpdateLink(shape, ObjectPicture::Later) : S_OK;
+    for (AbstractShape *shape : some) {
+        const HRESULT hr = UpdateLink(shape, ObjectPicture::Later);
         result = FAILED(result) ? result : hr;
     }
     return result;

@@ -11,8 +11,6 @@
 #include "core/text/text_selection.h"
 #include "core/text/text_target.h"
 
-#include <QCoreApplication>
-
 #include <algorithm>
 
 using drawing::TextFrameControl;
@@ -82,6 +80,8 @@ std::optional<RulerText> RulerText::edited(IKView *view, bool horizontal)
     return text;
 }
 
+static constexpr NamedText kRulerStep { "vyn_vynuil", "Ruler", "VyRULER" };
+
 static void changeParagraphs(IKView *view, const QString &name, const std::function<HRESULT(IKTextPara *)> &change)
 {
     const TextFrameControl *control = editedText(view);
@@ -99,11 +99,9 @@ static void changeParagraphs(IKView *view, const QString &name, const std::funct
 void setRulerIndents(IKView *view, const RulerText &before, const RulerText &after)
 {
     // First lines keep their distance from the others, each its own, unless it was the distance that people changed.
-    static const NamedText left { "zav_drawing", "Left Indent", "DRAWING2_PARA_TEXTINDENT_LEFT" },
-        firstLine { "zav_drawing", "First Line Indent", "DRAWING2_PARA_TEXTINDENT_FIRSTLINE" };
     const int distance = after.firstLine - after.left;
     const bool moves = after.left != before.left, changes = distance != before.firstLine - before.left;
-    changeParagraphs(view, (changes ? firstLine : left).text(), [=](IKTextPara *para) {
+    changeParagraphs(view, kRulerStep.text(), [=](IKTextPara *para) {
         const HRESULT hr = moves ? para->SetLeftIndent(float(after.left) / 20) : S_OK;
         return changes && SUCCEEDED(hr) ? para->SetPropA(Pap::FirstIndent, TxIndent::twips(distance), 1) : hr;
     });
@@ -120,7 +118,7 @@ void setRulerTabs(IKView *view, std::vector<RulerText::Tab> tabs, int defaultTab
         stops.stops[i].kind = tabs[size_t(i)].kind;
     }
     const ZVALUE block = KSharedBlock::fromBytes(&stops, sizeof stops);
-    changeParagraphs(view, QCoreApplication::translate("vyn_vynuil", "Ruler"),
+    changeParagraphs(view, kRulerStep.text(),
         [block](IKTextPara *para) { return para->SetPropA(Pap::TabStops, block, 0); });
     KSharedBlock::unref(block);
 }
