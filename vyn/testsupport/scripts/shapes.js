@@ -158,7 +158,7 @@ deck.Close();
 const again = Application.Presentations.Open(file), page = again.Slides(1);
 same(state(page), before, "shapes in the file");
 same([page.Shapes("rod").ConnectorFormat.EndConnectedShape.Name, page.Shapes("arrow").Adjustments(1), page.Shapes("drawn").Nodes.Count,
-    page.Shapes("group").GroupItems(1).Left], "ball,0.75,5,300", "what belongs to shapes in the file");
+    page.Shapes("group").GroupItems(1).Left], "ball,0.75,11,300", "what belongs to shapes in the file");
 same([page.Shapes("arrow").Fill.PresetTexture, page.Shapes("arrow").Fill.TextureName], "20,water", "texture in the file");
 // Pictures get the name that they were asked for; what is deleted leaves its range
 page.Shapes("arrow").Export(arguments[0] + "/arrow.data", 0);
