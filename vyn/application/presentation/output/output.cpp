@@ -128,7 +128,8 @@ HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &reque
     if (!QDir().mkpath(request.folder))
         return E_ACCESSDENIED;
     int first = 1;
-    presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
+    if (!request.numberedFromOne)
+        presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
     tv_stdptr<vynoldapi::Slides> slides;
     HRESULT hr = presentation->get_Slides(slides.put());
     const QString format = request.format.startsWith(QLatin1Char('.')) ? request.format.mid(1) : request.format;
@@ -160,7 +161,7 @@ HRESULT KVPresentation::Export(BSTR path, BSTR filterName, int32_t scaleWidth, i
         return E_FAIL;
     int count = 0;
     m_model->slides()->getCount(&count);
-    PictureRequest request { bstrToQString(path), bstrToQString(filterName), scaleWidth, scaleHeight, QVector<int>(count) };
+    PictureRequest request { bstrToQString(path), bstrToQString(filterName), scaleWidth, scaleHeight, QVector<int>(count), true };
     std::iota(request.slides.begin(), request.slides.end(), 0);
     return exportPictures(this, request, [](int, int) { return true; });
 }

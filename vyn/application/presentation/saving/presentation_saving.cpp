@@ -196,9 +196,9 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs ? StampSavedAs : StampSaved);
     stampBuildVersion(p->properties(CustomProperties));
     updatePropertiesForSave(p->properties(BuiltinProperties), document);
-    updatePreview(document);
     if (request.hasPassword)
         setOpenPassword(document, request.password);
+    updatePreview(document);
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
     p->undo().EndCacheTrans();
