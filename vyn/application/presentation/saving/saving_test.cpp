@@ -9,6 +9,7 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/cloud_backup.h"
+#include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -181,6 +182,21 @@ TEST(Saving, emptyFilesOfAnyNameHoldWholePresentations)
         EXPECT_TRUE(presentation->isSaved()) << name;
         EXPECT_TRUE(content(path).startsWith("PK")) << name;
     }
+}
+
+TEST(Saving, documentsKeepTheirIdentityUntilTheyMove)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const auto identityAfter = [&](const char *name) {
+        EXPECT_EQ(S_OK, name ? presentation->SaveAs(tv_bstr(program.file(name)).get(), KVariant::missing(), 11, NoChange) : presentation->Save());
+        return integrityCheckValue(presentation->properties(CustomProperties));
+    };
+    const QString own = integrityCheckValue(presentation->properties(CustomProperties));
+    EXPECT_FALSE(own.isEmpty());
+    EXPECT_EQ(own, identityAfter("a.pptx"));
+    EXPECT_EQ(own, identityAfter(nullptr));
+    EXPECT_NE(own, identityAfter("b.pptx"));
 }
 
 TEST(Saving, filesShowNoPreviewThatNobodyWants)
