@@ -52,7 +52,10 @@ class KCommand_NewFile final : public KCommandSystem {
     }
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const QString standard = usesTemplate(id) ? program()->settings()->text(Setting::UserDefaultTemplateFile) : QString();
+        QString standard = usesTemplate(id) ? program()->settings()->text(Setting::UserDefaultTemplateFile) : QString();
+        // Without its file, people still want to begin.
+        if (!QFileInfo(standard).isFile())
+            standard.clear();
         if (!standard.isEmpty())
             program()->setTemplates(wstr(standard), wstr(standard));
         HRESULT hr = standard.isEmpty() ? program()->openUserBlankTemplate() : S_FALSE;
