@@ -17,6 +17,8 @@ void KxVynAnimationList::paintEvent(QPaintEvent *)
     QPainter painter(viewport());
     painter.fillRect(viewport()->rect(), isEnabled() ? colors.field : colors.surface);
     if (isEmpty() && m_inherited.empty()) {
+        if (!isEnabled())
+            return; // there is no slide
         painter.setPen(colors.secondary);
         painter.drawText(viewport()->rect().adjusted(px(10), px(8), -px(10), -px(8)), Qt::AlignLeft | Qt::TextWordWrap,
             tr("Select an element of the slide, then click Add Effect to add animation."));

@@ -227,8 +227,12 @@ public:
     void showRecent()
     {
         const int first = firstRecent();
-        const QVector<const AnimationPreset *> presets = RecentlyUsedStore::instance().shownEffects(),
-                                               fixed = RecentlyUsedStore::instance().fixedEffects();
+        const QVector<const AnimationPreset *> fixed = RecentlyUsedStore::instance().fixedEffects();
+        QVector<const AnimationPreset *> presets = RecentlyUsedStore::instance().shownEffects();
+        // In the ribbon numbers that count come first once they are pinned.
+        const auto numbers = std::find_if(fixed.begin(), fixed.end(), [](const AnimationPreset *own) { return own->number == DynamicNumberEffect; });
+        if (numbers != fixed.end() && !m_command->property("keepsOthers").toBool())
+            presets.move(presets.indexOf(*numbers), 0);
         for (; m_recent > 0; --m_recent)
             removeElement(first);
         for (int i = 0; i < count(); ++i) {
