@@ -82,9 +82,10 @@ const WCHAR *closesItselfKey(bool isOfd)
 
 static void tellExported(KVPresentation *presentation, const QString &path, const WCHAR *kind)
 {
-    IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(presentation);
-    zavNotfiyArg3<IKCoreObject *, const WCHAR *, const WCHAR *> notice(NotifyExported, sender, sender, wstr(path), kind);
-    sender->FireCoreNotify(&notice);
+    KVApplication *application = presentation->application();
+    IKDocument *document = static_cast<vynoldapi::_Presentation *>(presentation);
+    zavNotfiyArg3<IKDocument *, const WCHAR *, const WCHAR *> notice(NotifyExported, application, document, wstr(path), kind);
+    application->FireCoreNotify(&notice);
 }
 
 HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress)

@@ -168,6 +168,21 @@ TEST(Saving, peopleGoOnWhileAFileIsWritten)
     EXPECT_EQ(3, slidesIn(program, request.path));
 }
 
+TEST(Saving, emptyFilesOfAnyNameHoldWholePresentations)
+{
+    for (const char *name : { "a.txt", "a.pdf", "a.odp", "a.pptx" }) {
+        TestProgram program;
+        const QString path = program.file(name);
+        ASSERT_TRUE(QFile(path).open(QIODevice::WriteOnly));
+        KVPresentation *presentation = program.open(path);
+        ASSERT_TRUE(presentation) << name;
+        addSlide(presentation);
+        EXPECT_EQ(S_OK, presentation->Save()) << name;
+        EXPECT_TRUE(presentation->isSaved()) << name;
+        EXPECT_TRUE(content(path).startsWith("PK")) << name;
+    }
+}
+
 TEST(Saving, stopsWhileItsSlidesAreDescribed)
 {
     TestProgram program;
