@@ -199,6 +199,32 @@ TEST(Saving, documentsKeepTheirIdentityUntilTheyMove)
     EXPECT_NE(own, identityAfter("b.pptx"));
 }
 
+TEST(Saving, scriptsChooseHowFilesAreEncrypted)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const struct {
+        const char *provider, *algorithm;
+        int length;
+        HRESULT result;
+        int then;
+    } cases[] = { { "AES", "AES-256", 256, S_FALSE, 256 }, { "AES", "AES-128", 128, S_OK, 128 }, { "AES", "AES-128", 128, S_FALSE, 128 },
+        { "AES", "AES-40", 40, S_FALSE, 128 }, { "RC4", "RC4", 128, S_FALSE, 128 }, { "AES", "", 256, E_FAIL, 128 } };
+    for (const auto &c : cases) {
+        int32_t length = 0;
+        tv_bstr algorithm;
+        presentation->setSaved(true);
+        EXPECT_EQ(c.result,
+            presentation->SetPasswordEncryptionOptions(
+                tv_bstr(QString(c.provider)).get(), tv_bstr(QString(c.algorithm)).get(), c.length, VARIANT_TRUE));
+        EXPECT_EQ(c.result != S_OK, presentation->isSaved());
+        EXPECT_EQ(S_OK, presentation->get_PasswordEncryptionKeyLength(&length));
+        EXPECT_EQ(S_OK, presentation->get_PasswordEncryptionAlgorithm(algorithm.put()));
+        EXPECT_EQ(c.then, length);
+        EXPECT_EQ(QStringLiteral("AES-%1").arg(c.then), algorithm.toQString());
+    }
+}
+
 TEST(Saving, filesShowNoPreviewThatNobodyWants)
 {
     TestProgram program;
