@@ -250,9 +250,13 @@ class KCommand_HideSlide final : public SlidesCommand {
     HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
     {
         const HRESULT hr = SlidesCommand::Get(id, in, application, item);
-        if (hr == S_OK)
-            item->setChecked(areHidden());
-        return hr;
+        if (hr != S_OK)
+            return hr;
+        IKVynView *view = selection::view();
+        if (view && view->GetKind() == NotesPageView) // its slide is known there, too
+            item->setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly());
+        item->setChecked(areHidden());
+        return S_OK;
     }
 };
 
