@@ -15,12 +15,12 @@
 KxNewFromTemplateDlg::KxNewFromTemplateDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_templates(this, KxVynDesignModel::Templates)
-    , m_isDefault(new QCheckBox(tr("Use as &default template"), this))
 {
     setWindowTitle(tr("New from Template"));
     auto *view = new KScrollGalleryView(&m_templates, {}, this);
     view->setGalleryViewWidth(px(520));
     view->setMaxHeight(px(320));
+    m_isDefault = new QCheckBox(tr("Use as &default template"), this);
     auto *buttons = new QDialogButtonBox(this);
     QPushButton *create = buttons->addButton(tr("&Create"), QDialogButtonBox::AcceptRole);
     QPushButton *browse = buttons->addButton(tr("&Browse..."), QDialogButtonBox::ResetRole);

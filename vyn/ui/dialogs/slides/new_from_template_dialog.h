@@ -16,6 +16,6 @@ private:
     void choose(const QString &path);
 
     KxVynDesignModel m_templates;
-    QCheckBox *const m_isDefault;
+    QCheckBox *m_isDefault;
     bool m_wasAsked = false; ///< he set or cleared the tick himself
 };
