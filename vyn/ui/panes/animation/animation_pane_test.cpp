@@ -369,6 +369,9 @@ TEST_F(AnimationPaneTest, effectsMoveByLinesOfTheList)
     animations::setUnfoldedTexts({ { body->id(), KEzuOperation(slide).find(text[0])->group() } });
     animations::move(1);
     EXPECT_EQ(order(), QStringLiteral("Fade, Box, Fade, Fade"));
+    animations::choose({ text[2] });
+    EXPECT_FALSE(animations::canMove(1)) << "a text goes into another sequence as a whole";
+    EXPECT_NE(S_OK, animations::moveTo({ text[2] }, 1, 0));
     animations::choose({ wipe });
     animations::move(-1);
     EXPECT_EQ(order(), QStringLiteral("Fade, Box, Fade, Fade, Wipe")) << "into the sequence before";

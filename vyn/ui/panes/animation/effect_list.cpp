@@ -471,6 +471,19 @@ bool KxVynAnimationList::isOnePiece() const
     return count > 0;
 }
 
+/// Into another group the effects of a text go together.
+bool KxVynAnimationList::takesTextsWholeTo(int group) const
+{
+    std::set<int> chosen, left; // runs
+    for (int g = 0; g < int(m_groups.size()); ++g) {
+        for (const ItemEffectInfo &own : m_groups[size_t(g)].rows) {
+            if (g != group && own.run)
+                (isSelected(own.id) ? chosen : left).insert(own.run);
+        }
+    }
+    return std::none_of(chosen.begin(), chosen.end(), [&](int run) { return left.count(run); });
+}
+
 /// Where the selected effects would go: between the rows, never into a folded text.
 void KxVynAnimationList::updateDrop(const QPoint &point)
 {
@@ -491,7 +504,7 @@ void KxVynAnimationList::updateDrop(const QPoint &point)
         const auto &rows = m_groups[size_t(line.group)].rows;
         const bool afterOwn = m_dropIndex > 0 && isSelected(rows[size_t(m_dropIndex - 1)].id);
         const bool beforeOwn = m_dropIndex < int(rows.size()) && isSelected(rows[size_t(m_dropIndex)].id);
-        if (afterOwn || beforeOwn)
+        if (afterOwn || beforeOwn || !takesTextsWholeTo(line.group))
             m_dropGroup = -1;
     }
     Q_EMIT dropPlaceChanged(m_dropGroup >= 0 && m_dropIndex > 0 ? m_groups[size_t(m_dropGroup)].rows[size_t(m_dropIndex - 1)].id : 0);

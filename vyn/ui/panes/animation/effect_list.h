@@ -111,12 +111,15 @@ private:
     void dragBar(const QPoint &point);
     void scrollAtEdge(bool isNear);
     bool isOnePiece() const;
+    bool takesTextsWholeTo(int group) const;
     void commitBar();
     void updateDrop(const QPoint &point);
     void endDrag();
     QString tipOf(const Line &line, BarPart part) const;
     static QString tipOfPieces(const ItemEffectInfo &row);
 
+    /// Around the effects of a text and their strip.
+    void paintRunFrames(QPainter *painter) const;
     void paintLine(QPainter *painter, int line) const;
     void paintEffect(QPainter *painter, const QRect &rect, const Line &line) const;
     void paintBar(QPainter *painter, const Line &line) const;
