@@ -121,11 +121,6 @@ HRESULT KVApplication::OpenFreeDocument(VynOpenArgs &args, KVPresentation **out)
 HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)
 {
     const PerfProxy::KEnvState measured("KVApplication::OpenDocument");
-    int16_t cancel = 0;
-    zavNotfiyArg1<const WCHAR *> question(NotifyNewDocumentPath, this, args.source && args.source->kind == MediumFile ? args.source->name : nullptr);
-    question.arg = reinterpret_cast<ZVALUE>(&cancel);
-    if (FireCoreNotify(&question) && cancel)
-        return E_ABORT;
     tv_stdptr<KVPresentation> opened;
     const HRESULT hr = OpenFreeDocument(args, opened.put());
     if (!opened)
