@@ -135,7 +135,7 @@ TEST_F(DocumentTabsTest, whatACrashLeftIsCalledSoUntilItIsSaved)
     first->autoSave().recoverFrom(program->file("left"));
     edit(first);
     EXPECT_EQ(first->autoSave().backUp(), S_OK);
-    EXPECT_EQ(tabs().first(), "Presentation1 [Backup] *");
+    EXPECT_EQ(tabs().first(), "Presentation1[Backup] *");
     EXPECT_EQ(first->SaveAs(zbase::tv_bstr(program->file("a.pptx")).get(), KVariant(), 11, {}), S_OK);
     EXPECT_EQ(tabs().first(), "a.pptx");
 }
