@@ -21,13 +21,13 @@ namespace drawing {
 namespace {
 
 /// The control's selection for whoever asks by interface.
-class SelectionService : public zbase::KFakeUnknown<IKSelection> {
+class VynShapeTreeKSelection : public zbase::KFakeUnknown<IKSelection> {
 public:
-    explicit SelectionService(ShapeTreeControl *control)
+    explicit VynShapeTreeKSelection(ShapeTreeControl *control)
         : m_control(control)
     {
     }
-    virtual ~SelectionService() = default;
+    virtual ~VynShapeTreeKSelection() = default;
     HRESULT GetFlag(int *out) override
     {
         if (!out)
@@ -118,7 +118,7 @@ double ShapeTreeControl::zoom()
 IKSelection *ShapeTreeControl::getSelectionService()
 {
     if (!m_selectionService)
-        m_selectionService = std::make_shared<SelectionService>(this);
+        m_selectionService = std::make_shared<VynShapeTreeKSelection>(this);
     return m_selectionService.get();
 }
 

@@ -81,7 +81,7 @@ HRESULT Narration::insert(IKPresentationInfo *document) const
         added->put_Name(zbase::tv_bstr(kName).get());
         KEzuOperation timing(slide);
         const unsigned id = shapeBehind(added.get())->id();
-        MediaPlayback playback = mediaPlayback(timing, id);
+        KMovieInformation playback = mediaPlayback(timing, id);
         playback.startsByItself = playback.isHidden = true;
         setMediaPlayback(timing, id, false, playback, 0);
         hr = timing.store();

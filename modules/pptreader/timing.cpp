@@ -650,7 +650,7 @@ static void addOldAnimation(KEzuOperation &timing, drawing::AbstractShape *shape
 {
     constexpr int Appears = 0x0101, ByFirstLevel = 2, ByLastLevel = 6;
     if (animation.medium.kind) {
-        MediaPlayback playback;
+        KMovieInformation playback;
         playback.startsByItself = animation.startsByItself;
         playback.loops = animation.medium.loops;
         playback.rewinds = animation.medium.rewinds;

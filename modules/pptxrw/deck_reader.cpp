@@ -269,7 +269,7 @@ HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMa
     xml::Reader reader(markup);
     tv_stdptr<ITheme> theme;
     if (!reader.readRoot()) // without colours and fonts nothing could be seen
-        return SUCCEEDED(createDefaultTheme(theme.put())) ? master->setTheme(theme.get()) : E_FAIL;
+        return SUCCEEDED(CreateDefaultTheme(theme.put())) ? master->setTheme(theme.get()) : E_FAIL;
     const HRESULT made = m_presentation->createTheme(theme.put());
     if (FAILED(made))
         return made;

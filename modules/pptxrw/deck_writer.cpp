@@ -539,7 +539,7 @@ QString DeckWriter::writeTheme(IMasterBase *master)
 {
     tv_stdptr<ITheme> theme;
     if (FAILED(master->getTheme(theme.put())) || !theme)
-        createDefaultTheme(theme.put());
+        CreateDefaultTheme(theme.put());
     const auto *own = dynamic_cast<const KTheme *>(theme.get());
     const PageOrigin *origin = own ? own->origin.get() : nullptr;
     const QString part = origin && !m_package.has(origin->part)

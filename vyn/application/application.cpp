@@ -68,7 +68,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
         made->_Create(this, this);
     };
     child(m_mainWindows, KComObject<KVMainWindows>::create(this));
-    child(m_slideShowWindows, KComObject<KVSlideShowWindows>::create());
+    child(m_slideShowWindows, KComObject<KVAppSlideShowWindows>::create());
     child(m_globalWindows, KComObject<KVGlobalWindows>::create());
     child(m_presentations, KComObject<KVPresentations>::create(this));
     child(m_windows, KComObject<KVAppWindows>::create());

@@ -23,7 +23,7 @@ class KVMainWindows;
 class KVOptions;
 class KVPresentation;
 class KVPresentations;
-class KVSlideShowWindows;
+class KVAppSlideShowWindows;
 struct IKShellService;
 struct VynOpenArgs;
 namespace drawing {
@@ -90,7 +90,7 @@ public:
     KVAppWindows *appWindows() const { return m_windows.get(); }
     KVMainWindows *mainWindowCollection() const { return m_mainWindows.get(); }
     KVGlobalWindows *globalWindows() const { return m_globalWindows.get(); }
-    KVSlideShowWindows *slideShowWindows() const { return m_slideShowWindows.get(); }
+    KVAppSlideShowWindows *slideShowWindows() const { return m_slideShowWindows.get(); }
     KRecentFiles *recentFiles(); ///< made on first request
     KModelessDialogs &modelessDialogs() { return *m_dialogs; }
     /// The one that shows documents; made when there is none. Null in a program without windows.
@@ -327,7 +327,7 @@ private:
 
     zbase::tv_stdptr<KVMainWindows> m_mainWindows;
     zbase::tv_stdptr<KVGlobalWindows> m_globalWindows;
-    zbase::tv_stdptr<KVSlideShowWindows> m_slideShowWindows;
+    zbase::tv_stdptr<KVAppSlideShowWindows> m_slideShowWindows;
     zbase::tv_stdptr<KVPresentations> m_presentations;
     zbase::tv_stdptr<KVAppWindows> m_windows;
     zbase::tv_stdptr<KVExtraColors> m_extraColors;

@@ -294,7 +294,7 @@ TEST_F(Tables, comeBackWithUndoAndFromFiles)
                 break;
             case 6:
                 if (!moveBorderPart(table, number(2), number(table->getColCount()), 0, number(5 * Size)))
-                    moveColumnBorder(table, number(table->getColCount() + 1), number(5 * Size), number(2));
+                    setVertBorderPos(table, number(table->getColCount() + 1), number(5 * Size), number(2));
                 break;
             case 7:
                 if (table->getRowCount() < 12 && table->getColCount() < 12)
@@ -392,7 +392,7 @@ TEST_F(Tables, columnsRunFromRightToLeft)
     EXPECT_NEAR(table->shownX(0), 3. * Size / TableGraphic::EmuPerTwip, 1);
     // The last column ends at the left, and the table grows there.
     const QPointF before = frame->offset();
-    moveColumnBorder(table, 3, 4 * Size, false);
+    setVertBorderPos(table, 3, 4 * Size, false);
     EXPECT_EQ(frame->offset(), before - QPointF(Size, 0));
 }
 

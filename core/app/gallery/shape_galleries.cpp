@@ -552,9 +552,9 @@ const QVector<KxWordArtStylesCommand::Style> &KxWordArtStylesCommand::styles()
 
 namespace {
 
-class WordArtItem : public KGalleryModelAbstractItem {
+class KGalleryStyleTextItem : public KGalleryModelAbstractItem {
 public:
-    WordArtItem(KGalleryAbstractModel *model, const KxWordArtStylesCommand::Style &style)
+    KGalleryStyleTextItem(KGalleryAbstractModel *model, const KxWordArtStylesCommand::Style &style)
         : KGalleryModelAbstractItem(model)
         , m_style(style)
     {
@@ -647,7 +647,7 @@ KxWordArtStylesCommand::KxWordArtStylesCommand(QObject *host, QObject *parent)
     auto *model = new KGalleryAbstractModel(nullptr, this);
     model->setColumns(4);
     for (const Style &style : styles())
-        model->addElement(new WordArtItem(model, style));
+        model->addElement(new KGalleryStyleTextItem(model, style));
     model->setDirty(false);
     setModel(model);
 }

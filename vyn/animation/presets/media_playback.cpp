@@ -29,9 +29,9 @@ static bool startsByItself(const std::vector<KEzuEffect> &effects, unsigned shap
     return isFound;
 }
 
-MediaPlayback mediaPlayback(KEzuOperation &timing, unsigned shape)
+KMovieInformation mediaPlayback(KEzuOperation &timing, unsigned shape)
 {
-    MediaPlayback playback;
+    KMovieInformation playback;
     playback.startsByItself = startsByItself(timing.sequences.front().effects, shape);
     const MarkupElement *use = timing.medium(shape);
     if (!use)
@@ -50,7 +50,7 @@ MediaPlayback mediaPlayback(KEzuOperation &timing, unsigned shape)
 }
 
 /// What begins and pauses it: effects in the slide's sequence, or in the one that a click on the medium plays.
-static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds)
+static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds)
 {
     const auto add = [&](int preset, double length, int sequence, int index) {
         KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Media, preset), { shape });
@@ -92,10 +92,10 @@ void setMediaLength(KEzuOperation &timing, unsigned shape, double milliseconds)
     }
 }
 
-void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds)
+void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds)
 {
     const bool isNew = !timing.medium(shape);
-    const MediaPlayback former = mediaPlayback(timing, shape);
+    const KMovieInformation former = mediaPlayback(timing, shape);
     MarkupElement &use = timing.ensureMedium(shape, isVideo);
     use.set("mute", playback.isMuted ? QStringLiteral("1") : QString());
     use.set("vol", int64_t(std::lround(playback.volume * WholeVolume)));

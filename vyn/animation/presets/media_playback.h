@@ -3,7 +3,7 @@
 class KEzuOperation;
 
 /// How a slide plays a video or sound of its own.
-struct MediaPlayback {
+struct KMovieInformation {
     bool startsByItself = false, loops = false;
     bool isHidden = false; ///< while it doesn't play
     bool rewinds = false;
@@ -15,8 +15,8 @@ struct MediaPlayback {
 
 inline constexpr int AllSlides = 999; ///< more than most presentations have, as files say it
 
-MediaPlayback mediaPlayback(KEzuOperation &timing, unsigned shape);
+KMovieInformation mediaPlayback(KEzuOperation &timing, unsigned shape);
 /// Other effects wait for it as long as it plays: its cut may have changed.
 void setMediaLength(KEzuOperation &timing, unsigned shape, double milliseconds);
 /// With the effects that begin it, alone or with a click on it. milliseconds: how long the medium takes.
-void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds);
+void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds);

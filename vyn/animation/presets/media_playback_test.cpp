@@ -8,19 +8,19 @@
 TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
 {
     const unsigned sound = 7, other = 8;
-    const auto change = [&](unsigned shape, const MediaPlayback &playback) {
+    const auto change = [&](unsigned shape, const KMovieInformation &playback) {
         KEzuOperation timing(slide());
         setMediaPlayback(timing, shape, false, playback, 2000);
         EXPECT_EQ(S_OK, timing.store());
     };
-    MediaPlayback music;
+    KMovieInformation music;
     music.startsByItself = music.loops = music.isHidden = true;
     music.slides = AllSlides;
     music.volume = 0.25;
     change(other, {});
     change(sound, music);
     KEzuOperation timing(slide());
-    const MediaPlayback told = mediaPlayback(timing, sound), untold = mediaPlayback(timing, other);
+    const KMovieInformation told = mediaPlayback(timing, sound), untold = mediaPlayback(timing, other);
     EXPECT_TRUE(told.startsByItself && told.loops && told.isHidden && !told.rewinds);
     EXPECT_EQ(told.slides, AllSlides);
     EXPECT_DOUBLE_EQ(told.volume, 0.25);

@@ -149,7 +149,7 @@ QString freeSetName(bool forColors)
 HRESULT keepSet(const ThemeSet &set)
 {
     zbase::tv_stdptr<ITheme> theme;
-    const HRESULT hr = createDefaultTheme(theme.put());
+    const HRESULT hr = CreateDefaultTheme(theme.put());
     if (FAILED(hr))
         return hr;
     auto *styles = new drawing::ThemeBaseStyles;

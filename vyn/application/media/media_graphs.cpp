@@ -39,7 +39,7 @@ IKMediaGraph *KMediaGraphs::find(const AbstractShape *shape) const
 MediaSettings KMediaGraphs::settingsOf(const AbstractShape *shape)
 {
     KEzuOperation timing(getSlideBase(shape));
-    const MediaPlayback playback = mediaPlayback(timing, shape->id());
+    const KMovieInformation playback = mediaPlayback(timing, shape->id());
     constexpr double Percent = 100;
     return { qRound(playback.volume * Percent), playback.isMuted, playback.loops, playback.rewinds, mediaCutOf(shape->media()) };
 }

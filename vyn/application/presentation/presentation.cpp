@@ -100,7 +100,7 @@ HRESULT KVPresentation::initMembers(KVApplication *application)
 
     m_windows.attach(KComObject<KVDocumentWindows>::create());
     m_windows->_Create(application, this);
-    m_showWindows.attach(KComObject<KVSlideShowWindows>::create());
+    m_showWindows.attach(KComObject<KVAppSlideShowWindows>::create());
     m_showWindows->_Create(application, this);
     tv_stdptr<IKMruColors> colors;
     m_model->createMruColors(colors.put());

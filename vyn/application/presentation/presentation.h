@@ -27,7 +27,7 @@ class KVExtraColors;
 class KVPrintOptions;
 class KVSlideShowWindow;
 class KPresDocProtection;
-class KVSlideShowWindows;
+class KVAppSlideShowWindows;
 class KEzuOperation;
 struct IKDocumentProperties;
 struct IKPermission;
@@ -91,7 +91,7 @@ public:
     KVApplication *application() const;
     KPresentation *coreDocument() const { return m_model.get(); } ///< null after closing
     KVDocumentWindows *documentWindows() const { return m_windows.get(); }
-    KVSlideShowWindows *showWindows() const { return m_showWindows.get(); }
+    KVAppSlideShowWindows *showWindows() const { return m_showWindows.get(); }
     IKPlayerControl *player() const { return m_player.get(); } ///< of the running show; null without one
     IPresentationEventHost &events() { return m_events; }
     KTransactionListeners &transactionListeners() { return m_transactionListeners; }
@@ -307,7 +307,7 @@ private:
     zbase::tv_stdptr<IKDataLayer> m_layer;
     zbase::tv_stdptr<KPresentation> m_model;
     zbase::tv_stdptr<KVDocumentWindows> m_windows;
-    zbase::tv_stdptr<KVSlideShowWindows> m_showWindows;
+    zbase::tv_stdptr<KVAppSlideShowWindows> m_showWindows;
     zbase::tv_stdptr<IKPlayerControl> m_player; ///< of the running show
     zbase::tv_stdptr<IKPlayerControl> m_previewPlayer;
     zbase::tv_stdptr<KVSlideShowWindow> m_previewWindow;

@@ -650,7 +650,7 @@ HRESULT KVEffectInformation::put_TextUnitDelay(float value)
 
 // ---- Sounds ----
 
-void KVEffectSound::init(IKCoreObject *parent, std::vector<EffectRef> effects)
+void KVSoundEffect2::init(IKCoreObject *parent, std::vector<EffectRef> effects)
 {
     m_effects = std::move(effects);
     _Create(parent->GetApplication(), parent);
@@ -660,13 +660,13 @@ HRESULT createEffectSound(IKCoreObject *parent, std::vector<EffectRef> effects, 
 {
     if (!out)
         return E_INVALIDARG;
-    auto *sound = zbase::KComObject<KVEffectSound>::create();
+    auto *sound = zbase::KComObject<KVSoundEffect2>::create();
     sound->init(parent, std::move(effects));
     *out = sound;
     return S_OK;
 }
 
-template <class T> HRESULT KVEffectSound::setSound(const char *method, const SlideSound &sound, const T &value)
+template <class T> HRESULT KVSoundEffect2::setSound(const char *method, const SlideSound &sound, const T &value)
 {
     ISlideBase *page = m_effects.empty() ? nullptr : m_effects.front().page.get();
     if (!page)
@@ -686,7 +686,7 @@ template <class T> HRESULT KVEffectSound::setSound(const char *method, const Sli
         value);
 }
 
-HRESULT KVEffectSound::get_Name(BSTR *result)
+HRESULT KVSoundEffect2::get_Name(BSTR *result)
 {
     if (!result)
         return E_INVALIDARG;
@@ -702,14 +702,14 @@ HRESULT KVEffectSound::get_Name(BSTR *result)
     return m_effects.empty() ? E_FAIL : S_OK;
 }
 
-HRESULT KVEffectSound::put_Name(BSTR value)
+HRESULT KVSoundEffect2::put_Name(BSTR value)
 {
     ISlideBase *page = m_effects.empty() ? nullptr : m_effects.front().page.get();
     const std::optional<SlideSound> sound = page ? soundOfName(page->getPresentation(), bstrToQString(value)) : std::nullopt;
     return sound ? setSound("put_Name", *sound, value) : page ? S_OK : E_FAIL;
 }
 
-HRESULT KVEffectSound::get_Type(int32_t *result)
+HRESULT KVSoundEffect2::get_Type(int32_t *result)
 {
     if (!result)
         return E_INVALIDARG;
@@ -727,7 +727,7 @@ HRESULT KVEffectSound::get_Type(int32_t *result)
     return S_OK;
 }
 
-HRESULT KVEffectSound::put_Type(int32_t value)
+HRESULT KVSoundEffect2::put_Type(int32_t value)
 {
     if (value != SlideSound::None && value != SlideSound::StopsPrevious)
         return E_FAIL;
@@ -736,7 +736,7 @@ HRESULT KVEffectSound::put_Type(int32_t value)
     return setSound("put_Type", sound, value);
 }
 
-HRESULT KVEffectSound::ImportFromFile(BSTR fileName)
+HRESULT KVSoundEffect2::ImportFromFile(BSTR fileName)
 {
     const SlideSound sound = soundOfFile(bstrToQString(fileName));
     return sound.kind == SlideSound::Plays ? setSound("ImportFromFile", sound, fileName) : E_FAIL;

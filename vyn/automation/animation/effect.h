@@ -101,8 +101,8 @@ protected:
 };
 
 /// What is heard with effects; -2 and no name where several differ.
-class KVEffectSound : public KCoreObject<vynoldapi::SoundEffect> {
-    Z_MAP_BEGIN(KVEffectSound)
+class KVSoundEffect2 : public KCoreObject<vynoldapi::SoundEffect> {
+    Z_MAP_BEGIN(KVSoundEffect2)
     Z_ITEM(vynoldapi::SoundEffect)
     Z_ITEM(IKCoreObject)
     Z_MAP_END

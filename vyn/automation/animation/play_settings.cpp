@@ -61,7 +61,7 @@ template <class T, class Edit> HRESULT KVynPlaySettings::change(const char *meth
             KEzuOperation timing(m_page.get());
             for (const AbstractShape *shape : shapes) {
                 IKExObjAtom *medium = shape->media();
-                MediaPlayback playback = mediaPlayback(timing, shape->id());
+                KMovieInformation playback = mediaPlayback(timing, shape->id());
                 edit(playback);
                 setMediaPlayback(timing, shape->id(), medium->mediaKind() == MediaVideo, playback, double(lengthOfMedium(medium, medium->text(MediaLink))));
             }
@@ -73,11 +73,11 @@ template <class T, class Edit> HRESULT KVynPlaySettings::change(const char *meth
 #define FLAG(Name, member)                                                                                             \
     HRESULT KVynPlaySettings::get_##Name(ZavTriState *result)                                                          \
     {                                                                                                                  \
-        return read(result, [](const MediaPlayback &own) { return triState(own.member); });                            \
+        return read(result, [](const KMovieInformation &own) { return triState(own.member); });                            \
     }                                                                                                                  \
     HRESULT KVynPlaySettings::put_##Name(ZavTriState value)                                                            \
     {                                                                                                                  \
-        return change("put_" #Name, value, [=](MediaPlayback &own) { own.member = wantedState(value, own.member); });        \
+        return change("put_" #Name, value, [=](KMovieInformation &own) { own.member = wantedState(value, own.member); });        \
     }
 FLAG(MediaFlag, isHidden)
 FLAG(LoopUntilStopped, loops)
@@ -86,12 +86,12 @@ FLAG(RewindMovie, rewinds)
 
 HRESULT KVynPlaySettings::get_MediaNodeValue(int32_t *result)
 {
-    return read(result, [](const MediaPlayback &own) { return int32_t(own.slides); });
+    return read(result, [](const KMovieInformation &own) { return int32_t(own.slides); });
 }
 
 HRESULT KVynPlaySettings::put_MediaNodeValue(int32_t value)
 {
-    return value < 1 ? E_INVALIDARG : change("put_MediaNodeValue", value, [=](MediaPlayback &own) { own.slides = value; });
+    return value < 1 ? E_INVALIDARG : change("put_MediaNodeValue", value, [=](KMovieInformation &own) { own.slides = value; });
 }
 
 // Objects of other programs had a verb to start with, and animations that waited for them.
@@ -108,7 +108,7 @@ HRESULT KVynPlaySettings::put_Type(int32_t)
 
 HRESULT KVynPlaySettings::get_PauseAnimation(ZavTriState *result)
 {
-    return read(result, [](const MediaPlayback &) { return oldapi::zavFalse; });
+    return read(result, [](const KMovieInformation &) { return oldapi::zavFalse; });
 }
 
 HRESULT KVynPlaySettings::put_PauseAnimation(ZavTriState)

@@ -3,7 +3,7 @@
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/automation/slides/page_object.h"
 
-struct MediaPlayback;
+struct KMovieInformation;
 
 /// How the videos and sounds among the shapes play. They answer together; -2 where they differ.
 class KVynPlaySettings : public KCoreObject<vynoldapi::PlaySettings> {
@@ -25,7 +25,7 @@ public:
 private:
     std::vector<drawing::AbstractShape *> media() const;
     template <class T, class Get> HRESULT read(T *result, Get &&get) const;
-    /// edit: (MediaPlayback &).
+    /// edit: (KMovieInformation &).
     template <class T, class Edit> HRESULT change(const char *method, T value, Edit &&edit);
 
     PageRef m_page;

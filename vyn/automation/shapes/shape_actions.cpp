@@ -237,7 +237,7 @@ bool needsSingleStroke(const AbstractShape *shape)
     return shape->hasInk() || std::any_of(std::begin(forms), std::end(forms), [=](const auto &range) { return form >= range.first && form <= range.last; });
 }
 
-HRESULT setAutoShapeType(AbstractShape *shape, int type)
+HRESULT applyShapeTypeToShape(AbstractShape *shape, int type)
 {
     int form = 0;
     if (type == zavShapeMixed || type == zavShapeNotPrimitive || FAILED(convertToDmlShapeType(type, &form)) || form < 0)
@@ -245,7 +245,7 @@ HRESULT setAutoShapeType(AbstractShape *shape, int type)
     if (auto *group = dynamic_cast<GroupShape *>(shape)) {
         HRESULT result = S_FALSE;
         for (int i = 0; i < group->childCount(); ++i) {
-            if (setAutoShapeType(group->childAt(i), type) == S_OK)
+            if (applyShapeTypeToShape(group->childAt(i), type) == S_OK)
                 result = S_OK;
         }
         return result;

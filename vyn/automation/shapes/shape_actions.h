@@ -35,7 +35,7 @@ bool canFlip(const drawing::AbstractShape *shape);
 int autoShapeTypeOf(const drawing::AbstractShape *shape);
 /// Connectors stay docked at the nearest point of the new form. A group passes it on to its members. S_FALSE for
 /// shapes that have no form of their own.
-HRESULT setAutoShapeType(drawing::AbstractShape *shape, int type);
+HRESULT applyShapeTypeToShape(drawing::AbstractShape *shape, int type);
 /// Compound lines would blur what is drawn inside such a form.
 bool needsSingleStroke(const drawing::AbstractShape *shape);
 

@@ -83,7 +83,7 @@ public:
             animate(copied, added);
         return hr;
     }
-    HRESULT pastePicture(const QMimeData *data, const OfferedFormat &format)
+    HRESULT pastePicture(const QMimeData *data, const KPasteSpecItem &format)
     {
         tv_stdptr<IKDrawingDataMgr> pictures;
         tv_stdptr<IKBlipAtom> picture;
@@ -367,14 +367,14 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
         return filesIn(data).isEmpty() ? page.pasteObject(data) : page.pasteFiles(filesIn(data));
     switch (wish.type) {
     case PasteDefault: {
-        const OfferedFormat best = choosePasteFormat(data, SlideView, wish.mode);
+        const KPasteSpecItem best = choosePasteFormat(data, SlideView, wish.mode);
         switch (best.format) {
         case PasteFormatKind::None: return E_FAIL;
         case PasteFormatKind::Shapes: return page.pasteShapes(copiedShapes(data));
         case PasteFormatKind::Files: return page.pasteFiles(filesIn(data));
         case PasteFormatKind::FormattedText:
         case PasteFormatKind::Text:
-            return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(cellsInText(data->text()))
+            return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(splitTextIntoGrid(data->text()))
                                                                : page.pasteText(data, wish.mode);
         case PasteFormatKind::Html: return page.pasteMarkup(data, wish.mode);
         case PasteFormatKind::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormatKind::Image, {} });
@@ -395,7 +395,7 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     for (const auto &[type, format] : kTypes) {
         if (type != wish.type)
             continue;
-        for (const OfferedFormat &offered : offeredFormats(data)) {
+        for (const KPasteSpecItem &offered : enumClipboardPasteFormats(data)) {
             if (offered.format == format)
                 return page.pastePicture(data, offered);
         }

@@ -209,7 +209,7 @@ MEMBER(HRESULT)::get_AutoShapeType(ZavAutoShapeType *result)
 MEMBER(HRESULT)::put_AutoShapeType(ZavAutoShapeType value)
 {
     const auto change = [=, isSingle = shapes().size() == 1](AbstractShape *shape) {
-        const HRESULT hr = setAutoShapeType(shape, value);
+        const HRESULT hr = applyShapeTypeToShape(shape, value);
         return hr == S_OK && isSingle && FAILED(applyActionButtonDefaults(shape)) ? E_FAIL : hr;
     };
     return changeEach("put_AutoShapeType", change, value);

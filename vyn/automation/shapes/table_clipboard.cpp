@@ -48,7 +48,7 @@ static CellBlock cellsIn(const QMimeData *data, PasteMode mode)
         if (!cells.cells.empty())
             return cells;
     }
-    return data->hasText() && hasTabs(data->text()) ? cellsInText(data->text()) : CellBlock();
+    return data->hasText() && hasTabs(data->text()) ? splitTextIntoGrid(data->text()) : CellBlock();
 }
 
 bool hasCells(const QMimeData *data, PasteMode mode)
@@ -68,7 +68,7 @@ HRESULT pasteIntoCells(const QMimeData *data, TableGraphic *table, KObjTableCell
     // Each line goes into a row of its own where several are selected.
     const bool isForeignText = data->hasText() && ownData(data, TextPiece).isEmpty();
     if (block.cells.empty() && isForeignText && cells->rowCount() > 1 && data->text().trimmed().contains('\n'))
-        block = cellsInText(data->text());
+        block = splitTextIntoGrid(data->text());
     if (block.cells.empty()) {
         const auto write = [&](CellModel *to) {
             hr = pasteText(data, dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream()), {}, mode);

@@ -75,7 +75,7 @@ static IMaster *designAt(IPresentation *presentation, int position)
     return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : presentation->designs()->masterItem(0);
 }
 
-HRESULT pasteSlides(const QMimeData *data, IPresentation *presentation, int position, PastedDesign design, int *count)
+HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentation, int position, PastedDesign design, int *count)
 {
     const ContentKind kind = contentKindOf(data);
     if (!presentation || kind != SlidesCopied)
@@ -107,7 +107,7 @@ static int masterCount(IPresentation *presentation)
     return count;
 }
 
-HRESULT pasteMasters(const QMimeData *data, IPresentation *presentation, int position, int *count)
+HRESULT pasteMastersFromPackage(const QMimeData *data, IPresentation *presentation, int position, int *count)
 {
     if (!presentation)
         return E_FAIL;
@@ -118,7 +118,7 @@ HRESULT pasteMasters(const QMimeData *data, IPresentation *presentation, int pos
     return import(data, how, [presentation] { return masterCount(presentation); }, [](const KSlideScale &, int) {}, count);
 }
 
-HRESULT pasteLayouts(const QMimeData *data, IMaster *master, int position, int *count)
+HRESULT pasteLayoutsFromPackage(const QMimeData *data, IMaster *master, int position, int *count)
 {
     if (!master || contentKindOf(data) != LayoutsCopied)
         return E_FAIL;
@@ -148,9 +148,9 @@ void registerSlideClipboard()
             : kind == MastersCopied ? ViewTools::Masters
                                     : ViewTools::NoPages;
     };
-    tools.pasteSlides = [](const QMimeData *data, IPresentation *presentation, int position, int *count) {
-        return pasteSlides(data, presentation, position, PastedDesign::Usual, count);
+    tools.pasteSlidesFromPackage = [](const QMimeData *data, IPresentation *presentation, int position, int *count) {
+        return pasteSlidesFromPackage(data, presentation, position, PastedDesign::Usual, count);
     };
-    tools.pasteLayouts = pasteLayouts;
-    tools.pasteMasters = pasteMasters;
+    tools.pasteLayoutsFromPackage = pasteLayoutsFromPackage;
+    tools.pasteMastersFromPackage = pasteMastersFromPackage;
 }

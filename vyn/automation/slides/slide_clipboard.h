@@ -13,8 +13,8 @@ enum class PastedDesign {
 // All inside the caller's undo step. `count`: how many came in. E_FAIL when the data holds none.
 
 /// Behind that many slides.
-HRESULT pasteSlides(const QMimeData *data, IPresentation *presentation, int position, PastedDesign design, int *count = nullptr);
+HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentation, int position, PastedDesign design, int *count = nullptr);
 /// Behind that many masters. Those of copied slides, too.
-HRESULT pasteMasters(const QMimeData *data, IPresentation *presentation, int position, int *count = nullptr);
+HRESULT pasteMastersFromPackage(const QMimeData *data, IPresentation *presentation, int position, int *count = nullptr);
 /// Behind that many layouts of the master.
-HRESULT pasteLayouts(const QMimeData *data, IMaster *master, int position, int *count = nullptr);
+HRESULT pasteLayoutsFromPackage(const QMimeData *data, IMaster *master, int position, int *count = nullptr);

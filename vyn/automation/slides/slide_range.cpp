@@ -340,7 +340,7 @@ HRESULT KVSlideRange::DuplicateTo(
     const HRESULT hr = apiCall(
         this, receiver, { "SlideRange", "DuplicateTo", duplicateStep.text() },
         [&] {
-            return pasteSlides(data.get(), receiver->coreDocument(), position,
+            return pasteSlidesFromPackage(data.get(), receiver->coreDocument(), position,
                 keepDesign ? PastedDesign::Own : PastedDesign::Neighbour, &count);
         },
         position, keepDesign);

@@ -406,9 +406,9 @@ HRESULT KVynTable::moveBorder(const char *method, bool across, unsigned line, un
         if (moveBorderPart(table, across, int(line), int(place), emu)) {
             // Others may have come between them.
         } else if (across)
-            moveRowBorder(table, int(line), emu);
+            setHoriBorderPos(table, int(line), emu);
         else
-            moveColumnBorder(table, int(line), emu, false);
+            setVertBorderPos(table, int(line), emu, false);
         int row = 0, column = 0, endRow = 0, endColumn = 0;
         if (first && table->find(first, &row, &column) && table->find(last, &endRow, &endColumn))
             *range = { row, endRow + 1, column, endColumn + 1 };

@@ -270,7 +270,7 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     int added = 0;
     {
         KTransToolGuard step(selection::transactionTool(), name);
-        const HRESULT hr = pasteSlides(data, presentation, position, design, &added);
+        const HRESULT hr = pasteSlidesFromPackage(data, presentation, position, design, &added);
         if (FAILED(hr))
             return hr;
         joinActiveSection(presentation, position, added);
@@ -294,7 +294,7 @@ HRESULT pasteMastersOntoSlides(const QMimeData *data, const NamedText &name)
     while (presentation && presentation->designs()->masterItem(position))
         ++position;
     KTransToolGuard step(selection::transactionTool(), name);
-    HRESULT hr = pasteMasters(data, presentation, position, &added);
+    HRESULT hr = pasteMastersFromPackage(data, presentation, position, &added);
     for (ISlide *slide : selection::slides())
         hr = SUCCEEDED(hr) && added ? changeSlideDesign(slide, presentation->designs()->masterItem(position)) : hr;
     step.done = SUCCEEDED(hr);
@@ -317,12 +317,12 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
     if (contentKindOf(data) == LayoutsCopied && master && design != PastedDesign::Own) {
         int position = 0;
         while (layout && position < master->followLayoutCount() && master->followLayout(position++) != layout) { }
-        hr = pasteLayouts(data, master, position);
+        hr = pasteLayoutsFromPackage(data, master, position);
     } else {
         int position = 0;
         while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position++) != master) { }
         int count = 0;
-        hr = pasteMasters(data, presentation, position, &count);
+        hr = pasteMastersFromPackage(data, presentation, position, &count);
         // Nobody uses them yet, but somebody wanted them.
         for (int i = 0; SUCCEEDED(hr) && i < count; ++i)
             presentation->designs()->masterItem(position + i)->design()->setPreserved(1);
@@ -491,7 +491,7 @@ class KCommand_Paste final : public KCommandPresentation {
         case CmdUseDestThemePaste: return { PasteDefault, PasteMode::Usual, PastedDesign::Neighbour };
         case CmdRbPastePicture: {
             // The best one there is; others would do the same with less.
-            for (const OfferedFormat &offered : offeredFormats(data)) {
+            for (const KPasteSpecItem &offered : enumClipboardPasteFormats(data)) {
                 if (offered.format == PasteFormatKind::Svg || offered.format == PasteFormatKind::Metafile)
                     return { offered.format == PasteFormatKind::Svg ? PasteSvg : PasteMetafile };
             }

@@ -138,7 +138,7 @@ void editLastCell()
         table->placeCaret(cells.endRow - 1, cells.endCol - 1, true);
 }
 
-class KCommand_HeaderFooter final : public KCommandPresentation {
+class KCommand_HeaderFooterNormal final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         if (id != CmdHeaderFooter && !selection::editedText())
@@ -189,7 +189,7 @@ HRESULT insertDateTime(IKTextRange *range, const DateTimeChoice &choice)
 
 CommandRows headerFooterCommands()
 {
-    static KCommand_HeaderFooter command;
+    static KCommand_HeaderFooterNormal command;
     return {
         { CommandRow::Document, CmdHeaderFooter, { StateEnabled }, &command },
         { CommandRow::Document, CmdSlideNumber, { StateEnabled, StateCaption }, &command },

@@ -350,7 +350,7 @@ class KCommand_Hyperlink final : public KCommandPresentation {
 };
 
 /// What there is a link for.
-class KCommand_ExistingLink final : public KCommandPresentation {
+class KCommand_EditHyperlink final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const auto target = LinkTarget::selected();
@@ -486,7 +486,7 @@ class KCommand_ActionSetting final : public KCommandPresentation {
 CommandRows linkCommands()
 {
     static KCommand_Hyperlink insert;
-    static KCommand_ExistingLink existing;
+    static KCommand_EditHyperlink existing;
     static KCommand_ActionSetting action;
     static KCommand_HyperlinkColor color(NeedsChange | NeedsPage);
     CommandRows rows { { CommandRow::Document, CmdActionSetting, { StateEnabled }, &action },

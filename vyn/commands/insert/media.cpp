@@ -87,7 +87,7 @@ Kind kindOf(ULONG id)
         isVideo ? noMovie : noSound };
 }
 
-bool isMusic(const MediaPlayback &playback) { return playback.startsByItself && playback.loops && playback.slides > 1; }
+bool isMusic(const KMovieInformation &playback) { return playback.startsByItself && playback.loops && playback.slides > 1; }
 
 /// People often think of music only later; most want it from the start.
 void offerFirstSlide()
@@ -117,7 +117,7 @@ void offerFirstSlide()
 HRESULT startByItself(const drawing::AbstractShape *shape)
 {
     KEzuOperation timing(getSlideBase(shape));
-    MediaPlayback playback = mediaPlayback(timing, shape->id());
+    KMovieInformation playback = mediaPlayback(timing, shape->id());
     playback.startsByItself = true;
     const qint64 length = lengthOfMedium(shape->media(), shape->media()->text(MediaLink));
     setMediaPlayback(timing, shape->id(), media::isVideo(shape), playback, double(length));

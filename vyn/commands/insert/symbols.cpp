@@ -67,7 +67,7 @@ HRESULT insertInNewTextBox(const QString &font, const QString &text)
 }
 
 /// The dialog stays open while the user goes from text to text: each symbol goes where the caret is then.
-class SymbolTarget final : public zbase::KUnknown<ISymbolSelection> {
+class KSymbolRange final : public zbase::KUnknown<ISymbolSelection> {
 public:
     HRESULT getCurrent(BSTR *font, int *character, int *flag) override
     {
@@ -89,7 +89,7 @@ class KCommand_InsertSymbol final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const auto shell = KVApplication::getInstance()->shellService();
-        const auto target = zbase::adoptPtr(new SymbolTarget);
+        const auto target = zbase::adoptPtr(new KSymbolRange);
         tv_stdptr<IShellDialog> dialog;
         if (!shell || FAILED(shell->NewDialog(KxSymbolDlg::Id, static_cast<ISymbolSelection *>(target.get()), nullptr, nullptr, nullptr, dialog.put())))
             return E_FAIL;

@@ -49,7 +49,7 @@ static double playedLengthOf(const AbstractShape *shape)
     return std::max(double(lengthOf(shape)) - double(cut.start) - double(cut.end), 0.0);
 }
 
-MediaPlayback media::playback()
+KMovieInformation media::playback()
 {
     const QList<AbstractShape *> shapes = selected();
     if (shapes.isEmpty())
@@ -58,7 +58,7 @@ MediaPlayback media::playback()
     return mediaPlayback(timing, shapes.first()->id());
 }
 
-bool media::areAll(const std::function<bool(const MediaPlayback &)> &test)
+bool media::areAll(const std::function<bool(const KMovieInformation &)> &test)
 {
     const QList<AbstractShape *> shapes = selected();
     if (shapes.isEmpty())
@@ -67,7 +67,7 @@ bool media::areAll(const std::function<bool(const MediaPlayback &)> &test)
     return std::all_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) { return test(mediaPlayback(timing, shape->id())); });
 }
 
-void media::change(const NamedText &name, const std::function<void(MediaPlayback &)> &change)
+void media::change(const NamedText &name, const std::function<void(KMovieInformation &)> &change)
 {
     const QList<AbstractShape *> shapes = selected();
     if (!canChange())
@@ -79,7 +79,7 @@ void media::change(const NamedText &name, const std::function<void(MediaPlayback
     KTransToolGuard step(selection::transactionTool(), name);
     KEzuOperation timing(getSlideBase(shapes.first()));
     for (int i = 0; i < shapes.size(); ++i) {
-        MediaPlayback playback = mediaPlayback(timing, shapes[i]->id());
+        KMovieInformation playback = mediaPlayback(timing, shapes[i]->id());
         change(playback);
         setMediaPlayback(timing, shapes[i]->id(), isVideo(shapes[i]), playback, lengths[size_t(i)]);
     }
@@ -108,7 +108,7 @@ bool media::isBackgroundMusic()
         slide->getIndex(&index);
     const int slidesLeft = count - index;
     return std::all_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) {
-        const MediaPlayback playback = mediaPlayback(timing, shape->id());
+        const KMovieInformation playback = mediaPlayback(timing, shape->id());
         return !isVideo(shape) && playback.startsByItself && playback.loops && playback.isHidden && playback.slides >= slidesLeft;
     });
 }
@@ -122,7 +122,7 @@ static bool mayDeleteMusic()
         if (!shape->hasMedia() || media::isVideo(shape))
             return false;
         KEzuOperation timing(getSlideBase(shape));
-        const MediaPlayback playback = mediaPlayback(timing, shape->id());
+        const KMovieInformation playback = mediaPlayback(timing, shape->id());
         return playback.startsByItself && playback.loops && playback.isHidden && playback.slides > 1;
     });
     return !hasMusic || !application->settings()->number(Setting::ShowDeleteBkgndMusicDlg) || runDialog(media::DeleteMusicDialog, nullptr) != DialogCancelled;

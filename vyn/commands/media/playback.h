@@ -29,8 +29,8 @@ bool canChange();
 bool isVideo(const drawing::AbstractShape *shape);
 
 /// Of the first one.
-MediaPlayback playback();
-bool areAll(const std::function<bool(const MediaPlayback &)> &test);
+KMovieInformation playback();
+bool areAll(const std::function<bool(const KMovieInformation &)> &test);
 
 inline constexpr NamedText PlaybackStep { "vyn_ezubean", "video", "EZU_MEDIA_PLAYMODE" },
     HideStep { "vyn_ezubean", "Hide While Not Play", "EZU_VIDEO_HideWhileNotPlay" },
@@ -39,7 +39,7 @@ inline constexpr NamedText PlaybackStep { "vyn_ezubean", "video", "EZU_MEDIA_PLA
     MusicStep { "vyn_ezubean", "Set as Background Music", "EZU_MEDIA_SETASBACKGROUNDMUSIC" },
     VolumeStep { "vyn_ezubean", "Media Volume", "EZU_MEDIA_VOLUME" }, OptionsStep { "vyn_vynuil", "Edit Object", "VyEDITOBJECT" };
 /// All of them, as one undo step.
-void change(const NamedText &name, const std::function<void(MediaPlayback &)> &change);
+void change(const NamedText &name, const std::function<void(KMovieInformation &)> &change);
 
 /// Plays the only selected one where it lies, or holds it.
 void togglePlay();

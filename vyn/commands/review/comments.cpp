@@ -195,7 +195,7 @@ HRESULT step(KCommentHandler *shown, int direction)
         const bool wrapped = i && (direction > 0 ? number <= start : number >= start);
         if (wrapped && shown->popup()
             && !shown->popup()->confirm(
-                direction > 0 ? ICommentPopup::ContinueFromBeginning : ICommentPopup::ContinueFromEnd))
+                direction > 0 ? IKVynCommentService::ContinueFromBeginning : IKVynCommentService::ContinueFromEnd))
             return S_FALSE;
         tv_stdptr<IComment> comment;
         comments->Item(index, comment.put());

@@ -100,7 +100,7 @@ class KCommand_SlideShow final : public KCommandPresentation {
     static bool isReading()
     {
         const KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        KVSlideShowWindows *shows = presentation ? presentation->showWindows() : nullptr;
+        KVAppSlideShowWindows *shows = presentation ? presentation->showWindows() : nullptr;
         vynoldapi::SlideShowWindow *window = shows && shows->GetCount() ? shows->activeWindow() : nullptr;
         return window && !window->GetWindowState();
     }

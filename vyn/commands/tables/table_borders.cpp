@@ -115,7 +115,7 @@ Shown shownLines(ULONG command)
 }
 
 /// The line that borders get next, by its numbers.
-class PenCommand final : public CommandHandler {
+class KCommand_TableBorders final : public CommandHandler {
 public:
     using CommandHandler::CommandHandler;
 
@@ -222,7 +222,7 @@ void tables::drawBorders(ULONG command)
 CommandRows tableBorderCommands()
 {
     static BorderCommand command(NeedsChange);
-    static PenCommand pen(NeedsChange);
+    static KCommand_TableBorders pen(NeedsChange);
     CommandRows rows;
     for (const ULONG id : { CmdTableBorderStyle, CmdTableBorderWidth, CmdTableBorderColor })
         rows.push_back({ CommandRow::Document, id, { StateEnabled }, &pen });

@@ -56,9 +56,9 @@ struct Stroke {
     CellPart diagonal = NoLine;
 };
 
-class TableDrawing : public RubberTool<DrawTableShareInfo> {
+class KDrawTableFilterUil : public RubberTool<DrawTableShareInfo> {
 public:
-    explicit TableDrawing(AbstractLayerControl *shapes) { setLayerControl(shapes); }
+    explicit KDrawTableFilterUil(AbstractLayerControl *shapes) { setLayerControl(shapes); }
 
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
@@ -93,7 +93,7 @@ private:
     TableHit m_place;
 };
 
-DrawTableShareInfo *TableDrawing::tool()
+DrawTableShareInfo *KDrawTableFilterUil::tool()
 {
     DrawTableShareInfo *info = toolIn(m_layerControl->getGlobalFilterMgr());
     if (!info || !info->isActive() || !m_layerControl->canEdit())
@@ -104,7 +104,7 @@ DrawTableShareInfo *TableDrawing::tool()
     return m_drawing ? info : nullptr;
 }
 
-HRESULT TableDrawing::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+HRESULT KDrawTableFilterUil::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
     const DrawTableShareInfo *active = tool();
     if (!active)
@@ -160,7 +160,7 @@ HRESULT TableDrawing::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x,
     return S_OK;
 }
 
-HRESULT TableDrawing::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
+HRESULT KDrawTableFilterUil::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
 {
     const DrawTableShareInfo *active = tool();
     if (active && !m_busy && !m_rests && key == KeyShift)
@@ -174,7 +174,7 @@ HRESULT TableDrawing::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
     return S_OK;
 }
 
-void TableDrawing::findTable(const QPointF &point)
+void KDrawTableFilterUil::findTable(const QPointF &point)
 {
     m_table = nullptr;
     m_toDrawing = {};
@@ -199,7 +199,7 @@ void TableDrawing::findTable(const QPointF &point)
     }
 }
 
-bool TableDrawing::isOnFrame(const QPointF &point)
+bool KDrawTableFilterUil::isOnFrame(const QPointF &point)
 {
     findTable(point);
     const TableVisual *found = std::exchange(m_table, nullptr);
@@ -208,7 +208,7 @@ bool TableDrawing::isOnFrame(const QPointF &point)
             || (m_hit == HitColumnBorder && (m_place.column == 0 || m_place.column == found->table()->getColCount())));
 }
 
-void TableDrawing::press(const QPointF &point)
+void KDrawTableFilterUil::press(const QPointF &point)
 {
     m_pressed.start();
     findTable(point);
@@ -223,12 +223,12 @@ void TableDrawing::press(const QPointF &point)
 
 // ---- What a stroke means ----
 
-Stroke TableDrawing::stroke() const
+Stroke KDrawTableFilterUil::stroke() const
 {
     return m_erases ? eraserStroke() : penStroke();
 }
 
-bool TableDrawing::isDrawn(const CellModel *cell, CellPart part) const
+bool KDrawTableFilterUil::isDrawn(const CellModel *cell, CellPart part) const
 {
     const drawing::SchemeColorInterpreter colors = m_table->table()->frame()->themeAgent()->colorInterpreter();
     return cell->hasLine(part) && drawing::OutlineFetcher(colors, cell->line(part)).isVisible();
@@ -239,7 +239,7 @@ static QLineF diagonalOf(const QRectF &box, CellPart part)
     return part == DownDiagonal ? QLineF(box.topLeft(), box.bottomRight()) : QLineF(box.bottomLeft(), box.topRight());
 }
 
-CellPart TableDrawing::diagonalAt(const QPointF &point) const
+CellPart KDrawTableFilterUil::diagonalAt(const QPointF &point) const
 {
     if (m_hit != HitTableCell)
         return NoLine;
@@ -270,7 +270,7 @@ static Stroke lineThrough(const TableVisual *visual, bool across, const Range &c
     return { across ? Stroke::Across : Stroke::Down, across ? QLineF(start, place, end, place) : QLineF(place, start, place, end), cells };
 }
 
-Stroke TableDrawing::penStroke() const
+Stroke KDrawTableFilterUil::penStroke() const
 {
     const QPointF way = m_to - m_from;
     const bool isFlat = std::abs(way.x()) > 0 && std::abs(way.y()) <= std::abs(way.x());
@@ -300,7 +300,7 @@ Stroke TableDrawing::penStroke() const
     return lineThrough(m_table, across, cellsAlong(m_table, across, m_from, m_to), place);
 }
 
-Stroke TableDrawing::eraserStroke() const
+Stroke KDrawTableFilterUil::eraserStroke() const
 {
     if (m_hit == HitTableCell) {
         const CellPart diagonal = diagonalAt(m_from);
@@ -328,7 +328,7 @@ Stroke TableDrawing::eraserStroke() const
     return lineThrough(m_table, across, cells, place);
 }
 
-HRESULT TableDrawing::draw(zpt::PainterExt *painter)
+HRESULT KDrawTableFilterUil::draw(zpt::PainterExt *painter)
 {
     if (!m_busy || m_from == m_to)
         return S_OK;
@@ -350,7 +350,7 @@ HRESULT TableDrawing::draw(zpt::PainterExt *painter)
 
 // ---- What comes of it ----
 
-void TableDrawing::abandon()
+void KDrawTableFilterUil::abandon()
 {
     if (!std::exchange(m_busy, false))
         return;
@@ -361,7 +361,7 @@ void TableDrawing::abandon()
         uil->LeaveLocalUil();
 }
 
-void TableDrawing::finish()
+void KDrawTableFilterUil::finish()
 {
     // Leaving may drop the last other reference.
     const zbase::tv_stdptr<IKMsgHandler> self(this);
@@ -390,7 +390,7 @@ void TableDrawing::finish()
         m_drawing->shapeSelection()->clearSelection();
 }
 
-void TableDrawing::change(const Stroke &stroke)
+void KDrawTableFilterUil::change(const Stroke &stroke)
 {
     static const NamedText borders { "vyn_vynuil", "Borders", "VyBorders" }, erase { "vyn_vynuil", "Table Eraser", "VyTableEraser" },
         lines { "vyn_vynuil", "Draw outer borders", "VyDrawOutterBorders" };
@@ -412,7 +412,7 @@ void TableDrawing::change(const Stroke &stroke)
     step.done = 1;
 }
 
-drawing::AbstractShape *TableDrawing::createTable()
+drawing::AbstractShape *KDrawTableFilterUil::createTable()
 {
     constexpr double TwipsPerPoint = 20;
     static const NamedText name { "vyn_vynuil", "Draw Table", "VyDrawTable" };
@@ -440,7 +440,7 @@ drawing::AbstractShape *TableDrawing::createTable()
 
 // ---- Commands ----
 
-class ToolCommand final : public KCommandPresentation {
+class KCommand_DrawTable final : public KCommandPresentation {
     static DrawTableShareInfo *tool() { return toolIn(KVApplication::getInstance()->getGlobalFilterMgr()); }
     static bool isOn(ULONG id) { return tool()->isActive() && tool()->erases == ((id & 0xFFFF) == CmdTableEraser); }
 
@@ -473,12 +473,12 @@ bool tables::isDrawing()
 
 IKMsgHandler *createTableDrawing(AbstractLayerControl *shapes)
 {
-    return zbase::KComObject<TableDrawing>::create(shapes);
+    return zbase::KComObject<KDrawTableFilterUil>::create(shapes);
 }
 
 CommandRows tableDrawingCommands()
 {
-    static ToolCommand command;
+    static KCommand_DrawTable command;
     return { { CommandRow::Document, CmdDrawTable, { StateEnabled, StateChecked }, &command },
         { CommandRow::Document, CmdTableEraser, { StateEnabled, StateChecked }, &command } };
 }

@@ -280,8 +280,8 @@ HRESULT KVynMasterSelectTool::Paste(const QMimeData *data, int pagesBefore, int)
     int count = 0;
     {
         KTransToolGuard step(m_host.undo, kDragAndDrop);
-        const HRESULT hr = areMasters ? tools.pasteMasters(data, m_host.presentation, masters, &count)
-                                      : tools.pasteLayouts(data, above, layouts, &count);
+        const HRESULT hr = areMasters ? tools.pasteMastersFromPackage(data, m_host.presentation, masters, &count)
+                                      : tools.pasteLayoutsFromPackage(data, above, layouts, &count);
         if (FAILED(hr))
             return hr;
         // Nobody uses them yet, but somebody wanted them.

@@ -381,7 +381,7 @@ HRESULT KVynSlideSelectTool::Paste(const QMimeData *data, int slidesBefore, int 
     int count = 0;
     {
         KTransToolGuard step(m_host.undo, kDragAndDrop);
-        const HRESULT hr = ViewTools::get().pasteSlides(data, m_host.presentation, slidesBefore, &count);
+        const HRESULT hr = ViewTools::get().pasteSlidesFromPackage(data, m_host.presentation, slidesBefore, &count);
         if (FAILED(hr))
             return hr;
         for (int i = count; i-- > 0; )

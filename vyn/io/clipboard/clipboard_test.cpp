@@ -303,12 +303,12 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     const auto tableIn = [](drawing::AbstractShape *shape) { return shape ? dynamic_cast<TableGraphic *>(shape->getGraphicData()) : nullptr; };
     const auto textOf = [](const TableGraphic *table) { return plainTextOf(table, table->wholeRange()); };
     // Quotes hold a text with breaks together; other quotes are characters.
-    TableGraphic *table = tableIn(addTable(slide()->getShapeTree(), cellsInText("a\tb \"q\"\tc\r\n\t\"e\nf\"\ng\n")));
+    TableGraphic *table = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("a\tb \"q\"\tc\r\n\t\"e\nf\"\ng\n")));
     ASSERT_TRUE(table);
     EXPECT_EQ(table->wholeRange(), (KObjTableCellRange { 0, 3, 0, 3 }));
     EXPECT_EQ(textOf(table), "a\tb \"q\"\tc\n\t\"e\nf\"\t\ng\t\t");
     EXPECT_NEAR(table->columnBorders()[1], table->columnBorders()[2] - table->columnBorders()[1], 700) << "all fit";
-    const TableGraphic *wide = tableIn(addTable(slide()->getShapeTree(), cellsInText("a\tb\tc\td\te\tunimaginableperseverance")));
+    const TableGraphic *wide = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("a\tb\tc\td\te\tunimaginableperseverance")));
     EXPECT_GT(wide->columnBorders()[6] - wide->columnBorders()[5], wide->columnBorders()[1] + 12700) << "words don't break";
     mergeCells(table, { 0, 2, 0, 1 });
 
@@ -329,7 +329,7 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         EXPECT_EQ(copy->area(0, 0).rowCount(), source == &onlyText ? 1 : 2);
 
         KObjTableCellRange cells { 2, 3, 2, 3 };
-        TableGraphic *target = tableIn(addTable(slide()->getShapeTree(), cellsInText("1\t2\t3\n4\t5\t6\n7\t8\t9")));
+        TableGraphic *target = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("1\t2\t3\n4\t5\t6\n7\t8\t9")));
         ASSERT_EQ(S_OK, pasteIntoCells(source, target, &cells, PasteMode::Usual));
         EXPECT_EQ(textOf(target), "1\t2\t3\t\n4\t5\t6\t\n7\t8\ta\tb \"q\"\n\t\t\t\"e\nf\"");
         EXPECT_EQ(slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1), target->frame()) << "nothing else is left";

@@ -69,7 +69,7 @@ QStringList filesIn(const QMimeData *data)
     return files;
 }
 
-bool isFromSpreadsheet(const QMimeData *data)
+bool isClipboardFromSpreadsheet(const QMimeData *data)
 {
     constexpr int NamePlace = 44;
     const QByteArray descriptor = ownData(data, ObjectDescriptor);
@@ -84,9 +84,9 @@ bool isFromSpreadsheet(const QMimeData *data)
     return data && data->hasFormat(QStringLiteral("application/x-openoffice-link;windows_formatname=\"Link\""));
 }
 
-std::vector<OfferedFormat> offeredFormats(const QMimeData *data)
+std::vector<KPasteSpecItem> enumClipboardPasteFormats(const QMimeData *data)
 {
-    std::vector<std::pair<int, OfferedFormat>> all;
+    std::vector<std::pair<int, KPasteSpecItem>> all;
     if (!data)
         return {};
     if (const PasteFormatKind own = ownFormat(data); own != F::None)
@@ -110,7 +110,7 @@ std::vector<OfferedFormat> offeredFormats(const QMimeData *data)
     if (isFromMessenger && std::any_of(all.begin(), all.end(), isBetter))
         all.erase(std::remove_if(all.begin(), all.end(), [](const auto &item) { return item.second.format == F::Text; }), all.end());
     std::stable_sort(all.begin(), all.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
-    std::vector<OfferedFormat> offered;
+    std::vector<KPasteSpecItem> offered;
     for (const auto &[priority, format] : all)
         offered.push_back(format);
     return offered;
@@ -127,33 +127,33 @@ static bool holdsMore(const QString &html)
     });
 }
 
-OfferedFormat choosePasteFormat(const QMimeData *data, int pane, PasteMode mode)
+KPasteSpecItem choosePasteFormat(const QMimeData *data, int pane, PasteMode mode)
 {
     const auto *const accepted = std::find_if(std::begin(kPanes), std::end(kPanes), [&](const auto &row) { return row.pane == pane; });
     if (accepted == std::end(kPanes))
         return { F::None, {} };
-    const std::vector<OfferedFormat> offered = offeredFormats(data);
+    const std::vector<KPasteSpecItem> offered = enumClipboardPasteFormats(data);
     const auto find = [&](PasteFormatKind format) {
-        const auto at = std::find_if(offered.begin(), offered.end(), [&](const OfferedFormat &item) { return item.format == format; });
-        return at != offered.end() && (bit(format) & accepted->formats) ? *at : OfferedFormat { F::None, {} };
+        const auto at = std::find_if(offered.begin(), offered.end(), [&](const KPasteSpecItem &item) { return item.format == format; });
+        return at != offered.end() && (bit(format) & accepted->formats) ? *at : KPasteSpecItem { F::None, {} };
     };
-    const OfferedFormat plain = find(F::Text);
+    const KPasteSpecItem plain = find(F::Text);
     if (mode == PasteMode::PlainText && plain.format != F::None)
         return plain;
-    for (const OfferedFormat &item : offered) {
+    for (const KPasteSpecItem &item : offered) {
         if (!(bit(item.format) & accepted->formats))
             continue;
         if (item.format == F::Html) {
             // A browser that copies a picture puts it into markup as well.
             const bool onlyPicture = isOnePicture(htmlIn(data));
             const auto picture = std::find_if(offered.begin(), offered.end(),
-                [&](const OfferedFormat &other) { return isPicture(other.format) && (bit(other.format) & accepted->formats); });
+                [&](const KPasteSpecItem &other) { return isPicture(other.format) && (bit(other.format) & accepted->formats); });
             if (onlyPicture && picture != offered.end())
                 return *picture;
             // Web pages bring formats that suit no slide: plain text is what people mean, unless they ask for more. Tables
             // stay tables.
             if (onlyPicture
-                || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isFromSpreadsheet(data)
+                || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isClipboardFromSpreadsheet(data)
                     && !hasDocClipboardInfo(data) && !holdsMore(htmlIn(data))))
                 continue;
         }

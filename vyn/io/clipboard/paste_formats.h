@@ -30,18 +30,18 @@ enum class PasteFormatKind : int {
 
 enum class PasteMode { Usual, PlainText, KeepsFormat };
 
-struct OfferedFormat {
+struct KPasteSpecItem {
     PasteFormatKind format;
     QString mimeType;
 };
 
 /// The best first.
-std::vector<OfferedFormat> offeredFormats(const QMimeData *data);
+std::vector<KPasteSpecItem> enumClipboardPasteFormats(const QMimeData *data);
 /// What a pane of this kind (ViewKind) makes of the data; None when there is nothing for it.
-OfferedFormat choosePasteFormat(const QMimeData *data, int pane, PasteMode mode = PasteMode::Usual);
+KPasteSpecItem choosePasteFormat(const QMimeData *data, int pane, PasteMode mode = PasteMode::Usual);
 bool isPicture(PasteFormatKind format);
 
 /// Those on this computer. Any can be put on a slide.
 QStringList filesIn(const QMimeData *data);
 /// What copied cells of a spreadsheet come from writes their formats so that they are worth keeping.
-bool isFromSpreadsheet(const QMimeData *data);
+bool isClipboardFromSpreadsheet(const QMimeData *data);

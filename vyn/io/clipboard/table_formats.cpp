@@ -175,7 +175,7 @@ static QString withoutLast(const QString &characters, const QString &plain)
 
 bool hasTabs(const QString &plain) { return withoutLast(QStringLiteral("\r\n\t"), plain).contains('\t'); }
 
-CellBlock cellsInText(const QString &plain)
+CellBlock splitTextIntoGrid(const QString &plain)
 {
     const QString text = withoutLast(QStringLiteral("\r\n"), plain).replace(QLatin1String("\r\n"), QLatin1String("\n"));
     CellBlock block { 1, 1, {} };

@@ -9,7 +9,7 @@ QString plainTextOf(const objtable::TableGraphic *table, const KObjTableCellRang
 QString htmlOf(const objtable::TableGraphic *table, const KObjTableCellRange &range);
 
 bool hasTabs(const QString &plain);
-objtable::CellBlock cellsInText(const QString &plain);
+objtable::CellBlock splitTextIntoGrid(const QString &plain);
 
 /// Without cells when there is anything else than one table.
 objtable::CellBlock cellsInHtml(const QString &html, HtmlLook look);

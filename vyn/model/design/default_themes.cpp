@@ -265,7 +265,7 @@ IDefaultThemeSet *defaultThemeSet()
     return themes.get();
 }
 
-HRESULT createDefaultTheme(ITheme **out)
+HRESULT CreateDefaultTheme(ITheme **out)
 {
     const ITheme *source = defaultThemeSet()->GetDefaultTheme(ThemeCurrent);
     if (!out || !source)

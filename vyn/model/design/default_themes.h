@@ -28,4 +28,4 @@ struct ThemeEffects {
 /// One for the process.
 IDefaultThemeSet *defaultThemeSet();
 /// A new theme like the current default one.
-HRESULT createDefaultTheme(ITheme **out);
+HRESULT CreateDefaultTheme(ITheme **out);

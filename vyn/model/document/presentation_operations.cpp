@@ -363,7 +363,7 @@ static HRESULT createPageMaster(KPresentation *document, HRESULT (*create)(KPres
         return hr;
     if (defaultTheme) {
         tv_stdptr<ITheme> theme;
-        if (SUCCEEDED(createDefaultTheme(theme.put())))
+        if (SUCCEEDED(CreateDefaultTheme(theme.put())))
             master->setTheme(theme.get());
         master->setSchemeColorMapping(new drawing::SchemeColorMapping(drawing::SchemeColorMapping::defaultMapping()));
     }

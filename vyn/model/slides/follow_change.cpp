@@ -10,9 +10,9 @@
 
 namespace {
 
-class FollowChange : public AbstractCommand {
+class KSlideLayerFollowIdChangeTransCommand : public AbstractCommand {
 public:
-    FollowChange(VynDocumentLayer *document, SlideLayer *slide)
+    KSlideLayerFollowIdChangeTransCommand(VynDocumentLayer *document, SlideLayer *slide)
         : m_document(document)
         , m_slide(slide)
     {
@@ -36,6 +36,6 @@ HRESULT changeFollowed(SlideLayer *slide, DKSlideDataBase *record, int id)
     VynDocumentLayer *document = presentation->documentLayer();
     document->onSlideLayerFollowChanged(slide);
     const auto step = zbase::adoptPtr(
-        zbase::KComObject<KCommandAdapter>::create(new FollowChange(document, slide), LayerTransactionCommand));
+        zbase::KComObject<KCommandAdapter>::create(new KSlideLayerFollowIdChangeTransCommand(document, slide), LayerTransactionCommand));
     return presentation->getDataLayer()->transactionTool()->appendCommand(step.get(), 0);
 }

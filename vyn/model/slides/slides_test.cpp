@@ -238,7 +238,7 @@ TEST(Slides, ThemeAndBackgroundComeFromTheMaster)
     ISlideLayout *layout = p.addLayout(master);
     ISlide *slide = p.addSlide(layout);
     tv_stdptr<ITheme> theme;
-    ASSERT_EQ(createDefaultTheme(theme.put()), S_OK);
+    ASSERT_EQ(CreateDefaultTheme(theme.put()), S_OK);
     theme->setName(u"Paper");
     master->setTheme(theme.get());
     master->setSchemeColorMapping(new drawing::SchemeColorMapping(drawing::SchemeColorMapping::defaultMapping()));

@@ -65,10 +65,10 @@ void VynTextFrameControl::registerTextCmds()
     if (!dynamic_cast<VynObjTableTextFrame *>(textFrame()))
         return TextFrameControl::registerTextCmds();
     // All means all cells there, which their table selects.
-    struct CellTextCommands : KDgTxCmds {
+    struct KDgTxCmds_ObjTableTextFrame : KDgTxCmds {
         bool takes(ULONG id) const override { return id != CmdSelectAll; }
     };
-    m_textCmds = std::make_unique<CellTextCommands>();
+    m_textCmds = std::make_unique<KDgTxCmds_ObjTableTextFrame>();
     m_textCmds->RegisterTo(this);
 }
 

@@ -58,7 +58,7 @@ public:
 std::vector<KVSlideShowWindow *> runningShows()
 {
     std::vector<KVSlideShowWindow *> shows;
-    KVSlideShowWindows *all = KVApplication::getInstance() ? KVApplication::getInstance()->slideShowWindows() : nullptr;
+    KVAppSlideShowWindows *all = KVApplication::getInstance() ? KVApplication::getInstance()->slideShowWindows() : nullptr;
     for (uint32_t i = 0; all && i < all->GetCount(); ++i) {
         auto *show = static_cast<KVSlideShowWindow *>(all->itemAt(i));
         if (static_cast<IKVynWindow *>(static_cast<vynoldapi::SlideShowWindow *>(show))->GetWindowKind() == KVSlideShowWindow::FullScreenShow)

@@ -99,7 +99,7 @@ HRESULT KxVynPlayerCaptureCtrl::start(KVPresentation *presentation, int firstSli
                BoxYesNo | BoxQuestion)
             != Yes)
         return E_ABORT;
-    KVSlideShowWindows *shows = presentation->showWindows();
+    KVAppSlideShowWindows *shows = presentation->showWindows();
     if (!shows->GetCount()) {
         const HRESULT started = presentation->StartSlideShow(firstSlide);
         if (started != S_OK)

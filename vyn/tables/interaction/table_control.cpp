@@ -301,9 +301,9 @@ HRESULT VynObjTableControl::release(const QPointF &point, ZAV_ShiftState shift)
     if (!alone && moveBorderPart(table(), done == RowBorder, m_border, m_taken, position)) {
         // It is done.
     } else if (done == RowBorder)
-        moveRowBorder(table(), m_border, position);
+        setHoriBorderPos(table(), m_border, position);
     else
-        moveColumnBorder(table(), m_border, position, alone);
+        setVertBorderPos(table(), m_border, position, alone);
     step.done = 1;
     return S_OK;
 }

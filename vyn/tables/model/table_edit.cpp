@@ -590,7 +590,7 @@ void distributeColumns(TableGraphic *table, int first, int end)
     setColumnWidth(table, first, end, (borders[size_t(end)] - borders[size_t(first)]) / (end - first));
 }
 
-void moveRowBorder(TableGraphic *table, int line, int position)
+void setHoriBorderPos(TableGraphic *table, int line, int position)
 {
     const TableChange change(table);
     BordersPos borders = seenRows(table);
@@ -689,7 +689,7 @@ bool moveBorderPart(TableGraphic *table, bool across, int line, int place, int p
     return true;
 }
 
-void moveColumnBorder(TableGraphic *table, int line, int position, bool alone)
+void setVertBorderPos(TableGraphic *table, int line, int position, bool alone)
 {
     const TableChange change(table);
     constexpr int Least = TableGraphic::NarrowestColumn;

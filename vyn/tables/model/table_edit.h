@@ -53,11 +53,11 @@ void eraseLine(TableGraphic *table, bool across, int line, const KObjTableCellRa
 
 // A line of the grid goes to another place; EMU.
 /// The row above the line changes its height; line 0 changes the first row, and the table grows upwards.
-void moveRowBorder(TableGraphic *table, int line, int position);
+void setHoriBorderPos(TableGraphic *table, int line, int position);
 /// Beside a merged cell a part of the line goes into that cell alone, which gets smaller. `place` is the row or column
 /// in which it was taken. False when the whole line has to move.
 bool moveBorderPart(TableGraphic *table, bool across, int line, int place, int position);
 /// The columns on both sides share the difference; `alone`: those behind keep their widths.
-void moveColumnBorder(TableGraphic *table, int line, int position, bool alone);
+void setVertBorderPos(TableGraphic *table, int line, int position, bool alone);
 
 }

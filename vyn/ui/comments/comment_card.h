@@ -11,7 +11,7 @@ class QAbstractButton;
 class QLabel;
 
 /// The card beside a comment's marker: who wrote it, when, and the words. What was typed is kept when the card closes.
-class KxCommentWidget : public QWidget, public ICommentPopup {
+class KxCommentWidget : public QWidget, public IKVynCommentService {
     Q_OBJECT
 public:
     /// Of the pane that the view shows.

@@ -43,7 +43,7 @@ KxVynMediaBarWidget::KxVynMediaBarWidget(KxVynView *view)
     connect(this, &MediaControls::wanted, this, &media::togglePlay);
     connect(this, &MediaControls::volumeChosen, this, [](int percent, bool isMuted) {
         constexpr double Whole = 100;
-        media::change(media::VolumeStep, [=](MediaPlayback &playback) {
+        media::change(media::VolumeStep, [=](KMovieInformation &playback) {
             playback.volume = percent / Whole;
             playback.isMuted = isMuted;
         });
@@ -151,7 +151,7 @@ void KxVynMediaBarWidget::follow()
         setGraph(now);
     graphs->updateSettings(shape);
     KEzuOperation timing(getSlideBase(shape));
-    const MediaPlayback playback = mediaPlayback(timing, shape->id());
+    const KMovieInformation playback = mediaPlayback(timing, shape->id());
     tellAbout(shape);
     constexpr double Percent = 100;
     setVolume(qRound(playback.volume * Percent), playback.isMuted);

@@ -139,7 +139,7 @@ KxVynSlidePane::KxVynSlidePane(QWidget *parent, IKVynView *view, const QString &
     grid->setContentsMargins(0, 0, 0, 0);
     m_rulers[0] = new KxVynRuler(Qt::Horizontal, view, m_view, this);
     m_rulers[1] = new KxVynRuler(Qt::Vertical, view, m_view, this);
-    m_corner = new KxVynRulerCorner(this);
+    m_corner = new KVynRulerHeader(this);
     grid->addWidget(m_corner, 0, 0);
     grid->addWidget(m_rulers[0], 0, 1);
     grid->addWidget(m_rulers[1], 1, 0);

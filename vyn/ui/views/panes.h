@@ -6,7 +6,7 @@
 class KxMainWindow;
 class KxScrollBar;
 class KxVynRuler;
-class KxVynRulerCorner;
+class KVynRulerHeader;
 class KxVynView;
 struct IKScrollBar;
 struct IKVynView;
@@ -93,7 +93,7 @@ private:
     void showRulers();
 
     KxVynRuler *m_rulers[2]; ///< horizontal, vertical
-    KxVynRulerCorner *m_corner;
+    KVynRulerHeader *m_corner;
     KxVynHScrollBar *m_horizontal;
     KxVynVScrollBar *m_vertical;
     KxVynView *m_view;

@@ -102,9 +102,9 @@ struct ViewTools {
     std::unique_ptr<QMimeData> (*copyPages)(const std::vector<ISlideBase *> &pages) = nullptr;
     PageKind (*pagesIn)(const QMimeData *data) = nullptr;
     // Behind so many of their kind, within the caller's step.
-    HRESULT (*pasteSlides)(const QMimeData *data, IPresentation *presentation, int position, int *count) = nullptr;
-    HRESULT (*pasteLayouts)(const QMimeData *data, IMaster *master, int position, int *count) = nullptr;
-    HRESULT (*pasteMasters)(const QMimeData *data, IPresentation *presentation, int position, int *count) = nullptr;
+    HRESULT (*pasteSlidesFromPackage)(const QMimeData *data, IPresentation *presentation, int position, int *count) = nullptr;
+    HRESULT (*pasteLayoutsFromPackage)(const QMimeData *data, IMaster *master, int position, int *count) = nullptr;
+    HRESULT (*pasteMastersFromPackage)(const QMimeData *data, IPresentation *presentation, int position, int *count) = nullptr;
 
     static ViewTools &get();
 };

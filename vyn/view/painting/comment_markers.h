@@ -16,7 +16,7 @@ class PainterExt;
 }
 
 /// Shows what comments say; made by the window. The marker is in device pixels of the pane.
-struct ICommentPopup {
+struct IKVynCommentService {
     enum Question { ContinueFromEnd, ContinueFromBeginning };
 
     virtual void preview(IComment *comment, const QRect &marker) = 0;
@@ -26,7 +26,7 @@ struct ICommentPopup {
     virtual bool confirm(Question question) = 0;
 
 protected:
-    ~ICommentPopup() = default;
+    ~IKVynCommentService() = default;
 };
 
 /// The comments of the shown slide as small bubbles over it, which can be opened, moved and changed. Points are device
@@ -39,8 +39,8 @@ public:
     }
 
     /// Not owned; null: nothing opens.
-    void setPopup(ICommentPopup *popup) { m_popup = popup; }
-    ICommentPopup *popup() const { return m_popup; }
+    void setPopup(IKVynCommentService *popup) { m_popup = popup; }
+    IKVynCommentService *popup() const { return m_popup; }
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoint &point);
     void onTimer(int id);
     void paint(zpt::PainterExt *painter);
@@ -84,7 +84,7 @@ private:
     void drawMarker(zpt::PainterExt *painter, const Marker &marker) const;
 
     VynAbstractDocumentControl *m_control;
-    ICommentPopup *m_popup = nullptr;
+    IKVynCommentService *m_popup = nullptr;
     Comment m_selected, m_hovered, m_pressed;
     QPoint m_pressPoint, m_moved; ///< where the button went down; how far the marker was dragged
     bool m_dragging = false;

@@ -114,7 +114,7 @@ TEST_F(ShowTest, keysAndClicksTurnSlides)
     }
     click();
     EXPECT_EQ(shown(), 2);
-    KVSlideShowWindows *shows = program.application->slideShowWindows();
+    KVAppSlideShowWindows *shows = program.application->slideShowWindows();
     zbase::tv_stdptr<vynoldapi::SlideShowWindow> running;
     int32_t count = 0;
     EXPECT_TRUE(SUCCEEDED(shows->get_RunningCount(&count)) && count == 1);

@@ -8,7 +8,7 @@
 
 using vynoldapi::SlideShowWindow;
 
-SlideShowWindow *KVSlideShowWindows::activeWindow() const
+SlideShowWindow *KVAppSlideShowWindows::activeWindow() const
 {
     const auto isShow = [](SlideShowWindow *window) {
         return window && static_cast<IKVynWindow *>(window)->GetWindowKind() != KVSlideShowWindow::PreviewShow;
@@ -19,7 +19,7 @@ SlideShowWindow *KVSlideShowWindows::activeWindow() const
     return isShow(active) ? active : nullptr;
 }
 
-HRESULT KVSlideShowWindows::get_Count(int32_t *result)
+HRESULT KVAppSlideShowWindows::get_Count(int32_t *result)
 {
     if (!result)
         return E_INVALIDARG;
@@ -27,7 +27,7 @@ HRESULT KVSlideShowWindows::get_Count(int32_t *result)
     return S_OK;
 }
 
-HRESULT KVSlideShowWindows::Item(int32_t index, SlideShowWindow **result)
+HRESULT KVAppSlideShowWindows::Item(int32_t index, SlideShowWindow **result)
 {
     return zbase::share(itemAt(uint32_t(index - 1)), result);
 }
@@ -43,7 +43,7 @@ static std::vector<SlideShowWindow *> runningShows()
     return shows;
 }
 
-HRESULT KVSlideShowWindows::get_RunningCount(int32_t *result)
+HRESULT KVAppSlideShowWindows::get_RunningCount(int32_t *result)
 {
     if (!result)
         return E_INVALIDARG;
@@ -51,7 +51,7 @@ HRESULT KVSlideShowWindows::get_RunningCount(int32_t *result)
     return S_OK;
 }
 
-HRESULT KVSlideShowWindows::RunningItem(int32_t index, SlideShowWindow **result)
+HRESULT KVAppSlideShowWindows::RunningItem(int32_t index, SlideShowWindow **result)
 {
     constexpr auto OutOfBounds = HRESULT(0x8000000B);
     const std::vector<SlideShowWindow *> shows = runningShows();

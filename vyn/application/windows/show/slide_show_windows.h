@@ -3,8 +3,8 @@
 #include "vyn/api/interfaces/show.h"
 
 /// The windows of running shows: of one presentation, or of the whole program.
-class KVSlideShowWindows : public KCoreObjectVector<vynoldapi::SlideShowWindows, vynoldapi::SlideShowWindow> {
-    Z_MAP_BEGIN(KVSlideShowWindows)
+class KVAppSlideShowWindows : public KCoreObjectVector<vynoldapi::SlideShowWindows, vynoldapi::SlideShowWindow> {
+    Z_MAP_BEGIN(KVAppSlideShowWindows)
     Z_ITEM(vynoldapi::SlideShowWindows)
     Z_ITEM(IKCoreObjects)
     Z_ITEM(IKCoreObject)

@@ -179,7 +179,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
 HRESULT playThroughShow(const drawing::AbstractShape *sound)
 {
     KEzuOperation timing(getSlideBase(sound));
-    MediaPlayback playback = mediaPlayback(timing, sound->id());
+    KMovieInformation playback = mediaPlayback(timing, sound->id());
     playback.startsByItself = playback.loops = playback.isHidden = true;
     playback.slides = AllSlides;
     setMediaPlayback(timing, sound->id(), false, playback, 0);

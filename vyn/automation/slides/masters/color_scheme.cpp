@@ -71,7 +71,7 @@ HRESULT createColorScheme(IKCoreObject *parent, const PageRefs &pages, vynoldapi
 {
     if (!out || pages.empty() || !pages.front().get())
         return out ? E_FAIL : E_INVALIDARG;
-    auto *object = zbase::KComObject<KVColorScheme>::create();
+    auto *object = zbase::KComObject<KVColorSchemeInSnM>::create();
     object->init(parent, { pages, nullptr });
     *out = object;
     return S_OK;
@@ -79,7 +79,7 @@ HRESULT createColorScheme(IKCoreObject *parent, const PageRefs &pages, vynoldapi
 
 HRESULT applyColorScheme(const PageRefs &pages, vynoldapi::ColorScheme *scheme)
 {
-    const auto *source = dynamic_cast<KVColorScheme *>(scheme);
+    const auto *source = dynamic_cast<KVColorSchemeInSnM *>(scheme);
     SchemeColors colors;
     if (!source || FAILED(source->place().read(&colors)))
         return E_INVALIDARG;
@@ -93,18 +93,18 @@ HRESULT applyColorScheme(const PageRefs &pages, vynoldapi::ColorScheme *scheme)
     return result;
 }
 
-void KVColorScheme::init(IKCoreObject *parent, const SchemeColorPlace &place)
+void KVColorSchemeInSnM::init(IKCoreObject *parent, const SchemeColorPlace &place)
 {
     m_place = place;
     _Create(parent->GetApplication(), parent);
 }
 
-HRESULT KVColorScheme::get_Count(int32_t *result)
+HRESULT KVColorSchemeInSnM::get_Count(int32_t *result)
 {
     return answer(result, SchemeColorCount);
 }
 
-HRESULT KVColorScheme::makeItem(int index, IKCoreObject **out)
+HRESULT KVColorSchemeInSnM::makeItem(int index, IKCoreObject **out)
 {
     vynoldapi::RGBColor *color = nullptr;
     const HRESULT hr = Colors(index + 1, &color);
@@ -112,7 +112,7 @@ HRESULT KVColorScheme::makeItem(int index, IKCoreObject **out)
     return hr;
 }
 
-HRESULT KVColorScheme::Colors(int32_t index, vynoldapi::RGBColor **result)
+HRESULT KVColorSchemeInSnM::Colors(int32_t index, vynoldapi::RGBColor **result)
 {
     if (!result || index < 1 || index > SchemeColorCount)
         return result ? DISP_E_BADINDEX : E_INVALIDARG;
@@ -122,28 +122,28 @@ HRESULT KVColorScheme::Colors(int32_t index, vynoldapi::RGBColor **result)
     return S_OK;
 }
 
-HRESULT KVColorScheme::Clone(vynoldapi::ColorScheme **result)
+HRESULT KVColorSchemeInSnM::Clone(vynoldapi::ColorScheme **result)
 {
     const auto copy = std::make_shared<SchemeColors>();
     const HRESULT hr = result ? m_place.read(copy.get()) : E_INVALIDARG;
     if (FAILED(hr))
         return hr;
-    auto *object = zbase::KComObject<KVColorScheme>::create();
+    auto *object = zbase::KComObject<KVColorSchemeInSnM>::create();
     object->init(GetParent(), { {}, copy });
     *result = object;
     return S_OK;
 }
 
-HRESULT KVColorScheme::IsEqual(vynoldapi::ColorScheme *other, VARIANT_BOOL *result)
+HRESULT KVColorSchemeInSnM::IsEqual(vynoldapi::ColorScheme *other, VARIANT_BOOL *result)
 {
-    const auto *scheme = dynamic_cast<KVColorScheme *>(other);
+    const auto *scheme = dynamic_cast<KVColorSchemeInSnM *>(other);
     SchemeColors own, others;
     const bool same =
         scheme && SUCCEEDED(m_place.read(&own)) && SUCCEEDED(scheme->m_place.read(&others)) && own == others;
     return answer(result, same ? VARIANT_TRUE : VARIANT_FALSE);
 }
 
-void KVRGBColor::init(KVColorScheme *scheme, int index)
+void KVRGBColor::init(KVColorSchemeInSnM *scheme, int index)
 {
     m_place = scheme->place();
     m_index = index;

@@ -23,8 +23,8 @@ struct SchemeColorPlace {
 
 /// The eight colours that older scripts know: background, text, shadows, titles, fills, accent, links, followed links.
 /// They are those of the theme.
-class KVColorScheme : public KMadeItems<vynoldapi::ColorScheme> {
-    Z_MAP_BEGIN(KVColorScheme)
+class KVColorSchemeInSnM : public KMadeItems<vynoldapi::ColorScheme> {
+    Z_MAP_BEGIN(KVColorSchemeInSnM)
     Z_ITEM(vynoldapi::ColorScheme)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
@@ -52,7 +52,7 @@ class KVRGBColor : public KCoreObject<vynoldapi::RGBColor> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    void init(KVColorScheme *scheme, int index);
+    void init(KVColorSchemeInSnM *scheme, int index);
 
     /// 0x00BBGGRR. Fails when the pages have different ones.
     Z_PROPERTY(int32_t, RGB)

@@ -101,7 +101,7 @@ HRESULT KVSlideLayouts::Paste(int32_t index)
     const int position = index == -1 ? count : index - 1;
     const HRESULT hr = apiCall(
         this, m_master.document(), { "CustomLayouts", "Paste", step.text() },
-        [&] { return pasteLayouts(vynMimeData::onClipboard(), master, position); }, index);
+        [&] { return pasteLayoutsFromPackage(vynMimeData::onClipboard(), master, position); }, index);
     std::vector<ISlideBase *> pasted;
     for (int i = position; SUCCEEDED(hr) && i < position + master->followLayoutCount() - count; ++i)
         pasted.push_back(master->followLayout(i));

@@ -43,7 +43,7 @@ HRESULT createOfficeTheme(IKCoreObject *parent, const PageRef &master, oldapi::Z
 
 HRESULT createThemeColorScheme(IKCoreObject *parent, const PageRef &page, oldapi::ZavThemeColorScheme **out)
 {
-    return create<KVThemeColorScheme>(parent, out, page);
+    return create<KVthemeColorScheme>(parent, out, page);
 }
 
 #define INIT(Class)                                                                                                    \
@@ -53,14 +53,14 @@ HRESULT createThemeColorScheme(IKCoreObject *parent, const PageRef &page, oldapi
         _Create(parent->GetApplication(), parent);                                                                     \
     }
 INIT(KVOfficeTheme)
-INIT(KVThemeColorScheme)
+INIT(KVthemeColorScheme)
 INIT(KVThemeFontScheme)
 INIT(KVThemeEffectScheme)
 #undef INIT
 
 HRESULT KVOfficeTheme::get_ThemeColorScheme(oldapi::ZavThemeColorScheme **result)
 {
-    return create<KVThemeColorScheme>(this, result, m_master);
+    return create<KVthemeColorScheme>(this, result, m_master);
 }
 
 HRESULT KVOfficeTheme::get_ThemeFontScheme(oldapi::ZavThemeFontScheme **result)
@@ -75,12 +75,12 @@ HRESULT KVOfficeTheme::get_ThemeEffectScheme(oldapi::ZavThemeEffectScheme **resu
 
 // ---- Colours ----
 
-HRESULT KVThemeColorScheme::get_Count(int32_t *result)
+HRESULT KVthemeColorScheme::get_Count(int32_t *result)
 {
     return m_master.get() ? answer(result, ColorCount) : E_FAIL;
 }
 
-HRESULT KVThemeColorScheme::makeItem(int index, IKCoreObject **out)
+HRESULT KVthemeColorScheme::makeItem(int index, IKCoreObject **out)
 {
     oldapi::ZavThemeColor *color = nullptr;
     const HRESULT hr = Colors(index + 1, &color);
@@ -88,14 +88,14 @@ HRESULT KVThemeColorScheme::makeItem(int index, IKCoreObject **out)
     return hr;
 }
 
-HRESULT KVThemeColorScheme::Colors(int32_t index, oldapi::ZavThemeColor **result)
+HRESULT KVthemeColorScheme::Colors(int32_t index, oldapi::ZavThemeColor **result)
 {
     // The parent of the scheme outlives it, and keeps it out of a circle.
     return index < 1 || index > ColorCount ? DISP_E_BADINDEX
-                                           : create<KVThemeColor>(GetParent(), result, m_master, index - 1);
+                                           : create<KVthemeColor>(GetParent(), result, m_master, index - 1);
 }
 
-HRESULT KVThemeColorScheme::Load(BSTR fileName)
+HRESULT KVthemeColorScheme::Load(BSTR fileName)
 {
     const std::unique_ptr<drawing::ThemeColorScheme> colors(SimpleThemeParse::readColorScheme(bstrToQString(fileName)));
     return changeTheme(this, m_master, { "ThemeColorScheme", "Load" }, { colors.get() });
@@ -103,7 +103,7 @@ HRESULT KVThemeColorScheme::Load(BSTR fileName)
 
 HRESULT applyThemeColors(const std::vector<ISlideBase *> &pages, oldapi::ZavThemeColorScheme *colors)
 {
-    const auto *source = dynamic_cast<KVThemeColorScheme *>(colors);
+    const auto *source = dynamic_cast<KVthemeColorScheme *>(colors);
     const drawing::ThemeColorScheme *scheme = source ? source->scheme() : nullptr;
     if (!scheme)
         return E_INVALIDARG;
@@ -114,19 +114,19 @@ HRESULT applyThemeColors(const std::vector<ISlideBase *> &pages, oldapi::ZavThem
     return hr;
 }
 
-const drawing::ThemeColorScheme *KVThemeColorScheme::scheme() const
+const drawing::ThemeColorScheme *KVthemeColorScheme::scheme() const
 {
     return m_master.get() ? m_master.get()->getThemeAgent()->colorScheme() : nullptr;
 }
 
-void KVThemeColor::init(IKCoreObject *parent, const PageRef &master, int index)
+void KVthemeColor::init(IKCoreObject *parent, const PageRef &master, int index)
 {
     m_master = master;
     m_index = index;
     _Create(parent->GetApplication(), parent);
 }
 
-HRESULT KVThemeColor::get_RGB(int32_t *result)
+HRESULT KVthemeColor::get_RGB(int32_t *result)
 {
     ISlideBase *master = m_master.get();
     const drawing::ThemeColorScheme *scheme = master ? master->getThemeAgent()->colorScheme() : nullptr;
@@ -137,7 +137,7 @@ HRESULT KVThemeColor::get_RGB(int32_t *result)
     return answer(result, color.blue() << 16 | color.green() << 8 | color.red());
 }
 
-HRESULT KVThemeColor::put_RGB(int32_t value)
+HRESULT KVthemeColor::put_RGB(int32_t value)
 {
     ISlideBase *master = m_master.get();
     const drawing::ThemeColorScheme *now = master ? master->getThemeAgent()->colorScheme() : nullptr;

@@ -20,8 +20,8 @@ private:
 };
 
 /// The twelve colours, from 1: dark 1, light 1, dark 2, light 2, six accents, links, followed links.
-class KVThemeColorScheme : public KMadeItems<oldapi::ZavThemeColorScheme> {
-    Z_MAP_BEGIN(KVThemeColorScheme)
+class KVthemeColorScheme : public KMadeItems<oldapi::ZavThemeColorScheme> {
+    Z_MAP_BEGIN(KVthemeColorScheme)
     Z_ITEM(oldapi::ZavThemeColorScheme)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
@@ -41,8 +41,8 @@ private:
     PageRef m_master;
 };
 
-class KVThemeColor : public KCoreObject<oldapi::ZavThemeColor> {
-    Z_MAP_BEGIN(KVThemeColor)
+class KVthemeColor : public KCoreObject<oldapi::ZavThemeColor> {
+    Z_MAP_BEGIN(KVthemeColor)
     Z_ITEM(oldapi::ZavThemeColor)
     Z_ITEM(IKCoreObject)
     Z_MAP_END

@@ -86,7 +86,7 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
 
     QList<int> known;
     const QMimeData *data = vynMimeData::onClipboard();
-    for (const OfferedFormat &offered : offeredFormats(data)) {
+    for (const KPasteSpecItem &offered : enumClipboardPasteFormats(data)) {
         const PasteFormatKind format = offered.format == PasteFormatKind::Masters || offered.format == PasteFormatKind::Layouts ? PasteFormatKind::Slides
             : offered.format == PasteFormatKind::FormattedText                                                         ? PasteFormatKind::Html
                                                                                                                    : offered.format;

@@ -28,14 +28,14 @@ static constexpr unsigned Footers
 
 // ---- Preview
 
-KHeaderFooterPreview::KHeaderFooterPreview(QWidget *parent)
+KHeadersFootersPreview::KHeadersFootersPreview(QWidget *parent)
     : QWidget(parent)
 {
     const int side = fontMetrics().height() * 8;
     setFixedSize(side, side);
 }
 
-void KHeaderFooterPreview::setPage(ISlideBase *page)
+void KHeadersFootersPreview::setPage(ISlideBase *page)
 {
     m_places.clear();
     if (!page)
@@ -66,13 +66,13 @@ void KHeaderFooterPreview::setPage(ISlideBase *page)
     update();
 }
 
-void KHeaderFooterPreview::setShown(unsigned types)
+void KHeadersFootersPreview::setShown(unsigned types)
 {
     m_shown = types;
     update();
 }
 
-void KHeaderFooterPreview::paintEvent(QPaintEvent *)
+void KHeadersFootersPreview::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     QRectF page(QPointF(), m_size.scaled(QSizeF(size()) - QSizeF(2, 2), Qt::KeepAspectRatio));
@@ -108,7 +108,7 @@ KHeaderFooterPage::KHeaderFooterPage(bool hasHeader, const QString &title, const
     , m_fixedText(new QLineEdit)
     , m_headerText(new QLineEdit)
     , m_footerText(new QLineEdit)
-    , m_preview(new KHeaderFooterPreview)
+    , m_preview(new KHeadersFootersPreview)
     , m_side(new QVBoxLayout)
 {
     const int indent = fontMetrics().height();

@@ -9,10 +9,10 @@ struct IHeaderFooter;
 struct ISlideBase;
 
 /// Shows where the chosen things stand on a page.
-class KHeaderFooterPreview : public QWidget {
+class KHeadersFootersPreview : public QWidget {
     Q_OBJECT
 public:
-    explicit KHeaderFooterPreview(QWidget *parent = nullptr);
+    explicit KHeadersFootersPreview(QWidget *parent = nullptr);
     /// The page that has all placeholders: a master. Not held.
     void setPage(ISlideBase *page);
     /// Bits of PlaceholderType.
@@ -57,7 +57,7 @@ private:
     QRadioButton *m_updates, *m_fixed;
     QComboBox *m_format, *m_language;
     QLineEdit *m_fixedText, *m_headerText, *m_footerText;
-    KHeaderFooterPreview *m_preview;
+    KHeadersFootersPreview *m_preview;
     class QVBoxLayout *m_side;
     QVariantList m_dateRead, m_headerRead, m_footerRead;
     Qt::CheckState m_numberRead = Qt::Unchecked;

@@ -29,17 +29,17 @@ KxMediaOptionsDlg::KxMediaOptionsDlg(QWidget *parent, bool isVideo)
         return new QFormLayout(group);
     };
     QFormLayout *play = addGroup(tr("Play options"));
-    play->addRow(addCheck(tr("&Loop until stopped"), &MediaPlayback::loops));
+    play->addRow(addCheck(tr("&Loop until stopped"), &KMovieInformation::loops));
     if (isVideo)
-        play->addRow(addCheck(tr("&Rewind movie after playing"), &MediaPlayback::rewinds));
+        play->addRow(addCheck(tr("&Rewind movie after playing"), &KMovieInformation::rewinds));
     else
-        play->addRow(addCheck(tr("&Hide icon on play"), &MediaPlayback::isHidden));
+        play->addRow(addCheck(tr("&Hide icon on play"), &KMovieInformation::isHidden));
     m_volume->setObjectName(QStringLiteral("btnVolume"));
     m_volume->setIcon(style()->standardIcon(QStyle::SP_MediaVolume));
     connect(m_volume, &QToolButton::clicked, this, &KxMediaOptionsDlg::chooseVolume);
     play->addRow(tr("Sound &volume:"), m_volume);
     if (isVideo)
-        addGroup(tr("Display options"))->addRow(addCheck(tr("&Zoom to full screen"), &MediaPlayback::fillsScreen));
+        addGroup(tr("Display options"))->addRow(addCheck(tr("&Zoom to full screen"), &KMovieInformation::fillsScreen));
     QFormLayout *about = addGroup(tr("Information"));
     about->addRow(tr("Total Playing Time:"), m_time);
     about->addRow(tr("File:"), m_file);
@@ -50,7 +50,7 @@ KxMediaOptionsDlg::KxMediaOptionsDlg(QWidget *parent, bool isVideo)
     column->addWidget(buttons);
 }
 
-QCheckBox *KxMediaOptionsDlg::addCheck(const QString &text, bool MediaPlayback::*value)
+QCheckBox *KxMediaOptionsDlg::addCheck(const QString &text, bool KMovieInformation::*value)
 {
     auto *box = new KCheckBox(text, this);
     m_checks.emplace_back(box, value);
@@ -92,6 +92,6 @@ void KxMediaOptionsDlg::accept()
     for (const auto &check : m_checks)
         m_playback.*check.second = check.first->isChecked();
     if (media::canChange())
-        media::change(media::OptionsStep, [this](MediaPlayback &playback) { playback = m_playback; });
+        media::change(media::OptionsStep, [this](KMovieInformation &playback) { playback = m_playback; });
     KxShellDialog::accept();
 }

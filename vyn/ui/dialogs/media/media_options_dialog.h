@@ -15,14 +15,14 @@ public:
     void accept() override;
 
 private:
-    QCheckBox *addCheck(const QString &text, bool MediaPlayback::*value);
+    QCheckBox *addCheck(const QString &text, bool KMovieInformation::*value);
     void chooseVolume();
 
     const bool m_isVideo;
-    std::vector<std::pair<QCheckBox *, bool MediaPlayback::*>> m_checks;
+    std::vector<std::pair<QCheckBox *, bool KMovieInformation::*>> m_checks;
     QToolButton *m_volume;
     QLabel *m_time, *m_file;
-    MediaPlayback m_playback;
+    KMovieInformation m_playback;
 };
 
 class KxMovieOptionsDlg : public KxMediaOptionsDlg {

@@ -65,15 +65,15 @@ const KCommandRegistration<KxTpVynCustomAnimationCommand, KxMainWindow> paneComm
 
 }
 
-class PropertyBox : public KComboBox {
+class KxVynEffectPropertyComboBox : public KComboBox {
 public:
-    PropertyBox(std::function<void()> open, QWidget *parent)
+    KxVynEffectPropertyComboBox(std::function<void()> open, QWidget *parent)
         : KComboBox(parent)
         , m_open(std::move(open))
     {
     }
     void showPopup() override { m_open(); }
-    void show(const EffectProperty &property)
+    void show(const EffectPropertyValue &property)
     {
         QFont look = QApplication::font(this);
         look.setBold(property.style.isBold);
@@ -175,7 +175,7 @@ void KxVynCustomAnimationTp::build()
         m_start->addItem(nameOfStart(start));
     for (const int index : { 0, 2 })
         m_start->setItemIcon(index, startKindIcon(index));
-    m_propertyBox = new PropertyBox([this] { openProperty(); }, this);
+    m_propertyBox = new KxVynEffectPropertyComboBox([this] { openProperty(); }, this);
     m_speed = new KComboBox(this);
     auto *form = new QFormLayout;
     form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
@@ -478,7 +478,7 @@ void KxVynCustomAnimationTp::refresh()
         m_timing = timing;
         m_names = names;
         m_list->setUnfolded(animations::unfoldedTexts());
-        m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>(), timing ? inheritedRows(slide.get()) : std::vector<InheritedRow>());
+        m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<AnimationGroup>(), timing ? inheritedRows(slide.get()) : std::vector<InheritedEffectRecord>());
         marks.repaint();
     }
     if (std::exchange(marks.areShown, isVisible()) != marks.areShown)
@@ -536,7 +536,7 @@ void KxVynCustomAnimationTp::updateProperty()
     const AnimationPreset *preset
         = animations::common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
     m_title->setText(m_list->selected().empty() ? tr("Modify effect") : preset ? tr("Modify: %1").arg(preset->name) : tr("Modify selected effects"));
-    const EffectProperty property = m_list->selected().empty() ? EffectProperty() : selectedProperty();
+    const EffectPropertyValue property = m_list->selected().empty() ? EffectPropertyValue() : selectedProperty();
     const bool has = animations::canChange() && property;
     m_propertyLabel->setText(property ? property.label : tr("&Property:"));
     m_propertyLabel->setEnabled(has);

@@ -23,7 +23,7 @@ public:
 };
 
 /// Shows one value and opens something else than a list.
-class PropertyBox;
+class KxVynEffectPropertyComboBox;
 
 /// The animations of the slide in front: their list, and what can be set of those that are selected. While it is open the
 /// slide shows the marks of its animations.
@@ -64,7 +64,7 @@ private:
     KxLinkLabel *m_selectionPane;
     QLabel *m_title, *m_startLabel, *m_propertyLabel, *m_speedLabel, *m_orderLabel;
     KComboBox *m_start, *m_speed;
-    PropertyBox *m_propertyBox;
+    KxVynEffectPropertyComboBox *m_propertyBox;
     KLiteButton *m_up, *m_down;
     QCheckBox *m_preview;
     KxVynAnimationList *m_list;

@@ -371,7 +371,7 @@ TEST_F(AnimationPaneTest, effectsOfTheLayoutCanBeTakenOver)
     above.store();
     const auto labels = [this] {
         QStringList places;
-        for (const InheritedRow &row : inheritedRows(slide))
+        for (const InheritedEffectRecord &row : inheritedRows(slide))
             places.append(nameOfEffect(row.preset) + QLatin1Char(' ') + row.place);
         return places.join(QStringLiteral(", "));
     };

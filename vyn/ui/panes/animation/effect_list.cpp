@@ -37,7 +37,7 @@ QSize KxVynAnimationList::minimumSizeHint() const
 
 // ---- What it shows ----
 
-void KxVynAnimationList::setRows(std::vector<EffectRows> groups, std::vector<InheritedRow> inherited)
+void KxVynAnimationList::setRows(std::vector<AnimationGroup> groups, std::vector<InheritedEffectRecord> inherited)
 {
     if (groups == m_groups && inherited == m_inherited && !m_lines.empty())
         return;
@@ -53,13 +53,13 @@ void KxVynAnimationList::setRows(std::vector<EffectRows> groups, std::vector<Inh
 
 bool KxVynAnimationList::isEmpty() const
 {
-    return std::all_of(m_groups.begin(), m_groups.end(), [](const EffectRows &group) { return group.rows.empty(); });
+    return std::all_of(m_groups.begin(), m_groups.end(), [](const AnimationGroup &group) { return group.rows.empty(); });
 }
 
-const EffectRow *KxVynAnimationList::find(int id) const
+const ItemEffectInfo *KxVynAnimationList::find(int id) const
 {
-    for (const EffectRows &group : m_groups) {
-        for (const EffectRow &row : group.rows) {
+    for (const AnimationGroup &group : m_groups) {
+        for (const ItemEffectInfo &row : group.rows) {
             if (row.id == id)
                 return &row;
         }
@@ -211,7 +211,7 @@ void KxVynAnimationList::toggleFold(const Line &line)
     } else {
         // What can't be told apart any more is selected as a whole.
         std::vector<int> ids;
-        for (const EffectRow &own : m_groups[size_t(line.group)].rows) {
+        for (const ItemEffectInfo &own : m_groups[size_t(line.group)].rows) {
             if (own.run == run)
                 ids.push_back(own.id);
         }
@@ -269,8 +269,8 @@ void KxVynAnimationList::select(std::vector<int> ids)
 void KxVynAnimationList::selectAll()
 {
     std::vector<int> ids;
-    for (const EffectRows &group : m_groups) {
-        for (const EffectRow &row : group.rows)
+    for (const AnimationGroup &group : m_groups) {
+        for (const ItemEffectInfo &row : group.rows)
             ids.push_back(row.id);
     }
     select(ids);
@@ -602,7 +602,7 @@ bool KxVynAnimationList::viewportEvent(QEvent *event)
         const int hit = lineAt(help->pos());
         const bool isEffect = hit >= 0 && m_lines[size_t(hit)].kind == Line::Effect;
         const BarPart part = isEffect ? barPartAt(m_lines[size_t(hit)], help->pos()) : NoPart;
-        const EffectRow *own = part == NoPart ? nullptr : &row(m_lines[size_t(hit)]);
+        const ItemEffectInfo *own = part == NoPart ? nullptr : &row(m_lines[size_t(hit)]);
         const bool isRepeated = own && part != FirstPiece && std::isfinite(own->length) && own->passes > 1 && m_ruler->xToTime(help->pos().x()) > own->begin + own->duration;
         const QString tip = hit < 0 ? QString() : isRepeated ? tr("Loop: %1").arg(textOfSeconds(own->length)) : tipOf(m_lines[size_t(hit)], part);
         KToolTip::showPlainText(help->globalPos(), tip, viewport());
@@ -616,7 +616,7 @@ bool KxVynAnimationList::viewportEvent(QEvent *event)
     return QAbstractScrollArea::viewportEvent(event);
 }
 
-QString KxVynAnimationList::tipOfPieces(const EffectRow &row)
+QString KxVynAnimationList::tipOfPieces(const ItemEffectInfo &row)
 {
     return (row.areWords ? tr("By word: %1") : tr("By letter: %1")).arg(textOfSeconds(row.duration));
 }
@@ -626,12 +626,12 @@ QString KxVynAnimationList::tipOf(const Line &line, BarPart part) const
     if (line.kind == Line::Fold)
         return isOpen(row(line)) ? tr("Click to hide contents") : tr("Click to expand contents");
     if (line.kind == Line::Inherited) {
-        const InheritedRow &own = m_inherited[size_t(line.row)];
+        const InheritedEffectRecord &own = m_inherited[size_t(line.row)];
         return nameOfEffect(own.preset) + QStringLiteral(": ") + own.place;
     }
     if (line.kind == Line::Title)
         return m_groups[size_t(line.group)].title;
-    const EffectRow &own = row(line);
+    const ItemEffectInfo &own = row(line);
     if (part == FirstPiece)
         return tipOfPieces(own);
     if (part != NoPart) {

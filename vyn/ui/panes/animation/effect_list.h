@@ -16,23 +16,23 @@ public:
     explicit KxVynAnimationList(QWidget *parent);
 
     /// inherited: they stand above the others, and nobody can select them.
-    void setRows(std::vector<EffectRows> groups, std::vector<InheritedRow> inherited = {});
+    void setRows(std::vector<AnimationGroup> groups, std::vector<InheritedEffectRecord> inherited = {});
     bool isEmpty() const;
-    const EffectRow *find(int id) const;
+    const ItemEffectInfo *find(int id) const;
 
     // By id, in the order in which they were selected.
     const std::vector<int> &selected() const { return m_selected; }
     void setSelected(const std::vector<int> &ids);
     void selectAll();
 
-    /// Texts whose effects all show, as EffectRow::text.
+    /// Texts whose effects all show, as ItemEffectInfo::text.
     const std::set<std::pair<unsigned, int>> &unfolded() const { return m_open; }
     void setUnfolded(const std::set<std::pair<unsigned, int>> &texts);
 
     bool isTimelineShown() const { return m_showsTimes; }
     void showTimeline(bool on);
     KxVynTimeRuler *ruler() const { return m_ruler; }
-    /// The moment that plays: a click, as in EffectRow, and the seconds since. -1: none.
+    /// The moment that plays: a click, as in ItemEffectInfo, and the seconds since. -1: none.
     void showPlayed(int click, double seconds);
 
     QSize sizeHint() const override;
@@ -92,9 +92,9 @@ private:
     QRect rectOf(const Line &line) const;
     QRect menuRect(const Line &line) const;
     std::vector<int> idsOf(const Line &line) const;
-    const EffectRow &row(const Line &line) const { return m_groups[size_t(line.group)].rows[size_t(line.row)]; }
+    const ItemEffectInfo &row(const Line &line) const { return m_groups[size_t(line.group)].rows[size_t(line.row)]; }
     bool isSelected(int id) const;
-    bool isOpen(const EffectRow &row) const { return m_open.count(row.text); }
+    bool isOpen(const ItemEffectInfo &row) const { return m_open.count(row.text); }
     void toggleFold(const Line &line);
     void ensureVisible(const Line &line);
 
@@ -113,7 +113,7 @@ private:
     void updateDrop(const QPoint &point);
     void endDrag();
     QString tipOf(const Line &line, BarPart part) const;
-    static QString tipOfPieces(const EffectRow &row);
+    static QString tipOfPieces(const ItemEffectInfo &row);
 
     void paintLine(QPainter *painter, int line) const;
     void paintEffect(QPainter *painter, const QRect &rect, const Line &line) const;
@@ -122,10 +122,10 @@ private:
     void paintTurns(QPainter *painter) const;
     /// It plays after the same click as a selected effect.
     bool isOfChosenClick(const Line &line) const;
-    void paintInherited(QPainter *painter, const QRect &rect, const InheritedRow &own) const;
+    void paintInherited(QPainter *painter, const QRect &rect, const InheritedEffectRecord &own) const;
 
-    std::vector<EffectRows> m_groups;
-    std::vector<InheritedRow> m_inherited;
+    std::vector<AnimationGroup> m_groups;
+    std::vector<InheritedEffectRecord> m_inherited;
     std::vector<Line> m_lines;
     std::vector<int> m_selected;
     std::set<std::pair<unsigned, int>> m_open; ///< texts whose effects all show
@@ -141,7 +141,7 @@ private:
     int m_pressed = -1;
     bool m_selectsOnRelease = false;
     BarPart m_part = NoPart;
-    EffectRow m_dragged; ///< with the times that the bar shows now
+    ItemEffectInfo m_dragged; ///< with the times that the bar shows now
     int m_dropGroup = -1, m_dropIndex = -1, m_dropY = -1;
     QBasicTimer m_scrolling;
 };

@@ -91,7 +91,7 @@ void KxVynAnimationList::paintLine(QPainter *painter, int number) const
 void KxVynAnimationList::paintEffect(QPainter *painter, const QRect &rect, const Line &line) const
 {
     const KSkinColors &colors = KAppSkin::instance()->colors();
-    const EffectRow &own = row(line);
+    const ItemEffectInfo &own = row(line);
     const int icon = px(16), right = m_ruler->isVisible() ? timesLeft() - px(4) : rect.right() - px(2);
     int x = rect.left() + px(4);
     const auto square = [&] { return QRect(x, rect.center().y() - icon / 2 + 1, icon, icon); };
@@ -125,7 +125,7 @@ void KxVynAnimationList::paintEffect(QPainter *painter, const QRect &rect, const
 }
 
 /// Grey: it is changed on the page that it comes from.
-void KxVynAnimationList::paintInherited(QPainter *painter, const QRect &rect, const InheritedRow &own) const
+void KxVynAnimationList::paintInherited(QPainter *painter, const QRect &rect, const InheritedEffectRecord &own) const
 {
     const int icon = px(16), left = rect.left() + px(4) + fontMetrics().horizontalAdvance(QStringLiteral("00")) + px(4) + icon + px(4);
     painter->setOpacity(0.5);
@@ -139,7 +139,7 @@ void KxVynAnimationList::paintInherited(QPainter *painter, const QRect &rect, co
 bool KxVynAnimationList::isOfChosenClick(const Line &line) const
 {
     const auto &rows = m_groups[size_t(line.group)].rows;
-    return std::any_of(rows.begin(), rows.end(), [&](const EffectRow &own) { return own.click == row(line).click && isSelected(own.id); });
+    return std::any_of(rows.begin(), rows.end(), [&](const ItemEffectInfo &own) { return own.click == row(line).click && isSelected(own.id); });
 }
 
 void KxVynAnimationList::paintTurns(QPainter *painter) const
@@ -166,7 +166,7 @@ void KxVynAnimationList::paintBar(QPainter *painter, const Line &line) const
     const QRectF bar = barOf(line);
     if (bar.isEmpty())
         return;
-    const EffectRow &own = m_drag == BarDrag && m_dragged.id == row(line).id ? m_dragged : row(line);
+    const ItemEffectInfo &own = m_drag == BarDrag && m_dragged.id == row(line).id ? m_dragged : row(line);
     const QColor color = colorOfEffectKind(own.kind);
     const double edge = viewport()->width() - px(4), tip = bar.height() / 2;
     const bool isEndless = std::isinf(own.length);

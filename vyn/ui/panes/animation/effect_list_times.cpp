@@ -13,7 +13,7 @@ QRectF KxVynAnimationList::barOf(const Line &line) const
     if (!m_ruler->isVisible() || line.kind != Line::Effect || line.count > 1)
         return {};
     const QRect rect = rectOf(line);
-    const EffectRow &own = m_drag == BarDrag && m_dragged.id == row(line).id ? m_dragged : row(line);
+    const ItemEffectInfo &own = m_drag == BarDrag && m_dragged.id == row(line).id ? m_dragged : row(line);
     const double left = m_ruler->timeToX(own.begin), edge = viewport()->width() - px(4);
     const double right = std::isinf(own.length) ? qMax(edge, left + px(12)) : m_ruler->timeToX(own.begin + own.length);
     return QRectF(left, rect.top() + px(6), qMax(right - left, double(px(6))), rect.height() - px(12));
@@ -28,7 +28,7 @@ KxVynAnimationList::BarPart KxVynAnimationList::barPartAt(const Line &line, cons
     // Short ones can still be made longer, and moved.
     if (row(line).length > 0 && std::fabs(point.x() - bar.right()) <= reach)
         return End;
-    const EffectRow &own = row(line);
+    const ItemEffectInfo &own = row(line);
     if (own.length > 0 && bar.width() > 4 * reach && std::fabs(point.x() - bar.left()) <= reach)
         return Begin;
     return own.pieces > 1 && std::fabs(point.x() - m_ruler->timeToX(own.begin + own.duration)) <= reach ? FirstPiece : Body;
@@ -37,7 +37,7 @@ KxVynAnimationList::BarPart KxVynAnimationList::barPartAt(const Line &line, cons
 void KxVynAnimationList::dragBar(const QPoint &point)
 {
     const Line &line = m_lines[size_t(m_pressed)];
-    const EffectRow &was = row(line);
+    const ItemEffectInfo &was = row(line);
     const auto rounded = [](double seconds) { return std::round(seconds * 10) / 10; };
     constexpr double Shortest = 0.1, Longest = 32767, MostPasses = 9999;
     const double moved = m_ruler->xToTime(point.x()) - m_ruler->xToTime(m_press.x());
@@ -83,7 +83,7 @@ void KxVynAnimationList::dragBar(const QPoint &point)
 
 void KxVynAnimationList::commitBar()
 {
-    const EffectRow was = row(m_lines[size_t(m_pressed)]), now = m_dragged;
+    const ItemEffectInfo was = row(m_lines[size_t(m_pressed)]), now = m_dragged;
     m_drag = NoDrag;
     const double delay = now.begin - now.earliest, duration = now.duration / (now.turnsBack ? 2 : 1);
     if (now.passes != was.passes)

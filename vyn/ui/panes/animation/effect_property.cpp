@@ -79,9 +79,9 @@ static const AnimationPreset *commonPreset()
     return first;
 }
 
-EffectProperty selectedProperty()
+EffectPropertyValue selectedProperty()
 {
-    EffectProperty property;
+    EffectPropertyValue property;
     if (!animations::selected().empty() && animations::common(0, [](const KEzuEffect &effect) { return effect.kind(); }) == KEzuEffect::MotionPath) {
         property.isOfPath = true;
         property.label = QCoreApplication::translate("KxVynCustomAnimationTp", "&Path:");

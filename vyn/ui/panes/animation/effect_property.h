@@ -3,7 +3,7 @@
 
 /// The one thing that can be set of effects beside their times, such as a direction or a colour, as far as all selected
 /// ones have the same.
-struct EffectProperty {
+struct EffectPropertyValue {
     const AnimationPreset *preset = nullptr; ///< null: there is none, or they have different ones
     bool isOfPath = false; ///< whether a motion path moves with its shape
     QString label {}; ///< with the key for it
@@ -13,7 +13,7 @@ struct EffectProperty {
 
     explicit operator bool() const { return preset || isOfPath; }
 };
-EffectProperty selectedProperty();
+EffectPropertyValue selectedProperty();
 
 /// "&Direction:"
 QString propertyLabel(const AnimationPreset &preset);

@@ -19,7 +19,7 @@ static QString tr(const char *text)
     return QCoreApplication::translate("KxVynCustomAnimationTp", text);
 }
 
-bool operator==(const EffectRow &a, const EffectRow &b)
+bool operator==(const ItemEffectInfo &a, const ItemEffectInfo &b)
 {
     return a.id == b.id && a.click == b.click && a.start == b.start && a.kind == b.kind && a.preset == b.preset && a.target == b.target
         && a.object == b.object && a.run == b.run && qFuzzyCompare(1 + a.begin, 1 + b.begin) && a.length == b.length && a.passes == b.passes
@@ -85,9 +85,9 @@ QString textOfSeconds(double seconds)
     return tr("%1 sec").arg(text);
 }
 
-static EffectRow rowOf(const KEzuEffect &effect, const EffectTime &time, ISlideBase *slide)
+static ItemEffectInfo rowOf(const KEzuEffect &effect, const EffectTime &time, ISlideBase *slide)
 {
-    EffectRow row;
+    ItemEffectInfo row;
     row.id = time.id;
     row.click = time.click;
     row.start = effect.start();
@@ -113,14 +113,14 @@ static EffectRow rowOf(const KEzuEffect &effect, const EffectTime &time, ISlideB
     return row;
 }
 
-std::vector<EffectRows> effectRows(ISlideBase *slide, const KEzuOperation &timing)
+std::vector<AnimationGroup> effectRows(ISlideBase *slide, const KEzuOperation &timing)
 {
-    std::vector<EffectRows> groups;
+    std::vector<AnimationGroup> groups;
     int run = 0;
     for (const KEzuSequence &sequence : timing.sequences) {
         if (sequence.trigger && sequence.effects.empty())
             continue;
-        EffectRows group;
+        AnimationGroup group;
         if (sequence.trigger) {
             VynShapeTree *shapes = slide->getShapeTree();
             const drawing::AbstractShape *shape = shapes ? shapes->find(sequence.trigger) : nullptr;
@@ -151,9 +151,9 @@ static QString masterPlaceholderLabel(const InheritedEffect &effect)
     return form.text().arg(parts[effect.part].text());
 }
 
-std::vector<InheritedRow> inheritedRows(ISlideBase *slide)
+std::vector<InheritedEffectRecord> inheritedRows(ISlideBase *slide)
 {
-    std::vector<InheritedRow> rows;
+    std::vector<InheritedEffectRecord> rows;
     for (const InheritedEffect &effect : listInheritedEffects(slide))
         rows.push_back({ effect.isOfMaster, effect.effect.kind(), presetOf(effect.effect), masterPlaceholderLabel(effect) });
     return rows;

@@ -8,7 +8,7 @@
 struct AnimationPreset;
 
 /// One effect as the list shows it. Times are seconds.
-struct EffectRow {
+struct ItemEffectInfo {
     int id = 0;
     int click = 0; ///< as EffectTime
     KEzuEffect::Start start = KEzuEffect::OnClick;
@@ -27,32 +27,32 @@ struct EffectRow {
     double wait = 0; ///< from one to the next
     bool areWords = false;
 
-    friend bool operator==(const EffectRow &a, const EffectRow &b);
+    friend bool operator==(const ItemEffectInfo &a, const ItemEffectInfo &b);
 };
 
-struct EffectRows {
+struct AnimationGroup {
     QString title {}; ///< what begins it; empty for the slide's own sequence
-    std::vector<EffectRow> rows {};
+    std::vector<ItemEffectInfo> rows {};
 
-    friend bool operator==(const EffectRows &a, const EffectRows &b) { return a.title == b.title && a.rows == b.rows; }
+    friend bool operator==(const AnimationGroup &a, const AnimationGroup &b) { return a.title == b.title && a.rows == b.rows; }
 };
 
 /// One for each sequence, the slide's own first.
-std::vector<EffectRows> effectRows(ISlideBase *slide, const KEzuOperation &timing);
+std::vector<AnimationGroup> effectRows(ISlideBase *slide, const KEzuOperation &timing);
 
 /// An effect that comes from the slide's layout or master.
-struct InheritedRow {
+struct InheritedEffectRecord {
     bool isOfMaster = false;
     int kind = 0;
     const AnimationPreset *preset = nullptr;
     QString place {}; ///< "Layout: Title"
 
-    friend bool operator==(const InheritedRow &a, const InheritedRow &b)
+    friend bool operator==(const InheritedEffectRecord &a, const InheritedEffectRecord &b)
     {
         return a.isOfMaster == b.isOfMaster && a.kind == b.kind && a.preset == b.preset && a.place == b.place;
     }
 };
-std::vector<InheritedRow> inheritedRows(ISlideBase *slide);
+std::vector<InheritedEffectRecord> inheritedRows(ISlideBase *slide);
 
 /// What people choose of the time that an effect takes: nothing, how fast it is, or how long it lasts.
 enum class Pace { None, Speed, Duration };

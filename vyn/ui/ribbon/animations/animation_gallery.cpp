@@ -39,10 +39,10 @@ namespace {
 constexpr std::pair<PathDrawing::Tool, const char *> drawnPaths[] = { { PathDrawing::CreateLineTool, "Line" }, { PathDrawing::CreateCurveTool, "Curve" },
     { PathDrawing::CreateFreeformTool, "Freeform" }, { PathDrawing::CreateScribbleTool, "Scribble" }, { PathDrawing::CreateFromShapeTool, "Convert Object to Path" } };
 
-class EffectItem : public KGalleryModelAbstractItem {
+class KxVynAnimGalleryItem : public KGalleryModelAbstractItem {
 public:
     /// preset: null for none, and for paths that are drawn.
-    EffectItem(KGalleryAbstractModel *model, const AnimationPreset *preset, PathDrawing::Tool tool = PathDrawing::None)
+    KxVynAnimGalleryItem(KGalleryAbstractModel *model, const AnimationPreset *preset, PathDrawing::Tool tool = PathDrawing::None)
         : KGalleryModelAbstractItem(model)
         , preset(preset)
         , tool(tool)
@@ -173,42 +173,42 @@ public:
     std::vector<KGalleryModelAbstractItem *> rest;
 };
 
-class EffectModel : public KGalleryAbstractModel {
+class KxVynAnimGalleryModel : public KGalleryAbstractModel {
 public:
     /// What opens below a button has sections, the ribbon's strip all in one row.
     enum Form { Strip, Sections };
-    EffectModel(KGalleryCommand *command, Form form)
+    KxVynAnimGalleryModel(KGalleryCommand *command, Form form)
         : KGalleryAbstractModel(KxApplication::coreApplication(), command)
         , m_command(command)
         , m_form(form)
     {
         if (form == Strip) {
-            m_mixed = new EffectItem(this, nullptr);
+            m_mixed = new KxVynAnimGalleryItem(this, nullptr);
             m_mixed->setText(QCoreApplication::translate("AnimationPreset", "Multiple"));
             m_mixed->setDetail(m_mixed->text());
             m_mixed->setVisible(false);
             addElement(m_mixed);
         }
-        addElement(new EffectItem(this, nullptr));
+        addElement(new KxVynAnimGalleryItem(this, nullptr));
         addMediaCommands();
         for (const int kind : { KEzuEffect::Entrance, KEzuEffect::Emphasis, KEzuEffect::Exit, KEzuEffect::MotionPath })
             addKind(kind);
         addHeader(QCoreApplication::translate("AnimationPreset", "Draw Custom Path"));
         for (const auto &path : drawnPaths)
-            addElement(new EffectItem(this, nullptr, path.first));
+            addElement(new KxVynAnimGalleryItem(this, nullptr, path.first));
         setDirty(false);
         m_wait.setSingleShot(true);
         constexpr int Patience = 350;
         m_wait.setInterval(Patience);
         QObject::connect(&m_wait, &QTimer::timeout, this, [this] {
-            const auto *item = dynamic_cast<EffectItem *>(element(hoveredIndex()));
+            const auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(hoveredIndex()));
             if (item && item->preset)
                 playPreset(*item->preset);
         });
     }
     void leaveOutNone()
     {
-        const auto *first = dynamic_cast<EffectItem *>(element(0));
+        const auto *first = dynamic_cast<KxVynAnimGalleryItem *>(element(0));
         if (first && !first->preset)
             removeElement(0);
     }
@@ -221,7 +221,7 @@ public:
         for (; m_recent > 0; --m_recent)
             removeElement(first);
         for (int i = 0; i < count(); ++i) {
-            if (auto *item = dynamic_cast<EffectItem *>(element(i))) {
+            if (auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(i))) {
                 item->isPinned = fixed.contains(item->preset);
                 if (m_form == Strip && item->preset && item->preset->kind != KEzuEffect::Media)
                     item->setVisible(!presets.contains(item->preset));
@@ -238,7 +238,7 @@ public:
             insertElement(m_recent++, header);
         }
         for (const AnimationPreset *preset : presets) {
-            auto *item = new EffectItem(this, preset);
+            auto *item = new KxVynAnimGalleryItem(this, preset);
             item->canPin = m_form == Sections;
             item->isPinned = fixed.contains(preset);
             insertElement(first + m_recent++, item);
@@ -251,7 +251,7 @@ public:
             more->showRest(true);
             return false;
         }
-        const auto *item = dynamic_cast<EffectItem *>(element(index));
+        const auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(index));
         if (item && item == m_mixed)
             return false;
         if (!item || !item->isPinHit())
@@ -269,7 +269,7 @@ public:
             return false;
         }
         for (int i = 0; i < count(); ++i) {
-            auto *same = dynamic_cast<EffectItem *>(element(i));
+            auto *same = dynamic_cast<KxVynAnimGalleryItem *>(element(i));
             if (same && same->preset == preset) {
                 same->isPinned = isFixed;
                 same->statusChanged();
@@ -297,7 +297,7 @@ public:
                 item->setVisible(areMedia);
         }
         for (int i = 0; i < count(); ++i) {
-            auto *item = dynamic_cast<EffectItem *>(element(i));
+            auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(i));
             if (!item || !item->preset)
                 continue;
             if (item->preset->kind == KEzuEffect::Media)
@@ -327,7 +327,7 @@ public:
             m_mixed->setVisible(isMixed);
         int found = isMixed && m_mixed ? 0 : -1;
         for (int i = 0; i < count(); ++i) {
-            const auto *item = dynamic_cast<EffectItem *>(element(i));
+            const auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(i));
             const bool isIt = !isMixed && item && item != m_mixed && item->preset == preset && item->tool == PathDrawing::None;
             if (isIt && (m_form == Sections || found < 0))
                 found = i;
@@ -365,7 +365,7 @@ private:
                 rest.push_back(element(count() - 1));
             }
             for (const AnimationPreset *preset : own) {
-                auto *item = new EffectItem(this, preset);
+                auto *item = new KxVynAnimGalleryItem(this, preset);
                 item->canPin = m_form == Sections;
                 addElement(item);
                 if (++number > Shown)
@@ -388,7 +388,7 @@ private:
         for (const AnimationPreset &preset : animationPresets()) {
             if (preset.kind != KEzuEffect::Media)
                 continue;
-            m_media.push_back(new EffectItem(this, &preset));
+            m_media.push_back(new KxVynAnimGalleryItem(this, &preset));
             addElement(m_media.back());
         }
         for (KGalleryModelAbstractItem *item : m_media)
@@ -398,7 +398,7 @@ private:
     std::vector<KGalleryModelAbstractItem *> m_media;
     KGalleryCommand *m_command;
     const Form m_form;
-    EffectItem *m_mixed = nullptr; ///< stands for effects that differ
+    KxVynAnimGalleryItem *m_mixed = nullptr; ///< stands for effects that differ
     int m_recent = 0; ///< items near the begin that tell what was used last
     QTimer m_wait;
     bool m_enabled = false;
@@ -424,7 +424,7 @@ class KxVynAnimaCommand : public KGalleryCommand, IRecentlyUsedEffectsRegister {
 public:
     KxVynAnimaCommand(QObject *host, QObject *parent)
         : KGalleryCommand(host, parent)
-        , m_model(new EffectModel(this, EffectModel::Strip))
+        , m_model(new KxVynAnimGalleryModel(this, KxVynAnimGalleryModel::Strip))
     {
         setDataSource(m_model);
         RecentlyUsedStore::instance().addListener(this);
@@ -434,7 +434,7 @@ public:
     /// What opens below the ribbon's strip, or below a button.
     void showSections()
     {
-        m_model = new EffectModel(this, EffectModel::Sections);
+        m_model = new KxVynAnimGalleryModel(this, KxVynAnimGalleryModel::Sections);
         setDataSource(m_model);
         m_hasSections = true;
     }
@@ -505,7 +505,7 @@ public:
 protected:
     void onIndexClicked(int index) override
     {
-        const auto *item = dynamic_cast<EffectItem *>(m_model->element(index));
+        const auto *item = dynamic_cast<KxVynAnimGalleryItem *>(m_model->element(index));
         if (!item)
             return;
         if (item->preset)
@@ -545,7 +545,7 @@ private:
 
     QPointer<QWidget> m_strip; ///< in the ribbon
     bool m_knowsOfNumbers = false;
-    EffectModel *m_model;
+    KxVynAnimGalleryModel *m_model;
     KxVynAnimaCommand *m_opened = nullptr;
     bool m_hasSections = false, m_areRecentOld = true;
     std::shared_ptr<const KEzuOperation> m_timing; ///< that the marks were painted from
@@ -599,10 +599,10 @@ public:
     }
 };
 
-class EffectColorCommand : public KxVynColorCommand {
+class KVynAnimColorCommand : public KxVynColorCommand {
 public:
     using Choose = std::function<void(const drawing::Color &)>;
-    EffectColorCommand(QObject *host, QObject *parent, Choose choose)
+    KVynAnimColorCommand(QObject *host, QObject *parent, Choose choose)
         : KxVynColorCommand(host, parent, new EffectColorModel)
         , m_choose(std::move(choose))
     {
@@ -626,7 +626,7 @@ public:
     KxVynAnimationPropertyCommand(QObject *host, QObject *parent)
         : KGalleryCommand(host, parent)
         , m_model(new OptionModel(this))
-        , m_colors(new EffectColorCommand(host, this, [this](const drawing::Color &color) { apply([color](KEzuEffect *effect) { setEffectColor(effect, color); }); }))
+        , m_colors(new KVynAnimColorCommand(host, this, [this](const drawing::Color &color) { apply([color](KEzuEffect *effect) { setEffectColor(effect, color); }); }))
     {
         m_model->setColumns(1);
         setDataSource(m_model);
@@ -634,7 +634,7 @@ public:
     void update() override { setEnabled(animations::canChange() && selectedProperty()); }
     QWidget *createExtendedWidget(QWidget *parent) override
     {
-        const EffectProperty property = selectedProperty();
+        const EffectPropertyValue property = selectedProperty();
         if (property.preset && property.preset->option == AnimationPreset::Color) {
             QWidget *colors = m_colors->createExtendedWidget(parent);
             static_cast<KxColorModel *>(m_colors->dataSource())->checkColor(property.color);
@@ -817,7 +817,7 @@ private:
     }
 
     OptionModel *m_model;
-    EffectColorCommand *m_colors;
+    KVynAnimColorCommand *m_colors;
     AnimationPreset::Option m_option = AnimationPreset::NoOption;
 };
 

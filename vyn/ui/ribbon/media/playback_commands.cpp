@@ -50,17 +50,17 @@ public:
     {
         const int index = itemList().indexOf(text);
         if (index >= 0 && !areIn(index))
-            media::change(media::PlaybackStep, [index](MediaPlayback &playback) { playback.startsByItself = index == 0; });
+            media::change(media::PlaybackStep, [index](KMovieInformation &playback) { playback.startsByItself = index == 0; });
     }
 
 private:
     static bool areIn(int mode)
     {
-        return media::areAll([mode](const MediaPlayback &playback) { return playback.startsByItself == (mode == 0); });
+        return media::areAll([mode](const KMovieInformation &playback) { return playback.startsByItself == (mode == 0); });
     }
 };
 
-template <bool MediaPlayback::*Value> class CheckCommand : public KCheckBoxCommand {
+template <bool KMovieInformation::*Value> class CheckCommand : public KCheckBoxCommand {
 public:
     using KCheckBoxCommand::KCheckBoxCommand;
     void update() override
@@ -71,13 +71,13 @@ public:
     void onTriggered() override
     {
         const bool on = !areOn();
-        media::change(Value == &MediaPlayback::isHidden ? media::HideStep : media::PlaybackStep, [on](MediaPlayback &playback) { playback.*Value = on; });
+        media::change(Value == &KMovieInformation::isHidden ? media::HideStep : media::PlaybackStep, [on](KMovieInformation &playback) { playback.*Value = on; });
     }
 
 private:
     static bool areOn()
     {
-        return !media::selected().isEmpty() && media::areAll([](const MediaPlayback &playback) { return playback.*Value; });
+        return !media::selected().isEmpty() && media::areAll([](const KMovieInformation &playback) { return playback.*Value; });
     }
 };
 
@@ -87,7 +87,7 @@ bool areAll(bool video)
     return std::all_of(shapes.begin(), shapes.end(), [video](const drawing::AbstractShape *shape) { return media::isVideo(shape) == video; });
 }
 
-class KxVynVideoFullSceenCommand : public CheckCommand<&MediaPlayback::fillsScreen> {
+class KxVynVideoFullSceenCommand : public CheckCommand<&KMovieInformation::fillsScreen> {
 public:
     using CheckCommand::CheckCommand;
     void update() override
@@ -122,7 +122,7 @@ public:
         }
         const int slides = !goesOn() ? 1 : isLast ? slidesOfLast : AllSlides;
         if ((now > 1) != goesOn())
-            media::change(goesOn() ? media::MoreSlidesStep : media::OneSlideStep, [slides](MediaPlayback &playback) { playback.slides = slides; });
+            media::change(goesOn() ? media::MoreSlidesStep : media::OneSlideStep, [slides](KMovieInformation &playback) { playback.slides = slides; });
     }
     QWidget *createPocketWidget(QWidget *parent) override { return new KCommandRadioButton(this, parent); }
 
@@ -147,8 +147,8 @@ public:
             m_last = shapes.last();
             m_before = media::playback();
         }
-        media::change(media::MusicStep, [&](MediaPlayback &playback) {
-            const MediaPlayback other = ends && isLast ? m_before : MediaPlayback();
+        media::change(media::MusicStep, [&](KMovieInformation &playback) {
+            const KMovieInformation other = ends && isLast ? m_before : KMovieInformation();
             playback.startsByItself = !ends || other.startsByItself;
             playback.loops = !ends || other.loops;
             playback.isHidden = !ends || other.isHidden;
@@ -158,7 +158,7 @@ public:
 
 private:
     ObjectRef<drawing::AbstractShape> m_last; ///< that plays in the background since then
-    MediaPlayback m_before;
+    KMovieInformation m_before;
 };
 
 class KxVynMediaPlayCommand : public KTriggerCommand {
@@ -256,7 +256,7 @@ public:
     void onValueChanged(double value) override
     {
         const int slides = qMax(1, int(value) - number() + 1);
-        media::change(media::MoreSlidesStep, [slides](MediaPlayback &playback) { playback.slides = slides; });
+        media::change(media::MoreSlidesStep, [slides](KMovieInformation &playback) { playback.slides = slides; });
     }
 
 private:
@@ -296,7 +296,7 @@ public:
     }
     void onValueChanged(double value) override
     {
-        media::change(media::VolumeStep, [value](MediaPlayback &playback) { playback.volume = value / Percent; });
+        media::change(media::VolumeStep, [value](KMovieInformation &playback) { playback.volume = value / Percent; });
     }
 
 private:
@@ -339,9 +339,9 @@ private:
 
 const KCommandRegistration<KxVynVideoToolMedia2WordCommand, KxMainWindow> toText(u"KxVynVideoToolMedia2WordCommand");
 const KCommandRegistration<KxVynMediaStartModeCommand, KxMainWindow> start(u"KxVynMediaStartModeCommand");
-const KCommandRegistration<CheckCommand<&MediaPlayback::loops>, KxMainWindow> loop(u"KxVynMediaLoopCommand");
-const KCommandRegistration<CheckCommand<&MediaPlayback::isHidden>, KxMainWindow> hide(u"KxVynMediaHideCommand");
-const KCommandRegistration<CheckCommand<&MediaPlayback::rewinds>, KxMainWindow> rewind(u"KxVynMediaRewindCommand");
+const KCommandRegistration<CheckCommand<&KMovieInformation::loops>, KxMainWindow> loop(u"KxVynMediaLoopCommand");
+const KCommandRegistration<CheckCommand<&KMovieInformation::isHidden>, KxMainWindow> hide(u"KxVynMediaHideCommand");
+const KCommandRegistration<CheckCommand<&KMovieInformation::rewinds>, KxMainWindow> rewind(u"KxVynMediaRewindCommand");
 const KCommandRegistration<KxVynVideoFullSceenCommand, KxMainWindow> fullScreen(u"KxVynVideoFullSceenCommand");
 const KCommandRegistration<KxVynAudioAcrossPageRadioCommand, KxMainWindow> across(u"KxVynAudioAcrossPageRadioCommand");
 const KCommandRegistration<KxVynAudioPlayAcrossPageCommand, KxMainWindow> lastSlide(u"KxVynAudioPlayAcrossPageCommand");

@@ -426,14 +426,14 @@ bool KxVynRuler::event(QEvent *event)
 
 // ---- The corner ----
 
-KxVynRulerCorner::KxVynRulerCorner(QWidget *parent)
+KVynRulerHeader::KVynRulerHeader(QWidget *parent)
     : QWidget(parent)
 {
     setFixedSize(KxVynRuler::thickness(), KxVynRuler::thickness());
     setToolTip(tr("Kind of New Tab Stops"));
 }
 
-void KxVynRulerCorner::paintEvent(QPaintEvent *)
+void KVynRulerHeader::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.fillRect(rect(), colorOf(this, "zd-color-background-bottom", palette().window().color()));
@@ -445,7 +445,7 @@ void KxVynRulerCorner::paintEvent(QPaintEvent *)
     KxVynRuler::drawTab(&painter, box.center() + QPointF(aside, KQIVStyle::dpiScaled(3)), kind, KQIVStyle::dpiScaled(MarkSize - 1));
 }
 
-void KxVynRulerCorner::mousePressEvent(QMouseEvent *)
+void KVynRulerHeader::mousePressEvent(QMouseEvent *)
 {
     QMenu menu(this);
     static const char *const kNames[] = { QT_TR_NOOP("Left Tab"), QT_TR_NOOP("Center Tab"), QT_TR_NOOP("Right Tab"),

@@ -68,10 +68,10 @@ private:
 };
 
 /// Where the two rulers meet: the kind of the next tab stop.
-class KxVynRulerCorner : public QWidget {
+class KVynRulerHeader : public QWidget {
     Q_OBJECT
 public:
-    explicit KxVynRulerCorner(QWidget *parent);
+    explicit KVynRulerHeader(QWidget *parent);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
