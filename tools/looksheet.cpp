@@ -1,4 +1,5 @@
 // Draws fills, lines and effects side by side: looksheet OUT.png|OUT.pdf fills|lines|effects|pictures|scenes|reliefs|warps [ZOOM] [ROTATION]
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
@@ -16,8 +17,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double Emu = 635, Point = 12700;
-
 struct Sample : DefaultRenderModel {
     QString name;
     QSizeF size { 1800, 1200 };
@@ -34,7 +33,7 @@ struct Sample : DefaultRenderModel {
     PathItemList getPaths() const override
     {
         if (outlineOfText.isEmpty())
-            return geometry.paths(size * Emu, {}, 1 / Emu);
+            return geometry.paths(size * EmuPerTwip, {}, 1 / EmuPerTwip);
         PainterPathItem item;
         item.path = outlineOfText;
         return { item };
@@ -50,7 +49,7 @@ struct Sample : DefaultRenderModel {
 Outline solidLine(double points, unsigned rgb = 0x203864)
 {
     Outline line;
-    line.setWidth(points * Point);
+    line.setWidth(points * EmuPerPoint);
     line.setFill(Fill(Color::fromRgb(rgb)));
     return line;
 }
@@ -184,8 +183,8 @@ QVector<Sample> effects()
     const auto shadow = [](double blur, double distance, double direction) {
         OuterShadowEffect e;
         e.color = translucent(0, 0.5);
-        e.blurRadius = blur * Point;
-        e.distance = distance * Point;
+        e.blurRadius = blur * EmuPerPoint;
+        e.distance = distance * EmuPerPoint;
         e.direction.setDegree(direction);
         e.alignment = AlignTopLeft;
         return e;
@@ -213,14 +212,14 @@ QVector<Sample> effects()
     for (double radius : { 5, 18 }) {
         GlowEffect e;
         e.color = translucent(0xFFC000, 0.6);
-        e.radius = radius * Point;
+        e.radius = radius * EmuPerPoint;
         EffectList list;
         list.setGlow(e);
         add(QString("glow %1").arg(radius), list, ShapeHeart);
     }
     for (double radius : { 5, 15 }) {
         SoftEdgesEffect e;
-        e.radius = radius * Point;
+        e.radius = radius * EmuPerPoint;
         EffectList list;
         list.setSoftEdges(e);
         add(QString("soft edge %1").arg(radius), list).body = gradient(ShadeLinear, 45);
@@ -228,8 +227,8 @@ QVector<Sample> effects()
     for (double direction : { 45, 225 }) {
         InnerShadowEffect e;
         e.color = translucent(0, 0.7);
-        e.blurRadius = 5 * Point;
-        e.distance = 4 * Point;
+        e.blurRadius = 5 * EmuPerPoint;
+        e.distance = 4 * EmuPerPoint;
         e.direction.setDegree(direction);
         EffectList list;
         list.setInnerShadow(e);
@@ -239,16 +238,16 @@ QVector<Sample> effects()
         ReflectionEffect e;
         e.startOpacity = 0.6;
         e.endPosition = 0.6;
-        e.distance = 2 * Point;
+        e.distance = 2 * EmuPerPoint;
         e.direction.setDegree(90);
         e.verticalScale = -1;
-        e.blurRadius = blur * Point;
+        e.blurRadius = blur * EmuPerPoint;
         EffectList list;
         list.setReflection(e);
         add(QString("reflection, blur %1").arg(blur), list).body = gradient(ShadeLinear, 90);
     }
     BlurEffect blurred;
-    blurred.radius = 6 * Point;
+    blurred.radius = 6 * EmuPerPoint;
     EffectList list;
     list.setBlur(blurred);
     add("blur", list);
@@ -256,7 +255,7 @@ QVector<Sample> effects()
         PresetShadowEffect e;
         e.color = translucent(0, 0.4);
         e.preset = preset;
-        e.distance = 5 * Point;
+        e.distance = 5 * EmuPerPoint;
         e.direction.setDegree(45);
         EffectList old;
         old.setPresetShadow(e);
@@ -358,9 +357,9 @@ QVector<Sample> pictures()
     with("black and white", new BiLevelEffect(0.5));
     EffectList shadow;
     shadow.mutableOuterShadow().color = translucent(0, 0.6);
-    shadow.mutableOuterShadow().distance = 8 * Point;
+    shadow.mutableOuterShadow().distance = 8 * EmuPerPoint;
     shadow.mutableOuterShadow().direction.setDegree(45);
-    shadow.mutableOuterShadow().blurRadius = 4 * Point;
+    shadow.mutableOuterShadow().blurRadius = 4 * EmuPerPoint;
     add("shadow of what shows", clear).effectList = shadow;
     Sample &ring = add("line of pictures", Fill::No, ShapeEllipse);
     ring.line = solidLine(20);
@@ -376,7 +375,7 @@ QVector<Sample> reliefs()
             Sample s;
             s.name = QString("bevel %1, light %2").arg(width).arg(light);
             s.geometry = Geometry2D(light == LightTop ? ShapeRoundRect : light == LightRight ? ShapeStar5 : ShapeEllipse);
-            s.relief.setTopBevel({ width * Point, width * Point, BevelCircle });
+            s.relief.setTopBevel({ width * EmuPerPoint, width * EmuPerPoint, BevelCircle });
             s.scene.setLightDirection(LightRigDirection(light));
             all.append(s);
         }
@@ -385,7 +384,7 @@ QVector<Sample> reliefs()
         Sample s;
         s.name = QString("depth, %1").arg(cameraNames()[camera]);
         s.geometry = Geometry2D(ShapeFrame);
-        s.relief.setExtrusionHeight(20 * Point);
+        s.relief.setExtrusionHeight(20 * EmuPerPoint);
         s.scene.setCameraType(PrsetCameraType(camera));
         all.append(s);
     }

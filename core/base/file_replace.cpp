@@ -6,6 +6,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <QThreadPool>
 
 #include <cerrno>
 #include <cstdio>
@@ -199,11 +200,18 @@ HRESULT KFileReplacement::replace(const QString &backup)
         if (const int error = keepBackup(m_target, QFile::encodeName(stdPath(backup))))
             return fileErrorToResult(error);
     }
+    // Whoever closes a big removed file last waits until the disk has freed it. That shouldn't be the window.
+    const int old = ::open(m_target.constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    int error = 0;
     {
         const HeldLockMover lock(m_target, fresh);
         if (::rename(fresh.constData(), m_target.constData()) != 0)
-            return fileErrorToResult(errno);
+            error = errno;
     }
+    if (old >= 0)
+        QThreadPool::globalInstance()->start([old] { ::close(old); });
+    if (error)
+        return fileErrorToResult(error);
     if (!std::exchange(m_copy, {}).isEmpty())
         ::unlink(m_replacement.constData());
     return S_OK;

@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/chart/scene_builder.h"
 #include "core/chart/solid.h"
 
@@ -473,7 +474,7 @@ void SceneBuilder::sheet(const Group &group, const GroupSpace &space)
                     continue;
                 const Paint paint = stepPaint(group, int(step) - 1);
                 const QByteArray color = colorOf(int(step) - 1, 6);
-                this->add(path, group.wires ? kNoFill + completeLine({}, color, 12700) : paint.look, paint.style);
+                this->add(path, group.wires ? kNoFill + completeLine({}, color, EmuPerPoint) : paint.look, paint.style);
             }
             if (group.wires || !isFine)
                 continue;

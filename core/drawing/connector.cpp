@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
 using namespace drawing;
 
@@ -280,6 +281,51 @@ void ConnectionData::setEndSite(int site)
         m_connector->removeEndConnection();
     else if (m_connector->hasEndConnection())
         m_connector->setEndConnection({ m_connector->endConnection().shapeId, site });
+}
+
+KConnectionSiteKeeper::KConnectionSiteKeeper(AbstractShape *shape)
+    : m_shape(shape)
+    , m_before(sites())
+{
+    std::vector<ConnectionData *> all;
+    KConnectHelper2::SearchConnections(shape->shapeTree(), &all);
+    for (ConnectionData *own : all) {
+        const std::unique_ptr<ConnectionData> connection(own);
+        if (connection->hasConnection(shape->id(), m_before.size()))
+            m_kept.push_back(*connection);
+    }
+}
+
+KConnectionSiteKeeper::~KConnectionSiteKeeper()
+{
+    const QVector<QPointF> after = sites();
+    const auto nearest = [&](int old) {
+        int best = -1;
+        double distance = 0;
+        for (int i = 0; old >= 0 && old < m_before.size() && i < after.size(); ++i) {
+            const QPointF way = after[i] - m_before[old];
+            const double own = QPointF::dotProduct(way, way);
+            if (best < 0 || own < distance)
+                best = i, distance = own;
+        }
+        return best;
+    };
+    for (ConnectionData &ends : m_kept) {
+        if (ends.isStartConnectedTo(m_shape->id()))
+            ends.setStartSite(nearest(ends.startSite()));
+        if (ends.isEndConnectedTo(m_shape->id()))
+            ends.setEndSite(nearest(ends.endSite()));
+    }
+    KConnectHelper2::UpdateAllConnections(m_shape);
+}
+
+/// In the shape's own box.
+QVector<QPointF> KConnectionSiteKeeper::sites() const
+{
+    QVector<QPointF> points;
+    for (const ConnectionSite &site : m_shape->geometry2D().connectionSites(placeOf(*m_shape).size()))
+        points.append(site.point);
+    return points;
 }
 
 HRESULT KConnectHelper2::SearchConnections(IKShape *root, std::vector<ConnectionData *> *out)

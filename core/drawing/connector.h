@@ -33,6 +33,21 @@ private:
     ObjectRef<drawing::AbstractShape> m_connector;
 };
 
+/// Lives while a shape gets another form: afterwards what is docked to it stays docked, each end at the nearest site.
+class KConnectionSiteKeeper {
+public:
+    explicit KConnectionSiteKeeper(drawing::AbstractShape *shape);
+    ~KConnectionSiteKeeper();
+    KConnectionSiteKeeper(const KConnectionSiteKeeper &) = delete;
+    KConnectionSiteKeeper &operator=(const KConnectionSiteKeeper &) = delete;
+
+private:
+    QVector<QPointF> sites() const;
+    drawing::AbstractShape *const m_shape;
+    const QVector<QPointF> m_before;
+    std::vector<ConnectionData> m_kept;
+};
+
 class KConnectHelper2 {
 public:
     /// All docked connectors at or below root. The caller deletes the entries.

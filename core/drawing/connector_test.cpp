@@ -101,13 +101,14 @@ TEST(Connector, followsItsShapesIntoGroups)
     EXPECT_NE(place, line->transform2D()->rect());
     EXPECT_LT(distance(site(*b, 2), drawn(*line).back()), 10) << "undone with the shape";
 
-    std::vector<ConnectionData *> connections;
-    ASSERT_EQ(S_OK, KConnectHelper2::SearchConnections(document->tree, &connections));
-    ASSERT_EQ(1u, connections.size());
-    EXPECT_TRUE(connections[0]->hasConnection(b->id(), 3));
-    EXPECT_FALSE(connections[0]->hasConnection(b->id(), 2)) << "its site is number 2";
-    delete connections[0];
+    const QPointF left = site(*b, 2);
+    {
+        const KConnectionSiteKeeper keeper(b);
+        b->setPresetGeometry(ShapeRect);
+    }
+    EXPECT_EQ(1, ConnectionData(line).endSite()) << "of the other form";
+    EXPECT_LT(distance(left, drawn(*line).back()), 10);
     document->tree->removeChild(a);
     KConnectHelper2::UpdateAllConnections(group);
-    EXPECT_LT(distance(site(*b, 2), drawn(*line).back()), 10) << "one end is enough";
+    EXPECT_LT(distance(site(*b, 1), drawn(*line).back()), 10) << "one end is enough";
 }

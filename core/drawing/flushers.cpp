@@ -60,6 +60,15 @@ Value fillKind(const Fill &fill)
     }
 }
 
+/// Where the colours of a gradient from a corner or the middle run together.
+Value focus(const Fill &fill, double RelativeRectangle::*from, double RelativeRectangle::*to)
+{
+    if (fill.type() != FillGradient || fill.shadeType() == ShadeLinear)
+        return {};
+    const RelativeRectangle &inner = fill.focusRectangle();
+    return number((inner.*from + 1 - inner.*to) / 2 * Fixed);
+}
+
 const OuterShadowEffect *shadow(S s)
 {
     return s.effects.getOuterShadow();
@@ -83,6 +92,8 @@ constexpr struct Row {
     { PropFillBackOpacity, [](S s) { return opacity(s.fill, lastColor(s.fill)); } },
     { PropFillAngle,
         [](S s) { return s.fill.hasLinearAngle() ? number(s.fill.linearAngle().degree() * Fixed) : Value(); } },
+    { PropFillToLeft, [](S s) { return focus(s.fill, &RelativeRectangle::left, &RelativeRectangle::right); } },
+    { PropFillToTop, [](S s) { return focus(s.fill, &RelativeRectangle::top, &RelativeRectangle::bottom); } },
     { PropFillFocus, [](S s) { return ifSet(s.fill.type() == FillGradient, 100); } },
     { PropFillPicture,
         [](S s) {

@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/flushers.h"
@@ -32,7 +33,7 @@ TEST_F(FormatTest, newShapesTakeTheThemesLook)
     AbstractShape *shape = factory->createNormalShape(ShapeRoundRect, true);
     EXPECT_TRUE(shape->fill().isNull()) << "the style says it";
     EXPECT_EQ(0xFF4472C4, seenFill(shape));
-    EXPECT_EQ(12700, lines._getLine(shape).width());
+    EXPECT_EQ(EmuPerPoint, lines._getLine(shape).width());
     EXPECT_TRUE(lines._lineSelf(shape).isNull());
 
     AbstractShape *line = factory->createShapeFrom(ShapeStraightConnector1, true);
@@ -149,7 +150,7 @@ TEST_F(FormatTest, keepsItsLookUnderAnotherTheme)
     document->theme->colors.setColor(Color::Accent1, Color::fromRgb(0));
     document->theme->colors.setColor(Color::Accent2, Color::fromRgb(0));
     EXPECT_EQ(before, look());
-    EXPECT_EQ(12700, lines._getLine(shape).width())
+    EXPECT_EQ(EmuPerPoint, lines._getLine(shape).width())
         << "the theme's width stays, too";
 }
 

@@ -44,6 +44,8 @@ public:
     virtual drawing::AbstractTextFrameProperty *textBox(bool make) { return nullptr; }
     /// One of the ready-made looks, in place of all own formats.
     virtual HRESULT setStyle(const drawing::ShapeStyle &) { return E_NOTIMPL; }
+    /// A run of text.
+    virtual bool isLetters() const { return false; }
     /// Null for text.
     virtual drawing::AbstractShape *shape() { return nullptr; }
     /// The shape itself, or the one that holds the text: its page has the theme and the document's pictures.

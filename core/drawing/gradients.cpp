@@ -1,5 +1,10 @@
 #include "core/drawing/gradients.h"
 
+#include "core/drawing/blip.h"
+#include "core/paint/variant_image.h"
+
+#include <QImage>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -95,8 +100,41 @@ Color shaded(Color color, double degree)
 
 }
 
+QRgb samplePictureFillColor(const zpt::VariantImage &image)
+{
+    constexpr QSize sample(50, 50);
+    const QImage seen = image.toImage(sample)
+                            .scaled(sample, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                            .convertToFormat(QImage::Format_ARGB32);
+    int count = 0, red = 0, green = 0, blue = 0;
+    for (int y = 0; y < seen.height(); ++y) {
+        const auto *row = reinterpret_cast<const QRgb *>(seen.constScanLine(y));
+        for (const QRgb *pixel = row; pixel != row + seen.width(); ++pixel) {
+            if (!qAlpha(*pixel))
+                continue;
+            ++count;
+            red += qRed(*pixel);
+            green += qGreen(*pixel);
+            blue += qBlue(*pixel);
+        }
+    }
+    const auto average = [=](int sum) { return count ? qRound(double(sum) / count) : 0; };
+    return qRgb(average(red), average(green), average(blue));
+}
+
+static Color colorOfPicture(const Fill &fill)
+{
+    const IKBlipAtom *picture = fill.blip().blipAtom();
+    if (!picture)
+        return {};
+    const zpt::VariantImage image = picture->image();
+    return image.isNull() ? Color() : Color::fromRgb(samplePictureFillColor(image) & RGB_MASK);
+}
+
 Color foreColor(const Fill &fill)
 {
+    if (fill.type() == FillPicture && fill.color().isEmpty())
+        return colorOfPicture(fill);
     return fill.type() == FillGradient && !fill.stops().isEmpty() ? fill.stops().first().color : fill.color();
 }
 

@@ -2,6 +2,12 @@
 // Ready-made gradients, as scripts number them, and what a gradient is made of.
 #include "core/drawing/fill.h"
 
+#include <QColor>
+
+namespace zpt {
+class VariantImage;
+}
+
 namespace drawing {
 
 /// Styles 1 to 7: horizontal, vertical, diagonal up, diagonal down, from corner, from title, from centre.
@@ -23,7 +29,9 @@ bool degreeOfStops(const GradientStops &stops, double *degree);
 /// A fill of another kind that goes on with the colours of the one that shows; the same one if it is of that kind.
 Fill converted(const Fill &shown, FillType type);
 
-/// The colour that people see as that of the fill: a gradient's first.
+/// The average of what a picture shows; black when it is clear everywhere.
+QRgb samplePictureFillColor(const zpt::VariantImage &image);
+/// The colour that people see as that of the fill: a gradient's first, of a picture the average.
 Color foreColor(const Fill &fill);
 /// Of a pattern, or a gradient's last.
 Color backColor(const Fill &fill);

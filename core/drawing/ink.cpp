@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/drawing/ink.h"
 
 #include <algorithm>
@@ -6,7 +7,7 @@ namespace drawing::ink {
 
 namespace {
 
-constexpr double kEmuPerUnit[] = { 1, 914400, 360000, 36000, 12700 };
+constexpr double kEmuPerUnit[] = { 1, EmuPerInch, EmuPerCentimeter, EmuPerCentimeter / 10, EmuPerPoint };
 
 double emuPer(LengthUnit unit)
 {

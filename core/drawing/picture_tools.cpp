@@ -1,5 +1,6 @@
 #include "core/drawing/picture_tools.h"
 
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/fill.h"
@@ -20,7 +21,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double EmuPerInch = 914400;
 constexpr double TwipsPerInch = 1440;
 constexpr double ScreenDpi = 220;
 constexpr int PictureDpi = 192;

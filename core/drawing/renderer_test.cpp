@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/base/working_time_for_tests.h"
 #include "core/drawing/image_effects.h"
 #include "core/drawing/renderer.h"
@@ -11,7 +12,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double Emu = 635, Point = 12700;
 constexpr double TwipsPerPixel = 15; // at 96 dots per inch
 
 /// 100 x 60 pixels.
@@ -25,7 +25,7 @@ struct Model : DefaultRenderModel {
     double turn = 0;
 
     QRectF rect() const override { return { 0, 0, 1500, 900 }; }
-    PathItemList getPaths() const override { return geometry.paths(rect().size() * Emu, {}, 1 / Emu); }
+    PathItemList getPaths() const override { return geometry.paths(rect().size() * EmuPerTwip, {}, 1 / EmuPerTwip); }
     FillFetcher fill() const override { return { {}, body }; }
     OutlineFetcher outline() const override { return { {}, line }; }
     EffectListFeather effects() const override { return { effectList, {} }; }
@@ -61,7 +61,7 @@ QRect paintedArea(const QImage &image, int alpha = 3)
 Outline thickLine(double points)
 {
     Outline line;
-    line.setWidth(points * Point);
+    line.setWidth(points * EmuPerPoint);
     line.setFill(Fill(Color::fromRgb(0xFF0000)));
     return line;
 }
@@ -92,9 +92,9 @@ TEST(Renderer, paintsNothingOutsideItsBounds)
         Color grey = Color::fromRgb(0x000000);
         OuterShadowEffect shadow;
         shadow.color = grey;
-        shadow.distance = 10 * Point;
+        shadow.distance = 10 * EmuPerPoint;
         shadow.direction.setDegree(200);
-        shadow.blurRadius = 8 * Point;
+        shadow.blurRadius = 8 * EmuPerPoint;
         if (i == 1) {
             shadow.verticalScale = 0.3;
             shadow.horizontalSkew.setDegree(-30);
@@ -104,24 +104,24 @@ TEST(Renderer, paintsNothingOutsideItsBounds)
             m.effectList.setOuterShadow(shadow);
         GlowEffect glow;
         glow.color = grey;
-        glow.radius = 12 * Point;
+        glow.radius = 12 * EmuPerPoint;
         if (i == 2)
             m.effectList.setGlow(glow);
         ReflectionEffect reflection;
         reflection.verticalScale = -1;
-        reflection.distance = 5 * Point;
+        reflection.distance = 5 * EmuPerPoint;
         reflection.direction.setDegree(90);
         if (i == 3)
             m.effectList.setReflection(reflection);
         BlurEffect blurred;
-        blurred.radius = 9 * Point;
+        blurred.radius = 9 * EmuPerPoint;
         if (i == 4)
             m.effectList.setBlur(blurred);
         if (i == 5)
             m.scene.setCameraType(PrsetCameraType(51));
     }
     Model &deep = add();
-    deep.relief.setExtrusionHeight(20 * Point);
+    deep.relief.setExtrusionHeight(20 * EmuPerPoint);
     deep.scene.setCameraType(PrsetCameraType(2));
     for (int i = 0; i < models.size(); ++i) {
         const QRect seen = paintedArea(painted(models[i]));
@@ -138,7 +138,7 @@ TEST(Renderer, shadowsFallWhereTheyShould)
     Model model;
     OuterShadowEffect shadow;
     shadow.color = Color::fromRgb(0x00FF00);
-    shadow.distance = 15 * Point; // 20 pixels
+    shadow.distance = 15 * EmuPerPoint; // 20 pixels
     model.effectList.setOuterShadow(shadow);
     QImage image = painted(model);
     EXPECT_EQ(qRgb(0, 0, 255), image.pixel(195, 130)); // the shape is above
@@ -266,7 +266,7 @@ TEST(Renderer, survivesAbsurdShapes)
         QSizeF size;
         AdjustValues adjusts;
         QRectF rect() const override { return { QPointF(), size }; }
-        PathItemList getPaths() const override { return geometry.paths(size * Emu, adjusts, 1 / Emu); }
+        PathItemList getPaths() const override { return geometry.paths(size * EmuPerTwip, adjusts, 1 / EmuPerTwip); }
     };
     const double sizes[][2] = { { 0, 0 }, { 0, 900 }, { 1e7, 1 }, { 3e6, 3e6 }, { 1e-3, 1e-3 }, { 6.7e6, 800 } };
     const double values[] = { 0, -2147483648.0, 2147483647.0, 1e300 };
@@ -283,7 +283,7 @@ TEST(Renderer, survivesAbsurdShapes)
             model.line.setTailEnd(EndOval);
             if (type % 6 == i || i == 5) {
                 model.effectList.mutableOuterShadow().color = Color::fromRgb(0);
-                model.effectList.mutableOuterShadow().blurRadius = 5 * Point;
+                model.effectList.mutableOuterShadow().blurRadius = 5 * EmuPerPoint;
                 model.effectList.mutableReflection();
                 model.effectList.mutableSoftEdges().radius = 1e9;
             }

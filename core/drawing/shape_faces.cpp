@@ -1,4 +1,5 @@
 // The interfaces of a shape: thin answers from its record.
+#include "core/base/answer.h"
 #include "core/base/share.h"
 #include "core/base/units.h"
 #include "core/drawing/adjust_handle.h"
@@ -14,14 +15,6 @@
 namespace drawing {
 
 namespace {
-
-HRESULT answer(BOOL *out, bool value)
-{
-    if (!out)
-        return E_INVALIDARG;
-    *out = value;
-    return S_OK;
-}
 
 IKDataLayer *storeOf(const AbstractShape *shape)
 {

@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape_data.h"
@@ -285,9 +286,9 @@ TEST(ShapeRange, gathersByMode)
     ZVALUE value = -1;
     EXPECT_TRUE(FAILED(range->GetCommonProperty(PropLineWidth, &value)));
     EXPECT_EQ(-1, value);
-    range->SetCommonProperty(PropLineWidth, 12700);
+    range->SetCommonProperty(PropLineWidth, EmuPerPoint);
     EXPECT_EQ(S_OK, range->GetCommonProperty(PropLineWidth, &value));
-    EXPECT_EQ(12700, value);
+    EXPECT_EQ(EmuPerPoint, value);
     a->mutableOutline().setWidth(5);
     EXPECT_EQ(S_FALSE, range->GetCommonProperty(PropLineWidth, &value));
     EXPECT_EQ(IKShapeRange::Mixed, value);

@@ -1,5 +1,6 @@
 #include "core/drawing/shape_visual.h"
 
+#include "core/base/units.h"
 #include "core/drawing/adjust_handle.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/layer/scene_for_tests.h"
@@ -10,7 +11,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double Emu = 635;
 constexpr double TwipsPerPixel = 15; // at 96 dots per inch
 
 struct GlobalData : AbstractGlobalData {
@@ -71,14 +71,14 @@ public:
     {
         GroupShape *group = tree->_createGroupShape(-1);
         this->place(group, place, degrees);
-        group->setChildOffset(space.topLeft() * TwipsPerPixel * Emu);
-        group->setChildExtents(space.size() * TwipsPerPixel * Emu);
+        group->setChildOffset(space.topLeft() * TwipsPerPixel * EmuPerTwip);
+        group->setChildExtents(space.size() * TwipsPerPixel * EmuPerTwip);
         return group;
     }
     static void place(AbstractShape *shape, const QRectF &place, double degrees)
     {
-        shape->setOffset(place.topLeft() * TwipsPerPixel * Emu);
-        shape->setExtents(place.size() * TwipsPerPixel * Emu);
+        shape->setOffset(place.topLeft() * TwipsPerPixel * EmuPerTwip);
+        shape->setExtents(place.size() * TwipsPerPixel * EmuPerTwip);
         shape->setRotation(Angle::fromDegree(degrees));
     }
     ShapeVisual *visual(AbstractShape *shape)
@@ -179,7 +179,7 @@ TEST_F(ShapeVisuals, effectsOfAGroupLieOnTheWhole)
     page->add({ 120, 120, 30, 30 }, 0x0000FF, 0, group);
     OuterShadowEffect shadow;
     shadow.color = Color::fromRgb(0x00FF00);
-    shadow.distance = 20 * TwipsPerPixel * Emu;
+    shadow.distance = 20 * TwipsPerPixel * EmuPerTwip;
     group->mutableEffects().setOuterShadow(shadow);
     const QImage image = page->painted();
     EXPECT_EQ(qRgb(0, 0, 255), image.pixel(135, 135));
@@ -193,7 +193,7 @@ TEST_F(ShapeVisuals, printAsPicturesWhatTheyShow)
     page->add({ 20, 20, 50, 50 }, 0x0000FF);
     OuterShadowEffect shadow;
     shadow.color = Color::fromRgb(0x00FF00);
-    shadow.distance = 20 * TwipsPerPixel * Emu;
+    shadow.distance = 20 * TwipsPerPixel * EmuPerTwip;
     shape->mutableEffects().setOuterShadow(shadow);
 
     zpt::ImagePainter painter(400, 300);

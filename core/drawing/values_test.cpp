@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/theme.h"
 
@@ -67,13 +68,13 @@ TEST(Effects, listsCompareByContent)
 {
     EffectList a;
     EXPECT_TRUE(a.isNull());
-    a.mutableGlow().radius = 12700;
+    a.mutableGlow().radius = EmuPerPoint;
     EffectList b = a;
     EXPECT_EQ(a, b);
     b.mutableGlow().radius += 1e-9;
     EXPECT_EQ(a, b);
     b.mutableGlow().radius = 5;
-    EXPECT_EQ(12700, a.getGlow()->radius);
+    EXPECT_EQ(EmuPerPoint, a.getGlow()->radius);
     EXPECT_NE(a, b);
     b.removeGlow();
     EXPECT_EQ(EffectList::defaultEffect(), b);

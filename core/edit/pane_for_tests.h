@@ -1,5 +1,6 @@
 #pragma once
 // A drawing in a pane that a test works like a user: with pointer and keys. Lengths are twips.
+#include "core/base/units.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
@@ -123,7 +124,7 @@ public:
 
     AbstractShape *add(PresetShapeType type, const QRectF &place)
     {
-        AbstractShape *shape = document->add(type, { place.topLeft() * 635, place.size() * 635 });
+        AbstractShape *shape = document->add(type, { place.topLeft() * EmuPerTwip, place.size() * EmuPerTwip });
         // What has no fill is grabbed by its line alone.
         shape->setFill(Fill(Color::fromRgb(0xC02020)));
         return shape;

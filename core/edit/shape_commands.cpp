@@ -20,6 +20,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 
+#include <algorithm>
 #include <functional>
 
 using namespace drawing;
@@ -331,6 +332,7 @@ HRESULT changeForm(const Target &target, int type)
     for (AbstractShape *shape : target.shapes) {
         if (!canChangeForm(shape))
             continue;
+        const KConnectionSiteKeeper keeper(shape);
         shape->notifyModelChanging(ChangeHint::Geometry);
         shape->setPresetGeometry(PresetShapeType(type));
         shape->notifyModelChanged(ChangeHint::Geometry);
@@ -451,7 +453,115 @@ HRESULT editText(const Target &target)
     return edit ? edit->enterEdit(target.selection) : E_FAIL;
 }
 
-// ---- The handlers ----
+// ---- The commands ----
+
+/// One run of a command.
+struct Call {
+    const GUID *group;
+    ULONG id;
+    OLECMDEXECOPT option;
+    IDataPump *arguments;
+    int argument() const { return argumentOf(arguments, group, id); }
+};
+
+bool always(const Target &) { return true; }
+bool canMove(const Target &target) { return target.free(LockMove); }
+bool canResize(const Target &target) { return target.free(LockResize); }
+bool canEqualise(const Target &target) { return target.shapes.size() > 1 && canResize(target); }
+bool canDistribute(const Target &target)
+{
+    return canMove(target) && target.shapes.size() > (s_alignTo == AlignTo::Page ? 1 : 2);
+}
+bool canTurn(const Target &target)
+{
+    return target.free(LockRotate) && target.any([](AbstractShape *s) { return !s->hasTable() && !s->hasChart(); });
+}
+bool canWrite(const Target &target) { return target.shapes.size() == 1 && takesText(target.shapes.first()); }
+bool arePictures(const Target &target)
+{
+    return target.all([](AbstractShape *s) { return s->isPicture(); });
+}
+bool havePicture(const Target &target) { return target.any(hasPicture); }
+bool canUnite(const Target &target) { return canMerge(target.shapes); }
+
+HRESULT reorderBy(const Target &target, const Call &call) { return reorder(target, call.id); }
+HRESULT nudgeBy(const Target &target, const Call &call) { return nudge(target, call.id); }
+HRESULT arrangeBy(const Target &target, const Call &call) { return arrange(target, call.id, call.argument()); }
+HRESULT mergeBy(const Target &target, const Call &call) { return merge(target, call.id); }
+HRESULT recolor(const Target &target, const Call &call)
+{
+    return changeColors(target, call.id, call.id == CmdPictureColor ? call.argument() : 0);
+}
+HRESULT write(const Target &target, const Call &) { return editText(target); }
+HRESULT switchMode(const Target &target, const Call &call)
+{
+    const bool on = target.control->shapeMode() == modeOf(call.id);
+    return target.control->setShapeMode(on ? ShapeModeKind::None : modeOf(call.id)) ? S_OK : E_FAIL;
+}
+
+/// When a command is possible, for a selection that isn't empty, and what it does.
+constexpr struct Row {
+    ULONG id;
+    bool (*can)(const Target &);
+    HRESULT (*run)(const Target &, const Call &);
+} kRows[] = {
+    { CmdGroup, [](const Target &t) { return canGroup(t.shapes); }, [](const Target &t, const Call &) { return group(t); } },
+    { CmdUnGroup, [](const Target &t) { return t.any([](AbstractShape *s) { return s->isGroupShape() && !s->testLock(LockGroup); }); },
+        [](const Target &t, const Call &) { return ungroup(t); } },
+    { CmdDeleteObject, always, [](const Target &t, const Call &) { return s_mayDelete && !s_mayDelete() ? S_FALSE : remove(t); } },
+    { CmdFormatPainter, always,
+        [](const Target &t, const Call &c) { return startFormatPainter(t.control, c.option & ExecuteUntilCancelled) ? S_OK : E_FAIL; } },
+    { CmdBringToFront, always, reorderBy },
+    { CmdSendToBack, always, reorderBy },
+    { CmdBringForward, always, reorderBy },
+    { CmdSendBackward, always, reorderBy },
+
+    { CmdNudgeUp, canMove, nudgeBy },
+    { CmdNudgeDown, canMove, nudgeBy },
+    { CmdNudgeLeft, canMove, nudgeBy },
+    { CmdNudgeRight, canMove, nudgeBy },
+    { CmdDrawAlign, canMove, arrangeBy },
+    { CmdAlignDistributeHori, canDistribute, arrangeBy },
+    { CmdAlignDistributeVert, canDistribute, arrangeBy },
+    { CmdEqualHeight, canEqualise, [](const Target &t, const Call &) { return equalise(t, false, true); } },
+    { CmdEqualWidth, canEqualise, [](const Target &t, const Call &) { return equalise(t, true, false); } },
+    { CmdEqualSize, canEqualise, [](const Target &t, const Call &) { return equalise(t, true, true); } },
+    { CmdShapeHeight, canResize, [](const Target &t, const Call &c) { return setSide(t, true, c.argument()); } },
+    { CmdShapeWidth, canResize, [](const Target &t, const Call &c) { return setSide(t, false, c.argument()); } },
+    { CmdRotateLeft, canTurn, [](const Target &t, const Call &) { return turn(t, -90); } },
+    { CmdRotateRight, canTurn, [](const Target &t, const Call &) { return turn(t, 90); } },
+    { CmdFlipHorizontal, canTurn, [](const Target &t, const Call &) { return flip(t, true); } },
+    { CmdFlipVertical, canTurn, [](const Target &t, const Call &) { return flip(t, false); } },
+
+    { CmdConnectorType, [](const Target &t) { return t.all([](AbstractShape *s) { return s->isConnector(); }); },
+        [](const Target &t, const Call &c) { return changeConnector(t, c.argument()); } },
+    { CmdChangeAutoShape, [](const Target &t) { return t.any(canChangeForm); },
+        [](const Target &t, const Call &c) { return changeForm(t, c.argument()); } },
+    { CmdEditPoints,
+        [](const Target &t) {
+            return t.shapes.size() == 1 && canChangeForm(t.shapes.first()) && !t.shapes.first()->testLock(LockEditPoints);
+        },
+        switchMode },
+    { CmdUniteShapes, canUnite, mergeBy },
+    { CmdIntersectShapes, canUnite, mergeBy },
+    { CmdSubtractShapes, canUnite, mergeBy },
+    { CmdFragmentShapes, canUnite, mergeBy },
+    { CmdHollowShapes, canUnite, mergeBy },
+    { CmdEditText, canWrite, write },
+    { CmdAddText, canWrite, write },
+
+    { CmdPictureCrop, [](const Target &t) { return t.shapes.size() == 1 && arePictures(t); }, switchMode },
+    { CmdPictureShapeCrop, arePictures, [](const Target &t, const Call &c) { return changeForm(t, c.argument()); } },
+    { CmdPictureResetCrop, arePictures, [](const Target &t, const Call &) { return resetCrop(t); } },
+    { CmdResetPicture, arePictures, [](const Target &t, const Call &) { return resetPicture(t, true, false); } },
+    { CmdResetPictureAndSize, arePictures, [](const Target &t, const Call &) { return resetPicture(t, true, true); } },
+    { CmdResetSize, arePictures, [](const Target &t, const Call &) { return resetPicture(t, false, true); } },
+    { CmdPictureColor, havePicture, recolor },
+    { CmdPictureMoreBrightness, havePicture, recolor },
+    { CmdPictureLessBrightness, havePicture, recolor },
+    { CmdPictureMoreContrast, havePicture, recolor },
+    { CmdPictureLessContrast, havePicture, recolor },
+};
 
 class KCmdShapeSelection : public KCommandPresentation {
 public:
@@ -460,7 +570,7 @@ public:
         if (ICommandHandle *handler = alignHandler(id))
             return handler->Get(id, in, application, item);
         const Target target(this);
-        item->setEnabled(target.control && target.editable && isEnabled(target, id));
+        item->setEnabled(rowOf(target, id) != nullptr);
         switch (id) {
         case CmdShapeHeight:
         case CmdShapeWidth:
@@ -504,9 +614,8 @@ public:
         if (ICommandHandle *handler = alignHandler(id))
             return handler->Exec(group, id, option, arguments, application);
         const Target target(this);
-        if (!target.control || !target.editable || !isEnabled(target, id))
-            return NotHandled;
-        return run(target, group, id, option, arguments);
+        const Row *row = rowOf(target, id);
+        return row ? row->run(target, { group, id, option, arguments }) : HRESULT(NotHandled);
     }
 
 private:
@@ -522,145 +631,11 @@ private:
         return handler;
     }
 
-    static bool isEnabled(const Target &target, ULONG id)
+    /// Null when the command isn't possible now.
+    static const Row *rowOf(const Target &target, ULONG id)
     {
-        const int count = target.shapes.size();
-        if (!count)
-            return false;
-        const auto isGroup = [](AbstractShape *s) { return s->isGroupShape() && !s->testLock(LockGroup); };
-        const auto isPicture = [](AbstractShape *s) { return s->isPicture(); };
-        switch (id) {
-        case CmdGroup:
-            return canGroup(target.shapes);
-        case CmdUnGroup:
-            return target.any(isGroup);
-        case CmdBringToFront:
-        case CmdSendToBack:
-        case CmdBringForward:
-        case CmdSendBackward:
-        case CmdDeleteObject:
-        case CmdFormatPainter:
-            return true;
-        case CmdNudgeUp:
-        case CmdNudgeDown:
-        case CmdNudgeLeft:
-        case CmdNudgeRight:
-        case CmdDrawAlign:
-            return target.free(LockMove);
-        case CmdAlignDistributeHori:
-        case CmdAlignDistributeVert:
-            return target.free(LockMove) && (count > 2 || (count > 1 && s_alignTo == AlignTo::Page));
-        case CmdEqualHeight:
-        case CmdEqualWidth:
-        case CmdEqualSize:
-            return count > 1 && target.free(LockResize);
-        case CmdShapeHeight:
-        case CmdShapeWidth:
-            return target.free(LockResize);
-        case CmdRotateLeft:
-        case CmdRotateRight:
-        case CmdFlipHorizontal:
-        case CmdFlipVertical:
-            return target.free(LockRotate) && target.any([](AbstractShape *s) { return !s->hasTable() && !s->hasChart(); });
-        case CmdConnectorType:
-            return target.all([](AbstractShape *s) { return s->isConnector(); });
-        case CmdChangeAutoShape:
-            return target.any(canChangeForm);
-        case CmdEditText:
-        case CmdAddText:
-            return count == 1 && takesText(target.shapes.first());
-        case CmdResetPicture:
-        case CmdResetPictureAndSize:
-        case CmdResetSize:
-        case CmdPictureResetCrop:
-            return target.all(isPicture);
-        case CmdPictureColor:
-        case CmdPictureMoreBrightness:
-        case CmdPictureLessBrightness:
-        case CmdPictureMoreContrast:
-        case CmdPictureLessContrast:
-            return target.any(hasPicture);
-        case CmdPictureCrop:
-            return count == 1 && target.all(isPicture);
-        case CmdEditPoints:
-            return count == 1 && canChangeForm(target.shapes.first())
-                && !target.shapes.first()->testLock(LockEditPoints);
-        default:
-            return id >= CmdUniteShapes && id <= CmdHollowShapes && canMerge(target.shapes);
-        }
-    }
-
-    static HRESULT run(const Target &target, const GUID *guid, ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
-    {
-        switch (id) {
-        case CmdGroup:
-            return group(target);
-        case CmdUnGroup:
-            return ungroup(target);
-        case CmdBringToFront:
-        case CmdSendToBack:
-        case CmdBringForward:
-        case CmdSendBackward:
-            return reorder(target, id);
-        case CmdNudgeUp:
-        case CmdNudgeDown:
-        case CmdNudgeLeft:
-        case CmdNudgeRight:
-            return nudge(target, id);
-        case CmdEqualHeight:
-            return equalise(target, false, true);
-        case CmdEqualWidth:
-            return equalise(target, true, false);
-        case CmdEqualSize:
-            return equalise(target, true, true);
-        case CmdDrawAlign:
-        case CmdAlignDistributeHori:
-        case CmdAlignDistributeVert:
-            return arrange(target, id, argumentOf(arguments, guid, id));
-        case CmdRotateLeft:
-            return turn(target, -90);
-        case CmdRotateRight:
-            return turn(target, 90);
-        case CmdFlipHorizontal:
-        case CmdFlipVertical:
-            return flip(target, id == CmdFlipHorizontal);
-        case CmdConnectorType:
-            return changeConnector(target, argumentOf(arguments, guid, id));
-        case CmdChangeAutoShape:
-            return changeForm(target, argumentOf(arguments, guid, id));
-        case CmdEditText:
-        case CmdAddText:
-            return editText(target);
-        case CmdShapeHeight:
-        case CmdShapeWidth:
-            return setSide(target, id == CmdShapeHeight, argumentOf(arguments, guid, id));
-        case CmdPictureCrop:
-        case CmdEditPoints: {
-            const bool on = target.control->shapeMode() == modeOf(id);
-            return target.control->setShapeMode(on ? ShapeModeKind::None : modeOf(id)) ? S_OK : E_FAIL;
-        }
-        case CmdPictureColor:
-            return changeColors(target, id, argumentOf(arguments, guid, id));
-        case CmdPictureMoreBrightness:
-        case CmdPictureLessBrightness:
-        case CmdPictureMoreContrast:
-        case CmdPictureLessContrast:
-            return changeColors(target, id, 0);
-        case CmdPictureResetCrop:
-            return resetCrop(target);
-        case CmdResetPicture:
-            return resetPicture(target, true, false);
-        case CmdResetPictureAndSize:
-            return resetPicture(target, true, true);
-        case CmdResetSize:
-            return resetPicture(target, false, true);
-        case CmdDeleteObject:
-            return s_mayDelete && !s_mayDelete() ? S_FALSE : remove(target);
-        case CmdFormatPainter:
-            return startFormatPainter(target.control, option & ExecuteUntilCancelled) ? S_OK : E_FAIL;
-        default:
-            return merge(target, id);
-        }
+        const auto *row = std::find_if(std::begin(kRows), std::end(kRows), [id](const Row &candidate) { return candidate.id == id; });
+        return target.editable && !target.shapes.isEmpty() && row != std::end(kRows) && row->can(target) ? row : nullptr;
     }
 };
 

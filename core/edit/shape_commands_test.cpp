@@ -1,5 +1,6 @@
 #include "core/edit/shape_commands.h"
 
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_colors.h"
@@ -154,7 +155,7 @@ TEST_F(ShapeCommands, mergedCurvesStayCurves)
     AbstractShape *round = add(ShapeEllipse, { 0, 0, 3000, 3000 });
     select({ round, add(ShapeEllipse, { 1500, 0, 3000, 3000 }) });
     run(shapes, 41256);
-    const QPainterPath path = control->visualOf(round)->geometry2D().paths({ 4500 * 635, 3000 * 635 }, {}, 1 / 635.).first().path;
+    const QPainterPath path = control->visualOf(round)->geometry2D().paths({ 4500 * EmuPerTwip, 3000 * EmuPerTwip }, {}, 1 / EmuPerTwip).first().path;
     EXPECT_LT(path.elementCount(), 30);
     const double depth = 1500 - std::sqrt(1500 * 1500 - 750 * 750);
     EXPECT_TRUE(path.contains(QPointF(2250, depth + 10)));

@@ -417,16 +417,8 @@ HRESULT KShapeEdit::nudge(ULONG key, ZAV_ShiftState shift)
     double step = Pixel / zoom;
     int onGrid = 0;
     IZavSnapGrid *grid = m_drawing->getSnapGrid();
-    if (!(shift & CtrlKey) && grid && SUCCEEDED(grid->IsSnapToGrid(&onGrid)) && onGrid) {
-        // A grid tells its step by where it puts a point that lies beyond one.
-        POINT point { 1, 1 }, origin;
-        for (int reach = 1; reach < 4000 && point.x <= 1; reach *= 2) {
-            point = { reach, reach };
-            grid->SnapPointToGrid(&point, &origin);
-        }
-        if (point.x > 1)
-            step = point.x;
-    }
+    if (!(shift & CtrlKey) && grid && SUCCEEDED(grid->IsSnapToGrid(&onGrid)) && onGrid)
+        grid->GetSpacing(&step); // stays a pixel where there is none
     const QPointF way = key == KeyLeft ? QPointF(-step, 0)
         : key == KeyRight              ? QPointF(step, 0)
         : key == KeyUpArrow            ? QPointF(0, -step)

@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_commands.h"
@@ -122,7 +123,7 @@ TEST_F(ShapeModes, menusChangePointsAndLines)
     click(3000, 3000);
     run(shapes, Edit);
     const auto lines = [&] {
-        const auto paths = control->visualOf(shape)->geometry2D().paths(QSizeF(4000, 2000) * 635, {}, 1 / 635.0);
+        const auto paths = control->visualOf(shape)->geometry2D().paths(QSizeF(4000, 2000) * EmuPerTwip, {}, 1 / EmuPerTwip);
         QPair<int, int> count; // straight, curved
         for (int i = 0; i < paths.first().path.elementCount(); ++i) {
             count.first += paths.first().path.elementAt(i).isLineTo();

@@ -16,7 +16,6 @@ enum CommandGate : uint32_t {
     WithoutPane = 0x1, ///< without any document
     OnOtherTab = 0x2, ///< while a tab without a document is shown
     NotInNotes = 0x4, ///< never in the notes below a slide, which are plain text
-    NotInCharts = 0x8, ///< never while a part of a chart is edited
     WhileDragging = 0x10, ///< while a tool holds the pointer
     WhileBusy = 0x20,
     WhileProtected = 0x40,

@@ -29,6 +29,8 @@ Z_NAMED_IID(IZavGuideLines)
 struct IZavSnapGrid : IUnknown {
     virtual HRESULT IsSnapToGrid(int *on) = 0;
     virtual HRESULT GetDocumentFlag(int *flag) = 0;
+    /// Fails where there is no grid.
+    virtual HRESULT GetSpacing(double *twips) = 0;
     virtual HRESULT SnapPointToGrid(POINT *point, const POINT *last) = 0;
     virtual HRESULT SnapRectToGrid(QRect *rect) = 0;
     /// Out with a reference.

@@ -326,19 +326,28 @@ static ZavHitTest withControl(ZavHitTest result, const AbstractVisual *visual)
     return result;
 }
 
+/// What lies on top of a visual is asked first, then the visual itself.
+template <class AskChild, class AskSelf>
+static ZavHitTest topmostHit(const AbstractVisual *visual, const QList<AbstractVisual *> &children, const QPointF &point,
+    AskChild &&askChild, AskSelf &&askSelf)
+{
+    for (int i = children.size() - 1; i >= 0; --i) {
+        const ZavHitTest result = askChild(children[i], children[i]->mapFromParent(point));
+        if (!result.isEmpty())
+            return result;
+    }
+    return withControl(askSelf(), visual);
+}
+
 ZavHitTest AbstractVisual::hitTest(double x, double y)
 {
     const QPointF point(x, y);
     if (!isNeedHitTest(point))
         return {};
-    const QList<AbstractVisual *> children = getHittestSubVisuals();
-    for (int i = children.size() - 1; i >= 0; --i) {
-        const QPointF inside = children[i]->mapFromParent(point);
-        const ZavHitTest result = children[i]->hitTest(inside.x(), inside.y());
-        if (!result.isEmpty())
-            return result;
-    }
-    return withControl(hitTestSelf(point), this);
+    return topmostHit(
+        this, getHittestSubVisuals(), point,
+        [](AbstractVisual *child, const QPointF &inside) { return child->hitTest(inside.x(), inside.y()); },
+        [&] { return hitTestSelf(point); });
 }
 
 ZavHitTest AbstractVisual::dragHitTest(double x, double y)
@@ -346,14 +355,10 @@ ZavHitTest AbstractVisual::dragHitTest(double x, double y)
     const QPointF point(x, y);
     if (!isNeedHitTest(point))
         return {};
-    const QList<AbstractVisual *> children = getHittestSubVisuals();
-    for (int i = children.size() - 1; i >= 0; --i) {
-        const QPointF inside = children[i]->mapFromParent(point);
-        const ZavHitTest result = children[i]->dragHitTest(inside.x(), inside.y());
-        if (!result.isEmpty())
-            return result;
-    }
-    return withControl(dragHitTestSelf(point), this);
+    return topmostHit(
+        this, getHittestSubVisuals(), point,
+        [](AbstractVisual *child, const QPointF &inside) { return child->dragHitTest(inside.x(), inside.y()); },
+        [&] { return dragHitTestSelf(point); });
 }
 
 bool AbstractVisual::isNeedHitTest(const QPointF &point) const

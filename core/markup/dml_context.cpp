@@ -1,4 +1,5 @@
 // What all readers and writers of drawing markup share: numbers, relationships, markup that no model knows.
+#include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/markup/dml_names.h"
 #include "core/paint/picture_formats.h"
@@ -271,9 +272,9 @@ double length(const xml::Reader &xml, uint64_t attribute, double missing)
         return number;
     switch (xml::nameCode(value.substr(value.size() - 2))) {
     case "mm"_x: return number * 36000;
-    case "cm"_x: return number * 360000;
-    case "in"_x: return number * 914400;
-    case "pt"_x: return number * 12700;
+    case "cm"_x: return number * EmuPerCentimeter;
+    case "in"_x: return number * EmuPerInch;
+    case "pt"_x: return number * EmuPerPoint;
     case "pc"_x:
     case "pi"_x: return number * 152400;
     }

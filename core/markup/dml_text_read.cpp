@@ -1,4 +1,5 @@
 // Text bodies: frame properties, list styles, paragraphs and runs.
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
@@ -22,9 +23,7 @@ using zav::KPropertyBagRef;
 
 namespace {
 
-constexpr int kTwip = 635;
-
-int twips(double emu) { return int(std::lround(std::clamp(emu, -1e9, 1e9) / kTwip)); }
+int twips(double emu) { return int(std::lround(std::clamp(emu, -1e9, 1e9) / EmuPerTwip)); }
 
 /// Hands a new counted value over to a bag.
 template <class T>
@@ -91,8 +90,20 @@ void readRunAttributes(const xml::Reader &xml, KPropertyBagRef &bag)
         bag.set(Chp::Position, std::lround(std::clamp(fraction(xml, "baseline"_x), -10.0, 10.0) * 100));
 }
 
+/// The link of the run before, in the words of the file.
+struct LastLink {
+    QByteArray markup;
+    zbase::tv_stdptr<IUnknown> actions;
+};
+
+std::string_view linksIn(std::string_view run)
+{
+    const size_t begin = run.find(":hlink"), end = run.rfind("</");
+    return begin < end && end != std::string_view::npos ? run.substr(begin, end - begin) : std::string_view();
+}
+
 /// a:rPr, a:defRPr, a:endParaRPr.
-KPropertyBagRef readRun(ReadContext &c)
+KPropertyBagRef readRunAfter(ReadContext &c, LastLink *link)
 {
     const std::string_view whole = c.cache ? c.xml.whole() : std::string_view();
     // Links lead elsewhere from each part.
@@ -107,7 +118,10 @@ KPropertyBagRef readRun(ReadContext &c)
     }
     KPropertyBagRef bag(getDefaultTextPropTable());
     readRunAttributes(c.xml, bag);
-    zbase::tv_stdptr<IUnknown> actions;
+    // A link with a bold word in it is still one.
+    const std::string_view links = link ? linksIn(whole) : std::string_view();
+    const bool isGoingOn = !links.empty() && links == std::string_view(link->markup.constData(), size_t(link->markup.size()));
+    zbase::tv_stdptr<IUnknown> actions = isGoingOn ? link->actions : zbase::tv_stdptr<IUnknown>();
     const auto setFont = [&](uint32_t id) {
         if (const int font = readFont(c); font != -1)
             bag.set(id, font);
@@ -132,7 +146,7 @@ KPropertyBagRef readRun(ReadContext &c)
         case "sym"_x: setFont(Chp::FontSymbol); break;
         case "hlinkClick"_x:
         case "hlinkMouseOver"_x:
-            if (c.host)
+            if (c.host && !isGoingOn)
                 c.host->readAction(c, nullptr, actions);
             break;
         default:
@@ -142,9 +156,16 @@ KPropertyBagRef readRun(ReadContext &c)
     }
     if (actions)
         bag.set(Chp::Actions, reinterpret_cast<ZVALUE>(actions.get()));
+    if (link)
+        *link = { QByteArray(links.data(), int(links.size())), actions };
     if (cached)
         c.cache->runs.insert(QByteArray(whole.data(), int(whole.size())), bag);
     return bag;
+}
+
+KPropertyBagRef readRun(ReadContext &c)
+{
+    return readRunAfter(c, nullptr);
 }
 
 /// A distance in lines or points: `inLines` and `inTwips` pack it for its property.
@@ -303,6 +324,7 @@ private:
     ReadContext &c;
     TxData m_data;
     int m_begin = 0; // of the paragraph
+    LastLink m_link;
     const KPropertyBagRef m_emptyRun, m_emptyParagraph;
 };
 
@@ -310,6 +332,8 @@ void TextBuilder::append(const QString &text, const KPropertyBagRef &bag)
 {
     if (text.isEmpty())
         return;
+    if (!bag.has(Chp::Actions))
+        m_link = {};
     // Each paragraph begins a run of its own: the level's style stands behind it.
     const bool isBegin = m_data.text.size() == m_begin;
     m_data.text += text;
@@ -341,7 +365,7 @@ void TextBuilder::readField()
     QString text;
     for (xml::Children child(c.xml); child.next();) {
         if (c.xml.name() == "rPr"_x)
-            bag = readRun(c);
+            bag = readRunAfter(c, &m_link);
         else if (c.xml.name() == "t"_x)
             text = cleaned(c.xml.text());
     }
@@ -368,6 +392,7 @@ void TextBuilder::readField()
 void TextBuilder::readParagraph()
 {
     m_begin = m_data.text.size();
+    m_link = {};
     KPropertyBagRef paragraph = m_emptyParagraph, mark;
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
@@ -395,7 +420,7 @@ void TextBuilder::readParagraph()
             KPropertyBagRef bag = m_emptyRun;
             for (xml::Children part(c.xml); part.next();) {
                 if (c.xml.name() == "rPr"_x)
-                    bag = readRun(c);
+                    bag = readRunAfter(c, &m_link);
                 else if (c.xml.name() == "t"_x)
                     append(cleaned(c.xml.text()), bag);
             }
@@ -405,7 +430,7 @@ void TextBuilder::readParagraph()
             KPropertyBagRef bag = m_emptyRun;
             for (xml::Children part(c.xml); part.next();) {
                 if (c.xml.name() == "rPr"_x)
-                    bag = readRun(c);
+                    bag = readRunAfter(c, &m_link);
             }
             append(QString(QChar(TxLineBreak)), bag);
             break;
@@ -414,7 +439,7 @@ void TextBuilder::readParagraph()
         case "m"_x:
             readMath(c, readRun, [this](const QString &text, const KPropertyBagRef &bag) { append(text, bag); });
             break;
-        case "endParaRPr"_x: mark = readRun(c); break;
+        case "endParaRPr"_x: mark = readRunAfter(c, &m_link); break;
         }
     }
     // A mark without a format of its own looks like the text before it.

@@ -1,4 +1,5 @@
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/markup/dml_names.h"
@@ -19,7 +20,7 @@ using zav::KPropertyBag;
 
 namespace {
 
-constexpr int64_t kTwip = 635;
+constexpr int64_t kTwip = int64_t(EmuPerTwip);
 const QString kFieldId = QStringLiteral("{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}");
 
 /// The own values of a bag.

@@ -21,6 +21,8 @@ public:
     void setOpenPassword(const QString &password) override { m_open = password; }
     QString hint() const override { return m_hint; }
     void setHint(const QString &hint) override { m_hint = hint; }
+    int keyBits() const override { return m_keyBits; }
+    void setKeyBits(int bits) override { m_keyBits = bits; }
 
     bool hasModifyPassword() const override { return !m_modify.algorithm.isEmpty(); }
     bool isModifyPassword(const QString &password) const override
@@ -44,6 +46,7 @@ public:
 
 private:
     QString m_open, m_hint;
+    int m_keyBits = 256;
     PasswordVerifier m_modify;
 };
 

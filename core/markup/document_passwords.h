@@ -20,6 +20,9 @@ struct IKDocumentPasswords : IUnknown {
     /// Shown to whoever is asked for it; everybody can read it in the file.
     virtual QString hint() const = 0;
     virtual void setHint(const QString &hint) = 0;
+    /// How long the key is that the file is encrypted with: 128, 192 or 256.
+    virtual int keyBits() const = 0;
+    virtual void setKeyBits(int bits) = 0;
 
     virtual bool hasModifyPassword() const = 0;
     virtual bool isModifyPassword(const QString &password) const = 0;

@@ -24,6 +24,9 @@ using FilterPrepare = HRESULT(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIU
 
 /// A document as plain data of one moment: bytes, texts and sources of bytes, never a model or a picture on the screen.
 struct IKSnapshot : IUnknown {
+    /// On the window's thread: goes on describing the document for about so many seconds. S_FALSE when there is more. Nothing
+    /// may change in between.
+    virtual HRESULT describe(double) { return S_OK; }
     /// Makes the file of it. Once, on any thread. IoStoppedByUser when it was cancelled.
     virtual HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) = 0;
 };

@@ -1,6 +1,7 @@
 // Lines drawn by hand, as files keep them: numbers of a pen's channels.
 #include "core/markup/ink_markup.h"
 
+#include "core/base/units.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 
@@ -17,12 +18,12 @@ using namespace xml::literals;
 
 namespace {
 
-constexpr double EmuPerCentimeter = 360000, UnitsPerCentimeter = 1000, MostForce = 32767;
+constexpr double UnitsPerCentimeter = 1000, MostForce = 32767;
 
 double emuOf(const QString &unit)
 {
     static const QHash<QString, double> units { { QStringLiteral("cm"), EmuPerCentimeter }, { QStringLiteral("mm"), EmuPerCentimeter / 10 },
-        { QStringLiteral("in"), 914400 }, { QStringLiteral("pt"), 12700 }, { QStringLiteral("m"), EmuPerCentimeter * 100 } };
+        { QStringLiteral("in"), EmuPerInch }, { QStringLiteral("pt"), EmuPerPoint }, { QStringLiteral("m"), EmuPerCentimeter * 100 } };
     return units.value(unit.section(QLatin1Char('/'), -1), EmuPerCentimeter);
 }
 

@@ -6,6 +6,7 @@
 #include "core/markup/zip_archive.h"
 
 #include <atomic>
+#include <deque>
 #include <mutex>
 
 #include <QCoreApplication>
@@ -179,6 +180,8 @@ struct Package::Data {
     QHash<QString, std::weak_ptr<const zbase::ByteSource>> sources;
     std::atomic<int64_t> budget { MarkupBudget };
     QSet<const ZipEntry *> bombs; ///< are copied but never unpacked
+    std::mutex aheadLock;
+    QHash<const ZipEntry *, QByteArray> ahead; ///< unpacked before anybody asked; each is given out once
     bool isInMemory = false;
 
     const ZipEntry *find(const QString &part) const { return parts.value(part.toLower()); }
@@ -258,6 +261,14 @@ QByteArray Package::Data::read(const QString &part)
     const ZipEntry *entry = find(part);
     if (!entry || entry->unpacked > MaxPart || bombs.contains(entry))
         return {};
+    {
+        const std::lock_guard<std::mutex> guard(aheadLock);
+        if (const auto known = ahead.find(entry); known != ahead.end()) {
+            const QByteArray bytes = *known;
+            ahead.erase(known);
+            return bytes;
+        }
+    }
     if (isMarkup(part) && budget.fetch_sub(entry->unpacked) < entry->unpacked)
         return {};
     return archive->read(*entry, mostOf(*entry));
@@ -454,6 +465,22 @@ bool Package::warmUp(IBreakIO *work) const
             work->StepProgress(0);
         }
     }
+    // The window's thread will want all pages at once: unpacking them takes longer than reading them.
+    constexpr int64_t MostAhead = 128 << 20;
+    int64_t together = 0;
+    for (const ZipEntry *entry : entries) {
+        if (work->IsCancelled())
+            return false;
+        if (!isMarkup(entry->name) || entry->name.endsWith(QLatin1String(".rels")))
+            continue;
+        relationships(entry->name);
+        together += entry->unpacked;
+        if (together > MostAhead)
+            break;
+        const QByteArray bytes = m_data->read(entry->name);
+        const std::lock_guard<std::mutex> guard(m_data->aheadLock);
+        m_data->ahead.insert(entry, bytes);
+    }
     return !work->IsCancelled();
 }
 
@@ -490,11 +517,15 @@ Packed pack(const QString &name, const QByteArray &bytes)
 struct PackageWriter::Data {
     struct Part {
         QString name;
-        QFuture<Packed> packed; // or
-        zbase::ByteSourcePtr source;
+        zbase::ByteSourcePtr source; ///< null: one of the packed ones, which are in the same order
     };
+    using Unpacked = std::vector<std::pair<QString, QByteArray>>;
     QIODevice *device;
     std::vector<Part> parts;
+    // Small parts are packed together: waking a thread for each would take longer than describing it.
+    Unpacked waiting;
+    int waitingBytes = 0;
+    std::deque<QFuture<std::vector<Packed>>> batches;
     QSet<QString> names, reserved;
     QHash<QString, int> lastNumbers; // by name pattern
     QHash<const zbase::ByteSource *, QString> shared;
@@ -517,6 +548,17 @@ struct PackageWriter::Data {
         return true;
     }
     QByteArray contentTypes() const;
+    void packWaiting()
+    {
+        const auto packAll = [](const Unpacked &parts) {
+            std::vector<Packed> packed;
+            for (const auto &[name, bytes] : parts)
+                packed.push_back(pack(name, bytes));
+            return packed;
+        };
+        batches.push_back(QtConcurrent::run(packAll, std::exchange(waiting, {})));
+        waitingBytes = 0;
+    }
 };
 
 PackageWriter::PackageWriter(QIODevice *device)
@@ -532,20 +574,26 @@ PackageWriter::PackageWriter(QIODevice *device)
 
 PackageWriter::~PackageWriter()
 {
-    for (Data::Part &part : m_data->parts)
-        part.packed.waitForFinished();
+    for (auto &batch : m_data->batches)
+        batch.waitForFinished();
 }
 
 void PackageWriter::add(const QString &part, const QString &contentType, const QByteArray &bytes)
 {
-    if (m_data->enter(part, contentType))
-        m_data->parts.push_back({ part, QtConcurrent::run(pack, part, bytes), nullptr });
+    constexpr int Batch = 1 << 19;
+    if (!m_data->enter(part, contentType))
+        return;
+    m_data->parts.push_back({ part, nullptr });
+    m_data->waiting.emplace_back(part, bytes);
+    m_data->waitingBytes += bytes.size();
+    if (m_data->waitingBytes >= Batch)
+        m_data->packWaiting();
 }
 
 void PackageWriter::add(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes)
 {
     if (bytes && m_data->enter(part, contentType))
-        m_data->parts.push_back({ part, {}, bytes });
+        m_data->parts.push_back({ part, bytes });
 }
 
 QString PackageWriter::share(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes,
@@ -656,22 +704,34 @@ QByteArray PackageWriter::Data::contentTypes() const
 
 bool PackageWriter::finish()
 {
+    m_data->packWaiting();
+    std::vector<Packed> batch;
+    size_t next = 0;
     KZipWriter zip(m_data->device);
     const Packed types = pack(kContentTypes, m_data->contentTypes());
     zip.add(types.entry, types.bytes);
-    for (Data::Part &part : m_data->parts) {
+    for (const Data::Part &part : m_data->parts) {
+        if (!part.source) {
+            if (next == batch.size()) {
+                batch = m_data->batches.front().result();
+                m_data->batches.pop_front();
+                next = 0;
+            }
+            const Packed &packed = batch[next++];
+            zip.add(packed.entry, packed.bytes);
+            continue;
+        }
         const auto *old = dynamic_cast<const PartSource *>(part.source.get());
         const bool isCutOff = old && old->archive->isCutOff();
         if (old && !old->entry.encrypted && !isCutOff) {
             zip.copy(old->entry, part.name, *old->archive);
             continue;
         }
-        const QByteArray bytes = part.source ? part.source->read() : QByteArray();
-        if (part.source && bytes.size() != part.source->size() && !isCutOff) // else what is left of it
+        const QByteArray bytes = part.source->read();
+        if (bytes.size() != part.source->size() && !isCutOff) // else what is left of it
             return false;
-        const Packed packed = part.source ? pack(part.name, bytes) : part.packed.result();
+        const Packed packed = pack(part.name, bytes);
         zip.add(packed.entry, packed.bytes);
-        part.packed = {};
     }
     return zip.finish();
 }

@@ -280,21 +280,34 @@ QString passwordHint(const QByteArray &file)
     return SUCCEEDED(openStorageBytes(file, storage.put())) ? QString::fromUtf8(readStream(storage.get(), kHint)) : QString();
 }
 
-QByteArray encryptPackage(const QByteArray &package, const QString &password, const QString &hint)
+int keyBitsOf(const QByteArray &file)
 {
+    tv_stdptr<IStorage> storage;
     Agile agile;
-    agile.data = { random(16), "SHA512", 32 };
-    agile.password = { random(16), "SHA512", 32 };
+    if (SUCCEEDED(openStorageBytes(file, storage.put()))) {
+        xml::Reader xml(readStream(storage.get(), u"EncryptionInfo").mid(8));
+        if (xml.readRoot())
+            agile.read(xml);
+    }
+    return agile.data.keySize ? agile.data.keySize * 8 : 256;
+}
+
+QByteArray encryptPackage(const QByteArray &package, const QString &password, const QString &hint, int keyBits)
+{
+    const int keySize = keyBits / 8;
+    Agile agile;
+    agile.data = { random(16), "SHA512", keySize };
+    agile.password = { random(16), "SHA512", keySize };
     agile.spins = 100000;
     const Hash hash("SHA512");
-    const QByteArray key = random(32), input = random(16), macKey = random(64);
+    const QByteArray key = random(keySize), input = random(16), macKey = random(64);
     if (key.isEmpty() || input.isEmpty() || macKey.isEmpty() || agile.data.salt.isEmpty()
         || agile.password.salt.isEmpty())
         return {};
     const QByteArray base = hash.ofPassword(password, agile.password.salt, agile.spins);
     const auto hidden = [&](const char *purpose, const QByteArray &bytes) {
         return QString::fromLatin1(
-            Agile::cipher(hash, base, purpose, 32, true).run(bytes, agile.password.salt).toBase64());
+            Agile::cipher(hash, base, purpose, keySize, true).run(bytes, agile.password.salt).toBase64());
     };
     const int64_t size = qToLittleEndian<int64_t>(package.size());
     QByteArray bytes = QByteArray(reinterpret_cast<const char *>(&size), 8) + package;

@@ -265,7 +265,8 @@ TEST(Package, opensWithItsPasswordOnly)
     const QByteArray plain = smallPackage();
     QByteArray file, opened;
     using Encrypt = QByteArray (*)(const QByteArray &, const QString &);
-    const Encrypt ways[] = { encryptedTheOldWay, [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, password, "Ümlaut"); } };
+    const Encrypt ways[] = { encryptedTheOldWay, [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, password, {}, 192); },
+        [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, password, "Ümlaut", 128); } };
     for (const Encrypt encrypt : ways) {
         file = encrypt(plain, QStringLiteral("pässword"));
         opc::PackageFault fault;
@@ -277,6 +278,7 @@ TEST(Package, opensWithItsPasswordOnly)
         opened.clear();
     }
     EXPECT_EQ(QStringLiteral("Ümlaut"), opc::passwordHint(file));
+    EXPECT_EQ(128, opc::keyBitsOf(file));
     file.replace("AES", "DES");
     EXPECT_EQ(opc::Unlocked::Unknown, opc::decryptPackage(file, QStringLiteral("pässword"), &opened));
     for (int cut = 0; cut < file.size(); cut += 509)

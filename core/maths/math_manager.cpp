@@ -84,8 +84,9 @@ static auto firstBehind(const QVector<TxBeanGCPRange> &equations, int position)
 
 bool KOMathMgr::mathRangeAt(int position, TxBeanGCPRange *range) const
 {
-    const auto found = firstBehind(equations(), position);
-    if (found == m_equations.end() || position < found->start)
+    const QVector<TxBeanGCPRange> &all = equations();
+    const auto found = firstBehind(all, position);
+    if (found == all.end() || position < found->start)
         return false;
     *range = *found;
     return true;
@@ -95,7 +96,8 @@ QVector<TxBeanGCPRange> KOMathMgr::GetTopMaths(const TxBeanGCPRange &range) cons
 {
     QVector<TxBeanGCPRange> out;
     const int end = range.start + std::max(1, range.length);
-    for (auto at = firstBehind(equations(), range.start); at != m_equations.end() && at->start < end; ++at)
+    const QVector<TxBeanGCPRange> &all = equations();
+    for (auto at = firstBehind(all, range.start); at != all.end() && at->start < end; ++at)
         out.append(*at);
     return out;
 }

@@ -1,5 +1,6 @@
 #pragma once
-// The one list of picture formats: what dialogs offer, files hold and exports write.
+// The one list of picture formats: what dialogs offer, files hold and pictures are saved in. Slides are saved as those
+// of vyn/io/filters/file_types.cpp.
 #include <QByteArray>
 #include <QString>
 

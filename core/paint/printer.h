@@ -56,6 +56,7 @@ struct PrinterJob {
     int paperSource = 0; ///< PaperSource::id; 0: the printer's own choice
     QPageSize paper;
     QHash<QString, QString> features; ///< chosen values by PrinterFeature::name
+    bool isDraft = false; ///< saves ink, where nobody chose a quality
 };
 
 /// Something that a printer lets people choose, in its own words: kind of paper, quality, stapling.

@@ -1,5 +1,6 @@
 #include "core/paint/variant_image.h"
 
+#include "core/base/units.h"
 #include "core/paint/image_header.h"
 #include "core/paint/image_pool.h"
 #include "core/paint/metafile.h"
@@ -507,7 +508,7 @@ static double perInch(LengthUnit unit)
     case LengthUnit::Twip:
         return 1440;
     case LengthUnit::Emu:
-        return 914400;
+        return EmuPerInch;
     case LengthUnit::Point:
         break;
     }
@@ -616,7 +617,7 @@ bool VariantImage::save(QIODevice *device, const char *wanted, bool keepOriginal
     QImage image = toImage();
     if (image.isNull())
         return false;
-    if (asked == "jpeg" && image.hasAlphaChannel()) {
+    if (known && !known->can(PictureFormat::HasClearParts) && image.hasAlphaChannel()) {
         // Black would show where nothing was.
         QImage opaque(image.size(), QImage::Format_RGB32);
         opaque.fill(Qt::white);

@@ -38,4 +38,5 @@ public:
     static KRunningWorks *instance();
 Q_SIGNALS:
     void changed();
+    void listWanted(); ///< somebody wants to see them all
 };

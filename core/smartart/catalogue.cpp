@@ -37,27 +37,60 @@ constexpr struct {
 
 struct ColorSet {
     const char *id, *title, *category;
-    const char *colors; ///< names of the theme's, or six hexadecimal digits each
+    const char *colors; ///< names of the theme's, or six hexadecimal digits each; "accent1:tint:40" is changed by percent
     bool isOutlined;
+    const char *method = "repeat"; ///< how several shapes share the colours
 };
 constexpr ColorSet kColorSets[] = {
     { "accent1", "Main Colour", "accent1", "accent1", false },
+    { "outline1", "Outlines in the Main Colour", "accent1", "accent1", true },
+    { "shades1", "Shades of the Main Colour", "accent1", "accent1 accent1:tint:40", false, "span" },
+    { "waves1", "Main Colour, Lighter and Back", "accent1", "accent1 accent1:tint:40", false, "cycle" },
+    { "glass1", "Main Colour, Seen Through", "accent1", "accent1:alpha:90 accent1:alpha:70 accent1:alpha:50", false },
     { "colorful", "Many Colours", "colorful", "accent2 accent3 accent4 accent5 accent6", false },
     { "warm", "Two Colours", "colorful", "accent1 accent2", false },
+    { "range3", "From the Third to the Fourth Colour", "colorful", "accent3 accent4", false, "span" },
+    { "range4", "From the Fourth to the Fifth Colour", "colorful", "accent4 accent5", false, "span" },
+    { "range5", "From the Fifth to the Sixth Colour", "colorful", "accent5 accent6", false, "span" },
     { "dark", "Dark", "mainScheme", "dk2", false },
     { "outline", "Outlines", "mainScheme", "dk1", true },
-    { "outline1", "Outlines in the Main Colour", "accent1", "accent1", true },
+    { "darkOutline", "Dark Outlines", "mainScheme", "dk2", true },
     { "accent2", "Second Colour", "accent2", "accent2", false },
+    { "outline2", "Outlines in the Second Colour", "accent2", "accent2", true },
+    { "shades2", "Shades of the Second Colour", "accent2", "accent2 accent2:tint:40", false, "span" },
+    { "waves2", "Second Colour, Lighter and Back", "accent2", "accent2 accent2:tint:40", false, "cycle" },
+    { "glass2", "Second Colour, Seen Through", "accent2", "accent2:alpha:90 accent2:alpha:70 accent2:alpha:50", false },
     { "accent3", "Third Colour", "accent3", "accent3", false },
+    { "outline3", "Outlines in the Third Colour", "accent3", "accent3", true },
+    { "shades3", "Shades of the Third Colour", "accent3", "accent3 accent3:tint:40", false, "span" },
+    { "waves3", "Third Colour, Lighter and Back", "accent3", "accent3 accent3:tint:40", false, "cycle" },
+    { "glass3", "Third Colour, Seen Through", "accent3", "accent3:alpha:90 accent3:alpha:70 accent3:alpha:50", false },
     { "accent4", "Fourth Colour", "accent4", "accent4", false },
+    { "outline4", "Outlines in the Fourth Colour", "accent4", "accent4", true },
+    { "shades4", "Shades of the Fourth Colour", "accent4", "accent4 accent4:tint:40", false, "span" },
+    { "waves4", "Fourth Colour, Lighter and Back", "accent4", "accent4 accent4:tint:40", false, "cycle" },
+    { "glass4", "Fourth Colour, Seen Through", "accent4", "accent4:alpha:90 accent4:alpha:70 accent4:alpha:50", false },
     { "accent5", "Fifth Colour", "accent5", "accent5", false },
+    { "outline5", "Outlines in the Fifth Colour", "accent5", "accent5", true },
+    { "shades5", "Shades of the Fifth Colour", "accent5", "accent5 accent5:tint:40", false, "span" },
+    { "waves5", "Fifth Colour, Lighter and Back", "accent5", "accent5 accent5:tint:40", false, "cycle" },
+    { "glass5", "Fifth Colour, Seen Through", "accent5", "accent5:alpha:90 accent5:alpha:70 accent5:alpha:50", false },
     { "accent6", "Sixth Colour", "accent6", "accent6", false },
+    { "outline6", "Outlines in the Sixth Colour", "accent6", "accent6", true },
+    { "shades6", "Shades of the Sixth Colour", "accent6", "accent6 accent6:tint:40", false, "span" },
+    { "waves6", "Sixth Colour, Lighter and Back", "accent6", "accent6 accent6:tint:40", false, "cycle" },
+    { "glass6", "Sixth Colour, Seen Through", "accent6", "accent6:alpha:90 accent6:alpha:70 accent6:alpha:50", false },
 };
 
-Element colorElement(const QString &name, const char *change = nullptr, int value = 0)
+Element colorElement(const QString &text, const char *change = nullptr, int value = 0)
 {
+    constexpr int PerPercent = 1000;
+    const QStringList parts = text.split(QLatin1Char(':'));
+    const QString &name = parts[0];
     const bool isNumber = name.size() == 6 && name.toUpper() == name;
     Element color(isNumber ? "a:srgbClr" : "a:schemeClr", { { "val", name } });
+    if (parts.size() == 3)
+        color.children.push_back(Element("a:" + parts[1].toLatin1(), { { "val", QString::number(parts[2].toInt() * PerPercent) } }));
     if (change)
         color.children.push_back(Element(change, { { "val", QString::number(value) } }));
     return color;
@@ -66,7 +99,7 @@ Element colorElement(const QString &name, const char *change = nullptr, int valu
 Element label(const QString &name, Role role, const ColorSet &set)
 {
     const auto list = [&](const char *kind, const char *change = nullptr, int value = 0) {
-        Element all(kind, { { "meth", "repeat" } });
+        Element all(kind, { { "meth", set.method } });
         for (const QString &color : QString::fromLatin1(set.colors).split(QLatin1Char(' ')))
             all.children.push_back(colorElement(color, change, value));
         return all;

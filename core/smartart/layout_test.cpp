@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/markup/package.h"
 #include "core/smartart/layout.h"
 
@@ -31,7 +32,7 @@ TEST(DiagramLayout, findsThePlacesThatFilesRemember)
                 ++compared;
                 const Element &look = *drawn.child("dsp:spPr"), &transform = *look.child("a:xfrm");
                 const Element &offset = *transform.child("a:off"), &size = *transform.child("a:ext");
-                constexpr double Near = 12700; // one point
+                constexpr double Near = EmuPerPoint; // one point
                 EXPECT_NEAR(shape.place.left() * Emu, offset.number("x"), Near) << c.file;
                 EXPECT_NEAR(shape.place.top() * Emu, offset.number("y"), Near) << c.file;
                 EXPECT_NEAR(shape.place.width() * Emu, size.number("cx"), Near) << c.file;

@@ -1,13 +1,16 @@
 #include "core/text/text_edit.h"
 
+#include "core/base/units.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/scene_for_tests.h"
 #include "core/text/font_info.h"
 #include "core/text/text_commands.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_layout.h"
+#include "core/text/transaction_helper.h"
 
 #include <gtest/gtest.h>
 
@@ -77,7 +80,7 @@ public:
         document->addVisual(context, new scene::RootVisual(context));
         document->addControl(context, pane);
         TestStep step(*document);
-        shape = document->add(ShapeRect, { Place * 635, size * 635 });
+        shape = document->add(ShapeRect, { Place * EmuPerTwip, size * EmuPerTwip });
         shape->setTextBox(true);
         frame = shape->makeTextFrame();
         AbstractTextStream *stream = frame->ensureTextStream();
@@ -461,6 +464,9 @@ TEST(TextCommands, shrunkTextHasTheSizeThatIsSeen)
     info({ 0, 3 }).SetFontSize(seen / 20.0 + 4);
     EXPECT_EQ(seen + 80, info({ 0, 3 }).shownFontSize());
     info({ 0, 3 }).SetFontSize(seen / 20.0);
+    info({ 0, 3 }).ChangeFontSize(IKFontInfo::Smaller);
+    EXPECT_EQ(_TxStepFontSize(seen, false), info({ 0, 3 }).shownFontSize());
+    info({ 0, 3 }).SetFontSize(seen / 20.0);
     // The whole text grows, also out of its frame.
     info({ 0, e.frame->textstream()->GetLength() - 1 }).ChangeFontSize(IKFontInfo::Larger);
     EXPECT_EQ(_TxStepFontSize(seen, true), info({ 0, 3 }).shownFontSize());
@@ -478,5 +484,45 @@ TEST(TextCommands, fontSizesFollowTheGrid)
     for (const auto &c : cases) {
         EXPECT_EQ(c.up * 20, _TxStepFontSize(int(c.from * 20), true)) << c.from;
         EXPECT_EQ(c.down * 20, _TxStepFontSize(int(c.from * 20), false)) << c.from;
+    }
+}
+
+TEST(TextFonts, sayWhatAllLettersHaveInCommon)
+{
+    Editor e(QStringLiteral("one two"));
+    const auto fonts = [&](const TxBeanGCPRange &range) { return IKFontInfo(TextTarget({ wholeText(e.frame).part(range) })); };
+    EffectList glowing;
+    GlowEffect glow;
+    glow.radius = 63500;
+    glowing.setGlow(glow);
+    {
+        TestStep step(*e.document);
+        ASSERT_EQ(S_OK, fonts({ 0, 3 }).SetEffectList(glowing));
+    }
+    EffectList found;
+    EXPECT_EQ(S_OK, fonts({ 0, 3 }).GetEffectList(&found));
+    EXPECT_TRUE(found == glowing);
+    EffectList untouched = glowing;
+    EXPECT_EQ(S_FALSE, fonts({ 0, 7 }).GetEffectList(&untouched)) << "only the first word glows";
+    EXPECT_TRUE(untouched == glowing);
+    EXPECT_EQ(E_INVALIDARG, fonts({ 0, 3 }).GetEffectList(nullptr));
+    e.document->tool->Undo(0, 1);
+    EXPECT_EQ(S_OK, fonts({ 0, 7 }).GetEffectList(&found));
+    EXPECT_FALSE(found == glowing);
+}
+
+TEST(TextFonts, stepsFollowTheirResult)
+{
+    Editor e(QStringLiteral("word"));
+    const int before = e.steps();
+    for (const HRESULT outcome : { E_FAIL, S_OK }) {
+        HRESULT result = S_OK;
+        {
+            KTransactionToolHelper step(static_cast<AbstractTextStream *>(e.frame->textstream()), &result, u"Type");
+            e.frame->textstream()->InsertText(0, 0, u"s", 1, nullptr, 0);
+            result = outcome;
+        }
+        EXPECT_EQ(SUCCEEDED(outcome) ? "sword" : "word", e.text());
+        EXPECT_EQ(before + SUCCEEDED(outcome), e.steps());
     }
 }

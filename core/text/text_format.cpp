@@ -6,6 +6,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "core/text/text_styles.h"
 
 #include <QColor>
@@ -373,18 +374,24 @@ HRESULT KTextFontBase::ClearOMath()
     return S_OK;
 }
 
+void txPrepareFont(KTextFontBase *font, KPropertyBag *format, const QList<zav::KStyle *> &styles, IKFontTable *table,
+    drawing::IThemeAgent *theme, uint32_t language)
+{
+    if (format)
+        font->SetProperty(format);
+    font->SetFontTable(table);
+    font->SetTheme(theme);
+    font->SetStyleList(styles);
+    font->SetGlobalLCID(language);
+}
+
 HRESULT _TxCreateTextFont(KPropertyBag *bag, const QList<zav::KStyle *> &styles, IKFontTable *table,
     drawing::IThemeAgent *theme, uint32_t language, KTextFontBase **out)
 {
     if (!out)
         return E_INVALIDARG;
     auto *font = zbase::KComObject<KTextFontBase>::create();
-    if (bag)
-        font->SetProperty(bag);
-    font->SetFontTable(table);
-    font->SetTheme(theme);
-    font->SetStyleList(styles);
-    font->SetGlobalLCID(language);
+    txPrepareFont(font, bag, styles, table, theme, language);
     *out = font;
     return S_OK;
 }

@@ -19,6 +19,7 @@ public:
     {
     }
 
+    bool isLetters() const override { return true; }
     Fill fill() override
     {
         const Fill fill = m_font->GetTextFill();

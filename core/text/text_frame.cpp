@@ -1,5 +1,6 @@
 #include "core/text/text_frame.h"
 
+#include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
@@ -18,9 +19,11 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 
-namespace drawing {
+#include <algorithm>
+#include <cmath>
+#include <deque>
 
-constexpr int EmuPerTwip = 635;
+namespace drawing {
 
 static AbstractTextFrame::MathMgrMaker s_mathMgrMaker = nullptr;
 
@@ -108,7 +111,7 @@ zav::KStyleSheet *AbstractTextFrame::getTextFrameStyleSheet()
     return styles && styles->GetStyleSheet(TextTypeOther, &sheet) == S_OK ? sheet : nullptr;
 }
 
-static zbase::tv_stdptr<zav::KStyleSheet> sheetOf(const FontReference &font)
+static zbase::tv_stdptr<zav::KStyleSheet> makeSheet(const FontReference &font)
 {
     using namespace TxThemeFont;
     const auto sheet = zav::KStyleSheet::create(nullptr);
@@ -127,6 +130,20 @@ static zbase::tv_stdptr<zav::KStyleSheet> sheetOf(const FontReference &font)
         }
     }
     return sheet;
+}
+
+/// Thousands of shapes share a few styles, and nobody writes into their sheets.
+static zbase::tv_stdptr<zav::KStyleSheet> sheetOf(const FontReference &font)
+{
+    constexpr size_t Most = 16;
+    static std::deque<std::pair<FontReference, zbase::tv_stdptr<zav::KStyleSheet>>> known;
+    const auto found = std::find_if(known.begin(), known.end(), [&font](const auto &entry) { return entry.first == font; });
+    if (found != known.end())
+        return found->second;
+    if (known.size() == Most)
+        known.pop_back();
+    known.emplace_front(font, makeSheet(font));
+    return known.front().second;
 }
 
 /// What the shape's style says of its text.
@@ -185,8 +202,14 @@ static void applyTextDefaults(AbstractShape *shape, const ThemeDefObject &object
     AbstractTextFrame *frame = shape->makeTextFrame();
     if (!frame)
         return;
-    if (object.textBoxProperty())
-        frame->setFrameProperties(*object.textBoxProperty());
+    if (const AbstractTextFrameProperty *defaults = object.textBoxProperty().get()) {
+        // Frames on charts come with margins of their own.
+        const bool keepsMargins = frame->testTextInset() && !defaults->testTextInset();
+        const QMargins margins = frame->textInset();
+        frame->setFrameProperties(*defaults);
+        if (keepsMargins)
+            frame->setTextInset(margins);
+    }
     frame->setInitialStyles(zbase::tv_stdptr<IUnknown>(object.lstStyle()).query<IKTextStyles>().get());
 }
 
@@ -335,7 +358,7 @@ HRESULT AbstractTextFrame::GetTextRange(IKTextRange **out)
 HRESULT AbstractTextFrame::GetTextBoxPad(RECT &pad) const
 {
     const QMargins inset = textInset();
-    auto twips = [](int emu) { return (emu + (emu > 0 ? EmuPerTwip - 1 : 0)) / EmuPerTwip; };
+    auto twips = [](int emu) { return int(std::ceil(emu / EmuPerTwip)); };
     pad = { twips(inset.left()), twips(inset.top()), twips(inset.right()), twips(inset.bottom()) };
     return S_OK;
 }

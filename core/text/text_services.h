@@ -10,6 +10,7 @@
 
 #include <atomic>
 
+class KTextFontBase;
 class KTextParaBase;
 struct IKCoreObject;
 struct IKShapeRange;
@@ -40,6 +41,10 @@ int _TxMatchFont(WCHAR character, int reserved);
 HRESULT _TxGetCurrentInputLangID(int *language, int scriptClass, int reserved);
 
 // --- Texts
+
+/// A fresh font becomes a working copy of the format (null: an empty one), with all that it looks things up in.
+void txPrepareFont(KTextFontBase *font, zav::KPropertyBag *format, const QList<zav::KStyle *> &styles, IKFontTable *table,
+    drawing::IThemeAgent *theme, uint32_t language);
 
 /// Fits the stream's frame again.
 void __TxAutoFit(ITextStream *stream);

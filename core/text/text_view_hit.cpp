@@ -1,6 +1,7 @@
 #include "core/text/text_view_hit.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/group_shape.h"
 #include "core/layer/hit_test.h"
 #include "core/paint/painter_ext.h"
@@ -72,7 +73,7 @@ TxLayout KTextViewHitBase::layoutFor(const QRect &region) const
     layout.linesReversed = vertical == TextVerticalType::Stacked || vertical == TextVerticalType::MongolianVertical;
     if (const drawing::AbstractTextFrame *frame = m_render->getTextFrame()) {
         layout.columns = qBound(1, frame->column(), 16);
-        layout.columnGap = frame->columnSpacing() / 635.0;
+        layout.columnGap = frame->columnSpacing() / EmuPerTwip;
         layout.columnsRightToLeft = frame->columnRightToLeft();
         layout.outerSpacing = frame->paraSpacing();
         layout.math = frame->mathFace();

@@ -1,6 +1,7 @@
 #include "core/text/word_art.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
 #include "core/text/fonts.h"
@@ -14,8 +15,6 @@
 using namespace drawing;
 
 namespace {
-
-constexpr double Point = 12700;
 
 /// One line of the tables below.
 struct Look {
@@ -114,8 +113,8 @@ EffectList shadowOf(Color color, double distance, double blur, double opacity, i
     OuterShadowEffect shadow;
     color.setOpacity(opacity);
     shadow.color = color;
-    shadow.distance = distance * Point;
-    shadow.blurRadius = blur * Point;
+    shadow.distance = distance * EmuPerPoint;
+    shadow.blurRadius = blur * EmuPerPoint;
     shadow.direction = PositiveFixedAngle(degrees * Angle::PerDegree);
     shadow.alignment = AlignTopLeft;
     shadow.rotateWithShape = false;
@@ -139,7 +138,7 @@ PresetStyles::ItemPara build(const Look &look)
     }
     Outline line;
     if (look.width > 0) {
-        line.setWidth(look.width * Point);
+        line.setWidth(look.width * EmuPerPoint);
         line.setFill(Fill(Color(look.line)));
     } else {
         line.setFill(Fill::No);
@@ -169,13 +168,13 @@ PresetStyles::ItemPara build(const Look &look)
         GlowEffect glow;
         glow.color = color;
         glow.color.setOpacity(0.4);
-        glow.radius = 5 * Point;
+        glow.radius = 5 * EmuPerPoint;
         item.effects.setGlow(glow);
         break;
     }
     case Look::Mirror: {
         ReflectionEffect mirror;
-        mirror.blurRadius = 0.5 * Point;
+        mirror.blurRadius = 0.5 * EmuPerPoint;
         mirror.startOpacity = 0.5;
         mirror.endPosition = 0.55;
         mirror.direction = PositiveFixedAngle(90 * Angle::PerDegree);
@@ -189,8 +188,8 @@ PresetStyles::ItemPara build(const Look &look)
         InnerShadowEffect inner;
         inner.color = Color::fromRgb(0);
         inner.color.setOpacity(0.5);
-        inner.blurRadius = 2 * Point;
-        inner.distance = 1 * Point;
+        inner.blurRadius = 2 * EmuPerPoint;
+        inner.distance = 1 * EmuPerPoint;
         inner.direction = PositiveFixedAngle(225 * Angle::PerDegree);
         item.effects.setInnerShadow(inner);
         break;

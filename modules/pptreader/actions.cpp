@@ -6,7 +6,7 @@ namespace ppt {
 static int namedShow(const Deck &deck, const Link &link)
 {
     int number = -1;
-    for (const QString &name : { link.place, link.target, link.shown })
+    for (const QString &name : { link.place, link.target, link.shown, link.place.section(QLatin1Char(','), 2) })
         number = number < 0 ? deck.namedShow(name) : number;
     return number;
 }

@@ -2,6 +2,7 @@
 
 #include "core/base/block_bytes.h"
 #include "core/base/compound_file.h"
+#include "core/base/units.h"
 #include "core/markup/zip_archive.h"
 #include "modules/pptreader/lock.h"
 #include "vyn/animation/timing/sounds.h"
@@ -304,7 +305,6 @@ std::vector<ColorScheme> offeredColors(const Record &master)
 static QByteArray placeable(const QByteArray &metafile, const int (&bounds)[4], int widthEmu)
 {
     constexpr uint32_t Key = 0x9AC6CDD7;
-    constexpr double EmuPerInch = 914400;
     const int width = bounds[2] - bounds[0];
     const int unitsPerInch = widthEmu > 0 && width > 0 ? qBound(1, int(width * EmuPerInch / widthEmu), 32767) : 96;
     uint16_t words[11] = { Key & 0xFFFF, Key >> 16, 0, uint16_t(bounds[0]), uint16_t(bounds[1]), uint16_t(bounds[2]),

@@ -1,5 +1,6 @@
 #include "modules/pptreader/kept_packages.h"
 
+#include "core/base/units.h"
 #include "core/markup/xml_reader.h"
 #include "vyn/model/design/color_scheme_data.h"
 
@@ -188,8 +189,7 @@ void ShapeFacts::readTable(xml::Reader &r)
 
 bool isNear(const QRectF &a, const QRectF &b)
 {
-    constexpr double Point = 12700;
-    const auto near = [](double x, double y) { return std::abs(x - y) <= Point; };
+    const auto near = [](double x, double y) { return std::abs(x - y) <= EmuPerPoint; };
     return near(a.left(), b.left()) && near(a.top(), b.top()) && near(a.width(), b.width()) && near(a.height(), b.height());
 }
 
@@ -278,9 +278,9 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     // The element itself goes by names of its own, but what is inside tells its kind.
     for (xml::Children child(r); child.next();) {
         if (r.name() == "nvSpPr"_x)
-            start("p:sp", "p:nvSpPr", "Shape ");
+            start("p:sp", "p:nvSpPr", "");
         else if (r.name() == "nvCxnSpPr"_x)
-            start("p:cxnSp", "p:nvCxnSpPr", "Connector ");
+            start("p:cxnSp", "p:nvCxnSpPr", "");
         else if (r.name() == "nvPicPr"_x)
             start("p:pic", "p:nvPicPr", "Picture ");
         else if (r.name() == "nvGraphicFramePr"_x)

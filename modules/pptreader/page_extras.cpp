@@ -39,7 +39,7 @@ void writeTransition(Part &part, const Record &slide)
     const int direction = c.u8(), number = c.u8(), flags = c.u16(), speed = c.u8();
     const auto effect = std::find_if(
         std::begin(kEffects), std::end(kEffects), [number](const Effect &e) { return e.number == number; });
-    const bool hasEffect = effect != std::end(kEffects);
+    const bool isCutThroughBlack = number == 0 && direction == 1, hasEffect = effect != std::end(kEffects) || isCutThroughBlack;
     const bool isHeard = !sound.isEmpty() || flags & StopsSound;
     if (!record || (!hasEffect && !isHeard && flags & OnClick && !(flags & ByTime)))
         return;
@@ -51,10 +51,10 @@ void writeTransition(Part &part, const Record &slide)
         w.attribute("advTm", qMax(0, time));
     if (hasEffect) {
         constexpr int ThroughBlack = 6, Split = 13, Wheel = 26;
-        w.empty(effect->name);
-        if (number == ThroughBlack)
+        w.empty(isCutThroughBlack ? "p:cut" : effect->name);
+        if (number == ThroughBlack || isCutThroughBlack)
             w.attribute("thruBlk", true);
-        if (effect->directions && direction < effect->count)
+        if (!isCutThroughBlack && effect->directions && direction < effect->count)
             w.attribute("dir", effect->directions[direction]);
         if (number == Split)
             w.attribute("orient", kAlong[direction >> 1 & 1]).attribute("dir", kZooms[direction & 1]);

@@ -209,7 +209,7 @@ void writeTransform(xml::Writer &w, const char *name, const Shape &shape)
     w.end();
 }
 
-/// What people call a shape that has no name.
+/// What people call a shape that has no name; empty where its form tells it.
 static QString usualName(const char *fallback, const PlaceholderMark &mark)
 {
     static constexpr struct {
@@ -235,8 +235,9 @@ void writeProperties(Part &part, const char *fallback, const Shape &shape)
     if (animation || medium.kind)
         part.animated.push_back({ id, animation, medium });
     const QString name = shape.options.text(ShapeName), description = shape.options.text(ShapeDescription);
+    const QString usual = usualName(fallback, shape.placeholder);
     w.start("p:cNvPr").attribute("id", id);
-    w.attribute("name", name.isEmpty() ? usualName(fallback, shape.placeholder) + QString::number(id - 1) : name);
+    w.attribute("name", name.isEmpty() && !usual.isEmpty() ? usual + QString::number(id - 1) : name);
     if (!description.isEmpty())
         w.attribute("descr", description);
     if (shape.options.isOn(ShapeSwitches, Hidden, false))
@@ -553,7 +554,7 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
     if (!isConnector && isLikeBackground(shape.options))
         w.attribute("useBgFill", true);
     w.start(isConnector ? "p:nvCxnSpPr" : "p:nvSpPr");
-    writeProperties(part, isConnector ? "Connector " : "Shape ", shape);
+    writeProperties(part, "", shape);
     if (isConnector)
         writeConnectorRole(part, shape);
     else

@@ -1,5 +1,6 @@
 #pragma once
 // The shapes of a page, as elements of its shape tree.
+#include "core/base/units.h"
 #include "modules/pptreader/shape_options.h"
 #include "modules/pptreader/text.h"
 
@@ -7,7 +8,7 @@
 
 namespace ppt {
 
-constexpr double kEmuPerUnit = 914400.0 / 576;
+constexpr double kEmuPerUnit = EmuPerInch / 576;
 
 /// What a placeholder waits for, and where it stands in the order of its page.
 struct PlaceholderMark {

@@ -1,12 +1,13 @@
 #include "modules/pptreader/text.h"
 
+#include "core/base/units.h"
 #include "core/markup/languages.h"
 
 #include <algorithm>
 
 namespace ppt {
 
-constexpr double kEmuPerUnit = 914400.0 / 576;
+constexpr double kEmuPerUnit = EmuPerInch / 576;
 
 // ---- Reading ----
 

@@ -182,14 +182,14 @@ bool DeckParts::write(RecordWriter &out, const ContentNode &action, bool onHover
     const QString show = action.string(content::Name), run = action.string(content::ActionText);
     uint32_t link = 0;
     int target = Nowhere;
-    if (index >= 0 && size_t(index) < m_links.size()) {
+    if (kind == Show && !show.isEmpty()) {
+        link = addLink({}, show, show); // not the one to its first slide
+    } else if (index >= 0 && size_t(index) < m_links.size()) {
         const ContentNode &known = *m_links[size_t(index)];
         const QString address = known.string(content::LinkAddress), place = known.string(content::LinkPlace);
         link = addLink(address, place, known.string(content::LinkText));
         const bool isFile = QUrl(address).scheme().size() < 2 || QUrl(address).isLocalFile();
         target = address.isEmpty() ? ToSlide : isFile ? ToFile : ToAddress;
-    } else if (kind == Show && !show.isEmpty()) {
-        link = addLink({}, show, show);
     }
     int flags = 0;
     for (const auto &[id, flag] : { std::pair { content::ActionAnimates, Highlights }, { content::ActionStopsSound, StopsSound }, { content::ActionReturns, Returns } })

@@ -143,6 +143,7 @@ DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
     writePageStart(out, slide, slide.number(content::LayoutKind), m_masterIds.value(slide.number(content::FollowedPage)),
         notes.tag ? page.id : 0, flags);
     writeTransition(out, slide);
+    writeHeaderFooter(out, slide, 0);
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfSlide);
     drawing.write(out, slide.child(content::Drawing));
     writePageEnd(out, slide, drawing);
@@ -184,6 +185,20 @@ void DeckRecords::writePages(IBreakIO *work)
     }
 }
 
+/// Pages have shapes for what they show. These settings are for new pages.
+void DeckRecords::writeHeaderFooter(RecordWriter &out, const ContentNode &page, int kind)
+{
+    out.start(RtHeadersFooters, kind);
+    out.add(RtHeadersFootersAtom, Bytes().u16(page.number(content::DateFormat)).u16(page.number(content::HeaderFooterFlags)));
+    int instance = 0;
+    for (const uint32_t id : { content::DateText, content::HeaderText, content::FooterText }) {
+        if (page.has(id))
+            out.addText(page.string(id), instance);
+        ++instance;
+    }
+    out.end();
+}
+
 QByteArray DeckRecords::comments(const ContentNode &page) const
 {
     enum Text { Author, Words, Initials };
@@ -214,9 +229,11 @@ static std::pair<int, int> oldTransition(int effect)
     } later[] = { { 0xF05, 1, 27 }, { 0xF06, 1, 17 }, { 0xF07, 2, 21 }, { 0xF09, 1, 23 }, { 0xF0A, 1, 22 }, { 0xF0B, 1, 18 },
         { 0xF0C, 1, 20, 3 }, { 0xF0D, 1, 20, 0 }, { 0xF0E, 1, 20, 2 }, { 0xF0F, 1, 20, 1 }, { 0xF10, 1, 19 }, { 0xF11, 4, 26, 1 },
         { 0xF15, 1, 26, 8 } };
-    constexpr int FirstOfLater = 0xF00, Last = 0xF15, Fade = 0xF09;
-    if (effect < FirstOfLater)
-        return { std::max(0, (effect >> 8) - 1), std::max(0, (effect & 0xFF) - 1) };
+    constexpr int FirstOfLater = 0xF00, Last = 0xF15, Fade = 0xF09, Blinds = 2;
+    if (effect < FirstOfLater) {
+        const int family = std::max(0, (effect >> 8) - 1), direction = std::max(0, (effect & 0xFF) - 1);
+        return { family, family == Blinds ? !direction : direction }; // files count these the other way round
+    }
     for (const auto &known : later) {
         const int place = (effect > Last ? Fade : effect) - known.first;
         if (place >= 0 && place < known.count)
@@ -311,7 +328,7 @@ void DeckRecords::writeViews(RecordWriter &out) const
         grid.add(RtGridSpacing, Bytes().i32(distance).i32(distance));
     out.start(RtList);
     out.start(RtSlideViewInfo, OfSlides);
-    out.add(RtSlideViewInfoAtom, Bytes().u8(false).u8(true).u8(false));
+    out.add(RtSlideViewInfoAtom, Bytes().u8(false).u8(view.number(content::SnapsToGrid) != 0).u8(false));
     Bytes zoom;
     zoom.i32(Whole).i32(Whole).i32(Whole).i32(Whole).zeros(BetweenScaleAndOrigin).i32(0).i32(0);
     out.add(RtZoom, zoom.u8(true).u8(false).u16(0));
@@ -387,12 +404,8 @@ QByteArray DeckRecords::documentRecord()
     out.end();
     writePageList(out, Masters, m_masters);
     writeViews(out);
-    // Pages have shapes for what they show of date, number and footer.
-    for (const int kind : { OfSlides, OfNotes }) {
-        out.start(RtHeadersFooters, kind);
-        out.add(RtHeadersFootersAtom, Bytes().u32(0));
-        out.end();
-    }
+    writeHeaderFooter(out, m_settings.child(content::SlideHeaderFooter), OfSlides);
+    writeHeaderFooter(out, m_settings.child(content::NotesHeaderFooter), OfNotes);
     writePageList(out, Slides, m_slides);
     writePageList(out, Notes, m_notes);
     writePrintOptions(out);

@@ -28,6 +28,7 @@ private:
     void writeNotes(const ContentNode &notes, const Page &slide, uint32_t id);
     void writePageStart(RecordWriter &out, const ContentNode &page, int layout, uint32_t master, uint32_t notes, int flags);
     void writePageEnd(RecordWriter &out, const ContentNode &page, const DrawingRecords &drawing);
+    void writeHeaderFooter(RecordWriter &out, const ContentNode &page, int kind);
     QByteArray comments(const ContentNode &page) const;
     void writeTransition(RecordWriter &out, const ContentNode &page) const;
 

@@ -1,5 +1,6 @@
 #include "modules/pptwriter/drawing_records.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_types.h"
 #include "modules/pptreader/shape_digest.h"
@@ -13,7 +14,7 @@ namespace ppt {
 
 namespace {
 
-constexpr double kEmuPerUnit = 914400.0 / 576;
+constexpr double kEmuPerUnit = EmuPerInch / 576;
 
 enum ShapeFlags : uint32_t {
     IsGroup = 1, InGroup = 2, IsPage = 4, IsObject = 0x10, FlipsAcross = 0x40, FlipsDown = 0x80, Connects = 0x100, HasPlace = 0x200, IsBackground = 0x400,

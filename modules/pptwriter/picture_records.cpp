@@ -1,5 +1,6 @@
 #include "modules/pptwriter/picture_records.h"
 
+#include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/paint/variant_image.h"
 #include "modules/pptreader/records.h"
@@ -28,7 +29,7 @@ struct MetafileSize {
 
 MetafileSize::MetafileSize(const QByteArray &bytes, bool isEmf)
 {
-    constexpr double EmuPerHundredth = 360, EmuPerInch = 914400;
+    constexpr double EmuPerHundredth = EmuPerCentimeter / 1000;
     constexpr uint32_t Placeable = 0x9AC6CDD7;
     Cursor c(bytes.constData(), bytes.size());
     if (isEmf) {

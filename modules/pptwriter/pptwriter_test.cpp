@@ -1,13 +1,18 @@
 #include "core/api/effect_formats.h"
+#include "core/api/fill_format.h"
+#include "core/api/line_format.h"
 #include "core/api/shape_formats.h"
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/group_shape.h"
 #include "core/smartart/diagram.h"
+#include "core/store/trans_guard.h"
+#include "core/text/field.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/runtime/document_properties.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
@@ -15,6 +20,8 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/records/header_footer.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -29,7 +36,7 @@ struct OldPrograms : ShapesTest {
     /// They see none of the markup that newer ones keep in small packages.
     VynShapeTree *reopened(bool isOld = true)
     {
-        const QString path = program.file(isOld ? "old.ppt" : "deck.ppt");
+        const QString path = program.folder.filePath(QString("deck%1.ppt").arg(++copies));
         EXPECT_EQ(S_OK, presentation->writeCopy(path, FormatPpt));
         QFile file(path);
         file.open(QIODevice::ReadWrite);
@@ -41,6 +48,7 @@ struct OldPrograms : ShapesTest {
         return again ? again->coreDocument()->slides()->item(0)->getShapeTree() : nullptr;
     }
     KVPresentation *again = nullptr;
+    int copies = 0;
 };
 
 }
@@ -132,6 +140,25 @@ TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)
     EXPECT_TRUE(sign);
 }
 
+TEST_F(OldPrograms, showDatesAsTheirAuthorsWroteThem)
+{
+    tv_stdptr<vynoldapi::Shape> box;
+    ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 10, 10, 200, 50, box.put()));
+    const VynShapeTree *page = presentation->coreDocument()->slides()->item(0)->getShapeTree();
+    KPlaceholderFilter *date = nullptr;
+    ASSERT_EQ(S_OK, _TxCreateDateTimeText(u"datetimeyyyy/mm", &date));
+    EXPECT_EQ(S_OK, page->childAt(page->childCount() - 1)->textFrame()->ensureTextStream()->InsertPlaceholder(0, date, nullptr));
+    date->Release();
+    page = reopened();
+    ASSERT_TRUE(page && page->childCount());
+    int position = -1;
+    ASSERT_EQ(S_OK, page->childAt(page->childCount() - 1)->textFrame()->textstream()->GetPlaceholder(0, position, &date));
+    zbase::tv_bstr pattern;
+    EXPECT_EQ(S_OK, static_cast<KRtfDateTimeFilter *>(date)->GetDateTimeCustomText(pattern.put()));
+    EXPECT_EQ("yyyy/mm", pattern.toQString());
+    date->Release();
+}
+
 TEST_F(OldPrograms, openTheDataOfCharts)
 {
     tv_stdptr<vynoldapi::Shape> chart;
@@ -187,6 +214,34 @@ TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
     EXPECT_EQ(lines, QStringList({ "0boss", "1worker" }));
 }
 
+TEST_F(OldPrograms, drawDoubleLinesAndGradientsFromCorners)
+{
+    using namespace oldapi;
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    tv_stdptr<ZavLineFormat> line;
+    tv_stdptr<ZavFillFormat> fill;
+    ASSERT_TRUE(SUCCEEDED(form->get_Line(line.put())) && SUCCEEDED(form->get_Fill(fill.put())));
+    constexpr int ThinThick = 4, FromCorner = 5;
+    ASSERT_TRUE(SUCCEEDED(line->put_Style(ZavLineStyle(ThinThick))) && SUCCEEDED(fill->TwoColorGradient(ZavGradientStyle(FromCorner), 1)));
+    VynShapeTree *page = reopened();
+    ASSERT_TRUE(page && page->childCount());
+    const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+    const drawing::AbstractShape *drawn = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+    EXPECT_EQ(drawn->outline().compoundLine(), found->outline().compoundLine());
+    EXPECT_EQ(drawn->fill().focusRectangle(), found->fill().focusRectangle());
+    EXPECT_NE(drawn->fill().focusRectangle().left, 0.5);
+}
+
+TEST_F(OldPrograms, bringSlidesInTheSameWay)
+{
+    constexpr int Blinds = 769, UprightBlinds = 770, UprightCheckers = 1026, Splits = 3586;
+    for (const int effect : { int(TransitionEffect::CutThroughBlack), Blinds, UprightBlinds, UprightCheckers, Splits }) {
+        ASSERT_EQ(S_OK, setSlideTransition(slide(), { effect }));
+        ASSERT_TRUE(reopened());
+        EXPECT_EQ(effect, slideTransition(again->coreDocument()->slides()->item(0)).effect);
+    }
+}
+
 TEST_F(OldPrograms, findAPreviewAndAPlaceForNotes)
 {
     presentation->coreDocument()->documentProperties(BuiltinProperties)->SetSavesPreview(1);
@@ -202,4 +257,25 @@ TEST_F(OldPrograms, findAPreviewAndAPlaceForNotes)
     EXPECT_TRUE(again->coreDocument()->documentProperties(BuiltinProperties)->SavesPreview());
     ASSERT_EQ(notes(again)->childCount(), 2);
     EXPECT_TRUE(notes(again)->childAt(1)->isPlaceholder());
+}
+
+TEST_F(OldPrograms, giveNewPagesTheSameFooters)
+{
+    const auto settingsOf = [](ISlideBase *page) {
+        tv_stdptr<IHeaderFooter> settings;
+        page->getHeadersFooters(settings.put());
+        return settings;
+    };
+    {
+        KTransToolGuard step(&presentation->undo(), u"Footer");
+        const tv_stdptr<IHeaderFooter> ofMaster = settingsOf(presentation->coreDocument()->designs()->masterItem(0));
+        ASSERT_TRUE(SUCCEEDED(ofMaster->SetFooter(u"words")) && SUCCEEDED(ofMaster->SetFooterFlag(1)));
+        ASSERT_TRUE(SUCCEEDED(settingsOf(slide())->SetFooterFlag(0)));
+        step.done = 1;
+    }
+    ASSERT_TRUE(reopened());
+    const tv_stdptr<IHeaderFooter> settings = settingsOf(again->coreDocument()->designs()->masterItem(0));
+    EXPECT_TRUE(settings->GetFooterFlag());
+    EXPECT_FALSE(settings->GetSlideNumberFlag());
+    EXPECT_FALSE(settingsOf(again->coreDocument()->slides()->item(0))->GetFooterFlag()) << "one that shows none";
 }

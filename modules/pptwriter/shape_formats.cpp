@@ -4,6 +4,8 @@
 #include "core/drawing/shape_prop_table.h"
 #include "vyn/io/content/content_tags.h"
 
+#include <algorithm>
+
 using namespace drawing;
 
 namespace ppt {
@@ -58,14 +60,16 @@ static void addGradient(ShapeFormats &formats, const ContentNode &shape)
 {
     enum { FromShape = 6, Along = 7 };
     constexpr int QuarterTurn = 90 * 65536, Half = 0x8000, End = 100;
+    constexpr std::pair<int, uint32_t> sides[] = { { FillToLeft, PropFillToLeft }, { FillToTop, PropFillToTop }, { FillToRight, PropFillToLeft },
+        { FillToBottom, PropFillToTop } };
     const bool isStraight = shape.number(PropFillKind) == FillKindLinear;
     formats.set(FillType, isStraight ? Along : FromShape);
     formats.set(FillFocus, End);
     if (isStraight)
         formats.set(FillAngle, shape.number(PropFillAngle) - QuarterTurn);
-    for (const int side : { FillToLeft, FillToTop, FillToRight, FillToBottom }) {
+    for (const auto &[side, focus] : sides) {
         if (!isStraight)
-            formats.set(side, Half);
+            formats.set(side, shape.number(focus, Half));
     }
     Bytes stops;
     int count = 0;
@@ -97,11 +101,19 @@ static void addFill(ShapeFormats &formats, const ContentNode &shape, const Pictu
     }
 }
 
+/// Single, double, thick and thin, thin and thick, triple.
+static int lineStyleOf(int compound)
+{
+    constexpr int styles[] = { 0x100, 0x200, 0x400, 0x500, 0x600 };
+    const auto found = std::find(std::begin(styles), std::end(styles), compound);
+    return found == std::end(styles) ? 0 : int(found - std::begin(styles));
+}
+
 void addFormats(ShapeFormats &formats, const ContentNode &shape, const PictureNumbers &pictureOf)
 {
     enum { Drawn = 0x8, Shadowed = 0x2, FitsText = 0x2 };
     constexpr std::pair<uint32_t, int> numbers[] = { { PropFillOpacity, FillOpacity }, { PropFillBackOpacity, FillBackOpacity },
-        { PropLineOpacity, LineOpacity }, { PropLineWidth, LineWidth }, { PropLineCompound, LineStyle }, { PropLineDash, LineDashes },
+        { PropLineOpacity, LineOpacity }, { PropLineWidth, LineWidth }, { PropLineDash, LineDashes },
         { PropHeadEnd, LineStart }, { PropTailEnd, LineEnd }, { PropHeadWidth, LineStartWidth }, { PropHeadLength, LineStartLength },
         { PropTailWidth, LineEndWidth }, { PropTailLength, LineEndLength }, { PropLineJoin, LineJoin }, { PropLineCap, LineCap },
         { PropShadowOpacity, ShadowOpacity }, { PropShadowX, ShadowX }, { PropShadowY, ShadowY }, { PropInsetLeft, TextLeft },
@@ -119,6 +131,8 @@ void addFormats(ShapeFormats &formats, const ContentNode &shape, const PictureNu
             formats.set(option, colorOf(shape.number(id)));
     }
     addFill(formats, shape, pictureOf);
+    if (shape.has(PropLineCompound))
+        formats.set(LineStyle, lineStyleOf(shape.number(PropLineCompound)));
     if (shape.has(PropLine))
         formats.turn(LineSwitches, Drawn, shape.number(PropLine));
     if (shape.has(PropShadow))

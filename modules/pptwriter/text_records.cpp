@@ -244,14 +244,14 @@ TextRecords TextWriter::write()
 void TextWriter::writeFields()
 {
     m_text.child(content::Fields).forEachList(content::FieldEntry, [this](const ContentNode &field) {
-        constexpr int FormatSize = 128, Rest = 3;
+        constexpr int FormatLength = 64, Rest = 3;
         const int kind = field.number(content::FieldKind);
         Bytes contents;
         contents.i32(field.number(content::FieldPosition));
         if (kind == RtDateTimeField)
             contents.u8(field.number(content::FieldFormat)).zeros(Rest);
         else if (kind == RtRtfDateTimeField)
-            contents.zeros(FormatSize);
+            contents.text(field.string(content::FieldPattern).left(FormatLength - 1).leftJustified(FormatLength, QChar(0)));
         m_out.text.add(kind, contents);
     });
 }

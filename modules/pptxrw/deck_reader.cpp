@@ -1,6 +1,7 @@
 #include "modules/pptxrw/deck_reader.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
@@ -42,8 +43,6 @@ using namespace xml::literals;
 using zbase::tv_stdptr;
 
 namespace {
-
-constexpr double Twip = 635; // in EMU
 
 /// Parts that have a place in the model, or that the writer makes anew.
 constexpr const char *kKnownParts[] = { "theme", "slideLayout", "slideMaster", "slide", "notesSlide", "notesMaster",
@@ -169,7 +168,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
         case "sldSz"_x:
         case "notesSz"_x: {
             // Pages up to 56 inches; a page of any other shape would need pictures of endless size.
-            const auto length = [&](uint64_t name) { return float(std::clamp(reader.number(name) / Twip, 0.0, 56.0 * 1440)); };
+            const auto length = [&](uint64_t name) { return float(std::clamp(reader.number(name) / EmuPerTwip, 0.0, 56.0 * 1440)); };
             const float width = length("cx"_x), height = length("cy"_x);
             const bool isNotes = reader.name() == "notesSz"_x;
             if (width >= 144 && height >= 144) {

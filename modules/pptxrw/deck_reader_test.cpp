@@ -3,6 +3,8 @@
 #include "core/markup/xml_reader.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
 #include "core/text/text_stream_face.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/model/document/object_creator.h"
@@ -83,6 +85,29 @@ TEST(DeckReader, filesOfThemesHaveTheirMastersInAPresentationBeside)
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     EXPECT_EQ("text 7", textOf(p->designs()->masterItem(0)->getShapeTree()->childAt(0)));
+}
+
+TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
+{
+    const auto run = [](const char *look, int way) {
+        return QStringLiteral("<a:r><a:rPr %1><a:hlinkClick r:id=\"rId%2\"/></a:rPr><a:t>word</a:t></a:r>").arg(QLatin1String(look)).arg(way);
+    };
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
+        { { "slideMaster", "master.xml" } });
+    const QString runs = run("", 1) + run("b=\"1\"", 1) + run("i=\"1\"", 2);
+    file.add("master.xml", "slideMaster", page("sldMaster", box(7, {}).replace(QStringLiteral("<a:r><a:t>text 7</a:t></a:r>"), runs)),
+        { { "hyperlink", "a.html" }, { "hyperlink", "b.html" } });
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    drawing::AbstractTextFrame *frame = p->designs()->masterItem(0)->getShapeTree()->childAt(0)->textFrame();
+    const auto *text = frame ? dynamic_cast<const KTextStreamBase *>(frame->textstream()) : nullptr;
+    ASSERT_TRUE(text && text->data().spans.size() > 2);
+    const auto linkOf = [text](int span) { return text->data().spans[span].chp.value(Chp::Actions); };
+    EXPECT_TRUE(linkOf(0));
+    EXPECT_EQ(linkOf(0), linkOf(1));
+    EXPECT_NE(linkOf(1), linkOf(2));
 }
 
 TEST(DeckReader, slidesBringWhatBelongsToThem)

@@ -27,7 +27,10 @@
 #include "vyn/model/text/slide_text_filter.h"
 #include "vyn/tables/styles/table_style.h"
 
+#include <QElapsedTimer>
 #include <QSet>
+
+#include <limits>
 
 namespace pptxrw {
 
@@ -138,6 +141,7 @@ HRESULT DeckWriter::writePages(const std::vector<ISlideBase *> &pages)
         }
     }
     writePresentation(kFormats[0].type);
+    writeMore(std::numeric_limits<double>::infinity());
     return m_package.finish() ? S_OK : STG_E_WRITEFAULT;
 }
 
@@ -149,6 +153,7 @@ HRESULT DeckWriter::writeShapes(ISlideBase *page, const std::vector<drawing::Abs
     m_shapes = shapes;
     addDesignOf(page->getCategory() == CategorySlide && page->getFollowedSlide() ? page->getFollowedSlide() : page);
     writePresentation(kFormats[0].type);
+    writeMore(std::numeric_limits<double>::infinity());
     return m_package.finish() ? S_OK : STG_E_WRITEFAULT;
 }
 
@@ -249,8 +254,10 @@ bool DeckWriter::hasNotes(ISlide *slide) const
 
 void DeckWriter::writePresentation(const char *mainType)
 {
-    const zav::RawParts none;
-    zav::RawParts raw = m_isWhole ? m_presentation->getRecord()->rawParts() : none;
+    m_main = std::make_unique<MainPart>();
+    zav::RawParts &raw = m_main->raw;
+    if (m_isWhole)
+        raw = m_presentation->getRecord()->rawParts();
     if (!m_keepsMacros) {
         for (const zav::RawParts::Part &part : zav::RawParts(raw).parts()) {
             if (isMacroPart(part.name))
@@ -259,8 +266,8 @@ void DeckWriter::writePresentation(const char *mainType)
     }
     const QByteArray viewProperties = m_isWhole ? updateViewProperties(raw, m_presentation) : QByteArray();
     nameParts();
-    xml::Writer out;
-    dml::WriteContext c = context(out, QStringLiteral("ppt/presentation.xml"), &raw);
+    xml::Writer &out = m_main->out;
+    dml::WriteContext &c = m_main->context.emplace(context(out, QStringLiteral("ppt/presentation.xml"), &raw));
     m_package.reserve(c.part);
     m_host.tableStyles.take(raw, c);
     int tableStyle = -1;
@@ -358,17 +365,31 @@ void DeckWriter::writePresentation(const char *mainType)
     if (m_shapesPage)
         writeShapesPage();
     for (ISlide *slide : m_slides) {
-        writePage(slide);
+        m_waiting.push_back(slide);
         if (m_names.find(slide->getNotesPage()))
-            writePage(slide->getNotesPage());
+            m_waiting.push_back(slide->getNotesPage());
     }
-    for (ISlideBase *master : notesMasters)
-        writePage(master);
-    for (ISlideBase *master : handoutMasters)
-        writePage(master);
-    m_host.tableStyles.write(c);
-    m_package.setRelationships(c.part, c.relationships);
-    writePackageRelationships();
+    m_waiting.insert(m_waiting.end(), notesMasters.begin(), notesMasters.end());
+    m_waiting.insert(m_waiting.end(), handoutMasters.begin(), handoutMasters.end());
+    std::reverse(m_waiting.begin(), m_waiting.end());
+}
+
+bool DeckWriter::writeMore(double seconds)
+{
+    QElapsedTimer time;
+    time.start();
+    while (!m_waiting.empty()) {
+        writePage(m_waiting.back());
+        m_waiting.pop_back();
+        if (time.elapsed() >= seconds * 1000)
+            return true;
+    }
+    if (const std::unique_ptr<MainPart> main = std::move(m_main)) {
+        m_host.tableStyles.write(*main->context);
+        m_package.setRelationships(main->context->part, main->context->relationships);
+        writePackageRelationships();
+    }
+    return false;
 }
 
 void DeckWriter::writeModifyPassword(xml::Writer &out)

@@ -2,6 +2,9 @@
 #include "core/text/font_table.h"
 #include "modules/pptxrw/write_host.h"
 
+#include <memory>
+#include <optional>
+
 class KPresentation;
 class VynShapeTree;
 struct IKDocumentProperties;
@@ -20,9 +23,11 @@ class DeckWriter {
 public:
     DeckWriter(KPresentation *presentation, opc::PackageWriter &package);
 
-    /// The whole presentation. `format` is the filter's id: it tells presentations, templates and shows apart, and
-    /// whether macros stay. The caller finishes the package, on any thread.
+    /// The whole presentation but for its slides, which writeMore() adds. `format` is the filter's id: it tells
+    /// presentations, templates and shows apart, and whether macros stay.
     HRESULT writeDocument(uint32_t format);
+    /// For about so many seconds; false when all is written. Then the caller finishes the package, on any thread.
+    bool writeMore(double seconds);
     /// A file of its own out of some pages, with all that they follow.
     HRESULT writePages(const std::vector<ISlideBase *> &pages);
     /// Shapes of one page, as a slide of its own with the design of that page.
@@ -50,6 +55,12 @@ private:
     void name(ISlideBase *page, uint32_t firstId = 0);
     bool hasNotes(ISlide *slide) const;
 
+    /// The part that leads to all others. It gets its relationships at the end.
+    struct MainPart {
+        zav::RawParts raw;
+        xml::Writer out;
+        std::optional<dml::WriteContext> context;
+    };
     void writePresentation(const char *mainType);
     void writeModifyPassword(xml::Writer &out);
     std::vector<std::pair<const char *, QString>> ownParts(ISlideBase *page);
@@ -86,6 +97,8 @@ private:
     bool m_isWhole = true, m_keepsMacros = true;
     PageNames m_names;
     WriteHost m_host;
+    std::unique_ptr<MainPart> m_main;
+    std::vector<ISlideBase *> m_waiting; ///< pages that come last, the next one at the end
     zbase::tv_stdptr<IKFontTable> m_fonts;
 };
 

@@ -2,6 +2,7 @@
 #include "modules/pptxrw/deck_writer.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/color.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/mru_colors.h"
@@ -28,7 +29,7 @@ namespace pptxrw {
 
 using zbase::tv_stdptr;
 
-constexpr int Twip = 635; // in EMU
+constexpr int Twip = int(EmuPerTwip);
 
 void DeckWriter::writeSizes(dml::WriteContext &c)
 {

@@ -1,4 +1,5 @@
 // Opens, changes and saves files as the program does.
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/xml_reader.h"
@@ -132,25 +133,26 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
     file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldSz cx=\"9144000\" cy=\"6858000\"/></p:presentation>",
         { { "viewProps", "ppt/view.xml" } });
     file.add("ppt/view.xml", "viewProps",
-        "<p:viewPr lastView=\"sldView\"><p:slideViewPr><p:cSldViewPr><p:guideLst><p:guide orient=\"horz\" pos=\"1080\"/>"
+        "<p:viewPr lastView=\"sldView\"><p:slideViewPr><p:cSldViewPr snapToGrid=\"0\"><p:guideLst><p:guide orient=\"horz\" pos=\"1080\"/>"
         "<p:guide pos=\"4320\"/></p:guideLst></p:cSldViewPr></p:slideViewPr>"
         "<p:gridSpacing cx=\"78028800\" cy=\"78028800\"/></p:viewPr>");
     ASSERT_EQ(S_OK, readBytes(old, file.bytes()));
     const auto settings = [](TestPresentation &p) {
         float grid = 0;
         p->getGridDistance(&grid);
-        QString text = QString::number(std::lround(grid * 635));
+        QString text = QString::number(std::lround(grid * EmuPerTwip)) + (p->getDataFlag(DKPresentationData::SnapsToGrid) ? "" : " free");
         for (const KGuideLine &guide : KVynGuideLines::of(p.document.get())->guides())
             text += QStringLiteral(" %1%2%3").arg(guide.vertical ? 'v' : 'h').arg(guide.position, 0, 'f', 2).arg(guide.color.name())
                 + QStringLiteral(" %1").arg(guide.id);
         return text.toStdString();
     };
-    EXPECT_EQ(settings(old), "76200 h0.25#a4a3a4 3 v0.75#a4a3a4 4") << "as older programs write them";
+    EXPECT_EQ(settings(old), "76200 free h0.25#a4a3a4 3 v0.75#a4a3a4 4") << "as older programs write them";
 
     KVynGuideLines *guides = KVynGuideLines::of(old.document.get());
     guides->RemoveGuide(0);
     guides->SetGuideColor(0, Qt::red);
     old->setGridDistance(200);
+    old->setDataFlag(DKPresentationData::SnapsToGrid, true);
     tv_stdptr<IKOMathSettings> equations;
     ASSERT_EQ(S_OK, createMathSettings(old->getDataLayer(), equations.put()));
     equations->SetBreakBin(IKOMathSettings::AfterOperator);
@@ -169,9 +171,10 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
 
     fresh.addSlide(fresh.addLayout(fresh.addMaster()));
     fresh->setGridDistance(200);
+    fresh->setDataFlag(DKPresentationData::SnapsToGrid, false);
     TestPresentation copy;
     ASSERT_EQ(S_OK, readBytes(copy, savedBytes(fresh)));
-    EXPECT_EQ(settings(copy).substr(0, 6), "127000");
+    EXPECT_EQ(settings(copy).substr(0, 11), "127000 free");
 }
 
 TEST(DeckWriter, nothingLeadsToWhatWasDeleted)

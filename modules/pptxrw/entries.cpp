@@ -25,6 +25,8 @@
 #include <QFileInfo>
 #include <QFile>
 
+#include <limits>
+
 #define ENTRY extern "C" __attribute__((visibility("default")))
 
 using namespace pptxrw;
@@ -46,7 +48,7 @@ static HRESULT resultOf(opc::PackageFault fault)
 }
 
 /// Asks for passwords until one fits.
-static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, QString *text, QString *hint,
+static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, QString *text, QString *hint, int *keyBits,
     std::unique_ptr<opc::Package> &package)
 {
     QByteArray file, content;
@@ -55,6 +57,7 @@ static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifi
     if (!readMedium(medium, &file))
         return STG_E_ACCESSDENIED;
     *hint = opc::passwordHint(file);
+    *keyBits = opc::keyBitsOf(file);
     for (ZVALUE attempt = 0;; ++attempt) {
         KVariant password(*hint);
         const HRESULT answer = notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password);
@@ -107,7 +110,7 @@ public:
         if (!password.isEmpty())
             presentation->getCryptDocument(holder.put());
         if (const auto passwords = holder.query<IKDocumentPasswords>())
-            passwords->setOpenPassword(password), passwords->setHint(hint); // it is saved as it was opened
+            passwords->setOpenPassword(password), passwords->setHint(hint), passwords->setKeyBits(keyBits); // it is saved as it was opened
         DeckReader reader(presentation, package.get());
         const HRESULT result = reader.readDocument();
         if (SUCCEEDED(result))
@@ -117,6 +120,7 @@ public:
 
     std::unique_ptr<opc::Package> package;
     QString password, hint, fileName;
+    int keyBits = 256;
 
 private:
     void tellDamage(QStringList damage, IKFilterEventNotify *notifier) const
@@ -150,7 +154,7 @@ ENTRY HRESULT filterpluginImportPrepare(
     opc::PackageFault fault = opc::PackageFault::None;
     prepared->package = openPackage(medium, fault);
     const HRESULT opened
-        = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, &prepared->password, &prepared->hint, prepared->package) : S_OK;
+        = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, &prepared->password, &prepared->hint, &prepared->keyBits, prepared->package) : S_OK;
     if (FAILED(opened))
         return opened;
     if (!prepared->package || presentationPart(*prepared->package).isEmpty())
@@ -204,18 +208,27 @@ public:
         tv_stdptr<IUnknown> holder;
         presentation->getCryptDocument(holder.put());
         if (const auto passwords = holder.query<IKDocumentPasswords>())
-            m_password = passwords->openPassword(), m_hint = passwords->hint();
+            m_password = passwords->openPassword(), m_hint = passwords->hint(), m_keyBits = passwords->keyBits();
         m_isFlat = format == kFlatFormat;
         tv_stdptr<IKDrawingDataMgr> data;
         if (SUCCEEDED(presentation->getDrawingDataManager(data.put()))) {
             for (const auto &medium : data->media())
                 m_device.expected += medium->data() ? medium->data()->size() : 0;
         }
-        return DeckWriter(presentation, m_package).writeDocument(format);
+        m_writer = std::make_unique<DeckWriter>(presentation, m_package);
+        return m_writer->writeDocument(format);
+    }
+    HRESULT describe(double seconds) override
+    {
+        if (m_writer && m_writer->writeMore(seconds))
+            return S_FALSE;
+        m_writer.reset();
+        return S_OK;
     }
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
     {
-        return medium ? opc::saveTo(medium, m_password, [&](QIODevice *device) { return writeTo(device, work); }, m_hint) : E_INVALIDARG;
+        describe(std::numeric_limits<double>::infinity()); // unless somebody did
+        return medium ? opc::saveTo(medium, m_password, [&](QIODevice *device) { return writeTo(device, work); }, m_hint, m_keyBits) : E_INVALIDARG;
     }
 
 private:
@@ -234,7 +247,9 @@ private:
 
     LaterDevice m_device;
     opc::PackageWriter m_package { &m_device };
+    std::unique_ptr<DeckWriter> m_writer; ///< while there is more to describe
     QString m_password, m_hint;
+    int m_keyBits = 256;
     bool m_isFlat = false;
 };
 

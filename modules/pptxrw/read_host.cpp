@@ -286,6 +286,10 @@ void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
             if (jump == QLatin1String(kJumps[i]))
                 kind = int(i);
         }
+        // Scripts find them among the links.
+        constexpr const char *places[] = { "NEXT", "PREV", "FIRST", "LAST" };
+        if (kind >= ActionNextSlide && kind <= ActionLastSlide)
+            place = QLatin1String("-1,-1,") + QLatin1String(places[kind - ActionNextSlide]);
     } else if (verb == QLatin1String("hlinksldjump")) {
         place = m_slides.address(target);
         if (place.isEmpty() && query.queryItemValue(QStringLiteral("source")) == m_presentation->identity())
@@ -320,7 +324,7 @@ void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
     const QString tip = c.xml.string("tooltip"_x);
     tv_stdptr<IKHyperlinkMgr> links;
     tv_stdptr<IKHyperlink> link;
-    if (kind == ActionHyperlink && SUCCEEDED(m_presentation->hyperlinkManager(links.put())) && links)
+    if ((kind == ActionHyperlink || !place.isEmpty()) && SUCCEEDED(m_presentation->hyperlinkManager(links.put())) && links)
         links->Create(link.put());
     readActionDetails(c, setting, link.get());
     if (!link)

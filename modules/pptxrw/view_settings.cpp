@@ -1,5 +1,7 @@
 #include "modules/pptxrw/view_settings.h"
 
+#include "core/base/units.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/guides/guide_lines.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -11,7 +13,6 @@ using namespace xml::literals;
 namespace pptxrw {
 
 constexpr double kGuideUnit = 2.5; // twips
-constexpr double kTwip = 635;
 
 static void addGuide(xml::Reader &reader, KPresentation *presentation, std::vector<KGuideLine> &guides)
 {
@@ -77,11 +78,14 @@ void readViewProperties(const QByteArray &markup, KPresentation *presentation)
             // Some writers tell it 1024 times too large.
             constexpr double Widest = 1828800;
             const double wide = reader.number("cx"_x), spacing = wide > Widest ? wide / 1024 : wide;
-            if (spacing >= kTwip && spacing <= Widest)
-                presentation->setGridDistance(float(spacing / kTwip));
-        } else if (reader.name() == "slideViewPr"_x && !hasGuides(presentation)) {
+            if (spacing >= EmuPerTwip && spacing <= Widest)
+                presentation->setGridDistance(float(spacing / EmuPerTwip));
+        } else if (reader.name() == "slideViewPr"_x) {
+            const bool hadGuides = hasGuides(presentation);
             std::vector<KGuideLine> guides;
             for (xml::Children view(reader); view.next();) {
+                if (reader.name() == "cSldViewPr"_x)
+                    presentation->setDataFlag(DKPresentationData::SnapsToGrid, reader.boolean("snapToGrid"_x, true));
                 for (xml::Children list(reader); list.next();) {
                     if (reader.name() != "guideLst"_x)
                         continue;
@@ -89,7 +93,7 @@ void readViewProperties(const QByteArray &markup, KPresentation *presentation)
                         addGuide(reader, presentation, guides);
                 }
             }
-            if (!guides.empty())
+            if (!hadGuides && !guides.empty())
                 KVynGuideLines::of(presentation)->SetGuides(std::move(guides));
         }
     }
@@ -108,25 +112,49 @@ static QByteArray withGrid(QByteArray markup, int spacing, bool isUsual)
     return markup.insert(isExtended ? markup.lastIndexOf("<p:extLst", end) : end, element);
 }
 
+static QByteArray withSnapping(QByteArray markup, bool snaps)
+{
+    const QByteArray value = snaps ? "1" : "0", attribute = " snapToGrid=\"";
+    const int view = markup.indexOf("<p:cSldViewPr"), end = view < 0 ? -1 : markup.indexOf('>', view);
+    if (end >= 0) {
+        const int old = markup.indexOf(attribute, view);
+        if (old >= 0 && old < end) {
+            const int from = old + attribute.size();
+            return markup.replace(from, markup.indexOf('"', from) - from, value);
+        }
+        return snaps ? markup : markup.insert(view + int(qstrlen("<p:cSldViewPr")), attribute + value + '"');
+    }
+    const int root = markup.indexOf("<p:viewPr"), start = root < 0 ? -1 : markup.indexOf('>', root) + 1;
+    if (snaps || start <= 0 || markup[start - 2] == '/')
+        return markup;
+    const int panes = markup.indexOf("</p:normalViewPr>");
+    const QByteArray element = "<p:slideViewPr><p:cSldViewPr snapToGrid=\"0\"><p:cViewPr><p:scale>"
+                               "<a:sx xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" n=\"100\" d=\"100\"/>"
+                               "<a:sy xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" n=\"100\" d=\"100\"/>"
+                               "</p:scale><p:origin x=\"0\" y=\"0\"/></p:cViewPr></p:cSldViewPr></p:slideViewPr>";
+    return markup.insert(panes < 0 ? start : panes + int(qstrlen("</p:normalViewPr>")), element);
+}
+
 QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
 {
     constexpr int Usual = 72008;
     float twips = 0;
     presentation->getGridDistance(&twips);
-    const int spacing = int(std::lround(twips * kTwip));
-    const bool isUsual = spacing == Usual;
+    const int spacing = int(std::lround(twips * EmuPerTwip));
+    const bool isUsual = spacing == Usual, snaps = presentation->getDataFlag(DKPresentationData::SnapsToGrid);
     for (zav::RawParts::Part part : zav::RawParts(raw).parts()) {
         if (!part.name.endsWith(QLatin1String("/viewProps")) || part.contentType.isEmpty())
             continue;
         raw.remove(part.owner, part.name);
-        part.bytes = zbase::byteSource(withGrid(part.bytes->read(), spacing, isUsual), part.bytes->name());
+        part.bytes = zbase::byteSource(withSnapping(withGrid(part.bytes->read(), spacing, isUsual), snaps), part.bytes->name());
         raw.append(part);
         return {};
     }
-    return isUsual ? QByteArray()
-                   : withGrid("<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
-                              "<p:viewPr xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"></p:viewPr>",
-                         spacing, false);
+    if (isUsual && snaps)
+        return {};
+    const QByteArray fresh = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
+                             "<p:viewPr xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"></p:viewPr>";
+    return withSnapping(withGrid(fresh, spacing, isUsual), snaps);
 }
 
 }

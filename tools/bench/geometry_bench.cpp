@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/drawing/geometry_program.h"
 
 #include <benchmark/benchmark.h>
@@ -9,7 +10,7 @@ static void allPresetPaths(benchmark::State &state)
 {
     for (auto _ : state) {
         for (int type = 0; type < PresetShapeCount; ++type)
-            benchmark::DoNotOptimize(Geometry2D(PresetShapeType(type)).paths({ 1828800, 914400 }, {}, 1 / 635.0));
+            benchmark::DoNotOptimize(Geometry2D(PresetShapeType(type)).paths({ 1828800, 914400 }, {}, 1 / EmuPerTwip));
     }
 }
 BENCHMARK(allPresetPaths)->Unit(benchmark::kMillisecond);

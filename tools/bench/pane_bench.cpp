@@ -1,4 +1,5 @@
 // What people see of a deck of 400 slides: the first one, the thumbnails, scrolling and zooming. A frame has 16 ms.
+#include "core/base/units.h"
 #include "core/layer/selection.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_for_tests.h"
@@ -31,9 +32,9 @@ struct Deck {
     {
         VynIndividualShape *shape = LayoutCreator::CreateShape(slide);
         LayoutCreator::BuildPlaceholder(shape, { type, -1, -1 });
-        const double width = 18000. * 635;
-        shape->setOffset({ 600. * 635, (type == PlaceholderTitle ? 500 : 3000) * 635. });
-        shape->setExtents({ width, (type == PlaceholderTitle ? 2000 : 7000) * 635. });
+        const double width = 18000. * EmuPerTwip;
+        shape->setOffset({ 600. * EmuPerTwip, (type == PlaceholderTitle ? 500 : 3000) * EmuPerTwip });
+        shape->setExtents({ width, (type == PlaceholderTitle ? 2000 : 7000) * EmuPerTwip });
         auto *stream = dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream());
         stream->InsertTextEx(0, 0, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr, 0);
     }

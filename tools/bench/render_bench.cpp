@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/renderer.h"
 #include "core/paint/painter_ext.h"
@@ -8,8 +9,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double Emu = 635, Point = 12700;
-
 struct Shape : DefaultRenderModel {
     QSizeF size { 2600, 1500 };
     Geometry2D geometry { ShapeRoundRect };
@@ -17,7 +16,7 @@ struct Shape : DefaultRenderModel {
     EffectList effectList;
 
     QRectF rect() const override { return { QPointF(), size }; }
-    PathItemList getPaths() const override { return geometry.paths(size * Emu, {}, 1 / Emu); }
+    PathItemList getPaths() const override { return geometry.paths(size * EmuPerTwip, {}, 1 / EmuPerTwip); }
     FillFetcher fill() const override { return { {}, body }; }
     EffectListFeather effects() const override { return { effectList, {} }; }
 };
@@ -51,8 +50,8 @@ EffectList shadow()
     OuterShadowEffect e;
     e.color = Color::fromRgb(0);
     e.color.setOpacity(0.4);
-    e.blurRadius = 6 * Point;
-    e.distance = 4 * Point;
+    e.blurRadius = 6 * EmuPerPoint;
+    e.distance = 4 * EmuPerPoint;
     EffectList list;
     list.setOuterShadow(e);
     return list;
@@ -61,7 +60,7 @@ EffectList shadow()
 EffectList softEdge()
 {
     EffectList list;
-    list.mutableSoftEdges().radius = 8 * Point;
+    list.mutableSoftEdges().radius = 8 * EmuPerPoint;
     return list;
 }
 

@@ -128,7 +128,8 @@ HRESULT KVApplication::queryService(const GUID &id, void **out)
         *out = m_settings.get();
         return S_OK;
     }
-    if (id == iidOf<vynoldapi::Presentations>())
+    static const GUID presentations = guidFromText("E27B42C2-377A-4F02-8F59-3ACCC23999B5");
+    if (id == iidOf<vynoldapi::Presentations>() || id == presentations)
         return get_Presentations(reinterpret_cast<vynoldapi::Presentations **>(out));
     return E_NOINTERFACE;
 }

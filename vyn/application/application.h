@@ -79,6 +79,7 @@ public:
 
     /// Another program of the suite runs this one and shares its settings for backups. Before initialize().
     static void setFrameworkHosted(bool on) { s_isFrameworkHosted = on; }
+    static bool isFrameworkHosted() { return s_isFrameworkHosted; }
     /// Makes the objects below it. Once, by the core entry, which becomes its parent.
     HRESULT initialize(IKCoreObject *entry);
     void _OnDestroy() override;
@@ -338,6 +339,7 @@ private:
     std::unique_ptr<drawing::VisualImageCacheManager> m_imageCache;
     std::unique_ptr<BackupSchedule> m_backups;
     QHash<uint32_t, int> m_backupSettings; ///< of the suite, as they were at the start
+    QString m_backupFolder; ///< likewise
     const std::unique_ptr<KModelessDialogs> m_dialogs;
     IUnknown *m_shell = nullptr; ///< not held: it holds us
 

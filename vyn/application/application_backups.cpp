@@ -18,8 +18,9 @@ int KVApplication::isBackupEnabled()
 {
     // Add-ins of the suite have a say, too.
     const auto says = [this](Setting::Id setting, char answer) { return m_settings->text(setting) == QLatin1Char(answer); };
-    const bool isWanted = m_settings->number(Setting::EnableBackUp) || says(Setting::ForceAutoBackupEnabled, '1');
-    return isBackupAllowed() && isWanted && !says(Setting::AutoBackupEnabled, '0');
+    const bool isForced = says(s_isFrameworkHosted ? Setting::EmbedForceAutoBackupEnabled : Setting::ForceAutoBackupEnabled, '1'),
+               isOff = says(s_isFrameworkHosted ? Setting::EmbedAutoBackupEnabled : Setting::AutoBackupEnabled, '0');
+    return isBackupAllowed() && (m_settings->number(Setting::EnableBackUp) || isForced) && !isOff;
 }
 
 int KVApplication::getBackupMode()

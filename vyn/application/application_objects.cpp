@@ -1,4 +1,5 @@
 // What the application owns, as others ask for it.
+#include "core/base/answer.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/extra_colors.h"
 #include "vyn/application/collections/main_windows.h"
@@ -11,14 +12,6 @@
 #include "vyn/model/records/hand_out.h"
 
 using zbase::tv_stdptr;
-
-template <class T> static HRESULT answer(T *result, T value)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = value;
-    return S_OK;
-}
 
 HRESULT KVApplication::get_Presentations(vynoldapi::Presentations **result)
 {

@@ -41,7 +41,6 @@ void KVApplication::OnSettingChanged(uint32_t)
     saveSettings();
     ViewOptions &options = ViewOptions::get();
     options.showGrid = m_settings->number(Setting::ShowGridLine);
-    options.snapToGrid = m_settings->number(Setting::SnapToGrid);
     options.showGuides = m_settings->number(Setting::ShowGuideLine);
     options.shapesFollowGuides = m_settings->number(Setting::ObjectFollowGuideLine);
     options.smartGuides = m_settings->number(Setting::ShowSmartGuideLines);
@@ -70,6 +69,26 @@ static constexpr struct {
     { u"EnableIncBackup", Setting::EnableIncBackup },
 };
 
+/// The first program of the suite that a user starts sets all of them as the edition wants it.
+static void beginWithBackupMode()
+{
+    const int edition = zrt::auth::getIntInfo(QStringLiteral("support/DefaultBackupMode"));
+    const bool isKnown = edition >= IKDisableBackup::SmartBackup && edition <= IKDisableBackup::IncrementalBackup;
+    const int mode = _zav_RegQueryValueI(RootCommon, SuiteKey, u"BackupInitMode", isKnown ? edition : int(IKDisableBackup::IncrementalBackup));
+    if (!mode)
+        return;
+    _zav_RegSetValueI(RootCommon, SuiteKey, u"BackupInitMode", 0);
+    _zav_RegSetValueI(RootCommon, SuiteKey, u"EnableIncBackup", mode == IKDisableBackup::IncrementalBackup);
+    if (mode == IKDisableBackup::IncrementalBackup)
+        return;
+    const bool isTimed = mode == IKDisableBackup::TimedBackup;
+    _zav_RegSetValue(RootCommon, SuiteKey, u"EnableBackup", u"1");
+    _zav_RegSetValue(RootCommon, SuiteKey, u"EnableTimeBackup", isTimed ? u"1" : u"0");
+    const int minutes = zrt::auth::getIntInfo(QStringLiteral("Support/TimeBackupInterval"));
+    if (isTimed && minutes > 0)
+        _zav_RegSetValue(RootCommon, SuiteKey, u"TimeBackupInterval", wstr(QString::number(minutes)));
+}
+
 /// Where other programs of the suite run this one, people set backups once for all. What nobody set yet begins with what
 /// holds here.
 void KVApplication::syncBackupSettings()
@@ -83,6 +102,7 @@ void KVApplication::syncBackupSettings()
         return hr == S_OK;
     };
     QString text;
+    beginWithBackupMode();
     for (const auto &own : kSuiteSettings) {
         if (textOf(own.name, &text))
             m_settings->SetValue(own.id, text.toInt());
@@ -98,6 +118,7 @@ void KVApplication::syncBackupSettings()
             _zav_RegSetValue(RootCommon, SuiteKey, u"VynOldAutoRecoverFilePath", wstr(before));
         m_settings->setText(Setting::AutoRecoverFilePath, text);
     }
+    m_backupFolder = m_settings->text(Setting::AutoRecoverFilePath);
     constexpr int NotForVyn = 4;
     if (_zav_RegQueryValueI(RootCommon, SuiteKey, u"IncBackupAvailable", 0) & NotForVyn)
         m_settings->SetValue(Setting::IncBackupAvailable, 0);
@@ -112,4 +133,7 @@ void KVApplication::writeBackupSettings()
         if (m_settings->number(own.id) != m_backupSettings.value(own.id))
             _zav_RegSetValue(RootCommon, SuiteKey, own.name, wstr(QString::number(m_settings->number(own.id))));
     }
+    const QString folder = m_settings->text(Setting::AutoRecoverFilePath);
+    if (folder != m_backupFolder)
+        _zav_RegSetValue(RootCommon, SuiteKey, u"AutoRecoverFilePath", wstr(folder));
 }

@@ -1,12 +1,15 @@
 #include "core/api/enums.h"
 #include "core/base/variant.h"
+#include "core/runtime/product.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/services/settings.h"
 
 #include <QFile>
 #include <gtest/gtest.h>
 
+using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
 namespace {
@@ -19,6 +22,7 @@ struct QuitListener final : zbase::KFakeUnknown<IKCoreNotify>, zbase::KFakeUnkno
     int OnCoreNotify(zavNotify *notify) override
     {
         quits += notify->code == NotifyQuit;
+        smartDocuments += notify->code == NotifySmartDocument;
         return 1;
     }
     void objectGone(IKCoreObject *) override { }
@@ -28,7 +32,7 @@ struct QuitListener final : zbase::KFakeUnknown<IKCoreNotify>, zbase::KFakeUnkno
         *answer = event == stopped;
         return S_OK;
     }
-    int quits = 0, stopped = -1;
+    int quits = 0, smartDocuments = 0, stopped = -1;
     QVector<QPair<int, QString>> events;
 };
 
@@ -63,6 +67,60 @@ TEST(Application, EndsWhenNothingHoldsIt)
     EXPECT_EQ(program.result, S_FALSE);
     EXPECT_EQ(listener.events, (QVector<QPair<int, QString>> { { EventBeforeOpen, QStringLiteral("missing.pptx") } }));
     program.application->unregisterEventSink(&listener);
+    program.application->UnRegisterCoreNotify(1, &listener);
+}
+
+TEST(Application, ServesProgramsThatHoldIt)
+{
+    TestProgram program;
+    QuitListener listener;
+    program.application->RegisterCoreNotify(1, &listener);
+    int view = 0, editsPages = 0;
+    EXPECT_EQ(E_FAIL, program.application->getViewModeInfo(&view, &editsPages));
+    EXPECT_EQ(1, view);
+    void *target = &view;
+    EXPECT_EQ(E_NOINTERFACE, program.application->getAnimationTarget(iidOf<IUnknown>(), &target));
+    EXPECT_EQ(nullptr, target);
+
+    // What shows files with it keeps it alive.
+    EXPECT_EQ(2, (program.application->addPreviewServerRef(), program.application->addPreviewServerRef()));
+    program.application->releasePreviewServerRef();
+    EXPECT_EQ(0, listener.quits);
+    program.application->releasePreviewServerRef();
+    EXPECT_EQ(1, listener.quits);
+
+    std::vector<uint32_t> before, after;
+    program.application->collectObjectCounts(&before);
+    KVPresentation *presentation = program.addPresentation();
+    program.application->collectObjectCounts(&after);
+    constexpr size_t Kinds = 22, Slides = 16;
+    ASSERT_EQ(Kinds, after.size());
+    EXPECT_EQ(before[Slides] + 1, after[Slides]);
+
+    EXPECT_FALSE(program.application->onDeviceQuery());
+    presentation->EnterBusy();
+    EXPECT_TRUE(program.application->onDeviceQuery());
+    presentation->LeaveBusy();
+    program.application->onDeviceLost();
+    program.application->onDeviceReset();
+
+    // Changes told while views stand still come once, at the end.
+    program.application->beginUpdate();
+    program.application->beginUpdate();
+    program.application->setPendingSmartdocNotify();
+    program.application->endUpdate();
+    EXPECT_EQ(0, listener.smartDocuments);
+    program.application->endUpdate();
+    EXPECT_EQ(1, listener.smartDocuments);
+
+    presentation->setSaved(false);
+    program.application->workChanged();
+    presentation->documentEdited(false);
+    program.application->SaveEmergencyBackups();
+    const QString folder = program.application->autoRecoverFolder();
+    EXPECT_EQ(1, backup::findAll(folder).size());
+    program.application->DropEmergencyBackupRecords();
+    EXPECT_EQ(0, backup::findAll(folder).size());
     program.application->UnRegisterCoreNotify(1, &listener);
 }
 
@@ -102,6 +160,27 @@ TEST(Application, KeepsWhatTheUserSet)
         EXPECT_EQ(settings->text(Setting::DefaultFileLocation), "/talks");
         EXPECT_EQ(settings->SetValue(0xE0020001, 1), E_INVALIDARG);
     }
+}
+
+TEST(Application, SharesBackupSettingsWithItsSuite)
+{
+    const QString edition = QStringLiteral("support/DefaultBackupMode");
+    zrt::product::overrideValue(edition, QStringLiteral("2"));
+    KVApplication::setFrameworkHosted(true);
+    {
+        TestProgram program;
+        IKSettings *settings = program.application->settings();
+        EXPECT_EQ(IKDisableBackup::TimedBackup, program.application->getBackupMode());
+        EXPECT_EQ(0, _zav_RegQueryValueI(RootCommon, u"Backup", u"BackupInitMode", 7));
+        settings->SetValue(Setting::AutoSaveTimeCycle, 25);
+        settings->setText(Setting::AutoRecoverFilePath, program.folder.path());
+        tv_bstr stored;
+        EXPECT_EQ(S_OK, _zav_RegQueryValue(RootCommon, u"Backup", u"AutoRecoverFilePath", stored.put()));
+        EXPECT_EQ(program.folder.path(), stored.toQString());
+        EXPECT_EQ(25, _zav_RegQueryValueI(RootCommon, u"Backup", u"TimeBackupInterval", 0));
+    }
+    KVApplication::setFrameworkHosted(false);
+    zrt::product::overrideValue(edition, {});
 }
 
 TEST(Application, RecentFiles)

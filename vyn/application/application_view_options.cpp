@@ -1,5 +1,6 @@
 // What views show, the same in all windows.
 #include "core/api/enums.h"
+#include "core/base/answer.h"
 #include "core/base/variant.h"
 #include "core/layer/command_bars.h"
 #include "vyn/application/application.h"
@@ -17,14 +18,6 @@ using oldapi::ZavTriState;
 using zbase::tv_stdptr;
 
 enum { TriTrue = -1, TriMixed = -2, TriToggle = -3 };
-
-static HRESULT answer(int *out, int value)
-{
-    if (!out)
-        return E_INVALIDARG;
-    *out = value;
-    return S_OK;
-}
 
 void KVApplication::firePresentationsChanged()
 {

@@ -6,6 +6,7 @@ void registerSlideImport();
 void registerSlideClipboard();
 void registerInkHelper();
 void keepCallJournal();
+void registerDocumentFaces();
 
 /// The running program's objects show scripts their members. Once, by registerParts().
 inline void registerAutomation()
@@ -16,4 +17,5 @@ inline void registerAutomation()
     registerSlideClipboard();
     registerInkHelper();
     keepCallJournal();
+    registerDocumentFaces();
 }

@@ -389,7 +389,7 @@ TEST_F(Tables, columnsRunFromRightToLeft)
     make(2, 3);
     table->setOptions(RightToLeft);
     EXPECT_TRUE(markup().contains("rtl=\"1\""));
-    EXPECT_NEAR(table->shownX(0), 3. * Size / TableGraphic::EmuPerTwip, 1);
+    EXPECT_NEAR(table->shownX(0), 3. * Size / EmuPerTwip, 1);
     // The last column ends at the left, and the table grows there.
     const QPointF before = frame->offset();
     setVertBorderPos(table, 3, 4 * Size, false);

@@ -180,7 +180,8 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     return InputChosen;
 }
 
-static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds)
+static QStringList askForFiles(
+    QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds, const QString &begin = {})
 {
     const QVariant prepared = takeTestAnswer(title);
     if (prepared.isValid())
@@ -188,7 +189,7 @@ static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialo
     // Sounds lie elsewhere than pictures: each kind begins where one of its files was found last.
     static QHash<QString, QString> s_folders;
     QString &folder = s_folders[kinds.value(0)];
-    QFileDialog dialog(parent, title, folder);
+    QFileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setNameFilters(kinds);
@@ -209,9 +210,9 @@ static QStringList askForPictures(QWidget *parent, const QString &title, QFileDi
     return askForFiles(parent, title, mode, kinds << QFileDialog::tr("All files") + QStringLiteral(" (*)"));
 }
 
-QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds)
+QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, const QString &folder)
 {
-    return askForFiles(parent, title, QFileDialog::ExistingFile, kinds).value(0);
+    return askForFiles(parent, title, QFileDialog::ExistingFile, kinds, folder).value(0);
 }
 
 QString askForPlace(QWidget *parent, const QString &title, const QString &proposed, const QString &kind)

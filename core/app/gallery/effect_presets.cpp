@@ -4,6 +4,7 @@
 #include "core/app/gallery/gallery_model.h"
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/draw_help.h"
+#include "core/base/units.h"
 
 #include <QCoreApplication>
 #include <QPainter>
@@ -12,7 +13,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double Point = 12700;
 using Presets = std::vector<KEffectPreset>;
 
 /// A cell that shows a look on a small shape.
@@ -81,8 +81,8 @@ Presets shadowPresets()
                                clear(effects);
                                OuterShadowEffect shadow;
                                shadow.color = black(0.4);
-                               shadow.blurRadius = (side.distance ? 4 : 5) * Point;
-                               shadow.distance = side.distance * Point;
+                               shadow.blurRadius = (side.distance ? 4 : 5) * EmuPerPoint;
+                               shadow.distance = side.distance * EmuPerPoint;
                                shadow.direction.setDegree(side.angle);
                                shadow.alignment = side.alignment;
                                shadow.rotateWithShape = false;
@@ -97,8 +97,8 @@ Presets shadowPresets()
                                clear(effects);
                                InnerShadowEffect shadow;
                                shadow.color = black(0.5);
-                               shadow.blurRadius = (side.distance ? 5 : 9) * Point;
-                               shadow.distance = side.distance ? 4 * Point : 0;
+                               shadow.blurRadius = (side.distance ? 5 : 9) * EmuPerPoint;
+                               shadow.distance = side.distance ? 4 * EmuPerPoint : 0;
                                shadow.direction.setDegree(side.angle + 180);
                                effects.setInnerShadow(shadow);
                            } });
@@ -120,8 +120,8 @@ Presets shadowPresets()
                                clear(effects);
                                OuterShadowEffect shadow;
                                shadow.color = black(0.25);
-                               shadow.blurRadius = 6 * Point;
-                               shadow.distance = side.distance * Point;
+                               shadow.blurRadius = 6 * EmuPerPoint;
+                               shadow.distance = side.distance * EmuPerPoint;
                                shadow.direction.setDegree(side.angle);
                                shadow.verticalScale = side.height;
                                shadow.horizontalSkew.setDegree(side.skew);
@@ -145,11 +145,11 @@ Presets reflectionPresets()
             const QString name = distance ? tr("%1: %2 point offset").arg(tr(sizes[i])).arg(distance) : tr("%1: Touching").arg(tr(sizes[i]));
             presets.push_back({ name, [=](EffectList &effects) {
                                    ReflectionEffect reflection;
-                                   reflection.blurRadius = 0.5 * Point;
+                                   reflection.blurRadius = 0.5 * EmuPerPoint;
                                    reflection.startOpacity = opacity[i];
                                    reflection.endOpacity = 0.003;
                                    reflection.endPosition = reach[i];
-                                   reflection.distance = distance * Point;
+                                   reflection.distance = distance * EmuPerPoint;
                                    reflection.direction.setDegree(90);
                                    reflection.verticalScale = -1;
                                    reflection.alignment = AlignBottomLeft;
@@ -172,7 +172,7 @@ Presets glowPresets()
                                    glow.color = Color(Color::SchemeColor(Color::Accent1 + accent));
                                    glow.color.addTransform(Color::SatMod, 1.75);
                                    glow.color.setOpacity(0.4);
-                                   glow.radius = radius * Point;
+                                   glow.radius = radius * EmuPerPoint;
                                    effects.setGlow(glow);
                                } });
         }
@@ -188,7 +188,7 @@ Presets softEdgePresets()
     for (double radius : { 1.0, 2.5, 5.0, 10.0, 25.0, 50.0 }) {
         presets.push_back({ tr("%1 point").arg(radius), [=](EffectList &effects) {
                                SoftEdgesEffect soft;
-                               soft.radius = radius * Point;
+                               soft.radius = radius * EmuPerPoint;
                                effects.setSoftEdges(soft);
                            } });
     }

@@ -37,7 +37,8 @@ public:
 
     QString text() const { return m_text; }
     void setText(const QString &text) { m_text = text; }
-    QString detail() const { return m_detail; }
+    /// Shown beside the mouse.
+    virtual QString detail() const { return m_detail; }
     void setDetail(const QString &detail) { m_detail = detail; }
     QIcon icon() const { return m_icon; }
     void setIcon(const QIcon &icon) { m_icon = icon; }

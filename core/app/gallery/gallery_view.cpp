@@ -399,6 +399,11 @@ void KGalleryView::keyPressEvent(QKeyEvent *event)
             choose(current);
         return;
     default:
+        // As in menus: the letter that is underlined in a name.
+        for (int i = 0; m_model && i < m_model->count(); ++i) {
+            if (event->key() < Qt::Key_Escape && QKeySequence::mnemonic(m_model->element(i)->text()) == QKeySequence(Qt::ALT + event->key()))
+                return choose(i);
+        }
         QWidget::keyPressEvent(event);
     }
 }

@@ -5,6 +5,7 @@
 #include "core/app/gallery/gradient_stops.h"
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/draw_help.h"
+#include "core/base/units.h"
 #include "core/layer/format_guard.h"
 #include "core/app/window/main_window.h"
 #include "core/base/com_object.h"
@@ -24,8 +25,6 @@
 using namespace drawing;
 
 namespace {
-
-constexpr double Point = 12700;
 
 QRect inner(const QRect &rect, double margin)
 {
@@ -153,7 +152,7 @@ public:
         KShapeSample sample;
         sample.shape = form;
         sample.fill = line ? Fill::No : Fill(Color::fromQColor(c.surface));
-        sample.line.setWidth(0.85 * Point);
+        sample.line.setWidth(0.85 * EmuPerPoint);
         sample.line.setFill(Fill(Color::fromQColor(c.text)));
         if (shape & (DrawArrow | DrawDoubleArrow))
             sample.line.setTailEndType(EndArrow);
@@ -409,7 +408,7 @@ private:
     static Outline plainLine(int strength)
     {
         Outline line;
-        line.setWidth(strength * 0.5 * Point);
+        line.setWidth(strength * 0.5 * EmuPerPoint);
         line.setFill(strength ? Fill(Color(Color::PlaceholderColor)) : Fill::No);
         return line;
     }
@@ -514,9 +513,9 @@ const QVector<KxWordArtStylesCommand::Style> &KxWordArtStylesCommand::styles()
             OuterShadowEffect effect;
             effect.color = color;
             effect.color.setOpacity(opacity);
-            effect.distance = distance * Point;
+            effect.distance = distance * EmuPerPoint;
             effect.direction.setDegree(45);
-            effect.blurRadius = distance > 2 ? 0 : 3 * Point;
+            effect.blurRadius = distance > 2 ? 0 : 3 * EmuPerPoint;
             effect.alignment = AlignTopLeft;
             EffectList effects;
             effects.setOuterShadow(effect);
@@ -524,7 +523,7 @@ const QVector<KxWordArtStylesCommand::Style> &KxWordArtStylesCommand::styles()
         };
         const auto stroke = [](const Color &color, double width) {
             Outline line;
-            line.setWidth(width * Point);
+            line.setWidth(width * EmuPerPoint);
             line.setFill(Fill(color));
             return line;
         };
@@ -573,7 +572,7 @@ public:
         painter->setRenderHint(QPainter::Antialiasing);
         const SchemeColorInterpreter scheme = activeColorScheme();
         if (const OuterShadowEffect *shadow = m_style.effects.getOuterShadow()) {
-            const double way = shadow->distance / Point * KQIVStyle::dpi() * 0.7;
+            const double way = shadow->distance / EmuPerPoint * KQIVStyle::dpi() * 0.7;
             painter->fillPath(letter.translated(way, way), shadow->color.toRgb(scheme));
         }
         QBrush brush(m_style.fill.color().toRgb(scheme));
@@ -584,7 +583,7 @@ public:
             brush = gradient;
         }
         const bool line = m_style.line.fill().type() != FillNone;
-        painter->setPen(line ? QPen(m_style.line.fill().color().toRgb(scheme), m_style.line.width() / Point * KQIVStyle::dpi()) : QPen(Qt::NoPen));
+        painter->setPen(line ? QPen(m_style.line.fill().color().toRgb(scheme), m_style.line.width() / EmuPerPoint * KQIVStyle::dpi()) : QPen(Qt::NoPen));
         painter->setBrush(brush);
         painter->drawPath(letter);
     }

@@ -101,7 +101,7 @@ public:
 
 protected:
     void applyTo(FormatItem &item, int index) override;
-    QString stepName() const override { return tr("WordArt Style"); }
+    QString stepName() const override { return tr("Format WordArt"); }
     /// Formats the text of the selection; the program may know better which text.
     virtual void applyWordArtStyle(int index);
     void onIndexClicked(int index) override;

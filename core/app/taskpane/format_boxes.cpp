@@ -5,8 +5,9 @@
 #include "core/app/gallery/shape_galleries.h"
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/draw_help.h"
-#include "core/app/taskpane/format_pane.h"
+#include "core/app/taskpane/format_fill.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/textures.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/hatch.h"
 #include "core/text/text_frame_property.h"
@@ -117,34 +118,25 @@ KxSoftEdgesCombobox::KxSoftEdgesCombobox(bool text, KxFormatGroupContent *conten
 {
 }
 
-KxPrstFillModel::KxPrstFillModel(IKApplication *application, QWidget *parent)
-    : KGalleryAbstractModel(application, parent)
-{
-    setColumns(10);
-}
-
 bool KxPrstFillModel::prepareItems()
 {
     clear();
     m_fills.clear();
-    _addNoFill();
+    m_textures.clear();
+    setColumns(10);
+    addPlain(Fill::No, tr("No Fill"));
     _addThemeColors();
     _addGradient();
     _addPattern();
+    _addPicTexture();
+    addPlain(Fill(FillBackground), tr("Background Fill"));
     return true;
 }
 
-Fill KxPrstFillModel::fillAt(int index) const
+void KxPrstFillModel::addPlain(const Fill &fill, const QString &name)
 {
-    if (m_backgroundPlace.first >= 0 && index == m_backgroundPlace.first)
-        return Fill(FillBackground);
-    return m_fills.value(index);
-}
-
-void KxPrstFillModel::setBackgroudFillVisible(bool visible)
-{
-    if (KGalleryModelAbstractItem *item = element(m_backgroundPlace.first))
-        item->setVisible(visible);
+    m_fills.insert(count(), fill);
+    addElement(new KxNoColorItem(name, this));
 }
 
 void KxPrstFillModel::addFill(const Fill &fill, const QString &name, bool newLine)
@@ -156,14 +148,6 @@ void KxPrstFillModel::addFill(const Fill &fill, const QString &name, bool newLin
     item->setToNewLine(newLine);
     m_fills.insert(count(), fill);
     addElement(item);
-    m_count = count();
-}
-
-void KxPrstFillModel::_addNoFill()
-{
-    m_fills.insert(count(), Fill::No);
-    addElement(new KxNoColorItem(tr("No Fill"), this));
-    m_count = count();
 }
 
 void KxPrstFillModel::_addThemeColors()
@@ -204,26 +188,35 @@ void KxPrstFillModel::_addPattern()
     }
 }
 
-KxPrstFillCombobox::KxPrstFillCombobox(KxFormatGroupContent *content, KGalleryAbstractModel *model, QWidget *parent)
-    : KxGalleryFormatCombobox(content, parent)
+void KxPrstFillModel::_addPicTexture()
 {
-    if (!model && content)
-        model = content->createModel();
-    setModel(model ? model : new KxPrstFillModel(nullptr, this));
+    addElement(new KGalleryModelTitleItem(tr("Textures"), this));
+    for (int texture = 1; texture <= TextureCount; ++texture) {
+        m_textures.insert(count(), texture);
+        KGalleryModelAbstractItem *item = createTextureItem(this, texture);
+        item->setToNewLine(texture == 1);
+        addElement(item);
+    }
+}
+
+KxPrstFillCombobox::KxPrstFillCombobox(KxFormatGroupContent *content, QWidget *parent)
+    : KxGalleryFormatCombobox(content, parent)
+    , m_fills(new KxPrstFillModel(nullptr, this))
+{
+    setModel(m_fills);
     setMaxViewNum(16);
     setPopupWidth(px(304));
 }
 
-Fill KxPrstFillCombobox::getTextFill()
+KxFormatGroupContent_Fill *KxPrstFillCombobox::group() const
 {
-    const FormatTargetPtr items = m_content ? m_content->target() : nullptr;
-    return firstOf(items.get(), FormatReach::Owners, [](FormatItem &item) { return item.fill(); });
+    return static_cast<KxFormatGroupContent_Fill *>(m_content.data());
 }
 
 void KxPrstFillCombobox::paintFace(QPainter *painter, const QRect &rect)
 {
     KShapeSample sample;
-    sample.fill = getTextFill();
+    sample.fill = group() ? group()->shownFill() : Fill();
     if (sample.fill.isNull())
         return;
     sample.paint(painter, rect);
@@ -232,35 +225,33 @@ void KxPrstFillCombobox::paintFace(QPainter *painter, const QRect &rect)
 
 void KxPrstFillCombobox::showPopup()
 {
-    model()->fetchItems();
-    updateBackgroundFillVisible();
-    const Fill now = getTextFill();
+    if (!group())
+        return;
+    m_fills->fetchItems();
+    const Fill now = group()->shownFill();
+    const int texture = now.type() == FillPicture ? textureOf(now.blip().blipAtom()) : 0;
     int current = -1;
-    if (const auto *fills = qobject_cast<KxPrstFillModel *>(model())) {
-        for (int i = 0; i < fills->count() && current < 0; ++i) {
-            const Fill fill = fills->fillAt(i);
-            if (!fill.isNull() && fill == now)
-                current = i;
-        }
+    for (int i = 0; i < m_fills->count(); ++i) {
+        const Fill fill = m_fills->fillAt(i);
+        if (!fill.isNull())
+            m_fills->element(i)->setVisible(group()->offers(fill.type()));
+        if (current < 0 && (fill.isNull() ? texture > 0 && m_fills->textureAt(i) == texture : fill == now))
+            current = i;
     }
-    model()->setCurrentIndex(current);
+    m_fills->setCurrentIndex(current);
     KxGalleryFormatCombobox::showPopup();
 }
 
 void KxPrstFillCombobox::itemChosen(int index)
 {
     KxGalleryFormatCombobox::itemChosen(index);
-    const auto *fills = qobject_cast<KxPrstFillModel *>(model());
-    const Fill fill = fills ? fills->fillAt(index) : Fill();
-    if (fill.isNull() || !m_content)
+    const Fill fill = m_fills->fillAt(index);
+    if (!group())
         return;
-    applyFill(fill);
-    m_content->onUpdateDataRequest();
-}
-
-void KxPrstFillCombobox::applyFill(const Fill &fill)
-{
-    m_content->change(KxFormattingTp::tr("Fill Effects"), FormatReach::AsSelected, [&](FormatItem &item) { item.setFill(fill); });
+    if (const int texture = m_fills->textureAt(index))
+        group()->cbTextureIndexClicked(texture);
+    else if (!fill.isNull())
+        group()->changeFill([&](Fill &changed) { changed = fill; }, FormatReach::AsSelected);
 }
 
 KxTextTransformCombobox::KxTextTransformCombobox(KxFormatGroupContent *content, QWidget *parent)

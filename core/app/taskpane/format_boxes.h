@@ -4,7 +4,7 @@
 #include "core/app/gallery/gallery_combo.h"
 
 class KxFormatGroupContent;
-struct IZAV_DrawUtils;
+class KxFormatGroupContent_Fill;
 
 class KxGalleryFormatCombobox : public KGalleryComboBox {
     Q_OBJECT
@@ -60,45 +60,43 @@ public:
     KxSoftEdgesCombobox(bool text, KxFormatGroupContent *content, QWidget *parent = nullptr);
 };
 
-/// Fills: none, theme colours, gradients, patterns.
+/// Fills: none, theme colours, gradients, patterns, textures, the slide's background.
 class KxPrstFillModel : public KGalleryAbstractModel {
     Q_OBJECT
 public:
-    KxPrstFillModel(IKApplication *application, QWidget *parent);
+    using KGalleryAbstractModel::KGalleryAbstractModel;
     bool prepareItems() override;
     /// The fill of an entry; null for others.
-    drawing::Fill fillAt(int index) const;
-    void setBackgroudFillVisible(bool visible);
+    drawing::Fill fillAt(int index) const { return m_fills.value(index); }
+    /// The ready-made texture of an entry, from 1; 0 for others.
+    int textureAt(int index) const { return m_textures.value(index); }
 
-protected:
-    void _addNoFill();
+private:
     void _addThemeColors();
     void _addGradient();
     void _addPattern();
-
-    int m_mode = 1; ///< 1: shapes, which may show the slide's background
-    int m_count = 0; ///< items placed so far
-    QPair<int, int> m_backgroundPlace { -1, -1 };
-
-private:
+    void _addPicTexture();
+    void addPlain(const drawing::Fill &fill, const QString &name);
     void addFill(const drawing::Fill &fill, const QString &name, bool newLine);
+
     QHash<int, drawing::Fill> m_fills;
+    QHash<int, int> m_textures;
 };
 
 class KxPrstFillCombobox : public KxGalleryFormatCombobox {
     Q_OBJECT
 public:
-    /// Without a model that of the content's createModel(), else the plain one.
-    KxPrstFillCombobox(KxFormatGroupContent *content, KGalleryAbstractModel *model, QWidget *parent = nullptr);
-    virtual drawing::Fill getTextFill();
-    virtual drawing::Fill getBackgroundFill() { return {}; }
-    virtual void updateBackgroundFillVisible() { }
+    /// content: a group of fills
+    KxPrstFillCombobox(KxFormatGroupContent *content, QWidget *parent);
     void paintFace(QPainter *painter, const QRect &rect) override;
     void showPopup() override;
 
 protected:
     void itemChosen(int index) override;
-    virtual void applyFill(const drawing::Fill &fill);
+
+private:
+    KxFormatGroupContent_Fill *group() const;
+    KxPrstFillModel *const m_fills;
 };
 
 /// Warps of text.

@@ -5,6 +5,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/widgets/format_controls.h"
 #include "core/app/widgets/widgets.h"
+#include "core/base/units.h"
 #include "core/drawing/format_imp.h"
 #include "core/layer/format_guard.h"
 
@@ -16,8 +17,6 @@
 #include <QTimer>
 
 namespace {
-
-constexpr double PointEmu = 12700;
 
 }
 
@@ -100,7 +99,7 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
     case KFormatField::Degrees:
     case KFormatField::Number: {
         auto *control = new KDoubleSpinBoxBase(this);
-        const double unit = field.kind == KFormatField::Points ? PointEmu : 1;
+        const double unit = field.kind == KFormatField::Points ? EmuPerPoint : 1;
         control->setRange(field.min, field.max);
         control->setDecimals(field.kind == KFormatField::Points ? 2 : field.kind == KFormatField::Degrees ? 1 : 0);
         control->setSingleStep(field.kind == KFormatField::Degrees ? 5 : field.max > 50 ? 1 : field.kind == KFormatField::Number ? 1 : 0.25);
@@ -113,21 +112,20 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
     }
     case KFormatField::Length: {
         auto *control = new KUnitCtrl(this);
-        const double cm = 360000;
         const auto range = [&](const char *unit, double perCm, int decimals, double step) {
             return QStringLiteral("%1, %2, %3, %4, %5").arg(QLatin1String(unit)).arg(decimals).arg(field.min * perCm).arg(field.max * perCm).arg(step);
         };
         control->setUnits({ range("cm", 1, 2, 0.1), range("in", 1 / 2.54, 2, 0.1), range("mm", 10, 1, 1), range("pt", 72 / 2.54, 1, 1) });
         control->setCurrentUnitName(KUnitDefine::getInstance()->currentUnitName());
         labelled(control);
-        connect(control, &KUnitCtrl::valueChanged, this, [this, index, cm](double value, bool byUser) {
+        connect(control, &KUnitCtrl::valueChanged, this, [this, index](double value, bool byUser) {
             if (byUser)
-                put(index, value * cm);
+                put(index, value * EmuPerCentimeter);
         });
-        row.show = [control, cm](const QVariant &value) {
+        row.show = [control](const QVariant &value) {
             control->setClearText(!value.isValid());
             if (value.isValid())
-                control->setValue(value.toDouble() / cm);
+                control->setValue(value.toDouble() / EmuPerCentimeter);
         };
         break;
     }

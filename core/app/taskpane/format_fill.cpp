@@ -8,6 +8,7 @@
 #include "core/app/widgets/format_controls.h"
 #include "core/app/widgets/grid.h"
 #include "core/app/widgets/widgets.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/gradients.h"
 #include "core/drawing/picture_tools.h"
@@ -28,8 +29,6 @@
 using namespace drawing;
 
 namespace {
-
-constexpr double PointEmu = 12700;
 
 /// In the order of the buttons.
 constexpr drawing::FillType kTypes[] = { FillNone, FillSolid, FillGradient, FillPicture, FillPattern, FillBackground };
@@ -66,6 +65,11 @@ void setOffset(Fill &fill, double RelativeRectangle::*side, int percent)
     fill.setStretchRectangle(offsets);
 }
 
+}
+
+KGalleryModelAbstractItem *createTextureItem(KGalleryAbstractModel *model, int texture)
+{
+    return new TextureItem(model, texture);
 }
 
 KxFormatGroupContent_Fill::KxFormatGroupContent_Fill(KxFormattingTp *pane, QWidget *parent)
@@ -334,10 +338,10 @@ QWidget *KxFormatGroupContent_Fill::patternPage()
 
 // --- Showing
 
-void KxFormatGroupContent_Fill::setFillTypeVisible(FillType type, bool visible)
+bool KxFormatGroupContent_Fill::offers(drawing::FillType type) const
 {
-    if (QAbstractButton *button = m_types ? m_types->button(type) : nullptr)
-        button->setVisible(visible);
+    // The background shows through shapes only.
+    return type != FillBackground || pane()->formatTypes() == FormatTypes(FormatShape);
 }
 
 void KxFormatGroupContent_Fill::setCurrentFillType(FillType type)
@@ -401,6 +405,8 @@ Fill KxFormatGroupContent_Fill::shownFill() const
 
 void KxFormatGroupContent_Fill::updateFillType()
 {
+    for (QAbstractButton *button : m_types ? m_types->buttons() : QList<QAbstractButton *>())
+        button->setVisible(offers(kTypes[m_types->id(button)]));
     const FormatTargetPtr items = target();
     Common<int> type;
     if (!items || FAILED(commonOf(*items, FormatReach::Owners, &type, [](FormatItem &item) { return int(item.fill().type()); })))
@@ -457,7 +463,7 @@ void KxFormatGroupContent_Fill::show(const Fill &fill)
         const double sides[] = { offsets.left, offsets.right, offsets.top, offsets.bottom };
         for (int i = 0; i < 4; ++i)
             m_offsets[i]->setValue(qRound(sides[i] * 100));
-        const double tile[] = { fill.tileHorizontalOffset() / PointEmu, fill.tileVerticalOffset() / PointEmu, fill.tileHorizontalRatio() * 100,
+        const double tile[] = { fill.tileHorizontalOffset() / EmuPerPoint, fill.tileVerticalOffset() / EmuPerPoint, fill.tileHorizontalRatio() * 100,
             fill.tileVerticalRatio() * 100 };
         for (int i = 0; i < 4; ++i)
             m_tile[i]->setValue(tile[i]);
@@ -627,12 +633,12 @@ void KxFormatGroupContent_Fill::cbTilePicAsTureOrFillCurrentIndexChanged(int ind
 
 void KxFormatGroupContent_Fill::dsbTilePicOffsetXValueChanged(double value)
 {
-    changeFill([=](Fill &fill) { fill.setTileHorizontalOffset(value * PointEmu); });
+    changeFill([=](Fill &fill) { fill.setTileHorizontalOffset(value * EmuPerPoint); });
 }
 
 void KxFormatGroupContent_Fill::dsbTilePicOffsetYValueChanged(double value)
 {
-    changeFill([=](Fill &fill) { fill.setTileVerticalOffset(value * PointEmu); });
+    changeFill([=](Fill &fill) { fill.setTileVerticalOffset(value * EmuPerPoint); });
 }
 
 void KxFormatGroupContent_Fill::sbTilePicScaleXValueChanged(double value)

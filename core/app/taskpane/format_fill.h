@@ -25,9 +25,15 @@ public:
 
     void initUi() override;
 
+    /// Whether what is selected can have fills of the kind.
+    virtual bool offers(drawing::FillType type) const;
+    /// The first one's.
+    drawing::Fill shownFill() const;
+    /// One undo step. Owners: a part of the fill changes, AsSelected: another one takes its place.
+    void changeFill(const std::function<void(drawing::Fill &)> &change, FormatReach reach = FormatReach::Owners);
+
     virtual void updateFillType();
     virtual void updateSolidColor();
-    void setFillTypeVisible(FillType type, bool visible);
     void setCurrentFillType(FillType type);
     FillType currentFillType() const;
     void setHideBackgroundVisible(bool visible);
@@ -77,10 +83,6 @@ public Q_SLOTS:
     virtual void gradientPathClicked();
 
 protected:
-    /// One undo step. Owners: a part of the fill changes, AsSelected: another one takes its place.
-    void changeFill(const std::function<void(drawing::Fill &)> &change, FormatReach reach = FormatReach::Owners);
-    /// The first one's.
-    drawing::Fill shownFill() const;
     float m_solidTransparency = 0; ///< per cent
 
 private:
@@ -109,3 +111,6 @@ private:
     QWidget *m_stretchRows = nullptr, *m_tileRows = nullptr;
     bool m_showing = false;
 };
+
+/// A ready-made texture as an entry of a gallery.
+KGalleryModelAbstractItem *createTextureItem(KGalleryAbstractModel *model, int texture);

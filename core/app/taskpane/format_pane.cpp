@@ -261,14 +261,14 @@ void KxFormatProperty::addFillLine(KxFormattingTp *pane)
 
 void KxFormatProperty::addFill(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::Fill, isTextPage() ? QT_TR_NOOP("Text Fill") : QT_TR_NOOP("Fill"),
+    useGroup(pane, GroupContentType::Fill, isTextPage() ? QT_TR_NOOP("TEXT FILL") : QT_TR_NOOP("FILL"),
         FormatContent::Fill, "KxFormatGroup_Fill",
-        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, nullptr, this); });
+        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, this); });
 }
 
 void KxFormatProperty::addLine(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::Line, isTextPage() ? QT_TR_NOOP("Text Outline") : QT_TR_NOOP("Line"),
+    useGroup(pane, GroupContentType::Line, isTextPage() ? QT_TR_NOOP("TEXT OUTLINE") : QT_TR_NOOP("LINE"),
         FormatContent::Line, "KxFormatGroup_Line");
 }
 
@@ -282,7 +282,7 @@ void KxFormatProperty::addEffects(KxFormattingTp *pane)
 
 void KxFormatProperty::addShadow(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::Shadow, QT_TR_NOOP("Shadow"), FormatContent::Shadow, "KxFormatGroup_SHADOW",
+    useGroup(pane, GroupContentType::Shadow, QT_TR_NOOP("SHADOW"), FormatContent::Shadow, "KxFormatGroup_SHADOW",
         [this](KxFormatGroupContent *content) { return new KxShadowCombobox(isTextPage(), content, this); });
 }
 
@@ -290,14 +290,14 @@ void KxFormatProperty::addReflection(KxFormattingTp *pane)
 {
     if (m_option == FormatOptionChart)
         return; // parts of charts have none
-    useGroup(pane, GroupContentType::Reflection, QT_TR_NOOP("Reflection"), FormatContent::Reflection,
+    useGroup(pane, GroupContentType::Reflection, QT_TR_NOOP("REFLECTION"), FormatContent::Reflection,
         "KxFormatGroup_REFLECTION",
         [this](KxFormatGroupContent *content) { return new KxReflectionCombobox(isTextPage(), content, this); });
 }
 
 void KxFormatProperty::addGlow(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::Glow, QT_TR_NOOP("Glow"), FormatContent::Glow, "KxFormatGroup_GLOW",
+    useGroup(pane, GroupContentType::Glow, QT_TR_NOOP("GLOW"), FormatContent::Glow, "KxFormatGroup_GLOW",
         [this](KxFormatGroupContent *content) { return new KxGlowCombobox(isTextPage(), content, this); });
 }
 
@@ -305,7 +305,7 @@ void KxFormatProperty::addSoftEdges(KxFormattingTp *pane)
 {
     if (isTextPage())
         return;
-    useGroup(pane, GroupContentType::SoftEdges, QT_TR_NOOP("Soft Edges"), FormatContent::SoftEdges,
+    useGroup(pane, GroupContentType::SoftEdges, QT_TR_NOOP("SOFT EDGES"), FormatContent::SoftEdges,
         "KxFormatGroup_SOFTEDGES",
         [this](KxFormatGroupContent *content) { return new KxSoftEdgesCombobox(false, content, this); });
 }
@@ -313,8 +313,8 @@ void KxFormatProperty::addSoftEdges(KxFormattingTp *pane)
 void KxFormatProperty::add3D(KxFormattingTp *pane)
 {
     useGroup(
-        pane, GroupContentType::Format3D, QT_TR_NOOP("3-D Format"), FormatContent::Format3D, "KxFormatGroup_3DFORMAT");
-    useGroup(pane, GroupContentType::Rotation3D, QT_TR_NOOP("3-D Rotation"), FormatContent::Rotation3D,
+        pane, GroupContentType::Format3D, QT_TR_NOOP("3-D FORMAT"), FormatContent::Format3D, "KxFormatGroup_3DFORMAT");
+    useGroup(pane, GroupContentType::Rotation3D, QT_TR_NOOP("3-D ROTATION"), FormatContent::Rotation3D,
         "KxFormatGroup_3DROTATION");
 }
 
@@ -334,7 +334,7 @@ void KxFormatProperty::addTextTransform(KxFormattingTp *pane)
 
 void KxFormatProperty::addSize(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::Size, QT_TR_NOOP("Size"), FormatContent::Size, "KxFormatGroup_SIZE");
+    useGroup(pane, GroupContentType::Size, QT_TR_NOOP("SIZE"), FormatContent::Size, "KxFormatGroup_SIZE");
 }
 
 void KxFormatProperty::addSizeProperties(KxFormattingTp *pane)
@@ -346,12 +346,12 @@ void KxFormatProperty::addSizeProperties(KxFormattingTp *pane)
 
 void KxFormatProperty::addTextBox(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::TextBox, QT_TR_NOOP("Text Box"), FormatContent::TextBox, "KxFormatGroup_TEXTBOX");
+    useGroup(pane, GroupContentType::TextBox, QT_TR_NOOP("TEXT BOX"), FormatContent::TextBox, "KxFormatGroup_TEXTBOX");
 }
 
 void KxFormatProperty::addAltText(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::AltText, QT_TR_NOOP("Alt Text"), FormatContent::AltText, "KxFormatGroup_ALTTEXT");
+    useGroup(pane, GroupContentType::AltText, QT_TR_NOOP("ALT TEXT"), FormatContent::AltText, "KxFormatGroup_ALTTEXT");
 }
 
 void KxFormatProperty::addPicEffects(KxFormattingTp *pane)

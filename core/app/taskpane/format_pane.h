@@ -69,7 +69,6 @@ public:
 
     virtual bool isGroupContentEnabled() { return true; }
     virtual void initUi() { m_initialised = true; }
-    virtual KGalleryAbstractModel *createModel() { return nullptr; }
     virtual void onTaskPaneDisable() { }
     FormatOptionType optionPaneType() const;
     KxFormattingTp *pane() const { return m_pane; }

@@ -15,6 +15,7 @@
 #include <QPaintEvent>
 #include <QScrollBar>
 #include <QTimerEvent>
+#include <QToolTip>
 
 namespace {
 
@@ -418,8 +419,11 @@ void KxView::timerEvent(QTimerEvent *event)
         goOnPainting();
     } else if (event->timerId() == m_rest.timerId()) {
         m_rest.stop();
-        if (m_event && rect().contains(point))
+        // What floats over the view has tips of its own.
+        if (m_event && rect().contains(point) && !childAt(point)) {
             m_event->OnEvent(ToolTipWanted, 0, 0);
+            m_pointer->tip = QToolTip::isVisible();
+        }
     } else if (event->timerId() == m_repeat.timerId()) {
         if (m_event)
             m_event->OnEvent(ScrollRepeat, point.x(), point.y());

@@ -10,6 +10,7 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QToolTip>
 
 namespace {
 
@@ -107,6 +108,9 @@ void KxView::startDrag(QMouseEvent *event)
 void KxView::mouseMoveEvent(QMouseEvent *event)
 {
     const QPoint point = event->pos();
+    // Buttons that appear beside the pointer must not stay covered.
+    if (std::exchange(m_pointer->tip, false))
+        QToolTip::hideText();
     if (m_pointer->button == Qt::NoButton) {
         m_rest.start(RestTime, this);
     } else {

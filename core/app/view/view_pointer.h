@@ -11,4 +11,5 @@ struct KxView::Pointer {
     bool inside = true;
     bool telling = false; ///< handlers are still busy with the press
     bool lost = false; ///< a dialog opened, and gets the release
+    bool tip = false; ///< tells what lies below
 };

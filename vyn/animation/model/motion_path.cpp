@@ -187,7 +187,7 @@ QPainterPath closedPath(const QPainterPath &path)
     return closed;
 }
 
-QPainterPath openedPath(const QPainterPath &path, int point)
+QPainterPath openedPath(const QPainterPath &path, const QPointF &gap, int point)
 {
     if (!isClosedPath(path))
         return path;
@@ -199,10 +199,9 @@ QPainterPath openedPath(const QPainterPath &path, int point)
     opened.moveTo(path.elementAt(first % last));
     const auto element = [&](int i) { return path.elementAt(1 + (first + i) % last); };
     for (int i = 0; i < last;) {
-        constexpr double Gap = 0.006;
         const bool isCurve = element(i).isCurveTo();
         i += isCurve ? 3 : 1;
-        const QPointF end = QPointF(element(i - 1)) + (i < last ? QPointF() : QPointF(Gap, Gap));
+        const QPointF end = QPointF(element(i - 1)) + (i < last ? QPointF() : gap);
         if (isCurve)
             opened.cubicTo(element(i - 3), element(i - 2), end);
         else

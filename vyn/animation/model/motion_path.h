@@ -24,5 +24,5 @@ QString textOfMotionPath(const QPainterPath &path);
 bool isClosedPath(const QPainterPath &path);
 /// Ends where it begins.
 QPainterPath closedPath(const QPainterPath &path);
-/// Begins at that one of its points then and ends a little beside it.
-QPainterPath openedPath(const QPainterPath &path, int point = 0);
+/// Begins at that one of its points then and ends a gap beside it.
+QPainterPath openedPath(const QPainterPath &path, const QPointF &gap, int point = 0);

@@ -58,23 +58,26 @@ static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, c
         effect.setStart(sequence ? KEzuEffect::OnClick : KEzuEffect::AfterPrevious);
         timing.insert(std::move(effect), sequence, index);
     };
-    int place = 0;
+    // Music behind all slides comes before whatever else waits; others begin after what is there.
+    const bool isMusic = playback.startsByItself && playback.loops && playback.isHidden && playback.slides > 1;
+    int place = isMusic ? 0 : -1;
     for (KEzuSequence &sequence : timing.sequences) {
         if (sequence.trigger && sequence.trigger != shape)
             continue; // other shapes may play it, too
         auto &effects = sequence.effects;
         const auto isCommand = [shape](const KEzuEffect &effect) { return runsMedium(effect, shape); };
         const auto first = std::find_if(effects.begin(), effects.end(), isCommand);
-        if (!sequence.trigger && first != effects.end())
+        if (!sequence.trigger && first != effects.end() && !isMusic)
             place = int(first - effects.begin());
         effects.erase(std::remove_if(first, effects.end(), isCommand), effects.end());
     }
     // What plays across slides doesn't keep other effects waiting.
+    const double length = playback.slides > 1 ? 1 : std::max(milliseconds, 1.0);
     if (playback.startsByItself)
-        add(StartsMedium, playback.slides > 1 ? 1 : std::max(milliseconds, 1.0), 0, place);
+        add(StartsMedium, length, 0, place);
     if (!playback.startsByItself || isVideo) {
         KEzuSequence &clicked = timing.sequenceOf(shape);
-        add(isVideo ? PausesMedium : StartsMedium, 1, int(&clicked - timing.sequences.data()), -1);
+        add(isVideo ? PausesMedium : StartsMedium, isVideo ? 1 : length, int(&clicked - timing.sequences.data()), -1);
     }
 }
 

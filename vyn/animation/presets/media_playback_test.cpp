@@ -59,5 +59,19 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     music.startsByItself = false;
     change(sound, music);
     EXPECT_FALSE(SlideTimeLine(slide()).beginsByItself());
-    EXPECT_EQ("playFrom(0.0) 1", commands(sound)); // with a click on it
+    EXPECT_EQ("playFrom(0.0) 2000", commands(sound)); // with a click on it
+
+    KEzuOperation before(slide());
+    before.insert(makeEffect(*findPreset(KEzuEffect::Entrance, 1), { other }));
+    ASSERT_EQ(S_OK, before.store());
+    const auto inOrder = [&] {
+        const auto &effects = timingOf(slide())->sequences.front().effects;
+        return std::make_pair(effects.front().target().shape, effects.back().target().shape);
+    };
+    music.startsByItself = true;
+    change(sound, music);
+    EXPECT_EQ(inOrder(), std::make_pair(other, sound));
+    music.slides = AllSlides;
+    change(sound, music);
+    EXPECT_EQ(inOrder(), std::make_pair(sound, other)) << "music waits for nothing";
 }

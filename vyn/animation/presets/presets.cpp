@@ -66,7 +66,9 @@ AnimationPreset::Variant readVariant(const QString &line)
     const QStringList parts = line.split(QLatin1String(" | "));
     AnimationPreset::Variant variant;
     std::tie(variant.number, variant.inFiles) = numbersOf(parts[0].section(QLatin1Char(' '), 1, 1));
-    variant.name = translated(parts[0].section(QLatin1Char(' '), 2));
+    const QString text = parts[0].section(QLatin1Char(' '), 2);
+    variant.name = translated(QString(text).remove(QLatin1Char('&')));
+    variant.menuText = translated(text);
     for (int i = 1; i < parts.size(); ++i)
         variant.values.emplace_back(parts[i].section(QLatin1Char('='), 0, 0), parts[i].section(QLatin1Char('='), 1));
     return variant;

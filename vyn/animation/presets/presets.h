@@ -16,6 +16,7 @@ struct AnimationPreset {
         int number = 0; ///< as scripts count directions
         int inFiles = 0;
         QString name {};
+        QString menuText {}; ///< with its key
         std::vector<std::pair<QString, QString>> values {};
     };
 

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr TransitionChoice kChoices[] = {
-    { "None", 0, -1, "None", "No Transition" },
+    { "No switching effect", 0, -1, "No switching effect", "No Transition" },
     { "Morph", 3954, 2000, "Objects", "Move entire objects(like pictures and shape)." },
     { nullptr, 3955, 2000, "Words",
         "Move objects and individual words.\n\nFor this to work, keep the capitalization the same." },

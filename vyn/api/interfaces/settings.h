@@ -53,12 +53,12 @@
                                                                     Number(85, MeasurementUnit, Silent, -1)            \
                                                                         Number(86, TabIndentKey, Kept, 1)              \
                                                                             Text(87, VynSetupPath, Kept | Silent)      \
-                                                                                Number(88, AutoFitDefault, Kept, 2) Number(89, SnapToGrid, Kept, 1)        \
-                                    Number(90, SplChkWhileTyping, Kept, 1)
+                                                                                Number(88, AutoFitDefault, Kept, 2)        \
+                                    Number(89, SplChkWhileTyping, Kept, 1)
 
 /// The top four bits tell the kind of value, the low 16 its place.
 namespace Setting {
-constexpr uint32_t FirstNumber = 0xE0010000, FirstText = 0xF0010000, Count = 91;
+constexpr uint32_t FirstNumber = 0xE0010000, FirstText = 0xF0010000, Count = 90;
 enum Flag : uint32_t {
     Kept = 1, ///< between runs
     Silent = 2, ///< nobody hears of its change

@@ -32,6 +32,10 @@ public:
     void release(const drawing::AbstractShape *shape);
     /// What people set of it may have changed.
     void updateSettings(drawing::AbstractShape *shape);
+    // Media that are on their way from a server can't play yet.
+    void downloadBegan() { ++m_downloads; }
+    void downloadEnded() { --m_downloads; }
+    bool isDownloading() const { return m_downloads > 0; }
 
 Q_SIGNALS:
     void changed();
@@ -48,4 +52,5 @@ private:
 
     KVPresentation *const m_presentation;
     std::vector<std::unique_ptr<Played>> m_played;
+    int m_downloads = 0;
 };

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/document_properties.h"
 
+#include "core/runtime/dirs.h"
 #include "core/runtime/services.h"
 #include "core/text/text_frame.h"
 #include "vyn/application/presentation/presentation.h"
@@ -25,6 +26,16 @@ QString integrityCheckValue(IKDocumentProperties *custom)
     KVariant value;
     const int32_t index = custom ? custom->Find(u"ICV") : -1;
     return index >= 0 && SUCCEEDED(custom->GetValue(index, &value)) && value.vt == VT_BSTR ? value.toQString() : QString();
+}
+
+void stampBuildVersion(IKDocumentProperties *custom)
+{
+    zbase::tv_stdptr<IKUserInformation> user;
+    zbase::tv_bstr version;
+    if (!custom || FAILED(_zav_GetUserInformation(user.put())) || FAILED(user->GetBuildVersion(version.put())) || version.empty())
+        return;
+    const int language = zrt::i18n::localeToLcid(zrt::i18n::language());
+    custom->Add(u"ZAVProductBuildVer", KVariant(QStringLiteral("%1-%2").arg(language).arg(version.toQString())));
 }
 
 HRESULT KVPresentation::SetDefaultDocumentProperties(int author, int company)

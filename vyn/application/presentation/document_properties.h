@@ -9,5 +9,8 @@ void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind)
 /// Empty without one.
 QString integrityCheckValue(IKDocumentProperties *custom);
 
+/// Language and version of the program that saved it last.
+void stampBuildVersion(IKDocumentProperties *custom);
+
 /// Counts the save and tells who made it and what the document holds now.
 void updatePropertiesForSave(IKDocumentProperties *builtin, IPresentation *presentation);

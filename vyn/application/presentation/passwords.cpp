@@ -1,4 +1,5 @@
 // The passwords of a presentation, for scripts.
+#include "core/base/answer.h"
 #include "core/markup/document_passwords.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
@@ -19,14 +20,6 @@ tv_stdptr<IKDocumentPasswords> passwordsOf(KPresentation *document)
     if (document)
         document->getCryptDocument(holder.put());
     return holder.query<IKDocumentPasswords>();
-}
-
-HRESULT answer(BSTR *result, const char *text)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = bstrFrom(QLatin1String(text));
-    return S_OK;
 }
 
 }

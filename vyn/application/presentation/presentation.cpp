@@ -243,6 +243,9 @@ HRESULT KVPresentation::GetDocumentService(const GUID &id, void **out)
         if (id == service.id)
             return hand(properties(service.kind), out);
     }
+    static const GUID objectFactory = guidFromText("A8028372-5E79-42DA-918F-D17C2E1D660C");
+    if (id == objectFactory && m_model)
+        return m_model->getDrawingDataManager(reinterpret_cast<IKDrawingDataMgr **>(out));
     if (id == iidOf<IKApplication>())
         return hand(static_cast<IKApplication *>(application()), out);
     if (id == iidOf<IKAutoSaveCallBack>())

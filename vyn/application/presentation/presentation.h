@@ -278,6 +278,8 @@ private:
     void rebuildSectionSlideLists();
 
     HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
+    bool confirmCloudMediaDownloads(); ///< false: the show doesn't start yet
+    void warnFlashObjects();
     HRESULT runPreview(const char *name, int parts, const KEzuOperation *timing);
 
     void tellRenamed();

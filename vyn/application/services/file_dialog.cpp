@@ -2,6 +2,7 @@
 
 #include "core/api/enums.h"
 #include "core/app/dialog/file_dialog.h"
+#include "core/base/answer.h"
 #include "core/base/variant.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/file_dialog_parameters.h"
@@ -34,22 +35,6 @@ struct Choice {
 };
 using Shared = std::shared_ptr<Choice>;
 
-HRESULT answerText(const QString &text, BSTR *result)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = bstrFrom(text);
-    return S_OK;
-}
-
-template <class T> HRESULT answer(T value, T *result)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = value;
-    return S_OK;
-}
-
 class DialogFilter : public KCoreObject<oldapi::FileDialogFilter> {
     Z_MAP_BEGIN(DialogFilter)
     Z_ITEM(oldapi::FileDialogFilter)
@@ -60,8 +45,8 @@ public:
         : m_filter(std::move(filter))
     {
     }
-    HRESULT get_Description(BSTR *result) override { return answerText(m_filter.description, result); }
-    HRESULT get_Extensions(BSTR *result) override { return answerText(m_filter.patterns, result); }
+    HRESULT get_Description(BSTR *result) override { return answer(result, m_filter.description); }
+    HRESULT get_Extensions(BSTR *result) override { return answer(result, m_filter.patterns); }
 
 private:
     const Filter m_filter;
@@ -78,7 +63,7 @@ public:
         : m_choice(std::move(choice))
     {
     }
-    HRESULT get_Count(int32_t *result) override { return answer(m_choice->filters.size(), result); }
+    HRESULT get_Count(int32_t *result) override { return answer(result, m_choice->filters.size()); }
     HRESULT Item(int32_t index, oldapi::FileDialogFilter **result) override
     {
         tv_stdptr<IKCoreObject> item;
@@ -135,11 +120,11 @@ public:
         : m_choice(std::move(choice))
     {
     }
-    HRESULT get_Count(int32_t *result) override { return answer(m_choice->paths.size(), result); }
+    HRESULT get_Count(int32_t *result) override { return answer(result, m_choice->paths.size()); }
     HRESULT Item(int32_t index, BSTR *result) override
     {
         return index < 1 || index > m_choice->paths.size() ? E_INVALIDARG
-                                                           : answerText(m_choice->paths.at(index - 1), result);
+                                                           : answer(result, m_choice->paths.at(index - 1));
     }
 
 private:
@@ -169,26 +154,26 @@ public:
         m_choice->filters.append({ text("All Files"), QStringLiteral("*.*") });
     }
 
-    HRESULT get_DialogType(int32_t *result) override { return answer(m_type, result); }
-    HRESULT get_Title(BSTR *result) override { return answerText(m_title, result); }
+    HRESULT get_DialogType(int32_t *result) override { return answer(result, m_type); }
+    HRESULT get_Title(BSTR *result) override { return answer(result, m_title); }
     HRESULT put_Title(BSTR value) override
     {
         m_title = bstrToQString(value);
         return S_OK;
     }
-    HRESULT get_InitialFileName(BSTR *result) override { return answerText(m_start, result); }
+    HRESULT get_InitialFileName(BSTR *result) override { return answer(result, m_start); }
     HRESULT put_InitialFileName(BSTR value) override
     {
         m_start = bstrToQString(value);
         return S_OK;
     }
-    HRESULT get_AllowMultiSelect(BOOL *result) override { return answer<BOOL>(m_several ? -1 : 0, result); }
+    HRESULT get_AllowMultiSelect(BOOL *result) override { return answer(result, m_several ? -1 : 0); }
     HRESULT put_AllowMultiSelect(BOOL value) override
     {
         m_several = value;
         return S_OK;
     }
-    HRESULT get_FilterIndex(int32_t *result) override { return answer(m_filter, result); }
+    HRESULT get_FilterIndex(int32_t *result) override { return answer(result, m_filter); }
     HRESULT put_FilterIndex(int32_t value) override
     {
         if (value < 1 || value > m_choice->filters.size())
@@ -232,7 +217,7 @@ HRESULT FileDialog::Show(int32_t *result)
     const auto shell = m_program->shellService();
     m_program->put_StateWord(alerts);
     if (!shell || !visible)
-        return answer(0, result);
+        return answer(result, 0);
 
     const bool isFolder = m_type == oldapi::zavFileDialogFolderPicker, saves = m_type == oldapi::zavFileDialogSaveAs;
     const QFileInfo start(m_start);
@@ -254,13 +239,13 @@ HRESULT FileDialog::Show(int32_t *result)
     tv_stdptr<IROStringsMap> answered;
     if (shell->InputBox(isFolder ? FolderBox : saves ? SaveFileBox : OpenFileBox, &parameters, answered.put()) != InputChosen
         || !answered)
-        return answer(0, result);
+        return answer(result, 0);
     const QString chosen = mapValue(answered.get(), isFolder ? u"PathName" : u"FileNames");
     // A name may hold what stands between several.
     const bool isOne = isFolder || saves || QFileInfo::exists(chosen);
     m_choice->paths = isOne ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
     m_filter = qMax(1, mapValue(answered.get(), u"FilterIndex").toInt());
-    return answer(-1, result);
+    return answer(result, -1);
 }
 
 HRESULT FileDialog::Execute()

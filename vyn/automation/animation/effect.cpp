@@ -3,6 +3,7 @@
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/model/target_names.h"
+#include "vyn/animation/presets/color_mode.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/automation/animation/slide_sound.h"
 #include "vyn/api/interfaces/formats.h"
@@ -268,13 +269,15 @@ HRESULT KVTiming::get_Duration(float *result)
 
 HRESULT KVTiming::put_Duration(float value)
 {
-    if (value == KEzuEffect::UntilNextClick || value == KEzuEffect::UntilSlideEnds) {
+    if (value <= KEzuEffect::UntilSlideEnds && value > KEzuEffect::UntilNextClick - 1) {
         return m_effect.call(
             this, { name(), "put_Duration" },
             [value](KEzuOperation &, KEzuEffect &effect) {
+                // Without an end a gradual change wouldn't get anywhere.
+                SetColorMode(&effect, ColorMode::AtOnce);
                 if (!canLastOn(effect))
                     return E_INVALIDARG;
-                effect.setLastsOn(value == KEzuEffect::UntilNextClick);
+                effect.setLastsOn(int(value) == KEzuEffect::UntilNextClick);
                 return S_OK;
             },
             value);

@@ -1,4 +1,5 @@
 // A chart as scripts see it, with its areas and its data table.
+#include "core/base/files.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_template.h"
 #include "core/drawing/blip.h"
@@ -7,6 +8,7 @@
 #include "core/drawing/theme_agent.h"
 #include "core/markup/package.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/vector_file.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/charts/chart_object.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -16,6 +18,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/export/picture_file.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
@@ -23,6 +26,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/view/images/slide_image_generator.h"
 
+#include <QBuffer>
 #include <QFileInfo>
 #include <QImage>
 #include <QPainter>
@@ -373,7 +377,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
                 view->remove("c:hPercent");
             else if (view)
                 view->set("c:hPercent", view->number("c:hPercent", 100));
-            return view ? S_OK : E_FAIL;
+            return S_OK; // flat charts have no height of their own
         });
     }
     CHART_FLAG(ShowDataLabelsOverMaximum, "c:chart/c:showDLblsOverMax", true)
@@ -432,35 +436,38 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         auto *document = dynamic_cast<VynDocumentLayer *>(frame->getRoot());
         if (!tree || !document)
             return E_ACCESSDENIED;
-        QImage image;
+        // An unknown format leaves the choice to the name.
+        const QString path = bstrToQString(fileName), wanted = KVariant(filter).toQString().toLower();
+        const bool canTell = VariantArg(filter).isMissing() || !wanted.isEmpty();
+        const QString format = canWritePicture(wanted) ? wanted : QFileInfo(path).suffix().toLower();
+        QByteArray file;
         SlideImgGenerator(document).withVisual(tree->getSlide(), { 0, 0, 1, 1 }, [&](AbstractVisual *page) {
             AbstractVisual *visual = frame->getVisual(page->getContext());
             if (!visual)
                 return;
             const QRectF bounds = visual->boundingRectSelf();
-            image = QImage((bounds.size() / TwipsPerPixel).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+            const QSize size = (bounds.size() / TwipsPerPixel).toSize().expandedTo({ 1, 1 });
+            const auto paint = [&](QPaintDevice *device) {
+                zpt::PainterExt painter(device);
+                painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
+                painter->scale(1 / TwipsPerPixel, 1 / TwipsPerPixel);
+                painter->translate(-bounds.topLeft());
+                const KDrawingEnvParam environment;
+                visual->renderSelf(&painter, &environment);
+                painter.end();
+            };
+            if (zpt::isVectorFormat(format.toLatin1())) {
+                file = zpt::vectorFile(format.toLatin1(), size, paint);
+                return;
+            }
+            QImage image(size, QImage::Format_ARGB32_Premultiplied);
             image.fill(Qt::transparent);
-            zpt::PainterExt painter(&image);
-            painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
-            painter->scale(1 / TwipsPerPixel, 1 / TwipsPerPixel);
-            painter->translate(-bounds.topLeft());
-            const KDrawingEnvParam environment;
-            visual->renderSelf(&painter, &environment);
-            painter.end();
+            paint(&image);
+            QBuffer device(&file);
+            if (!device.open(QIODevice::WriteOnly) || !writePicture(image, &device, format))
+                file.clear();
         });
-        // An unknown format leaves the choice to the name.
-        const QString path = bstrToQString(fileName), wanted = KVariant(filter).toQString().toLower();
-        const bool isKnown = QStringList { "bmp", "png", "gif", "jpg", "jpeg" }.contains(wanted);
-        const bool canTell = VariantArg(filter).isMissing() ? !QFileInfo(path).suffix().isEmpty() : !wanted.isEmpty();
-        const QString format = isKnown ? wanted : QFileInfo(path).suffix().toLower();
-        if (QStringList { "bmp", "jpg", "jpeg" }.contains(format)) {
-            // These know no clear ground.
-            QImage paper(image.size(), QImage::Format_RGB32);
-            paper.fill(Qt::white);
-            QPainter(&paper).drawImage(0, 0, image);
-            image = paper;
-        }
-        const bool done = canTell && image.save(path, isKnown ? wanted.toLatin1().constData() : nullptr);
+        const bool done = canTell && !file.isEmpty() && SUCCEEDED(writeWholeFile(path, file));
         if (result)
             *result = done ? VARIANT_TRUE : VARIANT_FALSE;
         return done ? S_OK : E_FAIL;

@@ -1,6 +1,7 @@
 // Looks of chart elements: the formats of shapes work on them, and the older members stand on these.
 #include "vyn/automation/charts/chart_texts.h"
 
+#include "core/base/units.h"
 #include "core/chart/chart_view.h"
 #include "core/chart/extensions.h"
 #include "core/chart/part_formats.h"
@@ -363,7 +364,7 @@ class KVynChartBorder : public KChartObject<KCoreObject<vynoldapi::ChartBorder>>
     HRESULT get_Weight(VARIANT *result) override
     {
         return look(result, [](const Outline &line) {
-            const double points = line.width() / 12700;
+            const double points = line.width() / EmuPerPoint;
             return KVariant(int32_t(points < 1 ? 1 : points < 2 ? 2 : points < 3 ? -4138 : 4));
         });
     }
@@ -372,7 +373,7 @@ class KVynChartBorder : public KChartObject<KCoreObject<vynoldapi::ChartBorder>>
         // Hairline, thin, medium, thick.
         static const QHash<int, double> widths = { { 1, 0.25 }, { 2, 1 }, { -4138, 2 }, { 4, 3 } };
         const double points = isInteger(value) ? widths.value(VariantArg(value).toLong()) : 0;
-        return points > 0 ? edit("Weight", [&](Outline &line) { line.setWidth(points * 12700); }) : E_INVALIDARG;
+        return points > 0 ? edit("Weight", [&](Outline &line) { line.setWidth(points * EmuPerPoint); }) : E_INVALIDARG;
     }
 
 private:

@@ -1,8 +1,6 @@
-// Groups of series, series, their points, labels, trend lines and error bars.
-#include "vyn/automation/charts/chart_object.h"
+// Series, their points, trend lines and error bars.
+#include "vyn/automation/charts/chart_series.h"
 
-#include "core/api/chart_series.h"
-#include "core/api/chart_axis.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/extensions.h"
 #include "vyn/api/framework/index_argument.h"
@@ -11,33 +9,6 @@
 
 using namespace chart;
 using namespace oldapi;
-
-namespace {
-
-constexpr ChartWord kMarkers[] = { { "auto", -4105 }, { "none", -4142 }, { "square", 1 }, { "diamond", 2 }, { "triangle", 3 }, { "star", 5 },
-    { "circle", 8 }, { "plus", 9 }, { "x", -4168 }, { "dash", -4115 }, { "dot", -4118 }, { "picture", -4147 } };
-constexpr ChartWord kPlaces[] = { { "bestFit", 5 }, { "ctr", -4108 }, { "r", -4152 }, { "l", -4131 }, { "t", 0 }, { "b", 1 }, { "outEnd", 2 },
-    { "inEnd", 3 }, { "inBase", 4 } };
-constexpr ChartWord kCurves[] = { { "linear", -4132 }, { "log", -4133 }, { "poly", 3 }, { "power", 4 }, { "exp", 5 }, { "movingAvg", 6 } };
-constexpr ChartWord kErrors[] = { { "fixedVal", 1 }, { "percentage", 2 }, { "stdErr", 4 }, { "stdDev", -4155 }, { "cust", -4114 } };
-constexpr ChartWord kSplits[] = { { "pos", 1 }, { "val", 2 }, { "percent", 3 }, { "cust", 4 } };
-constexpr ChartWord kSizes[] = { { "area", 1 }, { "w", 2 } };
-constexpr ChartWord kPictures[] = { { "stretch", 1 }, { "stack", 2 }, { "stackScale", 3 } };
-constexpr double Largest = 1e300;
-constexpr int NoLabels = -4142; ///< a kind of data labels
-
-/// Faces of lines and bars that only have a look.
-#define LOOK_ONLY(Class, Face)                                                                                         \
-    class Class : public KChartPart<vynoldapi::Face> {                                                           \
-        CHART_INTERFACES(Class, Face)                                                                                  \
-    };
-LOOK_ONLY(KVynLeaderLines, LeaderLines)
-LOOK_ONLY(KVynSeriesLines, SeriesLines)
-LOOK_ONLY(KVynDropLines, DropLines)
-LOOK_ONLY(KVynHiLoLines, HiLoLines)
-LOOK_ONLY(KVynUpBars, UpBars)
-LOOK_ONLY(KVynDownBars, DownBars)
-#undef LOOK_ONLY
 
 const Series *seriesIn(const Source &source, int index)
 {
@@ -50,15 +21,17 @@ const Series *seriesIn(const Source &source, int index)
     return nullptr;
 }
 
-bool isOnSecondAxes(const Node &root, const Node *group)
-{
-    const Node *axis = axisOf(root, ValueAxis, true);
-    for (const Node *id : axis && group ? group->all("c:axId") : std::vector<Node *>()) {
-        if (id->attribute("val") == axis->value("c:axId"))
-            return true;
-    }
-    return false;
-}
+namespace {
+
+constexpr ChartWord kMarkers[] = { { "auto", -4105 }, { "none", -4142 }, { "square", 1 }, { "diamond", 2 }, { "triangle", 3 }, { "star", 5 },
+    { "circle", 8 }, { "plus", 9 }, { "x", -4168 }, { "dash", -4115 }, { "dot", -4118 }, { "picture", -4147 } };
+constexpr ChartWord kCurves[] = { { "linear", -4132 }, { "log", -4133 }, { "poly", 3 }, { "power", 4 }, { "exp", 5 }, { "movingAvg", 6 } };
+constexpr ChartWord kErrors[] = { { "fixedVal", 1 }, { "percentage", 2 }, { "stdErr", 4 }, { "stdDev", -4155 }, { "cust", -4114 } };
+constexpr ChartWord kPictures[] = { { "stretch", 1 }, { "stack", 2 }, { "stackScale", 3 } };
+
+class KVynLeaderLines : public KChartPart<vynoldapi::LeaderLines> {
+    CHART_INTERFACES(KVynLeaderLines, LeaderLines)
+};
 
 std::set<int> secondPoints(const Source &source, int series)
 {
@@ -68,296 +41,6 @@ std::set<int> secondPoints(const Source &source, int series)
     }
     return {};
 }
-
-/// What labels show: a kind, and single parts that are wanted beside or without it.
-struct LabelParts {
-    int type;
-    const VARIANT &key, &name, &category, &value, &percent, &size, &separator;
-
-    void showIn(Node &labels) const
-    {
-        constexpr int Value = 2, Percent = 3, Label = 4, LabelAndPercent = 5, Bubble = 6;
-        const auto show = [&](const char *what, const VARIANT &wanted, bool usual) { labels.set(what, VariantArg(wanted).toBool(usual)); };
-        labels.remove("c:delete");
-        show("c:showLegendKey", key, false);
-        show("c:showSerName", name, false);
-        show("c:showCatName", category, type == Label || type == LabelAndPercent);
-        show("c:showVal", value, type == Value);
-        show("c:showPercent", percent, type == Percent || type == LabelAndPercent);
-        show("c:showBubbleSize", size, type == Bubble);
-        if (VariantArg(separator).isText())
-            labels.make("c:separator")->setText(KVariant(separator).toQString());
-    }
-};
-
-// ---------------------------------------------------------------------------------------------------------------- labels
-
-/// Labels of a series and single ones say the same things.
-template <class I> class LabelObject : public KChartPart<I> {
-public:
-    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, this->chart(), this->part(), result); }
-    CHART_TURN
-    CHART_SHADOW
-    HRESULT get_AutoText(VARIANT_BOOL *result) override { return this->read(result, [](const Node &e) { return e.find("c:tx") ? VARIANT_FALSE : VARIANT_TRUE; }); }
-    /// Without it the present words stay as they are.
-    HRESULT put_AutoText(VARIANT_BOOL value) override
-    {
-        const QString words = !value && this->element() && !this->element()->find("c:tx") && this->part().point >= 0 ? shownWords(this->chart(), this->part()) : QString();
-        return this->change("AutoText", value, [&](Node &e, Node &) {
-            if (value)
-                e.remove("c:tx");
-            for (Node *label : value ? this->followers(e, "") : std::vector<Node *>())
-                label->remove("c:tx");
-            if (!words.isEmpty())
-                setWords(e, words);
-            return S_OK;
-        });
-    }
-    HRESULT get_NumberFormat(BSTR *result) override
-    {
-        const Node *e = this->element(), *format = e ? e->find("c:numFmt") : nullptr;
-        return e ? giveText(result, format ? format->attribute("formatCode") : QStringLiteral("General")) : E_ACCESSDENIED;
-    }
-    HRESULT put_NumberFormat(BSTR value) override
-    {
-        const QString code = bstrToQString(value);
-        return code.isEmpty() ? E_INVALIDARG : this->change("NumberFormat", value, [&](Node &e, Node &) {
-            e.make("c:numFmt")->setAttribute("formatCode", code);
-            e.make("c:numFmt")->setAttribute("sourceLinked", "0");
-            return S_OK;
-        });
-    }
-    HRESULT get_NumberFormatLinked(VARIANT_BOOL *result) override
-    {
-        return this->read(result, [](const Node &e) { return e.find("c:numFmt") && e.find("c:numFmt")->attribute("sourceLinked") != QLatin1String("1") ? VARIANT_FALSE : VARIANT_TRUE; });
-    }
-    HRESULT put_NumberFormatLinked(VARIANT_BOOL value) override
-    {
-        return this->change("NumberFormatLinked", value, [&](Node &e, Node &) {
-            if (value)
-                e.remove("c:numFmt");
-            return S_OK;
-        });
-    }
-    CHART_LOCAL_FORMAT
-    CHART_FLAG(ShowLegendKey, "c:showLegendKey", false)
-    CHART_FLAG(ShowSeriesName, "c:showSerName", false)
-    CHART_FLAG(ShowCategoryName, "c:showCatName", false)
-    CHART_FLAG(ShowValue, "c:showVal", false)
-    // Only some kinds of charts have these.
-    bool isOf(const char *child) const { return this->element() && allowsInSeries(groupOf(this->chart()->shown(), findSeries(this->chart()->shown(), this->part().series))->name(), child); }
-    HRESULT writePart(const char *property, const char *path, const char *kind, VARIANT_BOOL value)
-    {
-        return isOf(kind) ? this->writeFlag(property, path, value) : !this->element() ? E_ACCESSDENIED : value ? E_FAIL : S_OK;
-    }
-    HRESULT get_ShowPercentage(VARIANT_BOOL *result) override { return this->readFlag(result, "c:showPercent", false); }
-    HRESULT put_ShowPercentage(VARIANT_BOOL value) override { return writePart("ShowPercentage", "c:showPercent", "c:explosion", value); }
-    HRESULT get_ShowBubbleSize(VARIANT_BOOL *result) override { return this->readFlag(result, "c:showBubbleSize", false); }
-    HRESULT put_ShowBubbleSize(VARIANT_BOOL value) override { return writePart("ShowBubbleSize", "c:showBubbleSize", "c:bubbleSize", value); }
-    HRESULT get_Type(VARIANT *result) override
-    {
-        const Node *e = this->element();
-        if (!e)
-            return E_ACCESSDENIED;
-        // By value, percentage, category and size; other combinations have no number.
-        static const QHash<int, int> types = { { 0, NoLabels }, { 1, 2 }, { 2, 3 }, { 4, 4 }, { 6, 5 }, { 8, 6 } };
-        const int shown = e->flag("c:showVal") + 2 * e->flag("c:showPercent") + 4 * e->flag("c:showCatName") + 8 * e->flag("c:showBubbleSize");
-        return giveVariant(result, int32_t(types.value(shown)));
-    }
-    HRESULT put_Type(VARIANT value) override
-    {
-        constexpr int Percent = 3, LabelAndPercent = 5, Bubble = 6;
-        if (!VariantArg(value).isNumber())
-            return E_INVALIDARG;
-        const int wanted = VariantArg(value).toLong(), type = wanted < 2 || wanted > Bubble ? NoLabels : wanted;
-        const KVariant usual;
-        return this->change("Type", value, [&](Node &e, Node &) {
-            if (((type == Percent || type == LabelAndPercent) && !isOf("c:explosion")) || (type == Bubble && !isOf("c:bubbleSize")))
-                return E_FAIL;
-            const LabelParts parts { type, usual, usual, usual, usual, usual, usual, usual };
-            parts.showIn(e);
-            for (Node *label : this->followers(e, ""))
-                parts.showIn(*label);
-            return S_OK;
-        });
-    }
-    HRESULT get_Position(ZavDataLabelPosition *result) override
-    {
-        const Node *layout = this->element() ? this->element()->find("c:layout/c:manualLayout") : nullptr;
-        if (result && layout && (layout->number("c:x") != 0 || layout->number("c:y") != 0))
-            return *result = ZavDataLabelPosition(Moved), S_OK;
-        return this->readWord(result, "c:dLblPos", kPlaces, "bestFit");
-    }
-    HRESULT put_Position(ZavDataLabelPosition value) override
-    {
-        if (int(value) == Moved)
-            return this->element() ? S_OK : E_ACCESSDENIED;
-        for (const ChartWord &place : kPlaces) {
-            if (place.number != int(value))
-                continue;
-            return this->change("Position", value, [&](Node &e, Node &root) {
-                const Node *series = findSeries(root, this->part().series);
-                if (!series || !allowsLabelAt(*groupOf(root, series), QString::fromLatin1(place.word)))
-                    return E_INVALIDARG;
-                e.set("c:dLblPos", place.word);
-                // Labels that were moved go back, too.
-                std::vector<Node *> moved = e.all("c:dLbl");
-                moved.push_back(&e);
-                for (Node *label : moved)
-                    label->remove("c:layout");
-                return S_OK;
-            });
-        }
-        return E_INVALIDARG;
-    }
-    HRESULT get_Separator(VARIANT *result) override
-    {
-        const Node *e = this->element(), *own = e ? e->find("c:separator") : nullptr;
-        return !e ? E_ACCESSDENIED : giveVariant(result, own ? KVariant(own->text()) : KVariant(int32_t(Automatic)));
-    }
-    HRESULT put_Separator(VARIANT value) override
-    {
-        const bool isAutomatic = VariantArg(value).isNumber() && VariantArg(value).toLong() == Automatic;
-        if (!isAutomatic && !VariantArg(value).isText())
-            return E_INVALIDARG;
-        const QString text = KVariant(value).toQString();
-        return this->change("Separator", value, [&](Node &e, Node &) {
-            std::vector<Node *> all = this->followers(e, "");
-            all.push_back(&e);
-            for (Node *labels : all)
-                isAutomatic ? labels->remove("c:separator") : labels->make("c:separator")->setText(text);
-            return S_OK;
-        });
-    }
-    HRESULT get_SeparatorText(BSTR *result) override { return this->element() ? giveText(result, separator()) : E_ACCESSDENIED; }
-    HRESULT get_ShowRange(VARIANT_BOOL *result) override
-    {
-        return this->read(result, [](const Node &e) {
-            const Node *extension = extensionOf(e, kLabelExtension);
-            return extension && extension->flag("c15:showDataLabelsRange") ? VARIANT_TRUE : VARIANT_FALSE;
-        });
-    }
-    HRESULT put_ShowRange(VARIANT_BOOL value) override
-    {
-        return this->change("ShowRange", value, [&](Node &e, Node &) {
-            std::vector<Node *> all = this->followers(e, "");
-            all.push_back(&e);
-            for (Node *labels : all)
-                value ? void(extensionOf(*labels, kLabelExtension, true)->set("c15:showDataLabelsRange", true))
-                      : removeFromExtension(*labels, kLabelExtension, "c15:showDataLabelsRange");
-            return S_OK;
-        });
-    }
-    /// The cells that all labels of the series take words from.
-    HRESULT get_RangeFormula(BSTR *result) override
-    {
-        const Node *series = this->element() ? findSeries(this->chart()->shown(), this->part().series) : nullptr;
-        const Node *extension = series ? extensionOf(*series, kDataExtension) : nullptr, *formula = extension ? extension->find("c15:datalabelsRange/c15:f") : nullptr;
-        return series ? giveText(result, formula ? QLatin1Char('=') + formula->text() : QString()) : E_ACCESSDENIED;
-    }
-    HRESULT put_RangeFormula(BSTR value) override
-    {
-        const QString text = bstrToQString(value);
-        const Range cells = Range::parse(text);
-        const auto book = this->element() ? this->chart()->workbook() : nullptr;
-        if (!value || !book || (cells.isEmpty() && !text.isEmpty()))
-            return this->element() ? E_INVALIDARG : E_ACCESSDENIED;
-        return this->change("RangeFormula", value, [&](Node &, Node &root) { return setLabelCells(*findSeries(root, this->part().series), *book, cells), S_OK; });
-    }
-
-private:
-    enum { Automatic = 1, Moved = 7 };
-    QString separator() const
-    {
-        const Node *node = this->element()->find("c:separator");
-        return node ? node->text() : QStringLiteral("; ");
-    }
-};
-
-class KVynDataLabel : public LabelObject<vynoldapi::DataLabel> {
-    CHART_INTERFACES(KVynDataLabel, DataLabel)
-    HRESULT get_Characters(VARIANT start, VARIANT length, ZavChartCharacters **result) override
-    {
-        return element() ? VynChartShapeTreeApiFactory::CreateChartCharacters(this, chart(), part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
-    }
-    HRESULT get_IsTrendlineLabel(VARIANT_BOOL *result) override
-    {
-        return read(result, [this](const Node &) { return part().part == Part::TrendlineLabel ? VARIANT_TRUE : VARIANT_FALSE; });
-    }
-    HRESULT get_Text(BSTR *result) override { return element() ? giveText(result, shownWords(chart(), part())) : E_ACCESSDENIED; }
-    HRESULT put_Text(BSTR value) override
-    {
-        const QString text = bstrToQString(value);
-        return change("Text", value, [&](Node &, Node &root) { return changeWords(root, chart(), part(), text); });
-    }
-    CHART_FORMULAS
-    HRESULT get_LabelHeight(double *result) override { return get_Height(result); }
-    HRESULT get_LabelWidth(double *result) override { return get_Width(result); }
-    HRESULT get_Caption(BSTR *result) override { return get_Text(result); }
-    HRESULT put_Caption(BSTR value) override { return put_Text(value); }
-};
-
-class KVynDataLabels : public LabelObject<vynoldapi::DataLabels> {
-    CHART_INTERFACES(KVynDataLabels, DataLabels)
-    HRESULT get_Count(int32_t *result) override
-    {
-        return read(result, [this](const Node &) {
-            const Series *series = seriesIn(*chart()->source(), part().series);
-            return series ? int32_t(series->values.size()) : 0;
-        });
-    }
-    HRESULT Item(VARIANT index, ZavDataLabel **result) override
-    {
-        const HRESULT hr = check(index);
-        return FAILED(hr) ? hr : createChartObject<KVynDataLabel>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { Part::Labels, part().series, VariantArg(index).toLong() - 1 });
-    }
-    HRESULT CloneDataLabel(VARIANT index) override
-    {
-        const HRESULT hr = check(index);
-        return FAILED(hr) ? hr : change("CloneDataLabel", [&](Node &labels, Node &) {
-            // Words and places stay their own.
-            static const QSet<QByteArray> own { "c:idx", "c:layout", "c:tx", "c:delete", "c:dLbl", "c:showLeaderLines", "c:leaderLines", "c:extLst" };
-            std::vector<Node *> all = followers(labels, "");
-            const auto model = std::find_if(all.begin(), all.end(), [&](const Node *label) { return int(label->number("c:idx")) == VariantArg(index).toLong() - 1; });
-            const std::unique_ptr<Node> look = model == all.end() ? labels.clone() : (*model)->clone();
-            all.push_back(&labels);
-            for (Node *label : all) {
-                std::vector<const Node *> old;
-                for (const auto &child : label->children()) {
-                    if (!own.contains(child->name()))
-                        old.push_back(child.get());
-                }
-                for (const Node *child : old)
-                    label->remove(child);
-                for (const auto &child : look->children()) {
-                    if (!own.contains(child->name()))
-                        label->put(child->clone());
-                }
-            }
-            return S_OK;
-        });
-    }
-    // Each label has its own.
-    HRESULT get_Width(double *) override { return E_ACCESSDENIED; }
-    HRESULT get_Height(double *) override { return E_ACCESSDENIED; }
-
-protected:
-    std::vector<Node *> followers(Node &labels, const char *) const override
-    {
-        std::vector<Node *> shown = labels.all("c:dLbl");
-        shown.erase(std::remove_if(shown.begin(), shown.end(), [](const Node *label) { return label->flag("c:delete"); }), shown.end());
-        return shown;
-    }
-
-private:
-    HRESULT check(const VARIANT &index)
-    {
-        int32_t count = 0;
-        const int number = VariantArg(index).isNumber() ? VariantArg(index).toLong() : 0;
-        const HRESULT hr = get_Count(&count);
-        return FAILED(hr) ? hr : number < 1 || number > count ? E_INVALIDARG : S_OK;
-    }
-};
 
 // ---------------------------------------------------------------------------------------------------------------- points
 
@@ -437,7 +120,7 @@ protected:
     {
         const drawing::Fill fill = this->element() ? this->chart()->fillOf(this->part()) : drawing::Fill();
         const bool hasPicture = fill.type() == drawing::FillPicture || fill.type() == drawing::FillPattern;
-        return hasPicture ? this->writeNumber(property, "c:pictureOptions/c:pictureStackUnit", value, 1e-9, Largest) : E_ACCESSDENIED;
+        return hasPicture ? this->writeNumber(property, "c:pictureOptions/c:pictureStackUnit", value, 1e-9, LargestChartNumber) : E_ACCESSDENIED;
     }
     /// Signs that nobody chose differ from series to series.
     HRESULT readMarker(ZavMarkerStyle *result)
@@ -458,7 +141,7 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     HRESULT get_DataLabel(ZavDataLabel **result) override
     {
         return element() && elementOf(chart()->shown(), { Part::Labels, part().series })
-            ? createChartObject<KVynDataLabel>(result, static_cast<IKCoreObject *>(this), chart(), labelPart())
+            ? createDataLabel(static_cast<IKCoreObject *>(this), chart(), labelPart(), result)
             : E_ACCESSDENIED;
     }
     HRESULT get_HasDataLabel(VARIANT_BOOL *result) override
@@ -535,8 +218,8 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     {
         if (result)
             giveVariant(result, true);
-        const HRESULT hr = put_HasDataLabel(type == NoLabels ? VARIANT_FALSE : VARIANT_TRUE);
-        return FAILED(hr) || type == NoLabels ? hr : change("ApplyDataLabels", [&](Node &, Node &root) {
+        const HRESULT hr = put_HasDataLabel(type == NoDataLabels ? VARIANT_FALSE : VARIANT_TRUE);
+        return FAILED(hr) || type == NoDataLabels ? hr : change("ApplyDataLabels", [&](Node &, Node &root) {
             Node *label = elementOf(root, labelPart(), true);
             if (VariantArg(autoText).toBool())
                 label->remove("c:tx");
@@ -585,7 +268,7 @@ class KVynTrendline : public KChartPart<vynoldapi::Trendline> {
     {
         const Node *e = element();
         return e && (e->flag("c:dispEq") || e->flag("c:dispRSqr"))
-            ? createChartObject<KVynDataLabel>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { Part::TrendlineLabel, part().series, part().point })
+            ? createDataLabel(static_cast<IKCoreObject *>(this), chart(), PartRef { Part::TrendlineLabel, part().series, part().point }, result)
             : E_ACCESSDENIED;
     }
     HRESULT get_DisplayEquation(VARIANT_BOOL *result) override { return readFlag(result, "c:dispEq", false); }
@@ -609,7 +292,7 @@ class KVynTrendline : public KChartPart<vynoldapi::Trendline> {
     {
         // Curves that grow by shares never reach zero.
         const bool isGrowth = element() && element()->value("c:trendlineType") == QLatin1String("exp");
-        return writeNumber("Intercept", "c:intercept", isGrowth && value <= 0 ? 1 : value, -Largest, Largest);
+        return writeNumber("Intercept", "c:intercept", isGrowth && value <= 0 ? 1 : value, -LargestChartNumber, LargestChartNumber);
     }
     HRESULT get_InterceptIsAuto(VARIANT_BOOL *result) override { return read(result, [](const Node &e) { return e.find("c:intercept") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     HRESULT put_InterceptIsAuto(VARIANT_BOOL value) override
@@ -897,7 +580,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     {
         if (!element() || !element()->find("c:dLbls"))
             return E_ACCESSDENIED;
-        return isMissingVariant(index) ? give<KVynDataLabels>(inside(Part::Labels), result) : give<KVynDataLabel>(inside(Part::Labels, VariantArg(index).toLong(1) - 1), result);
+        return createDataLabels(static_cast<IKCoreObject *>(this), chart(), isMissingVariant(index) ? inside(Part::Labels) : inside(Part::Labels, VariantArg(index).toLong(1) - 1), result);
     }
     HRESULT Points(VARIANT index, IKCoreObject **result) override
     {
@@ -953,7 +636,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         if (result)
             giveVariant(result, true);
         return change("ApplyDataLabels", [&](Node &e, Node &root) {
-            setLabels(root, part().series, type == NoLabels ? "none" : "");
+            setLabels(root, part().series, type == NoDataLabels ? "none" : "");
             if (Node *labels = e.find("c:dLbls")) {
                 LabelParts { type, key, name, category, value, percent, size, separator }.showIn(*labels);
                 labels->set("c:showLeaderLines", VariantArg(lines).toBool() && allowsInSeries(group(root)->name(), "c:explosion"));
@@ -1112,236 +795,6 @@ class KVynFullSeriesCollection : public SeriesList<vynoldapi::FullSeriesCollecti
     CHART_INTERFACES(KVynFullSeriesCollection, FullSeriesCollection)
 };
 
-// ---------------------------------------------------------------------------------------------------------------- groups
-
-/// The names of all categories, hidden ones included.
-static QStringList categoriesOf(const chart::KCTChartLayer &chart)
-{
-    const auto source = chart.source();
-    if (source->groups.empty() || !hiddenCategories(chart.shown()).empty())
-        return categoryNames(chart.shown(), chart.workbook().get());
-    QStringList longest;
-    for (const Group &group : source->groups) {
-        for (const Series &series : group.series)
-            longest = series.categories.size() > longest.size() ? series.categories : longest;
-    }
-    return longest;
-}
-
-class KVynChartCategory : public KChartObject<KCoreObject<vynoldapi::ChartCategory>> {
-    CHART_INTERFACES(KVynChartCategory, ChartCategory)
-    HRESULT get_Name(BSTR *result) override { return element() ? giveText(result, categoriesOf(*chart()).value(part().point)) : E_ACCESSDENIED; }
-    HRESULT get_IsFiltered(VARIANT_BOOL *result) override
-    {
-        return read(result, [this](const Node &root) { return hiddenCategories(root).count(part().point) ? VARIANT_TRUE : VARIANT_FALSE; });
-    }
-    HRESULT put_IsFiltered(VARIANT_BOOL value) override
-    {
-        const auto book = chart() ? chart()->workbook() : nullptr;
-        if (!book)
-            return E_FAIL;
-        return change("IsFiltered", value, [&](Node &, Node &root) {
-            std::set<int> hidden = hiddenCategories(root);
-            const bool isChanged = value ? hidden.insert(part().point).second : hidden.erase(part().point) > 0;
-            return !isChanged || setHiddenCategories(root, *book, hidden) ? S_OK : E_FAIL;
-        });
-    }
-
-protected:
-    Node *find(const Node &root, bool) const override { return const_cast<Node *>(&root); }
-};
-
-/// The one at an index of a collection, from 0 on. The index stands where other parts have that of a point.
-template <class Object, class Collection, class I> 
-    HRESULT countedItem(Collection *all, chart::KCTChartLayer *chart, int index, I **result)
-{
-    int32_t count = 0;
-    const HRESULT hr = all->get_Count(&count);
-    if (FAILED(hr))
-        return hr;
-    return index < 0 || index >= count
-        ? E_INVALIDARG
-        : createChartObject<Object>(result, all->GetParent(), chart, PartRef { Part::None, -1, index });
-}
-
-class KVynCategoryCollection : public KChartObject<KMadeItems<vynoldapi::CategoryCollection>> {
-    CHART_INTERFACES(KVynCategoryCollection, CategoryCollection)
-    HRESULT get_Count(int32_t *result) override
-    {
-        return read(result, [this](const Node &) { return int32_t(categoriesOf(*chart()).size()); });
-    }
-    HRESULT Item(VARIANT index, ZavChartCategory **result) override { return countedItem<KVynChartCategory>(this, chart(), VariantArg(index).isNumber() ? VariantArg(index).toLong() - 1 : -1, result); }
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override { return countedItem<KVynChartCategory>(this, chart(), index, out); }
-};
-
-/// The number of the group stands where others have that of a point.
-class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
-    CHART_INTERFACES(KVynChartGroup, ChartGroup)
-    Node *find(const Node &root, bool) const override
-    {
-        const std::vector<Node *> groups = groupsOf(root);
-        return size_t(part().point) < groups.size() ? groups[size_t(part().point)] : nullptr;
-    }
-    HRESULT SeriesCollection(VARIANT index, IKCoreObject **result) override { return chartSeries(this, chart(), index, part().point, result); }
-    HRESULT CategoryCollection(VARIANT index, IKCoreObject **result) override
-    {
-        zbase::tv_stdptr<KVynCategoryCollection> all;
-        const HRESULT hr = createChartObject<KVynCategoryCollection>(all.put(), static_cast<IKCoreObject *>(this), chart(), PartRef());
-        if (FAILED(hr) || !result)
-            return result ? hr : E_INVALIDARG;
-        if (isMissingVariant(index)) {
-            *result = all.get();
-            (*result)->AddRef();
-            return S_OK;
-        }
-        ZavChartCategory *category = nullptr;
-        const HRESULT found = all->Item(index, &category);
-        *result = category;
-        return found;
-    }
-    HRESULT get_AxisGroup(int32_t *result) override
-    {
-        return read(result, [this](const Node &group) { return isOnSecondAxes(chart()->shown(), &group) ? 2 : 1; });
-    }
-    HRESULT put_AxisGroup(int32_t value) override
-    {
-        if (value != 1 && value != 2)
-            return E_INVALIDARG;
-        return change("AxisGroup", value, [&](Node &group, Node &root) {
-            const ChartType type = typeOfGroup(group);
-            std::vector<int> indexes;
-            for (const Node *series : group.all("c:ser"))
-                indexes.push_back(int(series->number("c:idx")));
-            for (const int index : indexes) {
-                changeSeriesType(root, index, type, value == 2);
-                if (isOnSecondAxes(root, groupOf(root, findSeries(root, index))) != (value == 2))
-                    return E_FAIL;
-            }
-            return S_OK;
-        });
-    }
-    /// A number that only some kinds of groups have.
-#define OF_KINDS(Type, Name, path, missing, least, most, kinds)                                                        \
-    HRESULT get_##Name(Type *result) override { return fits(kinds) ? readNumber(result, path, missing) : E_ACCESSDENIED; } \
-    HRESULT put_##Name(Type value) override { return fits(kinds) ? writeNumber(#Name, path, double(value), least, most) : E_ACCESSDENIED; }
-    bool fits(const char *kinds) const { return element() && QByteArray(kinds).split(' ').contains(element()->name().mid(2)); }
-    OF_KINDS(int32_t, DoughnutHoleSize, "c:holeSize", 50, 10, 90, "doughnutChart")
-    OF_KINDS(int32_t, FirstSliceAngle, "c:firstSliceAng", 0, 0, 360, "pieChart doughnutChart")
-    OF_KINDS(int32_t, GapWidth, "c:gapWidth", 150, 0, 500, "barChart bar3DChart ofPieChart")
-    OF_KINDS(int32_t, Overlap, "c:overlap", 0, -100, 100, "barChart")
-    OF_KINDS(int32_t, BubbleScale, "c:bubbleScale", 100, 0, 300, "bubbleChart")
-    OF_KINDS(int32_t, SecondPlotSize, "c:secondPieSize", 75, 5, 200, "ofPieChart")
-#undef OF_KINDS
-    HRESULT get_VaryByCategories(VARIANT_BOOL *result) override { return readFlag(result, "c:varyColors", false); }
-    /// Colours of single series and points would hide the new ones.
-    HRESULT put_VaryByCategories(VARIANT_BOOL value) override
-    {
-        return change("VaryByCategories", value, [&](Node &group, Node &root) {
-            if (!allows(root, group, "c:varyColors"))
-                return E_INVALIDARG;
-            group.set("c:varyColors", value != 0);
-            for (Node *series : group.all("c:ser")) {
-                std::vector<Node *> all = series->all("c:dPt");
-                all.push_back(series);
-                for (Node *each : all) {
-                    if (each->find("c:spPr"))
-                        setFill(*each, {});
-                }
-            }
-            return S_OK;
-        });
-    }
-    CHART_FLAG(ShowNegativeBubbles, "c:showNegBubbles", false)
-    CHART_WORD(int32_t, SizeRepresents, "c:sizeRepresents", kSizes, "area")
-    CHART_WORD(ZavPieSplitType, SplitType, "c:splitType", kSplits, "pos")
-    /// How many slices, or which values, go into the second plot; a third of them unless somebody says so.
-    HRESULT get_SplitValue(VARIANT *result) override
-    {
-        if (!element())
-            return E_ACCESSDENIED;
-        const std::vector<Node *> series = element()->all("c:ser");
-        const Series *first = fits("ofPieChart") && !series.empty() ? seriesIn(*chart()->source(), int(series[0]->number("c:idx"))) : nullptr;
-        if (!first)
-            return giveVariant(result, 0.0);
-        const QString type = element()->value("c:splitType", QStringLiteral("auto"));
-        const double said = element()->number("c:splitPos"), count = double(first->values.size());
-        if (type == QLatin1String("val") || type == QLatin1String("percent"))
-            return giveVariant(result, said);
-        const double slices = std::min(std::floor(said), count);
-        return giveVariant(result, type == QLatin1String("cust") ? 0 : slices > 0 || type == QLatin1String("pos") ? slices : std::ceil(count / 3));
-    }
-    HRESULT put_SplitValue(VARIANT value) override { return !VariantArg(value).isNumber() ? E_INVALIDARG : fits("ofPieChart") ? writeNumber("SplitValue", "c:splitPos", VariantArg(value).toDouble(), 0, Largest) : E_ACCESSDENIED; }
-#define EXTRA(Name, path, kinds)                                                                                       \
-    HRESULT get_Has##Name(VARIANT_BOOL *result) override                                                               \
-    {                                                                                                                  \
-        return read(result, [](const Node &group) { return group.find(path) ? VARIANT_TRUE : VARIANT_FALSE; });        \
-    }                                                                                                                  \
-    HRESULT put_Has##Name(VARIANT_BOOL value) override                                                                 \
-    {                                                                                                                  \
-        if (value && !fits(kinds))                                                                                     \
-            return E_ACCESSDENIED;                                                                                     \
-        return change("Has" #Name, [&](Node &group, Node &) { return value ? void(group.make(path)) : group.remove(path), S_OK; }); \
-    }
-    EXTRA(DropLines, "c:dropLines", "lineChart areaChart stockChart")
-    EXTRA(HiLoLines, "c:hiLowLines", "lineChart stockChart")
-    EXTRA(SeriesLines, "c:serLines", "barChart ofPieChart")
-#undef EXTRA
-    HRESULT get_HasUpDownBars(VARIANT_BOOL *result) override { return read(result, [](const Node &group) { return group.find("c:upDownBars") ? VARIANT_TRUE : VARIANT_FALSE; }); }
-    HRESULT put_HasUpDownBars(VARIANT_BOOL value) override
-    {
-        if (value && !fits("lineChart stockChart"))
-            return E_ACCESSDENIED;
-        return change("HasUpDownBars", value, [&](Node &group, Node &) {
-            group.remove("c:upDownBars");
-            if (value) {
-                group.set("c:upDownBars/c:gapWidth", 150);
-                group.make("c:upDownBars/c:upBars");
-                group.make("c:upDownBars/c:downBars");
-            }
-            return S_OK;
-        });
-    }
-    Node *radarAxis(const Node &root) const { return fits("radarChart") ? axisOf(root, CategoryAxis) : nullptr; }
-    HRESULT get_HasRadarAxisLabels(VARIANT_BOOL *result) override
-    {
-        return element() && !fits("radarChart") ? E_FAIL : read(result, [this](const Node &) {
-            const Node *axis = radarAxis(chart()->shown());
-            return axis && !axis->flag("c:delete") && axis->value("c:tickLblPos") != QLatin1String("none") ? VARIANT_TRUE : VARIANT_FALSE;
-        });
-    }
-    HRESULT put_HasRadarAxisLabels(VARIANT_BOOL value) override
-    {
-        return change("HasRadarAxisLabels", value, [&](Node &, Node &root) {
-            Node *axis = radarAxis(root);
-            if (!axis)
-                return E_ACCESSDENIED;
-            axis->set("c:tickLblPos", value ? "nextTo" : "none");
-            if (value)
-                axis->set("c:delete", false);
-            return S_OK;
-        });
-    }
-    HRESULT get_RadarAxisLabels(ZavTickLabels **result) override
-    {
-        const Node *axis = element() ? radarAxis(chart()->shown()) : nullptr;
-        return axis && axis->value("c:tickLblPos") != QLatin1String("none") ? VynChartShapeTreeApiFactory::CreateTickLabels(this, chart(), int64_t(axis->number("c:axId")), result) : E_ACCESSDENIED;
-    }
-#define PART(Name, path, which)                                                                                        \
-    HRESULT get_##Name(Zav##Name **result) override                                                                    \
-    {                                                                                                                  \
-        return element() && element()->find(path) ? createChartObject<KVyn##Name>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { which, -1, -1, 0, part().point }) : E_ACCESSDENIED; \
-    }
-    PART(DropLines, "c:dropLines", Part::DropLines)
-    PART(HiLoLines, "c:hiLowLines", Part::HighLowLines)
-    PART(SeriesLines, "c:serLines", Part::SeriesLines)
-    PART(UpBars, "c:upDownBars", Part::UpBars)
-    PART(DownBars, "c:upDownBars", Part::DownBars)
-#undef PART
-    HRESULT get_Index(int32_t *result) override { return read(result, [this](const Node &) { return part().point + 1; }); }
-};
-
 HRESULT createSeries(IKCoreObject *parent, KCTChartLayer *chart, int index, ZavSeries **out)
 {
     const PartRef series { Part::Series, index };
@@ -1351,19 +804,10 @@ HRESULT createSeries(IKCoreObject *parent, KCTChartLayer *chart, int index, ZavS
     const Node *node = findSeries(root, index);
     const std::vector<Node *> groups = groupsOf(root);
     const auto own = std::find(groups.begin(), groups.end(), node ? groupOf(root, node) : nullptr);
-    zbase::tv_stdptr<KVynChartGroup> group;
-    const HRESULT hr = createChartObject<KVynChartGroup>(group.put(), parent, chart, PartRef { Part::None, -1, own == groups.end() ? 0 : int(own - groups.begin()) });
+    zbase::tv_stdptr<ZavChartGroup> group;
+    const HRESULT hr = createChartGroup(parent, chart, own == groups.end() ? 0 : int(own - groups.begin()), group.put());
     return FAILED(hr) ? hr : createChartObject<KVynSeries>(out, static_cast<IKCoreObject *>(group.get()), chart, series);
 }
-
-class KVynChartGroups : public KChartObject<KMadeItems<vynoldapi::ChartGroups>> {
-    CHART_INTERFACES(KVynChartGroups, ChartGroups)
-    HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(groupsOf(chart()->shown()).size()); }); }
-    HRESULT Item(VARIANT index, ZavChartGroup **result) override { return countedItem<KVynChartGroup>(this, chart(), VariantArg(index).isNumber() ? VariantArg(index).toLong() - 1 : -1, result); }
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override { return countedItem<KVynChartGroup>(this, chart(), index, out); }
-};
 
 }
 
@@ -1403,23 +847,6 @@ HRESULT allChartSeries(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT
     return listOrItem<KVynFullSeriesCollection>(parent, chart, index, WithHidden, out);
 }
 
-HRESULT chartGroups(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out)
-{
-    zbase::tv_stdptr<KVynChartGroups> all;
-    const HRESULT hr = createChartObject<KVynChartGroups>(all.put(), parent, chart, PartRef());
-    if (FAILED(hr) || !out)
-        return out ? hr : E_INVALIDARG;
-    if (isMissingVariant(index)) {
-        *out = all.get();
-        (*out)->AddRef();
-        return S_OK;
-    }
-    ZavChartGroup *group = nullptr;
-    const HRESULT found = all->Item(index, &group);
-    *out = group;
-    return found;
-}
-
 HRESULT VynChartShapeTreeApiFactory::createOfSeries(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, IKCoreObject **out)
 {
     switch (part.part) {
@@ -1428,16 +855,10 @@ HRESULT VynChartShapeTreeApiFactory::createOfSeries(IKCoreObject *parent, KCTCha
         return part.point < 0 ? createChartObject<KVynSeries>(out, parent, chart, PartRef { Part::Series, part.series })
                               : createChartObject<KVynDataPoint>(out, parent, chart, PartRef { Part::Series, part.series, part.point });
     case Part::Labels:
-        return part.point < 0 ? createChartObject<KVynDataLabels>(out, parent, chart, part) : createChartObject<KVynDataLabel>(out, parent, chart, part);
-    case Part::TrendlineLabel: return createChartObject<KVynDataLabel>(out, parent, chart, part);
+    case Part::TrendlineLabel: return createDataLabels(parent, chart, part, out);
     case Part::Trendline: return createChartObject<KVynTrendline>(out, parent, chart, part);
     case Part::ErrorBars: return createChartObject<KVynErrorBars>(out, parent, chart, part);
     case Part::LeaderLines: return createChartObject<KVynLeaderLines>(out, parent, chart, part);
-    case Part::SeriesLines: return createChartObject<KVynSeriesLines>(out, parent, chart, part);
-    case Part::DropLines: return createChartObject<KVynDropLines>(out, parent, chart, part);
-    case Part::HighLowLines: return createChartObject<KVynHiLoLines>(out, parent, chart, part);
-    case Part::UpBars: return createChartObject<KVynUpBars>(out, parent, chart, part);
-    case Part::DownBars: return createChartObject<KVynDownBars>(out, parent, chart, part);
-    default: return S_FALSE;
+    default: return createGroupLines(parent, chart, part, out);
     }
 }

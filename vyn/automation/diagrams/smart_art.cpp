@@ -1,6 +1,7 @@
 #include "vyn/automation/diagrams/smart_art.h"
 
 #include "core/api/enums.h"
+#include "core/base/answer.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "vyn/api/framework/tri_state.h"
@@ -24,11 +25,6 @@ HRESULT make(I **out, const Arguments &...arguments)
     object->init(arguments...);
     *out = object;
     return S_OK;
-}
-
-HRESULT answerText(BSTR *result, const QString &text)
-{
-    return result ? (*result = bstrFrom(text), S_OK) : E_INVALIDARG;
 }
 
 void addIds(const Item &item, bool all, QStringList &ids)
@@ -131,7 +127,7 @@ HRESULT KVSmartArtNode::get_Text(BSTR *result)
 {
     Diagram diagram(group());
     const Item *item = diagram.isValid() ? diagram.model.find(m_id) : nullptr;
-    return item ? answerText(result, item->text().replace(QLatin1Char('\n'), QLatin1Char('\r'))) : E_FAIL;
+    return item ? answer(result, item->text().replace(QLatin1Char('\n'), QLatin1Char('\r'))) : E_FAIL;
 }
 
 HRESULT KVSmartArtNode::put_Text(BSTR value)
@@ -287,10 +283,10 @@ void KVSmartArtLook::init(IKCoreObject *parent, const CatalogueEntry &entry)
     _Create(parent ? parent->GetApplication() : nullptr, parent);
 }
 
-HRESULT KVSmartArtLook::get_Name(BSTR *result) { return answerText(result, m_entry.title); }
-HRESULT KVSmartArtLook::get_Description(BSTR *result) { return answerText(result, m_entry.description); }
-HRESULT KVSmartArtLook::get_Category(BSTR *result) { return answerText(result, m_entry.category); }
-HRESULT KVSmartArtLook::get_Id(BSTR *result) { return answerText(result, m_entry.id); }
+HRESULT KVSmartArtLook::get_Name(BSTR *result) { return answer(result, m_entry.title); }
+HRESULT KVSmartArtLook::get_Description(BSTR *result) { return answer(result, m_entry.description); }
+HRESULT KVSmartArtLook::get_Category(BSTR *result) { return answer(result, m_entry.category); }
+HRESULT KVSmartArtLook::get_Id(BSTR *result) { return answer(result, m_entry.id); }
 
 void KVSmartArtLooks::init(IKCoreObject *parent, const std::vector<CatalogueEntry> &list)
 {

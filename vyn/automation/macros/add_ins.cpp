@@ -1,5 +1,6 @@
 #include "vyn/automation/macros/add_ins.h"
 
+#include "core/base/answer.h"
 #include "core/base/files.h"
 #include "core/base/strings.h"
 #include "core/runtime/settings_store.h"
@@ -11,11 +12,6 @@
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
-
-template <class T, class V> static HRESULT answer(T *result, const V &value)
-{
-    return result ? (*result = T(value), S_OK) : E_INVALIDARG;
-}
 
 // ---- One ----
 

@@ -6,9 +6,13 @@
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QKeyEvent>
+#include <QListWidget>
 #include <gtest/gtest.h>
 
 using zbase::tv_bstr;
@@ -128,6 +132,16 @@ TEST_F(Macros, addInsStayAndComeBack)
     KVariant result;
     EXPECT_EQ(S_OK, run("Next", result.put()));
     EXPECT_EQ(6, result.lVal) << "it keeps what it knows";
+
+    KxAddInsDlg dialog;
+    auto *list = dialog.findChild<QListWidget *>();
+    list->setCurrentRow(1);
+    for (const int wanted : { 0, 1 }) {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, QStringLiteral(" "));
+        QCoreApplication::sendEvent(list, &press);
+        addIn->get_Loaded(&loaded);
+        EXPECT_EQ(wanted, loaded) << "the keyboard does what the mouse does";
+    }
     EXPECT_EQ(S_OK, all->Remove(KVariant(QStringLiteral("TOOLS"))));
-    EXPECT_EQ(2, slides());
+    EXPECT_EQ(3, slides()) << "it was closed twice";
 }

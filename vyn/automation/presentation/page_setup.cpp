@@ -65,15 +65,15 @@ HRESULT KVPageSetup::put_NotesHeight(float value) { return setSide(Notes, &QSize
 HRESULT KVPageSetup::get_NotesWidth(float *result) { return side(Notes, &QSizeF::width, result); }
 HRESULT KVPageSetup::put_NotesWidth(float value) { return setSide(Notes, &QSizeF::setWidth, "put_NotesWidth", value); }
 
-HRESULT KVPageSetup::SetSlideSize(float width, float height, int32_t scaleMode)
+HRESULT KVPageSetup::setSlideSize(const char *method, float width, float height, int32_t scaleMode, MasterShapes masters)
 {
     if (scaleMode < int(ScaleSlideMode::EnsureFit) || scaleMode > int(ScaleSlideMode::Fit))
         return E_INVALIDARG;
     return change(
-        { "PageSetup", "SetSlideSize" },
+        { "PageSetup", method },
         [&](KPresentation *own) {
             const QSizeF wanted(qBound(LeastSide, width, MostSide), qBound(LeastSide, height, MostSide));
-            const HRESULT hr = resizeSlides(own, wanted * TwipsPerPoint, ScaleSlideMode(scaleMode));
+            const HRESULT hr = resizeSlides(own, wanted * TwipsPerPoint, ScaleSlideMode(scaleMode), masters);
             return hr == S_OK ? own->pageSetup()->setSlideSizeKind(CustomSize) : hr;
         },
         width, height, scaleMode);

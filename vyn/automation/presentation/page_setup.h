@@ -3,6 +3,7 @@
 #include "vyn/application/presentation/presentation_child.h"
 
 #include <QSizeF>
+#include "vyn/model/slides/slide_scale.h"
 
 /// Sizes of slides and notes pages in points. What lies on them is fitted to a new size.
 class KVPageSetup : public KPresentationChild<KCoreObject<vynoldapi::PageSetup>> {
@@ -26,7 +27,14 @@ public:
     Z_PROPERTY(float, NotesWidth)
     Z_PROPERTY(float, PaperWidth)
     Z_PROPERTY(float, PaperHeight)
-    HRESULT SetSlideSize(float width, float height, int32_t scaleMode) override;
+    HRESULT SetSlideSize(float width, float height, int32_t scaleMode) override
+    {
+        return setSlideSize("SetSlideSize", width, height, scaleMode, MasterShapes::Stretched);
+    }
+    HRESULT SetSlideSizeByAspectRatio(float width, float height, int32_t scaleMode) override
+    {
+        return setSlideSize("SetSlideSizeByAspectRatio", width, height, scaleMode, MasterShapes::Proportional);
+    }
 
 private:
     /// Which size: of slides or of notes pages.
@@ -36,6 +44,7 @@ private:
     };
     static const Size Slides, Notes;
 
+    HRESULT setSlideSize(const char *method, float width, float height, int32_t scaleMode, MasterShapes masters);
     HRESULT side(const Size &size, qreal (QSizeF::*side)() const, float *result) const;
     HRESULT setSide(const Size &size, void (QSizeF::*side)(qreal), const char *method, float value);
     HRESULT orientation(const Size &size, int32_t *result) const;

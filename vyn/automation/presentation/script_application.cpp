@@ -2,6 +2,7 @@
 
 #include "core/api/enums.h"
 #include "core/api/language_settings.h"
+#include "core/base/answer.h"
 #include "core/base/class_table.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/product.h"
@@ -26,14 +27,6 @@
 #include <cmath>
 
 using zbase::tv_stdptr;
-
-template <class T> static HRESULT answer(T *result, T value)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = value;
-    return S_OK;
-}
 
 void ScriptApplication::_OnDestroy()
 {

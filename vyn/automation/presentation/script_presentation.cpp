@@ -26,6 +26,7 @@
 #include "vyn/automation/slides/sections.h"
 #include "vyn/automation/slides/slide_objects.h"
 #include "vyn/automation/text/findings.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/text/find_text.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/presentation.h"
@@ -41,7 +42,6 @@
 using oldapi::ZavTriState;
 
 constexpr float TwipsPerPoint = 20;
-constexpr int CommentsFlag = 7; ///< of the document's root record
 
 static HRESULT answer(ZavTriState *result, bool value)
 {
@@ -231,12 +231,14 @@ HRESULT ScriptPresentation::get_GridDistance(float *result)
 
 HRESULT ScriptPresentation::get_SnapToGrid(ZavTriState *result)
 {
-    return answer(result, application()->settings()->number(Setting::SnapToGrid) != 0);
+    return answer(result, coreDocument() && coreDocument()->getDataFlag(DKPresentationData::SnapsToGrid));
 }
 
 HRESULT ScriptPresentation::put_SnapToGrid(ZavTriState value)
 {
-    return application()->settings()->SetValue(Setting::SnapToGrid, int(value) != 0);
+    if (!coreDocument())
+        return E_FAIL;
+    return asStep(&undo(), _zav_TxTransDesc_API, [&] { return coreDocument()->setDataFlag(DKPresentationData::SnapsToGrid, int(value) != 0); });
 }
 
 HRESULT ScriptPresentation::put_GridDistance(float value)
@@ -250,7 +252,7 @@ HRESULT ScriptPresentation::put_GridDistance(float value)
 
 HRESULT ScriptPresentation::get_DisplayComments(ZavTriState *result)
 {
-    return answer(result, !coreDocument() || coreDocument()->getDataFlag(CommentsFlag));
+    return answer(result, !coreDocument() || coreDocument()->getDataFlag(DKPresentationData::ShowsComments));
 }
 
 HRESULT ScriptPresentation::put_DisplayComments(ZavTriState value)
@@ -258,7 +260,7 @@ HRESULT ScriptPresentation::put_DisplayComments(ZavTriState value)
     static const NamedText name { "vyn_vyncore", "Display Comments", "VY_DisplayComments" };
     if (!coreDocument())
         return E_FAIL;
-    const HRESULT hr = asStep(&undo(), name, [&] { return coreDocument()->setDataFlag(CommentsFlag, int(value) != 0); });
+    const HRESULT hr = asStep(&undo(), name, [&] { return coreDocument()->setDataFlag(DKPresentationData::ShowsComments, int(value) != 0); });
     if (FAILED(hr))
         return hr;
     ViewOptions::get().showComments = int(value) != 0;

@@ -3,6 +3,8 @@
 #include "core/base/filter_medium.h"
 #include "core/base/notify_records.h"
 #include "core/base/strings.h"
+#include "core/base/variant.h"
+#include "core/paint/printer.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/application.h"
@@ -26,10 +28,10 @@ public:
     }
 
     // Nothing stored: backups are as people want them.
-    HRESULT get_ForceAutoBackup(BOOL *result) override { return answer<BOOL>(result, isOn(Setting::ForceAutoBackupEnabled, false)); }
-    HRESULT get_AutoBackup(BOOL *result) override { return answer<BOOL>(result, isOn(Setting::AutoBackupEnabled, true)); }
-    HRESULT put_ForceAutoBackup(BOOL value) override { return store(Setting::ForceAutoBackupEnabled, value); }
-    HRESULT put_AutoBackup(BOOL value) override { return store(Setting::AutoBackupEnabled, value); }
+    HRESULT get_ForceAutoBackup(BOOL *result) override { return answer<BOOL>(result, isOn(forced(), false)); }
+    HRESULT get_AutoBackup(BOOL *result) override { return answer<BOOL>(result, isOn(wanted(), true)); }
+    HRESULT put_ForceAutoBackup(BOOL value) override { return store(forced(), value); }
+    HRESULT put_AutoBackup(BOOL value) override { return store(wanted(), value); }
 
     HRESULT CreateCustomTaskPane(int32_t id, BSTR title, IKCoreObject **result) override
     {
@@ -74,14 +76,35 @@ public:
         ::SetAPIWatermarkInfo(bstrToQString(text));
         return S_OK;
     }
-    HRESULT CreateMedium(BSTR path, IUnknown **result) override
+    HRESULT CreateMedium(VARIANT source, int32_t kind, IUnknown **result) override
     {
-        if (!result || !QFileInfo::exists(bstrToQString(path)))
+        const VariantArg what(source);
+        const bool isFile = kind == MediumFile, isThere = isFile ? QFileInfo::exists(bstrToQString(what.toBstr())) : what.toUnknown() != nullptr;
+        if (!result || !isThere || (!isFile && kind != MediumStream && kind != MediumStorage))
             return E_INVALIDARG;
         zbase::tv_stdptr<IKFilterMedium> medium;
-        const HRESULT hr = _zav_CreateMedium(medium.put(), m_application, nullptr, MediumFile, KVariant(bstrToQString(path)), 0);
+        const HRESULT hr = _zav_CreateMedium(medium.put(), m_application, nullptr, uint32_t(kind), source, 0);
         *result = medium.detach();
         return hr;
+    }
+    HRESULT SetPrinterSettings(int32_t printer, int32_t sides, int32_t copies, BOOL collate) override
+    {
+        const QStringList names = zav_qt::QPrinterInfo::availablePrinterNames();
+        if (sides < KDeviceMode::Simplex || sides > KDeviceMode::Horizontal || copies < 1)
+            return E_INVALIDARG;
+        KDeviceMode mode;
+        if (printer < 0 || printer >= names.size() || FAILED(_zav_GetPrinterSet()->deviceMode(names[printer], &mode)))
+            return E_FAIL;
+        mode.duplex = sides;
+        mode.copies = copies;
+        mode.collate = collate != 0;
+        return _zav_GetPrinterSet()->setDeviceMode(names[printer], mode);
+    }
+    HRESULT NotifyListeners() override
+    {
+        zavNotify notice(NotifyPlain, sender());
+        sender()->FireCoreNotify(&notice);
+        return S_OK;
     }
 
 private:
@@ -101,6 +124,9 @@ private:
         return S_OK;
     }
     IKCoreObject *sender() const { return static_cast<vynoldapi::_Application *>(m_application); }
+    // Where another program runs this one, that one decides for itself.
+    static Setting::Id forced() { return KVApplication::isFrameworkHosted() ? Setting::EmbedForceAutoBackupEnabled : Setting::ForceAutoBackupEnabled; }
+    static Setting::Id wanted() { return KVApplication::isFrameworkHosted() ? Setting::EmbedAutoBackupEnabled : Setting::AutoBackupEnabled; }
     bool isOn(Setting::Id setting, bool usual) const
     {
         const QString text = m_application->settings()->text(setting).trimmed();
@@ -109,7 +135,7 @@ private:
     HRESULT store(Setting::Id setting, BOOL value)
     {
         m_application->settings()->setText(setting, value ? QStringLiteral("1") : QStringLiteral("0"));
-        zavBackupParamChangeNotify notice(sender(), isOn(Setting::ForceAutoBackupEnabled, false), isOn(Setting::AutoBackupEnabled, true));
+        zavBackupParamChangeNotify notice(sender(), isOn(forced(), false), isOn(wanted(), true));
         sender()->FireCoreNotify(&notice);
         return S_OK;
     }

@@ -1,19 +1,53 @@
 #include "vyn/automation/services/design_tool.h"
 
-#include "core/api/enums.h"
 #include "core/base/variant.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/masters.h"
-#include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/services.h"
-#include "vyn/api/interfaces/slides.h"
-#include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
+#include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/io/export/draw_util.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QFileInfo>
 
 using zbase::tv_stdptr;
 
 namespace {
+
+/// The design that a script names: a Design object, or what the first slide of a file shows.
+class DesignSource {
+public:
+    DesignSource(const VARIANT &source, KVPresentation *receiver)
+    {
+        const VariantArg what(source);
+        m_design = zbase::queryInterface<IMaster>(what.toUnknown()).get();
+        const QString path = m_design ? QString() : bstrToQString(what.toBstr());
+        if (m_design || path.isEmpty())
+            return;
+        m_result = readDesigns(m_file, receiver, path, &m_design);
+        // People look for it by the name of the file.
+        if (SUCCEEDED(m_result) && receiver && !findEquivalentDesign(m_design, receiver->coreDocument()))
+            m_design->setName(wstr(QFileInfo(path).fileName()));
+    }
+    HRESULT result() const { return m_design ? S_OK : m_result; }
+    IMaster *design() const { return m_design; }
+
+private:
+    ScratchPresentation m_file;
+    IMaster *m_design = nullptr;
+    HRESULT m_result = E_INVALIDARG;
+};
 
 class KDesignTool : public KCoreObject<vynoldapi::DesignTool> {
     Z_MAP_BEGIN(KDesignTool)
@@ -21,111 +55,97 @@ class KDesignTool : public KCoreObject<vynoldapi::DesignTool> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    HRESULT ReplaceDesign(VARIANT source) override
+    HRESULT ApplyDesign(VARIANT source) override
     {
-        return change("ReplaceDesign", [&](KVPresentation *presentation) {
-            tv_stdptr<vynoldapi::Design> design;
-            tv_stdptr<vynoldapi::SlideRange> all;
-            HRESULT hr = find(presentation, source, design.put());
-            if (SUCCEEDED(hr))
-                hr = slidesOf(presentation)->Range(KVariant::missing(), all.put());
-            if (SUCCEEDED(hr))
-                hr = all->put_Design(design.get());
-            return SUCCEEDED(hr) ? removeOthers(presentation, design.get()) : hr;
-        });
+        const KVDocumentWindow *window = activeWindow();
+        if (!activePresentation() || !window)
+            return activePresentation() ? E_FAIL : S_OK;
+        const int view = viewType();
+        const bool amongMasters = view == ViewType::SlideMaster;
+        if (!amongMasters && view != ViewType::Normal && view != ViewType::SlideSorter && view != ViewType::NotesPage)
+            return E_FAIL;
+        const std::vector<ISlideBase *> pages = selectedPages();
+        int designs = 0;
+        activePresentation()->coreDocument()->designs()->getCount(&designs);
+        if (pages.empty() && !amongMasters)
+            return S_FALSE;
+        return apply(source, amongMasters ? (pages.empty() ? kDesignAdded : kDesignInPlaceOfMasters)
+                : pages.size() > 1 ? kDesignForSelection
+                : designs == 1     ? kDesignForAll
+                                   : kDesignForMasters);
     }
-    HRESULT ApplyToSelectedSlides(VARIANT source) override
+    HRESULT ReplaceDesign(VARIANT source) override { return apply(source, kDesignForAllAlone); }
+    HRESULT ApplyToSelectedSlides(VARIANT source) override { return applyToSlides(source, kDesignForSelection); }
+    HRESULT ApplyToMatchingSlides(VARIANT source) override { return applyToSlides(source, kDesignForMasters); }
+    HRESULT ReplaceDesignInMasterView(VARIANT source) override
     {
-        return change("ApplyToSelectedSlides", [&](KVPresentation *presentation) {
-            tv_stdptr<vynoldapi::Design> design;
-            const tv_stdptr<vynoldapi::SlideRange> selected = selectedSlides(presentation);
-            const HRESULT hr = selected ? find(presentation, source, design.put()) : E_FAIL;
-            return SUCCEEDED(hr) ? selected->put_Design(design.get()) : hr;
-        });
+        return viewType() == ViewType::SlideMaster ? ReplaceDesign(source) : E_FAIL;
     }
-    HRESULT ApplyToMatchingSlides(VARIANT source) override
+    HRESULT ApplyDesignInMasterView(VARIANT source) override
     {
-        return change("ApplyToMatchingSlides", [&](KVPresentation *presentation) {
-            tv_stdptr<vynoldapi::Design> design, old;
-            const tv_stdptr<vynoldapi::SlideRange> selected = selectedSlides(presentation);
-            HRESULT hr = selected ? selected->get_Design(old.put()) : E_FAIL;
-            if (SUCCEEDED(hr))
-                hr = find(presentation, source, design.put());
-            const tv_stdptr<vynoldapi::Slides> slides = slidesOf(presentation);
-            const int32_t looked = indexOf(old.get());
-            for (uint32_t i = 0; SUCCEEDED(hr) && i < slides->GetCount(); ++i) {
-                tv_stdptr<vynoldapi::_Slide> slide;
-                tv_stdptr<vynoldapi::Design> own;
-                hr = slides->Item(KVariant(int32_t(i + 1)), slide.put());
-                if (SUCCEEDED(hr) && SUCCEEDED(slide->get_Design(own.put())) && indexOf(own.get()) == looked)
-                    hr = slide->put_Design(design.get());
-            }
-            return hr;
-        });
+        return viewType() == ViewType::SlideMaster ? ApplyDesign(source) : E_FAIL;
     }
-    HRESULT AddDesign(VARIANT source) override
+    HRESULT AddDesign(VARIANT source) override { return apply(source, kDesignAdded); }
+    HRESULT ApplyTemplateFile(BSTR path) override
     {
-        return change("AddDesign", [&](KVPresentation *presentation) {
-            tv_stdptr<vynoldapi::Design> design;
-            const HRESULT hr = find(presentation, source, design.put());
-            return SUCCEEDED(hr) ? design->put_Preserved(oldapi::zavTrue) : hr;
-        });
+        KVPresentation *presentation = activePresentation();
+        return presentation ? presentation->ApplyTemplate(path) : E_FAIL;
+    }
+    HRESULT RequestDesignPreview(VARIANT source, BSTR picture, int32_t width, int32_t height) override
+    {
+        constexpr int Largest = 10000;
+        if (width <= 0 || height <= 0 || width > Largest || height > Largest || !SysStringLen(picture))
+            return E_INVALIDARG;
+        const DesignSource read(source, nullptr);
+        if (FAILED(read.result()))
+            return read.result();
+        const QImage image = KDrawUtil4IO(read.design()).image({ width, height });
+        return image.save(bstrToQString(picture)) ? S_OK : STG_E_WRITEFAULT;
     }
 
 private:
-    template <class Change> HRESULT change(const char *method, Change &&change)
+    static KVPresentation *activePresentation() { return KVApplication::getInstance()->activePresentation(); }
+    static KVDocumentWindow *activeWindow()
     {
-        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        return presentation ? apiCall(this, static_cast<IKDocument *>(presentation), { "DesignTool", method }, [&] { return change(presentation); }) : E_FAIL;
+        KVPresentation *presentation = activePresentation();
+        return presentation ? dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow()) : nullptr;
     }
-    static tv_stdptr<vynoldapi::Slides> slidesOf(KVPresentation *presentation)
+    static int viewType()
     {
-        tv_stdptr<vynoldapi::Slides> slides;
-        presentation->get_Slides(slides.put());
-        return slides;
+        int32_t type = ViewType::None;
+        if (KVDocumentWindow *window = activeWindow())
+            window->get_ViewType(&type);
+        return type;
     }
-    static int32_t indexOf(vynoldapi::Design *design)
+    static std::vector<ISlideBase *> selectedPages()
     {
-        int32_t index = 0;
-        design->get_Index(&index);
-        return index;
-    }
-    static tv_stdptr<vynoldapi::SlideRange> selectedSlides(KVPresentation *presentation)
-    {
-        tv_stdptr<vynoldapi::DocumentWindows> windows;
-        tv_stdptr<vynoldapi::DocumentWindow> window;
-        tv_stdptr<vynoldapi::Selection> selection;
-        tv_stdptr<vynoldapi::SlideRange> slides;
-        presentation->get_Windows(windows.put());
-        if (windows && SUCCEEDED(windows->Item(1, window.put())) && SUCCEEDED(window->get_Selection(selection.put())))
-            selection->get_SlideRange(slides.put());
-        return slides;
-    }
-    static HRESULT find(KVPresentation *presentation, const VARIANT &source, vynoldapi::Design **out)
-    {
-        tv_stdptr<vynoldapi::Designs> designs;
-        presentation->get_Designs(designs.put());
-        const VariantArg what(source);
-        if (const auto given = zbase::queryInterface<vynoldapi::Design>(what.toUnknown()); given && designs) {
-            int32_t index = 0;
-            tv_stdptr<vynoldapi::Design> own;
-            const bool isHere = SUCCEEDED(given->get_Index(&index)) && SUCCEEDED(designs->Item(KVariant(index), own.put())) && own->GetParent() == given->GetParent();
-            return isHere ? given->QueryInterface(iidOf<vynoldapi::Design>(), reinterpret_cast<void **>(out)) : designs->Clone(given.get(), -1, out);
+        KVDocumentWindow *window = activeWindow();
+        if (!window)
+            return {};
+        if (viewType() == ViewType::SlideMaster) {
+            const std::vector<IMasterBase *> masters = window->selection()->GetSelectedMasters();
+            return { masters.begin(), masters.end() };
         }
-        const BSTR path = what.toBstr();
-        return designs && SysStringLen(path) ? designs->Load(path, -1, out) : E_INVALIDARG;
+        const std::vector<ISlide *> slides = window->selection()->GetSelectedSlides();
+        return { slides.begin(), slides.end() };
     }
-    static HRESULT removeOthers(KVPresentation *presentation, vynoldapi::Design *kept)
+    HRESULT applyToSlides(const VARIANT &source, const DesignUse &use)
     {
-        tv_stdptr<vynoldapi::Designs> designs;
-        HRESULT hr = presentation->get_Designs(designs.put());
-        for (int32_t i = SUCCEEDED(hr) ? int32_t(designs->GetCount()) : 0; i > 0 && SUCCEEDED(hr); --i) {
-            tv_stdptr<vynoldapi::Design> design;
-            oldapi::ZavTriState isPreserved = oldapi::zavFalse;
-            hr = designs->Item(KVariant(i), design.put());
-            if (SUCCEEDED(hr) && indexOf(kept) != i && SUCCEEDED(design->get_Preserved(&isPreserved)) && isPreserved == oldapi::zavFalse)
-                hr = design->Delete();
-        }
+        return selectedPages().empty() || viewType() == ViewType::SlideMaster ? E_FAIL : apply(source, use);
+    }
+    HRESULT apply(const VARIANT &source, const DesignUse &use)
+    {
+        static const NamedText name { "vyn_vynuil", "Design Template", "VyDESIGNTEMPLATE" };
+        KVPresentation *presentation = activePresentation();
+        if (!presentation)
+            return E_FAIL;
+        // Files are read before the step.
+        const DesignSource read(source, presentation);
+        if (FAILED(read.result()))
+            return read.result();
+        KTransToolGuard step(presentation->GetTextTransactionTool(), name);
+        const HRESULT hr = applyDesign(presentation->coreDocument(), read.design(), use, selectedPages());
+        step.done = hr == S_OK;
         return hr;
     }
 };

@@ -1,5 +1,6 @@
 #include "vyn/automation/services/group_helper.h"
 
+#include "core/base/answer.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "vyn/animation/presets/animation_schemes.h"
@@ -26,22 +27,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-template <class T> HRESULT answer(T *result, const T &value)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = value;
-    return S_OK;
-}
-
-HRESULT answerText(BSTR *result, const QString &value)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = bstrFrom(value);
-    return S_OK;
-}
-
 class Layout : public KCoreObject<vynoldapi::CatalogueLayout> {
     Z_MAP_BEGIN(Layout)
     Z_ITEM(vynoldapi::CatalogueLayout)
@@ -54,8 +39,8 @@ public:
         _Create(parent->GetApplication(), parent);
     }
     HRESULT get_Id(int32_t *result) override { return answer(result, m_layout->id); }
-    HRESULT get_Name(BSTR *result) override { return answerText(result, m_layout->name.text()); }
-    HRESULT get_Group(BSTR *result) override { return answerText(result, layoutGroupName(m_layout->group)); }
+    HRESULT get_Name(BSTR *result) override { return answer(result, m_layout->name.text()); }
+    HRESULT get_Group(BSTR *result) override { return answer(result, layoutGroupName(m_layout->group)); }
     HRESULT get_PlaceholderCount(int32_t *result) override { return answer(result, int32_t(m_layout->placeholders.size())); }
     HRESULT PlaceholderType(int32_t index, int32_t *result) override
     {
@@ -152,13 +137,13 @@ public:
     HRESULT GetLayoutGroupName(int32_t group, BSTR *result) override
     {
         const QString name = layoutGroupName(group + CatalogueLayout::Text);
-        return name.isEmpty() ? DISP_E_BADINDEX : answerText(result, name);
+        return name.isEmpty() ? DISP_E_BADINDEX : answer(result, name);
     }
     HRESULT GetLayoutCount(int32_t group, int32_t *result) override { return answer(result, int32_t(layoutsOf(group).size())); }
     HRESULT GetLayoutName(int32_t group, int32_t index, BSTR *result) override
     {
         const ::CatalogueLayout *layout = layoutAt(group, index);
-        return layout ? answerText(result, layout->name.text()) : DISP_E_BADINDEX;
+        return layout ? answer(result, layout->name.text()) : DISP_E_BADINDEX;
     }
     HRESULT GetLayoutId(int32_t group, int32_t index, int32_t *result) override
     {
@@ -194,12 +179,12 @@ public:
             return FAILED(hr) ? hr : design->get_Name(result);
         }
         KVDesignTemplate *file = templateAt(category, index);
-        return file ? answerText(result, file->name()) : E_INVALIDARG;
+        return file ? answer(result, file->name()) : E_INVALIDARG;
     }
     HRESULT GetDesignPath(int32_t category, int32_t index, BSTR *result) override
     {
         KVDesignTemplate *file = templateAt(category, index);
-        return file ? answerText(result, file->path()) : E_INVALIDARG;
+        return file ? answer(result, file->path()) : E_INVALIDARG;
     }
 
     HRESULT GetSchemeCount(int32_t category, int32_t *result) override
@@ -215,13 +200,13 @@ public:
     {
         int32_t scheme = 0;
         const HRESULT hr = GetSchemeId(category, index, &scheme);
-        return FAILED(hr) ? hr : answerText(result, animationSchemeName(scheme));
+        return FAILED(hr) ? hr : answer(result, animationSchemeName(scheme));
     }
     HRESULT GetSchemeTip(int32_t category, int32_t index, BSTR *result) override
     {
         int32_t scheme = 0;
         const HRESULT hr = GetSchemeId(category, index, &scheme);
-        return FAILED(hr) ? hr : answerText(result, animationSchemeTip(scheme));
+        return FAILED(hr) ? hr : answer(result, animationSchemeTip(scheme));
     }
     HRESULT LocateScheme(int32_t id, BOOL fromRecent, VARIANT *result) override
     {
@@ -258,7 +243,7 @@ public:
     HRESULT GetSoundName(int32_t index, BSTR *result) override
     {
         const QString name = soundsHere().name(index);
-        return name.isEmpty() ? DISP_E_BADINDEX : answerText(result, name);
+        return name.isEmpty() ? DISP_E_BADINDEX : answer(result, name);
     }
     HRESULT GetSoundIndex(vynoldapi::SoundEffect *effect, int32_t *result) override
     {

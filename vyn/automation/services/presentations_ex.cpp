@@ -3,8 +3,10 @@
 #include "core/base/filter_medium.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/output/package.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/automation/services/value_list.h"
 
 namespace {
 
@@ -30,6 +32,11 @@ public:
         hr = KVApplication::getInstance()->presentations()->openMedium(medium->medium(), args, opened.put());
         *result = opened.detach();
         return hr;
+    }
+    HRESULT PackToFolder(BSTR folder, VARIANT files) override
+    {
+        const QStringList paths = textsIn(files);
+        return paths.isEmpty() ? E_INVALIDARG : packToFolder(KVApplication::getInstance(), bstrToQString(folder), paths);
     }
 };
 

@@ -4,6 +4,7 @@
 #include "vyn/application/application.h"
 #include "vyn/automation/services/application_ex.h"
 #include "vyn/automation/services/design_tool.h"
+#include "vyn/automation/services/drawing_services.h"
 #include "vyn/automation/services/group_helper.h"
 #include "vyn/automation/services/presentations_ex.h"
 #include "vyn/automation/services/sound_list.h"
@@ -23,6 +24,8 @@ HRESULT findService(KVApplication *application, const GUID &id, IKCoreObject **o
         { iidOf<vynoldapi::GroupHelper>(), createGroupHelper },
         { iidOf<vynoldapi::DesignTool>(), createDesignTool },
         { iidOf<vynoldapi::PresentationsEx>(), createPresentationsEx },
+        { iidOf<vynoldapi::DrawUtil>(), createDrawUtil },
+        { iidOf<vynoldapi::DesignTemplatePool>(), createDesignTemplatePool },
     };
     if (!out)
         return E_INVALIDARG;

@@ -194,8 +194,8 @@ public:
     }
 };
 
-class KVynThesaurus : public KCoreObject<vynoldapi::Thesaurus> {
-    Z_MAP_BEGIN(KVynThesaurus)
+class ThesaurusService : public KCoreObject<vynoldapi::Thesaurus> {
+    Z_MAP_BEGIN(ThesaurusService)
     Z_ITEM(vynoldapi::Thesaurus)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
@@ -281,7 +281,7 @@ IKCoreObject *createSpellingService(IKCoreObject *parent)
 
 IKCoreObject *createThesaurus(IKCoreObject *parent)
 {
-    return make<KVynThesaurus>(parent);
+    return make<ThesaurusService>(parent);
 }
 
 IKCoreObject *createLanguageGuesser(IKCoreObject *parent)

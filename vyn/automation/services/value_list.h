@@ -30,3 +30,24 @@ inline HRESULT listOfNumbers(const std::vector<int32_t> &numbers, VARIANT *resul
     result->parray = array;
     return S_OK;
 }
+
+/// What a script gives as a list of texts, or as a single one.
+inline QStringList textsIn(const VARIANT &given)
+{
+    const VariantArg list(given);
+    if (!list.isArray())
+        return list.isText() ? QStringList(bstrToQString(list.toBstr())) : QStringList();
+    QStringList texts;
+    int32_t first = 0, last = -1;
+    SafeArrayGetLBound(list.value().parray, 1, &first);
+    SafeArrayGetUBound(list.value().parray, 1, &last);
+    for (int32_t i = first; i <= last; ++i) {
+        KVariant element;
+        zbase::tv_bstr text;
+        if (list.type() == VT_BSTR && SUCCEEDED(SafeArrayGetElement(list.value().parray, &i, text.put())))
+            texts.append(text.toQString());
+        else if (list.type() == VT_VARIANT && SUCCEEDED(SafeArrayGetElement(list.value().parray, &i, static_cast<VARIANT *>(&element))))
+            texts.append(element.toQString());
+    }
+    return texts;
+}

@@ -8,7 +8,6 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/painter_ext.h"
-#include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 #include "core/paint/vector_file.h"
 #include "vyn/api/interfaces/presentation.h"
@@ -136,13 +135,6 @@ static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &
     paint(&image);
     const QRectF frame = QTransform::fromScale(scale, scale).mapRect(frames.translated(-bounds.topLeft()));
     image = image.copy(paintedPart(image) | (frame.toRect() & image.rect()));
-    const zpt::PictureFormat *known = zpt::pictureFormat(format.toLatin1());
-    if (!known || !known->can(zpt::PictureFormat::Written | zpt::PictureFormat::HasClearParts)) {
-        QImage page(image.size(), QImage::Format_RGB32);
-        page.fill(Qt::white);
-        QPainter(&page).drawImage(0, 0, image);
-        image = page;
-    }
     constexpr double InchesPerMetre = 1 / 0.0254;
     image.setDotsPerMeterX(qRound(dots * InchesPerMetre));
     image.setDotsPerMeterY(qRound(dots * InchesPerMetre));

@@ -191,8 +191,6 @@ bool canFlip(const AbstractShape *shape)
 
 HRESULT flipShape(AbstractShape *shape, ZavFlipCmd command)
 {
-    if (command != zavFlipHorizontal && command != zavFlipVertical)
-        return E_INVALIDARG;
     if (!canFlip(shape))
         return S_FALSE;
     const bool across = command == zavFlipHorizontal;
@@ -219,12 +217,6 @@ int autoShapeTypeOf(const AbstractShape *shape)
                                                               : DmlConvertToZavShapeType(form, &type);
     // Lines and the like have a form of their own that no shape can be given.
     return SUCCEEDED(hr) ? type : form == ShapeCustom || shape->isPlaceholder() ? zavShapeNotPrimitive : zavShapeMixed;
-}
-
-/// Where the shape's docking points are, in its own box.
-static QVector<ConnectionSite> sitesOf(const AbstractShape *shape)
-{
-    return shape->geometry2D().connectionSites(placeOf(*shape).size());
 }
 
 bool needsSingleStroke(const AbstractShape *shape)
@@ -254,37 +246,14 @@ HRESULT applyShapeTypeToShape(AbstractShape *shape, int type)
         || shape->hasMedia() || shape->hasInk() || shape->hasSvg())
         return S_FALSE;
 
-    const QVector<ConnectionSite> before = sitesOf(shape);
+    const KConnectionSiteKeeper keeper(shape);
     const HRESULT hr = Shape_Imp::_put_ShapeType(shape, form);
-    if (FAILED(hr))
-        return hr;
     Outline line = shape->outline();
-    if (!line.isNull() && line.compoundLine() != CompoundSingle && needsSingleStroke(shape)) {
+    if (SUCCEEDED(hr) && !line.isNull() && line.compoundLine() != CompoundSingle && needsSingleStroke(shape)) {
         line.setCompoundLine(CompoundSingle);
         shape->setOutline(line);
     }
-    const QVector<ConnectionSite> after = sitesOf(shape);
-    const auto nearest = [&](int old) {
-        int best = -1;
-        double distance = 0;
-        for (int i = 0; old >= 0 && old < before.size() && i < after.size(); ++i) {
-            const QPointF way = after[i].point - before[old].point;
-            const double own = QPointF::dotProduct(way, way);
-            if (best < 0 || own < distance)
-                best = i, distance = own;
-        }
-        return best;
-    };
-    ShapeTree *tree = shape->shapeTree();
-    for (AbstractShape *connector : tree ? tree->connectors() : std::vector<AbstractShape *>()) {
-        ConnectionData ends(connector);
-        if (ends.isStartConnectedTo(shape->id()))
-            ends.setStartSite(nearest(ends.startSite()));
-        if (ends.isEndConnectedTo(shape->id()))
-            ends.setEndSite(nearest(ends.endSite()));
-    }
-    KConnectHelper2::UpdateAllConnections(shape);
-    return S_OK;
+    return hr;
 }
 
 // ---- Names, order, visibility ----

@@ -137,7 +137,7 @@ public:
             if (m_added.size() == before)
                 continue;
             // All would lie in the same place.
-            constexpr double Step = 500 * 635; // 500 twips
+            constexpr double Step = 500 * EmuPerTwip; // 500 twips
             m_added.last()->setOffset(m_added.last()->offset() + QPointF(Step, Step) * before);
             result = S_OK;
         }
@@ -452,7 +452,7 @@ static QRectF placeOf(const AbstractShape *shape)
 
 void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
 {
-    constexpr double Step = 200 * 635; // 200 twips
+    constexpr double Step = 200 * EmuPerTwip; // 200 twips
     const auto isCovered = [&] {
         for (int i = 0; i < page->childCount(); ++i) {
             const AbstractShape *other = page->childAt(i);

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 #include "core/api/shape_formats.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_types.h"
@@ -342,7 +343,7 @@ TEST_F(ShapeContentsTest, VectorPicturesComeApartIntoShapes)
     EXPECT_EQ(QColor(Qt::red), square->fill().stops().first().color.toRgb());
     EXPECT_NEAR(230, pageRectOf(circle).left(), 0.1);
     EXPECT_EQ(QColor(Qt::green), circle->fill().color().toRgb());
-    EXPECT_NEAR(4 * 12700, circle->outline().width(), 700);
+    EXPECT_NEAR(4 * EmuPerPoint, circle->outline().width(), 700);
 }
 
 TEST_F(ShapeContentsTest, RangesTellWhatIsAmongTheirShapes)

@@ -362,7 +362,10 @@ MEMBER(HRESULT)::get_HasTextFrame(ZavTriState *result)
 
 MEMBER(HRESULT)::get_HasTable(ZavTriState *result)
 {
-    return common(result, [](const AbstractShape *shape) { return triState(shape->hasTable()); });
+    const HRESULT hr = common(result, [](const AbstractShape *shape) { return triState(shape->hasTable()); });
+    if (SUCCEEDED(hr) && *result == zavTriStateMixed)
+        *result = zavTrue; // one is enough
+    return hr;
 }
 
 MEMBER(HRESULT)::get_HasChart(ZavTriState *result)

@@ -10,6 +10,8 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/model/shapes/individual_shape.h"
 
+#include <cmath>
+
 
 using namespace oldapi;
 using vynoldapi::Shape;
@@ -116,7 +118,7 @@ TEST_F(ShapesTest, EachCallIsOneStep)
     // What fails or has nothing to do leaves no step.
     const int steps = presentation->undo().GetUndoCount();
     tv_stdptr<Shape> none;
-    EXPECT_EQ(E_INVALIDARG, shapes->AddConnector(ZavConnectorType(4), 0, 0, 10, 10, none.put()));
+    EXPECT_EQ(E_INVALIDARG, shapes->AddLine(NAN, 0, 10, 10, none.put()));
     EXPECT_EQ(E_FAIL, first->put_Left(5));
     EXPECT_EQ(steps, presentation->undo().GetUndoCount());
 }

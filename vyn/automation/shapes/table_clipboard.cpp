@@ -124,7 +124,7 @@ static std::vector<int> widthsOfTexts(const TableGraphic *table)
         for (int row = 0; row < table->getRowCount(); ++row) {
             const CellModel *cell = table->cellAt(row, column);
             if (ITextStream *text = cell && cell->textFrame() ? cell->textFrame()->textstream() : nullptr)
-                width = std::max(width, int(std::ceil(TxLayout().layOut(text, nullptr)->naturalWidth() * TableGraphic::EmuPerTwip)) + Insets);
+                width = std::max(width, int(std::ceil(TxLayout().layOut(text, nullptr)->naturalWidth() * EmuPerTwip)) + Insets);
         }
         widths.push_back(width);
     }

@@ -7,9 +7,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/painting/comment_markers.h"
 
-#include <QClipboard>
 #include <QDate>
-#include <QGuiApplication>
 
 using zbase::tv_stdptr;
 
@@ -221,14 +219,12 @@ HRESULT KVComment::UpdateDateTime()
 
 HRESULT KVComment::CopyToClipboard()
 {
-    if (IComment *own = comment())
-        KCommentHandler::copy(own);
-    return comment() ? S_OK : E_FAIL;
+    IComment *own = comment();
+    return own ? KCommentHandler::copy(m_slide.document(), KCommentHandler::fullText(own)) : E_FAIL;
 }
 
 HRESULT KVComment::CopyTextToClipboard()
 {
-    if (IComment *own = comment())
-        QGuiApplication::clipboard()->setText(toQString(own->GetText()));
-    return comment() ? S_OK : E_FAIL;
+    IComment *own = comment();
+    return own ? KCommentHandler::copy(m_slide.document(), toQString(own->GetText())) : E_FAIL;
 }

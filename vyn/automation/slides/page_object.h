@@ -1,5 +1,6 @@
 #pragma once
 // What scripts find on every page: slides, notes pages, masters and layouts.
+#include "core/base/answer.h"
 #include "core/base/core_object.h"
 #include "core/layer/model.h"
 #include "vyn/animation/presets/animation_schemes.h"
@@ -67,14 +68,6 @@ ItemState stateOfPages(IKDocument *document, const std::vector<ISlideBase *> &pa
 HRESULT applyPickedUpFormat(const PageRefs &pages);
 /// To the clipboard; all of one kind.
 HRESULT copyPages(const std::vector<ISlideBase *> &pages);
-
-template <class T, class V> HRESULT answer(T *result, const V &value)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = T(value);
-    return S_OK;
-}
 
 /// The members that all kinds of pages share. Interface: _Slide, _Master or CustomLayout.
 template <class Interface> class KPageObject : public KCoreObject<Interface> {

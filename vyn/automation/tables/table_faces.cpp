@@ -2,6 +2,7 @@
 #include "vyn/tables/table_faces.h"
 
 #include "core/api/text_frame.h"
+#include "core/base/units.h"
 #include "core/drawing/flushers.h"
 #include "core/text/text_target.h"
 #include "vyn/api/interfaces/text.h"
@@ -285,7 +286,7 @@ unsigned KVynTable::GetColWidth(unsigned column)
     return column < GetColCount() ? unsigned(table()->columnBorders()[column + 1] - table()->columnBorders()[column]) : 0;
 }
 
-constexpr unsigned MostEmu = 1584 * 12700;
+constexpr unsigned MostEmu = 1584 * EmuPerPoint;
 
 HRESULT KVynTable::SetRowHeight(unsigned row, unsigned height)
 {
@@ -402,7 +403,7 @@ HRESULT KVynTable::moveBorder(const char *method, bool across, unsigned line, un
     return change({ "KVynTable", method }, [=](TableGraphic *table) {
         const CellModel *first = range ? table->slot(range->firstRow, range->firstCol) : nullptr;
         const CellModel *last = range ? table->slot(range->endRow - 1, range->endCol - 1) : nullptr;
-        const int emu = position * int(TableGraphic::EmuPerTwip);
+        const int emu = position * int(EmuPerTwip);
         if (moveBorderPart(table, across, int(line), int(place), emu)) {
             // Others may have come between them.
         } else if (across)

@@ -160,10 +160,24 @@ constexpr float MostSpacing = 1584; // points, as files hold it
 DISTANCE(Kerning, Chp::Kerning, 0)
 DISTANCE(Spacing, Chp::Spacing, -MostSpacing)
 
+/// What differs behind it doesn't count.
+static HRESULT codeOfFirst(const TextTarget &text, int32_t *result, uint32_t property)
+{
+    if (!result)
+        return E_INVALIDARG;
+    bool isFound = false;
+    const HRESULT hr = text.readRuns([&](IKTextFont *font, const TextPiece &) {
+        *result = charProperty(font, property);
+        isFound = true;
+        return S_FALSE;
+    });
+    return FAILED(hr) ? hr : isFound ? S_OK : E_FAIL;
+}
+
 #define CODE(Name, property)                                                                                           \
     HRESULT KVFont2::get_##Name(int32_t *result)                                                                       \
     {                                                                                                                  \
-        return commonOfRuns(m_text, result, [](IKTextFont *font) { return charProperty(font, property); });            \
+        return codeOfFirst(m_text, result, property);                                                                  \
     }                                                                                                                  \
     HRESULT KVFont2::put_##Name(int32_t value)                                                                         \
     {                                                                                                                  \

@@ -1,5 +1,6 @@
 #include "vyn/automation/text/text_range.h"
 
+#include "core/base/answer.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/runtime/log.h"
@@ -29,14 +30,6 @@ template <class Family> void KApiTextRange<Family>::init(IKCoreObject *parent, c
 }
 
 #define MEMBER template <class Family> HRESULT KApiTextRange<Family>
-
-static HRESULT answerText(BSTR *result, const QString &text)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = bstrFrom(text);
-    return S_OK;
-}
 
 // ---- What it is ----
 
@@ -78,7 +71,7 @@ MEMBER::get_Text(BSTR *result)
 
 HRESULT KVTextRange::get_RawText(BSTR *result)
 {
-    return m_text.isAlive() ? answerText(result, m_text.text()) : E_FAIL;
+    return m_text.isAlive() ? answer(result, m_text.text()) : E_FAIL;
 }
 
 MEMBER::get_Font(typename Family::Font **result)
@@ -126,10 +119,13 @@ HRESULT KVTextRange::get_IndentLevel(int32_t *result)
 
 HRESULT KVTextRange::put_IndentLevel(int32_t value)
 {
+    // Scripts know the five levels that designs give a look of its own.
+    if (value < 1 || value > 5)
+        return E_INVALIDARG;
     int32_t now = 0;
     get_IndentLevel(&now);
     return changeText(
-        m_text, this, { ApiName, "put_IndentLevel", toQString(txLevelStepName(value >= now ? 1 : -1)) },
+        m_text, this, { ApiName, "put_IndentLevel", toQString(txLevelStepName(value > now ? 1 : -1)) },
         [&] { return setIndentLevel(m_text, value); }, value);
 }
 

@@ -84,7 +84,8 @@ TEST_F(TextRangeInfo, levelsMoveTogetherOrNotAtAll)
     const auto all = text("one\rtwo");
     tv_stdptr<vynoldapi::TextRange> second;
     all->Paragraphs(2, 1, second.put());
-    second->put_IndentLevel(9);
+    EXPECT_EQ(E_INVALIDARG, second->put_IndentLevel(6));
+    while (info(second)->ChangeIndentLevel(IKTextRangeInfo::Raise) == S_OK) { }
     EXPECT_FALSE(info(all)->CanChangeIndentLevel(IKTextRangeInfo::Raise));
     EXPECT_EQ(S_FALSE, info(all)->ChangeIndentLevel(IKTextRangeInfo::Raise));
     EXPECT_EQ(S_OK, info(second)->ChangeIndentLevel(IKTextRangeInfo::Lower));

@@ -392,11 +392,17 @@ HRESULT animations::remove()
 
 HRESULT animations::copyInherited()
 {
-    std::vector<int> ids;
+    std::vector<int> ids; // with what moved on these places before
     const HRESULT hr = change([&](KEzuOperation &timing) {
-        ids = inheritAnimation(&timing, Inherit::ToKeep);
+        const bool isCopied = !inheritAnimation(&timing, Inherit::ToKeep).empty();
         timing.setRootValue(1);
-        return !ids.empty();
+        for (const KEzuSequence &sequence : timing.sequences) {
+            for (const KEzuEffect &effect : sequence.effects) {
+                if (asPlaceholder(shapeOf(timing.slide(), effect)))
+                    ids.push_back(effect.id());
+            }
+        }
+        return isCopied;
     });
     if (SUCCEEDED(hr))
         chooseAlone(ids);

@@ -14,6 +14,7 @@
 #include "vyn/interaction/animation/effect_places.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/interaction/animation/path_points.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_resize.h"
@@ -82,7 +83,9 @@ class KEzuPathCommand final : public CommandHandler {
     static void change(TurnedPath *path, ULONG id)
     {
         if (id == CmdOpenMotionPath) {
-            path->way = openedPath(path->way, KEzuDocService::get().chosenPoint());
+            constexpr double Gap = 90;
+            const QSizeF size = slideSize(selection::presentation());
+            path->way = openedPath(path->way, { Gap / size.width(), Gap / size.height() }, KEzuDocService::get().chosenPoint());
         } else if (id == CmdCloseMotionPath) {
             path->way = closedPath(path->way);
             path->pointTypes += path->pointTypes.left(1);
@@ -245,6 +248,13 @@ class IntoShapeCommand final : public CommandHandler {
     }
 };
 
+/// Pictures, charts and texts on their places, but not titles.
+bool fillsBody(ISlideBase *slide, const KEzuEffect &effect)
+{
+    const VynIndividualShape *shape = asPlaceholder(shapeOf(slide, effect));
+    return shape && shape->placeholderType() != PlaceholderTitle && shape->placeholderType() != PlaceholderCenterTitle;
+}
+
 /// path: twips of the slide. From where the target lies, in parts of the slide; each of several goes it from its own place.
 /// What is drawn out of the target begins right there, what is drawn into it ends there.
 QPainterPath relativePath(const QPainterPath &path, const QRectF &target, bool isAlone)
@@ -269,7 +279,8 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
                 continue;
             if (changes)
                 changePreset(effect, *custom);
-            effect->setPath(relativePath(path, placeOfTarget(timing.slide(), *effect), changes || ids.size() == 1));
+            const bool isAlone = ids.size() == 1 && !fillsBody(timing.slide(), *effect);
+            effect->setPath(relativePath(path, placeOfTarget(timing.slide(), *effect), changes || isAlone));
         }
         return !ids.empty();
     });

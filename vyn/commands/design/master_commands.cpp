@@ -4,6 +4,7 @@
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
+#include "core/base/units.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/layer/view.h"
@@ -492,7 +493,7 @@ class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
         const double across = slide.width() / UsualWidth, down = slide.height() / UsualHeight;
         QSizeF size = vertical ? QSizeF(Short, Long) : QSizeF(Long, Short);
         size = { size.width() * (std::abs(across - 1) > 0.1 ? across : 1), size.height() * (std::abs(down - 1) > 0.1 ? down : 1) };
-        shape->setExtents(size * 635);
+        shape->setExtents(size * EmuPerTwip);
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

@@ -1,6 +1,7 @@
 // Copying, pasting and dropping as people do it in the window.
 #include "core/app/dialog/message_box.h"
 #include "core/app/view/view.h"
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/layer_control.h"
@@ -131,7 +132,7 @@ TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
         ASSERT_TRUE(view->CanDrop(i ? &text : &file));
         EXPECT_EQ(S_OK, view->OnDrop(i ? &text : &file, places[i], nullptr));
         ASSERT_EQ(page()->childCount(), before + 1);
-        centres[i] = QRectF(last()->offset(), last()->extents()).center() / 635;
+        centres[i] = QRectF(last()->offset(), last()->extents()).center() / EmuPerTwip;
     }
     const QPointF error = centres[1] - centres[0] - (places[1] - places[0]);
     EXPECT_LT(error.manhattanLength(), 3);

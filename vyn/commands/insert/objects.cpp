@@ -50,6 +50,7 @@ class KCommand_InsertObject final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         static const NamedText name { "vyn_vynuil", "Insert Object", "VyINSERTOBJECT" };
+        static const NamedText stepName { "zav_dguil", "Insert OLE Object", "DgUil_ZAV_Cmd_InsertOle" };
         const auto page = selection::page();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         const QString path
@@ -61,7 +62,7 @@ class KCommand_InsertObject final : public KCommandPresentation {
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
         {
             using namespace oldapi;
-            KTransToolGuard step(selection::transactionTool(), name);
+            KTransToolGuard step(selection::transactionTool(), stepName);
             if (SUCCEEDED(hr))
                 hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), isPaintedHere(path) ? zavFalse : zavTrue,
                     nullptr, 0, nullptr, zavFalse, added.put());

@@ -141,8 +141,7 @@ HRESULT remove(KCommentHandler *shown)
 
 HRESULT copy(KCommentHandler *shown)
 {
-    KCommentHandler::copy(shown->selected());
-    return S_OK;
+    return shown->copy(shown->selected());
 }
 
 HRESULT removeAll(const std::vector<ISlide *> &slides, const NamedText &name)

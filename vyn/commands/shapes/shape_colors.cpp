@@ -91,7 +91,7 @@ KThemeColorItem &ColorTarget::lastOf(int kind)
     static QHash<int, KThemeColorItem> colors {
         { KxColorModel::Font, QColor(Qt::red) },
         { KxColorModel::Highlight, QColor(Qt::yellow) },
-        { KxColorModel::Fill, Color(Color::Accent1) },
+        { KxColorModel::Fill, Color(Color::Accent2) },
         { KxColorModel::Line, Color(Color::Accent1) },
         { KxColorModel::Guides, QColor(0xA4, 0xA3, 0xA4) },
         { KxColorModel::TableBorder, Color(Color::Text1) },

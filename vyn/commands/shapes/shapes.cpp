@@ -1,3 +1,4 @@
+// Commands for whole shapes; looks are in shape_formats.cpp, colours in shape_colors.cpp.
 #include "vyn/commands/dispatch/areas.h"
 
 #include "core/app/dialog/message_box.h"

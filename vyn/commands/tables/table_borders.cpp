@@ -1,5 +1,6 @@
 #include "vyn/commands/tables/table_borders.h"
 
+#include "core/base/units.h"
 #include "core/drawing/command_color.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
@@ -47,9 +48,8 @@ unsigned linesOf(ULONG command)
 drawing::Outline &currentPen()
 {
     static drawing::Outline pen = [] {
-        constexpr double Point = 12700;
         drawing::Outline line;
-        line.setWidth(Point);
+        line.setWidth(EmuPerPoint);
         line.setDashType(kBorderDashes.front());
         line.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
         return line;
@@ -124,7 +124,6 @@ private:
 
     HRESULT run(const CommandCall &call) override
     {
-        constexpr double Point = 12700;
         const int usual = call.id == CmdTableBorderWidth ? 3 : 0, value = call.number(StateIndex, call.number(StateValue, usual));
         drawing::Outline line = currentPen();
         if (call.id == CmdTableBorderColor) {
@@ -135,7 +134,7 @@ private:
             if (size_t(value) >= count && (isWidth || value != NoBorder))
                 return E_INVALIDARG;
             if (isWidth)
-                line.setWidth(kBorderPoints[size_t(value)] * Point);
+                line.setWidth(kBorderPoints[size_t(value)] * EmuPerPoint);
             else
                 tables::setDash(line, value);
         }

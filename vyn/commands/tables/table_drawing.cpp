@@ -407,7 +407,7 @@ void KDrawTableFilterUil::change(const Stroke &stroke)
         eraseLine(table, across, across ? m_place.row : m_place.column, stroke.cells);
     } else {
         const double place = across ? stroke.line.y1() : table->shownX(stroke.line.x1());
-        drawLine(table, across, stroke.cells, int(place * TableGraphic::EmuPerTwip), tables::pen());
+        drawLine(table, across, stroke.cells, int(place * EmuPerTwip), tables::pen());
     }
     step.done = 1;
 }

@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/command_ids.h"
@@ -15,7 +16,7 @@ using namespace objtable;
 
 namespace {
 
-constexpr int Inch = 914400; // EMU
+constexpr int Inch = int(EmuPerInch);
 
 /// Between the lines of a cell and its text: left, top, right, bottom.
 constexpr struct {

@@ -242,7 +242,7 @@ class CellSizeCommand final : public KCommandPresentation {
             || FAILED(arguments->Get(group, stateCode(StateValue, id), nullptr, &size)) || size <= 0)
             return E_FAIL;
         static const NamedText name { "zav_dguil", "Resize Object", "DgUil_ResizeObject" };
-        const int emu = int(size) * TableGraphic::EmuPerTwip;
+        const int emu = int(size) * EmuPerTwip;
         tables::change(name, [&](TableGraphic *table, const Range &cells) {
             if (id == CmdCellHeight)
                 setRowHeight(table, cells.firstRow, cells.endRow, emu);

@@ -91,19 +91,21 @@ TEST(MotionPath, opensAndCloses)
 {
     const QPainterPath open = motionPathOf(QStringLiteral("M 0 0 L 0.5 0 L 0.5 0.5 E"));
     const QPainterPath closed = closedPath(open);
+    const QPointF gap(0.006, 0.006);
     EXPECT_TRUE(isClosedPath(closed));
-    EXPECT_EQ(textOfMotionPath(openedPath(closed)), QStringLiteral("M 0 0 L 0.5 0 L 0.5 0.5 L 0.006 0.006 "));
-    EXPECT_EQ(textOfMotionPath(openedPath(closed, 2)), QStringLiteral("M 0.5 0.5 L 0 0 L 0.5 0 L 0.506 0.506 "));
+    EXPECT_EQ(textOfMotionPath(openedPath(closed, gap)), QStringLiteral("M 0 0 L 0.5 0 L 0.5 0.5 L 0.006 0.006 "));
+    EXPECT_EQ(textOfMotionPath(openedPath(closed, gap, 2)), QStringLiteral("M 0.5 0.5 L 0 0 L 0.5 0 L 0.506 0.506 "));
     const QPainterPath line = motionPathOf(QStringLiteral("M 0 0 L 1 0 E"));
     EXPECT_EQ(closedPath(line), line) << "a line there and back is no closed path";
     const QPainterPath round = motionPathOf(QStringLiteral("M 0 0 C 0.1 0 0.1 0.1 0 0.1 C -0.1 0.1 -0.1 0 0 0 E"));
-    EXPECT_EQ(textOfMotionPath(openedPath(round, 1)), QStringLiteral("M 0 0.1 C -0.1 0.1 -0.1 0 0 0 C 0.1 0 0.1 0.1 0.006 0.106 "));
+    EXPECT_EQ(textOfMotionPath(openedPath(round, gap, 1)), QStringLiteral("M 0 0.1 C -0.1 0.1 -0.1 0 0 0 C 0.1 0 0.1 0.1 0.006 0.106 "));
 }
 
 TEST(MotionPath, isTurnedAndResizedInItsFrame)
 {
     const TurnedPath box = TurnedPath::of(motionPathOf(QStringLiteral("M 0 0 L 1000 0 L 1000 500")));
     const TurnedPath line = TurnedPath::of(motionPathOf(QStringLiteral("M 0 0 L 1000 0")));
+    const TurnedPath slope = TurnedPath::of(motionPathOf(QStringLiteral("M 0 0 L 1000 500")));
     TurnedPath upright = box; // as if it had been turned by 90 degrees about 500, 250
     upright.way = motionPathOf(QStringLiteral("M 750 -250 L 750 750 L 250 750"));
     upright.rotation = 90;
@@ -123,11 +125,13 @@ TEST(MotionPath, isTurnedAndResizedInItsFrame)
         { box, D::BottomRight, { 1000, 500 }, { 1200, 525 }, ShiftKey, "M 0 0 L 1200 0 L 1200 600", 0 },
         { box, D::Turn, { 500, 0 }, { 1000, 250 }, 0, "M 750 -250 L 750 750 L 250 750", 90 },
         { box, D::Turn, { 500, 0 }, { 990, 290 }, ShiftKey, "M 750 -250 L 750 750 L 250 750", 90 },
+        { box, D::Turn, { 500, 0 }, { 320, -174 }, ShiftKey, "M -48 138 L 918 -121 L 1048 362", 345 },
         { box, D::Turn, { 500, 0 }, { 1000, 500 }, CtrlKey, "M 1000 0 L 1000 1000 L 500 1000", 90 },
         { upright, D::Right, { 500, 750 }, { 500, 1250 }, 0, "M 750 -250 L 750 1250 L 250 1250", 90 },
         { upright, D::Turn, { 750, 250 }, { 500, 500 }, 0, "M 1000 500 L 0 500 L 0 0", 180 },
         { line, D::LineEnd, { 1000, 0 }, { 1100, 50 }, 0, "M 0 0 L 1100 50", 0 },
         { line, D::LineEnd, { 1000, 0 }, { 1100, 50 }, ShiftKey, "M 0 0 L 1100 0", 0 },
+        { slope, D::LineEnd, { 1000, 500 }, { 1100, 600 }, ShiftKey, "M 0 0 L 1200 600", 0 },
         { line, D::LineEnd, { 1000, 0 }, { 1100, 50 }, CtrlKey, "M -100 -50 L 1100 50", 0 },
         { line, D::Right, { 1000, 0 }, { 1100, 50 }, 0, "M 0 0 L 1000 0", 0 },
     };
@@ -173,6 +177,8 @@ TEST(PathDrawing, makesWhatPeopleDraw)
     } cases[] = {
         { PathDrawing::CreateLineTool, { { MousePress, { 0, 0 } }, { MouseMove, { 900, 10 } }, { MouseRelease, { 900, 10 } } }, "M 0 0 L 900 10" },
         { PathDrawing::CreateLineTool, { { MousePress, { 0, 0 } }, { MouseRelease, { 300, 100 }, CtrlKey } }, "M -300 -100 L 300 100" },
+        { PathDrawing::CreateLineTool, { { MousePress, { 0, 0 } }, { MouseRelease, { 1000, 600 }, ShiftKey } }, "M 0 0 L 1000 577.35" },
+        { PathDrawing::CreateLineTool, { { MousePress, { 0, 0 } }, { MouseRelease, { 50, 1000 }, ShiftKey } }, "M 0 0 L 0 1000" },
         { PathDrawing::CreateLineTool, { { MousePress, { 0, 0 } }, { MouseRelease, { 0, 0 } } }, "" },
         { PathDrawing::CreateCurveTool,
             { { MousePress, { 0, 0 } }, { MouseRelease, { 0, 0 } }, { MousePress, { 600, 0 }, CtrlKey }, { MouseRelease, { 600, 0 } },
@@ -189,7 +195,7 @@ TEST(PathDrawing, makesWhatPeopleDraw)
         PathDrawing drawing;
         drawing.start(c.tool, [&](const QPainterPath &path) { drawn = textOfMotionPath(path).trimmed(); });
         for (const Event &event : c.events)
-            drawing.onMouse(event.event, event.keys, event.at, 50);
+            drawing.onMouse(event.event, event.keys, event.at);
         EXPECT_EQ(drawn, QLatin1String(c.path)) << c.tool;
         EXPECT_FALSE(drawing.isActive());
     }

@@ -42,7 +42,7 @@ static QPointF placeIn(const QRectF &frame, const QPoint &side)
 
 QPointF PathDrag::placeOf(const TurnedPath &path, Grip grip, double pixel)
 {
-    constexpr double Above = 24; // pixels from the frame
+    constexpr double Above = 19; // pixels from the frame
     if (grip == LineStart || grip == LineEnd)
         return path.way.elementAt(grip == LineEnd);
     const QRectF frame = frameOf(path);
@@ -87,10 +87,12 @@ TurnedPath PathDrag::turned(const TurnedPath &path) const
 {
     const QPointF pivot = pivotOf(m_path);
     const double angle = QLineF(pivot, m_to).angleTo(QLineF(pivot, m_from));
+    // In steps: the nearest one, to the left of upright the last whole one.
     constexpr double Step = 15;
-    const double rotation = m_keys & ShiftKey ? std::round((path.rotation + angle) / Step) * Step : path.rotation + angle;
+    const double steps = (path.rotation + (angle > 180 ? angle - 360 : angle)) / Step;
+    const double rotation = m_keys & ShiftKey ? (steps < 0 ? std::ceil(steps) : std::round(steps)) * Step : path.rotation + angle;
     TurnedPath turned = path.mapped(turnAbout(pivotOf(path), rotation - path.rotation));
-    turned.rotation = std::fmod(rotation, 360);
+    turned.rotation = std::fmod(rotation + 360, 360);
     return turned;
 }
 
@@ -125,9 +127,10 @@ TurnedPath PathDrag::pulled(const TurnedPath &line) const
         other += QPointF(line.way.elementAt(end)) - pulled; // the middle stays
     } else if (m_keys & ShiftKey) {
         const QPointF direction = QPointF(line.way.elementAt(end)) - other;
-        const double square = QPointF::dotProduct(direction, direction);
-        if (square > 0)
-            pulled = other + direction * (QPointF::dotProduct(pulled - other, direction) / square);
+        if (direction.y() == 0)
+            pulled.setY(other.y());
+        else
+            pulled.setX(other.x() + direction.x() * (pulled.y() - other.y()) / direction.y());
     }
     TurnedPath changed = line;
     changed.way.setElementPositionAt(end, pulled.x(), pulled.y());

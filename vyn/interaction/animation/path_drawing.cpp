@@ -24,15 +24,29 @@ QPointF PathDrawing::constrained(const QPointF &point) const
     const bool isFree = m_tool == CreateScribbleTool || (m_tool == CreateFreeformTool && m_isHeld);
     if (isFree || !(m_keys & ShiftKey) || m_points.isEmpty())
         return point;
-    QLineF line(m_points.last(), point);
+    // It stays as far to the side or as high as the pointer.
+    const QPointF way = point - m_points.last();
     constexpr double Step = 15;
-    line.setAngle(std::round(line.angle() / Step) * Step);
-    return line.p2();
+    const double angle = std::round(QLineF({}, way).angle() / Step) * Step;
+    const QPointF direction = QLineF::fromPolar(1, angle).p2();
+    constexpr double None = 0.01;
+    if (std::fabs(direction.x()) < None)
+        return { m_points.last().x(), point.y() };
+    if (std::fabs(direction.y()) < None)
+        return { point.x(), m_points.last().y() };
+    return m_points.last() + direction * std::fmin(way.x() / direction.x(), way.y() / direction.y());
 }
 
-bool PathDrawing::closes(const QPointF &point, double reach) const
+/// Along the longer side.
+static double distance(const QPointF &from, const QPointF &to)
 {
-    return m_tool != CreateLineTool && m_points.size() > 2 && QLineF(m_points.first(), point).length() <= reach;
+    return std::fmax(std::fabs(to.x() - from.x()), std::fabs(to.y() - from.y()));
+}
+
+bool PathDrawing::closes(const QPointF &point) const
+{
+    constexpr double Near = 49;
+    return m_tool != CreateLineTool && m_points.size() > 2 && distance(m_points.first(), point) <= Near;
 }
 
 void PathDrawing::append(const QPointF &point)
@@ -47,7 +61,7 @@ void PathDrawing::close()
     finish();
 }
 
-void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point, double reach)
+void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point)
 {
     m_keys = shift;
     m_pointer = point;
@@ -64,7 +78,7 @@ void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF po
     } else if (event == MouseDoubleClick || (event == MousePress && (shift & SecondPress))) {
         finish();
     } else if (event == MousePress) {
-        if (closes(point, reach)) {
+        if (closes(point)) {
             close();
             return;
         }
@@ -72,11 +86,11 @@ void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF po
         m_isHeld = true;
     } else if (event == MouseMove && m_isHeld && (m_tool == CreateFreeformTool || m_tool == CreateScribbleTool)) {
         constexpr double Apart = 100;
-        if (QLineF(m_points.last(), point).length() > Apart)
+        if (distance(m_points.last(), point) > Apart)
             append(point);
     } else if ((event == MouseRelease || event == MouseDragEnd || event == MouseLostCapture) && m_isHeld) {
         m_isHeld = false;
-        if ((m_tool == CreateFreeformTool || m_tool == CreateScribbleTool) && closes(point, reach))
+        if ((m_tool == CreateFreeformTool || m_tool == CreateScribbleTool) && closes(point))
             close();
         else if (m_tool == CreateLineTool || m_tool == CreateScribbleTool)
             finish();
@@ -158,7 +172,9 @@ void PathDrawing::finish()
     // What was only tried out at the end of clicks is no part of it.
     if (m_tool != CreateLineTool && !m_points.isEmpty())
         m_pointer = m_points.last();
-    const QPainterPath drawn = path();
+    // Beside the other shape, so that both can be seen.
+    constexpr double Beside = 250;
+    const QPainterPath drawn = m_tool == CreateFromShapeTool ? path().translated(Beside, Beside) : path();
     const Finished finished = std::move(m_finished);
     cancel();
     const QRectF box = drawn.boundingRect();

@@ -23,8 +23,7 @@ public:
     bool snaps() const { return m_tool == CreateLineTool; }
     int cursor() const { return m_tool == CreateScribbleTool || (m_tool == CreateFreeformTool && m_isHeld) ? CursorPen : CursorCross; }
 
-    /// reach: how near to the first point closes the path.
-    void onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point, double reach);
+    void onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point);
     /// False for keys that mean nothing here.
     bool onKey(ULONG key);
     /// Those that are held change what the next point does.
@@ -37,7 +36,7 @@ public:
 
 private:
     QPointF constrained(const QPointF &point) const;
-    bool closes(const QPointF &point, double reach) const;
+    bool closes(const QPointF &point) const;
     void append(const QPointF &point);
     void close();
     void finish();

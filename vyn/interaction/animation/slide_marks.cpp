@@ -415,11 +415,6 @@ HRESULT KEzuUilogic::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState sh
             marks.editPoints(0);
         return S_OK;
     }
-    if (marks.edited && (key == KeyDelete || key == KeyBackspace) && m_active >= 0) {
-        if (event == KeyDown)
-            marks.run(KEzuDocService::RemovePoint);
-        return S_OK;
-    }
     return marks.areInUse() && haveKeys() ? onOwnKey(event, key, shift) : HRESULT(NotHandled);
 }
 

@@ -14,6 +14,7 @@
 #include <algorithm>
 
 static const QColor accent(0xF4, 0x6D, 0x43); ///< stands out on slides of any colour
+static const QColor startColor(0, 255, 0), endColor(255, 0, 0);
 
 /// Along the lower edge of the slide.
 static void paintHint(QPainter *painter, const QRectF &slide, const QString &text)
@@ -50,7 +51,7 @@ void KEzuUilogic::paint(zpt::PainterExt *painter)
     }
     if (marks.drawing.isActive()) {
         painter->setBrush(Qt::NoBrush);
-        painter->setPen(QPen(accent, KQIVStyle::dpiScaled(2)));
+        painter->setPen(marks.drawing.wantsOutline() ? Qt::red : Qt::black);
         painter->painter()->drawPath(transform.map(marks.drawing.path()));
         paintHint(*painter, transform.mapRect(slide()->rect()), marks.drawing.hint());
     }
@@ -111,10 +112,11 @@ static void drawArrow(QPainter *painter, const QPointF &at, double angle, const 
     painter->rotate(-angle);
     painter->setPen(QPen(Qt::black, 1));
     painter->setBrush(color);
-    const double length = KQIVStyle::dpiScaled(10), half = KQIVStyle::dpiScaled(6), tip = stops ? -KQIVStyle::dpiScaled(2) : length;
-    painter->drawPolygon(QPolygonF({ { tip - length, -half }, { tip, 0 }, { tip - length, half } }));
+    const double half = KQIVStyle::dpiScaled(10), bar = KQIVStyle::dpiScaled(2);
+    const double base = stops ? -KQIVStyle::dpiScaled(12) : 0, tip = stops ? -KQIVStyle::dpiScaled(3) : half;
+    painter->drawPolygon(QPolygonF({ { base, -half }, { tip, 0 }, { base, half } }));
     if (stops)
-        painter->drawRect(QRectF(-KQIVStyle::dpiScaled(1), -half, KQIVStyle::dpiScaled(2), 2 * half));
+        painter->drawRect(QRectF(-bar, -half, bar, 2 * half));
     painter->restore();
 }
 
@@ -125,9 +127,13 @@ void KEzuUilogic::paintWay(QPainter *painter, const KMotionPathObject &way) cons
     const TurnedPath now = changed(way);
     const QPainterPath path = toDevice().map(isEdited && m_isPointHeld ? m_points->path() : now.way);
     painter->setBrush(Qt::NoBrush);
-    painter->setPen(QPen(QColor(255, 255, 255, 160), KQIVStyle::dpiScaled(3)));
+    // Grey between the dashes, so that it shows on dark slides, too.
+    painter->setPen(QColor(128, 128, 128));
     painter->drawPath(path);
-    painter->setPen(QPen(isChosen || isEdited ? accent : QColor(0x50, 0x50, 0x50), KQIVStyle::dpiScaled(1.5), Qt::DashLine, Qt::FlatCap));
+    constexpr double Width = 15; // it grows with the slide
+    QPen dashes(Qt::black, Width * toDevice().m11(), Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin);
+    dashes.setDashPattern({ 2, 2 });
+    painter->setPen(dashes);
     painter->drawPath(path);
     constexpr double Little = 0.01;
     const double length = path.length();
@@ -136,9 +142,9 @@ void KEzuUilogic::paintWay(QPainter *painter, const KMotionPathObject &way) cons
     // Angles right at the ends may be without direction.
     const QPointF start = path.elementAt(0), end = path.elementAt(path.elementCount() - 1);
     const bool isClosed = QLineF(start, end).length() < 1;
-    drawArrow(painter, start, QLineF(start, path.pointAtPercent(Little)).angle(), QColor(0x2E, 0xB8, 0x4A), false);
+    drawArrow(painter, start, QLineF(start, path.pointAtPercent(Little)).angle(), startColor, false);
     if (!isClosed)
-        drawArrow(painter, end, QLineF(path.pointAtPercent(1 - Little), end).angle(), QColor(0xE0, 0x3C, 0x32), true);
+        drawArrow(painter, end, QLineF(path.pointAtPercent(1 - Little), end).angle(), endColor, true);
     if (isChosen && m_control->canEdit() && m_drag.grip() == PathDrag::None)
         paintHandles(painter, now);
 }
@@ -146,17 +152,14 @@ void KEzuUilogic::paintWay(QPainter *painter, const KMotionPathObject &way) cons
 void KEzuUilogic::paintHandles(QPainter *painter, const TurnedPath &path) const
 {
     const QTransform transform = toDevice();
-    const double radius = KQIVStyle::dpiScaled(4);
-    painter->setPen(QPen(QColor(0x60, 0x60, 0x60), 1));
-    painter->setBrush(Qt::NoBrush);
+    const double radius = KQIVStyle::dpiScaled(3);
+    painter->setPen(Qt::black);
     const auto place = [&](PathDrag::Grip grip) { return transform.map(PathDrag::placeOf(path, grip, pixel())); };
-    if (!path.isLine()) {
-        painter->drawPolygon((PathDrag::turnOf(path) * transform).map(QPolygonF(PathDrag::frameOf(path))));
+    if (!path.isLine())
         painter->drawLine(place(PathDrag::Top), place(PathDrag::Turn));
-    }
     const int first = path.isLine() ? PathDrag::LineStart : PathDrag::Turn, last = path.isLine() ? PathDrag::LineEnd : PathDrag::Left;
     for (int grip = first; grip <= last; ++grip) {
-        painter->setBrush(grip == PathDrag::Turn ? QColor(0x2E, 0xB8, 0x4A) : QColor(Qt::white));
+        painter->setBrush(grip == PathDrag::Turn ? startColor : QColor(Qt::white));
         painter->drawEllipse(place(PathDrag::Grip(grip)), radius, radius);
     }
 }
@@ -167,12 +170,12 @@ void KEzuUilogic::paintPoints(QPainter *painter, const QTransform &transform) co
     if (!way)
         return;
     const KEzuObjectEditPoint points = m_isPointHeld ? *m_points : KEzuObjectEditPoint(way->path.way, way->path.pointTypes);
-    const QPointF half(KQIVStyle::dpiScaled(4), KQIVStyle::dpiScaled(4));
+    const QPointF half(KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2));
     for (int i = 0; i < points.count(); ++i) {
         const KEzuObjectEditPoint::Point &point = points.point(i);
         const QPointF at = transform.map(point.at);
         if (i == m_active) {
-            painter->setPen(QColor(0x2F, 0x66, 0xD0));
+            painter->setPen(Qt::blue);
             painter->setBrush(Qt::white);
             const std::pair<KEzuObjectEditPoint::Part, QPointF> handles[] = { { KEzuObjectEditPoint::Before, point.before }, { KEzuObjectEditPoint::After, point.after } };
             for (const auto &handle : handles) {
@@ -184,7 +187,7 @@ void KEzuUilogic::paintPoints(QPainter *painter, const QTransform &transform) co
             }
         }
         painter->setPen(Qt::white);
-        painter->setBrush(i == m_active ? accent : QColor(Qt::black));
+        painter->setBrush(Qt::black);
         painter->drawRect(QRectF(at - half, at + half));
     }
 }

@@ -9,13 +9,13 @@
 #include "vyn/animation/model/effect_selection.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/interaction/animation/slide_marks.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/controls/shape_tree_control.h"
 #include "vyn/view/controls/slide_control.h"
-#include "vyn/view/controls/view_options.h"
 #include "vyn/view/visuals/slide_visual.h"
 
 #include <QLineF>
@@ -84,8 +84,9 @@ bool KEzuUilogic::nudge(ULONG key, ZAV_ShiftState shift, bool changes)
     layOut();
     // From one line of the grid to the next, as shapes go.
     float spacing = 0;
-    const bool snaps = ViewOptions::get().snapToGrid && !(shift & ShiftKey)
-        && SUCCEEDED(m_control->document()->getPresentation()->getGridDistance(&spacing)) && spacing > 0;
+    IPresentation *presentation = m_control->document()->getPresentation();
+    const bool snaps = presentation->getDataFlag(DKPresentationData::SnapsToGrid) && !(shift & ShiftKey)
+        && SUCCEEDED(presentation->getGridDistance(&spacing)) && spacing > 0;
     constexpr int Far = 10;
     const QPointF by = way * (snaps ? double(spacing) : (shift & ShiftKey ? Far : 1) * pixel());
     std::vector<std::pair<int, TurnedPath>> moved;
@@ -141,7 +142,7 @@ HRESULT KEzuUilogic::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
         drawing.setOutline(m_outlines.traceOutline(slide(), point, pixel()));
     if (ICursor *cursor = m_control->getCursor())
         cursor->setCursor(drawing.cursor());
-    drawing.onMouse(event, shift, to, GripReach * pixel());
+    drawing.onMouse(event, shift, to);
     // What follows the last press belongs to nobody else.
     m_swallows = !drawing.isActive() && event != MouseRelease;
     repaint();
@@ -169,6 +170,8 @@ HRESULT KEzuUilogic::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, cons
         }
         return S_OK;
     }
+    if (event == MouseDoubleClick)
+        return NotHandled; // opens the options as ever
     if (event == MousePress || event == MouseRightPress)
         return pressPoints(event, shift, point, *way);
     if (event == MouseRightRelease && (m_point >= 0 || m_segment >= 0)) {

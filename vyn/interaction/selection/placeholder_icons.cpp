@@ -7,7 +7,9 @@
 #include "core/layer/layer_control.h"
 #include "core/layer/selection.h"
 #include "core/layer/view.h"
+#include "core/runtime/services.h"
 #include "core/text/text_frame_control.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/textview/placeholder_prompts.h"
 #include "vyn/view/controls/document_control.h"
@@ -33,6 +35,22 @@ static uint32_t commandOf(int icon)
     default:
         return 0;
     }
+}
+
+static void sendPlaceholderUsageEvent(const drawing::AbstractShape *shape, int icon)
+{
+    static const QMap<int, QString> places { { PlaceholderObject, QStringLiteral("contentplaceholder") },
+        { PlaceholderChart, QStringLiteral("chartplaceholder") }, { PlaceholderTable, QStringLiteral("tableplaceholder") },
+        { PlaceholderDiagram, QStringLiteral("smartartplaceholder") }, { PlaceholderMedia, QStringLiteral("mediaplaceholder") },
+        { PlaceholderPicture, QStringLiteral("pictureplaceholder") } };
+    static const QMap<int, QString> contents { { Icons::Chart, QStringLiteral("_insert_chart") }, { Icons::Table, QStringLiteral("_insert_table") },
+        { Icons::Picture, QStringLiteral("_insert_picture") }, { Icons::Media, QStringLiteral("_insert_media") },
+        { Icons::SmartArt, QStringLiteral("_insert_smartart") } };
+    const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
+    const QString place = own && own->placeholder() ? places.value(own->placeholderType()) : QString();
+    if (!place.isEmpty())
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("command_click"),
+            { { "command", QStringLiteral("insert_object_from_placeholder:") + place + contents.value(icon) }, { "type", "3" }, { "component", "vyn" } });
 }
 
 bool VynPlaceholderFilter::isOnSlide() const
@@ -88,8 +106,9 @@ void VynPlaceholderFilter::insert(int icon)
     IKWindow *window = document ? document->getWindow() : nullptr;
     if (!window || !m_layerControl->canEdit())
         return;
-    m_layerControl->getSupLayerControl()->getSelection()->selectModel(
-        control()->textFrame()->getParent(), ReplaceSelection);
+    AbstractModel *placeholder = control()->textFrame()->getParent();
+    sendPlaceholderUsageEvent(dynamic_cast<drawing::AbstractShape *>(placeholder), icon);
+    m_layerControl->getSupLayerControl()->getSelection()->selectModel(placeholder, ReplaceSelection);
     // The command may ask for a file; until then the press has to be over.
     const zbase::tv_stdptr<IKMainWindow> main = window->GetMainWindow();
     QTimer::singleShot(0, qApp, [main, id = commandOf(icon)] {

@@ -289,7 +289,7 @@ static QByteArray onlyCells(const QByteArray &package, const KObjTableCellRange 
         return {};
     const KObjTableCellRange whole = table->wholeRange();
     // A bit beside the cells that they are copies of.
-    constexpr double Step = 200 * TableGraphic::EmuPerTwip;
+    constexpr double Step = 200 * EmuPerTwip;
     const QPointF place(table->columnBorders()[size_t(cells.firstCol)] + Step, table->rowBorders()[size_t(cells.firstRow)] + Step);
     if (cells.endRow < whole.endRow)
         deleteRows(table, cells.endRow, whole.endRow);

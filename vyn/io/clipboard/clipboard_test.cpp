@@ -1,5 +1,6 @@
 // What goes to other programs, what comes from them, and what panes make of it.
 #include "core/base/ptr.h"
+#include "core/base/units.h"
 #include "core/layer/input.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
@@ -309,7 +310,7 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     EXPECT_EQ(textOf(table), "a\tb \"q\"\tc\n\t\"e\nf\"\t\ng\t\t");
     EXPECT_NEAR(table->columnBorders()[1], table->columnBorders()[2] - table->columnBorders()[1], 700) << "all fit";
     const TableGraphic *wide = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("a\tb\tc\td\te\tunimaginableperseverance")));
-    EXPECT_GT(wide->columnBorders()[6] - wide->columnBorders()[5], wide->columnBorders()[1] + 12700) << "words don't break";
+    EXPECT_GT(wide->columnBorders()[6] - wide->columnBorders()[5], wide->columnBorders()[1] + EmuPerPoint) << "words don't break";
     mergeCells(table, { 0, 2, 0, 1 });
 
     const auto data = vynMimeData::copyOfCells(table, { 0, 1, 0, 2 });

@@ -18,6 +18,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/text/text_frame.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -30,7 +31,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum Feature { Media, Transition, Animation, Section, SmartArt, Formula, StrikeThrough, VerticalText, DeepIndent, Look, Features };
+enum Feature { Media, Transition, Animation, Section, TextBox, SmartArt, Formula, StrikeThrough, VerticalText, DeepIndent, Look, Features };
 
 /// What comes first gets lost, the rest stays as a picture of itself.
 constexpr Feature FirstUneditable = SmartArt;
@@ -39,6 +40,7 @@ const NamedText kTexts[Features] = {
     { "vyn_vynshell", "Slide transition loss", "vyn_sSlideTransitionLoss" },
     { "vyn_vynshell", "Animation loss", "vyn_sAnimationLoss" },
     { "vyn_vynshell", "Section loss", "vyn_sSectionLoss" },
+    { "vyn_vynshell", "Default/Custom text box", "vyn_sTextBoxType" },
     { "vyn_vynshell", "SmartArt", "vyn_sSmartArt" },
     { "vyn_vynshell", "Formulas", "vyn_sFormulas" },
     { "vyn_vynshell", "Strokethrough text", "vyn_sStrokethroughText" },
@@ -68,7 +70,8 @@ private:
     }
     void shape(AbstractShape *shape);
     void text(AbstractTextFrame *frame);
-    void run(KTextFontBase &font);
+    void look(AbstractShape *shape);
+    void run(KTextFontBase &font, bool isArt);
 
     int m_number = 0;
     const AbstractShape *m_shape = nullptr; ///< that is looked at
@@ -95,20 +98,36 @@ template <class Holder> auto innerOf(ZVALUE value)
     return holder && holder->hasInner() ? holder->inner() : Value();
 }
 
-void Walk::run(KTextFontBase &font)
+bool isGradientOffLine(const Fill &fill) { return fill.type() == FillGradient && fill.shadeType() != ShadeLinear; }
+
+/// Older programs know word art with plain gradients; other text has one colour and no outline there.
+void Walk::run(KTextFontBase &font, bool isArt)
 {
     const Fill fill = innerOf<DlFill>(font.GetPropA(Chp::TextColor, nullptr));
-    note(Look, !fill.isNull() && fill.type() != FillSolid && fill.type() != FillNone);
+    const Outline line = innerOf<DlOutline>(font.GetPropA(Chp::Outline, nullptr));
+    if (isArt) {
+        note(Look, isGradientOffLine(fill) || (!line.isNull() && line.fill().type() == FillGradient));
+    } else {
+        note(Look, !fill.isNull() && fill.type() != FillSolid && fill.type() != FillNone);
+        note(Look, !line.isNull() && !line.fill().isNull() && line.fill().type() != FillNone);
+        note(StrikeThrough, font.GetPropA(Chp::Strike, nullptr));
+    }
     note(Look, hasNewEffects(innerOf<DlEffectList>(font.GetPropA(Chp::Effects, nullptr))));
-    note(StrikeThrough, font.GetPropA(Chp::Strike, nullptr));
 }
 
 void Walk::text(AbstractTextFrame *frame)
 {
     constexpr int OldLevels = 5;
     AbstractTextStream *stream = frame ? frame->textstream() : nullptr;
-    if (!stream || stream->GetLength() < 2)
+    const auto *ownFrame = dynamic_cast<VynTextFrame *>(frame);
+    const bool isKnownBox = ownFrame && ownFrame->textBoxType() != TextBoxType::None;
+    if (!stream || (stream->GetLength() < 2 && !frame->fromWordArt() && !isKnownBox))
         return;
+    const bool isArt = frame->fromWordArt();
+    note(TextBox, isKnownBox);
+    note(Look, !isArt && frame->textShapeType() != TextNoShape);
+    note(Look, frame->testTextFrameScene3D() && (!isArt || hasUnSupportScene3D(frame->textFrameScene3D())));
+    note(Look, frame->testShape3DProperties() && (!isArt || hasUnSupportShape3D(frame->shape3DProperties())));
     const TextVerticalType direction = frame->verticalType();
     note(VerticalText, direction == TextVerticalType::Turned270 || direction == TextVerticalType::Stacked
             || direction == TextVerticalType::MongolianVertical || direction == TextVerticalType::StackedRightToLeft);
@@ -120,13 +139,28 @@ void Walk::text(AbstractTextFrame *frame)
             continue;
         const int level = int(para->GetPropA(Pap::Level, nullptr, nullptr));
         const std::pair<ZVALUE, ZVALUE> own { para->GetPropA(Pap::LeftIndent, nullptr, nullptr), para->GetPropA(Pap::FirstIndent, nullptr, nullptr) };
-        note(DeepIndent, level >= OldLevels || indents.emplace(level, own).first->second != own);
+        note(DeepIndent, !isArt && (level >= OldLevels || indents.emplace(level, own).first->second != own));
     }
     for (int i = 0; i < stream->GetSpanCount(); ++i) {
         tv_stdptr<KTextFontBase> font;
         if (SUCCEEDED(stream->GetCurTextFont(i, font.put(), nullptr)) && font)
-            run(*font);
+            run(*font, isArt);
     }
+}
+
+void Walk::look(AbstractShape *shape)
+{
+    if (const auto *single = dynamic_cast<VynIndividualShape *>(shape)) {
+        note(Look, isGradientOffLine(single->fillFetcher().getFill()));
+        note(Look, hasNewEffects(single->effectsFetcher().effects()));
+        note(Look, hasUnSupportLine(single->outlineFetcher().getCombinedOutLine()));
+        note(Look, hasUnSupportScene3D(single->Scene3DFetcher()) || hasUnSupportShape3D(single->Shape3DFetcher()));
+        return;
+    }
+    // Older programs know no look of whole groups.
+    note(Look, shape->hasFillProp() || !shape->effectsProp().isEmpty());
+    note(Look, shape->hasOutlineProp() && hasUnSupportLine(shape->outlineProp()));
+    note(Look, hasUnSupportScene3D(shape->scene3D()) || hasUnSupportShape3D(shape->shape3D()));
 }
 
 void Walk::shape(AbstractShape *shape)
@@ -137,6 +171,8 @@ void Walk::shape(AbstractShape *shape)
         auto *group = static_cast<GroupShape *>(shape);
         for (int i = 0; i < group->childCount(); ++i)
             this->shape(group->childAt(i));
+        m_shape = shape;
+        look(shape);
         return;
     }
     m_shape = shape;
@@ -144,19 +180,14 @@ void Walk::shape(AbstractShape *shape)
     note(SmartArt, shape->hasSmartArt());
     note(Formula, shape->isMath());
     if (auto *table = shape->hasTable() ? dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData()) : nullptr) {
+        note(Look, !table->effects().isEmpty());
         for (int row = 0; row < table->getRowCount(); ++row) {
             for (int column = 0; column < table->getColCount(); ++column)
                 text(table->cellAt(row, column)->textFrame());
         }
         return;
     }
-    if (const auto *single = dynamic_cast<VynIndividualShape *>(shape)) {
-        const Fill fill = single->fillFetcher().getFill();
-        note(Look, fill.type() == FillGradient && fill.shadeType() != ShadeLinear);
-        note(Look, hasNewEffects(single->effectsFetcher().effects()));
-        note(Look, hasUnSupportLine(single->outlineFetcher().getCombinedOutLine()));
-        note(Look, hasUnSupportScene3D(shape->scene3D()) || hasUnSupportShape3D(shape->shape3D()));
-    }
+    look(shape);
     text(shape->textFrame());
 }
 

@@ -12,6 +12,8 @@
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/view/guides/guide_lines.h"
@@ -104,6 +106,7 @@ void writeViewSettings(KContentWriter &out, KPresentation *presentation)
     KAttributes list;
     if (SUCCEEDED(presentation->getGridDistance(&grid)) && grid > 0)
         list.addInt(content::GridDistance, qRound(double(grid) * EmuPerTwip));
+    list.addBool(content::SnapsToGrid, presentation->getDataFlag(DKPresentationData::SnapsToGrid));
     for (const KGuideLine &guide : KVynGuideLines::of(presentation)->guides()) {
         KAttributes *entry = out.appendNewAttributes();
         entry->addBool(content::GuideIsUpright, guide.vertical).addInt(content::GuidePosition, qRound(guide.at({ double(width), double(height) })));
@@ -246,6 +249,13 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     writeSlideShowSettings(out, m_presentation);
     writeViewSettings(out, m_presentation);
     writeTextSettings(out, m_presentation);
+    for (const auto &[tag, master] : { std::pair<uint32_t, ISlideBase *> { content::SlideHeaderFooter, m_presentation->designs()->masterItem(0) },
+             { content::NotesHeaderFooter, m_presentation->notesMaster() } }) {
+        KAttributes list;
+        if (master)
+            writeHeaderFooter(master, list);
+        out.element(tag, list);
+    }
     writeTextStyles(out, flatTextStyles(env, nullptr));
     out.end();
     out.start(content::SlidesPart);

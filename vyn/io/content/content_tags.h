@@ -109,6 +109,7 @@ enum Attribute : uint32_t {
     GuideIsUpright = 0x07010024,
     GuidePosition = 0x07010025, ///< twips
     GridDistance = 0x0701001F, ///< EMU
+    SnapsToGrid = 0x0701001C,
 
     // Show settings
     PenColor = 0x0701000B,
@@ -151,7 +152,7 @@ enum Attribute : uint32_t {
     TransitionSound = 0x07070009,
     SoundLoops = 0x0707000A,
     SoundKind = 0x0707000B,
-    HeaderFooterFlags = 0x070A0002,
+    HeaderFooterFlags = 0x070A0002, ///< HeaderFooterFlag
     DateFormat = 0x070A0003,
     DateText = 0x070A0004,
     HeaderText = 0x070A0005,
@@ -281,6 +282,7 @@ enum Attribute : uint32_t {
     FieldPosition = 0x070C0004,
     FieldFormat = 0x070C0005,
     FieldKind = 0x070C0006,
+    FieldPattern = 0x070C0007, ///< of dates with a format of their own
     FontCharSet = 0x010C0036,
     FontPitch = 0x010C0032,
     TimingSound = 0x0B000002, ///< by the name that the markup has for it

@@ -330,7 +330,7 @@ void KExportClient::writeShapeAnchor(const AbstractShape *shape, const QRectF &p
 /// Old formats neither recolour a picture nor cut it for a fill, so they get it as it shows. Null: it shows as it is.
 static QImage shownPicture(const FillFetcher &fill, const QSizeF &size)
 {
-    constexpr double PixelsPerEmu = 150 / 914400.0, MostPixels = 2048;
+    constexpr double PixelsPerEmu = 150 / EmuPerInch, MostPixels = 2048;
     const Fill &own = fill.getFill();
     const RelativeRectangle none;
     const bool isCut = own.isStretched() && (own.sourceRectangle() != none || own.stretchRectangle() != none);
@@ -360,7 +360,7 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
     } looks[] = {
         { { fill.getFill(), Outline(), EffectList(), Shape3D(), fill.colorSchemeInterpreter() },
             { PropFilled, PropFillKind, PropFillColor, PropFillOpacity, PropFillBackColor, PropFillBackOpacity, PropFillAngle,
-                PropRotateFill } },
+                PropFillToLeft, PropFillToTop, PropRotateFill } },
         { { Fill(), line.getCombinedOutLine(), EffectList(), Shape3D(), line.fill().colorSchemeInterpreter() },
             { PropLine, PropLineColor, PropLineOpacity, PropLineWidth, PropLineCompound, PropLineDash, PropHeadEnd, PropHeadWidth,
                 PropHeadLength, PropTailEnd, PropTailWidth, PropTailLength, PropLineJoin, PropLineCap } },

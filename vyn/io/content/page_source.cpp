@@ -11,6 +11,7 @@
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comments.h"
+#include "vyn/model/records/header_footer.h"
 #include "vyn/model/records/sound_effect.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -67,6 +68,30 @@ void KPageSource::writeSlideBaseAttributes(ISlideBase *page, KAttributes &list)
     list.addPointer(content::ColorScheme, colors);
     list.addInt(content::PageId, idOf(page));
     writeTransition(page, list);
+}
+
+void writeHeaderFooter(ISlideBase *page, KAttributes &list)
+{
+    enum Flag { Date = 1, Today = 2, FixedDate = 4, Number = 8, Header = 0x10, Footer = 0x20 };
+    tv_stdptr<IHeaderFooter> settings;
+    if (FAILED(page->getHeadersFooters(settings.put())) || !settings)
+        return;
+    const auto textOf = [&settings](HRESULT (IHeaderFooter::*get)(BSTR *)) {
+        zbase::tv_bstr text;
+        return SUCCEEDED((settings.get()->*get)(text.put())) ? text.toQString() : QString();
+    };
+    const QString date = textOf(&IHeaderFooter::GetUserDate);
+    const bool isToday = date.isEmpty() || settings->GetTodayDateFlag();
+    int flags = isToday ? Today : 0;
+    if (settings->GetDateFlag())
+        flags |= isToday ? Date : Date | FixedDate;
+    flags |= (settings->GetSlideNumberFlag() ? Number : 0) | (settings->GetHeaderFlag() ? Header : 0) | (settings->GetFooterFlag() ? Footer : 0);
+    list.addInt(content::HeaderFooterFlags, flags).addInt(content::DateFormat, settings->GetFormatId());
+    for (const auto &[id, text] : { std::pair<uint32_t, QString> { content::DateText, date },
+             { content::HeaderText, textOf(&IHeaderFooter::GetHeader) }, { content::FooterText, textOf(&IHeaderFooter::GetFooter) } }) {
+        if (!text.isEmpty())
+            list.addString(id, text);
+    }
 }
 
 void KPageSource::writeTransition(ISlideBase *page, KAttributes &list)
@@ -272,6 +297,7 @@ void KPageSource::writeSlide(ISlide *slide)
     slide->getTags(tags.put(), false);
     writeTags(m_out, tags.get(), list);
     writeComments(slide, list);
+    writeHeaderFooter(slide, list);
     m_out.attributes(list);
     KExportClient(m_env, m_out, slide).writeDrawing();
     writeTiming(m_env, m_out, slide);

@@ -39,3 +39,5 @@ bool isCarriedByMaster(ISlideLayout *layout);
 /// What newer readers take in place of what is told otherwise.
 void writePiece(KContentWriter &out, uint32_t tag, ISlideBase *page, PresentationPiece piece, int number = 0);
 void writeTags(KContentWriter &out, IKTags *tags, KAttributes &list);
+/// What a page shows of date, number, header and footer; of a master: what new pages show.
+void writeHeaderFooter(ISlideBase *page, KAttributes &list);

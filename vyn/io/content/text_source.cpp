@@ -328,6 +328,10 @@ void KTextSourImpl::writeFields(KContentWriter &out)
         const int type = font ? int(font->GetPropA(Chp::FieldType, nullptr)) : 0;
         if (type >= TxFieldDateFirst && type <= TxFieldDateLast)
             entry->addInt(content::FieldFormat, type - TxFieldDateFirst);
+        zbase::tv_bstr pattern;
+        const auto *date = dynamic_cast<const KRtfDateTimeFilter *>(field);
+        if (date && SUCCEEDED(date->GetDateTimeCustomText(pattern.put())))
+            entry->addString(content::FieldPattern, pattern.toQString());
         fields.addPointer(content::FieldEntry, entry);
         field->Release();
     }

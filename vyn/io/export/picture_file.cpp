@@ -1,9 +1,11 @@
 #include "vyn/io/export/picture_file.h"
 
+#include "core/paint/picture_formats.h"
 #include "core/paint/vector_file.h"
 
 #include <QHash>
 #include <QImageWriter>
+#include <QPainter>
 #include <QtEndian>
 
 namespace {
@@ -101,8 +103,15 @@ bool canWritePicture(const QString &format)
 
 bool writePicture(const QImage &picture, QIODevice *device, const QString &format)
 {
+    const zpt::PictureFormat *known = zpt::pictureFormat(format.toLatin1());
+    QImage image = picture;
+    if (picture.hasAlphaChannel() && !(known && known->can(zpt::PictureFormat::Written | zpt::PictureFormat::HasClearParts))) {
+        image = QImage(picture.size(), QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QPainter(&image).drawImage(0, 0, picture);
+    }
     if (format.compare(QLatin1String("gif"), Qt::CaseInsensitive))
-        return QImageWriter(device, format.toLatin1()).write(picture);
-    const QByteArray file = gifFile(picture);
+        return QImageWriter(device, format.toLatin1()).write(image);
+    const QByteArray file = gifFile(image);
     return device->write(file) == file.size();
 }

@@ -89,6 +89,12 @@ HRESULT KVynFilterService::load(const tagFILTERMEDIUM *medium, IKFilterEventNoti
 
 HRESULT KVynFilterService::takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out)
 {
+    const HRESULT begun = beginSnapshot(format, notifier, document, out);
+    return SUCCEEDED(begun) ? (*out)->describe(std::numeric_limits<double>::infinity()) : begun;
+}
+
+HRESULT KVynFilterService::beginSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out)
+{
     const FileType *type = fileType(format);
     if (!canSaveFormat(format))
         return IoUnknownFormat;

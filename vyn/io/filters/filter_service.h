@@ -40,5 +40,7 @@ public:
 
     /// The first half of saving; the other may run on any thread.
     static HRESULT takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out);
+    /// The same, but the caller lets the snapshot describe what takes long.
+    static HRESULT beginSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out);
     static HRESULT save(const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document);
 };

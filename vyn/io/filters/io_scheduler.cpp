@@ -3,6 +3,7 @@
 #include "core/runtime/running_work.h"
 #include "core/runtime/thread_pool.h"
 
+#include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QTimer>
@@ -117,23 +118,26 @@ HRESULT KPptBreakIO::ask(std::function<HRESULT()> question)
     const auto asked = std::make_shared<Question>(Question { std::move(question), {} });
     std::unique_lock<std::mutex> lock(m_mutex);
     m_question = asked;
+    if (QAbstractEventDispatcher *window = QAbstractEventDispatcher::instance(qApp->thread()))
+        window->wakeUp(); // it may be waiting for this work alone
     m_answered.wait(lock, [&] { return asked->answer || m_cancelled; });
     m_question.reset();
     return asked->answer.value_or(IoStoppedByUser);
 }
 
-void KPptBreakIO::putQuestion()
+bool KPptBreakIO::putQuestion()
 {
     const zbase::tv_stdptr<KPptBreakIO> held(this); // a question runs events
     std::unique_lock<std::mutex> lock(m_mutex);
     const std::shared_ptr<Question> question = std::exchange(m_question, nullptr);
     if (!question)
-        return;
+        return false;
     lock.unlock();
     const HRESULT answer = question->ask();
     lock.lock();
     question->answer = answer;
     m_answered.notify_all();
+    return true;
 }
 
 void KPptBreakIO::cancel()
@@ -207,8 +211,8 @@ void KIOScheduler::finishWhenCalm()
         m_run->shown->setProgress(m_run->work->percent(), 100);
     const std::shared_ptr<Run> run = m_run;
     const bool isFree = isCalm(m_isBusy);
-    if (isFree)
-        run->work->putQuestion();
+    if (isFree) // one often leads to the next
+        run->timer.setInterval(run->work->putQuestion() ? Look / 5 : Look);
     if (isFree && m_run == run && run->hasEnded())
         finish();
 }
@@ -251,7 +255,8 @@ HRESULT KIOScheduler::wait()
 HRESULT KIOScheduler::runHere(const std::function<HRESULT(KPptBreakIO *)> &task)
 {
     if (m_run) {
-        m_run->result.wait();
+        while (m_run->result.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+            m_run->work->putQuestion(); // what it wants to know of the document
         finish();
     }
     const auto work = zbase::adoptPtr(new KPptBreakIO);

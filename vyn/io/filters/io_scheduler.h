@@ -25,8 +25,8 @@ public:
     /// For the worker: somebody is asked on the window's thread, once nobody is in the middle of something. What the question
     /// needs, it holds itself: cancelled work goes on without an answer, with IoStoppedByUser.
     HRESULT ask(std::function<HRESULT()> question);
-    /// On the window's thread: puts the question that waits, if any.
-    void putQuestion();
+    /// On the window's thread: puts the question that waits. False without one.
+    bool putQuestion();
 
 private:
     struct Question;

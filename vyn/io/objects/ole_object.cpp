@@ -496,6 +496,11 @@ void KVynOleCoreObject::embed(AbstractShape *frame, const EmbeddedFile &file, bo
         object->setAttribute("showAsIcon", "1");
     object->setAttribute("r:id", "rId1");
     object->setAttribute("progId", isPackage ? known->program : "Package");
+    // By which people resized it: later pictures keep that scale.
+    if (const IKBlipAtom *shown = frame->picture().blip().blipAtom()) {
+        object->setAttribute("imgW", QString::number(qint64(shown->image().widthIn(zpt::LengthUnit::Emu))));
+        object->setAttribute("imgH", QString::number(qint64(shown->image().heightIn(zpt::LengthUnit::Emu))));
+    }
     if (file.isLinked)
         object->add("p:link")->setAttribute("updateAutomatic", "1");
     else

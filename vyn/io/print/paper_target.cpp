@@ -72,6 +72,9 @@ public:
             m_job.duplex = manualDuplex ? int(KDeviceMode::Simplex) : mode.duplex;
             m_job.features = mode.features;
         }
+        const QString quality = QStringLiteral("print-quality"), draft = QStringLiteral("3");
+        if (m_job.isDraft && !m_job.features.contains(quality))
+            m_job.features[quality] = draft;
         m_paper = m_paperOf.paperRectInTwips().size();
     }
     ~PrinterTarget() override

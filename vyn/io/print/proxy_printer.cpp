@@ -157,6 +157,7 @@ bool KProxyPrinter::chooseTarget()
         return false;
     zpt::PrinterJob job;
     job.colors = m_params.colors;
+    job.isDraft = m_params.isDraft;
     job.paperSource = m_params.paperSource;
     m_target = !m_params.pictures.isEmpty() ? pictureTarget(m_params.pictures)
         : !m_params.outputFile.isEmpty()    ? documentTarget(m_params.outputFile)

@@ -47,6 +47,7 @@ struct KProxyPrintParams {
     bool manualDuplex = false;
     bool flip = false; ///< mirrored, for foils
     bool colors = true;
+    bool isDraft = false;
     int paperSource = 0;
     bool silent = false; ///< asks and tells nothing
 };

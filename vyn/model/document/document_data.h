@@ -30,6 +30,8 @@ public:
         Sections,
         Tags
     };
+    /// Bits of Flags.
+    enum Flag { SnapsToGrid = 0, ShowsComments = 7 };
 
     DKPresentationData();
 };

@@ -1,5 +1,6 @@
 #include "vyn/model/document/presentation_operations.h"
 
+#include "core/base/answer.h"
 #include "core/base/com_object.h"
 #include "core/base/storage.h"
 #include "core/drawing/data_mgr.h"
@@ -44,15 +45,6 @@ HRESULT KPresentation::setData(int property, int value, Guard guard)
     return guard == Guarded && !canEdit() ? E_ACCESSDENIED : m_data->setIntProperty(property, value);
 }
 
-template <class T>
-static HRESULT answer(T value, T *out)
-{
-    if (!out)
-        return E_INVALIDARG;
-    *out = value;
-    return S_OK;
-}
-
 static int toThousandths(float value)
 {
     return static_cast<int>(std::lround(static_cast<double>(value) * 1000));
@@ -60,7 +52,7 @@ static int toThousandths(float value)
 
 HRESULT KPresentation::getGridDistance(float *out)
 {
-    return answer(static_cast<float>(m_data->intProperty(Data::GridDistance)) / 1000, out);
+    return answer(out, static_cast<float>(m_data->intProperty(Data::GridDistance)) / 1000);
 }
 HRESULT KPresentation::setGridDistance(float distance)
 {
@@ -76,7 +68,7 @@ HRESULT KPresentation::setValue9Thousandths(float value)
 }
 HRESULT KPresentation::getModelChangedFlag(int *out)
 {
-    return answer(m_data->intProperty(Data::ModelChanged), out);
+    return answer(out, m_data->intProperty(Data::ModelChanged));
 }
 HRESULT KPresentation::setModelChangedFlag(int value)
 {
@@ -84,7 +76,7 @@ HRESULT KPresentation::setModelChangedFlag(int value)
 }
 HRESULT KPresentation::getDefaultTableStyle(int *out)
 {
-    return answer(m_data->intProperty(Data::DefaultTableStyle), out);
+    return answer(out, m_data->intProperty(Data::DefaultTableStyle));
 }
 HRESULT KPresentation::setDefaultTableStyle(int index)
 {
@@ -270,7 +262,7 @@ HRESULT KPresentation::getSections(ISections **out)
 
 HRESULT KPresentation::setSectionsEnabled(int enabled)
 {
-    return answer(enabled, &m_sectionsEnabled);
+    return answer(&m_sectionsEnabled, enabled);
 }
 
 HRESULT KPresentation::setTags(IKTags *tags)
@@ -325,7 +317,7 @@ HRESULT KPresentation::createMruColors(IKMruColors **out)
 
 HRESULT KPresentation::createTheme(ITheme **out)
 {
-    return answer<ITheme *>(KComObject<KTheme>::create(), out);
+    return answer(out, KComObject<KTheme>::create());
 }
 
 // --- Masters of printed pages
@@ -445,11 +437,11 @@ HRESULT KPresentation::getVBAStorage(IUnknown **out)
 }
 HRESULT KPresentation::setVBAStorage(IUnknown *storage)
 {
-    return canEdit() ? answer<tv_stdptr<IUnknown>>(storage, &m_vbaStorage) : E_ACCESSDENIED;
+    return canEdit() ? answer(&m_vbaStorage, storage) : E_ACCESSDENIED;
 }
 HRESULT KPresentation::setGuideLines(int which, IUnknown *guides)
 {
-    return answer<tv_stdptr<IUnknown>>(guides, &m_guideLines[which != 0]);
+    return answer(&m_guideLines[which != 0], guides);
 }
 HRESULT KPresentation::getGuideLines(int which, IUnknown **out)
 {
@@ -457,7 +449,7 @@ HRESULT KPresentation::getGuideLines(int which, IUnknown **out)
 }
 HRESULT KPresentation::setAttachedObject(IUnknown *object)
 {
-    return answer<tv_stdptr<IUnknown>>(object, &m_attachedObject);
+    return answer(&m_attachedObject, object);
 }
 HRESULT KPresentation::getMathSettings(IUnknown **out)
 {
@@ -465,7 +457,7 @@ HRESULT KPresentation::getMathSettings(IUnknown **out)
 }
 HRESULT KPresentation::setMathSettings(IUnknown *settings)
 {
-    return answer<tv_stdptr<IUnknown>>(settings, &m_mathSettings);
+    return answer(&m_mathSettings, settings);
 }
 
 HRESULT KPresentation::removeSlideLayer(ISlideBase *slide)
@@ -492,11 +484,11 @@ HRESULT KPresentation::appendTempFile(const QString &path)
 
 HRESULT KPresentation::setEmbedFonts(int embed)
 {
-    return answer(embed, &m_embedFonts);
+    return answer(&m_embedFonts, embed);
 }
 HRESULT KPresentation::setEmbedUsedCharactersOnly(int only)
 {
-    return answer(only, &m_embedUsedOnly);
+    return answer(&m_embedUsedOnly, only);
 }
 
 static bool isStoredName(char name)
@@ -510,7 +502,7 @@ int KPresentation::getStoredValue(char name)
 }
 HRESULT KPresentation::setStoredValue(char name, int value)
 {
-    return isStoredName(name) && (name != 'F' || value) ? answer(value, &m_storedValues[name - 'A']) : E_INVALIDARG;
+    return isStoredName(name) && (name != 'F' || value) ? answer(&m_storedValues[name - 'A'], value) : E_INVALIDARG;
 }
 int KPresentation::getStoredFlag(int number)
 {
@@ -518,5 +510,5 @@ int KPresentation::getStoredFlag(int number)
 }
 HRESULT KPresentation::setStoredFlag(int number, int value)
 {
-    return number >= 1 && number <= 4 ? answer(value, &m_storedFlags[number - 1]) : E_INVALIDARG;
+    return number >= 1 && number <= 4 ? answer(&m_storedFlags[number - 1], value) : E_INVALIDARG;
 }

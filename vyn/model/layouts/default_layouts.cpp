@@ -15,6 +15,8 @@
 
 #include <QRectF>
 
+#include <algorithm>
+
 constexpr int kDefaultLayouts[] = { vyLayoutTitle, vyLayoutObject, vyLayoutSectionHeader, vyLayoutTwoObjects,
     vyLayoutComparison, vyLayoutTitleOnly, vyLayoutBlank, vyLayoutContentWithCaption, vyLayoutPictureWithCaption,
     vyLayoutVerticalText, vyLayoutVerticalTitleAndText };
@@ -38,8 +40,10 @@ static void setPlace(VynIndividualShape *shape, const QRectF &place)
 /// Two columns with a gap where the master has its body.
 static void arrangeTwoObjects(ISlideLayout *layout, const QRectF &body)
 {
-    std::vector<VynIndividualShape *> columns;
-    layout->getPlaceholderShapes(columns, PlaceholderObject);
+    // Those for any content state no type.
+    std::vector<VynIndividualShape *> columns = slidePlaceholders(layout);
+    const auto isOther = [](const VynIndividualShape *shape) { return shape->placeholderType() != PlaceholderObject; };
+    columns.erase(std::remove_if(columns.begin(), columns.end(), isOther), columns.end());
     if (body.isNull() || columns.size() < 2)
         return;
     const QRectF left = placeOf(columns[0]);

@@ -1,6 +1,7 @@
 #include "vyn/model/layouts/layout_creator.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape_face.h"
 #include "core/runtime/dirs.h"
@@ -18,7 +19,6 @@
 using zav::KPropertyBagRef;
 using zbase::tv_stdptr;
 
-constexpr int kEmuPerTwip = 635;
 constexpr int kEnglish = 0x409;
 
 VynIndividualShape *LayoutCreator::CreateShape(ISlideBase *owner, int position)
@@ -187,7 +187,7 @@ void LayoutCreator::BuildLstStyle(KTextStreamBase *text, const LstStyle &style)
         if (style.alignment != -1)
             para->setProperty(Pap::Alignment, style.alignment);
         if (style.margins) {
-            para->setProperty(Pap::LeftIndent, TxIndent::twips(style.margins[level] / kEmuPerTwip));
+            para->setProperty(Pap::LeftIndent, TxIndent::twips(style.margins[level] / EmuPerTwip));
             para->setProperty(Pap::FirstIndent, TxIndent::twips(0));
         }
         if (style.noBullets)

@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -78,13 +79,28 @@ TEST(Layouts, MastersGetTheDefaultOnes)
     for (const int type :
         { vyLayoutTitle, vyLayoutObject, vyLayoutTwoObjects, vyLayoutBlank, vyLayoutVerticalTitleAndText })
         EXPECT_EQ(type, master->followLayout(defaultLayoutPosition(type, master.get()))->slideLayoutType());
-    const QRectF page(0, 0, 14400 * 635, 10800 * 635);
+    const QRectF page(0, 0, 14400 * EmuPerTwip, 10800 * EmuPerTwip);
     for (int i = 0; i < 11; ++i) {
         PlaceholderShapes shapes;
         collectContentPlaceholders(master->followLayout(i), shapes);
         for (const VynIndividualShape *shape : shapes)
             EXPECT_TRUE(!shape->hasTransform2D() || page.contains(shape->transform2D()->rect())) << i;
     }
+}
+
+TEST(Layouts, TwoContentsShareTheBodyOfTheMaster)
+{
+    TestPresentation p;
+    tv_stdptr<IMaster> master;
+    ASSERT_EQ(S_OK, KVynObjectCreator::defaultSlideMaster(p.document.get(), master.put()));
+    VynIndividualShape *body = GetPlaceholderShape(master.get(), PlaceholderBody);
+    body->setOffset({ 100000, 2000000 });
+    body->setExtents({ 10000000, 3000000 });
+    PlaceholderShapes shapes;
+    collectContentPlaceholders(CreateFollowLayout(master.get(), vyLayoutTwoObjects), shapes);
+    ASSERT_EQ(3u, shapes.size());
+    EXPECT_EQ(QRectF(100000, 2000000, 4900000, 3000000), shapes[1]->transform2D()->rect());
+    EXPECT_EQ(QRectF(5200000, 2000000, 4900000, 3000000), shapes[2]->transform2D()->rect());
 }
 
 TEST(Layouts, ContentsMoveToTheNewLayout)

@@ -162,6 +162,11 @@ void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeho
         Placeholder value;
         value.copyFrom(&placeholders[i]->placeholderValue());
         shape->setPlaceholderValue(value);
+        // What the layout forbids holds for its slides.
+        for (unsigned lock = drawing::LockGroup; lock <= drawing::LockChangeType; lock <<= 1) {
+            if (placeholders[i]->testLock(drawing::ShapeLock(lock)))
+                shape->setLock(drawing::ShapeLock(lock), true);
+        }
         if (!isFakeTextFrameSp(shape))
             shape->makeTextFrame();
     }

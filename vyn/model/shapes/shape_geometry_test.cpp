@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/text/text_format.h"
 #include "core/text/text_ids.h"
@@ -15,12 +16,10 @@
 
 #include <gtest/gtest.h>
 
-constexpr double Twip = 635;
-
 static void place(drawing::AbstractShape *shape, const QRectF &twips)
 {
-    shape->setOffset(twips.topLeft() * Twip);
-    shape->setExtents(twips.size() * Twip);
+    shape->setOffset(twips.topLeft() * EmuPerTwip);
+    shape->setExtents(twips.size() * EmuPerTwip);
 }
 
 TEST(ShapeGeometry, CentresFollowTurnedAndMirroredGroups)
@@ -31,7 +30,7 @@ TEST(ShapeGeometry, CentresFollowTurnedAndMirroredGroups)
     drawing::GroupShape *group = tree->_createGroupShape(-1);
     place(group, { 1000, 1000, 400, 200 });
     group->setChildOffset(QPointF(0, 0));
-    group->setChildExtents(QSizeF(200, 100) * Twip); // shown twice as large
+    group->setChildExtents(QSizeF(200, 100) * EmuPerTwip); // shown twice as large
     VynIndividualShape *shape = tree->createShapeForPlaceholder(0, -1);
     place(shape, { 10, 20, 40, 10 });
     EXPECT_EQ(calcShapeAchorRect(shape), QRectF(10, 20, 40, 10));
@@ -113,6 +112,13 @@ TEST(ShapeCreation, newFormsHaveTheirTextInTheMiddleAndTextBoxesFollowTheirs)
 
     drawing::AbstractShape *box = factory->createTextBox(drawing::ShapeRect, true, false);
     EXPECT_EQ(box->textFrame()->autoFit(), drawing::TextAutoFit::ShapeToText);
+
+    auto *onChart = static_cast<drawing::ShapeTree *>(tree->createUserShapeTree());
+    tree->addChild(onChart);
+    const std::unique_ptr<drawing::KDynamicShapeFactory> drawer(onChart->createDynamicShapeFactory());
+    drawing::AbstractShape *label = drawer->createTextBox(drawing::ShapeRect, true, false);
+    EXPECT_EQ(label->textFrame()->textInset(), QMargins(45720, 45720, 45720, 45720)) << "charts are small";
+    EXPECT_EQ(label->textFrame()->autoFit(), drawing::TextAutoFit::ShapeToText);
 }
 
 TEST(Placeholders, keepPlaceAndFormWhenTheLayoutLosesTheirs)

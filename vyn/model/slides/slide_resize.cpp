@@ -27,7 +27,7 @@ QSizeF notesSize(IPresentation *presentation)
     return { double(width), double(height) };
 }
 
-HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode)
+HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters)
 {
     const QSizeF before = slideSize(presentation);
     if (before.isEmpty() || size.isEmpty())
@@ -55,7 +55,7 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     scale.changeNotespageImageSlidePh(presentation->notesMaster()); // for notes to come
     presentation->designs()->getCount(&count);
     for (int i = 0; i < count; ++i)
-        scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i));
+        scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i), masters);
     return S_OK;
 }
 

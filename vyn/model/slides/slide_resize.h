@@ -7,7 +7,8 @@ QSizeF slideSize(IPresentation *presentation);
 QSizeF notesSize(IPresentation *presentation);
 QSizeF paperSize(IPresentation *presentation); ///< on which notes, handouts and outlines are printed
 /// Gives all slides another size, with everything that lies on them, on masters, layouts and in notes.
-HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode);
+HRESULT resizeSlides(
+    IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters = MasterShapes::Stretched);
 /// Gives notes pages and handouts another size, with what lies on them.
 HRESULT resizeNotes(IPresentation *presentation, const QSizeF &size);
 /// Turns the notes pages when the paper lies the other way.

@@ -9,6 +9,22 @@
 
 using zbase::tv_stdptr;
 
+TEST(SlideResize, drawingsOnMastersAreStretchedUnlessToldOtherwise)
+{
+    for (const MasterShapes masters : { MasterShapes::Stretched, MasterShapes::Proportional }) {
+        TestPresentation p;
+        IMaster *master = p.addMaster();
+        TestStep step(p);
+        VynIndividualShape *circle = LayoutCreator::CreateShape(master);
+        circle->setOffset({ 0, 0 });
+        circle->setExtents({ 1000000, 1000000 });
+        const QSizeF before = slideSize(p.document.get());
+        EXPECT_EQ(S_OK, resizeSlides(p.document.get(), { before.width() / 2, before.height() }, ScaleSlideMode::EnsureFit, masters));
+        const double proportion = circle->extents().width() / circle->extents().height();
+        EXPECT_NEAR(proportion, masters == MasterShapes::Stretched ? 0.5 : 1, 0.01);
+    }
+}
+
 TEST(SlideResize, contentsKeepTheirProportionsAndUndoPutsThemBack)
 {
     TestPresentation p;

@@ -92,12 +92,15 @@ void KSlideScale::updateMasterShapeState(ISlideBase *page) const
         updateMasterShapeState(shape, true);
 }
 
-void KSlideScale::updateMasterAndLayoutShapeState(IMaster *master) const
+void KSlideScale::updateMasterAndLayoutShapeState(IMaster *master, MasterShapes shapes) const
 {
-    updateMasterShapeState(master);
+    const auto update = [this, shapes](ISlideBase *page) {
+        shapes == MasterShapes::Proportional ? updateMasterShapeStateByAspectRatio(page) : updateMasterShapeState(page);
+    };
+    update(master);
     changeMasterStyleTextFont(master);
     for (ISlideBase *layout : followingSlides(master))
-        updateMasterShapeState(layout);
+        update(layout);
 }
 
 // ------------------------------------------------------------------------------------------------------------- slides

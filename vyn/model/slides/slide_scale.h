@@ -16,6 +16,9 @@ enum class ScaleSlideMode {
     Fit = 2,
 };
 
+/// Whether pictures on masters and layouts keep their proportions, or fill the same part of the page.
+enum class MasterShapes { Stretched, Proportional };
+
 /// Moves and resizes what lies on a page whose size changes, text included. Sizes are twips.
 class KSlideScale {
 public:
@@ -36,8 +39,10 @@ public:
     /// Stretches the shapes of a master, layout or handout with the page.
     void updateMasterShapeState(ISlideBase *page) const;
     void updateMasterShapeState(drawing::AbstractShape *shape, bool withText) const;
+    /// The same without a change of their proportions.
+    void updateMasterShapeStateByAspectRatio(ISlideBase *page) const { updateSlideShapeState(page); }
     /// A master with its text styles and all its layouts.
-    void updateMasterAndLayoutShapeState(IMaster *master) const;
+    void updateMasterAndLayoutShapeState(IMaster *master, MasterShapes shapes = MasterShapes::Stretched) const;
     /// Everything keeps its proportions, and its place around the middle. For slides, and for masters with drawings.
     void updateSlideShapeState(ISlideBase *slide) const;
 

@@ -1,5 +1,6 @@
 #include "vyn/model/slides/slide_scale.h"
 
+#include "core/base/units.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -42,14 +43,14 @@ TEST(SlideScale, ShapesKeepTheirProportions)
         TestPresentation p;
         ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
         VynIndividualShape *shape = LayoutCreator::CreateShape(slide);
-        const QPointF middle = QPointF(c.from.width(), c.from.height()) / 2 * 635;
+        const QPointF middle = QPointF(c.from.width(), c.from.height()) / 2 * EmuPerTwip;
         shape->setOffset(middle - QPointF(1000, 500));
         shape->setExtents({ 2000, 1000 });
         KSlideScale(c.from, c.to, c.mode).updateSlideShapeState(slide);
         const QRectF place(shape->offset(), shape->extents());
         EXPECT_NEAR(2000 * c.factor, place.width(), 0.01);
-        EXPECT_NEAR(c.to.width() / 2 * 635, place.center().x(), 0.01);
-        EXPECT_NEAR(c.to.height() / 2 * 635, place.center().y(), 0.01);
+        EXPECT_NEAR(c.to.width() / 2 * EmuPerTwip, place.center().x(), 0.01);
+        EXPECT_NEAR(c.to.height() / 2 * EmuPerTwip, place.center().y(), 0.01);
     }
 }
 

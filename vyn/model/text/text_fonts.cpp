@@ -3,6 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/text/font_table.h"
+#include "core/text/text_services.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 
@@ -120,12 +121,7 @@ HRESULT createVynTextFont(zav::KPropertyBag *bag, const QList<zav::KStyle *> &st
     if (!out)
         return E_INVALIDARG;
     auto *font = zbase::KComObject<KVynTextFont>::create();
-    if (bag)
-        font->SetProperty(bag);
-    font->SetFontTable(table);
-    font->SetTheme(theme);
-    font->SetStyleList(styles);
-    font->SetGlobalLCID(language);
+    txPrepareFont(font, bag, styles, table, theme, language);
     *out = font;
     return S_OK;
 }

@@ -1,5 +1,6 @@
 #include "vyn/model/textview/master_notes_visuals.h"
 
+#include "core/base/units.h"
 #include "core/layer/context.h"
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
@@ -31,7 +32,7 @@ QMargins VynNotespageTextFrameVisual::notesPageTextGap()
 
 QMargins VynNotespageTextFrameVisual::textInset() const
 {
-    return notesPageTextGap() * 635; // EMU
+    return notesPageTextGap() * EmuPerTwip; // EMU
 }
 
 ITextStream *VynNotespageTextFrameVisual::getITextStreamForRender() const

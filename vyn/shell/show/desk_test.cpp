@@ -13,6 +13,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/rehearsal_bar.h"
+#include "vyn/shell/show/show_view.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
@@ -21,6 +22,7 @@
 
 #include <QApplication>
 #include <QLabel>
+#include <QMouseEvent>
 #include <QToolButton>
 
 #include <algorithm>
@@ -190,4 +192,32 @@ TEST_F(DeskTest, takesMouseAndPenForTheAudience)
     list->LPtoDP(&point, 1);
     list->OnMouse(MousePress, 0, LeftButton, point.x, point.y);
     EXPECT_EQ(QStringLiteral("Slide 2 of 4"), label("bottomTextLabel"));
+}
+
+TEST_F(DeskTest, fingersTurnSlidesUnlessTheyDraw)
+{
+    const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartSlideShow(2));
+    label("");
+    KxVynSlideView *show = nullptr;
+    for (QWidget *widget : QApplication::allWidgets())
+        show = qobject_cast<KxVynSlideView *>(widget) && widget->isVisible() ? static_cast<KxVynSlideView *>(widget) : show;
+    ASSERT_TRUE(show);
+    const auto progress = zbase::queryInterface<IKShowProgress>(show->coreView());
+    ASSERT_TRUE(progress);
+    const auto swipe = [&](int x, int y) {
+        const QPoint from(200, 200);
+        const auto send = [&](QEvent::Type type, const QPoint &at, Qt::MouseButtons held) {
+            QMouseEvent event(type, at, at, show->mapToGlobal(at), Qt::LeftButton, held, Qt::NoModifier, Qt::MouseEventSynthesizedByQt);
+            QCoreApplication::sendEvent(show, &event);
+        };
+        send(QEvent::MouseButtonPress, from, Qt::LeftButton);
+        send(QEvent::MouseButtonRelease, from + QPoint(x, y), Qt::NoButton);
+        return progress->GetIndex() + 1;
+    };
+    EXPECT_EQ(1, swipe(150, 20)) << "back";
+    EXPECT_EQ(2, swipe(10, -150));
+    EXPECT_EQ(3, swipe(10, 0)) << "a click";
+    show->actionTarget()->Exec(nullptr, ShowCommand::BallpointPen, {}, nullptr);
+    EXPECT_EQ(3, swipe(150, 0));
 }

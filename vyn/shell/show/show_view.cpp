@@ -1,11 +1,15 @@
 #include "vyn/shell/show/show_view.h"
 
 #include "core/app/style/style.h"
+#include "core/layer/command.h"
 #include "core/paint/painter_ext.h"
+#include "vyn/api/interfaces/player.h"
 #include "vyn/ui/views/wheel_steps.h"
 
 #include <QGuiApplication>
+#include <QMouseEvent>
 #include <QPaintEvent>
+#include <QPointer>
 #include <QTimer>
 #include <QWheelEvent>
 
@@ -75,6 +79,15 @@ void KxVynSlideView::paintEvent(QPaintEvent *event)
     viewEvent()->OnEvent(ViewPainted, 0, 0);
 }
 
+/// Pens, erasers and lights follow the finger: only the arrow leaves it free to turn slides.
+bool KxVynSlideView::hasArrow() const
+{
+    ZVALUE isArrow = 1;
+    if (IActionTarget *target = actionTarget())
+        target->Get(nullptr, stateCode(StateChecked, ShowCommand::Arrowhead), nullptr, &isArrow);
+    return isArrow;
+}
+
 /// Towards the left or upwards brings the next slide, as turning a page does.
 void KxVynSlideView::turn(const QPointF &from, const QPointF &way)
 {
@@ -86,6 +99,8 @@ void KxVynSlideView::turn(const QPointF &from, const QPointF &way)
 
 bool KxVynSlideView::onViewTouchGesture(KxGesture *gesture)
 {
+    if (gesture->type != KxGesture::TapAndHold && !hasArrow())
+        return KxView::onViewTouchGesture(gesture);
     const double swipe = KQIVStyle::dpiScaled(90);
     if (gesture->state == KxGesture::Started) {
         m_swiped = false;
@@ -114,4 +129,29 @@ bool KxVynSlideView::onViewTouchGesture(KxGesture *gesture)
 void KxVynSlideView::wheelEvent(QWheelEvent *event)
 {
     turnSlides(event, &m_wheel, viewEvent());
+}
+
+// ---- A single finger comes as a mouse ----
+
+void KxVynSlideView::mousePressEvent(QMouseEvent *event)
+{
+    m_isTouched = event->source() != Qt::MouseEventNotSynthesized && event->button() == Qt::LeftButton;
+    m_touch = event->pos();
+    KxView::mousePressEvent(event);
+}
+
+void KxVynSlideView::mouseReleaseEvent(QMouseEvent *event)
+{
+    const QPoint way = event->pos() - m_touch;
+    const bool isSwipe =
+        std::exchange(m_isTouched, false) && qMax(qAbs(way.x()), qAbs(way.y())) > KQIVStyle::dpiScaled(50) && hasArrow();
+    // What goes that far is no click.
+    if (isSwipe)
+        ignoreNextRelease(true);
+    const QPointer<KxVynSlideView> alive(this);
+    KxView::mouseReleaseEvent(event);
+    if (!isSwipe || !alive)
+        return;
+    ignoreNextRelease(false);
+    turn(m_touch, way);
 }

@@ -18,13 +18,17 @@ protected:
     bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
 private:
     void ignoreNextRelease(bool on);
+    bool hasArrow() const;
     void turn(const QPointF &from, const QPointF &way);
     int m_wheel = 0;
     QPointF m_swipe; ///< the way of the gesture so far
     QElapsedTimer m_programActivated; ///< when people came back from another program
-    bool m_activatedByProgram = false, m_swiped = false;
+    QPoint m_touch; ///< where a single finger went down
+    bool m_activatedByProgram = false, m_swiped = false, m_isTouched = false;
 };

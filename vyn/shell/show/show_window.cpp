@@ -47,6 +47,13 @@ KxVynShowWindowFullScreen::~KxVynShowWindowFullScreen()
     delete m_countDown;
 }
 
+/// People switch it off in the options, add-ons with bars of their own by the other setting.
+static bool wantsToolBar()
+{
+    IKSettings *settings = KVApplication::getInstance()->settings();
+    return settings->number(Setting::SlideShowToolBar) && settings->number(Setting::SlideShowPopupToolbar);
+}
+
 void KxVynShowWindowFullScreen::showOnDisplay()
 {
     int x = 0, y = 0, width = 0, height = 0;
@@ -80,7 +87,7 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     const bool isRehearsal = progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total));
     if (isRehearsal && !m_rehearsal)
         m_core->GetRehearsalToolBar()->SetVisible(1);
-    else if (progress && !isRehearsal && !m_bar && KVApplication::getInstance()->settings()->number(Setting::SlideShowToolBar))
+    else if (progress && !isRehearsal && !m_bar && wantsToolBar())
         m_bar = new KxShowToolBar(this, m_core);
 }
 

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/files.h"
 #include "core/base/strings.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/exit_operations.h"
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
@@ -106,7 +107,9 @@ void offerLostWork(KVApplication *application)
     const QVector<CrashRecord> crashes = takeCrashRecords();
     std::for_each(crashes.begin(), crashes.end(), report);
     const QString did = crashes.isEmpty() ? QString() : whatItDid(crashes.last());
-    const QStringList lost = backup::findLost(application->autoRecoverFolder());
+    QStringList lost = backup::findLost(application->autoRecoverFolder());
+    if (application->autoRecoverFolder() != zrt::dirs::backup())
+        lost += backup::findLost(zrt::dirs::backup()); // of days when the other one couldn't be written
     if (lost.isEmpty()) {
         if (!crashes.isEmpty())
             zrt::reportProblem(tr("The program ended unexpectedly the last time%1. There is no backup of unsaved changes.\n\n"

@@ -25,6 +25,7 @@ void registerParts()
     registerFilmWriter();
     registerSectionMoves();
     registerNewSlides();
+    registerThesaurus();
     registerMediaQuestions();
     registerUserInterface();
 }

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
+#include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/application.h"
@@ -85,7 +86,7 @@ bool KxVynPlayerCaptureCtrl::canCapture(KVPresentation *presentation) const
     int slides = 0;
     if (presentation && presentation->coreDocument())
         presentation->coreDocument()->slides()->getCount(&slides);
-    return slides > 0 && !m_running;
+    return slides > 0 && !m_running && mayDo(presentation, RightExport);
 }
 
 HRESULT KxVynPlayerCaptureCtrl::start(KVPresentation *presentation, int firstSlide)

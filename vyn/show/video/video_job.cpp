@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/disk_space.h"
+#include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/log.h"
 #include "vyn/application/application.h"
@@ -137,6 +138,10 @@ VideoJob::~VideoJob()
 
 VideoJob *VideoJob::start(KVPresentation *presentation, const VideoRequest &request, QString *problem)
 {
+    if (!mayDo(presentation, RightExport)) {
+        *problem = tr("This presentation is protected. It can't be made into a video.");
+        return nullptr;
+    }
     if (isDiskFull(request.path)) {
         *problem = exportFailureText(request.path, E_DISKFULL);
         return nullptr;

@@ -295,7 +295,7 @@ HRESULT VynObjTableControl::release(const QPointF &point, ZAV_ShiftState shift)
     if (std::abs(moved) < 1)
         return S_OK;
     const std::vector<int> &lines = done == RowBorder ? table()->rowPositions() : table()->columnPositions();
-    const int position = int((lines[size_t(m_border)] + moved) * TableGraphic::EmuPerTwip);
+    const int position = int((lines[size_t(m_border)] + moved) * EmuPerTwip);
     KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_objtable", "Cell Size", "ObjTable_CellSize"));
     const bool alone = shift & (ShiftKey | CtrlKey);
     if (!alone && moveBorderPart(table(), done == RowBorder, m_border, m_taken, position)) {

@@ -1,5 +1,6 @@
 #include "vyn/tables/model/cell_formats.h"
 
+#include "core/base/units.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme_agent.h"
@@ -22,7 +23,7 @@ Fill filled(Fill fill, const StyleMatrixReference &reference)
 
 Outline shownLine(Outline line)
 {
-    constexpr double UsualWidth = 12700; // EMU
+    constexpr double UsualWidth = EmuPerPoint; // EMU
     if (line.fill().type() == FillNone)
         line.setFill(Fill(Color(Color::Text1)));
     if (!line.hasWidth())

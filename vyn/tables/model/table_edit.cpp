@@ -338,8 +338,8 @@ static BordersPos seenRows(const TableGraphic *table)
     const std::vector<int> &seen = table->rowPositions();
     for (size_t i = 0; i < borders.size() && i < seen.size(); ++i) {
         // What is seen comes in whole twips.
-        if (std::abs(seen[i] * TableGraphic::EmuPerTwip - borders[i]) > TableGraphic::EmuPerTwip)
-            borders[i] = seen[i] * TableGraphic::EmuPerTwip;
+        if (std::abs(seen[i] * EmuPerTwip - borders[i]) > EmuPerTwip)
+            borders[i] = seen[i] * EmuPerTwip;
     }
     return borders;
 }
@@ -419,7 +419,7 @@ void drawLine(TableGraphic *table, bool across, const KObjTableCellRange &range,
     if (across)
         table->setRowBorders(seenRows(table));
     for (const int border : grid.borders()) {
-        if (std::abs(border - position) <= TableGraphic::EmuPerTwip)
+        if (std::abs(border - position) <= EmuPerTwip)
             position = border;
     }
     KObjTableCellRange cells = range;
@@ -482,7 +482,7 @@ static BordersPos resized(BordersPos borders, int first, int end, int size)
 /// Lines at other places; those that shared the way evenly still do.
 static BordersPos scaled(const BordersPos &borders, double size, const std::vector<int> &least)
 {
-    constexpr int Rounding = TableGraphic::EmuPerTwip;
+    constexpr int Rounding = EmuPerTwip;
     const size_t last = borders.size() - 1;
     const int first = borders[1] - borders[0];
     bool even = true;
@@ -521,7 +521,7 @@ static std::vector<int> leastWidths(const TableGraphic *table)
 
 void scaleTable(TableGraphic *table, const QSizeF &size)
 {
-    constexpr double Rounding = 2 * TableGraphic::EmuPerTwip;
+    constexpr double Rounding = 2 * EmuPerTwip;
     if (table->getRowCount() < 1 || table->getColCount() < 1)
         return;
     table->ensureLayout();
@@ -577,11 +577,11 @@ void distributeRows(TableGraphic *table, int first, int end)
     if (rows.size() <= size_t(end))
         return;
     int height = (rows[size_t(end)] - rows[size_t(first)]) / (end - first);
-    setRowHeight(table, first, end, height * TableGraphic::EmuPerTwip);
+    setRowHeight(table, first, end, height * EmuPerTwip);
     table->ensureLayout();
     for (int row = first; row < end; ++row)
         height = std::max(height, rows[size_t(row) + 1] - rows[size_t(row)]);
-    setRowHeight(table, first, end, height * TableGraphic::EmuPerTwip);
+    setRowHeight(table, first, end, height * EmuPerTwip);
 }
 
 void distributeColumns(TableGraphic *table, int first, int end)
@@ -608,7 +608,7 @@ void setHoriBorderPos(TableGraphic *table, int line, int position)
 /// line next to the start, so that no cell gets smaller.
 static int lineAt(Grid &grid, int first, int end, int position, bool forward)
 {
-    constexpr int Near = 45 * TableGraphic::EmuPerTwip;
+    constexpr int Near = 45 * EmuPerTwip;
     BordersPos borders = grid.borders();
     for (int line = end - 1; line > first; --line) {
         if (std::abs(borders[size_t(line)] - position) < Near)
@@ -660,7 +660,7 @@ bool moveBorderPart(TableGraphic *table, bool across, int line, int place, int p
     const TableChange change(table);
     if (across)
         table->setRowBorders(before);
-    const int least = across ? 100 * TableGraphic::EmuPerTwip : TableGraphic::NarrowestColumn;
+    const int least = across ? 100 * EmuPerTwip : TableGraphic::NarrowestColumn;
     position = forward ? std::min(position, before[size_t(end)] - least) : std::max(position, before[size_t(first)] + least);
     const int lines = grid.count();
     const int target = forward ? lineAt(grid, line, end, position, true) : lineAt(grid, first, line, position, false);

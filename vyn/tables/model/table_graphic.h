@@ -1,5 +1,6 @@
 #pragma once
 // A table: its grid, its cells and its style.
+#include "core/base/units.h"
 #include "core/drawing/format_item.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer.h"
@@ -49,7 +50,6 @@ class TableGraphic final : public AbstractAtomModel,
                            public IFormattedContent {
 public:
     static std::atomic<int> s_class_type_counter;
-    static constexpr int EmuPerTwip = 635;
     static constexpr int NarrowestColumn = 208280; ///< EMU
 
     TableGraphic();

@@ -36,7 +36,7 @@ static int neededHeight(CellModel *cell, AbstractContext *context, int width)
     text->setGeometry(QRectF(0, 0, width, text->geometry().height()));
     ZavRenderCache *lines = text->viewHit() ? text->viewHit()->upToDateCache() : nullptr;
     const QMargins inset = text->textInset();
-    return lines ? int(std::ceil(lines->height() + double(inset.top() + inset.bottom()) / TableGraphic::EmuPerTwip))
+    return lines ? int(std::ceil(lines->height() + double(inset.top() + inset.bottom()) / EmuPerTwip))
                  : 0;
 }
 
@@ -48,7 +48,7 @@ void TableVisual::layOut() const
     m_layingOut = true;
     std::vector<int> rows;
     for (const int position : table->rowBorders())
-        rows.push_back(int(std::lround(double(position) / TableGraphic::EmuPerTwip)));
+        rows.push_back(int(std::lround(double(position) / EmuPerTwip)));
     table->setLayout(rows);
     const std::vector<int> columns = table->columnPositions();
     // From above, so that a merged cell only adds what the rows that it covers still lack.

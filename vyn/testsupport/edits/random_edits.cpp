@@ -1,5 +1,6 @@
 #include "vyn/testsupport/edits/random_edits.h"
 
+#include "core/base/units.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/dl_values.h"
@@ -228,7 +229,7 @@ bool RandomEdits::formatShape()
         break;
     case 2: {
         Outline line;
-        line.setWidth(12700 * (1 + number(10)));
+        line.setWidth(EmuPerPoint * (1 + number(10)));
         line.setFill(Fill(Color::fromRgb(m_random() & 0xFFFFFF)));
         shape->setOutline(line);
         break;

@@ -126,6 +126,10 @@ for (const length of [-2, -1, 4, -2]) {
     same(clear.Timing.Duration, length, "how long a star is transparent");
 }
 fails(() => flicker.Timing.Duration = -1, "a flicker without an end");
+const bigger = main.AddEffect(box, 57, 0, 1, false, -1);
+bigger.Timing.Duration = -2;
+same(bigger.Timing.Duration, -2, "how long a text that grows gradually can stay big");
+bigger.Delete();
 clear.Delete();
 const twin = main.Clone(main.Item(4), -1);
 main.ConvertToBuildLevel(twin, 0);

@@ -46,3 +46,27 @@ for (const [style, angle, preset] of [[1, 90, 1], [2, 0, 9], [3, 45, 14], [4, 13
     box.Fill.PresetGradient(style, 1, preset);
     same([box.Fill.GradientStyle, box.Fill.GradientAngle, box.Fill.PresetGradientType], [style, angle, preset], "ready gradient");
 }
+
+// Pictures have a colour, too: that which they show all in all. Scripts with an old path go on with what was there.
+const painted = deck.Slides.Add(2, vyLayoutBlank), picture = arguments[0] + "/painted.png";
+painted.FollowMasterBackground = false;
+painted.Background.Fill.ForeColor.RGB = red;
+painted.Export(picture, "png", 60, 40);
+box.Fill.UserTextured(arguments[0] + "/nowhere.png");
+same(box.Fill.Type, 3, "fill after a missing texture");
+box.Fill.UserTextured(picture);
+same([box.Fill.Type, box.Fill.TextureType, box.Fill.ForeColor.RGB], [4, 2, red], "texture");
+box.Fill.Solid();
+same(box.Fill.ForeColor.RGB, red, "solid fill made from a picture");
+const letters = slide.Shapes.AddTextbox(1, 10, 200, 300, 50).TextFrame2.TextRange;
+letters.Text = "abc";
+const background = letters.Font.Fill.BackColor;
+same([background.RGB, background.Type], [0xFFFFFF, 1], "colour behind plain letters");
+
+// Points have their height last; a line that comes back is filled.
+const line = (...points) => {
+    const shape = slide.Shapes.AddPolyline(points);
+    return [shape.Left, shape.Top, shape.Width, shape.Height, shape.Fill.Visible].map(Math.round);
+};
+same(line([10, 0, 20], [100, 0, 60]), [10, 20, 90, 40, 0], "line of points in space");
+same(line([10, 20], [100, 20], [100, 60], [10, 20]), [10, 20, 90, 40, -1], "closed line");

@@ -122,6 +122,31 @@ same([other.Designs.Count, other.Designs(2).Preserved, other.Slides(1).Design.Na
 tool.ReplaceDesign(other.Designs(2));
 same([other.Designs.Count, other.Slides(2).Design.Name], [1, names()[0]], "designs after replacing one");
 fails(() => tool.ReplaceDesign(""), "no design at all");
+const bare = Application.Presentations.Add();
+while (bare.Slides.Count) bare.Slides(1).Delete();
+tool.ReplaceDesign(arguments[0] + "/plain.pptx");
+same([bare.Designs.Count, bare.Designs(1).Name], [1, "plain.pptx"], "the design of a presentation without slides");
+bare.Undo();
+same(bare.Designs(1).Name === "plain.pptx", false, "one step for all of it");
+tool.RequestDesignPreview(arguments[0] + "/plain.pptx", arguments[0] + "/plain.png", 160, 90);
+fails(() => tool.RequestDesignPreview(arguments[0] + "/plain.pptx", arguments[0] + "/plain.png", 0, 90), "a picture without width");
+bare.Slides.Add(1, 2);
+service("C26E0C9B-2307-4B45-926B-B5216E3B336A").DrawSlide(1, arguments[0] + "/slide.png", 160, 90);
+same(listFolder(arguments[0]).filter(name => name.endsWith(".png")).length >= 2, true, "pictures of pages");
+same(service("D78A4430-34E1-4B8F-9D8B-04F80C077435").AddTemplate(arguments[0] + "/plain.pptx").length > 0, true, "a template of one's own");
+same(service("D78A4430-34E1-4B8F-9D8B-04F80C077435").Recent[0].endsWith("plain.pptx"), true, "the template used last");
+
+// Several files in one folder
+const packer = service("EA1E1482-1A96-DB58-582E-D64A47D39F1F"), pack = `${arguments[0]}/pack ${Date.now()}`;
+packer.PackToFolder(pack, [arguments[0] + "/plain.pptx", bare.FullName, arguments[0] + "/plain.png"]);
+same(listFolder(pack).length, 2, "packed files; what has none is left out");
+fails(() => packer.PackToFolder(pack, [arguments[0] + "/plain.pptx"]), "packing into what is there already");
+
+// Sizes
+bare.SlideMaster.Shapes.AddShape(9, 0, 0, 100, 100);
+const circle = () => bare.SlideMaster.Shapes(bare.SlideMaster.Shapes.Count), wide = bare.PageSetup.SlideWidth;
+bare.PageSetup.SetSlideSizeByAspectRatio(wide / 2, bare.PageSetup.SlideHeight);
+same(Math.round(circle().Width / circle().Height * 10), 10, "a circle on a master stays one");
 
 // Files, for scripts that people start
 writeFile(arguments[0] + "/list.csv", "Ärger;1\nFreude;2\n");

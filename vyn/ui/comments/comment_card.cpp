@@ -164,6 +164,7 @@ void KxCommentWidget::open(Mode mode, IComment *comment, const QRect &marker)
     m_marker = QRect(m_view->mapToGlobal(marker.topLeft()), marker.size());
     load();
     m_edit->setReadOnly(mode != Editing);
+    m_edit->setLetsCopy(m_comments->mayCopy());
     m_edit->setVerticalScrollBarPolicy(mode == Hovered ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded);
     m_close->setVisible(mode == Editing);
     m_more->hide();
@@ -258,7 +259,7 @@ bool KxCommentWidget::eventFilter(QObject *watched, QEvent *event)
     // Nobody has marked any words: the whole comment is meant.
     if (watched == m_edit && event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Copy)
         && !m_edit->textCursor().hasSelection()) {
-        KCommentHandler::copy(m_comment.get());
+        m_comments->copy(m_comment.get());
         return true;
     }
     return QWidget::eventFilter(watched, event);

@@ -36,7 +36,8 @@ void KxCommentEdit::checkTextLength()
 QMimeData *KxCommentEdit::createMimeDataFromSelection() const
 {
     auto *data = new QMimeData;
-    data->setText(textCursor().selection().toPlainText());
+    if (m_letsCopy) // a drag asks, too
+        data->setText(textCursor().selection().toPlainText());
     return data;
 }
 
@@ -51,6 +52,8 @@ void KxCommentEdit::keyPressEvent(QKeyEvent *event)
     const bool writes = !event->text().isEmpty() && event->text().at(0).isPrint()
         && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     if (writes && room() <= 0 && !textCursor().hasSelection())
+        return;
+    if (!m_letsCopy && (event->matches(QKeySequence::Copy) || event->matches(QKeySequence::Cut)))
         return;
     QTextEdit::keyPressEvent(event);
 }

@@ -6,6 +6,8 @@ class KxCommentEdit : public QTextEdit {
     Q_OBJECT
 public:
     explicit KxCommentEdit(QWidget *parent);
+    /// False: no word leaves it.
+    void setLetsCopy(bool lets) { m_letsCopy = lets; }
 
 protected:
     QMimeData *createMimeDataFromSelection() const override;
@@ -16,4 +18,6 @@ protected:
 private:
     int room() const;
     void checkTextLength();
+
+    bool m_letsCopy = true;
 };

@@ -19,14 +19,18 @@ void KxVynFormatGroupContent_Fill::initUi()
         return;
     KxFormatGroupContent_Fill::initUi();
     setHideBackgroundVisible(isBackground());
-    if (isBackground())
-        setFillTypeVisible(NoFill, false);
+}
+
+bool KxVynFormatGroupContent_Fill::offers(drawing::FillType type) const
+{
+    // Texts can't show the background, and a group has none of its own: its members would each.
+    if (type == drawing::FillBackground)
+        return optionPaneType() == FormatOptionShape && !(pane()->formatTypes() & (FormatTypes(FormatGroup) | FormatTable));
+    return type != drawing::FillNone || !isBackground();
 }
 
 void KxVynFormatGroupContent_Fill::updateFillType()
 {
-    // Texts can't show the background, and a group has none of its own: its members would each.
-    setFillTypeVisible(BackgroundFill, optionPaneType() == FormatOptionShape && !(pane()->formatTypes() & (FormatTypes(FormatGroup) | FormatTable)));
     if (isBackground()) {
         setHideBackgroundEnable(page_background::canHideGraphics());
         setHideBackgroundChecked(page_background::areGraphicsHidden());

@@ -7,6 +7,7 @@ class KxVynFormatGroupContent_Fill : public KxFormatGroupContent_Fill {
 public:
     using KxFormatGroupContent_Fill::KxFormatGroupContent_Fill;
     void initUi() override;
+    bool offers(drawing::FillType type) const override;
     void updateFillType() override;
     void updateSolidColor() override;
 

@@ -15,13 +15,13 @@ const char *KxVynFormatOption::rawText() const
 {
     switch (m_type) {
     case FormatOptionText:
-    case FormatOptionChartText: return QT_TR_NOOP("Text Options");
-    case FormatOptionChart: return QT_TR_NOOP("Chart Options");
-    case FormatOptionBackground: return QT_TR_NOOP("Background Options");
+    case FormatOptionChartText: return QT_TR_NOOP("TEXT OPTIONS");
+    case FormatOptionChart: return QT_TR_NOOP("CHART OPTIONS");
+    case FormatOptionBackground: return QT_TR_NOOP("BACKGROUND OPTIONS");
     case FormatOptionShape:
     case FormatOptionNone: break;
     }
-    return QT_TR_NOOP("Shape Options");
+    return QT_TR_NOOP("SHAPE OPTIONS");
 }
 
 KxFormatProperty *KxVynFormatOption::createProperty(FormatPropertyType type)
@@ -43,16 +43,16 @@ void KxVynFormatProperty_FillAndLine::addFill(KxFormattingTp *pane)
 {
     if (pane->formatTypes() == FormatTypes(FormatLine))
         return;
-    useGroup(pane, GroupContentType::Fill, isTextPage() ? QT_TR_NOOP("Text Fill") : QT_TR_NOOP("Fill"),
+    useGroup(pane, GroupContentType::Fill, isTextPage() ? QT_TR_NOOP("TEXT FILL") : QT_TR_NOOP("FILL"),
         FormatContent::Fill, "KxFormatGroup_Fill",
-        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, nullptr, this); });
+        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, this); });
 }
 
 void KxVynFormatProperty_SizePro::addSizeProperties(KxFormattingTp *pane)
 {
     addSize(pane);
     if (!pane->isChartItem())
-        useGroup(pane, GroupContentType::Position, QT_TR_NOOP("Position"), FormatContent::Position,
+        useGroup(pane, GroupContentType::Position, QT_TR_NOOP("POSITION"), FormatContent::Position,
             "KxFormatGroup_POSITION");
     if (pane->formatTypes() & (FormatTypes(FormatShape) | FormatGroup) && !(pane->formatTypes() & FormatNoText))
         addTextBox(pane);
@@ -76,6 +76,6 @@ QIcon KxFormatProperty_Background::icon(FCS_Control_State state) const
 
 void KxFormatProperty_Background::addFill(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::Fill, QT_TR_NOOP("Fill"), FormatContent::Fill, "KxFormatGroup_Fill",
-        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, nullptr, this); });
+    useGroup(pane, GroupContentType::Fill, QT_TR_NOOP("FILL"), FormatContent::Fill, "KxFormatGroup_Fill",
+        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, this); });
 }

@@ -97,7 +97,7 @@ void KxVynTpFormatting::buildPages()
 
 void KxVynTpFormatting::buildBackgroundButtons()
 {
-    auto *all = new KContentPushButton(tr("Apply to All"), this);
+    auto *all = new KContentPushButton(tr("Apply to all"), this);
     m_reset = new KContentPushButton(tr("Reset Background"), this);
     connect(all, &QPushButton::clicked, this, &KxVynTpFormatting::onBtnApplyAllClicked);
     connect(m_reset, &QPushButton::clicked, this, &KxVynTpFormatting::onBtnResetBackground);

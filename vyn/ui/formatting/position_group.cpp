@@ -1,5 +1,6 @@
 #include "vyn/ui/formatting/position_group.h"
 
+#include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/format_imp.h"
 #include "core/paint/variant_image.h"
@@ -13,7 +14,6 @@ using drawing::AbstractShape;
 
 namespace {
 
-constexpr double TwipEmu = 635;
 constexpr double FarthestCm = 5963.92;
 
 using Extent = HRESULT (IPageSetup::*)(float *);
@@ -24,7 +24,7 @@ double slideExtent(Extent extent)
     float size = 0;
     if (document && document->pageSetup())
         (document->pageSetup()->*extent)(&size);
-    return size * TwipEmu;
+    return size * EmuPerTwip;
 }
 
 // ---- Position ----
@@ -32,30 +32,40 @@ double slideExtent(Extent extent)
 using Get = HRESULT (*)(AbstractShape *, QVariant &);
 using Set = HRESULT (*)(AbstractShape *, const QVariant &);
 
-/// A length and what it is measured from. That stays until the pane is closed and changes no shape.
-void addPlace(std::vector<KFormatField> &fields, const char *label, const char *from, Get get, Set set, Extent extent)
+/// Whether lengths are measured from the slide's centre. The next answer holds as soon as all shapes have moved.
+struct Origin {
+    bool isCenter, next;
+} s_origins[2];
+
+/// A length and what it is measured from. When that changes the length stays, and the shapes move.
+void addPlace(std::vector<KFormatField> &fields, Origin *from, std::pair<const char *, const char *> labels, Get get, Set set, Extent extent)
 {
-    const auto fromCenter = std::make_shared<bool>(false);
-    const auto origin = [=] { return *fromCenter ? slideExtent(extent) / 2 : 0; };
-    fields.push_back({ label, KFormatField::Length,
+    const auto origin = [=] { return from->isCenter ? slideExtent(extent) / 2 : 0; };
+    fields.push_back({ labels.first, KFormatField::Length,
         [=](FormatItem &item) {
             QVariant value;
             return SUCCEEDED(get(item.shape(), value)) ? QVariant(value.toDouble() - origin()) : QVariant();
         },
         [=](FormatItem &item, const QVariant &value) { set(item.shape(), value.toDouble() + origin()); }, -FarthestCm,
         FarthestCm });
-    fields.push_back({ from, KFormatField::Choice, [=](FormatItem &) { return QVariant(int(*fromCenter)); },
-        [=](FormatItem &, const QVariant &value) { *fromCenter = value.toInt() == 1; }, 0, 0,
+    fields.push_back({ labels.second, KFormatField::Choice, [=](FormatItem &) { return QVariant(int(from->isCenter)); },
+        [=](FormatItem &item, const QVariant &value) {
+            from->next = value.toInt() == 1;
+            QVariant place;
+            if (SUCCEEDED(get(item.shape(), place)))
+                set(item.shape(), place.toDouble() + (from->next - from->isCenter) * slideExtent(extent) / 2);
+        },
+        0, 0,
         { KxVynFormatGroupContent_Position::tr("Top Left Corner"), KxVynFormatGroupContent_Position::tr("Center") } });
 }
 
 std::vector<KFormatField> placeFields()
 {
     std::vector<KFormatField> fields;
-    addPlace(fields, QT_TR_NOOP("&Horizontal position"), QT_TR_NOOP("&From"), Shape_Imp::_get_ShapeLeft,
-        Shape_Imp::_put_ShapeLeft, &IPageSetup::getSlideWidth);
-    addPlace(fields, QT_TR_NOOP("&Vertical position"), QT_TR_NOOP("F&rom"), Shape_Imp::_get_ShapeTop,
-        Shape_Imp::_put_ShapeTop, &IPageSetup::getSlideHeight);
+    addPlace(fields, &s_origins[0], { QT_TR_NOOP("&Horizontal position"), QT_TR_NOOP("&From") }, Shape_Imp::_get_ShapeLeft, Shape_Imp::_put_ShapeLeft,
+        &IPageSetup::getSlideWidth);
+    addPlace(fields, &s_origins[1], { QT_TR_NOOP("&Vertical position"), QT_TR_NOOP("F&rom") }, Shape_Imp::_get_ShapeTop, Shape_Imp::_put_ShapeTop,
+        &IPageSetup::getSlideHeight);
     return fields;
 }
 
@@ -129,6 +139,8 @@ KxVynFormatGroupContent_Position::KxVynFormatGroupContent_Position(KxFormattingT
 
 void KxVynFormatGroupContent_Position::onUpdateDataRequest()
 {
+    for (Origin &origin : s_origins)
+        origin.isCenter = origin.next;
     KFormatFieldsContent::onUpdateDataRequest();
     // A connector stands where its shapes are.
     AbstractShape *shape = selection::singleShape();

@@ -26,13 +26,14 @@ kxVynCountDownGlobalSetWidget::kxVynCountDownGlobalSetWidget(QWidget *parent)
     : KxShellDialog(parent)
     , m_always(new QCheckBox(tr("Count down in &every slide show"), this))
 {
-    setWindowTitle(tr("Countdown Settings"));
+    setWindowTitle(tr("Countdown show global settings"));
     setWndClassName(this, "kxVynCountDownGlobalSetWidget");
     const CountDownSettings settings = CountDownSettings::read();
     auto *column = new QVBoxLayout(this);
     addTime(m_time, column, tr("Countdown time"), settings.time);
     addTime(m_reminder, column, tr("Digits turn red when this much time is left"), settings.reminder);
     m_always->setChecked(settings.inEveryShow);
+    m_always->setToolTip(tr("When enabled, the countdown is enabled for each slide show"));
     column->addWidget(m_always);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     column->addWidget(buttons);
@@ -43,9 +44,9 @@ kxVynCountDownGlobalSetWidget::kxVynCountDownGlobalSetWidget(QWidget *parent)
 void kxVynCountDownGlobalSetWidget::accept()
 {
     const CountDownSettings wanted { m_time->time(), m_reminder->time(), m_always->isChecked() };
-    const QString problem = !wanted.time ? tr("Please enter the countdown time.")
-        : !wanted.reminder               ? tr("Please enter the reminder time.")
-        : wanted.reminder > wanted.time  ? tr("The reminder can't be longer than the countdown.")
+    const QString problem = !wanted.time ? tr("Please reset the default countdown time")
+        : !wanted.reminder               ? tr("Please reset the reminder countdown time")
+        : wanted.reminder > wanted.time  ? tr("Reminder time cannot be greater than countdown time")
                                          : QString();
     if (!problem.isEmpty()) {
         zMessageBox(this, problem, windowTitle(), BoxInformation);
@@ -68,7 +69,7 @@ kxVynCountDownSetWidget::kxVynCountDownSetWidget(QWidget *parent)
     m_prompt->setChecked(!last.time || last.promptAtEnd);
     column->addWidget(m_prompt);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel, this);
-    buttons->addButton(tr("&Start Countdown"), QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton(tr("&Start countdown"), QDialogButtonBox::AcceptRole)->setDefault(true);
     column->addWidget(buttons);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -77,7 +78,7 @@ kxVynCountDownSetWidget::kxVynCountDownSetWidget(QWidget *parent)
 void kxVynCountDownSetWidget::accept()
 {
     if (!m_time->time()) {
-        zMessageBox(this, tr("Please enter the countdown time."), windowTitle(), BoxInformation);
+        zMessageBox(this, tr("Please reset"), windowTitle(), BoxInformation);
         return;
     }
     CountDownSharedState::instance() = { m_time->time(), m_prompt->isChecked() };

@@ -59,8 +59,8 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     , m_type(new QButtonGroup(this))
     , m_range(new QButtonGroup(this))
     , m_advance(new QButtonGroup(this))
-    , m_loops(new QCheckBox(tr("&Loop continuously until Esc")))
-    , m_animations(new QCheckBox(tr("Show without a&nimation")))
+    , m_loops(new QCheckBox(tr("&Loop continuously until 'Esc'")))
+    , m_animations(new QCheckBox(tr("S&how Without Animation")))
     , m_first(new KxHexSpinBox)
     , m_last(new KxHexSpinBox)
     , m_shows(new QComboBox)
@@ -73,9 +73,9 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     auto *grid = new QGridLayout(this);
 
     QVBoxLayout *type = addBox(grid, 0, 0, tr("Show type"));
-    addChoice(m_type, type, BySpeaker, tr("&Presented by a speaker (full screen)"));
-    addChoice(m_type, type, InWindow, tr("Browsed by an &individual (window)"));
-    addChoice(m_type, type, AtKiosk, tr("Browsed at a &kiosk (full screen)"));
+    addChoice(m_type, type, BySpeaker, tr("&Presented by a speaker(Full screen)"));
+    addChoice(m_type, type, InWindow, tr("&Browsed by an individual(window)"));
+    addChoice(m_type, type, AtKiosk, tr("Browsed at a &kiosk(Full screen)"));
     type->addStretch();
 
     QVBoxLayout *range = addBox(grid, 0, 1, tr("Show slides"));
@@ -106,7 +106,7 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
 
     QVBoxLayout *advance = addBox(grid, 1, 1, tr("Advance slides"));
     addChoice(m_advance, advance, ByHand, tr("&Manually"));
-    addChoice(m_advance, advance, ByTime, tr("Using &timings, if present"));
+    addChoice(m_advance, advance, ByTime, tr("&Using timings, if present"));
 
     auto *monitors = new QGroupBox(tr("Multiple monitors"));
     auto *row = new QGridLayout(monitors);
@@ -131,7 +131,10 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     grid->addWidget(buttons, 3, 0, 1, 2);
 
     const auto choose = [this](Range range) { return [this, range] { m_range->button(range)->setChecked(true); }; };
-    connect(m_type, &QButtonGroup::idClicked, this, &KxSetupShowDlg::followType);
+    connect(m_type, &QButtonGroup::idClicked, this, [this](int type) {
+        m_loops->setChecked(false);
+        followType(type);
+    });
     connect(m_pen, &KColorCombobox::currentColorChanged, this, [this] { m_isPenChosen = true; });
     connect(m_pen, &KColorCombobox::sameColorSet, this, [this] { m_isPenChosen = true; });
     // A show runs forwards.
@@ -258,9 +261,9 @@ void KxSetupShowDlg::followType(int type)
         button->setEnabled(!isKiosk);
     if (isKiosk)
         m_advance->button(ByTime)->setChecked(true);
-    const bool hasChoice = type != InWindow && QGuiApplication::screens().size() > 1;
-    m_display->setEnabled(hasChoice);
-    m_presenter->setEnabled(hasChoice);
+    // Also before the other displays are there.
+    m_display->setEnabled(type != InWindow);
+    m_presenter->setEnabled(type != InWindow);
 }
 
 /// Sets a value unless it is so already.

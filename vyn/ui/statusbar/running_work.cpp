@@ -41,6 +41,10 @@ public:
         connect(m_patience, &QTimer::timeout, this, [this] { show(); });
         connect(m_cancel, &QToolButton::clicked, this, [this] { cancel(); });
         connect(KRunningWorks::instance(), &KRunningWorks::changed, this, [this] { sync(); });
+        connect(KRunningWorks::instance(), &KRunningWorks::listWanted, this, [this] {
+            if (isActiveWindow())
+                showList();
+        });
         hide();
         sync();
     }
@@ -77,9 +81,14 @@ private:
             works.first()->cancel();
             return;
         }
+        showList();
+    }
+
+    void showList()
+    {
         auto *menu = new QMenu(this);
         menu->setAttribute(Qt::WA_DeleteOnClose);
-        for (KRunningWork *work : works) {
+        for (KRunningWork *work : KRunningWork::all()) {
             // It may end while the menu is open; its entry goes with it.
             auto *entry = new QAction(QCoreApplication::translate("KVynProgressBar", "Cancel: %1").arg(work->title()), work);
             entry->setEnabled(work->canCancel());

@@ -57,6 +57,7 @@ static AnimationObjectProp::TextType textTypeOf(const drawing::AbstractShape *sh
 static AnimationObjectProp::ObjectType objectTypeOf(const drawing::AbstractShape *shape)
 {
     using Prop = AnimationObjectProp;
+    constexpr int LastPlainForm = 185; // letters and drawn forms come behind it
     const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
     const PlaceholderType type = own && own->isPlaceholder() ? own->placeholderType() : PlaceholderDate;
     const drawing::AbstractTextFrame *text = shape->textFrame();
@@ -81,7 +82,7 @@ static AnimationObjectProp::ObjectType objectTypeOf(const drawing::AbstractShape
         { shape->isInk(), Prop::Ink },
         { shape->hasChart(), Prop::Chart },
         { shape->isPicture(), Prop::Picture },
-        { !shape->isVml(), Prop::AutoShape },
+        { !shape->isVml() && shape->geometryType() <= LastPlainForm, Prop::AutoShape },
     };
     for (const auto &kind : kinds) {
         if (kind.fits)

@@ -95,7 +95,7 @@ bool KxVynView::isRefusedDuringShow(const QEvent &event) const
         return false;
     if (event.type() == QEvent::KeyPress) {
         const int key = static_cast<const QKeyEvent &>(event).key();
-        return key != Qt::Key_Up && key != Qt::Key_Down && key != Qt::Key_Left && key != Qt::Key_Right;
+        return selection::editedText() || (key != Qt::Key_Up && key != Qt::Key_Down && key != Qt::Key_Left && key != Qt::Key_Right);
     }
     if (event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonRelease)
         return kind != ThumbnailsView || static_cast<const QMouseEvent &>(event).button() != Qt::LeftButton;
@@ -270,6 +270,12 @@ void KxVynView::zoomAt(const QPoint &point, int percent)
     m_zooming = true;
     info->SetZoomPercent(percent);
     m_zooming = false;
+}
+
+/// In text that is being written, fingers select.
+bool KxVynView::canHandleGesture() const
+{
+    return !hasFocus() || !selection::editedText();
 }
 
 bool KxVynView::onViewTouchGesture(KxGesture *gesture)

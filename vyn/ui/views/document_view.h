@@ -24,6 +24,7 @@ public:
     bool viewActiveNotify() override;
     bool onViewTouchGesture(KxGesture *gesture) override;
     bool supportGesture() const override { return true; }
+    bool canHandleGesture() const override;
     ZxIme *zxime() override { return &m_ime; }
     const ZxIme *zxime() const override { return &m_ime; }
 

@@ -1,9 +1,13 @@
 #include "vyn/ui/views/notice_bar.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/notice_box.h"
 #include "core/app/style/style.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
+#include "core/layer/shell_service.h"
+#include "core/runtime/product.h"
+#include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/embedded_fonts.h"
 #include "vyn/application/application.h"
@@ -14,6 +18,7 @@
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/flash_objects.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -21,6 +26,7 @@
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QPointer>
 #include <QPushButton>
 #include <QTimer>
 #include <QToolButton>
@@ -95,22 +101,44 @@ void noteRefusedFonts(KVPresentation *presentation)
         presentation->notices().add(KPresentationNotices::RefusedFonts, refused.join(QStringLiteral(", ")));
 }
 
-bool isFlashObject(drawing::AbstractShape *shape)
+/// What objects and charts show of other files is read anew if the user says so: anybody could have named those files.
+void checkLinks(KVPresentation *presentation)
 {
-    constexpr int64_t Most = 0x10000; // what says which program an object belongs to is short
-    const std::vector<zav::RawParts::Part> &parts = shape->rawParts().parts();
-    return shape->isControlShape() && std::any_of(parts.begin(), parts.end(), [=](const zav::RawParts::Part &part) {
-        return part.bytes && part.bytes->size() < Most
-            && part.bytes->read().toUpper().contains("D27CDB6E-AE6D-11CF-96B8-444553540000");
-    });
-}
-
-void noteFlashObjects(KVPresentation *presentation)
-{
-    for (int i = 0; ISlide *slide = presentation->coreDocument()->slides()->item(i); ++i) {
-        if (!collectSlideShapes(slide, isFlashObject).empty())
-            return presentation->notices().add(KPresentationNotices::FlashObjects);
+    static const NamedText question { "vyn_vyncore",
+        "<p><b>Qiv Office has identified a potential security concern.</b></p><p>This presentation contains links to other "
+        "files.</p><p>&bull;If you update the links, Qiv Presentation will attempt to retrieve the latest information.<br>&bull;If you don't "
+        "update the links, Qiv Presentation will use the previous information.</p><p>Note that file links can be used to access and share "
+        "confidential information without your permission and possibly perform other harmful actions. Do not update the links if you do not "
+        "trust the source of this presentation.</p>",
+        "" },
+        missing { "vyn_vyncore",
+            "Objects in this document contain links to files that cannot be found. The linked information will not be updated.", "" },
+        missingChart { "zav_chart", "The linked file is not available.", "CHART_UnavailableChartLinkPath" };
+    constexpr auto Links = KPresentationNotices::HasLinks;
+    KPresentationNotices &notices = presentation->notices();
+    const KVynOleLinks all(presentation);
+    const auto has = [&all](links::Kind kind) { return !all.CollectAutomaticLinks(kind).empty(); };
+    if (notices.isSettled(Links))
+        return;
+    notices.settle(Links); // further windows don't ask again, and nobody is asked about links of his own
+    if (!has(links::Kind::Object) && !has(links::Kind::Chart))
+        return;
+    static const bool isSilent = zrt::product::isSupported(QStringLiteral("DisableUpdateExternalDataLinkDialog"));
+    if (!isSilent) {
+        notices.add(Links);
+        KNoticeBox box { {}, question.text(), { { QCoreApplication::translate("KxVynDrTipWidget", "Don't Update"), AnswerNo },
+            { QCoreApplication::translate("KxVynDrTipWidget", "Update Links"), AnswerYes } }, AnswerNo };
+        const QPointer<KPresentationNotices> alive(&notices);
+        if (presentation->IsReadOnly() || !presentation->application()->shellService() || box.ask() != AnswerYes || !alive)
+            return;
+        notices.remove(Links);
     }
+    const HRESULT ofObjects = all.Update(all.CollectAutomaticLinks(links::Kind::Object)),
+                  ofCharts = all.Update(all.CollectAutomaticLinks(links::Kind::Chart));
+    if (FAILED(ofObjects) && !isSilent)
+        presentation->application()->showMessage(missing.text(), BoxWarning);
+    if (FAILED(ofCharts) && !isSilent)
+        presentation->application()->showMessage(missingChart.text(), BoxWarning);
 }
 
 constexpr Row kRows[] = {
@@ -183,12 +211,9 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
             return; // scripts open and close within a moment
         KImgDownLoadMgr::noteWaitingPictures(presentation);
         noteRefusedFonts(presentation);
-        noteFlashObjects(presentation);
-        for (const drawing::AbstractShape *shape : KVynOleLinks(presentation).CollectLinks()) {
-            const links::Kind kind = links::kindOf(shape);
-            if ((kind == links::Kind::Object || kind == links::Kind::Chart) && links::updatesByItself(shape))
-                return presentation->notices().add(KPresentationNotices::HasLinks);
-        }
+        if (hasFlashObjects(presentation->coreDocument()))
+            presentation->notices().add(KPresentationNotices::FlashObjects);
+        checkLinks(presentation);
     });
 }
 

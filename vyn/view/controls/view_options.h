@@ -3,7 +3,6 @@
 /// What panes show and do beside the slides; the same in all windows. The application keeps it in the user's settings.
 struct ViewOptions {
     bool showGrid = false;
-    bool snapToGrid = true;
     bool showGuides = false;
     /// Shapes that lie on a guide move with it.
     bool shapesFollowGuides = true;

@@ -10,6 +10,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/view/controls/document_control.h"
@@ -146,7 +147,7 @@ HRESULT KVynGuideMove::move(const QPointF &point, bool free)
     const bool takesShapes = ViewOptions::get().shapesFollowGuides && !m_copying && m_control->canEdit();
     if (const auto line = free || !takesShapes ? std::nullopt : lineNear(guide.vertical, at)) {
         at = *line;
-    } else if (!free && ViewOptions::get().snapToGrid
+    } else if (!free && m_control->document()->getPresentation()->getDataFlag(DKPresentationData::SnapsToGrid)
         && SUCCEEDED(m_control->document()->getPresentation()->getGridDistance(&spacing)) && spacing > 0) {
         at = GridInfo::snap(at, length, spacing);
     } else if (!free) {

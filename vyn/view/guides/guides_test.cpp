@@ -1,5 +1,6 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/selection.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -18,7 +19,7 @@ protected:
     Guides()
     {
         ViewOptions::get().showGuides = true;
-        ViewOptions::get().snapToGrid = false;
+        p->setDataFlag(DKPresentationData::SnapsToGrid, false);
         IMaster *master = p.addMaster();
         slide = p.addSlide(p.addLayout(master));
         SlideLayer *layer = slide->getSlideLayer();
@@ -109,6 +110,19 @@ TEST_F(Guides, aGuideTakesTheShapesAlongThatLieOnIt)
 
     pane->drag(place(0.8, 0.9), place(1.02, 0.9), AltKey);
     EXPECT_EQ(guides->guides().size(), 1u) << "pushed out of the slide";
+}
+
+TEST_F(Guides, keysMoveShapesByOneStepOfTheGridWhereverItsLinesLie)
+{
+    VynIndividualShape *shape = slide->getShapeTree()->createShapeForPlaceholder(0, -1);
+    AbstractContext *view = pane->control->getContext();
+    auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(view));
+    visual->setAnchorRect({ 1000, 1000, 3000, 2000 });
+    slide->getShapeTree()->getSelection(selection)->selectModel(shape, ReplaceSelection);
+    p->setDataFlag(DKPresentationData::SnapsToGrid, true);
+    p->setGridDistance(170); // the middle lies between two steps from the edge
+    slide->getShapeTree()->getLayerControl(view)->onKeyboard(KeyDown, KeyRight, 0);
+    EXPECT_NEAR(visual->getAnchorRect().left(), 1170, 0.01);
 }
 
 TEST_F(Guides, copiesWhileCtrlIsPressedAndEscapeLeavesAllAsItWas)

@@ -1,10 +1,10 @@
 #include "vyn/view/guides/snap_grid.h"
 
 #include "core/layer/input.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/view/controls/document_control.h"
-#include "vyn/view/controls/view_options.h"
 #include "vyn/view/guides/guide_lines.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/document_visual.h"
@@ -43,7 +43,7 @@ HRESULT VynSnapGrid::getGridInfo(GridInfo *info) const
 
 HRESULT VynSnapGrid::IsSnapToGrid(int *on)
 {
-    *on = ViewOptions::get().snapToGrid;
+    *on = m_control->document()->getPresentation()->getDataFlag(DKPresentationData::SnapsToGrid);
     return S_OK;
 }
 
@@ -51,6 +51,15 @@ HRESULT VynSnapGrid::GetDocumentFlag(int *flag)
 {
     *flag = 0;
     return S_OK;
+}
+
+HRESULT VynSnapGrid::GetSpacing(double *twips)
+{
+    GridInfo info;
+    const HRESULT result = getGridInfo(&info);
+    if (SUCCEEDED(result))
+        *twips = info.spacing;
+    return result;
 }
 
 HRESULT VynSnapGrid::SnapPointToGrid(POINT *point, const POINT *last)

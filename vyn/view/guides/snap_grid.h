@@ -28,6 +28,7 @@ public:
 
     HRESULT IsSnapToGrid(int *on) override;
     HRESULT GetDocumentFlag(int *flag) override;
+    HRESULT GetSpacing(double *twips) override;
     /// A point that would stay where it was last goes on to the next line.
     HRESULT SnapPointToGrid(POINT *point, const POINT *last) override;
     HRESULT SnapRectToGrid(QRect *rect) override;

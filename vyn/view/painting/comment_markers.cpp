@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/edit/uil_base.h"
+#include "core/layer/document_rights.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/services.h"
@@ -363,18 +364,36 @@ HRESULT KCommentHandler::setText(IComment *comment, const QString &text)
     return hr;
 }
 
-void KCommentHandler::copy(IComment *comment)
+QString KCommentHandler::fullText(IComment *comment)
 {
     int year = 0, month = 0, day = 0;
     comment->GetDate(&year, &month, nullptr, &day, nullptr, nullptr, nullptr, nullptr);
-    QGuiApplication::clipboard()->setText(QStringLiteral("%1 %2/%3/%4\n%5")
-            .arg(toQString(comment->GetAuthorName())).arg(year).arg(month).arg(day).arg(toQString(comment->GetText())));
+    return QStringLiteral("%1 %2/%3/%4\n%5")
+        .arg(toQString(comment->GetAuthorName())).arg(year).arg(month).arg(day).arg(toQString(comment->GetText()));
+}
+
+HRESULT KCommentHandler::copy(IKDocument *document, const QString &text)
+{
+    if (!mayDo(document, RightCopy))
+        return E_ACCESSDENIED;
+    QGuiApplication::clipboard()->setText(text);
+    return S_OK;
+}
+
+bool KCommentHandler::mayCopy() const
+{
+    return mayDo(m_control->getDocument(), RightCopy);
+}
+
+HRESULT KCommentHandler::copy(IComment *comment) const
+{
+    return copy(m_control->getDocument(), fullText(comment));
 }
 
 HRESULT KCommentHandler::remove(IComment *comment)
 {
     const auto comments = this->comments();
-    if (!comments)
+    if (!comments || !m_control->canEdit())
         return E_FAIL;
     KTransToolGuard step(
         m_control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Delete Comment", "VyDELETECOMMENT"));

@@ -10,6 +10,7 @@
 
 class VynAbstractDocumentControl;
 class SlideVisual;
+struct IKDocument;
 struct ISlide;
 namespace zpt {
 class PainterExt;
@@ -55,7 +56,11 @@ public:
     void edit(IComment *comment);
 
     /// As text, with author and date.
-    static void copy(IComment *comment);
+    static QString fullText(IComment *comment);
+    /// Comments are a part of what some documents keep to themselves: E_ACCESSDENIED.
+    static HRESULT copy(IKDocument *document, const QString &text);
+    bool mayCopy() const;
+    HRESULT copy(IComment *comment) const;
 
     // Each is one step.
     /// Of the user, at that place of the slide or the next free one; empty.

@@ -1,4 +1,5 @@
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/selection.h"
 #include "core/text/text_frame.h"
@@ -105,8 +106,8 @@ TEST_F(Panes, aPageStaysInTheMiddleWhateverSticksOutOfIt)
     Placeholder body;
     body.setType(PlaceholderBody);
     shape->setPlaceholderValue(body);
-    shape->setOffset({ -30000. * 635, 0 });
-    shape->setExtents({ 2000. * 635, 2000. * 635 });
+    shape->setOffset({ -30000. * EmuPerTwip, 0 });
+    shape->setExtents({ 2000. * EmuPerTwip, 2000. * EmuPerTwip });
     const SlideChange change { 0 };
     slide->agent->Notify(SlideContentChanged, &change);
     EXPECT_NEAR(pageOf(slide.get()).left(), before.left(), 1);

@@ -136,7 +136,7 @@ void VynIndividualShapeVisual::paintEvent(VisualPaintEvent *event)
     if (!needPaint(environment) || vynShape()->hasChart() || vynShape()->hasTable())
         return;
     ShapeVisual::paintEvent(event);
-    if (vynShape()->hasMedia() && !environment.output)
+    if (vynShape()->hasMedia() && !environment.output && !m_frame) // not over the film itself
         drawPlaySign(event);
 
     const drawing::AbstractTextframeVisual *text = vynShape()->isPlaceholder() ? textFrameVisual() : nullptr;
@@ -166,7 +166,7 @@ void VynIndividualShapeVisual::drawPlaySign(VisualPaintEvent *event) const
     const double pixel = drawing::transDevice2LogicDistance(1, painter->combinedTransform());
     if (Ring * pixel > box.width() && Ring * pixel > box.height())
         return;
-    const QColor orange(255, 165, 0);
+    const QColor orange(241, 112, 26);
     const QPointF centre = box.center();
     painter->setRenderHint(QPainter::Antialiasing);
     painter->painter()->setPen(QPen(orange, RingWidth * pixel));

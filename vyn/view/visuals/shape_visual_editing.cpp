@@ -1,4 +1,5 @@
 // Moving and sizing shapes: what they contain and what is embedded in them follows.
+#include "core/base/units.h"
 #include "core/drawing/control_object.h"
 #include "core/drawing/group_shape.h"
 #include "core/text/text_frame_visual.h"
@@ -17,7 +18,7 @@ void resizeOleControls(drawing::AbstractShape *shape, const QSizeF &size)
             control->SetExtent(size.toSize());
         return;
     }
-    const QSizeF former = group->extents() / 635;
+    const QSizeF former = group->extents() / EmuPerTwip;
     const double sx = former.width() > 0 ? size.width() / former.width() : 1;
     const double sy = former.height() > 0 ? size.height() / former.height() : 1;
     for (AbstractModel *child : group->children()) {
@@ -27,7 +28,7 @@ void resizeOleControls(drawing::AbstractShape *shape, const QSizeF &size)
         // One that lies on its side grows in width with the height of the group.
         const double turn = std::fmod(std::fabs(member->rotation().degree()), 180);
         const bool onSide = turn >= 45 && turn < 135;
-        const QSizeF own = member->extents() / 635;
+        const QSizeF own = member->extents() / EmuPerTwip;
         resizeOleControls(member, { own.width() * (onSide ? sy : sx), own.height() * (onSide ? sx : sy) });
     }
 }
@@ -37,9 +38,9 @@ void VynIndividualShapeVisual::setAnchorRect(const QRectF &rect)
     const drawing::AbstractShape *shape = coreShape();
     constexpr double Same = 0.01; // EMU
     const auto differs = [](double a, double b) { return std::fabs(a - b) >= Same; };
-    if (!shape->isChildShape() && shape->hasTransform2D() && !differs(rect.x() * 635, shape->offset().x())
-        && !differs(rect.y() * 635, shape->offset().y()) && !differs(rect.width() * 635, shape->extents().width())
-        && !differs(rect.height() * 635, shape->extents().height()))
+    if (!shape->isChildShape() && shape->hasTransform2D() && !differs(rect.x() * EmuPerTwip, shape->offset().x())
+        && !differs(rect.y() * EmuPerTwip, shape->offset().y()) && !differs(rect.width() * EmuPerTwip, shape->extents().width())
+        && !differs(rect.height() * EmuPerTwip, shape->extents().height()))
         return;
     ShapeVisual::setAnchorRect(rect);
     resizeOleControls(coreShape(), rect.size());

@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
@@ -33,12 +34,11 @@ protected:
     }
     static void addSquare(ISlideBase *page, int place)
     {
-        constexpr double Twip = 635;
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(page->getShapeTree()->createDynamicShapeFactory());
         drawing::AbstractShape *square = factory->createNormalShape(drawing::ShapeRect, true);
         square->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
-        square->setOffset(QPointF(1000 + 2000 * place, 1000) * Twip);
-        square->setExtents(QSizeF(1000, 1000) * Twip);
+        square->setOffset(QPointF(1000 + 2000 * place, 1000) * EmuPerTwip);
+        square->setExtents(QSizeF(1000, 1000) * EmuPerTwip);
     }
     /// One letter for each square that shows.
     QString squares()

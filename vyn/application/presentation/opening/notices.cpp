@@ -11,3 +11,9 @@ void KPresentationNotices::remove(Kind kind)
     if (m_all.erase(kind))
         Q_EMIT changed();
 }
+
+void KPresentationNotices::settle(Kind kind)
+{
+    m_settled.insert(kind);
+    remove(kind);
+}

@@ -2,6 +2,7 @@
 #include <QObject>
 
 #include <map>
+#include <set>
 
 /// What people should know of the presentation that they work on. Shown above its slides until they put it away.
 class KPresentationNotices : public QObject {
@@ -14,10 +15,14 @@ public:
     void add(Kind kind, const QString &detail = {});
     void remove(Kind kind);
     const std::map<Kind, QString> &all() const { return m_all; }
+    /// People have decided about it, or don't want to hear of it again while the presentation is open.
+    void settle(Kind kind);
+    bool isSettled(Kind kind) const { return m_settled.count(kind); }
 
 Q_SIGNALS:
     void changed();
 
 private:
     std::map<Kind, QString> m_all;
+    std::set<Kind> m_settled;
 };

@@ -32,7 +32,7 @@ void KPresentationOpening::start(Done done)
         *read = KVynFilterService::prepare(readers, file, questions.get(), work);
         return read->result;
     };
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Opening “%1”").arg(KVynIOProgressAccepter::shortFileName(m_path));
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(m_path));
     m_work.start(title, work, [this, read, done = std::move(done)](HRESULT result) {
         read->result = result; // the worker may have run out of memory
         m_args.prepared = std::move(*read);

@@ -33,7 +33,7 @@ void KVynIOProgressAccepter::update()
     if (m_hasText && m_lastReport.elapsed() < Pause)
         return;
     const int percent = qMax(0, works.first()->percent());
-    ReportText(QStringLiteral("%1 %2%").arg(works.first()->title()).arg(percent), percent);
+    ReportText(QStringLiteral("%1 %2%").arg(works.first()->title()).arg(percent, 2), percent);
 }
 
 void KVynIOProgressAccepter::ReportText(const QString &text, int percent)

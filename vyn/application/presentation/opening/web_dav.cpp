@@ -93,7 +93,7 @@ void KWebDAVService::request(const QByteArray &verb, const QString &title, const
 
 static QString loading(const QUrl &address)
 {
-    return QCoreApplication::translate("vyn_vynuil", "Opening “%1”").arg(address.fileName());
+    return QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(address.fileName());
 }
 
 constexpr char kLockTime[] = "Second-3600";

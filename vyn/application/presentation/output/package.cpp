@@ -12,7 +12,9 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/script_objects.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/slides/notes_page.h"
@@ -159,30 +161,60 @@ QMap<QString, QString> filesByAddress(KVPresentation *presentation)
     return files;
 }
 
+/// What the files of one package are called: those of the same name from different folders must not replace each other.
+class PackageNames {
+public:
+    /// The file's own one, if it is free.
+    QString nameFor(const QString &path, const QString &wanted)
+    {
+        const auto known = m_names.constFind(path);
+        if (known != m_names.constEnd())
+            return known.value();
+        const QFileInfo info(wanted);
+        QString name = wanted;
+        for (int i = 2; m_used.contains(name.toLower()); ++i)
+            name = QStringLiteral("%1-%2.%3").arg(info.completeBaseName()).arg(i).arg(info.suffix());
+        m_used.append(name.toLower());
+        m_names.insert(path, name);
+        return name;
+    }
+
+private:
+    QMap<QString, QString> m_names;
+    QStringList m_used;
+};
+
 class Packer {
 public:
-    Packer(KVPresentation *presentation, const PackageRequest &request, const std::function<bool(int, int)> &goOn)
+    Packer(KVPresentation *presentation, const QStringList &files, const QString &location, PackageNames &names, const std::function<bool(int, int)> &goOn)
         : m_presentation(presentation)
         , m_goOn(goOn)
     {
-        m_used.append(QFileInfo(presentation->fullPath()).fileName().toLower());
+        const QString own = QFileInfo(presentation->fullPath()).fileName();
+        const bool hasEnding = !QFileInfo(own).suffix().isEmpty();
+        m_name = names.nameFor(presentation->fullPath(), hasEnding ? own : own + QLatin1String(".pptx"));
         const QMap<QString, QString> linked = filesByAddress(presentation);
         for (auto file = linked.constBegin(); file != linked.constEnd(); ++file) {
-            if (request.files.contains(file.value()))
-                m_names.insert(file.key(), nameFor(file.value()));
+            if (!files.contains(file.value()))
+                continue;
+            const QString name = names.nameFor(file.value(), QFileInfo(file.value()).fileName());
+            m_files.insert(file.value(), name);
+            m_names.insert(file.key(), name);
         }
-        findLostMedia(request.location);
+        findLostMedia(location, names);
     }
 
     HRESULT copyTo(const QString &folder)
     {
         for (auto file = m_files.constBegin(); file != m_files.constEnd(); ++file) {
+            const QString target = QDir(folder).filePath(file.value());
             if (!step())
                 return E_ABORT;
-            if (!QFile::copy(file.key(), QDir(folder).filePath(file.value())))
+            // Another presentation of the package may have brought it.
+            if (!QFile::exists(target) && !QFile::copy(file.key(), target))
                 return E_DISKFULL;
         }
-        return step() ? copyPresentation(QDir(folder).filePath(QFileInfo(m_presentation->fullPath()).fileName())) : E_ABORT;
+        return step() ? copyPresentation(QDir(folder).filePath(m_name)) : E_ABORT;
     }
 
     HRESULT compress(const QString &folder, const QString &path)
@@ -209,7 +241,7 @@ private:
     bool step() { return m_goOn(m_done++, m_total); }
 
     /// Sounds and films that aren't where they were may have been put where the package is made.
-    void findLostMedia(const QString &location)
+    void findLostMedia(const QString &location, PackageNames &names)
     {
         tv_stdptr<IKDrawingDataMgr> data;
         if (FAILED(m_presentation->coreDocument()->getDrawingDataManager(data.put())))
@@ -219,33 +251,29 @@ private:
             if (address.isEmpty() || !localFile(address, QFileInfo(m_presentation->fullPath()).absolutePath()).isEmpty())
                 continue;
             const QString found = localFile(QUrl::fromPercentEncoding(address.toUtf8()).section(QRegularExpression(QStringLiteral("[/\\\\]")), -1), location);
-            if (!found.isEmpty() && isMedium(found))
-                m_names.insert(address, nameFor(found));
+            if (found.isEmpty() || !isMedium(found))
+                continue;
+            const QString name = names.nameFor(found, QFileInfo(found).fileName());
+            m_files.insert(found, name);
+            m_names.insert(address, name);
         }
-    }
-
-    /// Files of the same name from different folders must not replace each other.
-    QString nameFor(const QString &file)
-    {
-        if (m_files.contains(file))
-            return m_files.value(file);
-        const QFileInfo info(file);
-        QString name = info.fileName();
-        for (int i = 2; m_used.contains(name.toLower()); ++i)
-            name = QStringLiteral("%1-%2.%3").arg(info.completeBaseName()).arg(i).arg(info.suffix());
-        m_used.append(name.toLower());
-        m_files.insert(file, name);
-        return name;
     }
 
     /// The copy leads to the files beside it.
     HRESULT copyPresentation(const QString &path)
     {
+        // What isn't saved yet goes along, too.
+        const QTemporaryDir work;
+        const bool isOnDisk = m_presentation->isSaved() && m_presentation->hasFile();
+        const QString now = isOnDisk ? m_presentation->fullPath() : work.filePath(m_name);
+        HRESULT hr = isOnDisk ? S_OK : m_presentation->writeCopy(now, m_presentation->format());
+        if (FAILED(hr))
+            return hr;
         if (m_names.isEmpty())
-            return QFile::copy(m_presentation->fullPath(), path) ? S_OK : E_DISKFULL;
+            return QFile::copy(now, path) ? S_OK : E_DISKFULL;
         tagFILTERMEDIUM source;
         source.kind = MediumFile;
-        source.name = bstrFrom(m_presentation->fullPath());
+        source.name = bstrFrom(now);
         const KFilterMediumGuardian guardian(source);
         VynOpenArgs args;
         args.source = &source;
@@ -257,7 +285,7 @@ private:
         if (const auto passwords = holder.query<IKDocumentPasswords>())
             args.openPassword = passwords->openPassword();
         tv_stdptr<KVPresentation> copy;
-        HRESULT hr = m_presentation->application()->OpenFreeDocument(args, copy.put());
+        hr = m_presentation->application()->OpenFreeDocument(args, copy.put());
         if (FAILED(hr) || !copy)
             return FAILED(hr) ? hr : E_FAIL;
         {
@@ -272,10 +300,10 @@ private:
     }
 
     KVPresentation *m_presentation;
-    const std::function<bool(int, int)> &m_goOn;
+    const std::function<bool(int, int)> m_goOn;
     QMap<QString, QString> m_names; ///< address in the presentation, file name in the package
     QMap<QString, QString> m_files; ///< path, file name in the package
-    QStringList m_used;
+    QString m_name; ///< of the presentation there
     int m_done = 0, m_total = 0;
 };
 
@@ -301,7 +329,8 @@ HRESULT packagePresentation(
     if (!presentation->hasFile() || !work.isValid())
         return work.isValid() ? E_INVALIDARG : E_ACCESSDENIED;
     const QString folder = work.filePath(request.name), archive = work.filePath(QStringLiteral("archive"));
-    Packer packer(presentation, request, goOn);
+    PackageNames names;
+    Packer packer(presentation, request.files, request.location, names, goOn);
     packer.setPasses(request.archive ? 2 : 1);
     HRESULT hr = QDir().mkdir(folder) ? packer.copyTo(folder) : E_FAIL;
     if (SUCCEEDED(hr) && request.archive)
@@ -312,4 +341,54 @@ HRESULT packagePresentation(
     const bool placed = (!request.archive || QFile::rename(archive, location.filePath(request.name + QStringLiteral(".zip"))))
         && (!request.folder || QFile::rename(folder, location.filePath(request.name)));
     return placed ? S_OK : E_FAIL;
+}
+
+static HRESULT packFile(KVApplication *application, const QString &folder, const QString &path, PackageNames &names)
+{
+    const QString file = QFileInfo(path).absoluteFilePath();
+    const auto pack = [&](KVPresentation *presentation) {
+        QStringList linked;
+        for (const LinkedFile &one : linkedFiles(presentation)) {
+            if (one.belongs)
+                linked.append(one.path);
+        }
+        return Packer(presentation, linked, {}, names, [](int, int) { return true; }).copyTo(folder);
+    };
+    if (KVPresentation *open = application->presentations()->findByPath(file))
+        return pack(open);
+    if (!QFileInfo(file).isFile())
+        return S_FALSE;
+    const FileType *type = fileType(formatOfPath(file));
+    if (!type || !(type->directions & FilterOpen) || isConverted(type->format) || isExportFormat(type->format))
+        return QFile::copy(file, QDir(folder).filePath(names.nameFor(file, QFileInfo(file).fileName()))) ? S_OK : E_DISKFULL;
+    tagFILTERMEDIUM source;
+    source.kind = MediumFile;
+    source.name = bstrFrom(file);
+    const KFilterMediumGuardian guardian(source);
+    VynOpenArgs args;
+    args.source = &source;
+    args.withWindow = args.addToRecentFiles = false;
+    args.quiet = args.readOnly = true;
+    tv_stdptr<KVPresentation> opened;
+    HRESULT hr = application->OpenFreeDocument(args, opened.put());
+    if (FAILED(hr) || !opened)
+        return FAILED(hr) ? hr : E_FAIL;
+    hr = pack(opened.get());
+    opened->setSaved(true);
+    opened->Close(0);
+    return hr;
+}
+
+HRESULT packToFolder(KVApplication *application, const QString &folder, const QStringList &files)
+{
+    if (folder.isEmpty() || QFileInfo::exists(folder) || !QDir().mkdir(folder))
+        return E_INVALIDARG;
+    PackageNames names;
+    for (const QString &path : files) {
+        if (SUCCEEDED(packFile(application, folder, path, names)))
+            continue;
+        QDir(folder).removeRecursively();
+        return E_FAIL;
+    }
+    return S_OK;
 }

@@ -7,6 +7,7 @@
 
 #include <functional>
 
+class KVApplication;
 class KVPresentation;
 
 /// A file on this computer that a presentation leads to.
@@ -28,3 +29,7 @@ struct PackageRequest {
 /// Nothing of it remains when it fails or `goOn` answers false (E_ABORT). The presentation has a file and is saved.
 HRESULT packagePresentation(KVPresentation *presentation, const PackageRequest &request,
     const std::function<bool(int done, int total)> &goOn);
+
+/// Several files, presentations with what belongs to them, into a folder that doesn't exist yet. Open ones as they are now;
+/// paths that lead nowhere are left out. Nothing remains when it fails.
+HRESULT packToFolder(KVApplication *application, const QString &folder, const QStringList &files);

@@ -155,3 +155,19 @@ TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
     ASSERT_EQ(packagePresentation(presentation, { program.file("usb"), QStringLiteral("package"), true, false, {} }, [](int, int) { return true; }), S_OK);
     EXPECT_EQ(QDir(program.file("usb/package")).entryList(QDir::Files), QStringList({ "a.wav", "talk.pptx" }));
 }
+
+TEST_F(PackageTest, severalFilesShareWhatTheyLinkTo)
+{
+    write("talks/notes.txt", "text");
+    write("other/plain.txt", "text");
+    addLink("notes.txt");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talks/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    ASSERT_EQ(presentation->writeCopy(program.file("talks/second.pptx"), 0), S_OK);
+    addLink("notes.txt"); // not saved yet
+    const QStringList files { program.file("talks/talk.pptx"), program.file("talks/second.pptx"), program.file("other/plain.txt"),
+        program.file("missing.pptx") };
+    ASSERT_EQ(packToFolder(program.application, program.file("pack"), files), S_OK);
+    EXPECT_EQ(QDir(program.file("pack")).entryList(QDir::Files), QStringList({ "notes.txt", "plain.txt", "second.pptx", "talk.pptx" }));
+    EXPECT_EQ(addresses(program.file("pack/talk.pptx")), QStringList({ "notes.txt", "notes.txt" }));
+    EXPECT_EQ(packToFolder(program.application, program.file("pack"), files), E_INVALIDARG) << "nothing there is touched";
+}

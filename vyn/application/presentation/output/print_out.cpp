@@ -6,7 +6,9 @@
 #include "core/base/notify_records.h"
 #include "core/layer/shell_service.h"
 #include "core/layer/document_rights.h"
+#include "core/runtime/services.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_code.h"
 #include "vyn/application/presentation/output/print_helper.h"
@@ -86,6 +88,26 @@ void VYNPrintContext::detach()
 void VYNPrintContext::OnBeforeStartDoc(KProxyPrinter *, bool *cancel)
 {
     *cancel = !mayFixPages(m_presentation);
+}
+
+void VYNPrintContext::OnBeforeCopy(KProxyPrinter *, int copy, bool *cancel)
+{
+    *cancel = !m_presentation->application()->fireEvent(
+        static_cast<vynoldapi::_Presentation *>(m_presentation), EventBeforePrint, copy, m_presentation->fullPath());
+}
+
+void VYNPrintContext::OnBeforeStartPage(KProxyPrinter *printer, int page, bool *skip)
+{
+    int refused = 0;
+    if (IKAdvRightEventFire *rights = m_presentation->rightsObject())
+        rights->FireC14(printer->GetCopyIndex(), page, &refused);
+    *skip = refused != 0;
+}
+
+void VYNPrintContext::OnAfterEndPage(KProxyPrinter *printer, int page, int)
+{
+    if (IKAdvRightEventFire *rights = m_presentation->rightsObject())
+        rights->FireC15(printer->GetCopyIndex(), page);
 }
 
 void VYNPrintContext::OnPrepare(KProxyPrinter *printer)
@@ -185,11 +207,14 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     if (SUCCEEDED(presentation->model()->getPrintOptions(options.put())))
         options->getPrintColorType(&colorType);
     params.colors = colorType <= 1;
+    params.isDraft = !presentation->application()->settings()->number(Setting::HighQualityPrinting);
     job.context.attach(presentation, pages.get());
     job.context.notifier().setup(
         static_cast<vynoldapi::_Presentation *>(presentation), NotifyInterval, choice.announceProgress, choice.pictures);
     job.printer.SetPrinter(choice.printer);
     job.printer.Initialize(presentation->application()->shellService().get(), &job.context, params);
+    // Who limits copies counts them one by one.
+    job.printer.SetDriverCopiesAllowed(KPrintHelper::allowedCopies(presentation) == -1);
     // Pages are counted when the paper is known: an outline needs more of the smaller ones.
     job.printer.PageSetup(1);
     const int count = pages->GetPageCount();
@@ -330,6 +355,9 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
     if (hr == OLE_E_NOTRUNNING)
         KPrintInfoCollectHelper::sendPrintErrorTip();
     application->showMessage(failureText(hr, choice), BoxWarning);
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("print_errortip_show"),
+        { { "errortip", failureText(hr, choice) }, { "module", "vyn" }, { "functionality", "print_process" },
+            { "fileid", integrityCheckValue(presentation->properties(CustomProperties)) } });
     return hr;
 }
 

@@ -59,6 +59,9 @@ public:
     KPrintNotifyHelper &notifier() { return m_notifier; }
 
     void OnBeforeStartDoc(KProxyPrinter *, bool *cancel) override;
+    void OnBeforeCopy(KProxyPrinter *, int copy, bool *cancel) override;
+    void OnBeforeStartPage(KProxyPrinter *printer, int page, bool *skip) override;
+    void OnAfterEndPage(KProxyPrinter *printer, int page, int result) override;
     void OnPrepare(KProxyPrinter *printer) override;
     void OnAfterEndPaper(KProxyPrinter *printer) override;
     QSizeF GetPageSetup(KProxyPrinter *, int page) override;

@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/saving/auto_save.h"
 
 #include "core/base/files.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/status_texts.h"
@@ -26,6 +27,7 @@ using zbase::tv_stdptr;
 KPresentationAutoSave::KPresentationAutoSave(KVPresentation *presentation)
     : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
     , m_presentation(presentation)
+    , m_work([presentation] { return presentation->IsBusy(); })
 {
 }
 
@@ -100,15 +102,14 @@ struct KPresentationAutoSave::Backup {
 };
 
 /// Null when it can't be made.
-std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin()
+std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin(const QString &folder, bool beside)
 {
-    const QString path = backup::nameFor(
-        m_presentation->application()->autoRecoverFolder(), m_presentation->fullPath(), GetBackupExtension());
+    const QString path = backup::nameFor(folder, m_presentation->fullPath(), GetBackupExtension());
     if (path.isEmpty() || !m_presentation->coreDocument())
         return nullptr;
     m_sinceBackup.start();
     const std::shared_ptr<Backup> made(new Backup { path, GetChangeCount() });
-    const HRESULT hr = made->file.take(m_presentation, format());
+    const HRESULT hr = beside ? made->file.begin(m_presentation, format()) : made->file.take(m_presentation, format());
     m_duration = m_sinceBackup.elapsed();
     if (FAILED(hr))
         tell(hr);
@@ -118,8 +119,14 @@ std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin()
 HRESULT KPresentationAutoSave::backUp()
 {
     m_work.cancel();
-    m_current = begin();
-    return m_current ? finish(*m_current, m_current->file.write(nullptr)) : E_FAIL;
+    HRESULT hr = E_FAIL;
+    // The folder that people chose may be on a disk that is full or gone.
+    for (const QString &folder : { m_presentation->application()->autoRecoverFolder(), zrt::dirs::backup() }) {
+        m_current = FAILED(hr) ? begin(folder, false) : nullptr;
+        if (m_current)
+            hr = finish(*m_current, m_current->file.write(nullptr));
+    }
+    return hr;
 }
 
 /// On the status bar of the window that shows the presentation.
@@ -136,16 +143,27 @@ void KPresentationAutoSave::startBackUp()
 {
     if (m_work.isRunning())
         return;
-    m_current = begin();
+    m_current = begin(m_presentation->application()->autoRecoverFolder(), true);
     if (!m_current)
         return;
     showText(QCoreApplication::translate("vyn_vyncore", "Writing a backup"));
-    m_work.start({}, [file = &m_current->file](IBreakIO *work) { return file->write(work); },
+    m_work.start(
+        {},
+        [file = &m_current->file](KPptBreakIO *work) {
+            const HRESULT described = file->describe(work);
+            return SUCCEEDED(described) ? file->write(work) : described;
+        },
         [this, made = m_current](HRESULT written) {
             showText({});
             if (made == m_current)
                 finish(*made, written);
         });
+}
+
+void KPresentationAutoSave::beforeChange()
+{
+    if (m_current)
+        m_current->file.describeRest();
 }
 
 HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)

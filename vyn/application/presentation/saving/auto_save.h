@@ -25,6 +25,8 @@ public:
     HRESULT backUp();
     /// The same while people go on working.
     void startBackUp();
+    /// Something is about to change.
+    void beforeChange();
     /// The document itself is about to be saved.
     void stopBackUp() { m_work.cancel(); }
     /// The document is safe on the disk, or given up.
@@ -40,7 +42,7 @@ public:
 
 private:
     struct Backup;
-    std::shared_ptr<Backup> begin();
+    std::shared_ptr<Backup> begin(const QString &folder, bool beside);
     HRESULT finish(Backup &backup, HRESULT written);
     HRESULT tell(HRESULT result);
     void showText(const QString &text);

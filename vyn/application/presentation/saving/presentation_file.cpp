@@ -3,9 +3,11 @@
 #include "core/runtime/log.h"
 #include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/io_scheduler.h"
 #include "vyn/io/import/load_callbacks.h"
 #include "vyn/model/document/presentation.h"
 
@@ -15,6 +17,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <limits>
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -77,6 +80,12 @@ KPresentationFile::~KPresentationFile()
 
 HRESULT KPresentationFile::take(KVPresentation *presentation, int format)
 {
+    const HRESULT hr = begin(presentation, format);
+    return SUCCEEDED(hr) ? takeTurn(std::numeric_limits<double>::infinity()) : hr;
+}
+
+HRESULT KPresentationFile::begin(KVPresentation *presentation, int format)
+{
     const PerfProxy::KEnvState measured("KVPresentation::takeSnapshot");
     const FileType *type = fileType(format);
     if (!QFileInfo(m_path).dir().exists())
@@ -100,13 +109,42 @@ HRESULT KPresentationFile::take(KVPresentation *presentation, int format)
         zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application, m_path));
     m_reader = KVynFilterService::readerOf(format);
     application->beginFileOperation();
-    const HRESULT hr = KVynFilterService::takeSnapshot(format, notifier.get(), presentation->coreDocument(), m_snapshot.put());
+    const HRESULT hr =
+        KVynFilterService::beginSnapshot(format, notifier.get(), presentation->coreDocument(), m_snapshot.put());
     application->endFileOperation();
+    m_described = SUCCEEDED(hr) ? HRESULT(S_FALSE) : hr;
     return hr;
+}
+
+HRESULT KPresentationFile::takeTurn(double seconds)
+{
+    // Describing opens no step, but nobody should have to rely on that.
+    if (m_described != S_FALSE || m_inTurn)
+        return m_described;
+    m_inTurn = true;
+    m_described = m_snapshot->describe(seconds);
+    m_inTurn = false;
+    return m_described;
+}
+
+HRESULT KPresentationFile::describe(KPptBreakIO *work)
+{
+    constexpr double Turn = 0.012;
+    HRESULT hr = S_FALSE;
+    while (hr == S_FALSE)
+        hr = work->ask([this] { return takeTurn(Turn); });
+    return hr;
+}
+
+void KPresentationFile::describeRest()
+{
+    takeTurn(std::numeric_limits<double>::infinity());
 }
 
 HRESULT KPresentationFile::write(IBreakIO *work)
 {
+    if (!m_originals.isEmpty())
+        backup::keepOriginal(m_originals, m_path);
     const HRESULT hr = m_snapshot->write(&m_medium, work);
     if (FAILED(hr))
         return hr;

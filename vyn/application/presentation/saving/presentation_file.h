@@ -6,6 +6,7 @@
 
 #include <memory>
 
+class KPptBreakIO;
 class KVPresentation;
 
 /// A presentation on its way to the disk: written beside its target, read again, and then put in its place in one move.
@@ -16,8 +17,16 @@ public:
     ~KPresentationFile();
     KPresentationFile(const KPresentationFile &) = delete;
 
-    /// Quick: describes the presentation as it is now.
+    /// Describes the presentation as it is now.
     HRESULT take(KVPresentation *presentation, int format);
+    /// The same, but most slides wait for describe() or describeRest().
+    HRESULT begin(KVPresentation *presentation, int format);
+    /// On the worker's thread: the window's thread describes a few slides at a time, and does other things in between.
+    HRESULT describe(KPptBreakIO *work);
+    /// Before anything changes: the file holds what was there when it began.
+    void describeRest();
+    /// The file that is replaced gets a copy in that folder.
+    void keepOriginalIn(const QString &folder) { m_originals = folder; }
     /// Slow, on any thread: packs, encrypts, looks whether it can be opened again. `work` may be null.
     HRESULT write(IBreakIO *work);
     /// Quick: it takes its place.
@@ -25,6 +34,7 @@ public:
 
 private:
     HRESULT overwrite() const;
+    HRESULT takeTurn(double seconds);
 
     const QString m_path;
     const FileRights m_rights;
@@ -33,6 +43,9 @@ private:
     KFilterMediumGuardian m_guardian { m_medium };
     QString m_temporary; ///< its name
     std::shared_ptr<KFileReplacement> m_replacement;
+    QString m_originals;
+    HRESULT m_described = S_OK; ///< S_FALSE: there is more
+    bool m_inTurn = false;
     zbase::tv_stdptr<IKSnapshot> m_snapshot;
     FilterReader m_reader; ///< opens it again
 };

@@ -61,6 +61,11 @@ QString failureText(HRESULT why, const QString &path)
     return QCoreApplication::translate("vyn_vynuil", reason).arg(QFileInfo(path).fileName());
 }
 
+void logSave(const QString &what)
+{
+    KxLogger::writeInfo(QStringLiteral("KPresentationSave"), QLatin1String("KVPresentation::Save ") + what);
+}
+
 /// Operations that are open when the program crashes are known to its next run.
 class SaveOperation {
 public:
@@ -70,6 +75,21 @@ public:
 
 private:
     enum { Save = 34 };
+};
+
+class SaveLogScope {
+public:
+    SaveLogScope(const QString &path, const HRESULT &result)
+        : m_path(path)
+        , m_result(result)
+    {
+    }
+    ~SaveLogScope() { logSave(QStringLiteral("End FileName=%1, Hr=%2").arg(m_path, QString::number(m_result))); }
+    SaveLogScope(const SaveLogScope &) = delete;
+
+private:
+    const QString m_path;
+    const HRESULT &m_result;
 };
 
 void setOpenPassword(IPresentation *presentation, const QString &password)
@@ -144,7 +164,7 @@ std::optional<HRESULT> KPresentationSaving::tellBefore(KSaveRequest &request, co
 }
 
 /// All that has to be asked and told, and the snapshot.
-HRESULT KPresentationSaving::begin(KSaveRequest &request)
+HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
 {
     KTransPreview::endCurrent();
     const tv_stdptr<KVPresentation> held(m_presentation); // listeners may close it
@@ -155,8 +175,11 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     const QString wanted = request.path.isEmpty() ? path : request.path;
     if (!path.contains(QLatin1Char('/')) || QFileInfo(wanted).completeBaseName().isEmpty())
         return E_INVALIDARG;
-    if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave))
+    logSave(QStringLiteral("Begin"));
+    if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave)) {
+        logSave(QStringLiteral("Doc Protected Return"));
         return E_ACCESSDENIED;
+    }
     if (!request.copy) {
         p->autoSave().stopBackUp();
         if (const std::optional<HRESULT> answer = tellBefore(request, path))
@@ -170,6 +193,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     if (FAILED(hr))
         return fail(hr, request, path);
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs ? StampSavedAs : StampSaved);
+    stampBuildVersion(p->properties(CustomProperties));
     updatePropertiesForSave(p->properties(BuiltinProperties), document);
     updatePreview(document);
     if (request.hasPassword)
@@ -177,16 +201,16 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
     p->undo().EndCacheTrans();
+    m_job.reset(new Job { {}, request, path });
     if (!request.copy && !std::exchange(p->m_originalKept, true)
         && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path))
-        backup::keepOriginal(application->autoRecoverFolder(), path);
-
-    m_job.reset(new Job { {}, request, path });
-    hr = m_job->file.take(p, request.format);
+        m_job->file.keepOriginalIn(application->autoRecoverFolder());
+    hr = beside ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
     if (FAILED(hr)) {
         m_job.reset();
         return fail(hr, request, path);
     }
+    m_job->isBeside = beside;
     if (request.copy)
         return S_OK;
     // From now on undoing leads back to what is in the file; changes outside of the history remove the mark.
@@ -207,6 +231,10 @@ bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
     KTransPreview::endCurrent();
     const bool isName = path.contains(QLatin1Char('/')) && !QFileInfo(request.path).completeBaseName().isEmpty();
     *result = isName ? exportAs(m_presentation, path, request) : E_INVALIDARG;
+    if (request.format == FormatPdf)
+        logSave(SUCCEEDED(*result) ? QStringLiteral("SaveAsPDF Succeeded Return") : QStringLiteral("SaveAsPDF Failed Return"));
+    else if (request.format == FormatOfd)
+        logSave(QStringLiteral("SaveAsOFD Return"));
     return true;
 }
 
@@ -216,7 +244,7 @@ HRESULT KPresentationSaving::save(KSaveRequest &request)
         return exported;
     const std::optional<KSaveRequest> next = request.copy ? m_next : std::nullopt; // the copy doesn't do its work
     settle();
-    HRESULT hr = begin(request);
+    HRESULT hr = begin(request, false);
     if (m_job && SUCCEEDED(hr))
         hr = finish(m_job->file.write(nullptr));
     if (next) {
@@ -234,13 +262,18 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
         m_next = request;
         return S_OK;
     }
-    const HRESULT hr = begin(request);
+    const HRESULT hr = begin(request, true);
     if (FAILED(hr) || !m_job)
         return hr;
-    m_job->isBeside = true;
     KPresentationFile *file = &m_job->file;
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving “%1”").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
-    m_work.start(title, [file](IBreakIO *work) { return file->write(work); }, [this](HRESULT written) { finish(written); });
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving: %1").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
+    m_work.start(
+        title,
+        [file](KPptBreakIO *work) {
+            const HRESULT described = file->describe(work);
+            return SUCCEEDED(described) ? file->write(work) : described;
+        },
+        [this](HRESULT written) { finish(written); });
     return hr;
 }
 
@@ -252,12 +285,14 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     KSaveRequest &request = job->request;
     const QString &path = job->path;
     HRESULT hr = written;
+    const SaveLogScope log(path, hr);
     if (SUCCEEDED(hr) && job->isBeside)
         hr = mayWrite(path);
     if (SUCCEEDED(hr) && job->isBeside && p->fileLock().isChangedByOthers(path))
         hr = replaceWorkOfOthers(path);
     if (SUCCEEDED(hr))
         hr = job->file.place();
+    logSave(QStringLiteral("End FileName=%1, Hr=%2").arg(path).arg(hr));
     if (request.copy) {
         if (SUCCEEDED(hr) && path == p->fullPath())
             p->fileLock().remember(path);
@@ -316,6 +351,12 @@ void KPresentationSaving::settle()
     m_next.reset();
     if (m_work.isRunning())
         m_work.runHere([](IBreakIO *) { return S_OK; });
+}
+
+void KPresentationSaving::beforeChange()
+{
+    if (m_job && m_job->isBeside)
+        m_job->file.describeRest();
 }
 
 QString KPresentationSaving::target() const

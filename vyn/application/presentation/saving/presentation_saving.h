@@ -22,6 +22,8 @@ public:
     HRESULT wait();
     /// The same without events, and without a next one.
     void settle();
+    /// Something is about to change.
+    void beforeChange();
     /// Where a file is being written to; empty when none is.
     QString target() const;
     /// S_OK when nobody else works with that file, and this presentation may change it.
@@ -34,7 +36,8 @@ private:
     struct Job;
     std::optional<HRESULT> tellBefore(KSaveRequest &request, const QString &path);
     bool exports(KSaveRequest &request, HRESULT *result);
-    HRESULT begin(KSaveRequest &request);
+    /// beside: what takes long is left to the worker.
+    HRESULT begin(KSaveRequest &request, bool beside);
     HRESULT finish(HRESULT written);
     HRESULT fail(HRESULT why, const KSaveRequest &request, const QString &path);
     HRESULT replaceWorkOfOthers(const QString &path);

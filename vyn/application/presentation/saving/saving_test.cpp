@@ -1,3 +1,4 @@
+#include "core/runtime/running_work.h"
 #include "vyn/application/presentation/saving/save.h"
 
 #include "core/base/notify_sink.h"
@@ -165,6 +166,27 @@ TEST(Saving, peopleGoOnWhileAFileIsWritten)
     EXPECT_EQ(S_OK, presentation->Save());
     EXPECT_TRUE(presentation->isSaved());
     EXPECT_EQ(3, slidesIn(program, request.path));
+}
+
+TEST(Saving, stopsWhileItsSlidesAreDescribed)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QString path = program.file("a.pptx");
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant::missing(), 11, NoChange));
+    const QByteArray before = content(path);
+    addSlide(presentation);
+    KSaveRequest request;
+    request.quiet = true;
+    ASSERT_EQ(S_OK, presentation->saving().start(request));
+    ASSERT_EQ(1, KRunningWork::all().size());
+    KRunningWork::all().first()->cancel();
+    EXPECT_EQ(HRESULT(IoStoppedByUser), presentation->saving().wait());
+    EXPECT_EQ(before, content(path));
+    EXPECT_FALSE(presentation->isSaved());
+    addSlide(presentation);
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_EQ(3, slidesIn(program, path));
 }
 
 TEST(Saving, backupsHoldWhatWasThereAndAreTheOwnersAlone)

@@ -137,7 +137,10 @@ HRESULT KVPresentation::runPreview(const char *name, int parts, const KEzuOperat
         endPreview();
         return result;
     }
-    KxLogger::writeOperation(this, QLatin1String(name));
+    QString operation = QLatin1String(name);
+    if (kind == MasterView) // "Run Master Preview" and the like
+        operation.remove(QLatin1String("Slide ")).replace(QLatin1String("Run"), QLatin1String("Run Master"));
+    KxLogger::writeOperation(this, operation);
     zavSlideShowWindowNotify started(NotifyShowStarted, m_previewWindow.get());
     m_previewWindow->FireCoreNotify(&started);
     return S_OK;

@@ -135,6 +135,12 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     parameters->GetShowSlides(slides.put());
     if (!slides->GetCount())
         return S_FALSE;
+    if (!confirmCloudMediaDownloads())
+        return S_FALSE;
+    warnFlashObjects();
+    if (!m_model || m_player) // meanwhile
+        return S_FALSE;
+    KxLogger::writeOperation(this, parameters->isInWindow() ? QStringLiteral("Run Reading Show") : QStringLiteral("Run Slide Show"));
     parameters->SetControlValue(firstIndex(slides.get(), firstSlide > 0 ? m_model->slides()->item(firstSlide - 1) : nullptr));
 
     tv_stdptr<IKPlayerControl> player;
@@ -183,6 +189,7 @@ HRESULT KVPresentation::ExitSlideShow()
     const tv_stdptr<IKPlayerControl> player = std::exchange(m_player, nullptr);
     if (!player)
         return S_FALSE;
+    KxLogger::writeOperation(this, QStringLiteral("Exit Slide Show Or Reading Window"));
     application()->getExitMonitor().showRunning(false);
     application()->modelessDialogs().setModelessDialogsVisible(true);
     const tv_stdptr<vynoldapi::SlideShowWindow> window(m_showWindows ? m_showWindows->activeWindow() : nullptr);

@@ -1,5 +1,6 @@
 // A show without a widget, driven as one would drive it.
 #include "core/base/com_object.h"
+#include "core/base/units.h"
 #include "core/drawing/color.h"
 #include "core/drawing/fill.h"
 #include "core/layer/view.h"
@@ -201,7 +202,7 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
     const auto addButton = [&](int place, int action, const QString &target) {
         KTransToolGuard step(&presentation->undo(), u"button");
         VynIndividualShape *shape = LayoutCreator::CreateShape(slide(1));
-        const double emu = 635, width = page.width() / 5 * emu;
+        const double width = page.width() / 5 * EmuPerTwip;
         shape->setOffset({ width * place, 0 });
         shape->setExtents({ width, width });
         tv_stdptr<IKActionSettingsImpl> settings;

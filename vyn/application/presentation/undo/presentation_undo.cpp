@@ -8,6 +8,7 @@
 #include "core/store/transaction_tool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/undo/command_merge.h"
 #include "vyn/io/filters/io_scheduler.h"
 #include "vyn/model/document/presentation.h"
@@ -71,6 +72,8 @@ void KPresentationUndo::onTransaction(int kind)
     KTransactionListeners &listeners = m_presentation->transactionListeners();
     switch (kind) {
     case TransactionOpened:
+        m_presentation->saving().beforeChange();
+        m_presentation->autoSave().beforeChange();
         m_abort = false;
         m_presentation->events().BeginEventBatch();
         listeners.tell([&](ITransactionEvent *sink) { sink->OnStartTransEvent(&listeners); });
@@ -89,6 +92,8 @@ void KPresentationUndo::onTransaction(int kind)
         break;
     case TransactionUndoing:
     case TransactionRedoing:
+        m_presentation->saving().beforeChange();
+        m_presentation->autoSave().beforeChange();
         m_replay = UndoOrRedo;
         break;
     case TransactionReplayed:
@@ -247,7 +252,10 @@ HRESULT KPresentationUndo::ClearRedo()
     if (!m_tool)
         return E_FAIL;
     finishRun(true);
-    return GetTransDepth() ? E_UNEXPECTED : m_tool->ClearRedo();
+    const HRESULT hr = GetTransDepth() ? E_UNEXPECTED : m_tool->ClearRedo();
+    if (SUCCEEDED(hr))
+        KxLogger::writeOperation(m_presentation, QStringLiteral("Clear redo list"));
+    return hr;
 }
 
 HRESULT KPresentationUndo::GetUndoList(BSTR **list, int limit, int *count)
@@ -322,8 +330,10 @@ HRESULT KPresentationUndo::finishRun(bool commit)
     if (!std::exchange(m_runOpen, false))
         return S_OK;
     ITransCacheObject *object = std::exchange(m_runObject, nullptr);
-    if (!commit)
+    if (!commit) {
+        KxLogger::writeOperation(m_presentation, QStringLiteral("Rollback in cache mode"));
         return rollBack();
+    }
     if (object)
         object->OnCacheCommit();
     return CommitTrans(wstr(std::exchange(m_runName, QString())), CommitStep, 0);

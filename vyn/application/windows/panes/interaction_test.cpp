@@ -1,5 +1,6 @@
 // What people do with mouse and keys in the panes of a document window.
 #include "core/app/view/ime.h"
+#include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/part_place.h"
 #include "core/drawing/dynamic_shape_factory.h"
@@ -308,7 +309,7 @@ TEST_F(InteractionTest, inkIsDrawnAndErasedByHand)
     EXPECT_EQ(before + 1, shapes->getShapeTree()->getChildCount());
     const drawing::AbstractShape *ink = shapes->getShapeTree()->childAt(before);
     ASSERT_TRUE(ink && ink->hasInk());
-    EXPECT_NEAR(4000 * 635, ink->extents().width(), 20 * 635);
+    EXPECT_NEAR(4000 * EmuPerTwip, ink->extents().width(), 20 * EmuPerTwip);
     EXPECT_EQ(steps + 1, stroke(true, { 2000, 4000 }, { 3000, 4000 })) << "nothing lies there";
     EXPECT_EQ(steps + 2, stroke(true, { 4000, 4000 }, { 4000, 2000 }));
     EXPECT_EQ(before, shapes->getShapeTree()->getChildCount());

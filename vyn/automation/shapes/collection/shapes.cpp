@@ -23,6 +23,7 @@
 #include "vyn/application/text_boxes/text_box_data.h"
 #include "vyn/automation/charts/chart_shapes.h"
 #include "vyn/automation/charts/new_chart.h"
+#include "vyn/api/framework/index_argument.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -202,10 +203,9 @@ template <class Make, class... Arguments>
 HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const Arguments &...arguments)
 {
     static const NamedText textBox { "zav_drawing", "Add Text Box", "ADD_Text_Box" };
+    const NamedText *step = !qstrcmp(method, "AddTextbox") ? &textBox : !qstrcmp(method, "AddSmartArt") ? &kNewDiagram : nullptr;
     return apiCall(
-        this, document(),
-        { "KShapes", method,
-            !qstrcmp(method, "AddSmartArt") ? kNewDiagram.text() : !qstrcmp(method, "AddTextbox") ? textBox.text() : QString() },
+        this, document(), { "KShapes", method, step ? step->text() : QString() },
         [&] {
             const std::unique_ptr<KDynamicShapeFactory> factory(m_tree->createDynamicShapeFactory());
             AbstractShape *shape = make(*factory);
@@ -263,9 +263,10 @@ HRESULT KVynShapes::AddConnector(
     ZavConnectorType type, float beginX, float beginY, float endX, float endY, Shape **result)
 {
     constexpr PresetShapeType forms[] = { ShapeStraightConnector1, ShapeBentConnector3, ShapeCurvedConnector3 };
-    if (type < zavConnectorStraight || type > zavConnectorCurve || !isFinite({ beginX, beginY, endX, endY }))
+    if (!isFinite({ beginX, beginY, endX, endY }))
         return E_INVALIDARG;
-    return addLine("AddConnector", forms[type - 1], { beginX, beginY }, { endX, endY }, result);
+    const bool isKnown = type >= zavConnectorStraight && type <= zavConnectorCurve;
+    return addLine("AddConnector", forms[isKnown ? type - 1 : 0], { beginX, beginY }, { endX, endY }, result);
 }
 
 HRESULT KVynShapes::AddCallout(int32_t type, float left, float top, float width, float height, Shape **result)
@@ -340,12 +341,16 @@ HRESULT KVynShapes::addOutline(const char *method, const QPainterPath &path, Sha
 
 HRESULT KVynShapes::AddPolyline(VARIANT points, Shape **result)
 {
-    const QList<double> values = numbersIn(points);
-    if (values.size() < 4 || values.size() % 2)
-        return E_INVALIDARG;
-    QPainterPath path({ values[0], values[1] });
-    for (int i = 2; i < values.size(); i += 2)
-        path.lineTo(values[i], values[i + 1]);
+    QPolygonF line;
+    for (const KVariant &point : elementsOf(points)) {
+        const QList<double> values = numbersIn(point);
+        if (values.isEmpty())
+            return E_FAIL;
+        // Of points in space the height.
+        line.append({ values.first(), values.size() > 1 ? values.last() : 0 });
+    }
+    QPainterPath path;
+    path.addPolygon(line);
     return addOutline("AddPolyline", path, result);
 }
 
@@ -463,7 +468,7 @@ AbstractShape *KVynShapes::placePicture(
 HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState saveWithDocument, float left, float top,
     float width, float height, Shape **result)
 {
-    const QString path = bstrToQString(fileName);
+    const QString path = resolveDocumentRelativePath(document(), bstrToQString(fileName));
     Fill picture;
     if (!document() || !isFinite({ left, top, width, height }))
         return document() ? E_INVALIDARG : E_FAIL;
@@ -476,7 +481,7 @@ HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState save
     const auto make = [&](KDynamicShapeFactory &factory) {
         AbstractShape *shape = placePicture(factory, picture, { left, top, width, height }, false);
         if (shape)
-            shape->setDescription(QFileInfo(path).completeBaseName());
+            shape->setDescription(way == PictureFile::Stored ? QFileInfo(path).completeBaseName() : path);
         return shape;
     };
     return add("AddPicture", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);

@@ -109,8 +109,12 @@ Color colorOf(FormatItem &item, ApiColorKind kind, int stop)
     switch (kind) {
     case ColorOfFill:
         return foreColor(item.fill());
-    case ColorOfFillBack:
-        return backColor(item.fill());
+    case ColorOfFillBack: {
+        // Plain letters stand on white.
+        const Fill fill = item.fill();
+        const bool hasBack = fill.type() == FillGradient || fill.type() == FillPattern;
+        return item.isLetters() && !hasBack ? Color::fromRgb(RGB_MASK) : backColor(fill);
+    }
     case ColorOfFillStop:
         return stopColor(item.fill(), stop);
     case ColorOfLine:

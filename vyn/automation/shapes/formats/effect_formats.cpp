@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/formats/effect_formats.h"
 
 #include "core/app/gallery/effect_presets.h"
+#include "core/drawing/shape.h"
 #include "vyn/automation/shapes/formats/shadow.h"
 
 using namespace drawing;
@@ -146,6 +147,8 @@ HRESULT KVynShadowFormat::get_Type(ZavShadowType *result)
 HRESULT KVynShadowFormat::put_Type(ZavShadowType value)
 {
     constexpr int Embossed = 17, Engraved = 18; // light and dark edges stand for the outline
+    if (value == zavShadowMixed)
+        return S_OK; // each keeps its own
     if (value < 1 || value > OldShadows + shadows().count())
         return E_INVALIDARG;
     return apiCall(this, documentOf(m_target->owner()), { apiName(), "put_Type" }, [&] {
@@ -295,8 +298,10 @@ WHOLE(PresetShadow)
 HRESULT KVynShadowFormat::SetDefaultShadow()
 {
     return change<EffectList>("SetDefaultShadow", [](EffectList &e) {
+        const RectangleAlignment alignment = e.hasOuterShadow() ? e.getOuterShadow()->alignment : AlignCenter;
         Shadow::remove(e);
         Shadow(e).store(e);
+        e.mutableOuterShadow().alignment = alignment;
     });
 }
 
@@ -376,6 +381,11 @@ HRESULT KVynSoftEdgeFormat::put_Radius(float value)
 {
     if (!(value >= 0))
         return E_INVALIDARG;
+    // Groups have no edge of their own.
+    const HRESULT hr = m_target->read(FormatReach::AsSelected,
+        [](FormatItem &item) { return item.shape() && item.shape()->isGroupShape() ? E_FAIL : S_OK; });
+    if (FAILED(hr))
+        return hr;
     return change<EffectList>(
         "put_Radius",
         [=](EffectList &e) {
@@ -401,7 +411,9 @@ HRESULT KVynSoftEdgeFormat::get_Type(ZavSoftEdgeType *result)
 
 HRESULT KVynSoftEdgeFormat::put_Type(ZavSoftEdgeType value)
 {
-    return value >= 0 && value < int(std::size(kSoftEdges)) ? put_Radius(kSoftEdges[value]) : E_INVALIDARG;
+    if (value == zavSoftEdgeTypeMixed)
+        return E_INVALIDARG;
+    return put_Radius(value > 0 && value < int(std::size(kSoftEdges)) ? kSoftEdges[value] : 0);
 }
 
 // ---- Reflection ----

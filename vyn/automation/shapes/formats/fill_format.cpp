@@ -46,7 +46,7 @@ bool isTiled(const Fill &fill)
 ZavFillType automationType(const Fill &fill)
 {
     constexpr int types[] = { 0, zavFillBackground, zavFillSolid, zavFillPatterned, zavFillPicture, zavFillGradient };
-    if (isTiled(fill))
+    if (isTiled(fill) && !fill.lockPictAspectRatio())
         return zavFillTextured;
     return fill.type() <= FillGradient ? ZavFillType(types[fill.type()]) : zavFillMixed;
 }
@@ -211,9 +211,11 @@ HRESULT KVynFillFormat::UserPicture(BSTR fileName)
 HRESULT KVynFillFormat::UserTextured(BSTR fileName)
 {
     BlipAtomPtr blip;
-    const HRESULT hr = fileName ? pictureFrom(bstrToQString(fileName), blip) : E_INVALIDARG;
-    if (FAILED(hr))
-        return hr;
+    if (!fileName)
+        return E_INVALIDARG;
+    // Old scripts go on with the fill that was there.
+    if (FAILED(pictureFrom(bstrToQString(fileName), blip)))
+        return S_FALSE;
     blip->setUsage(BlipUserTexture);
     return setBlip("UserTextured", blip.get(), true);
 }
@@ -262,13 +264,12 @@ HRESULT KVynFillFormat::get_PresetTexture(ZavPresetTexture *result)
 
 HRESULT KVynFillFormat::get_TextureType(int32_t *result)
 {
-    constexpr int None = -2, BuiltIn = 1, FromUser = 2;
+    constexpr int BuiltIn = 1, FromUser = 2;
     ZavPresetTexture texture {};
     const HRESULT hr = result ? get_PresetTexture(&texture) : E_INVALIDARG;
     if (FAILED(hr))
         return hr;
-    BlipAtomPtr picture;
-    *result = texture != zavPresetTextureMixed ? BuiltIn : SUCCEEDED(GetBlipAtom(picture.put())) ? FromUser : None;
+    *result = texture != zavPresetTextureMixed ? BuiltIn : FromUser;
     return S_OK;
 }
 
@@ -365,7 +366,7 @@ READ(PresetGradientType, ZavPresetGradientType, presetGradient(fill))
         return changeFill("put_" #Name, Kind, [=](Fill &fill) { write_; }, value);                                     \
     }
 
-constexpr double FarthestOffset = 1584, LargestTile = 100; // points; of its own size
+constexpr double FarthestOffset = 1584, LargestTile = 1; // points; of its own size
 
 PROPERTY(FillPicture, TextureTile, ZavTriState, true, triState(isTiled(fill)),
     fill.setStretched(!wantedState(value, isTiled(fill))))
@@ -373,9 +374,9 @@ PROPERTY(FillPicture, TextureOffsetX, double, std::abs(value) <= FarthestOffset,
     fill.tileHorizontalOffset() / EmuPerPoint, fill.setTileHorizontalOffset(value * EmuPerPoint))
 PROPERTY(FillPicture, TextureOffsetY, double, std::abs(value) <= FarthestOffset,
     fill.tileVerticalOffset() / EmuPerPoint, fill.setTileVerticalOffset(value * EmuPerPoint))
-PROPERTY(FillPicture, TextureHorizontalScale, double, value > 0 && value <= LargestTile, fill.tileHorizontalRatio(),
+PROPERTY(FillPicture, TextureHorizontalScale, double, value >= 0 && value <= LargestTile, fill.tileHorizontalRatio(),
     fill.setTileHorizontalRatio(value))
-PROPERTY(FillPicture, TextureVerticalScale, double, value > 0 && value <= LargestTile, fill.tileVerticalRatio(),
+PROPERTY(FillPicture, TextureVerticalScale, double, value >= 0 && value <= LargestTile, fill.tileVerticalRatio(),
     fill.setTileVerticalRatio(value))
 PROPERTY(FillPicture, TextureAlignment, int32_t, value >= AlignTopLeft && value <= AlignBottomRight,
     fill.tileAlignment(), fill.setTileAlignment(RectangleAlignment(value)))
@@ -498,7 +499,14 @@ HRESULT KVynFillFormat::SetGradientType(int type)
     if (type < ShadeLinear || type > ShadeRect)
         return E_INVALIDARG;
     return changeFill(
-        "SetGradientType", FillGradient, [=](Fill &fill) { fill.setShadeType(FillShadeType(type)); }, type);
+        "SetGradientType", FillGradient,
+        [=](Fill &fill) {
+            // Another form starts where it usually does.
+            fill.removeTileRectangle();
+            fill.removeFocusRectangle();
+            fill.setShadeType(FillShadeType(type));
+        },
+        type);
 }
 
 int KVynFillFormat::GetGradientType()

@@ -85,6 +85,7 @@ TEST_F(FormatsTest, PropertiesComeBackAsWritten)
     KEEPS(line, EndArrowheadLength, ZavArrowheadLength(3));
     KEEPS(line, Visible, zavFalse);
     KEEPS(line, Visible, zavTrue);
+    EXPECT_EQ(S_FALSE, line->put_BeginArrowheadStyle(ZavArrowheadStyle(7))) << "nothing is changed";
 
     tv_stdptr<vynoldapi::ShadowFormat> shadow;
     ASSERT_EQ(S_OK, both->get_Shadow(shadow.put()));
@@ -104,6 +105,10 @@ TEST_F(FormatsTest, PropertiesComeBackAsWritten)
     KEEPS(glow, Radius, 8.f);
     KEEPS(glow, Transparency, 0.4f);
     KEEPS(edge, Radius, 5.f);
+    float radius = 5;
+    EXPECT_EQ(S_OK, edge->put_Type(ZavSoftEdgeType(7)));
+    EXPECT_EQ(S_OK, edge->get_Radius(&radius));
+    EXPECT_EQ(0, radius) << "a type that nobody knows takes them away";
     KEEPS(reflection, Type, ZavReflectionType(3));
     KEEPS(reflection, Offset, 4.f);
     KEEPS(reflection, Size, 60.f);

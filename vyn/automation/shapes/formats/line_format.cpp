@@ -44,36 +44,38 @@ int KVynLineFormat::readNumber(Get &&get)
     return FAILED(read<Outline>(&number, get)) ? 0 : number;
 }
 
-// Each line: property, its type, what a setter accepts, how it is read from the outline `l`, how it is written.
+// Each line: property, its type, what a setter accepts and what it answers to the rest, how it is read from the outline
+// `l`, how it is written.
 #define READ(Name, Type, read_)                                                                                        \
     HRESULT KVynLineFormat::get_##Name(Type *result)                                                                   \
     {                                                                                                                  \
         return read<Outline>(result, [](const Outline &l) { return Type(read_); });                                    \
     }
-#define PROPERTY(Name, Type, accepted, read_, write_)                                                                  \
+#define PROPERTY(Name, Type, accepted, refusal, read_, write_)                                                                  \
     READ(Name, Type, read_)                                                                                            \
     HRESULT KVynLineFormat::put_##Name(Type value)                                                                     \
     {                                                                                                                  \
         if (!(accepted))                                                                                               \
-            return E_INVALIDARG;                                                                                       \
+            return refusal;                                                                                            \
         return change<Outline>("put_" #Name, [=](Outline &l) { write_; }, value);                                      \
     }
 
-PROPERTY(BeginArrowheadLength, ZavArrowheadLength, value >= 1 && value <= 3, l.headEndLength() + 1,
+// What heads of lines can't be changes nothing: scripts hand on what lines that differ answered.
+PROPERTY(BeginArrowheadLength, ZavArrowheadLength, value >= 1 && value <= 3, S_FALSE, l.headEndLength() + 1,
     l.setHeadEndLength(LineEndLength(value - 1)))
-PROPERTY(BeginArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, numberOfHead(l.headEndType()),
+PROPERTY(BeginArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, S_FALSE, numberOfHead(l.headEndType()),
     l.setHeadEnd(kArrowHeads[value - 1]))
-PROPERTY(BeginArrowheadWidth, ZavArrowheadWidth, value >= 1 && value <= 3, l.headEndWidth() + 1,
+PROPERTY(BeginArrowheadWidth, ZavArrowheadWidth, value >= 1 && value <= 3, S_FALSE, l.headEndWidth() + 1,
     l.setHeadEndWidth(LineEndWidth(value - 1)))
-PROPERTY(EndArrowheadLength, ZavArrowheadLength, value >= 1 && value <= 3, l.tailEndLength() + 1,
+PROPERTY(EndArrowheadLength, ZavArrowheadLength, value >= 1 && value <= 3, S_FALSE, l.tailEndLength() + 1,
     l.setTailEndLength(LineEndLength(value - 1)))
-PROPERTY(EndArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, numberOfHead(l.tailEndType()),
+PROPERTY(EndArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, S_FALSE, numberOfHead(l.tailEndType()),
     l.setTailEnd(kArrowHeads[value - 1]))
-PROPERTY(EndArrowheadWidth, ZavArrowheadWidth, value >= 1 && value <= 3, l.tailEndWidth() + 1,
+PROPERTY(EndArrowheadWidth, ZavArrowheadWidth, value >= 1 && value <= 3, S_FALSE, l.tailEndWidth() + 1,
     l.setTailEndWidth(LineEndWidth(value - 1)))
-PROPERTY(Style, ZavLineStyle, value >= 1 && value <= 5, _DgCompound2ZavLineStyle(l.compoundLine()),
+PROPERTY(Style, ZavLineStyle, value >= 1 && value <= 5, E_INVALIDARG, _DgCompound2ZavLineStyle(l.compoundLine()),
     l.setCompoundLine(_ZavLineStyle2DgCompound(value)))
-PROPERTY(InsetPen, int32_t, true, l.alignment() == PenInside ? -1 : 0,
+PROPERTY(InsetPen, int32_t, true, S_OK, l.alignment() == PenInside ? -1 : 0,
     l.setAlignment(value ? PenInside : PenCentered))
 
 READ(DashStyle, ZavLineDashStyle, _DgDash2ZavDash(l.dashType(), l.endingCap()))
@@ -83,7 +85,7 @@ READ(Visible, ZavTriState, triState(l.fill().type() != FillNone))
 HRESULT KVynLineFormat::put_DashStyle(ZavLineDashStyle value)
 {
     if (value < zavLineSolid || value > zavLineSystemDashDot)
-        return E_INVALIDARG;
+        return S_FALSE;
     return change<Outline>(
         "put_DashStyle",
         [=](Outline &l) {
@@ -238,13 +240,14 @@ int KVynLineFormat::GetCapType()
 
 HRESULT KVynLineFormat::SetJoinType(int join)
 {
+    constexpr double SharpestMiter = 8;
     if (join < JoinMiter || join > JoinBevel)
         return E_INVALIDARG;
     return change<Outline>(
         "SetJoinType",
         [=](Outline &l) {
             l.setJoinType(LineJoinType(join));
-            l.removeMiterLimit();
+            l.setMiterLimit(SharpestMiter);
         },
         join);
 }

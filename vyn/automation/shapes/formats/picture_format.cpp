@@ -123,7 +123,7 @@ HRESULT KVynPictureFormat::changeEffects(const char *method, Change &&change, co
         arguments...);
 }
 
-// Property, its type, what a setter accepts, how it is read from the picture's effects `e`, how it is written.
+// Property, its type, what a setter accepts (others change nothing), how it is read from the picture's effects `e`, how it is written.
 #define PROPERTY(Name, Type, accepted, read_, write_)                                                                  \
     HRESULT KVynPictureFormat::get_##Name(Type *result)                                                                \
     {                                                                                                                  \
@@ -132,12 +132,12 @@ HRESULT KVynPictureFormat::changeEffects(const char *method, Change &&change, co
     HRESULT KVynPictureFormat::put_##Name(Type value)                                                                  \
     {                                                                                                                  \
         if (!(accepted))                                                                                               \
-            return E_INVALIDARG;                                                                                       \
+            return S_OK;                                                                                               \
         return changeEffects("put_" #Name, [=](Effects &e) { write_; }, value);                                        \
     }
-PROPERTY(Brightness, float, value >= 0 && value <= 1, half(lightOf(e).brightness),
+PROPERTY(Brightness, float, std::isfinite(value), half(lightOf(e).brightness),
     setLight(e, LuminanceEffect(whole(value), lightOf(e).contrast)))
-PROPERTY(Contrast, float, value >= 0 && value <= 1, half(lightOf(e).contrast),
+PROPERTY(Contrast, float, std::isfinite(value), half(lightOf(e).contrast),
     setLight(e, LuminanceEffect(lightOf(e).brightness, whole(value))))
 PROPERTY(ColorType, ZavPictureColorType, value >= zavPictureAutomatic && value <= zavPictureWatermark, colorTypeOf(e),
     setColorType(e, value))
@@ -175,8 +175,12 @@ HRESULT KVynPictureFormat::put_TransparencyColor(int32_t value)
 
 HRESULT KVynPictureFormat::get_TransparentBackground(ZavTriState *result)
 {
-    return commonOfPictures(
-        *m_target, result, [](FormatItem &item) { return triState(clearColorOf(item) != NoColor); });
+    if (!result)
+        return E_INVALIDARG;
+    int32_t color = NoColor;
+    const HRESULT hr = get_TransparencyColor(&color);
+    *result = FAILED(hr) ? zavTriStateMixed : triState(color != NoColor);
+    return FAILED(hr) ? S_FALSE : S_OK;
 }
 
 HRESULT KVynPictureFormat::put_TransparentBackground(ZavTriState value)
@@ -384,6 +388,14 @@ CROP(KVynCrop, PictureHeight, c.picture.height(), resizeAboutCentre(c.picture, [
 
 HRESULT KVynPictureFormat::get_Crop(ZavCrop **result)
 {
+    int count = 0, pictures = 0;
+    m_target->read(FormatReach::AsSelected, [&](FormatItem &item) {
+        ++count;
+        pictures += hasPicture(item.shape());
+        return S_OK;
+    });
+    if (result && (count != 1 || pictures != 1))
+        return E_FAIL;
     return createFormat<KVynCrop>(this, m_target, result);
 }
 

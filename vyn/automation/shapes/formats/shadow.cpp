@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "vyn/automation/shapes/formats/shadow.h"
 
 #include <QtMath>
@@ -26,7 +27,7 @@ Shadow::Shadow(const EffectList &effects)
         distance = preset->distance;
         direction = preset->direction;
     } else {
-        constexpr double FourPoints = 4 * 12700;
+        constexpr double FourPoints = 4 * EmuPerPoint;
         color = Color(Color::PresetBlack);
         color.setOpacity(0.43);
         blur = distance = FourPoints;

@@ -240,11 +240,19 @@ HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
     return hr;
 }
 
-HRESULT KVynOleLinks::UpdateAutomaticLinks() const
+std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kind) const
+{
+    std::vector<AbstractShape *> found = CollectLinks();
+    const auto isOther = [kind](const AbstractShape *shape) { return links::kindOf(shape) != kind || !links::updatesByItself(shape); };
+    found.erase(std::remove_if(found.begin(), found.end(), isOther), found.end());
+    return found;
+}
+
+HRESULT KVynOleLinks::Update(const std::vector<AbstractShape *> &some) const
 {
     HRESULT result = S_OK;
-    for (AbstractShape *shape : CollectLinks()) {
-        const HRESULT hr = links::updatesByItself(shape) ? UpdateLink(shape, ObjectPicture::Later) : S_OK;
+    for (AbstractShape *shape : some) {
+        const HRESULT hr = UpdateLink(shape, ObjectPicture::Later);
         result = FAILED(result) ? result : hr;
     }
     return result;

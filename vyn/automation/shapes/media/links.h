@@ -40,10 +40,12 @@ public:
 
     /// In the order of pages and shapes, those in groups, too.
     std::vector<drawing::AbstractShape *> CollectLinks() const;
+    /// Those of a kind that update by themselves.
+    std::vector<drawing::AbstractShape *> CollectAutomaticLinks(links::Kind kind) const;
     /// Shows what the file holds now, as one undo step. STG_E_FILENOTFOUND when it is gone.
     HRESULT UpdateLink(drawing::AbstractShape *shape, ObjectPicture when) const;
-    /// All that update by themselves; answers the first failure.
-    HRESULT UpdateAutomaticLinks() const;
+    /// Each of them; answers the first failure.
+    HRESULT Update(const std::vector<drawing::AbstractShape *> &some) const;
 
 private:
     KVPresentation *const m_presentation;

@@ -71,7 +71,7 @@ static QImage sign(bool isVideo)
     return image;
 }
 
-static bool lookInto(const QString &path, QImage *face, qint64 *length)
+bool lookIntoMedium(const QString &path, QImage *face, qint64 *length)
 {
     KModule player(QStringLiteral("player"));
     auto *look = player.load() ? player.resolve<MediumFaceEntry>("_pl_MediumFace") : nullptr;
@@ -169,7 +169,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
 
     QImage face;
     qint64 length = 0;
-    if (!lookInto(path, out->isVideo ? &face : nullptr, &length) || face.isNull())
+    if (!lookIntoMedium(path, out->isVideo ? &face : nullptr, &length) || face.isNull())
         face = sign(out->isVideo);
     if (length > 0)
         out->atom->SetProperty(MediaLength, ZVALUE(length));
@@ -203,10 +203,10 @@ qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)
         QTemporaryFile file(QDir::tempPath() + QLatin1String("/vyn-medium-XXXXXX.") + name.section(QLatin1Char('.'), -1).left(5));
         const QByteArray bytes = data->read();
         if (file.open() && file.write(bytes) == bytes.size() && file.flush())
-            lookInto(file.fileName(), nullptr, &length);
+            lookIntoMedium(file.fileName(), nullptr, &length);
         known[data] = std::max<qint64>(length, 0);
     } else if (QFileInfo(link).isFile()) {
-        lookInto(link, nullptr, &length);
+        lookIntoMedium(link, nullptr, &length);
     }
     return std::max<qint64>(length, 0);
 }

@@ -28,6 +28,9 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
 /// By itself, again and again, without a sign of it.
 HRESULT playThroughShow(const drawing::AbstractShape *sound);
 
+/// The first picture of a film, null for sounds, and the length in milliseconds. False when nothing here plays the file.
+bool lookIntoMedium(const QString &path, QImage *face, qint64 *length);
+
 /// A picture that stands for a video.
 HRESULT makePoster(IKDrawingDataMgr *data, const QImage &picture, drawing::Fill *face);
 

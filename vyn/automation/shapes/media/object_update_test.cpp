@@ -69,11 +69,16 @@ TEST_F(ObjectUpdate, presentationsShowTheirFirstSlide)
         ASSERT_TRUE(object);
         EXPECT_FALSE(KVynOleCoreObject(object).isIcon());
         EXPECT_EQ(centre(object), 0xFFFFFFu);
+        {
+            KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+            object->setExtents(object->extents() / 3);
+            step.done = 1;
+        }
         const QSizeF size = object->extents();
         deck(true);
         if (isLinked) {
             ASSERT_EQ(KVynOleLinks(presentation).CollectLinks(), std::vector<drawing::AbstractShape *> { object });
-            EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateAutomaticLinks());
+            EXPECT_EQ(S_OK, KVynOleLinks(presentation).Update(KVynOleLinks(presentation).CollectLinks()));
         } else {
             EXPECT_EQ(S_OK, updateObject(presentation, object, { "chart.pptx", read(path) }, ObjectPicture::AtOnce));
             EXPECT_EQ(KVynOleCoreObject(object).file().bytes, read(path));
@@ -128,7 +133,7 @@ TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
     EXPECT_EQ(KVynOleCoreObject(added[0]).GetLinkRecord().linkFile, path);
     const QRgb covered = centre(added[0]);
     EXPECT_NE(covered, 0xFFFFFFu);
-    EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateAutomaticLinks());
+    EXPECT_EQ(S_OK, KVynOleLinks(presentation).Update(KVynOleLinks(presentation).CollectLinks()));
     EXPECT_EQ(centre(added[0]), covered) << "that slide, not the first";
 }
 

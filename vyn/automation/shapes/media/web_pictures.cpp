@@ -1,13 +1,16 @@
 #include "vyn/automation/shapes/media/web_pictures.h"
 
+#include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/paint/variant_image.h"
 #include "core/store/trans_guard.h"
+#include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/media/cloud_media.h"
 #include "vyn/automation/shapes/media/playable_medium.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
@@ -88,6 +91,19 @@ KImgDownLoadMgr::KImgDownLoadMgr(KVPresentation *presentation, const NetworkPerm
 {
 }
 
+KImgDownLoadMgr::~KImgDownLoadMgr()
+{
+    tellShow(false);
+}
+
+void KImgDownLoadMgr::tellShow(bool isLoading)
+{
+    if (std::exchange(m_tellsShow, isLoading) == isLoading || !m_presentation->coreDocument())
+        return;
+    KMediaGraphs &media = m_presentation->media();
+    isLoading ? media.downloadBegan() : media.downloadEnded();
+}
+
 void KImgDownLoadMgr::requestImage(AbstractShape *shape)
 {
     const QString address = addressOf(shape);
@@ -103,6 +119,8 @@ void KImgDownLoadMgr::requestImage(AbstractShape *shape)
         constexpr qint64 Longest = qint64(2) << 30;
         wanted.savePath = m_media.filePath(QString::number(m_downloads.size()) + QLatin1Char('.') + QFileInfo(url.fileName()).suffix());
         wanted.limit = Longest;
+        download.path = wanted.savePath;
+        tellShow(true);
     }
     auto *task = new ZDownloadTask(wanted, QCoreApplication::translate("KxVynDrTipWidget", "Loading “%1”").arg(url.fileName()), this);
     connect(task, &ZDownloadTask::onSuccess, this, [this, address](TASKID, const QString &path, const QByteArray &bytes) {
@@ -127,7 +145,6 @@ void KImgDownLoadMgr::end(const QString &address, const zbase::ByteSourcePtr &by
 /// Within its frame, so that it covers nothing else.
 static void takeOwnSize(AbstractShape *shape, const zbase::ByteSourcePtr &bytes)
 {
-    constexpr double EmuPerPoint = 12700;
     const QSizeF former = shape->extents();
     if (former != KImgDownLoadMgr::sizeWhileUnknown() * EmuPerPoint)
         return;
@@ -142,8 +159,6 @@ static void takeOwnSize(AbstractShape *shape, const zbase::ByteSourcePtr &bytes)
 
 static bool store(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, IKDrawingDataMgr *data)
 {
-    if (IKExObjAtom *medium = shape->media())
-        return SUCCEEDED(medium->setData(bytes)) && SUCCEEDED(medium->setText(MediaLink, {}));
     tv_stdptr<IKBlipAtom> atom;
     if (FAILED(data->pictureStore()->create(BlipUnknown, bytes, atom.put())))
         return false;
@@ -156,17 +171,28 @@ static bool store(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, IKDra
 
 void KImgDownLoadMgr::apply()
 {
+    tellShow(false);
+    const KVynCloudSvrCenterHelper cloud(m_presentation);
+    std::vector<AbstractShape *> arrived;
     tv_stdptr<IKDrawingDataMgr> data;
     if (m_presentation->coreDocument() && !m_presentation->IsReadOnly() && SUCCEEDED(m_presentation->coreDocument()->getDrawingDataManager(data.put()))) {
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), QCoreApplication::translate("KxVynDrTipWidget", "Load from the Web"));
         for (const auto &[address, download] : m_downloads) {
             for (const ObjectRef<AbstractShape> &each : download.shapes) {
                 AbstractShape *shape = each.get();
-                if (download.bytes && shape && getSlideBase(shape) && addressOf(shape) == address) // else changed meanwhile
-                    step.done |= store(shape, download.bytes, data.get());
+                if (!download.bytes || !shape || !getSlideBase(shape) || addressOf(shape) != address) // changed meanwhile
+                    continue;
+                const bool isMedium = shape->media();
+                const bool isStored = isMedium ? SUCCEEDED(cloud.ApplyDownloadedResource(shape, download.path, download.bytes))
+                                               : store(shape, download.bytes, data.get());
+                step.done |= isStored;
+                if (isMedium && isStored)
+                    arrived.push_back(shape);
             }
         }
     }
+    for (const AbstractShape *shape : arrived)
+        cloud.NotifyResourceDownloaded(shape);
     Q_EMIT finished(m_failure);
     deleteLater();
 }

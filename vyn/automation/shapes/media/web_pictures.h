@@ -33,6 +33,7 @@ public:
     static QSizeF sizeWhileUnknown() { return { 241, 181 }; }
 
     KImgDownLoadMgr(KVPresentation *presentation, const NetworkPermit &permit);
+    ~KImgDownLoadMgr() override;
     /// Each address is asked once, however many shapes show it.
     void requestImage(drawing::AbstractShape *shape);
 
@@ -44,14 +45,17 @@ private:
     struct Download {
         std::vector<ObjectRef<drawing::AbstractShape>> shapes;
         zbase::ByteSourcePtr bytes; ///< null until they came
+        QString path; ///< of a film or sound
     };
     void end(const QString &address, const zbase::ByteSourcePtr &bytes, const QString &failure);
     void apply();
+    void tellShow(bool isLoading);
 
     KVPresentation *const m_presentation;
     const NetworkPermit m_permit;
     std::map<QString, Download> m_downloads;
     QTemporaryDir m_media; ///< films don't fit into memory
     int m_running = 0;
+    bool m_tellsShow = false; ///< a show would lack what is on its way
     QString m_failure;
 };

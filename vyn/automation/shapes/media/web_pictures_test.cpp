@@ -5,6 +5,7 @@
 #include "core/drawing/fill.h"
 #include "core/runtime/server_for_tests.h"
 #include "core/store/trans_guard.h"
+#include "vyn/application/media/media_graphs.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -82,8 +83,12 @@ TEST_F(WebPictures, soundsComeIntoThePresentationToo)
     QObject::connect(loading, &KImgDownLoadMgr::finished, &loop, &QEventLoop::quit);
     for (AbstractShape *shape : KImgDownLoadMgr::waitingPictures(presentation))
         loading->requestImage(shape);
+    // A show would lack them: nobody starts it by mistake.
+    EXPECT_TRUE(presentation->media().isDownloading());
+    EXPECT_EQ(S_FALSE, presentation->StartSlideShow(0));
     QTimer::singleShot(5000, &loop, &QEventLoop::quit);
     loop.exec();
+    EXPECT_FALSE(presentation->media().isDownloading());
     ASSERT_TRUE(media[0]->data());
     EXPECT_EQ(media[0]->data()->read(), silence());
     EXPECT_TRUE(media[0]->text(MediaLink).isEmpty());

@@ -98,7 +98,7 @@ HRESULT KVynShapeRange::put_ShapeStyle(int32_t value)
 HRESULT KVynShapeRange::Align(ZavAlignCmd command, ZavTriState relativeToPage)
 {
     return changeAll(
-        "Align", [=](const ShapeList &all) { return alignShapes(all, command, relativeToPage != zavFalse); }, command,
+        "Align", [=](const ShapeList &all) { return alignShapes(all, command, relativeToPage == zavTrue); }, command,
         relativeToPage);
 }
 
@@ -106,7 +106,7 @@ HRESULT KVynShapeRange::Distribute(ZavDistributeCmd command, ZavTriState relativ
 {
     return changeAll(
         "Distribute",
-        [=](const ShapeList &all) { return distributeShapes(all, command, relativeToPage != zavFalse); }, command,
+        [=](const ShapeList &all) { return distributeShapes(all, command, relativeToPage == zavTrue); }, command,
         relativeToPage);
 }
 

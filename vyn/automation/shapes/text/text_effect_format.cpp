@@ -224,8 +224,10 @@ HRESULT KVynTextEffectFormat::get_Alignment(ZavTextEffectAlignment *result)
 
 HRESULT KVynTextEffectFormat::put_Alignment(ZavTextEffectAlignment value)
 {
+    if (value == zavTextEffectAlignmentMixed)
+        return S_OK;
     if (value < 1 || value > int(std::size(kAlignments)))
-        return E_INVALIDARG;
+        return E_FAIL;
     return apiCall(
         this, m_frames.document(), { "KTextEffectFormatBase", "put_Alignment" },
         [&] {
@@ -342,10 +344,10 @@ HRESULT KVynTextEffectFormat::get_PresetShape(ZavPresetTextEffectShape *result)
     for (int number = 1; isCommon && number <= FormCount; ++number) {
         if (formOf(number) == form) {
             *result = ZavPresetTextEffectShape(number);
-            break;
+            return S_OK;
         }
     }
-    return S_OK;
+    return isCommon ? E_FAIL : S_OK;
 }
 
 HRESULT KVynTextEffectFormat::put_PresetShape(ZavPresetTextEffectShape value)

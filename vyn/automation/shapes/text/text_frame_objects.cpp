@@ -255,7 +255,7 @@ HRESULT KVTextFrame2::get_TextRange(ZavTextRange2 **result)
     return createTextRange(this, textOf(frames()), result);
 }
 
-HRESULT KVTextFrame2::GetCharacters(int32_t start, int32_t length, ZavTextRange2 **result)
+HRESULT KVTextFrame2::GetTextRangeAt(int32_t start, int32_t length, ZavTextRange2 **result)
 {
     tv_stdptr<ZavTextRange2> whole;
     const HRESULT hr = get_TextRange(whole.put());
@@ -278,10 +278,8 @@ HRESULT KVTextFrame2::get_Ruler(IKCoreObject **result)
 
 HRESULT KVTextFrame2::get_ThreeD(ZavThreeDFormat **result)
 {
-    const QList<AbstractShape *> shapes = frames().shapes();
-    return shapes.isEmpty()
-        ? E_FAIL
-        : createFormat<KVynThreeDFormat>(this, formatTargetOfTextBodies(rangeOf(shapes).get()), result);
+    // Texts of cells have an object, too: it says that there is no depth.
+    return createFormat<KVynThreeDFormat>(this, formatTargetOfTextBodies(rangeOf(frames().shapes()).get()), result);
 }
 
 // ---- Decorative text ----

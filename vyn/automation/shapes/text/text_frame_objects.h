@@ -59,7 +59,7 @@ class KVTextFrame2 : public KTextFrameFace<vynoldapi::TextFrame2> {
 public:
     Z_GETTER(oldapi::ZavOMaths *, OMaths)
     Z_GETTER(oldapi::ZavTextRange2 *, TextRange)
-    HRESULT GetCharacters(int32_t start, int32_t length, oldapi::ZavTextRange2 **result) override;
+    HRESULT GetTextRangeAt(int32_t start, int32_t length, oldapi::ZavTextRange2 **result) override;
     Z_GETTER(IKCoreObject *, Ruler)
     Z_GETTER(oldapi::ZavThreeDFormat *, ThreeD)
     /// How the text is bent, 1 to 36; 0 for straight text.

@@ -7,6 +7,7 @@
 #include "core/app/widgets/widgets.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/target_names.h"
 #include "vyn/animation/presets/color_mode.h"
 #include "vyn/animation/presets/text_units.h"
@@ -14,7 +15,10 @@
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/ui/dialogs/media/sound_file.h"
 #include "vyn/ui/media/volume_popup.h"
 #include "vyn/ui/panes/animation/effect_property.h"
@@ -40,12 +44,12 @@ struct Choice {
     const char *text;
     double value;
 };
-constexpr Choice speeds[] = { { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "20 seconds (Extremely Slow)"), 20 },
-    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "5 seconds (Very Slow)"), 5 },
-    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "3 seconds (Slow)"), 3 },
-    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "2 seconds (Medium)"), 2 },
-    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "1 second (Fast)"), 1 },
-    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "0.5 seconds (Very Fast)"), 0.5 },
+constexpr Choice speeds[] = { { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "%d seconds(Extremely Slow)"), 20 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "%d seconds(Very Slow)"), 5 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "%d seconds(Slow)"), 3 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "%d seconds(Medium)"), 2 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "%d seconds(Fast)"), 1 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "%.1f seconds(Very Fast)"), 0.5 },
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until Next Click"), LastsUntilClick },
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until End of Slide"), LastsOn } };
 constexpr Choice repeats[] = { { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "(None)"), 1 }, { "2", 2 }, { "3", 3 }, { "4", 4 }, { "5", 5 },
@@ -55,6 +59,13 @@ constexpr const char *builds[] = { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg",
     QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "All paragraphs at once"), QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 1st Level paragraphs"),
     QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 2nd Level paragraphs"), QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 3rd Level paragraphs"),
     QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 4th Level paragraphs"), QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 5th Level paragraphs") };
+
+QString textOf(const Choice &choice)
+{
+    return KxVynAnimationOptionsDlg::tr(choice.text)
+        .replace(QLatin1String("%d"), QString::number(choice.value))
+        .replace(QLatin1String("%.1f"), QString::number(choice.value, 'f', 1));
+}
 
 /// A number with or without a unit, or minutes and seconds; negative for other texts.
 double numberIn(const QString &text)
@@ -364,11 +375,11 @@ void KxVynAnimationOptionsDlg::setPace(Pace pace)
         return;
     const bool lasts = pace == Pace::Duration;
     const QString text = m_speed->currentText();
-    m_speedLabel->setText(lasts ? tr("Dur&ation:") : tr("Sp&eed:"));
+    m_speedLabel->setText(lasts ? tr("Duratio&n:") : tr("Sp&eed:"));
     const QSignalBlocker quiet(m_speed);
     m_speed->clear();
     for (const Choice *choice = std::begin(speeds); choice != std::end(speeds) - (lasts ? 0 : 2); ++choice)
-        m_speed->addItem(tr(choice->text), choice->value);
+        m_speed->addItem(textOf(*choice), choice->value);
     m_speed->setCurrentIndex(m_speed->findText(text));
     m_speed->setEditText(text);
     m_speed->setEnabled(pace != Pace::None);
@@ -475,11 +486,18 @@ void KxVynAnimationOptionsDlg::showTextDelay(const TextDelay &delay)
     m_delayIsTime = delay.isTime;
     m_letterDelay->setDecimals(delay.isTime ? 2 : 0);
     m_letterDelay->setSingleStep(delay.isTime ? 0.1 : 5);
-    m_letterDelay->setSuffix(delay.isTime ? tr(" seconds") : QStringLiteral("%"));
+    nameTextDelay();
     if (delay.value < 0)
         m_letterDelay->clear();
     else
         m_letterDelay->setValue(delay.isTime ? delay.value / Second : delay.value * Percent);
+}
+
+void KxVynAnimationOptionsDlg::nameTextDelay()
+{
+    const bool ofWords = m_letterUnit->currentIndex() == KEzuEffect::ByWord;
+    m_delayLabel->setText(m_delayIsTime ? (ofWords ? tr("Seconds &Delayed Between Letters/Words") : tr("Seconds &Delayed Between Letters"))
+                                        : (ofWords ? tr("% &delay between letters/words") : tr("% &delay between letters")));
 }
 
 void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
@@ -495,6 +513,8 @@ void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
     m_letterDelay = new KDoubleSpinBoxBase(this);
     m_letterDelay->setObjectName(QStringLiteral("dsbTextUnitInterval"));
     m_letterDelay->setRange(0, 1024);
+    m_delayLabel = new QLabel(this);
+    m_delayLabel->setBuddy(m_letterDelay);
     const bool isTime = common(false, [](const KEzuEffect &effect) { return textDelay(effect).isTime; });
     showTextDelay({ isTime, common(-1.0, [](const KEzuEffect &effect) { return effect.textUnit() == KEzuEffect::AllAtOnce ? -1 : textDelay(effect).value; }) });
     const auto write = [this] {
@@ -510,13 +530,19 @@ void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
         if (unit > 0 && !m_letterDelay->isEnabled())
             showTextDelay(usualDelay(m_speed && m_speed->findData(LastsOn) >= 0));
         m_letterDelay->setEnabled(unit > 0);
+        m_delayLabel->setEnabled(unit > 0);
+        nameTextDelay();
         write();
     });
     connect(m_letterDelay, &KDoubleSpinBoxBase::valueEdited, this, write);
     form->addRow(tr("Animate Te&xt:"), m_letterUnit);
-    form->addRow(tr("&Delay between letters:"), m_letterDelay);
+    auto *row = new QHBoxLayout;
+    row->addWidget(m_letterDelay);
+    row->addWidget(m_delayLabel, 1);
+    form->addRow(QString(), row);
     m_letterUnit->setEnabled(hasText);
-    m_letterDelay->setEnabled(hasText && m_letterUnit->currentIndex() > 0);
+    for (QWidget *part : { static_cast<QWidget *>(m_letterDelay), static_cast<QWidget *>(m_delayLabel) })
+        part->setEnabled(hasText && m_letterUnit->currentIndex() > 0);
 }
 
 // ---- Timing ----
@@ -554,7 +580,7 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
         for (const Choice *choice = begin; choice != end; ++choice) {
             if (qAbs(choice->value - now) < 0.001)
                 index = box->count();
-            box->addItem(tr(choice->text), choice->value);
+            box->addItem(textOf(*choice), choice->value);
         }
         box->setCurrentIndex(index);
         if (index < 0)
@@ -576,6 +602,27 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
     form->addRow(tr("&Repeat:"), m_repeats);
     buildTriggers(page);
     column->addStretch();
+}
+
+static bool isTextPlace(PlaceholderType type)
+{
+    return type <= PlaceholderSubtitle || type == PlaceholderObject;
+}
+
+/// On masters these only show how slides look.
+static bool isPattern(const drawing::AbstractShape *shape)
+{
+    const VynIndividualShape *place = asPlaceholder(shape);
+    return place && (isTextPlace(place->placeholderType()) || isHeaderFooterType(place->placeholderType()));
+}
+
+/// In a show there is something of it to click.
+static bool canBeClicked(drawing::AbstractShape *shape, bool onMaster)
+{
+    const VynIndividualShape *place = asPlaceholder(shape);
+    if (onMaster && isPattern(shape) && place->placeholderType() != PlaceholderObject)
+        return false;
+    return !place || !isTextPlace(place->placeholderType()) || hasContent(shape) || hasVisibleFormat(shape);
 }
 
 void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
@@ -606,10 +653,13 @@ void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
     const int now = common(-1, [this](const KEzuEffect &effect) { return int(m_timing.sequences[size_t(m_timing.placeOf(effect.id()).sequence)].trigger); });
     VynShapeTree *shapes = m_timing.slide() ? m_timing.slide()->getShapeTree() : nullptr;
     int index = 0;
+    const bool onMaster = m_timing.slide() && !m_timing.slide()->getFollowedSlide();
     for (int i = 0; shapes && i < shapes->childCount(); ++i) {
-        const drawing::AbstractShape *shape = shapes->childAt(i);
+        drawing::AbstractShape *shape = shapes->childAt(i);
         if (int(shape->id()) == now)
             index = m_trigger->count();
+        else if (!canBeClicked(shape, onMaster))
+            continue;
         m_trigger->addItem(getEffectTargetDisplayName(shape, { shape->id() }));
         m_triggers.push_back(shape->id());
     }
@@ -620,6 +670,8 @@ void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
     m_inSequence->setChecked(now == 0);
     m_onClickOf->setChecked(now > 0);
     m_trigger->setEnabled(now > 0);
+    const bool movesPattern = m_timing.slide()->isMasterKind() && std::any_of(m_ids.begin(), m_ids.end(), [this](int id) { return isPattern(shapeOf(m_timing.slide(), *m_timing.find(id))); });
+    m_onClickOf->setEnabled(m_trigger->count() && (now > 0 || !movesPattern));
     const auto expand = [button, panel](bool on) {
         button->setIcon(KApplication::loadIcon(on ? QStringLiteral("arrawUp") : QStringLiteral("arrawDown")));
         panel->setVisible(on);

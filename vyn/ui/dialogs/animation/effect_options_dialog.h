@@ -43,6 +43,7 @@ private:
     void setPace(Pace pace);
     void buildTextUnit(QFormLayout *form);
     TextDelay usualDelay(bool lasts) const;
+    void nameTextDelay();
     void showTextDelay(const TextDelay &delay);
     void buildSounds(QFormLayout *form);
     void buildAfterAnimation(QFormLayout *form);
@@ -69,6 +70,7 @@ private:
     QCheckBox *m_smooth[3] = {}; ///< start, end, back again; null when the effects can't
     bool m_delayIsTime = false;
     KDoubleSpinBoxBase *m_letterDelay = nullptr;
+    QLabel *m_delayLabel = nullptr;
     QRadioButton *m_inSequence = nullptr, *m_onClickOf = nullptr;
     bool m_speedEdited = false, m_repeatsEdited = false, m_triggerEdited = false, m_buildEdited = false;
 };

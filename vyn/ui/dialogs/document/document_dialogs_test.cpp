@@ -9,6 +9,7 @@
 #include "vyn/ui/dialogs/document/properties_dialog.h"
 
 #include <QCheckBox>
+#include <QComboBox>
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -95,6 +96,7 @@ TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)
         open->setChecked(true);
         edits[0]->setText(QStringLiteral("moon"));
         dialog.findChild<QLineEdit *>("edit_pwd_hint")->setText("It shines");
+        dialog.findChild<QComboBox *>("btn_advance")->setCurrentIndex(2);
         for (const char *again : { "mon", "moon" }) {
             EXPECT_EQ(dialog.result(), QDialog::Rejected);
             edits[1]->setText(QLatin1String(again));
@@ -136,6 +138,7 @@ TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)
         openPasswords(dialog);
         EXPECT_TRUE(dialog.findChild<QGroupBox *>()->isChecked());
         EXPECT_EQ(dialog.findChild<QLineEdit *>("edit_pwd_hint")->text(), "It shines");
+        EXPECT_EQ(dialog.findChild<QComboBox *>("btn_advance")->currentData(), 128);
         dialog.findChild<QGroupBox *>()->setChecked(keep);
         dialog.accept();
         EXPECT_EQ(bool(presentation->isSaved()), keep);

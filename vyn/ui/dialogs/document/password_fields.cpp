@@ -24,6 +24,11 @@ KPasswordFields::KPasswordFields(KVPresentation *presentation)
     m_hint->setObjectName(QStringLiteral("edit_pwd_hint"));
     m_hint->setPlaceholderText(tr("Everybody can read it"));
     static_cast<QFormLayout *>(m_open.box->layout())->addRow(tr("Password &hint:"), m_hint);
+    m_keyBits = new KComboBoxEx;
+    m_keyBits->setObjectName(QStringLiteral("btn_advance"));
+    for (const int bits : { 256, 192, 128 })
+        m_keyBits->addItem(tr("AES, %1 bits").arg(bits), bits);
+    static_cast<QFormLayout *>(m_open.box->layout())->addRow(tr("Encryption &type:"), m_keyBits);
     auto *note = new QLabel(tr("Please keep the password properly, once forgotten, it can not be restored."));
     note->setWordWrap(true);
     column->addWidget(note);
@@ -65,6 +70,7 @@ void KPasswordFields::load()
     show(m_open, m_passwords && !m_passwords->openPassword().isEmpty());
     show(m_change, m_passwords && m_passwords->hasModifyPassword());
     m_hint->setText(m_passwords ? m_passwords->hint() : QString());
+    m_keyBits->setCurrentIndex(qMax(0, m_passwords ? m_keyBits->findData(m_passwords->keyBits()) : 0));
 }
 
 /// Both fields say the same, and something unless there is a password that may stay.
@@ -101,8 +107,10 @@ void KPasswordFields::apply()
     if (isChanged(m_change))
         m_passwords->setModifyPassword(wanted(m_change));
     const QString hint = m_open.box->isChecked() ? m_hint->text() : QString();
-    const bool hasOtherHint = hint != m_passwords->hint();
+    const int keyBits = m_keyBits->currentData().toInt();
+    const bool isOtherwiseChanged = hint != m_passwords->hint() || (m_open.box->isChecked() && keyBits != m_passwords->keyBits());
     m_passwords->setHint(hint);
-    if (isChanged(m_open) || isChanged(m_change) || hasOtherHint)
+    m_passwords->setKeyBits(keyBits);
+    if (isChanged(m_open) || isChanged(m_change) || isOtherwiseChanged)
         m_presentation->documentEdited(false);
 }

@@ -4,6 +4,7 @@
 
 #include <QWidget>
 
+class QComboBox;
 class QGroupBox;
 class QLineEdit;
 struct IDlgError;
@@ -29,4 +30,5 @@ private:
     zbase::tv_stdptr<IKDocumentPasswords> m_passwords;
     Section m_open, m_change;
     QLineEdit *m_hint;
+    QComboBox *m_keyBits;
 };

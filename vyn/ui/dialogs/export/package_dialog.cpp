@@ -31,7 +31,10 @@ namespace {
 class KxPackageBaseCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(selection::presentation() && selection::presentation()->slides()->item(0)); }
+    void update() override
+    {
+        setEnabled(selection::presentation() && selection::presentation()->slides()->item(0) && !isActiveDocumentReadOnly() && !isDisableByIdMso());
+    }
 
 protected:
     void package(bool archiveOnly)
@@ -42,10 +45,13 @@ protected:
         // The package holds what stands in the file.
         const QString question = QCoreApplication::translate(
             "KxPackageBaseCommand", "The file was not saved. Please save the file before the packaging operation.");
-        if (!presentation->hasFile()
-            && presentation->application()->showMessage(question, BoxOkCancel | BoxWarning) != AnswerOk)
+        if (!presentation->hasFile()) {
+            // Whoever looked for a place for the file just now starts anew.
+            if (presentation->application()->showMessage(question, BoxOkCancel | BoxWarning) == AnswerOk)
+                saveByUser(presentation);
             return;
-        if ((!presentation->hasFile() || !presentation->isSaved()) && saveByUser(presentation) != S_OK)
+        }
+        if (!presentation->isSaved() && saveByUser(presentation) != S_OK)
             return;
         runDialog(KxPackgeDlg::Id, static_cast<IKPresentationInfo *>(presentation), archiveOnly ? this : nullptr);
     }

@@ -9,12 +9,14 @@
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/ui/dialogs/export/work_progress.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/printing/print_agent.h"
 
 #include <QComboBox>
+#include <QCoreApplication>
 #include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QDir>
@@ -60,10 +62,10 @@ KxExportPicturesDlg::KxExportPicturesDlg(QWidget *parent)
     setWindowTitle(tr("Slides as Pictures"));
     setWndClassName(this, "KxExportPicturesDlg");
     m_folder->setMinimumWidth(qRound(KQIVStyle::dpiScaled(320)));
-    m_format->addItem(tr("PNG: sharp letters and lines"), QStringLiteral("png"));
-    m_format->addItem(tr("JPEG: small files"), QStringLiteral("jpg"));
-    m_format->addItem(tr("TIFF"), QStringLiteral("tif"));
-    m_format->addItem(tr("Bitmap"), QStringLiteral("bmp"));
+    for (const FileType *type : savedTypes()) {
+        if (type->way == FileWay::Pictures)
+            m_format->addItem(QCoreApplication::translate("vyn_vyncore", type->description), QString::fromLatin1(type->extension + 1));
+    }
     m_width->setRange(16, 20000);
     m_width->setSuffix(tr(" pixels"));
     auto *browse = new QPushButton(tr("&Browse..."), this);

@@ -5,6 +5,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/document_rights.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_range_text.h"
@@ -34,7 +35,11 @@ namespace {
 class KxVynExportVideoCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(selection::presentation() && selection::presentation()->slides()->item(0)); }
+    void update() override
+    {
+        setEnabled(selection::presentation() && selection::presentation()->slides()->item(0)
+            && mayDo(KVApplication::getInstance()->activePresentation(), RightExport));
+    }
     void onTriggered() override { runDialog(ExportVideoDialog, nullptr); }
 };
 const KCommandRegistration<KxVynExportVideoCommand, KxMainWindow> s_command(u"KxVynExportVideoCommand");

@@ -2,6 +2,7 @@
 
 #include "core/app/gallery/colors.h"
 #include "core/app/style/style.h"
+#include "core/base/units.h"
 #include "vyn/ui/galleries/tables/border_samples.h"
 
 #include <QMouseEvent>
@@ -126,9 +127,8 @@ void KParaBorderPickCtrl::paintEvent(QPaintEvent *)
     const auto draw = [&](ParaBordersIndex index, const QPoint &from, const QPoint &to, bool slanted = false) {
         if (!isBorderPicked(index) || !exists(index))
             return;
-        constexpr double Point = 12700; // EMU
         const drawing::Outline &pen = border(index).pen;
-        drawLineStyleSample(&painter, from, to, pen.dashType(), pen.width() / Point,
+        drawLineStyleSample(&painter, from, to, pen.dashType(), pen.width() / EmuPerPoint,
             KThemeColorItem(pen.fill().color()).toQColor(), slanted);
     };
     for (const QRect &cell : cells(box)) {

@@ -82,11 +82,6 @@ QWidget *FormatGroupsHost::page(const GUID &content, QWidget *parent)
         connect(this, &KxFormattingTp::updateDataRequest, group, &KxFormatGroupContent::onUpdateDataRequest);
     }
     column->addStretch();
-    // The background shows through shapes only.
-    if (auto *fill = qobject_cast<KxFormatGroupContent_Fill *>(group)) {
-        fill->initUi();
-        fill->setFillTypeVisible(KxFormatGroupContent_Fill::BackgroundFill, formatTypes() == FormatTypes(FormatShape));
-    }
     return page;
 }
 

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/gallery/color_combo.h"
 #include "core/app/style/style.h"
+#include "core/base/units.h"
 #include "core/layer/application.h"
 #include "core/layer/format_guard.h"
 #include "vyn/commands/design/format_dialogs.h"
@@ -23,8 +24,6 @@ using objtable::TableGraphic;
 using oldapi::VyBorderType;
 
 namespace {
-
-constexpr double Point = 12700; // EMU
 
 constexpr struct {
     VyBorderType type;
@@ -163,7 +162,7 @@ QWidget *KxFormatTableDlg::bordersPage()
     });
     connect(m_width, &KGalleryComboBox::currentIndexChanged, this, [this](int width) {
         if (width >= 0)
-            penChanged([=](drawing::Outline &pen) { pen.setWidth(kBorderPoints[size_t(width)] * Point); });
+            penChanged([=](drawing::Outline &pen) { pen.setWidth(kBorderPoints[size_t(width)] * EmuPerPoint); });
     });
     return page;
 }

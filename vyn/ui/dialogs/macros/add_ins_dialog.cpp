@@ -44,9 +44,8 @@ KxAddInsDlg::KxAddInsDlg(QWidget *parent)
         addRow(static_cast<vynoldapi::AddIn *>(m_addIns->GetItem(i)));
     m_list->setCurrentRow(0);
     updateButtons();
-    connect(m_list, &QListWidget::itemClicked, this, &KxAddInsDlg::apply);
     connect(m_list, &QListWidget::currentRowChanged, this, &KxAddInsDlg::updateButtons);
-    connect(m_list, &QListWidget::itemChanged, this, &KxAddInsDlg::updateButtons);
+    connect(m_list, &QListWidget::itemChanged, this, &KxAddInsDlg::apply); // by mouse, by key and by the buttons
     connect(m_load, &QPushButton::clicked, this, [this] { setLoaded(true); });
     connect(m_unload, &QPushButton::clicked, this, [this] { setLoaded(false); });
     connect(add, &QPushButton::clicked, this, &KxAddInsDlg::addFile);
@@ -100,10 +99,8 @@ void KxAddInsDlg::apply(QListWidgetItem *item)
 
 void KxAddInsDlg::setLoaded(bool loaded)
 {
-    if (QListWidgetItem *item = m_list->currentItem()) {
+    if (QListWidgetItem *item = m_list->currentItem())
         item->setCheckState(loaded ? Qt::Checked : Qt::Unchecked);
-        apply(item);
-    }
 }
 
 void KxAddInsDlg::addFile()

@@ -198,7 +198,11 @@ public:
         addGroup(tr("Print options"));
         m_dialog = addCheck("cbbtn_print_options_showprintsettingsdialog", tr("&Show the print settings dialog"));
         connect(m_own, &QRadioButton::toggled, m_settings, &QWidget::setEnabled);
-        connect(m_what, qOverload<int>(&QComboBox::currentIndexChanged), m_frame, [this](int what) { m_frame->setEnabled(what != m_what->count() - 1); });
+        connect(m_what, qOverload<int>(&QComboBox::currentIndexChanged), m_frame, [this](int what) {
+            const bool isOutline = what == m_what->count() - 1;
+            m_frame->setEnabled(!isOutline);
+            m_frame->setChecked(m_frame->isChecked() && !isOutline);
+        });
     }
     void load() override
     {

@@ -127,7 +127,12 @@ public:
         program()->settings()->SetValue(Setting::ShowStartUpTaskPane, m_panes->isChecked() ? AlwaysAtStart : 0);
         program()->setThumbnailAndOutlinePos(m_side->checkedId());
         _zav_RegSetValueI(RootVyn, OwnSettings, u"FontMissRemind", m_missing->isChecked());
+        const bool folded = _zav_RegQueryValueI(RootCommon, OwnSettings, u"HideRibbonWithTab", 0);
         _zav_RegSetValueI(RootCommon, OwnSettings, u"HideRibbonWithTab", m_folds->isChecked());
+        const KxMainWindow *window = KxApplication::currentMainWindow();
+        KRbTabWidget *ribbon = window ? window->headerBar() : nullptr;
+        if (folded && !m_folds->isChecked() && ribbon && ribbon->subTabBar()->status() == KRbSubTabBar::Folded)
+            ribbon->subTabBar()->setStatus(KRbSubTabBar::Open, true); // a double click no longer brings it back
         chooseSkinMode(KAppSkin::Mode(m_look->currentIndex()));
         if (m_classic->isEnabled())
             fileButton()->setAllowClassicMenu(m_classic->isChecked());
@@ -321,21 +326,23 @@ public:
         if (start::isBlank() != bool(m_start->checkedId()))
             ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("set_homepage_option"), { { "set_default", QString::number(m_start->checkedId()) } });
         start::setBlank(m_start->checkedId());
-        if (IPresentation *document = chosen(); document && m_embeds->isEnabled()) {
-            document->setEmbedFonts(m_embeds->isChecked());
-            document->setEmbedUsedCharactersOnly(m_used->isChecked());
-        }
+        KVPresentation *presentation = chosen();
+        IPresentation *document = presentation ? presentation->model() : nullptr;
+        if (!document || !m_embeds->isEnabled())
+            return;
+        const bool isSame = bool(document->embedFonts()) == m_embeds->isChecked() && bool(document->embedUsedCharactersOnly()) == m_used->isChecked();
+        document->setEmbedFonts(m_embeds->isChecked());
+        document->setEmbedUsedCharactersOnly(m_used->isChecked());
+        if (!isSame)
+            presentation->documentEdited(false);
     }
 
 private:
-    IPresentation *chosen() const
-    {
-        KVPresentation *presentation = program()->presentations()->findByPath(m_documents->currentData().toString());
-        return presentation ? presentation->model() : nullptr;
-    }
+    KVPresentation *chosen() const { return program()->presentations()->findByPath(m_documents->currentData().toString()); }
     void loadEmbFontsOption()
     {
-        IPresentation *document = chosen();
+        KVPresentation *presentation = chosen();
+        IPresentation *document = presentation ? presentation->model() : nullptr;
         m_embeds->setEnabled(document && static_cast<KPresentation *>(document)->canEdit());
         m_embeds->setChecked(document && document->embedFonts());
         (document && !document->embedUsedCharactersOnly() ? m_whole : m_used)->setChecked(true);

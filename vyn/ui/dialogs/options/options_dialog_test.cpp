@@ -1,5 +1,6 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/ribbon/ribbon.h"
 #include "core/app/window/shortcuts.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/locale.h"
@@ -10,11 +11,14 @@
 #include "vyn/ui/dialogs/options/shortcuts_dialog.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QKeySequenceEdit>
 #include <QLineEdit>
+#include <QMenu>
 #include <QTabWidget>
+#include <QTimer>
 #include <QTreeWidget>
 
 namespace {
@@ -93,6 +97,24 @@ TEST_F(OptionsDialogTest, eachBoxIsKept)
         for (auto box = kept.begin(); box != kept.end(); ++box)
             EXPECT_EQ(box.value()->isChecked(), wanted[box.key()]) << box.key().toStdString();
     }
+}
+
+TEST_F(OptionsDialogTest, theFileButtonOpensTheOldMenuWhereWanted)
+{
+    window->headerBar()->fileButton()->setAllowClassicMenu(true);
+    QStringList entries;
+    QTimer::singleShot(0, window, [&] {
+        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        for (QAction *action : menu->actions())
+            entries += action->objectName() + (action->menu() ? " >" : "");
+        menu->findChild<QAction *>("Print")->trigger();
+        menu->close();
+    });
+    window->headerBar()->fileButton()->click();
+    window->headerBar()->fileButton()->setAllowClassicMenu(false);
+    EXPECT_TRUE(entries.contains("SaveAs") && entries.contains("RbFileMenuSaveAsMenu >") && entries.contains("Print")) << entries.join(' ').toStdString();
+    EXPECT_TRUE(window->findChild<QWidget *>("fileMenu")) << "printing has its page there";
 }
 
 TEST_F(OptionsDialogTest, keysGoFromOneCommandToAnother)

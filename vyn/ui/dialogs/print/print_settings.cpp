@@ -117,6 +117,29 @@ QPixmap handoutPicture(int slides, bool rowsFirst, const QSize &size)
     return picture;
 }
 
+/// Two copies of three pages, in the order in which they leave the printer.
+static QPixmap collatePicture(bool collates, const QSize &size)
+{
+    const int piles = collates ? 2 : 3, sheets = collates ? 3 : 2, step = size.height() / 5;
+    const QSize sheetSize(size.width() / 6, size.height() - 2 * step - 1);
+    QPixmap picture(size);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    QFont small = painter.font();
+    small.setPixelSize(step);
+    painter.setFont(small);
+    painter.setPen(QColor(110, 110, 110));
+    painter.setBrush(Qt::white);
+    for (int pile = 0; pile < piles; ++pile) {
+        for (int sheet = sheets - 1; sheet >= 0; --sheet) {
+            const QRect page(QPoint(pile * size.width() / piles + sheet * step, (sheets - 1 - sheet) * step), sheetSize);
+            painter.drawRect(page);
+            painter.drawText(page.adjusted(0, 1, -1, 0), Qt::AlignRight | Qt::AlignTop, QString::number((collates ? sheet : pile) + 1));
+        }
+    }
+    return picture;
+}
+
 KPrintSettings::KPrintSettings(KVPresentation *presentation, Shape shape, QWidget *parent)
     : QWidget(parent)
     , m_presentation(presentation)
@@ -220,7 +243,13 @@ QGroupBox *KPrintSettings::copiesGroup()
     m_inverseChk = button<QCheckBox>(tr("&Last page first"), "inverseOutput");
     auto *column = new QVBoxLayout(group);
     column->addLayout(row({ labelOf(m_numOfCopiesSpin, tr("Num&ber of copies:")), m_numOfCopiesSpin }, true));
-    column->addWidget(m_collateChk);
+    auto *order = new QLabel;
+    order->setObjectName(QStringLiteral("m_collateLabel"));
+    order->setFixedSize(KQIVStyle::dpiScaledSize(QSize(98, 42)));
+    const auto showOrder = [=](bool collates) { order->setPixmap(collatePicture(collates, order->size())); };
+    connect(m_collateChk, &QCheckBox::toggled, order, showOrder);
+    showOrder(false);
+    column->addLayout(row({ m_collateChk, order }, true));
     column->addWidget(m_inverseChk);
     if (hasPrintCodes()) {
         auto *info = button<QPushButton>(tr("Print code information..."), "btnSetSyInfo");

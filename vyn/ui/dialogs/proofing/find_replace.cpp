@@ -21,6 +21,7 @@ constexpr int MostTexts = 5;
 struct Remembered {
     QStringList found, replacements;
     bool matchCase = false, wholeWords = false, matchWidth = false;
+    QPoint place; ///< of the window's frame; null before the first time
 };
 
 Remembered &remembered()
@@ -112,6 +113,19 @@ KxFindReplaceDlg::KxFindReplaceDlg(QWidget *parent)
 }
 
 KxFindReplaceDlg::~KxFindReplaceDlg() = default;
+
+void KxFindReplaceDlg::showEvent(QShowEvent *event)
+{
+    if (!remembered().place.isNull())
+        move(remembered().place);
+    KxModelessDialog::showEvent(event);
+}
+
+void KxFindReplaceDlg::hideEvent(QHideEvent *event)
+{
+    remembered().place = frameGeometry().topLeft();
+    KxModelessDialog::hideEvent(event);
+}
 
 int KxFindReplaceDlg::dialogType() const
 {
@@ -239,7 +253,7 @@ void KxFindReplaceDlg::replaceAll()
 
 void KxFindReplaceDlg::remember()
 {
-    remembered() = { textsOf(m_find), textsOf(m_replacement), m_matchCase->isChecked(), m_wholeWords->isChecked(), m_matchWidth->isChecked() };
+    remembered() = { textsOf(m_find), textsOf(m_replacement), m_matchCase->isChecked(), m_wholeWords->isChecked(), m_matchWidth->isChecked(), remembered().place };
 }
 
 bool KxFindReplaceDlg::event(QEvent *event)

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/combo_box.h"
+#include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -22,6 +23,17 @@
 #include <QVBoxLayout>
 
 static const NamedText kReplaceFonts { "vyn_vyncore", "Replace Missing Fonts", "VY_REPLACEMISSFONTS" };
+
+static void postUsage(const char *event, ZDcInfoC::Fields fields)
+{
+    fields.insert(QStringLiteral("from"), QStringLiteral("qiv_uniontips_view_btn"));
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tessal_font_popup_") + QLatin1String(event), fields);
+}
+
+static void postClick(const char *button)
+{
+    postUsage("operationbtn_click", { { "belong_page", "font_exchange_page" }, { "button_name", button } });
+}
 
 static zbase::tv_stdptr<IKFontTable> fontTable()
 {
@@ -70,7 +82,10 @@ KxFontSubstitutionDlg::KxFontSubstitutionDlg(QWidget *parent)
     connect(m_family, &QComboBox::currentTextChanged, this, &KxFontSubstitutionDlg::choose);
     connect(convert, &QPushButton::clicked, this, &KxFontSubstitutionDlg::convert);
     connect(buttons, &QDialogButtonBox::accepted, this, &KxFontSubstitutionDlg::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(buttons, &QDialogButtonBox::rejected, this, [this] {
+        postClick("cancel");
+        reject();
+    });
 }
 
 HRESULT KxFontSubstitutionDlg::dialogUpdate()
@@ -88,8 +103,11 @@ HRESULT KxFontSubstitutionDlg::dialogUpdate()
     for (auto font = m_before.begin(); font != m_before.end(); ++font)
         new QTreeWidgetItem(m_table, { font.key(), font.value() });
     m_table->setCurrentItem(m_table->topLevelItem(0));
-    if (!m_before.isEmpty())
+    if (!m_before.isEmpty()) {
+        postUsage("pagedisplay", { { "name", "font_exchange_page" } });
+        m_shown.start();
         return S_OK;
+    }
     zMessageBox(parentWidget(), tr("No font substitution is necessary. All fonts used in this document are available."), {}, BoxInformation);
     return E_FAIL;
 }
@@ -145,11 +163,28 @@ void KxFontSubstitutionDlg::showChoices()
 void KxFontSubstitutionDlg::accept()
 {
     showChoices();
+    postClick("sure");
     KxShellDialog::accept();
+}
+
+void KxFontSubstitutionDlg::closeEvent(QCloseEvent *event)
+{
+    if (isVisible())
+        postClick("close");
+    KxShellDialog::closeEvent(event);
+}
+
+void KxFontSubstitutionDlg::done(int result)
+{
+    if (m_shown.isValid())
+        postUsage("pagedisplay", { { "name", "font_exchange_page" }, { "time", QString::number(m_shown.elapsed()) } });
+    m_shown.invalidate();
+    KxShellDialog::done(result);
 }
 
 void KxFontSubstitutionDlg::convert()
 {
+    postClick("replace");
     if (zMessageBox(this, tr("Do you want to permanently convert all the missing fonts in this document to their substitute fonts?"),
                {}, BoxYesNo | BoxQuestion)
         != AnswerYes)

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
 
+#include <QElapsedTimer>
 #include <QMap>
 
 class KComboBox;
@@ -18,6 +19,10 @@ public:
     int dialogType() const override { return Id; }
     HRESULT dialogUpdate() override;
     void accept() override;
+    void done(int result) override;
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
 
 private:
     void showRow();
@@ -31,4 +36,5 @@ private:
     KComboBox *m_family;
     QLabel *m_sample, *m_sentence;
     QMap<QString, QString> m_before;
+    QElapsedTimer m_shown;
 };

@@ -6,6 +6,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/edit/find.h"
 #include "vyn/commands/review/spelling.h"
+#include "vyn/commands/review/thesaurus.h"
 #include "vyn/ui/dialogs/dialogs.h"
 
 #include <QComboBox>
@@ -96,14 +97,8 @@ public:
     {
         if (!m_replace->isEnabled())
             return;
-        // The new word is written as the old one was.
-        QString word = chosen();
         const QString old = wordAtCaret().word;
-        if (old.size() > 1 && old == old.toUpper())
-            word = word.toUpper();
-        else if (!old.isEmpty() && old.at(0).isUpper())
-            word[0] = word.at(0).toUpper();
-        if (FAILED(replaceWordAtCaret(word)))
+        if (FAILED(replaceWordAtCaret(old.isEmpty() ? chosen() : writtenLike(old, chosen()))))
             zMessageBox(this, tr("This text can't be changed here."), {}, BoxWarning);
         KxShellDialog::accept();
     }

@@ -32,7 +32,7 @@ KxCustomDictionaryDlg::KxCustomDictionaryDlg(QWidget *parent)
     setWindowTitle(tr("Custom Dictionaries"));
     setWndClassName(this, "KxCustomDictionaryDlg");
     m_list->setMinimumWidth(int(KQIVStyle::dpiScaled(300)));
-    m_path->setWordWrap(true);
+    m_path->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     auto *label = new QLabel(tr("Dictionary &list:"), this);
     label->setBuddy(m_list);
     auto *left = new QVBoxLayout, *right = new QVBoxLayout;
@@ -64,8 +64,12 @@ KxCustomDictionaryDlg::KxCustomDictionaryDlg(QWidget *parent)
         for (QPushButton *button : { edit, remove })
             button->setEnabled(current >= 0);
         makeDefault->setEnabled(current > 0);
-        if (current >= 0)
-            m_path->setText(tr("Full path: ") + QDir::toNativeSeparators(wordLists().lists()[this->current()].path));
+        if (current < 0)
+            return;
+        const QString label = tr("Full path: "), path = QDir::toNativeSeparators(wordLists().lists()[this->current()].path);
+        const int room = qMax(m_list->width(), m_list->minimumWidth()) - m_path->fontMetrics().horizontalAdvance(label);
+        m_path->setText(label + m_path->fontMetrics().elidedText(path, Qt::ElideLeft, room));
+        m_path->setToolTip(path);
     });
     connect(m_list, &QListWidget::itemChanged, this, [this](const QListWidgetItem *item) {
         wordLists().setEnabled(m_rows[m_list->row(item)], item->checkState() == Qt::Checked);

@@ -80,7 +80,7 @@ KxGridAndGuidsDlg::KxGridAndGuidsDlg(QWidget *parent)
     m_grid = check(tr("&Display grid on screen"));
     group(tr("Guide settings"));
     m_guides = check(tr("D&isplay drawing guides on screen"));
-    m_smartGuides = check(tr("Display &smart guides on screen"));
+    m_smartGuides = check(tr("&Display smart guides on screen"));
     m_follow = check(tr("&Objects follow with guides"));
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     column->addWidget(buttons);
@@ -115,7 +115,10 @@ HRESULT KxGridAndGuidsDlg::dialogUpdate()
     if (!m_presentation)
         return E_FAIL;
     IKSettings *settings = KVApplication::getInstance()->settings();
-    m_snap->setChecked(settings->number(Setting::SnapToGrid));
+    oldapi::ZavTriState snaps {};
+    m_presentation->get_SnapToGrid(&snaps);
+    m_snap->setChecked(snaps);
+    m_snap->setEnabled(!m_presentation->IsReadOnly());
     m_grid->setChecked(settings->number(Setting::ShowGridLine));
     m_guides->setChecked(settings->number(Setting::ShowGuideLine));
     m_follow->setEnabled(m_guides->isChecked());
@@ -145,13 +148,15 @@ void KxGridAndGuidsDlg::accept()
         m_spacing->lineEdit()->selectAll();
         return;
     }
-    if (!qFuzzyCompare(rounded(wanted), m_shown)) {
+    oldapi::ZavTriState snapped {};
+    m_presentation->get_SnapToGrid(&snapped);
+    if (bool(snapped) != m_snap->isChecked() || !qFuzzyCompare(rounded(wanted), m_shown)) {
         KTransToolGuard step(&m_presentation->undo(), kStep);
+        m_presentation->put_SnapToGrid(oldapi::ZavTriState(m_snap->isChecked() ? -1 : 0));
         m_presentation->put_GridDistance(float(rounded(wanted) * PointsOfCentimetre));
         step.done = 1;
     }
     KVApplication *program = KVApplication::getInstance();
-    program->settings()->SetValue(Setting::SnapToGrid, m_snap->isChecked());
     program->settings()->SetValue(Setting::ShowGridLine, m_grid->isChecked());
     program->setShowSmartGuideLines(m_smartGuides->isChecked());
     program->setObjectFollowGuideLine(m_follow->isChecked());

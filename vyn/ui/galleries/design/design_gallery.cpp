@@ -251,7 +251,7 @@ bool KxVynDesignModel::prepareItems()
     if (used.isEmpty() && m_offer != Templates)
         return false;
     if (m_offer == All)
-        addHeader(KxVynDesignCommand::tr("In This Presentation"));
+        addHeader(KxVynDesignCommand::tr("Used in This Presentation"));
     for (int i = 0; i < used.size(); ++i)
         addElement(new UsedDesignItem(this, used[i], i));
     if (m_offer == UsedAndBlank) {
@@ -266,7 +266,7 @@ bool KxVynDesignModel::prepareItems()
             addElement(new TemplateItem(this, templates[i], m_offer == Templates ? -1 : int(i) << 16 | category));
     };
     add(KxVynDesignCommand::tr("Recently Used"), KVDesignTemplatePool::Recent, pool.recent());
-    add(KxVynDesignCommand::tr("Designs"), KVDesignTemplatePool::Available, pool.available());
+    add(KxVynDesignCommand::tr("Available for Use"), KVDesignTemplatePool::Available, pool.available());
     const QUrl online = QUrl(KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("templates")));
     if (m_offer == All && (online.scheme() == QLatin1String("https") || online.scheme() == QLatin1String("http")))
         addElement(new MoreItem(this, online));

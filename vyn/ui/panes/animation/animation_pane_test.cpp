@@ -243,12 +243,11 @@ TEST_F(AnimationPaneTest, optionsChangeWhatWasEditedAndNothingElse)
     EXPECT_EQ(effects()[2].repeatCount(), 3);
     EXPECT_EQ(effects()[0].repeatCount(), 1);
     EXPECT_EQ(presetOf(effects()[2])->name, QStringLiteral("Fly In"));
+    slide->getShapeTree()->childAt(0)->textFrame()->ensureTextStream()->InsertText(0, 0, u"Plans", 5, nullptr, 0);
     {
         KxVynAnimationOptionsDlg dialog(window);
-        for (QAbstractButton *button : dialog.findChildren<QAbstractButton *>()) {
-            if (button->text() == QLatin1String("Start Effects on &Click of:"))
-                button->click();
-        }
+        EXPECT_EQ(dialog.findChild<QComboBox *>(QStringLiteral("cmbAnimateObject"))->count(), 1) << "an empty place doesn't show";
+        dialog.findChild<QAbstractButton *>(QStringLiteral("rbStartEffectOnClick"))->click();
         dialog.accept();
     }
     const KEzuOperation timing(slide);

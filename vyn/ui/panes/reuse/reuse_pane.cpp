@@ -202,9 +202,12 @@ void KxVynReuseSlidesPane::fillRecent()
 void KxVynReuseSlidesPane::browse()
 {
     const QString path = askForFile(this, tr("Reuse Slides"),
-        { tr("Presentations (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm *.ppt *.pps *.pot *.vyd *.vyt *.odp)"), tr("All Files (*)") });
-    if (!path.isEmpty())
-        open(path);
+        { tr("Presentations (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm *.ppt *.pps *.pot *.vyd *.vyt *.odp)"), tr("All Files (*)") },
+        KVApplication::getInstance()->settings()->text(Setting::ReuseSlidesLastOpenFilePath));
+    if (path.isEmpty())
+        return;
+    KVApplication::getInstance()->settings()->setText(Setting::ReuseSlidesLastOpenFilePath, QFileInfo(path).absolutePath());
+    open(path);
 }
 
 void KxVynReuseSlidesPane::open(const QString &path)

@@ -86,6 +86,17 @@ public:
         if (canPin && (isHovered() || isPinned))
             drawPin(painter);
     }
+    QString detail() const override
+    {
+        if (!isPinHit())
+            return KGalleryModelAbstractItem::detail();
+        const bool isFull = RecentlyUsedStore::instance().fixedEffects().size() >= RecentlyUsedStore::MostEffects;
+        return isPinned ? QCoreApplication::translate("AnimationPreset", "Cancel Fixed") : isFull ? tooManyPinned() : QCoreApplication::translate("AnimationPreset", "Fixed to Recent used");
+    }
+    static QString tooManyPinned()
+    {
+        return QCoreApplication::translate("AnimationPreset", "6 animations have been fixed. Please cancel some unnecessary animations and do it again.");
+    }
     /// Keeps the effect among those used last.
     bool isPinHit() const { return m_view && pinRect().contains(m_view->mapFromGlobal(QCursor::pos())); }
     bool canPin = false, isPinned = false;
@@ -264,8 +275,7 @@ public:
         } else if (store.fixedEffects().size() < RecentlyUsedStore::MostEffects) {
             store.addFixedEffect(preset);
         } else {
-            QToolTip::showText(QCursor::pos(), QCoreApplication::translate("AnimationPreset",
-                "6 animations have been fixed. Please cancel some unnecessary animations and do it again."));
+            QToolTip::showText(QCursor::pos(), KxVynAnimGalleryItem::tooManyPinned());
             return false;
         }
         for (int i = 0; i < count(); ++i) {
@@ -565,7 +575,7 @@ public:
         , m_picture(picture)
     {
         setText(name);
-        setDetail(name);
+        setDetail(QString(name).remove(QLatin1Char('&')));
         setChecked(isChosen);
     }
     QSize sizeHint(ViewType) const override { return { px(200), px(28) }; }
@@ -581,7 +591,7 @@ public:
             painter->drawRect(sign.adjusted(-1, -1, 0, 0));
         }
         painter->setPen(colors.text);
-        painter->drawText(rect.adjusted(px(46), 0, -px(4), 0), Qt::AlignVCenter | Qt::AlignLeft, text());
+        painter->drawText(rect.adjusted(px(46), 0, -px(4), 0), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic, text());
         painter->restore();
     }
     const Set set;
@@ -692,11 +702,11 @@ private:
         const int now = animations::common(0, [](const KEzuEffect &effect) { return variantOf(effect); });
         for (const AnimationPreset::Variant &variant : preset->variants) {
             const int number = variant.number;
-            add(variant.name, number == now, [number](KEzuEffect *effect) { setVariant(effect, number); },
+            add(variant.menuText, number == now, [number](KEzuEffect *effect) { setVariant(effect, number); },
                 effectPicture(*preset, { px(32), px(20) }, colorOfEffectKind(preset->kind), number));
         }
-        static const std::vector<Amount> sizes { { 25, "Tiny" }, { 50, "Smaller" },
-            { 150, "Larger" }, { 400, "Huge" } };
+        static const std::vector<Amount> sizes { { 25, "&Tiny" }, { 50, "&Smaller" },
+            { 150, "&Larger" }, { 400, "Hug&e" } };
         switch (preset->option) {
         case AnimationPreset::Font: addFonts(); break;
         case AnimationPreset::FontStyle: addFontStyles(); break;
@@ -706,12 +716,12 @@ private:
             break;
         case AnimationPreset::FontSize: addAmounts(sizes); break;
         case AnimationPreset::Angle:
-            addAmounts({ { 90, "Quarter Spin" }, { 180, "Half Spin" },
-                { 360, "Full Spin" }, { 720, "Two Spins" } });
+            addAmounts({ { 90, "&Quarter Spin" }, { 180, "&Half Spin" },
+                { 360, "&Full Spin" }, { 720, "&Two Spins" } });
             addTurns();
             break;
         case AnimationPreset::Opacity:
-            addAmounts({ { 75, "25%" }, { 50, "50%" }, { 25, "75%" }, { 0, "100%" } });
+            addAmounts({ { 75, "&25%" }, { 50, "&50%" }, { 25, "&75%" }, { 0, "&100%" } });
             break;
         default: break;
         }
@@ -745,7 +755,7 @@ private:
             add(QCoreApplication::translate("AnimationPreset", choice.name), qAbs(amount - now) < 0.01,
                 [option, amount](KEzuEffect *effect) { setAmount(effect, option, amount); });
         }
-        m_model->addElement(new OptionItem(m_model, QCoreApplication::translate("AnimationPreset", "Custom..."), false, {}));
+        m_model->addElement(new OptionItem(m_model, QCoreApplication::translate("AnimationPreset", "C&ustom..."), false, {}));
     }
 
     void askForAmount()
@@ -773,7 +783,7 @@ private:
         m_model->addSpacing();
         const Growth now = animations::common(Growth::Both, [](const KEzuEffect &effect) { return effectGrowth(effect); });
         static constexpr std::pair<Growth, const char *> choices[]
-            = { { Growth::Width, "Horizontal" }, { Growth::Height, "Vertical" }, { Growth::Both, "Both" } };
+            = { { Growth::Width, "&Horizontal" }, { Growth::Height, "&Vertical" }, { Growth::Both, "&Both" } };
         for (const auto &choice : choices) {
             const Growth growth = choice.first;
             add(QCoreApplication::translate("AnimationPreset", choice.second), growth == now,
@@ -785,7 +795,7 @@ private:
     {
         m_model->addSpacing();
         const int now = animations::common(0, [](const KEzuEffect &effect) { return effectAmount(effect, AnimationPreset::Angle) < 0 ? -1 : 1; });
-        static constexpr std::pair<int, const char *> choices[] = { { 1, "Clockwise" }, { -1, "Counterclockwise" } };
+        static constexpr std::pair<int, const char *> choices[] = { { 1, "&Clockwise" }, { -1, "C&ounterclockwise" } };
         for (const auto &choice : choices) {
             const int way = choice.first;
             add(QCoreApplication::translate("AnimationPreset", choice.second), way == now, [way](KEzuEffect *effect) {
@@ -803,8 +813,8 @@ private:
 
     void addFontStyles()
     {
-        static constexpr std::pair<bool EffectFontStyle::*, const char *> choices[] = { { &EffectFontStyle::isBold, "Bold" },
-            { &EffectFontStyle::isItalic, "Italic" }, { &EffectFontStyle::isUnderlined, "Underline" } };
+        static constexpr std::pair<bool EffectFontStyle::*, const char *> choices[] = { { &EffectFontStyle::isBold, "&Bold" },
+            { &EffectFontStyle::isItalic, "&Italic" }, { &EffectFontStyle::isUnderlined, "&Underline" } };
         for (const auto &choice : choices) {
             const auto member = choice.first;
             const bool isOn = animations::common(false, [member](const KEzuEffect &effect) { return effectFontStyle(effect).*member; });

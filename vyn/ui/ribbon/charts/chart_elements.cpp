@@ -2,6 +2,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/window/main_window.h"
+#include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_view.h"
@@ -101,7 +102,7 @@ public:
         if (markup.constData() != m_known.constData()) {
             m_known = markup;
             m_parts = { PartRef { Part::ChartArea }, PartRef { Part::PlotArea } };
-            const auto scene = control->chart()->scene(control->chart()->frame()->extents() / 635);
+            const auto scene = control->chart()->scene(control->chart()->frame()->extents() / EmuPerTwip);
             const auto add = [this](PartRef part) {
                 part.point = part.part == Part::Trendline || part.part == Part::ErrorBars ? part.point : -1;
                 if (part.part == Part::LegendEntry)

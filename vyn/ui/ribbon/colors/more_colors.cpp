@@ -4,6 +4,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/gallery/color_snapper.h"
 #include "core/app/window/main_window.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/shapes/shape_colors.h"
 #include "vyn/ui/formatting/extra_colors.h"
 
@@ -20,7 +21,12 @@ QColor KxVynColorTargetCommand::currentTargetColor() const
     if (!target)
         return Qt::black;
     const KThemeColorItem shown = target->shown();
-    return shown.isEmpty() ? target->last().toQColor() : shown.toQColor();
+    if (!shown.isEmpty())
+        return shown.toQColor();
+    // What shapes don't have starts as paper, their fill as ink.
+    if (target->isText || selection::shapes().isEmpty())
+        return target->last().toQColor();
+    return target->kind == KxColorModel::Fill ? Qt::black : Qt::white;
 }
 
 void KxVynColorTargetCommand::applyColor(const QColor &color)

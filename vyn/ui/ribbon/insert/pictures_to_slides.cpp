@@ -2,6 +2,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/window/main_window.h"
+#include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "core/drawing/shape_face.h"
 #include "core/edit/shape_commands.h"
@@ -58,11 +59,9 @@ public:
         KTransToolGuard step(selection::transactionTool(), QObject::tr("Insert Picture"));
         for (const QString &file : files) {
             tv_stdptr<ISlide> slide;
-            if (FAILED(presentation->slides()->getItem(index, slide.put())) || !slide) {
-                constexpr int TitleAndContent = 2;
-                if (FAILED(newSlide(presentation, index, TitleAndContent, slide.put())))
-                    return;
-            }
+            if ((FAILED(presentation->slides()->getItem(index, slide.put())) || !slide)
+                && FAILED(newSlide(presentation, index, oldapi::vyLayoutText, slide.put())))
+                return;
             ++index;
             info->SelectSlide(slide.get(), 0);
             IKVynView *view = selection::view();

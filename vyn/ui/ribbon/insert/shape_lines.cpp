@@ -4,14 +4,13 @@
 #include "core/app/command/format_helper.h"
 #include "core/app/gallery/preview_gallery.h"
 #include "core/app/window/main_window.h"
+#include "core/base/units.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/galleries/tables/border_samples.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr double Point = 12700; // EMU
 
 class ShapeLineCommand : public KPreviewGalleryCommand {
 public:
@@ -66,8 +65,8 @@ public:
 
 private:
     QString step() const override { return QCoreApplication::translate("KxVynLineColorCommand", "Line Width"); }
-    int indexOf(const drawing::Outline &line) const override { return placeIn(kBorderPoints, line.width() / Point); }
-    void choose(drawing::Outline &line, size_t index) const override { line.setWidth(kBorderPoints[index] * Point); }
+    int indexOf(const drawing::Outline &line) const override { return placeIn(kBorderPoints, line.width() / EmuPerPoint); }
+    void choose(drawing::Outline &line, size_t index) const override { line.setWidth(kBorderPoints[index] * EmuPerPoint); }
 };
 
 class KxVynSAShapesDashStyleCommand : public ShapeLineCommand {

@@ -104,30 +104,33 @@ public:
     void update() override
     {
         setEnabled(media::canChange() && areAll(false));
-        setCheckedHint(isEnabled() && goesOn() == (media::playback().slides > 1));
+        setCheckedHint(isEnabled() && areSet());
     }
     void onTriggered() override
     {
         const auto shapes = media::selected();
-        if (shapes.isEmpty())
+        if (shapes.isEmpty() || areSet())
             return;
         static ObjectRef<drawing::AbstractShape> last; // one for both buttons
         static int slidesOfLast = AllSlides;
-        const int now = media::playback().slides;
         // Who tries it out gets the same end back.
         const bool isLast = shapes.size() == 1 && shapes.first() == last.get();
-        if (!goesOn() && now > 1) {
-            last = shapes.last();
-            slidesOfLast = now;
-        }
-        const int slides = !goesOn() ? 1 : isLast ? slidesOfLast : AllSlides;
-        if ((now > 1) != goesOn())
-            media::change(goesOn() ? media::MoreSlidesStep : media::OneSlideStep, [slides](KMovieInformation &playback) { playback.slides = slides; });
+        media::change(goesOn() ? media::MoreSlidesStep : media::OneSlideStep, [&](KMovieInformation &playback) {
+            if (!goesOn() && playback.slides > 1) {
+                last = shapes.last();
+                slidesOfLast = playback.slides;
+            }
+            playback.slides = !goesOn() ? 1 : isLast ? slidesOfLast : AllSlides;
+        });
     }
     QWidget *createPocketWidget(QWidget *parent) override { return new KCommandRadioButton(this, parent); }
 
 private:
     bool goesOn() const { return property("value").toInt() == 2; }
+    bool areSet() const
+    {
+        return media::areAll([this](const KMovieInformation &playback) { return goesOn() == (playback.slides > 1); });
+    }
 };
 
 /// Heard behind all slides from here on, and not seen.
@@ -142,12 +145,14 @@ public:
     void onTriggered() override
     {
         const auto shapes = media::selected();
-        const bool ends = media::isBackgroundMusic(), isLast = shapes.size() == 1 && shapes.first() == m_last.get();
-        if (!ends) {
+        const bool ends = media::isBackgroundMusic();
+        if (!ends && !shapes.isEmpty())
             m_last = shapes.last();
-            m_before = media::playback();
-        }
+        int index = 0;
         media::change(media::MusicStep, [&](KMovieInformation &playback) {
+            const bool isLast = shapes[index++] == m_last.get();
+            if (!ends && isLast)
+                m_before = playback;
             const KMovieInformation other = ends && isLast ? m_before : KMovieInformation();
             playback.startsByItself = !ends || other.startsByItself;
             playback.loops = !ends || other.loops;
@@ -275,12 +280,18 @@ private:
         selection::presentation()->pageSetup()->getFirstSlideNumber(&first);
         return first + index();
     }
-    bool canRead() const override { return media::playback().slides > 1; }
+    bool canRead() const override
+    {
+        return media::areAll([](const KMovieInformation &playback) { return playback.slides > 1; });
+    }
     double read() const override
     {
+        const int slides = media::playback().slides;
+        if (!media::areAll([slides](const KMovieInformation &playback) { return playback.slides == slides; }))
+            return -1;
         int count = 0;
         selection::presentation()->slides()->getCount(&count);
-        return number() + qMin(media::playback().slides, count - index()) - 1;
+        return number() + qMin(slides, count - index()) - 1;
     }
 };
 

@@ -3,6 +3,7 @@
 #include "core/app/gallery/shape_galleries.h"
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/window/main_window.h"
+#include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
@@ -12,8 +13,6 @@
 using namespace drawing;
 
 namespace {
-
-constexpr double Point = 12700;
 
 struct PictureLook {
     const char *name;
@@ -27,7 +26,7 @@ struct PictureLook {
     Outline line() const
     {
         Outline line;
-        line.setWidth(frame * Point);
+        line.setWidth(frame * EmuPerPoint);
         line.setFill(frame > 0 ? Fill(Color(color)) : Fill(Fill::No));
         line.setJoinType(JoinMiter);
         line.setCompoundLine(compound);
@@ -85,7 +84,7 @@ public:
             sample.shape = look.form;
             sample.fill = samplePicture();
             sample.line = look.line();
-            sample.line.setWidth(look.frame * Point / 2);
+            sample.line.setWidth(look.frame * EmuPerPoint / 2);
             sample.effects = look.effects();
             model->addElement(createSampleItem(model, sample, QCoreApplication::translate("KxPictureStylesCommand", look.name), true));
         }

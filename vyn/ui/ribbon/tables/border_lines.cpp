@@ -3,6 +3,7 @@
 #include "core/app/gallery/colors.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/window/main_window.h"
+#include "core/base/units.h"
 #include "core/layer/application.h"
 #include "vyn/commands/tables/table_borders.h"
 #include "vyn/commands/tables/tables.h"
@@ -11,8 +12,6 @@
 #include <QCoreApplication>
 
 namespace {
-
-constexpr double Point = 12700; // EMU
 
 /// The selected cells get the chosen line at once, and so does all that is drawn later.
 class BorderLineCommand : public KxGalleryCommand {
@@ -66,10 +65,10 @@ public:
 private:
     int indexOf(const drawing::Outline &line) const override
     {
-        const auto *found = std::find(kBorderPoints.begin(), kBorderPoints.end(), line.width() / Point);
+        const auto *found = std::find(kBorderPoints.begin(), kBorderPoints.end(), line.width() / EmuPerPoint);
         return found == kBorderPoints.end() ? -1 : int(found - kBorderPoints.begin());
     }
-    void choose(drawing::Outline &line, int index) const override { line.setWidth(kBorderPoints[size_t(index)] * Point); }
+    void choose(drawing::Outline &line, int index) const override { line.setWidth(kBorderPoints[size_t(index)] * EmuPerPoint); }
 
     const QVector<BorderSampleItem *> m_items;
 };

@@ -20,6 +20,7 @@
 #include "vyn/ui/galleries/tables/table_style_tabs.h"
 
 #include <QPainter>
+#include <QVBoxLayout>
 
 using namespace objtable;
 using namespace drawing;
@@ -58,6 +59,8 @@ constexpr struct {
 } kGroups[] = { { 0, QT_TRANSLATE_NOOP("Tables", "Best Match") }, { 14, QT_TRANSLATE_NOOP("Tables", "Light") },
     { 35, QT_TRANSLATE_NOOP("Tables", "Medium") }, { 63, QT_TRANSLATE_NOOP("Tables", "Dark") } };
 constexpr int Groups = std::size(kGroups);
+/// Indexes of the styles that people look for first.
+constexpr int kCommon[] = { 0, 7, 21, 49 };
 
 int groupOf(const TableStyle &style)
 {
@@ -98,9 +101,9 @@ bool isCustomizable()
 
 class StyleModel : public KGalleryAbstractModel {
 public:
-    static constexpr int AllGroups = -1;
+    static constexpr int AllGroups = -1, Common = -2;
 
-    /// One group, or all of them with their headings.
+    /// One group, the common ones, or all groups with their headings.
     explicit StyleModel(QObject *parent, int group = AllGroups)
         : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
     {
@@ -112,12 +115,19 @@ public:
             const int own = groupOf(*style);
             if (group == AllGroups && style->index == kGroups[own].first)
                 addHeader(nameOf(own));
-            if (group == AllGroups || group == own)
+            const bool isCommon = std::find(std::begin(kCommon), std::end(kCommon), style->index) != std::end(kCommon);
+            if (group == AllGroups || group == own || (group == Common && isCommon))
                 addElement(new StyleItem(this, style));
         }
         setDirty(false);
     }
     bool isEnable() const override { return m_enabled; }
+    /// Where the list of all groups has an entry.
+    int indexAmongAll(int index) const
+    {
+        const auto *item = dynamic_cast<const StyleItem *>(element(index));
+        return item ? item->style->index + groupOf(*item->style) + 1 : -1;
+    }
     /// The samples have what all the tables have switched on.
     void follow(const std::vector<TableGraphic *> &tables)
     {
@@ -210,26 +220,22 @@ public:
     {
         if (!isCustomizable())
             return KPreviewGalleryCommand::createExtendedWidget(parent);
-        auto *tabs = new KxTableStyleTabWidget(text(), parent);
-        const std::vector<TableGraphic *> all = tables::selected();
-        int first = 0; // in the whole list
+        auto *content = new QWidget(parent);
+        auto *tabs = new KxTableStyleTabWidget(text(), content);
         for (int group = 0; group < Groups; ++group) {
-            auto *styles = new StyleModel(tabs, group);
-            ++first; // the heading
-            constexpr int Columns = 7; // as many as there are colours
-            styles->setColumns(Columns);
-            styles->follow(all);
-            // The gallery itself knows how to try and to apply.
-            connect(styles, &StyleModel::indexClicked, m_model,
-                [this, first](int index) { m_model->clickIndex(first + index); });
-            connect(styles, &StyleModel::indexHovered, m_model,
-                [this, first](int index) { m_model->hoverIndex(index < 0 ? index : first + index); });
-            tabs->addTab(nameOf(group), new KScrollGalleryView(styles, KGalleryViewType(), tabs));
-            if (styles->currentIndex() >= 0)
+            KScrollGalleryView *page = createPage(group, tabs);
+            tabs->addTab(nameOf(group), page);
+            if (page->galleryView()->model()->currentIndex() >= 0)
                 tabs->setCurrentTab(group);
-            first += styles->count();
         }
-        return new KGallery(this, parent, tabs);
+        auto *column = new QVBoxLayout(content);
+        column->setContentsMargins(0, 0, 0, 0);
+        column->setSpacing(0);
+        column->addWidget(tabs, 1);
+        column->addWidget(new KxTableStyleTabHeadWidget(QCoreApplication::translate("Tables", "Common Table Styles"), content));
+        column->addWidget(createPage(StyleModel::Common, content));
+        content->setFocusProxy(tabs);
+        return new KGallery(this, parent, content);
     }
     void update() override
     {
@@ -253,6 +259,18 @@ protected:
     }
 
 private:
+    KScrollGalleryView *createPage(int group, QWidget *parent)
+    {
+        auto *styles = new StyleModel(parent, group);
+        constexpr int Columns = 7; // as many as there are colours
+        styles->setColumns(Columns);
+        styles->follow(tables::selected());
+        // The gallery itself knows how to try and to apply.
+        connect(styles, &StyleModel::indexClicked, m_model, [=](int index) { m_model->clickIndex(styles->indexAmongAll(index)); });
+        connect(styles, &StyleModel::indexHovered, m_model, [=](int index) { m_model->hoverIndex(styles->indexAmongAll(index)); });
+        return new KScrollGalleryView(styles, KGalleryViewType(), parent);
+    }
+
     StyleModel *m_model;
 };
 

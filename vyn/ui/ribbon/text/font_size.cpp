@@ -57,7 +57,7 @@ bool KxVynFontSizeCommand::setRequested(const QString &text)
 void KxVynFontSizeCommand::comboBoxTriggered(const QString &text)
 {
     if (!setRequested(text)) {
-        KxApplication::messageBox(tr("This is not a valid number."), BoxWarning);
+        KxApplication::messageBox(tr("This is not a valid integer."), BoxWarning);
         setSelectedText(selectedText());
     }
     if (m_requested != m_shown)

@@ -1,5 +1,6 @@
 #include "vyn/ui/views/pages/close_thumbnails.h"
 
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/ui/views/pages/thumbnail_page.h"
 
 KCloseThumbnailCommand::KCloseThumbnailCommand(KxVynThumbnailViewPage *page)
@@ -15,7 +16,9 @@ void KCloseThumbnailCommand::update()
 {
     const bool narrow = m_page->isCollapsed();
     setText(narrow ? tr("Unfold") : tr("Close"));
-    setIconName(narrow ? QStringLiteral("UnfoldPane") : QStringLiteral("ClosePane"));
+    // The arrow points to where the edge will go.
+    const bool isBehind = m_page->thumbnailSide() == IKThumbnailWindow::AfterSlide;
+    setIconName(narrow != isBehind ? QStringLiteral("UnfoldPane") : QStringLiteral("ClosePane"));
 }
 
 void KCloseThumbnailCommand::onTriggered()

@@ -16,6 +16,7 @@
 #include "vyn/ui/views/tabs/tab_widget.h"
 #include "vyn/view/controls/document_control.h"
 
+#include <QApplication>
 #include <QFocusEvent>
 #include <QPainter>
 #include <QSplitter>
@@ -142,8 +143,8 @@ int KxVynVpSlideNormal::labelledColumn() const
 void KxVynVpSlideNormal::onTabChanged()
 {
     fitColumn();
-    // Whoever had the keys in one of the two goes on in the other.
-    if (!mainView()->hasFocus())
+    // Whoever had the keys in one of the two goes on in the other; notes and slides keep them.
+    if (m_tabs->isAncestorOf(QApplication::focusWidget()))
         (content() == Other ? m_outlinePane : m_thumbnailsPane)->view()->setFocus();
 }
 

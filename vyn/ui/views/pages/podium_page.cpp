@@ -195,11 +195,11 @@ void KxVynVpPodium::addServices(QBoxLayout *row)
     };
     auto *presentation = dynamic_cast<KVPresentation *>(corePage()->GetWindow()->GetPresentation());
     if (Services::isSupportCapture(application, presentation))
-        add("playerCapture", "RecordShow", tr("Record the show"), [=](const QPoint &point) { return Services::showCapturePopup(application, presentation, point); });
+        add("playerCapture", "RecordShow", tr("Player Capture"), [=](const QPoint &point) { return Services::showCapturePopup(application, presentation, point); });
     if (Services::isSupportApower(application))
-        add("screenCamera", "MovieFile", tr("Record the screen"), [=](const QPoint &point) { return Services::showApowerPopup(application, point), false; });
+        add("screenCamera", "MovieFile", tr("Screen camera"), [=](const QPoint &point) { return Services::showApowerPopup(application, point), false; });
     if (Services::isSupportBulletScreen(application))
-        add("bulletScreen", "NewComment", tr("Live comments"), [=](const QPoint &point) { return Services::showBulletScreenPopup(application, point), false; });
+        add("bulletScreen", "NewComment", tr("Bullet screen"), [=](const QPoint &point) { return Services::showBulletScreenPopup(application, point), false; });
 }
 
 QWidget *KxVynVpPodium::makeLeft()

@@ -1,0 +1,61 @@
+#include "vyn/api/interfaces/document_faces.h"
+
+#include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/media.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/design/color_scheme_data.h"
+#include "vyn/model/records/comments.h"
+
+struct DocumentFaces : ShapesTest { };
+
+TEST_F(DocumentFaces, answerForTheirPresentation)
+{
+    zbase::tv_stdptr<IComments> comments;
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, slide()->getComments(comments.put()));
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        comments->Add(comment.put());
+        step.done = 1;
+    }
+    const auto remarks = presentation->service<IKPreCommentsInfo>();
+    ASSERT_TRUE(remarks);
+    EXPECT_EQ(remarks, presentation->service<IKPreCommentsInfo>()) << "made once";
+    EXPECT_EQ(1, remarks->GetCommentCount());
+    EXPECT_EQ(S_OK, remarks->RemoveAllComments());
+    EXPECT_EQ(0, remarks->GetCommentCount());
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(1, remarks->GetCommentCountOfSlide(0));
+
+    const QString path = program.file("deck.pptx");
+    ASSERT_EQ(S_OK, presentation->writeCopy(path, 0));
+    using namespace oldapi;
+    ASSERT_EQ(S_OK, shapes->AddOLEObject(50, 50, -1, -1, nullptr, zbase::tv_bstr(path).get(), zavFalse, nullptr, 0, nullptr, zavTrue, nullptr));
+    const auto links = presentation->service<IKOleLinks>();
+    QString source;
+    ASSERT_TRUE(links);
+    ASSERT_EQ(1, links->GetLinkCount());
+    EXPECT_EQ(S_OK, links->GetLinkSource(0, &source));
+    EXPECT_EQ(path, source);
+    EXPECT_EQ(S_OK, links->UpdateAutomaticLinks());
+    ASSERT_TRUE(QFile::remove(path));
+    EXPECT_EQ(STG_E_FILENOTFOUND, links->UpdateLink(0));
+    EXPECT_EQ(E_INVALIDARG, links->UpdateLink(1));
+
+    const auto fonts = presentation->service<IKEmbFontsOp>();
+    ASSERT_TRUE(fonts);
+    EXPECT_EQ(E_INVALIDARG, fonts->LoadEmbeddedFont({}, "x"));
+    EXPECT_EQ(E_FAIL, fonts->LoadEmbeddedFont(QStringLiteral("Broken"), "no font"));
+    EXPECT_FALSE(fonts->IsEmbeddedFamily(QStringLiteral("Broken")));
+    zbase::tv_stdptr<IKMediaGraph> graph;
+    ASSERT_TRUE(presentation->service<IKMediaPlayService>());
+    EXPECT_EQ(E_INVALIDARG, presentation->service<IKMediaPlayService>()->GetMediaGraph(slide()->getShapeTree()->childAt(0), graph.put()));
+    EXPECT_TRUE(presentation->service<IColorSchemeDataPool>());
+    zbase::tv_stdptr<IPrintPreDrawer> sheets;
+    ASSERT_EQ(S_OK, presentation->service<IPrintServiceCreator>()->CreatePrintService(sheets.put()));
+    EXPECT_EQ(1, sheets->GetPageCount());
+    const auto pictures = presentation->service<ISlideToImage>();
+    EXPECT_EQ(S_OK, pictures->RenderSlideToFile(0, QStringLiteral("png"), program.file("slide.png")));
+    EXPECT_FALSE(QImage(program.file("slide.png")).isNull());
+    EXPECT_EQ(E_INVALIDARG, pictures->RenderSlideToFile(7, QStringLiteral("png"), program.file("none.png")));
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+struct IKCoreObject;
+
+IKCoreObject *createDrawUtil(IKCoreObject *parent);
+IKCoreObject *createDesignTemplatePool(IKCoreObject *parent);

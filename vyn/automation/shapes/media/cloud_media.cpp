@@ -1,0 +1,122 @@
+#include "vyn/automation/shapes/media/cloud_media.h"
+
+#include "core/base/notify_records.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape.h"
+#include "core/runtime/texts.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+#include <QImage>
+
+using drawing::AbstractShape;
+using zbase::tv_stdptr;
+
+static const QString kIsComplete = QStringLiteral("ZAV_CLOUD_RESOURCE_VIDEO_PROP_FLAG");
+
+bool KVynCloudSvrCenterHelper::IsVideoResource(const AbstractShape *shape)
+{
+    const IKExObjAtom *medium = shape ? shape->media() : nullptr;
+    return medium && medium->mediaKind() == MediaVideo && !medium->text(MediaLink).endsWith(QLatin1String(".swf"), Qt::CaseInsensitive);
+}
+
+bool KVynCloudSvrCenterHelper::IsAudioResource(const AbstractShape *shape)
+{
+    return shape && shape->media() && shape->media()->mediaKind() == MediaSound;
+}
+
+bool KVynCloudSvrCenterHelper::IsShapeOutsideDocument(const AbstractShape *shape)
+{
+    return !shape || !getSlideBase(shape) || !getDocumentLayer(shape);
+}
+
+HRESULT KVynCloudSvrCenterHelper::SetResourceName(AbstractShape *shape, const QString &name)
+{
+    tv_stdptr<IKTags> tags;
+    const HRESULT hr = shape && !name.isEmpty() ? shape->GetTags(tags.put(), 1) : S_FALSE;
+    return hr == S_OK ? tags->setValue(QStringLiteral("ZAV_CLOUD_RESOURCE_NAME"), name) : hr;
+}
+
+/// Its maker knew the film by name only.
+static tv_stdptr<IKTags> tagsOfIncompleteVideo(const AbstractShape *shape)
+{
+    tv_stdptr<IKTags> tags;
+    const bool has = KVynCloudSvrCenterHelper::IsVideoResource(shape) && SUCCEEDED(const_cast<AbstractShape *>(shape)->GetTags(tags.put(), 0)) && tags;
+    const bool isIncomplete = has && tags->value(kIsComplete).compare(QLatin1String("true"), Qt::CaseInsensitive) != 0
+        && !(tags->value(QStringLiteral("ZAV_CLOUD_RESOURCE_NAME")) + tags->value(QStringLiteral("ZAV_CLOUD_RESOURCE_LINK_SID"))).isEmpty();
+    return isIncomplete ? tags : nullptr;
+}
+
+HRESULT KVynCloudSvrCenterHelper::ApplyDownloadedResource(
+    AbstractShape *shape, const QString &path, const zbase::ByteSourcePtr &bytes) const
+{
+    if (IsShapeOutsideDocument(shape) || (!IsVideoResource(shape) && !IsAudioResource(shape)) || !bytes)
+        return E_INVALIDARG;
+    const tv_stdptr<IKTags> incomplete = tagsOfIncompleteVideo(shape);
+    QImage face;
+    qint64 length = 0;
+    const bool plays = lookIntoMedium(path, incomplete ? &face : nullptr, &length);
+    IKExObjAtom *medium = shape->media();
+    HRESULT hr = medium->setData(bytes);
+    if (SUCCEEDED(hr))
+        hr = medium->setText(MediaLink, {});
+    if (SUCCEEDED(hr) && length > 0)
+        hr = medium->SetProperty(MediaLength, ZVALUE(length));
+    tv_stdptr<IKDrawingDataMgr> data;
+    drawing::Fill poster;
+    if (SUCCEEDED(hr) && !face.isNull() && SUCCEEDED(shape->GetCanvas()->GetDrawingDataMgr(data.put()))
+        && SUCCEEDED(makePoster(data.get(), face, &poster))) {
+        setPictureOf(shape, poster);
+        incomplete->setValue(kIsComplete, QStringLiteral("true"));
+    }
+    if (FAILED(hr) || !plays)
+        NotifyCannotPlay(shape);
+    else
+        Q_EMIT m_presentation->media().changed(); // bars show that it can play now
+    return hr;
+}
+
+static QString nameOf(const AbstractShape *shape)
+{
+    static const NamedText video { "zav_zav", "Cloud Video", "_zav_CloudResource_Video" }, audio { "zav_zav", "Cloud Audio", "_zav_CloudResource_Audio" };
+    return (KVynCloudSvrCenterHelper::IsVideoResource(shape) ? video : audio).text();
+}
+
+void KVynCloudSvrCenterHelper::NotifyResourceDownloaded(const AbstractShape *shape) const
+{
+    static const NamedText text { "zav_zav", "%1 has been downloaded, you can click to play.", "_zav_CloudResource_DownloadSuccessToastTip" };
+    IKWindow *window = m_presentation->showWindows()->activeWindow();
+    auto *view = dynamic_cast<IKVynView *>(window ? window->GetActiveView()
+                                                   : m_presentation->GetActiveDocumentWindow() ? m_presentation->GetActiveDocumentWindow()->GetActiveView() : nullptr);
+    tv_stdptr<IUnknown> shown;
+    if (view)
+        view->GetShownSlide(shown.put());
+    const auto page = zbase::queryInterface<ISlideBase>(shown.get());
+    if (page != getSlideBase(shape))
+        ShowToast(text.text().arg(nameOf(shape)), "ToastSuccess");
+}
+
+void KVynCloudSvrCenterHelper::NotifyCannotPlay(const AbstractShape *shape) const
+{
+    static const NamedText text { "zav_zav",
+        "The current %1 cannot be played, please check the %2 data or modify the format, upload it again, and insert it again.",
+        "_zav_CloudResource_CannotPlayMedia" };
+    ShowToast(text.text().arg(nameOf(shape), nameOf(shape)), "CloudResourceInformationToastIcon");
+}
+
+void KVynCloudSvrCenterHelper::ShowToast(const QString &text, const char *icon) const
+{
+    constexpr int Time = 4000; // milliseconds
+    IKWindow *window = m_presentation->GetActiveDocumentWindow();
+    if (!window)
+        return;
+    zavNotfiyArg4<QString, QString, int, bool> toast(NotifyToast, window, text, QLatin1String(icon), Time, false);
+    window->FireCoreNotify(&toast);
+}

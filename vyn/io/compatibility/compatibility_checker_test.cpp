@@ -1,0 +1,63 @@
+#include "vyn/io/compatibility/compatibility_checker.h"
+
+#include "core/drawing/fill.h"
+#include "core/drawing/outline.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_format.h"
+#include "core/text/text_stream_face.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/text/text_frame.h"
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+TEST_F(ShapesTest, WhatOlderProgramsMissIsTold)
+{
+    const QString looks = QStringLiteral("with these effects"), boxes = QStringLiteral("text box");
+    const auto isTold = [this](const QString &what) {
+        const auto lines = KCompatibilityChecker::check(presentation->coreDocument());
+        return std::any_of(lines.begin(), lines.end(), [&](const KCompatibilityChecker::Line &line) {
+            return line.text.contains(what) && line.places.startsWith(QLatin1Char('1'));
+        });
+    };
+    const tv_stdptr<vynoldapi::Shape> first = box(), second = box(300);
+    const int last = slide()->getShapeTree()->childCount() - 1;
+    auto *shape = static_cast<VynIndividualShape *>(slide()->getShapeTree()->childAt(last));
+    auto *frame = static_cast<VynTextFrame *>(shape->makeTextFrame());
+    const TxBeanGCPRange all { 0, 4 };
+    frame->ensureTextStream()->InsertText(0, 0, u"Text", 4, nullptr, 0);
+    tv_stdptr<vynoldapi::Shape> group;
+    ASSERT_EQ(S_OK, range({ last, last + 1 })->Group(group.put()));
+    AbstractShape *whole = slide()->getShapeTree()->childAt(last - 1);
+    ASSERT_TRUE(whole->isGroupShape());
+    Fill red(FillSolid);
+    Outline line;
+    line.setFill(red);
+
+    const struct {
+        const char *name;
+        const QString &told;
+        std::function<void()> change;
+    } cases[] = {
+        { "the colour of a group", looks, [&] { whole->setFill(red); } },
+        { "bent text", looks, [&] { frame->setPresetTextGeometry(TextWave1); } },
+        { "letters with an outline", looks, [&] {
+             tv_stdptr<IKTextFont> font;
+             frame->textstream()->GetTextFonts(&all, 0, font.put());
+             font->SetTextOutline(line);
+             frame->textstream()->SetTextFont(&all, 1, font.get(), TxMerge, 0, 0, nullptr);
+         } },
+        { "a text box that knows what it is for", boxes, [&] { frame->setTextBoxType(TextBoxType::Body); } },
+    };
+    for (const auto &c : cases) {
+        EXPECT_FALSE(isTold(c.told)) << c.name;
+        {
+            KTransToolGuard step(&presentation->undo(), u"Change");
+            c.change();
+            step.done = 1;
+        }
+        EXPECT_TRUE(isTold(c.told)) << c.name;
+        presentation->undo().Undo(0, 1);
+    }
+}
