@@ -65,6 +65,7 @@ TEST(Gradients, readyOnesAreKnownAgain)
             double degree = 0;
             const GradientStops stops = readyGradient(style, variant, oneColorStops(start, 0.25)).stops();
             EXPECT_TRUE(degreeOfStops(stops, &degree) && degree == 0.25) << style << ' ' << variant;
+            EXPECT_TRUE(degreeOfStops(readyGradient(style, variant, oneColorStops(start, 0.5)).stops(), &degree) && degree == 0.5) << "neither shade nor tint";
             EXPECT_EQ(0, stops.first().pos);
             EXPECT_EQ(1, stops.last().pos);
             EXPECT_TRUE(std::is_sorted(stops.begin(), stops.end(), [](auto &a, auto &b) { return a.pos < b.pos; }));

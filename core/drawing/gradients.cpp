@@ -270,7 +270,9 @@ bool degreeOfStops(const GradientStops &stops, double *degree)
             return true;
         }
     }
-    return false;
+    // In the middle there is neither shade nor tint.
+    *degree = 0.5;
+    return stops.size() > 1 && std::all_of(stops.begin(), stops.end(), [&](const GradientStop &stop) { return stop.color == stops.first().color; });
 }
 
 int presetOfStops(const GradientStops &stops)

@@ -1,6 +1,6 @@
 #include "core/runtime/inhibit_sleep.h"
-#include "core/runtime/product.h"
 
+#include <QCoreApplication>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
@@ -30,7 +30,7 @@ KInhibitSleep::KInhibitSleep(const QString &reason)
     if (!QDBusConnection::sessionBus().isConnected())
         return;
     QDBusMessage message = Request::call("Inhibit");
-    message << QStringLiteral("Vyn") << reason;
+    message << QCoreApplication::applicationName() << reason;
     // Never waits: a show must start also when the desktop is busy.
     auto *watcher = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(message));
     QObject::connect(watcher, &QDBusPendingCallWatcher::finished, [request = m_request](QDBusPendingCallWatcher *call) {

@@ -246,14 +246,16 @@ void KShowView::paintFrame(QPainter *painter)
         m_pointer.paint(painter, m_size, [&] { paintSlide(painter, slide); });
     } else {
         static const NamedText starting { "vyn_vyncore", "Start slide show...", "VY_START_PLAYING" };
+        const bool isOver = m_order && m_order->isAtEnd();
         painter->fillRect(view, Qt::black);
-        painter->setPen(QColor(0xa2, 0xa9, 0xb4));
+        painter->setPen(isOver ? QColor(0xa2, 0xa9, 0xb4) : QColor(Qt::white));
         QFont font = painter->font();
-        font.setPixelSize(qMax(12, view.height() / 40));
+        if (isOver)
+            font.setPixelSize(qMax(12, view.height() / 40));
+        else
+            font = QFont(font.family(), 10, QFont::Bold);
         painter->setFont(font);
-        painter->drawText(view, Qt::AlignCenter,
-            m_order && m_order->isAtEnd() ? QCoreApplication::translate("KShowView", "End of slide show, click to exit.")
-                                          : starting.text());
+        painter->drawText(view, Qt::AlignCenter, isOver ? QCoreApplication::translate("KShowView", "End of slide show, click to exit.") : starting.text());
     }
 }
 

@@ -53,6 +53,17 @@ struct OldPrograms : ShapesTest {
 
 }
 
+TEST_F(OldPrograms, filesStayPresentationsUnderAnyName)
+{
+    for (const char *name : { "deck.txt", "deck.pdf", "deck.pptx" }) {
+        const QString path = program.folder.filePath(name);
+        ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPpt));
+        again = program.open(path);
+        ASSERT_TRUE(again) << name;
+        EXPECT_EQ(FormatPpt, again->format()) << name << ": saving would leave the slides out";
+    }
+}
+
 TEST_F(OldPrograms, seeTablesCellByCell)
 {
     tv_stdptr<vynoldapi::Shape> shape;

@@ -1,6 +1,5 @@
 #include "vyn/automation/registration.h"
 
-#include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/api_events.h"
@@ -40,12 +39,9 @@ static HRESULT dropOntoPage(
     const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(documentOf(page)).get(), zavDocCopyNotify::Paste);
     if (!notice.isAllowed())
         return E_ACCESSDENIED;
-    const int answer = choosePasteFormat(data, SlideView).format == PasteFormatKind::Text ? askForTable(data) : int(AnswerNo);
-    if (answer == AnswerCancel)
-        return S_FALSE;
     PasteWish wish;
     wish.tellsUser = true;
-    wish.tabsMakeTable = answer == AnswerYes;
+    wish.tabsMakeTable = choosePasteFormat(data, SlideView).format == PasteFormatKind::Text && confirmPasteTabsAsTable(data);
     const HRESULT hr = pasteOntoPage(data, page, wish, added);
     if (FAILED(hr))
         return hr;

@@ -116,6 +116,8 @@ void KxHyperlinkDlg::showPage(int page)
     const int index = page == LinkToFile ? 0 : page == LinkToPlace ? 1 : 2;
     m_stack->setCurrentIndex(index);
     m_tabs[index]->setChecked(true);
+    if (page != LinkToPlace)
+        (page == LinkToMail ? m_mail : m_address)->setFocus();
     updateText();
 }
 

@@ -4,6 +4,7 @@
 #include "core/app/style/draw_help.h"
 
 #include <QApplication>
+#include <QMetaMethod>
 #include <QPainter>
 
 namespace {
@@ -271,12 +272,25 @@ void KGalleryAbstractModel::clearStatus()
     m_current = -1;
 }
 
-bool KGalleryAbstractModel::clickIndex(int index)
+bool KGalleryAbstractModel::canChoose(int index) const
 {
     const KGalleryModelAbstractItem *item = element(index);
-    if (!item || !item->isSelectable() || !item->isEnabled() || !isEnable())
+    return item && item->isSelectable() && item->isEnabled() && isEnable();
+}
+
+bool KGalleryAbstractModel::clickIndex(int index)
+{
+    if (!canChoose(index))
         return false;
     Q_EMIT indexClicked(index);
+    return true;
+}
+
+bool KGalleryAbstractModel::doubleClickIndex(int index)
+{
+    if (!canChoose(index) || !isSignalConnected(QMetaMethod::fromSignal(&KGalleryAbstractModel::indexDblClicked)))
+        return false;
+    Q_EMIT indexDblClicked(index);
     return true;
 }
 

@@ -164,6 +164,8 @@ public:
     virtual void on_galleryView_hide() { }
     /// True when the click counted.
     virtual bool clickIndex(int index);
+    /// True when somebody listens to double clicks; else the second click is one like the first.
+    bool doubleClickIndex(int index);
     virtual void hoverIndex(int index);
     virtual bool isFixedSize() const { return false; }
     virtual void copyProperty(KGalleryAbstractModel *other);
@@ -179,6 +181,8 @@ Q_SIGNALS:
     void itemsChanged();
 
 private:
+    bool canChoose(int index) const;
+
     IKApplication *m_application;
     QVector<KGalleryModelAbstractItem *> m_items;
     int m_current = -1, m_hovered = -1, m_columns = 0;

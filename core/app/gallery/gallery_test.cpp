@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <QKeyEvent>
+#include <QMouseEvent>
 
 namespace {
 
@@ -63,6 +64,28 @@ TEST(Gallery, keysWalkOverTheItemsThatCanBeChosen)
     EXPECT_EQ(1, model.prepared) << "items are made once";
     for (int i = 1; i < 7; ++i)
         EXPECT_FALSE(view.itemRect(i).intersects(view.itemRect(i - 1))) << i;
+}
+
+TEST(Gallery, doubleClicksAreTwoClicksUnlessSomebodyKnowsThem)
+{
+    Items model(3);
+    KGalleryView view(&model, {}, nullptr);
+    view.resize(view.sizeHint());
+    view.show();
+    int clicks = 0, doubles = 0;
+    QObject::connect(&model, &KGalleryAbstractModel::indexClicked, [&] { ++clicks; });
+    const auto doubleClick = [&] {
+        for (const auto type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease }) {
+            QMouseEvent event(type, view.itemRect(1).center(), Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+            QCoreApplication::sendEvent(&view, &event);
+        }
+    };
+    doubleClick();
+    EXPECT_EQ(2, clicks);
+    QObject::connect(&model, &KGalleryAbstractModel::indexDblClicked, [&] { ++doubles; });
+    doubleClick();
+    EXPECT_EQ(3, clicks);
+    EXPECT_EQ(1, doubles);
 }
 
 TEST(Colors, openingTheChoiceAgainAddsNothing)

@@ -310,6 +310,12 @@ void KGalleryView::mousePressEvent(QMouseEvent *event)
     m_pressed = itemAt(event->pos());
 }
 
+void KGalleryView::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    if (event->button() != Qt::LeftButton || !m_model || !m_model->doubleClickIndex(itemAt(event->pos())))
+        mousePressEvent(event);
+}
+
 void KGalleryView::mouseReleaseEvent(QMouseEvent *event)
 {
     const int index = itemAt(event->pos());

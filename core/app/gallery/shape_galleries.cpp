@@ -217,6 +217,7 @@ KxGalleryShapesCommand::KxGalleryShapesCommand(QObject *host, QObject *parent)
     : KxGalleryCommand(host, parent)
 {
     setDataSource(createModel(this));
+    connect(dataSource(), &KGalleryAbstractModel::indexDblClicked, this, &KxGalleryShapesCommand::on_indexDblClicked);
 }
 
 KGalleryAbstractModel *KxGalleryShapesCommand::createModel(KxGalleryShapesCommand *command)

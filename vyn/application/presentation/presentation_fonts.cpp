@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/presentation_fonts.h"
 
+#include "core/base/strings.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/model/document/presentation.h"
@@ -15,15 +16,35 @@ QStringList documentFonts(KVPresentation *presentation)
     return presentation->model() ? usedFonts(presentation->model()) : QStringList();
 }
 
-HRESULT replaceDocumentFont(KVPresentation *presentation, const QString &name, const QString &replacement)
+static HRESULT replaceAsStep(KVPresentation *presentation, const FontReplaceRequest &request)
 {
-    static const NamedText kStep { "vyn_vyncore", "Replace Fonts", "VY_REPLACEFONTS" };
+    static const NamedText kStep { "vyn_vynuil", "Replace Fonts", "VyREPLEASEFONTS" };
     if (!presentation->model())
         return E_FAIL;
     KTransToolGuard step(presentation->GetTextTransactionTool(), kStep);
-    const HRESULT hr = replaceFont(presentation->model(), name, replacement);
+    const HRESULT hr = replaceFonts(presentation->model(), request);
     step.done = hr == S_OK;
     return hr;
+}
+
+HRESULT ReplaceFonts(KVPresentation *presentation, const QString &name, const QString &replacement)
+{
+    return replaceAsStep(presentation, { { { name, replacement } } });
+}
+
+HRESULT ReplaceFontsEx(KVPresentation *presentation, IKFontReplaceCallback *callback)
+{
+    if (!callback)
+        return E_FAIL;
+    QStringList from, to;
+    callback->mapping(&from, &to);
+    FontReplaceRequest request;
+    for (int i = 0; i < qMin(from.size(), to.size()); ++i)
+        request.fonts.insert(from[i], to[i]);
+    request.replacementFor = [callback](const QString &name) { return toQString(callback->replacementFor(wstr(name))); };
+    request.step = [callback, count = uint64_t(0)]() mutable { return callback->onProgress(++count); };
+    const HRESULT hr = replaceAsStep(presentation, request);
+    return FAILED(hr) ? hr : S_OK;
 }
 
 void refreshTexts(KVPresentation *presentation)

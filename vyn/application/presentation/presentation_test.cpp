@@ -14,6 +14,7 @@
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -201,7 +202,7 @@ TEST(Presentations, FilesWithFontsThatTheMachineLacks)
     QString font = QStringLiteral("Carlito");
     const auto use = [&font](KVPresentation *presentation, const QString &other) {
         KTransToolGuard step(&presentation->undo(), u"Replace Fonts");
-        EXPECT_EQ(replaceFont(presentation->coreDocument()->getPresentation(), font, other), S_OK) << qPrintable(other);
+        EXPECT_EQ(replaceFonts(presentation->coreDocument()->getPresentation(), { { { font, other } } }), S_OK) << qPrintable(other);
         step.done = 1;
         font = other;
     };
@@ -227,6 +228,35 @@ TEST(Presentations, FilesWithFontsThatTheMachineLacks)
     EXPECT_EQ(file->missingFonts(), QStringList("Nowhere Sans"));
 }
 
+TEST(Presentations, SomebodyElseChoosesItsFonts)
+{
+    struct Chooser : IKFontReplaceCallback {
+        HRESULT onProgress(uint64_t count) override { return count == ++seen && count != stopAt ? S_OK : E_ABORT; }
+        const WCHAR *replacementFor(const WCHAR *name) override { return toQString(name) == "Arial" ? u"Tinos" : nullptr; }
+        void mapping(QStringList *from, QStringList *to) override
+        {
+            // No chain: what was Carlito becomes Arial and stays it.
+            *from = QStringList { "Carlito", "Arial", "" };
+            *to = QStringList { "Arial", "Cousine", "Tinos" };
+        }
+        uint64_t seen = 0, stopAt = 0;
+    };
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QStringList before = documentFonts(presentation);
+    ASSERT_TRUE(before.contains("Carlito"));
+    EXPECT_EQ(E_FAIL, ReplaceFontsEx(presentation, nullptr));
+    Chooser stops, chooses;
+    stops.stopAt = 3;
+    EXPECT_EQ(E_ABORT, ReplaceFontsEx(presentation, &stops));
+    EXPECT_EQ(before, documentFonts(presentation));
+    EXPECT_EQ(0, presentation->undo().GetUndoCount());
+    EXPECT_EQ(S_OK, ReplaceFontsEx(presentation, &chooses));
+    const QStringList after = documentFonts(presentation);
+    EXPECT_TRUE(after.contains("Arial") && !after.contains("Carlito") && !after.contains("Cousine")) << after.join(", ").toStdString();
+    EXPECT_EQ(1, presentation->undo().GetUndoCount());
+}
+
 TEST(Presentations, FontsThatAnotherFileBroughtGoAlongIfPeopleWant)
 {
     const QByteArray font = strangerFont();
@@ -239,9 +269,7 @@ TEST(Presentations, FontsThatAnotherFileBroughtGoAlongIfPeopleWant)
     settings->SetValue(Setting::SaveEmbedFontsRemind, 0);
     for (const int wanted : { 0, 1 }) {
         KVPresentation *presentation = program.addPresentation();
-        KTransToolGuard step(&presentation->undo(), u"Replace Fonts");
-        EXPECT_EQ(replaceFont(presentation->coreDocument()->getPresentation(), QStringLiteral("Carlito"), QStringLiteral("Qarlito")), S_OK);
-        step.done = 1;
+        EXPECT_EQ(ReplaceFonts(presentation, QStringLiteral("Carlito"), QStringLiteral("Qarlito")), S_OK);
         settings->SetValue(Setting::SaveEmbedFontsDefaultOpt, wanted);
         program.shell.chosen = program.file(wanted ? "with.pptx" : "without.pptx");
         EXPECT_EQ(saveByUser(presentation), S_OK);

@@ -84,6 +84,12 @@ TEST(Protection, whatAComponentRefusesNobodyDoes)
     presentation->protection().setFlags(~KPresDocProtection::MaySave);
     EXPECT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(path).get(), none, 11, oldapi::zavTriStateMixed));
     EXPECT_EQ(E_ACCESSDENIED, presentation->Save());
+    presentation->protection().setFlags(~KPresDocProtection::MayExport);
+    for (const char *name : { "deck.txt", "deck.docx", "deck.png", "deck.pdf" }) {
+        const zbase::tv_bstr file(program.file(name));
+        EXPECT_EQ(E_ACCESSDENIED, presentation->SaveCopyAs(file.get(), none, oldapi::zavTriStateMixed)) << name;
+        EXPECT_FALSE(QFile::exists(program.file(name))) << name;
+    }
     rights->UnRegisterCoreNotify(1, &guard);
 }
 

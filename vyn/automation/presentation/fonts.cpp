@@ -59,7 +59,7 @@ HRESULT KVFonts::Replace(BSTR oldName, BSTR newName)
     return change(
         { "Fonts", "Replace" },
         [&](KPresentation *own) {
-            const HRESULT hr = replaceFont(own, bstrToQString(oldName), bstrToQString(newName));
+            const HRESULT hr = replaceFonts(own, { { { bstrToQString(oldName), bstrToQString(newName) } } });
             return hr == S_FALSE ? E_INVALIDARG : hr;
         },
         oldName, newName);

@@ -206,8 +206,6 @@ HRESULT ScriptPresentation::put_Saved(ZavTriState value)
     return S_OK;
 }
 
-// ---- Many calls as one step ----
-
 // ---- Settings of the document; each change is one step ----
 
 template <class Change> static HRESULT asStep(IKTransactionTool *tool, const NamedText &name, Change change)

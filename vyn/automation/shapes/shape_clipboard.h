@@ -52,8 +52,8 @@ constexpr HRESULT PictureUnreadable = E_UNEXPECTED;
 /// E_FAIL when the data has nothing like that.
 HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *page, const PasteWish &wish, ShapeList *added);
 
-/// Whether text with tabs shall become a table; only asked where no text would simply take it. AnswerCancel: nothing shall be pasted.
-int askForTable(const QMimeData *data);
+/// Asks for text with tabs, where no other text would simply take it.
+bool confirmPasteTabsAsTable(const QMimeData *data);
 /// Photos take far more room than slides can show: the presentation's window says so, unless the options want them whole.
 void offerSmallerPictures(const ShapeList &added);
 

@@ -225,6 +225,12 @@ TEST_F(ShapeContentsTest, FreeformsAndTextEffects)
     EXPECT_TRUE(isClosed());
     EXPECT_EQ(5, (stored->GetNodeCount(&closed), closed));
 
+    tv_stdptr<ZavShape> wave;
+    ASSERT_EQ(S_OK, shapes->BuildFreeform(zavEditingAuto, 0, 0, builder.put()));
+    EXPECT_EQ(S_OK, builder->AddNodes(zavSegmentCurve, zavEditingCorner, 50, 40, 100, 40, 150, 0));
+    ASSERT_EQ(S_OK, builder->_ConvertToShape(wave.put()));
+    EXPECT_GT(zbase::queryInterface<IZavShapeEx>(wave.get())->GetRect().height(), 40) << "the curve runs through its points";
+
     tv_stdptr<Shape> art;
     ASSERT_EQ(S_OK, shapes->AddTextEffect(ZavPresetTextEffect(0), tv_bstr(u"Sale").get(), tv_bstr(u"Arial").get(), 40,
         zavTrue, zavFalse, 50, 60, art.put()));

@@ -62,7 +62,10 @@
 
 #include <QClipboard>
 #include <QElapsedTimer>
+#include <QFile>
 #include <QMimeData>
+
+#include <unistd.h>
 
 using namespace vynMimeData;
 using drawing::AbstractShape;
@@ -230,6 +233,20 @@ void placeEvenly(const ShapeList &beside, const ShapeList &added)
     lastFrom = from;
 }
 
+const NamedText isUnreadable { "vyn_vyncore", "Qiv Presentation encountered an error when trying to paste picture. There may be an error in picture data.",
+    "VY_PASTEWARNING" };
+const NamedText mayLackMemory { "vyn_vyncore",
+    "Qiv Presentation encountered an error when trying to paste picture. This error can be caused by one of the following:\n\u2022 There may be an error in "
+    "picture data.\n\u2022 Some opened files may be consuming too many system resources. Save and reopen these files, and try again.",
+    "VY_PASTEWARNINGWITHMEMORY" };
+
+bool needsMuchMemory()
+{
+    constexpr double Much = 1.2 * (1 << 30);
+    QFile file(QStringLiteral("/proc/self/statm")); // its second number: pages in memory
+    return file.open(QIODevice::ReadOnly) && file.readAll().split(' ').value(1).toDouble() * double(sysconf(_SC_PAGESIZE)) > Much;
+}
+
 /// The new shapes are selected then. evenly: as far from the selected ones as those from their own original.
 template <class Add> HRESULT addToPage(const NamedText &name, bool evenly, Add &&add)
 {
@@ -242,11 +259,8 @@ template <class Add> HRESULT addToPage(const NamedText &name, bool evenly, Add &
     {
         KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = add(page, &added);
-        if (hr == PictureUnreadable) {
-            static const NamedText text { "vyn_vyncore",
-                "Qiv Presentation encountered an error when trying to paste picture. There may be an error in picture data.", "VY_PASTEWARNING" };
-            KVApplication::getInstance()->showMessage(text.text(), BoxWarning);
-        }
+        if (hr == PictureUnreadable)
+            KVApplication::getInstance()->showMessage((needsMuchMemory() ? mayLackMemory : isUnreadable).text(), BoxWarning);
         if (FAILED(hr))
             return hr;
         if (!beside.isEmpty() && !added.isEmpty())
@@ -434,11 +448,8 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     case PasteFormatKind::Layouts: return pasteAmongMasters(data, wish.design, name);
     default: break;
     }
-    const bool asksForTable = format == PasteFormatKind::Text && wish.type == PasteDefault && wish.mode == PasteMode::Usual;
-    const int answer = asksForTable ? askForTable(data) : AnswerNo;
-    if (answer == AnswerCancel)
-        return S_OK;
-    const PasteWish how { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true, wish.object };
+    const bool mayBeTable = format == PasteFormatKind::Text && wish.type == PasteDefault && wish.mode == PasteMode::Usual && selection::shapes().isEmpty();
+    const PasteWish how { PasteDataType(wish.type), wish.mode, true, mayBeTable && confirmPasteTabsAsTable(data), true, wish.object };
     return addToPage(name, wish.isEven, [&](VynShapeTree *page, ShapeList *added) { return pasteOntoPage(data, page, how, added); });
 }
 

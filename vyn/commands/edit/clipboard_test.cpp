@@ -140,12 +140,12 @@ TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
 
     text.setText("a\tb\nc\td");
     const int before = page()->childCount();
-    for (const int answer : { AnswerCancel, AnswerYes }) {
+    for (const int answer : { AnswerNo, AnswerYes }) {
         prepareTestAnswers({ answer });
         view->OnDrop(&text, places[0], nullptr);
-        EXPECT_EQ(page()->childCount(), before + (answer == AnswerYes));
+        EXPECT_EQ(last()->hasTable(), answer == AnswerYes);
     }
-    EXPECT_TRUE(last()->hasTable());
+    EXPECT_EQ(page()->childCount(), before + 2);
     // Words dragged out of a box of the same slide make a box, too; the one that they come from stays.
     IKDataTransfer *transfer = view->GetDocumentControl()->getDataTransfer();
     ASSERT_TRUE(transfer);

@@ -121,6 +121,22 @@ TEST_F(EditCommandsTest, spellingIsCheckedOnceRound)
     SpellChecker::instance()->setFolders({});
 }
 
+TEST_F(EditCommandsTest, wordsAreFoundWhereTheCaretStands)
+{
+    write(0, 0, "I don't care 'much'");
+    const struct {
+        TxBeanGCPRange selected;
+        const char *word;
+        int start;
+    } cases[] = { { { 4, 0 }, "don't", 2 }, { { 7, 6 }, "care", 8 }, { { 15, 0 }, "much", 14 }, { { 13, 0 }, "", 0 } };
+    for (const auto &c : cases) {
+        showFoundText({ placeholder(0, 0)->textFrame(), c.selected });
+        const SpellChecker::Mistake found = wordAtCaret();
+        EXPECT_EQ(c.word, found.word);
+        EXPECT_EQ(c.start, found.range.start) << c.word;
+    }
+}
+
 TEST_F(EditCommandsTest, searchingComesRoundOnceAndReplacingGoesOn)
 {
     insertNewSlide(nullptr);

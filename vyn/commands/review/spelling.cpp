@@ -177,14 +177,23 @@ SpellChecker::Mistake wordAtCaret()
         return {};
     const QString all = text->text();
     const auto isLetter = [&all](int at) { return at >= 0 && at < all.size() && (all[at].isLetterOrNumber() || all[at].isMark()); };
+    const auto isInside = [&](int at) {
+        const bool isApostrophe = at > 0 && at < all.size() && (all[at] == QLatin1Char('\'') || all[at] == QChar(0x2019));
+        return isLetter(at) || (isApostrophe && isLetter(at - 1) && isLetter(at + 1));
+    };
+    int end = word.end();
     if (!word.length) {
-        int end = word.start;
-        while (isLetter(word.start - 1))
+        while (isInside(word.start - 1))
             --word.start;
-        while (isLetter(end))
+        while (isInside(end))
             ++end;
-        word.length = end - word.start;
     }
+    // The spaces around a selected word stay.
+    while (word.start < end && all[word.start].isSpace())
+        ++word.start;
+    while (word.start < end && all[end - 1].isSpace())
+        --end;
+    word.length = end - word.start;
     zbase::tv_stdptr<IKTextFont> font;
     if (!word.length || FAILED(text->GetTextFontByIndex(text->LocateSpanGCP(word.start), 1, font.put(), nullptr)))
         return {};

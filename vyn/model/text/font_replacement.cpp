@@ -29,27 +29,35 @@ namespace {
 
 class Replacement {
 public:
-    Replacement(IKFontTable *fonts, const QString &from, const QString &to)
+    Replacement(IKFontTable *fonts, const FontReplaceRequest &request)
         : m_fonts(fonts)
-        , m_from(from)
-        , m_to(to)
+        , m_request(request)
     {
     }
-    bool didAnything() const { return m_done; }
+    HRESULT result() const { return FAILED(m_failure) ? m_failure : m_done ? S_OK : S_FALSE; }
 
-    void inModel(AbstractModel *model)
+    void inModel(AbstractModel *model, bool isInObject = false)
     {
+        const auto *shape = isInObject ? nullptr : dynamic_cast<drawing::AbstractShape *>(model);
+        if (shape && !shape->isGroupShape()) {
+            isInObject = true;
+            if (m_request.step && SUCCEEDED(m_failure))
+                m_failure = m_request.step();
+        }
+        if (FAILED(m_failure))
+            return;
         if (auto *chart = dynamic_cast<chart::KCTChartLayer *>(model)) {
-            m_done |= chart->replaceFont(m_from, m_to);
+            for (auto font = m_request.fonts.begin(); font != m_request.fonts.end(); ++font)
+                m_done |= chart->replaceFont(font.key(), font.value());
             if (drawing::ShapeTree *drawn = chart->userShapeTree())
-                inModel(drawn);
+                inModel(drawn, true);
             return;
         }
         auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
         if (auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr)
             inText(text);
         for (AbstractModel *child : model->children())
-            inModel(child);
+            inModel(child, isInObject);
     }
     void inStyles(IKTextStyles *styles)
     {
@@ -94,9 +102,11 @@ private:
     {
         TxFontFamilyName family;
         int changed = -1;
-        if (id < 0 || TxThemeFont::isReference(id) || FAILED(m_fonts->GetAt(id, &family)) || family.name() != m_from)
+        if (id < 0 || TxThemeFont::isReference(id) || FAILED(m_fonts->GetAt(id, &family)))
             return -1;
-        m_fonts->Add(TxFontFamilyName(m_to), &changed);
+        const QString name = m_request.replacementFor ? m_request.replacementFor(family.name()) : m_request.fonts.value(family.name());
+        if (!name.isEmpty())
+            m_fonts->Add(TxFontFamilyName(name), &changed);
         return changed;
     }
     /// set: (uint32_t property, ZVALUE value).
@@ -156,10 +166,11 @@ private:
     {
         bool found = false;
         const auto change = [&](FontCollection::Font font, void (FontCollection::*set)(const FontCollection::Font &)) {
-            if (font.typeface != m_from)
+            const QString name = m_request.fonts.value(font.typeface);
+            if (name.isEmpty())
                 return;
             // What else was known is about the old one.
-            (fonts.*set)(FontCollection::Font(m_to));
+            (fonts.*set)(FontCollection::Font(name));
             found = true;
         };
         change(fonts.latinFont(), &FontCollection::setLatinFont);
@@ -169,19 +180,24 @@ private:
     }
 
     IKFontTable *m_fonts;
-    const QString &m_from, &m_to;
+    const FontReplaceRequest &m_request;
+    HRESULT m_failure = S_OK;
     bool m_done = false;
 };
 
 }
 
-HRESULT replaceFont(IPresentation *presentation, const QString &name, const QString &replacement)
+HRESULT replaceFonts(IPresentation *presentation, const FontReplaceRequest &wanted)
 {
     tv_stdptr<IKFontTable> fonts;
     const HRESULT hr = presentation->getFontTable(fonts.put());
-    if (FAILED(hr) || name.isEmpty() || replacement.isEmpty())
-        return FAILED(hr) ? hr : E_INVALIDARG;
-    Replacement change(fonts.get(), name, replacement);
+    if (FAILED(hr))
+        return hr;
+    // Themes say with an empty name that the usual font does.
+    FontReplaceRequest request = wanted;
+    for (auto font = request.fonts.begin(); font != request.fonts.end();)
+        font = font.key().isEmpty() || font.value().isEmpty() ? request.fonts.erase(font) : std::next(font);
+    Replacement change(fonts.get(), request);
     const auto inMaster = [&](IMasterBase *master) {
         if (!master)
             return;
@@ -204,5 +220,5 @@ HRESULT replaceFont(IPresentation *presentation, const QString &name, const QStr
         if (INotesPage *notes = slide->getNotesPage())
             change.inModel(notes->getSlideLayer());
     }
-    return change.didAnything() ? S_OK : S_FALSE;
+    return change.result();
 }

@@ -1,9 +1,20 @@
 #pragma once
 #include "core/base/types.h"
 
-class QString;
+#include <QMap>
+#include <QString>
+
+#include <functional>
+
 struct IPresentation;
 
-/// Puts another font in the place of one, on all pages and in their themes and styles. Names count exactly. S_FALSE
-/// when nothing has the font. Within the caller's step.
-HRESULT replaceFont(IPresentation *presentation, const QString &name, const QString &replacement);
+/// Names count exactly.
+struct FontReplaceRequest {
+    QMap<QString, QString> fonts; ///< old and new ones
+    std::function<QString(const QString &name)> replacementFor {}; ///< asked for texts instead; empty keeps the font
+    std::function<HRESULT()> step {}; ///< before each object; a failure ends it all
+};
+
+/// Puts other fonts in the place of some, on all pages and in their themes and styles. S_FALSE when nothing has them.
+/// Within the caller's step.
+HRESULT replaceFonts(IPresentation *presentation, const FontReplaceRequest &request);

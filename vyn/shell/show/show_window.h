@@ -1,7 +1,7 @@
 #pragma once
 #include "core/app/window/window_base.h"
 #include "core/base/notify_sink.h"
-#include "core/runtime/display_awake.h"
+#include "core/runtime/inhibit_sleep.h"
 
 #include <QPointer>
 
@@ -50,5 +50,5 @@ private:
     QPointer<QWidget> m_countDown, m_bar;
     QPointer<KxRehearsalToolbar> m_rehearsal;
     QPointer<KxVynPlayerMediaBar> m_mediaBar;
-    DisplayAwake m_awake { QStringLiteral("Slide show") };
+    KInhibitSleep m_awake { QStringLiteral("Slide show") };
 };

@@ -94,7 +94,7 @@ KxVynSubWindow::KxVynSubWindow(QWidget *parent, IKWindow *window)
     for (uint32_t i = 0; i < m_pages->corePages()->GetCount(); ++i)
         createViewPage(static_cast<IKVynViewPage *>(m_pages->corePages()->GetItem(i)));
     connect(m_pages, &QStackedWidget::currentChanged, this, &KxVynSubWindow::onPageChanged);
-    setFocusPolicy(Qt::StrongFocus);
+    setFocusPolicy(Qt::TabFocus); // whoever writes goes on writing after a click on a button or tab around the views
     followPage();
 
     m_thumbnailNotify = std::make_unique<ThumbnailNotify>(vynWindow()->GetThumbnailWindow(), this);

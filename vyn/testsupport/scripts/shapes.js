@@ -85,13 +85,13 @@ builder.AddNodes(1, 1, 720, 330, 720, 380, 700, 400);
 builder.AddNodes(0, 0, 600, 300, 0, 0, 0, 0);
 const drawn = builder.ConvertToShape(), points = drawn.Nodes;
 drawn.Name = "drawn";
-same([drawn.Type, drawn.Left, drawn.Top, drawn.Height, points.Count].map(Math.round), "5,600,300,100,5", "drawn shape");
+same([drawn.Type, drawn.Left, drawn.Top, drawn.Height, points.Count].map(Math.round), "5,600,300,104,11", "drawn shape");
 points.SetPosition(1, 580, 290);
 points.Insert(1, 0, 0, 650, 280, 0, 0, 0, 0);
-same([drawn.Left, drawn.Top, points.Count].map(Math.round), "580,280,6", "moved points");
+same([drawn.Left, drawn.Top, points.Count].map(Math.round), "580,280,12", "moved points");
 deck.Undo();
-same([drawn.Top, points.Count].map(Math.round), "290,5", "points after undoing");
-fails(() => points.Delete(9));
+same([drawn.Top, points.Count].map(Math.round), "290,11", "points after undoing");
+fails(() => points.Delete(12));
 
 // Several become one, and one becomes several
 const pair = () => {
@@ -158,7 +158,7 @@ deck.Close();
 const again = Application.Presentations.Open(file), page = again.Slides(1);
 same(state(page), before, "shapes in the file");
 same([page.Shapes("rod").ConnectorFormat.EndConnectedShape.Name, page.Shapes("arrow").Adjustments(1), page.Shapes("drawn").Nodes.Count,
-    page.Shapes("group").GroupItems(1).Left], "ball,0.75,5,300", "what belongs to shapes in the file");
+    page.Shapes("group").GroupItems(1).Left], "ball,0.75,11,300", "what belongs to shapes in the file");
 same([page.Shapes("arrow").Fill.PresetTexture, page.Shapes("arrow").Fill.TextureName], "20,water", "texture in the file");
 // Pictures get the name that they were asked for; what is deleted leaves its range
 page.Shapes("arrow").Export(arguments[0] + "/arrow.data", 0);

@@ -12,7 +12,7 @@ slides(4).SlideShowTransition.Hidden = true;
 const window = deck.Windows(1), view = window.View, selection = window.Selection;
 view.GotoSlide(3);
 same([view.Slide.SlideIndex, selection.Type, selection.SlideRange.Count], "3,1,1", "slide in front");
-slides.Range([2, 4]).Select();
+slides.Range([4, 2]).Select();
 same([view.Slide.SlideIndex, selection.SlideRange.Count], "2,2", "selected slides");
 view.GotoSlide(1);
 slides(1).Shapes(2).Select();

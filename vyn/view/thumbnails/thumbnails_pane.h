@@ -58,6 +58,8 @@ protected:
     void GetVerticalSteps(const QRectF &visible, int *line, int *page) const override;
     bool FitsWithoutVerticalBar(const QSize &client, const KCoordService *coord, int thickness) const override;
 
+    /// Where a new slide would go, while none is selected.
+    virtual bool isInsertionMarkShown() const;
     /// Room for the largest number; device pixels.
     int NumberWidth() const;
 
@@ -72,7 +74,6 @@ private:
     void loadSoon();
     void paintItem(zpt::PainterExt *painter, int index, bool selected);
     void paintSections(zpt::PainterExt *painter);
-    bool isInsertionMarkShown() const;
     /// Behind that many slides; section from 1, 0: above everything.
     QLine insertionMark(int slidesBefore, int section) const;
     QLine currentInsertionMark() const;

@@ -162,7 +162,9 @@ HRESULT KVPresentation::openEmptyFile(VynOpenArgs &args)
     const QString path = bstrToQString(args.source->name);
     setFullPath(path);
     m_readOnly = args.readOnly;
-    setFormat(formatOfPath(path));
+    // An empty "notes.txt" becomes a presentation all the same: saving keeps all of it.
+    const int byName = formatOfPath(path);
+    setFormat(canSaveFormat(byName) && !isExportFormat(byName) ? byName : int(FormatPptx));
     if (!args.untitled && !args.readOnly)
         m_lock.acquire(path);
     return S_OK;
@@ -225,9 +227,11 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         args.displayName = QFileInfo(path).completeBaseName();
         m_notices.add(KPresentationNotices::Converted, QFileInfo(path).fileName());
     }
-    const int byName = formatOfPath(path);
-    const bool sameFamily = type && isXmlPackage(type->format) == isXmlPackage(byName);
-    setFormat(wasConverted || !type ? FormatPptx : byName != FormatUnknown && sameFamily ? byName : type->format);
+    // The name chooses among the variants of what the file really is: "old.txt" stays a presentation.
+    const FileType *named = fileType(formatOfPath(path));
+    const bool isVariant = type && named && !qstrcmp(type->module, named->module)
+        && isXmlPackage(type->format) == isXmlPackage(named->format);
+    setFormat(wasConverted || !type ? FormatPptx : isVariant ? named->format : type->format);
     QString document;
     if (isFile && !args.untitled && _zav_DecodeBackupFileName(wstr(path), &document) && !document.isEmpty()) {
         // The work of a crashed run: saving puts it into the document's own place.

@@ -82,9 +82,10 @@ const WCHAR *closesItselfKey(bool isOfd)
 
 static void tellExported(KVPresentation *presentation, const QString &path, const WCHAR *kind)
 {
-    IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(presentation);
-    zavNotfiyArg3<IKCoreObject *, const WCHAR *, const WCHAR *> notice(NotifyExported, sender, sender, wstr(path), kind);
-    sender->FireCoreNotify(&notice);
+    KVApplication *application = presentation->application();
+    IKDocument *document = static_cast<vynoldapi::_Presentation *>(presentation);
+    zavNotfiyArg3<IKDocument *, const WCHAR *, const WCHAR *> notice(NotifyExported, application, document, wstr(path), kind);
+    application->FireCoreNotify(&notice);
 }
 
 HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress)
@@ -127,7 +128,8 @@ HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &reque
     if (!QDir().mkpath(request.folder))
         return E_ACCESSDENIED;
     int first = 1;
-    presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
+    if (!request.numberedFromOne)
+        presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
     tv_stdptr<vynoldapi::Slides> slides;
     HRESULT hr = presentation->get_Slides(slides.put());
     const QString format = request.format.startsWith(QLatin1Char('.')) ? request.format.mid(1) : request.format;
@@ -159,7 +161,7 @@ HRESULT KVPresentation::Export(BSTR path, BSTR filterName, int32_t scaleWidth, i
         return E_FAIL;
     int count = 0;
     m_model->slides()->getCount(&count);
-    PictureRequest request { bstrToQString(path), bstrToQString(filterName), scaleWidth, scaleHeight, QVector<int>(count) };
+    PictureRequest request { bstrToQString(path), bstrToQString(filterName), scaleWidth, scaleHeight, QVector<int>(count), true };
     std::iota(request.slides.begin(), request.slides.end(), 0);
     return exportPictures(this, request, [](int, int) { return true; });
 }

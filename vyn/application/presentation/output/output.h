@@ -55,6 +55,7 @@ struct PictureRequest {
     QString folder, format; ///< "png"
     int width = 0, height = 0; ///< pixels; 0 follows the other or the size of the slides
     QVector<int> slides; ///< positions, from 0
+    bool numberedFromOne = false; ///< else the files are named after the numbers that the slides show
 };
 /// One picture for each slide, by its number. E_ABORT when goOn answers false; what is written then stays.
 HRESULT exportPictures(

@@ -81,7 +81,9 @@ HRESULT exportAs(KVPresentation *presentation, const QString &path, const KSaveR
     case FileWay::Module: return writeWebPage(presentation, path, request.format);
     case FileWay::Pages: return writePages(presentation, path, request.format);
     case FileWay::Pictures:
-        return writePictures(presentation, path, QString::fromLatin1(type->extension + 1), request.onlySlide);
+        // "talk.jpeg" gets pictures with that ending.
+        return writePictures(presentation, path,
+            formatOfPath(path) == type->format ? QFileInfo(path).suffix() : QString::fromLatin1(type->extension + 1), request.onlySlide);
     case FileWay::Text: return writeWholeFile(path, slidesAsText(presentation->model()).toUtf8());
     case FileWay::Document: return writeSlidesDocument(presentation->model(), path);
     case FileWay::Film: return s_filmWriter ? s_filmWriter(presentation, path) : IoNoAcceptor;

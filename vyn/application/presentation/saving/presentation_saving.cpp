@@ -181,6 +181,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
         return E_ACCESSDENIED;
     }
     if (!request.copy) {
+        KxLogger::writeOperation(p, request.saveAs ? QStringLiteral("saveasFile_BEGIN") : QStringLiteral("saveFile_BEGIN"));
         p->autoSave().stopBackUp();
         if (const std::optional<HRESULT> answer = tellBefore(request, path))
             return *answer;
@@ -195,9 +196,9 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs ? StampSavedAs : StampSaved);
     stampBuildVersion(p->properties(CustomProperties));
     updatePropertiesForSave(p->properties(BuiltinProperties), document);
-    updatePreview(document);
     if (request.hasPassword)
         setOpenPassword(document, request.password);
+    updatePreview(document);
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
     p->undo().EndCacheTrans();
@@ -229,8 +230,22 @@ bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
     if (!isExportFormat(request.format))
         return false;
     KTransPreview::endCurrent();
-    const bool isName = path.contains(QLatin1Char('/')) && !QFileInfo(request.path).completeBaseName().isEmpty();
-    *result = isName ? exportAs(m_presentation, path, request) : E_INVALIDARG;
+    const tv_stdptr<KVPresentation> held(m_presentation); // listeners may close it
+    if (!path.contains(QLatin1Char('/')) || QFileInfo(request.path).completeBaseName().isEmpty()) {
+        *result = E_INVALIDARG;
+        return true;
+    }
+    // What may not be handed on may not leave as pictures or texts either.
+    if (!mayDo(m_presentation, RightSaveAs) || !mayDo(m_presentation, RightExport)) {
+        logSave(QStringLiteral("Doc Protected Return"));
+        *result = E_ACCESSDENIED;
+        return true;
+    }
+    if (const std::optional<HRESULT> answer = request.copy ? std::nullopt : tellBefore(request, path)) {
+        *result = *answer;
+        return true;
+    }
+    *result = exportAs(m_presentation, path, request);
     if (request.format == FormatPdf)
         logSave(SUCCEEDED(*result) ? QStringLiteral("SaveAsPDF Succeeded Return") : QStringLiteral("SaveAsPDF Failed Return"));
     else if (request.format == FormatOfd)
@@ -292,13 +307,13 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         hr = replaceWorkOfOthers(path);
     if (SUCCEEDED(hr))
         hr = job->file.place();
-    logSave(QStringLiteral("End FileName=%1, Hr=%2").arg(path).arg(hr));
     if (request.copy) {
         if (SUCCEEDED(hr) && path == p->fullPath())
             p->fileLock().remember(path);
         return SUCCEEDED(hr) ? hr : fail(hr, request, path);
     }
-    KxLogger::writeOperation(p, request.saveAs ? QStringLiteral("saveasFile") : QStringLiteral("saveFile"), true);
+    const QString operation = request.saveAs ? QStringLiteral("saveasFile ") : QStringLiteral("saveFile ");
+    KxLogger::writeOperation(p, operation + QFileInfo(path).suffix().toLower(), true);
     m_result = hr;
     if (FAILED(hr)) {
         if (p->undo().hasSavedMark())

@@ -3,22 +3,34 @@
 #include "core/base/memory.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/paint_turn.h"
+#include "core/markup/document_passwords.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/document_properties.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QBuffer>
 
-void updatePreview(KPresentation *document)
+/// Whoever can't open the file shouldn't see its first slide either.
+static bool isEncrypted(KPresentation *document)
+{
+    zbase::tv_stdptr<IUnknown> object;
+    document->getCryptDocument(object.put());
+    const auto passwords = object.query<IKDocumentPasswords>();
+    return passwords && !passwords->openPassword().isEmpty();
+}
+
+static QByteArray previewOf(KPresentation *document)
 {
     constexpr int Width = 256, TwipsPerPixel = 15;
-    int slides = 0;
-    document->slides()->getCount(&slides);
-    if (!slides || !document->documentProperties(BuiltinProperties)->SavesPreview())
-        return;
+    ISlideBase *first = document->slides()->item(0);
+    if (!first)
+        first = document->designs()->masterItem(0);
+    if (!first)
+        return {};
     const QSizeF page = getSlideSizeF(document);
     const int height = qMax(1, qRound(Width * page.height() / page.width()));
     zpt::ImagePainter painter(Width, height, 1, QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
@@ -26,13 +38,19 @@ void updatePreview(KPresentation *document)
     const double zoom = Width * TwipsPerPixel / page.width();
     painter.scale(zoom, zoom);
     // Nobody waits for a small picture: what takes too long is left out.
-    PaintTurn().run([&] { SlideImgGenerator(document, ImageView).paint(&painter, document->slides()->item(0), { QPointF(), page }); });
+    PaintTurn().run([&] { SlideImgGenerator(document, ImageView).paint(&painter, first, { QPointF(), page }); });
     painter.end();
-
     QByteArray file;
     QBuffer device(&file);
     painter.image().save(&device, "JPEG", 85);
+    return file;
+}
+
+void updatePreview(KPresentation *document)
+{
+    const bool isWanted = document->documentProperties(BuiltinProperties)->SavesPreview() && !isEncrypted(document);
+    // An empty one takes the place of what the file had.
     zbase::tv_stdptr<IKLockedBuffer> picture;
-    if (SUCCEEDED(createLockedBuffer(picture.put(), file)))
+    if (SUCCEEDED(createLockedBuffer(picture.put(), isWanted ? previewOf(document) : QByteArray())))
         setDocumentProperty(document->documentProperties(FurtherProperties), PropThumbnail, KVariant(picture.get()));
 }

@@ -168,6 +168,41 @@ TEST(Saving, peopleGoOnWhileAFileIsWritten)
     EXPECT_EQ(3, slidesIn(program, request.path));
 }
 
+TEST(Saving, emptyFilesOfAnyNameHoldWholePresentations)
+{
+    for (const char *name : { "a.txt", "a.pdf", "a.odp", "a.pptx" }) {
+        TestProgram program;
+        const QString path = program.file(name);
+        ASSERT_TRUE(QFile(path).open(QIODevice::WriteOnly));
+        KVPresentation *presentation = program.open(path);
+        ASSERT_TRUE(presentation) << name;
+        addSlide(presentation);
+        EXPECT_EQ(S_OK, presentation->Save()) << name;
+        EXPECT_TRUE(presentation->isSaved()) << name;
+        EXPECT_TRUE(content(path).startsWith("PK")) << name;
+    }
+}
+
+TEST(Saving, filesShowNoPreviewThatNobodyWants)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const auto properties = [&] { return presentation->coreDocument()->documentProperties(BuiltinProperties); };
+    const auto comesWithPreview = [&](const char *name, const KVariant &password) {
+        EXPECT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file(name)).get(), password, 11, NoChange));
+        presentation->Close(VARIANT_FALSE);
+        VynOpenArgs args;
+        args.openPassword = password.toQString();
+        presentation = program.open(program.file(name), args);
+        return presentation && properties()->SavesPreview();
+    };
+    EXPECT_TRUE(comesWithPreview("with.pptx", KVariant::missing()));
+    properties()->SetSavesPreview(0);
+    EXPECT_FALSE(comesWithPreview("without.pptx", KVariant::missing()));
+    properties()->SetSavesPreview(1);
+    EXPECT_FALSE(comesWithPreview("secret.pptx", KVariant(u"secret")));
+}
+
 TEST(Saving, stopsWhileItsSlidesAreDescribed)
 {
     TestProgram program;

@@ -15,6 +15,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/panes/pane.h"
 
+#include <algorithm>
+
 namespace {
 
 /// What scripts may say about a switch.
@@ -132,11 +134,13 @@ HRESULT KVView::get_Slide(vynoldapi::_Slide **result)
     const std::vector<ISlide *> slides = selection ? selection->GetSelectedSlides() : std::vector<ISlide *>();
     const auto own = presentation();
     zbase::tv_stdptr<vynoldapi::Slides> all;
-    int index = -1;
     if (slides.empty() || !own || FAILED(own->get_Slides(all.put())))
         return E_FAIL;
-    m_window->documentLayer()->getPresentation()->slides()->indexOf(slides.front(), &index);
-    return all->Item(KVariant(index + 1), result);
+    // The first one in the presentation, whichever was selected first.
+    std::vector<int> indexes(slides.size(), -1);
+    for (size_t i = 0; i < slides.size(); ++i)
+        m_window->documentLayer()->getPresentation()->slides()->indexOf(slides[i], &indexes[i]);
+    return all->Item(KVariant(*std::min_element(indexes.begin(), indexes.end()) + 1), result);
 }
 
 HRESULT KVView::put_Slide(vynoldapi::_Slide *value)

@@ -54,6 +54,9 @@ HRESULT KVPanes::activatePage(int index)
     // Each pane brings its layout in line with what the window shows now.
     for (uint32_t i = 0; index != ViewPage::Presenter && i < page->GetViews()->GetCount(); ++i) {
         auto *pane = static_cast<KVPane *>(static_cast<IKVynView *>(page->GetViews()->GetItem(i)));
+        // Thumbnails follow the width of their column, which is the user's: it would grow with every change of the view.
+        if (pane->GetZoomMode() == ZoomByWidth)
+            continue;
         float zoom = 100;
         pane->GetZoom(&zoom);
         pane->SetZoom(zoom);

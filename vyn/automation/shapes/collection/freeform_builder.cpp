@@ -10,7 +10,7 @@ using namespace oldapi;
 void KAPIFreeFormBuilder::init(KVynShapes *shapes, const QPointF &start)
 {
     m_shapes = shapes;
-    m_nodes = { { start, zavSegmentLine, false, {}, {} } };
+    m_nodes = { { start, zavSegmentLine } };
     _Create(shapes->GetApplication(), shapes);
 }
 
@@ -20,36 +20,33 @@ HRESULT KAPIFreeFormBuilder::AddNodes(ZavSegmentType segmentType, ZavEditingType
     const float values[] = { x1, y1, x2, y2, x3, y3 };
     if (!std::all_of(std::begin(values), std::end(values), [](float value) { return std::isfinite(value); }))
         return E_INVALIDARG;
-    Node node { { x1, y1 }, segmentType, false, {}, {} };
-    if (segmentType == zavSegmentCurve && editingType == zavEditingCorner)
-        node = { { x3, y3 }, segmentType, true, { x1, y1 }, { x2, y2 } };
-    if (node.at != m_nodes.last().at || node.hasControls)
-        m_nodes.append(node);
+    m_nodes.append({ { x1, y1 }, segmentType });
+    if (editingType == zavEditingCorner)
+        m_nodes << Node { { x2, y2 }, segmentType } << Node { { x3, y3 }, segmentType };
     return S_OK;
 }
 
-QPainterPath KAPIFreeFormBuilder::buildFreeformPainterPath() const
+QPainterPath KAPIFreeFormBuilder::buildFreeformPainterPath()
 {
+    while (m_nodes.size() > 1 && m_nodes.last().at == m_nodes[m_nodes.size() - 2].at)
+        m_nodes.removeLast();
     QVector<QPointF> points;
-    for (const Node &node : m_nodes)
+    for (const Node &node : qAsConst(m_nodes))
         points.append(node.at);
     QVector<QPointF> curve = zpt::convert2Beziers(points);
     const int last = points.size() - 1;
     if (last > 1 && points.first() == points.last()) {
         // Both ends of a closed curve go on into each other.
-        const QPointF slope = (points[1] - points[last - 1]) / 6;
+        const QPointF slope = (points[1] - points[last - 1]) / 5;
         curve[1] = points.first() + slope;
         curve[3 * last - 1] = points.first() - slope;
     }
     QPainterPath path(points.first());
     for (int i = 1; i <= last; ++i) {
-        const Node &node = m_nodes[i];
-        if (node.segment == zavSegmentLine)
-            path.lineTo(node.at);
-        else if (node.hasControls)
-            path.cubicTo(node.control1, node.control2, node.at);
+        if (m_nodes[i].segment == zavSegmentLine)
+            path.lineTo(points[i]);
         else
-            path.cubicTo(curve[3 * i - 2], curve[3 * i - 1], node.at);
+            path.cubicTo(curve[3 * i - 2], curve[3 * i - 1], points[i]);
     }
     return path;
 }

@@ -13,7 +13,7 @@ class KAPIFreeFormBuilder : public KCoreObject<oldapi::ZavFreeformBuilder> {
     Z_MAP_END
 public:
     void init(KVynShapes *shapes, const QPointF &start);
-    /// A curve with corners has its own control points, others run smoothly through all their points.
+    /// Corners give three points at once; curves run smoothly through all their points.
     HRESULT AddNodes(oldapi::ZavSegmentType segmentType, oldapi::ZavEditingType editingType, float x1, float y1, float x2,
         float y2, float x3, float y3) override;
     HRESULT _ConvertToShape(oldapi::ZavShape **result) override;
@@ -22,10 +22,8 @@ private:
     struct Node {
         QPointF at;
         oldapi::ZavSegmentType segment;
-        bool hasControls;
-        QPointF control1, control2;
     };
-    QPainterPath buildFreeformPainterPath() const;
+    QPainterPath buildFreeformPainterPath();
 
     KVynShapes *m_shapes = nullptr; ///< the parent, which this keeps alive
     QVector<Node> m_nodes;

@@ -336,8 +336,7 @@ static int gradientColors(const Fill &fill)
 static double gradientDegree(const Fill &fill)
 {
     double degree = 0;
-    degreeOfStops(fill.stops(), &degree);
-    return degree;
+    return degreeOfStops(fill.stops(), &degree) ? degree : 0;
 }
 
 static int presetGradient(const Fill &fill)

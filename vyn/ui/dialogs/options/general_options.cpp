@@ -338,7 +338,15 @@ public:
     }
 
 private:
-    KVPresentation *chosen() const { return program()->presentations()->findByPath(m_documents->currentData().toString()); }
+    /// New presentations have a name, but no file.
+    KVPresentation *chosen() const
+    {
+        for (uint32_t i = 0; KVPresentation *presentation = program()->presentations()->presentationAt(i); ++i) {
+            if (presentation->fullPath() == m_documents->currentData().toString())
+                return presentation;
+        }
+        return nullptr;
+    }
     void loadEmbFontsOption()
     {
         KVPresentation *presentation = chosen();

@@ -6,6 +6,7 @@
 #include "core/runtime/locale.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
 #include "vyn/ui/dialogs/options/shortcuts_dialog.h"
@@ -45,12 +46,14 @@ TEST_F(OptionsDialogTest, whatIsChosenHoldsAtOnceAndInTheNextDialog)
         choose(dialog, "Right of slide");
         choose(dialog, "Fix interval");
         choose(dialog, "End with black slide");
+        dialog.findChild<QCheckBox *>("cbEmbFonts")->click();
         dialog.findChild<QLineEdit *>("edit_file")->setText(program->folder.path());
         dialog.findChild<QLineEdit *>("service_assistant")->setText(" https://help.example ");
         dialog.accept();
         EXPECT_EQ(dialog.result(), QDialog::Accepted);
     }
     EXPECT_EQ(zrt::locale::measurementUnit(), 3);
+    EXPECT_TRUE(program->application->activePresentation()->coreDocument()->embedFonts()) << "it has no file yet";
     EXPECT_EQ(program->application->getBackupMode(), IKDisableBackup::TimedBackup);
     EXPECT_EQ(settings->number(Setting::SlideShowBlackSlideEnd), 0);
     EXPECT_EQ(settings->text(Setting::DefaultFileLocation), program->folder.path());

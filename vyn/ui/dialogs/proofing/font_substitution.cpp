@@ -190,8 +190,10 @@ void KxFontSubstitutionDlg::convert()
         != AnswerYes)
         return;
     showChoices();
-    KTransToolGuard step(selection::transactionTool(), kReplaceFonts);
+    FontReplaceRequest request;
     for (int row = 0; row < m_table->topLevelItemCount(); ++row)
-        step.done |= replaceFont(selection::presentation(), m_table->topLevelItem(row)->text(0), m_table->topLevelItem(row)->text(1)) == S_OK;
+        request.fonts.insert(m_table->topLevelItem(row)->text(0), m_table->topLevelItem(row)->text(1));
+    KTransToolGuard step(selection::transactionTool(), kReplaceFonts);
+    step.done = replaceFonts(selection::presentation(), request) == S_OK;
     KxShellDialog::accept();
 }

@@ -96,7 +96,7 @@ void KxReplaceFontDlg::updateButton()
 void KxReplaceFontDlg::replace()
 {
     const QString from = m_from->currentText(), to = m_to->currentText();
-    if (replaceDocumentFont(m_presentation, from, to) != S_OK) {
+    if (ReplaceFonts(m_presentation, from, to) != S_OK) {
         zMessageBox(this, tr("Document does not have the font %1!").arg(from), {}, BoxWarning);
         return;
     }

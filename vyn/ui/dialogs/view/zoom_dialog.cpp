@@ -32,12 +32,7 @@ KxViewZoomDlg::KxViewZoomDlg(QWidget *parent)
         choice->installEventFilter(this);
     }
     m_fit->installEventFilter(this);
-    connect(m_fit, &QRadioButton::clicked, this, [this] {
-        double fitting = 0;
-        const QSignalBlocker quiet(m_percent);
-        if (m_pane && SUCCEEDED(m_pane->GetPaneAgent()->ComputeFitZoom(&fitting)))
-            m_percent->setValue(qRound(fitting));
-    });
+    connect(m_fit, &QRadioButton::clicked, this, &KxViewZoomDlg::showFittingZoom);
     m_other->hide();
     choices->addWidget(m_other);
     m_percent->setSuffix(QStringLiteral("%"));
@@ -81,9 +76,29 @@ HRESULT KxViewZoomDlg::dialogUpdate()
     onValueChanged(m_percent->value());
     m_fit->setEnabled(m_pane->GetZoomMode() == OwnOrFittingZoom);
     m_fit->setChecked(m_fit->isEnabled() && fits);
+    // Where a choice has the keys, a digit alone chooses another one.
+    for (const auto &[percent, choice] : qAsConst(m_usual)) {
+        if (choice->isChecked() && choice->isEnabled())
+            return choice->setFocus(), S_OK;
+    }
+    if (m_fit->isChecked())
+        return m_fit->setFocus(), S_OK;
+    askAgain();
+    return S_OK;
+}
+
+void KxViewZoomDlg::showFittingZoom()
+{
+    double fitting = 0;
+    const QSignalBlocker quiet(m_percent);
+    if (m_pane && SUCCEEDED(m_pane->GetPaneAgent()->ComputeFitZoom(&fitting)))
+        m_percent->setValue(qRound(fitting));
+}
+
+void KxViewZoomDlg::askAgain()
+{
     m_percent->setFocus();
     m_percent->selectAll();
-    return S_OK;
 }
 
 void KxViewZoomDlg::onValueChanged(int value)
@@ -97,12 +112,14 @@ void KxViewZoomDlg::onValueChanged(int value)
 
 void KxViewZoomDlg::accept()
 {
+    if (!m_fit->isChecked() && m_percent->cleanText().isEmpty()) {
+        showFittingZoom();
+        return askAgain();
+    }
     const int value = m_percent->value(), possible = m_pane ? qBound(m_pane->GetMinZoom(), value, m_pane->GetMaxZoom()) : value;
     if (!m_fit->isChecked() && value != possible) {
         m_percent->setValue(possible);
-        m_percent->setFocus();
-        m_percent->selectAll();
-        return;
+        return askAgain();
     }
     if (m_pane)
         m_fit->isChecked() ? m_pane->SetFit(1) : m_pane->SetZoomPercent(m_percent->value());

@@ -22,6 +22,8 @@ protected:
 
 private:
     void onValueChanged(int percent);
+    void showFittingZoom();
+    void askAgain();
 
     zbase::tv_stdptr<IKPaneInfo> m_pane;
     QRadioButton *m_fit;

@@ -128,7 +128,6 @@ KxVynReuseSlidesPane::KxVynReuseSlidesPane(QWidget *parent)
     m_files->lineEdit()->installEventFilter(this);
     m_nothing->setAlignment(Qt::AlignCenter);
     m_list->setGalleryViewWidth(px(300));
-    m_withDesign->setChecked(true);
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(px(12), px(8), px(12), px(12));
     column->addWidget(text);
@@ -195,13 +194,13 @@ void KxVynReuseSlidesPane::fillRecent()
     for (const QString &path : KxSettings().value(kRecentKey).toStringList()) {
         const QFileInfo file(path);
         if (file.isFile())
-            m_files->addItem(QStringLiteral("%1 (%2)").arg(file.fileName(), file.path()), path);
+            m_files->addItem(QStringLiteral("%1（%2）").arg(file.fileName(), path), path);
     }
 }
 
 void KxVynReuseSlidesPane::browse()
 {
-    const QString path = askForFile(this, tr("Reuse Slides"),
+    const QString path = askForFile(this, tr("Select File"),
         { tr("Presentations (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm *.ppt *.pps *.pot *.vyd *.vyt *.odp)"), tr("All Files (*)") },
         KVApplication::getInstance()->settings()->text(Setting::ReuseSlidesLastOpenFilePath));
     if (path.isEmpty())

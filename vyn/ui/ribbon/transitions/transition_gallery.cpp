@@ -77,22 +77,27 @@ public:
         const QSize size(px(PictureWidth), px(PictureHeight));
         if (m_picture.isNull())
             m_picture = momentOf(effect, size * painter->device()->devicePixelRatioF());
+        QFont font = QApplication::font();
+        font.setPixelSize(px(11));
+        const QFontMetrics metrics(font);
         QRect place(rect.topLeft() + QPoint(px(4), px(3)), size);
         QRect name(place.right() + px(8), rect.top(), rect.right() - place.right() - px(8), rect.height());
+        // A long name has two lines below a smaller picture.
+        const bool isLong = m_isKind && metrics.horizontalAdvance(text()) > rect.width();
         if (m_isKind) {
-            place.moveLeft(rect.center().x() - size.width() / 2);
+            if (isLong)
+                place.setSize(size * 2 / 3);
+            place.moveLeft(rect.center().x() - place.width() / 2);
             name = QRect(rect.left(), place.bottom(), rect.width(), rect.bottom() - place.bottom());
         }
         const bool isEnabled = model()->isEnable();
         painter->save();
         painter->setOpacity(isEnabled ? 1 : 0.4);
         painter->drawPixmap(place, m_picture);
-        QFont font = QApplication::font();
-        font.setPixelSize(px(11));
         painter->setFont(font);
         painter->setPen(KAppSkin::instance()->colors().text);
-        painter->drawText(name, m_isKind ? Qt::AlignCenter : Qt::AlignVCenter | Qt::AlignLeft,
-            painter->fontMetrics().elidedText(text(), Qt::ElideRight, name.width()));
+        painter->drawText(name, isLong ? Qt::AlignCenter | Qt::TextWordWrap : m_isKind ? int(Qt::AlignCenter) : Qt::AlignVCenter | Qt::AlignLeft,
+            isLong ? text() : metrics.elidedText(text(), Qt::ElideRight, name.width()));
         painter->restore();
     }
 

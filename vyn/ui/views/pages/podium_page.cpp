@@ -469,7 +469,7 @@ void KxVynVpPodium::showTime()
 {
     const qint64 passed = m_before + (m_since.isValid() ? m_since.elapsed() : 0);
     m_elapsed->setText(QTime(0, 0).addMSecs(int(passed % (24 * 3600 * 1000))).toString(QStringLiteral("H:mm:ss")));
-    m_clock->setText(QLocale().toString(QTime::currentTime(), QLocale::ShortFormat));
+    m_clock->setText(QTime::currentTime().toString(QStringLiteral("hh:mm")));
 }
 
 void KxVynVpPodium::stopTime()
