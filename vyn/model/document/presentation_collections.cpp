@@ -51,16 +51,14 @@ static void leaveSection(ISections *sections, ISlide *slide)
         sections->getSection(section)->removeSlide(numberOf(slide));
 }
 
-/// Sections hold slides that follow each other: a slide belongs where the one before it does. A first slide belongs with
-/// the one after it, if that is given, else to the first section.
-static void joinSection(ISections *sections, ISlide *slide, ISlide *before, ISlide *after = nullptr)
+/// Sections hold slides that follow each other: a slide belongs where the one before it does.
+static void joinSection(ISections *sections, ISlide *slide, ISlide *before)
 {
     if (!sections->getCount())
         return;
     leaveSection(sections, slide);
     const int number = before ? numberOf(before) : 0;
-    ISlide *neighbour = before ? before : after;
-    ISection *section = sections->getSection(neighbour ? qMax(0, sections->findSectionOfSlide(numberOf(neighbour))) : 0);
+    ISection *section = sections->getSection(before ? qMax(0, sections->findSectionOfSlide(number)) : 0);
     int place = 0;
     while (before && place < section->getSlideCount() && section->getSlideAt(place++) != number) { }
     section->insertSlide(numberOf(slide), place);
@@ -162,7 +160,7 @@ HRESULT KSlidesPart::move(int from, int to)
     ISlide *slide = item(from);
     const HRESULT hr = m_owner->moveSlide(CategorySlide, to, from);
     if (hr == S_OK)
-        joinSection(sectionsOf(m_owner).get(), slide, item(slide->getSlideLayer()->getIndex() - 1), item(1));
+        joinSection(sectionsOf(m_owner).get(), slide, item(slide->getSlideLayer()->getIndex() - 1));
     if (hr == S_OK)
         notify(m_owner, m_sinks, [slide](ISlidesEvents *sink, IUnknown *host) { sink->OnSlideMoved(host, slide); });
     return hr;
