@@ -299,7 +299,9 @@ static QRawFont cutToKeep(const QString &family, bool bold, bool italic)
 
 bool canSave(const QString &family)
 {
-    return cutToKeep(family, false, false).isValid();
+    // Some families have only a heavy or a slanted cut.
+    return cutToKeep(family, false, false).isValid() || cutToKeep(family, true, false).isValid()
+        || cutToKeep(family, false, true).isValid() || cutToKeep(family, true, true).isValid();
 }
 
 QByteArray save(const QString &family, bool bold, bool italic, const QString &characters)

@@ -6,6 +6,7 @@
 #include "core/drawing/color.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/mru_colors.h"
+#include "core/markup/xml_reader.h"
 #include "core/maths/math_settings.h"
 #include "core/text/embedded_fonts.h"
 #include "modules/pptxrw/document_parts.h"
@@ -27,6 +28,7 @@
 
 namespace pptxrw {
 
+using namespace xml::literals;
 using zbase::tv_stdptr;
 
 constexpr int Twip = int(EmuPerTwip);
@@ -61,38 +63,85 @@ static QByteArray markupOf(xml::Writer &writer)
     return markup.mid(end).trimmed();
 }
 
-/// Those that the file had stay; what texts use besides them is added, as far as this machine has it.
+/// Without those fonts in the file's own list.
+static zav::RawParts withoutFonts(const zav::RawParts &all, const QString &list, const QStringList &fonts)
+{
+    zav::RawParts left;
+    QStringList gone;
+    for (zav::RawParts::Part part : all.parts()) {
+        if (part.owner == list) {
+            QByteArray markup = part.bytes->read();
+            xml::Reader reader(markup);
+            const bool isWhole = reader.readRoot();
+            for (xml::Children font(reader); isWhole && font.next();) {
+                const std::string_view whole = reader.whole();
+                xml::Reader inside = reader, cuts = reader;
+                QString name;
+                for (xml::Children child(inside); child.next();)
+                    name += inside.string("typeface"_x);
+                if (!fonts.contains(name))
+                    continue;
+                for (const std::string_view id : cuts.relationIds())
+                    gone.append(list + QLatin1Char('#') + QString::fromUtf8(id.data(), int(id.size())));
+                markup.replace(QByteArray(whole.data(), int(whole.size())), QByteArray());
+            }
+            part.bytes = zbase::byteSource(markup);
+        }
+        if (!gone.contains(part.owner))
+            left.append(part);
+    }
+    return left;
+}
+
+/// What texts use, as far as this machine has it. Other fonts of the file stay as they are: those of this machine are
+/// written anew, since the file may lack characters that were typed later.
 void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
 {
-    xml::Writer kept;
-    dml::WriteContext old { kept, c.package, c.part, c.relationships, c.fonts, c.host, c.raw, c.area };
-    dml::writeKept(old, "presentation/embeddedFontLst");
-    c.relationships = old.relationships;
-    QByteArray list = markupOf(kept);
+    constexpr char List[] = "presentation/embeddedFontLst";
+    const QString owner = QLatin1String(c.area) + QLatin1String(List);
+    const zav::RawParts::Part *former = nullptr;
+    for (const zav::RawParts::Part &part : c.raw->parts())
+        former = part.owner == owner ? &part : former;
+    const QByteArray before = former ? former->bytes->read() : QByteArray();
 
     KVynEmbedFontExp fonts(m_presentation);
     fonts.CachUsedFonts();
     xml::Writer added;
+    QStringList renewed;
     const bool onlyUsed = m_presentation->embedUsedCharactersOnly();
     for (const auto &[font, characters] : fonts.UsedFonts()) {
         const QString name = fonts.fontName(font);
-        if (list.contains("typeface=\"" + name.toHtmlEscaped().toUtf8() + '"'))
+        // Of what the file brought, this machine has no more than the file.
+        if (!TxEmbeddedFonts::familyFor(name).isEmpty() && before.contains("typeface=\"" + name.toHtmlEscaped().toUtf8() + '"'))
             continue;
-        added.start("p:embeddedFont");
-        added.empty("p:font").attribute("typeface", name);
+        std::vector<std::pair<const char *, QByteArray>> cuts;
         int style = 0;
         for (const char *element : { "p:regular", "p:bold", "p:italic", "p:boldItalic" }) {
             const QByteArray data = TxEmbeddedFonts::save(
                 name, style & 1, style & 2, onlyUsed ? fonts.GetSubSetStr(font) : QString());
             ++style;
-            if (data.isEmpty())
-                continue;
+            if (!data.isEmpty())
+                cuts.emplace_back(element, data);
+        }
+        if (cuts.empty())
+            continue;
+        renewed.append(name);
+        added.start("p:embeddedFont");
+        added.empty("p:font").attribute("typeface", name);
+        for (const auto &[element, data] : cuts) {
             const QString part = m_package.freeName(QStringLiteral("ppt/fonts/font%1.fntdata"));
             m_package.add(part, QStringLiteral("application/x-fontdata"), data);
             added.empty(element).attribute("r:id", c.relate("font", part));
         }
         added.end();
     }
+
+    xml::Writer kept;
+    const zav::RawParts left = withoutFonts(*c.raw, owner, renewed);
+    dml::WriteContext old { kept, c.package, c.part, c.relationships, c.fonts, c.host, &left, c.area };
+    dml::writeKept(old, List);
+    c.relationships = old.relationships;
+    QByteArray list = markupOf(kept);
     const QByteArray more = markupOf(added);
     const int end = list.lastIndexOf("</");
     if (end >= 0)

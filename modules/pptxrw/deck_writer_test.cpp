@@ -7,6 +7,8 @@
 #include "core/runtime/document_properties.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -338,4 +340,14 @@ TEST(DeckWriter, presentationsBringTheirFontsAlong)
     ASSERT_EQ(S_OK, readBytes(again, saved));
     EXPECT_TRUE(again->embedFonts() && again->embedUsedCharactersOnly());
     EXPECT_EQ(4u, fontsOf(savedBytes(again)).size()) << "once is enough";
+    AbstractTextStream *text = again->slides()->item(0)->getShapeTree()->childAt(0)->textFrame()->textstream();
+    zav::KPropertyBagRef format;
+    text->GetCurChpx(0, format.put(), nullptr);
+    text->InsertTextEx(1, 0, u"quick", 5, format.get(), 0);
+    const std::vector<QByteArray> typed = fontsOf(savedBytes(again));
+    ASSERT_EQ(4u, typed.size());
+    EXPECT_GT(typed.front().size(), fontsOf(saved).front().size()) << "with the letters that are new";
+
+    const QString slanted = QStringLiteral("Z003"); // has no upright cut
+    EXPECT_EQ(!TxFonts::installedFamily(slanted).isEmpty(), TxEmbeddedFonts::canSave(slanted));
 }

@@ -39,8 +39,9 @@ SlideNumbers::SlideNumbers(const opc::Package &package, const QString &mainPart)
         }
     }
     QSet<int> taken;
+    constexpr unsigned Greatest = SlideNumberMask / 2; // new slides count on from the greatest, and need room
     for (const auto &[part, id] : slides) {
-        if (id && id <= SlideNumberMask && !taken.contains(int(id))) {
+        if (id && id <= Greatest && !taken.contains(int(id))) {
             taken.insert(int(id));
             m_byId.insert(id, int(id));
         }

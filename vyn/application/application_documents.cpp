@@ -1,5 +1,6 @@
 // How presentations come into the program and into its windows.
 #include "core/app/dialog/message_box.h"
+#include "core/app/window/shell_faces.h"
 #include "core/base/filter_medium.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
@@ -189,10 +190,19 @@ void KVApplication::ImportExtDataHandlers()
 /// The file was open already.
 void KVApplication::showAgain(KVPresentation *presentation)
 {
-    if (!presentation->documentWindows()->GetCount())
+    vynoldapi::DocumentWindow *window = presentation->documentWindows()->activeWindow();
+    IKMainWindow *main = window ? window->GetMainWindow() : nullptr;
+    if (!window) {
         presentation->NewWindow(nullptr);
-    else
+    } else if (!main) {
         _AddWindows(nullptr, presentation, true);
+    } else {
+        // It stays in its main window, which may lie behind the one that people look at.
+        window->SetDisplayState(1);
+        window->Activate();
+        if (const auto shell = zbase::queryInterface<IShellWindow>(main->shellObject()))
+            shell->Activate();
+    }
 }
 
 void KVApplication::showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow *window, bool activate)

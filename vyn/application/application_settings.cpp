@@ -20,6 +20,8 @@ void KVApplication::setUpSettings()
     const bool isKnown = mode >= SmartBackup && mode <= IncrementalBackup;
     m_settings->SetValue(Setting::EnableIncBackup, !isKnown || mode == IncrementalBackup);
     m_settings->SetValue(Setting::AutoSave, mode == TimedBackup);
+    if (zrt::product::isSupported(QStringLiteral("SaveAsBinaryFormat")))
+        m_settings->SetValue(Setting::SaveFilesAs, 1);
     m_settings->LoadFromRegistry(RootVyn, Subkey);
     syncBackupSettings();
 

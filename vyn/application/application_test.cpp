@@ -23,6 +23,8 @@ struct QuitListener final : zbase::KFakeUnknown<IKCoreNotify>, zbase::KFakeUnkno
     {
         quits += notify->code == NotifyQuit;
         smartDocuments += notify->code == NotifySmartDocument;
+        if (notify->code == NotifyNewDocumentPath)
+            *reinterpret_cast<int16_t *>(notify->arg) = refusesFiles ? -1 : 0;
         return 1;
     }
     void objectGone(IKCoreObject *) override { }
@@ -33,6 +35,7 @@ struct QuitListener final : zbase::KFakeUnknown<IKCoreNotify>, zbase::KFakeUnkno
         return S_OK;
     }
     int quits = 0, smartDocuments = 0, stopped = -1;
+    bool refusesFiles = false;
     QVector<QPair<int, QString>> events;
 };
 
@@ -66,6 +69,10 @@ TEST(Application, EndsWhenNothingHoldsIt)
     program.open(program.file("missing.pptx"));
     EXPECT_EQ(program.result, S_FALSE);
     EXPECT_EQ(listener.events, (QVector<QPair<int, QString>> { { EventBeforeOpen, QStringLiteral("missing.pptx") } }));
+    listener.refusesFiles = true;
+    program.open(program.file("missing.pptx"));
+    EXPECT_EQ(program.result, S_FALSE);
+    EXPECT_EQ(listener.events.size(), 1) << "nothing more is told of it";
     program.application->unregisterEventSink(&listener);
     program.application->UnRegisterCoreNotify(1, &listener);
 }

@@ -81,6 +81,8 @@ HRESULT KxWindowBase::Set_Visible(BOOL visible)
 
 HRESULT KxWindowBase::Activate()
 {
+    if (m_self->isMinimized())
+        m_self->setWindowState(m_self->windowState() & ~Qt::WindowMinimized);
     m_self->raise();
     m_self->activateWindow();
     return S_OK;

@@ -167,11 +167,19 @@ public:
         }
         if (removed == added && shifted.empty() && !countsCharacters(slide))
             return;
+        std::vector<int> neighbours; ///< of the fresh ones; -1 where the text has nothing else
+        for (const int paragraph : fresh) {
+            neighbours.push_back(findNeighbourParagraph(after, fresh, paragraph));
+            if (neighbours.back() > paragraph)
+                shifted.push_back(neighbours.back()); // it is no longer the first
+        }
+        const auto seen = std::find_if(after.begin(), after.end(), [](const AnimatedParagraph &own) { return !isEmpty(own.text); });
+        shifted.erase(std::remove(shifted.begin(), shifted.end(), int(seen - after.begin())), shifted.end());
         KEzuOperation timing(slide);
         for (KEzuSequence &sequence : timing.sequences) {
             moveEffects(sequence, shape, int(first), removed, added);
-            for (const int paragraph : fresh)
-                copyEffects(timing, sequence, shape, paragraph);
+            for (size_t i = 0; i < fresh.size(); ++i)
+                neighbours[i] < 0 ? adoptTextEffects(sequence, shape, fresh[i]) : copyNeighbourEffects(timing, sequence, shape, fresh[i], neighbours[i]);
             for (const int paragraph : shifted)
                 startWithLevel(timing, sequence, shape, paragraph, after[size_t(paragraph)].level);
         }
@@ -232,23 +240,44 @@ private:
         }
     }
 
-    /// A new paragraph moves as the one before it, or as the one behind it when it is the first.
-    static void copyEffects(KEzuOperation &timing, KEzuSequence &sequence, unsigned shape, int paragraph)
+    /// The nearest one with text before it, or else behind it. Fresh ones count once they are behind us.
+    static int findNeighbourParagraph(const AnimatedParagraphs &text, const std::vector<int> &fresh, int paragraph)
     {
-        int neighbour = -1;
-        for (const KEzuEffect &effect : sequence.effects) {
-            const EffectTarget target = effect.target();
-            if (!isOfText(effect, shape))
-                continue;
-            if (target.firstParagraph <= paragraph && target.lastParagraph >= paragraph)
-                return;
-            const bool isNearer = target.lastParagraph < paragraph ? target.lastParagraph > neighbour || neighbour > paragraph
-                                                                   : neighbour < 0 || (neighbour > paragraph && target.firstParagraph < neighbour);
-            if (isNearer)
-                neighbour = target.lastParagraph < paragraph ? target.lastParagraph : target.firstParagraph;
+        for (int i = paragraph - 1; i >= 0; --i) {
+            if (!isEmpty(text[size_t(i)].text))
+                return i;
         }
+        for (int i = paragraph + 1; i < int(text.size()); ++i) {
+            if (!isEmpty(text[size_t(i)].text) && std::find(fresh.begin(), fresh.end(), i) == fresh.end())
+                return i;
+        }
+        return -1;
+    }
+
+    static bool isMoved(const KEzuSequence &sequence, unsigned shape, int paragraph)
+    {
+        return std::any_of(sequence.effects.begin(), sequence.effects.end(), [=](const KEzuEffect &effect) {
+            const EffectTarget target = effect.target();
+            return target.shape == shape && target.firstParagraph >= 0 && target.firstParagraph <= paragraph && target.lastParagraph >= paragraph;
+        });
+    }
+
+    /// What moved a text that was deleted moves the first that is written in its place.
+    static void adoptTextEffects(KEzuSequence &sequence, unsigned shape, int paragraph)
+    {
+        for (KEzuEffect &effect : sequence.effects) {
+            if (isOfText(effect, shape))
+                effect.setTarget({ shape, paragraph, paragraph });
+        }
+    }
+
+    /// A new paragraph moves as the one beside it, if that moves at all.
+    static void copyNeighbourEffects(KEzuOperation &timing, KEzuSequence &sequence, unsigned shape, int paragraph, int neighbour)
+    {
+        if (isMoved(sequence, shape, paragraph))
+            return;
         const int number = int(&sequence - timing.sequences.data());
-        for (int i = int(sequence.effects.size()) - 1; neighbour >= 0 && i >= 0; --i) {
+        for (int i = int(sequence.effects.size()) - 1; i >= 0; --i) {
             const EffectTarget target = std::as_const(sequence.effects[size_t(i)]).target();
             if (!isOfText(sequence.effects[size_t(i)], shape) || target.firstParagraph > neighbour || target.lastParagraph < neighbour)
                 continue;
@@ -289,6 +318,53 @@ void setPoint(KEzuEffect *effect, const QString &point)
     effect->setTarget(target);
 }
 
+/// Something of each group that moves `previous` comes again for a new shape; without a previous one it comes before the rest.
+void copyNodeEffects(KEzuOperation &timing, size_t sequence, const QString &previous, const QString &added, unsigned diagram)
+{
+    auto &effects = timing.sequences[sequence].effects;
+    std::set<int> groups;
+    for (int i = 0; i < int(effects.size()); ++i) {
+        KEzuEffect copy = effects[size_t(i)];
+        const EffectTarget target = std::as_const(copy).target();
+        const bool isSource = target.shape == diagram && !target.point().isNull() && (previous.isNull() || target.point() == previous);
+        if (!isSource || !groups.insert(std::as_const(copy).group()).second)
+            continue;
+        setPoint(&copy, added);
+        (previous.isNull() ? effects[size_t(i)] : copy).setStart(KEzuEffect::WithPrevious);
+        timing.insert(std::move(copy), int(sequence), previous.isNull() ? i : i + 1);
+        ++i;
+    }
+}
+
+/// Shapes that were made to move together do it in the order in which the diagram shows them. The clicks stay.
+void reorderGroupByPlayOrder(KEzuOperation &timing, size_t sequence, unsigned diagram, int group, const std::vector<ShownPoint> &order)
+{
+    auto &effects = timing.sequences[sequence].effects;
+    std::vector<std::pair<int, KEzuEffect>> ranked;
+    std::vector<size_t> places;
+    bool isReversed = false;
+    for (size_t i = 0; i < effects.size(); ++i) {
+        const KEzuEffect &effect = effects[i];
+        const EffectTarget target = effect.target();
+        const ShownPoint *point = target.shape == diagram && effect.group() == group ? findPoint(order, target.point()) : nullptr;
+        if (!point)
+            continue;
+        const MarkupElement *build = std::as_const(timing).build(effect), *way = build ? build->find("a:bldDgm") : nullptr;
+        isReversed |= way && way->isOn("rev");
+        places.push_back(i);
+        ranked.emplace_back(int(point - order.data()), effect);
+    }
+    std::stable_sort(ranked.begin(), ranked.end(),
+        [isReversed](const auto &a, const auto &b) { return isReversed ? a.first > b.first : a.first < b.first; });
+    for (size_t i = 0; i < places.size(); ++i) {
+        KEzuEffect &place = effects[places[i]];
+        const KEzuEffect::Start start = std::as_const(place).start();
+        place = std::move(ranked[i].second);
+        if (std::as_const(place).start() != start)
+            place.setStart(start);
+    }
+}
+
 /// Shapes that a diagram got move as those before them do.
 void OnSmartArtChanged(drawing::GroupShape *diagram, const std::vector<ShownPoint> &before, const std::vector<ShownPoint> &after)
 {
@@ -315,23 +391,18 @@ void OnSmartArtChanged(drawing::GroupShape *diagram, const std::vector<ShownPoin
             const auto isOn = [&](const KEzuEffect &effect, const QString &point) { return isOfDiagram(effect) && effect.target().point() == point; };
             const bool isAnimated = std::any_of(effects.begin(), effects.end(), [&](const KEzuEffect &effect) { return isOn(effect, own.shape); });
             const bool isNew = !findPoint(before, own.shape) && successor(after, before, own.shape).isNull();
-            for (int i = int(effects.size()) - 1; !isAnimated && isNew && i >= 0; --i) {
-                if (previous.isNull() ? !isOfDiagram(effects[size_t(i)]) : !isOn(effects[size_t(i)], previous))
-                    continue;
-                KEzuEffect copy = effects[size_t(i)];
-                setPoint(&copy, own.shape);
-                if (!previous.isNull())
-                    copy.setStart(KEzuEffect::WithPrevious);
-                else if (i > 0 && isOfDiagram(effects[size_t(i) - 1]))
-                    continue; // only the first of them
-                else
-                    effects[size_t(i)].setStart(KEzuEffect::WithPrevious);
-                timing.insert(std::move(copy), int(s), previous.isNull() ? i : i + 1);
-                break;
-            }
+            if (!isAnimated && isNew)
+                copyNodeEffects(timing, s, previous, own.shape, id);
             if (isAnimated || isNew)
                 previous = own.shape;
         }
+        std::set<int> groups;
+        for (const KEzuEffect &effect : effects) {
+            if (isOfDiagram(effect) && effect.group() >= 0)
+                groups.insert(effect.group());
+        }
+        for (const int group : groups)
+            reorderGroupByPlayOrder(timing, s, id, group, after);
     }
     timing.store();
 }

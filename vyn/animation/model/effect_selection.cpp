@@ -150,5 +150,9 @@ int removeEffects(KEzuOperation *timing, const std::vector<int> &ids)
         if (!timing->sequences[next].effects.empty())
             return timing->sequences[next].effects.front().id();
     }
-    return effects.empty() ? 0 : effects.back().id();
+    for (size_t last = size_t(sequence) + 1; last-- > 0;) {
+        if (!timing->sequences[last].effects.empty())
+            return timing->sequences[last].effects.back().id();
+    }
+    return 0;
 }

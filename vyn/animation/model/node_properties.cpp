@@ -327,10 +327,9 @@ int attributeOf(const MarkupElement &behaviour)
 QString valueForAttribute(int attribute, const QString &value)
 {
     const bool isOn = value == QLatin1String("1") || value == QLatin1String("-1") || !value.compare(QLatin1String("true"), Qt::CaseInsensitive);
-    const bool isOff = value == QLatin1String("0") || !value.compare(QLatin1String("false"), Qt::CaseInsensitive);
     for (const Attribute &own : kAttributes) {
-        if (own.id == attribute && own.on && (isOn || isOff))
-            return QLatin1String(isOn ? own.on : own.off);
+        if (own.id == attribute && own.on && !value.isEmpty()) // whatever doesn't switch it on switches it off
+            return QLatin1String(isOn || value == QLatin1String(own.on) ? own.on : own.off);
     }
     return value;
 }

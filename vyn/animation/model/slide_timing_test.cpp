@@ -224,6 +224,36 @@ TEST_F(EffectKeeperTest, paragraphsComeAndGo)
     }
 }
 
+TEST_F(EffectKeeperTest, newParagraphsMoveAsTheirNeighbours)
+{
+    const auto starts = [&] {
+        QString found;
+        for (const KEzuEffect &effect : timingOf(slide())->sequences[0].effects)
+            found += QString::number(effect.start());
+        return found;
+    };
+    // All at once: only the first waits for the click, also when another one comes before it.
+    step([&] {
+        KEzuOperation timing(slide());
+        setTextBuild(&timing, std::as_const(timing).sequences[0].effects[0].id(), shape, TextBuild::AllAtOnce);
+        timing.store();
+    });
+    EXPECT_EQ(starts(), QStringLiteral("122"));
+    step([&] { text->InsertText(0, 0, u"zero\r", 5, nullptr, 0); });
+    EXPECT_EQ(paragraphs() + starts(), QStringLiteral("01231222"));
+    // What stands still has neighbours that stand still.
+    step([&] {
+        KEzuOperation timing(slide());
+        auto &effects = timing.sequences[0].effects;
+        effects.erase(effects.begin() + 1, effects.end());
+        timing.store();
+    });
+    step([&] { text->InsertText(18, 0, u"\rfour", 5, nullptr, 0); });
+    EXPECT_EQ(paragraphs(), QStringLiteral("0"));
+    step([&] { text->InsertText(4, 0, u"\rhalf", 5, nullptr, 0); });
+    EXPECT_EQ(paragraphs(), QStringLiteral("01"));
+}
+
 TEST_F(EffectKeeperTest, effectsGoWithTheirShape)
 {
     step([&] { slide()->getShapeTree()->removeChild(shape); });

@@ -34,21 +34,21 @@ static QString numbered(const QString &name, unsigned number)
     return name + QLatin1Char(' ') + QString::number(number);
 }
 
-/// Of one part of a diagram.
+/// Of one part of a diagram. A blank stands before each paragraph.
 static QString smartArtTargetName(const drawing::AbstractShape *diagram, const QString &point)
 {
     const drawing::AbstractShape *part = shapeOfPoint(diagram, point);
-    if (!part)
+    if (!part || part->isHidden())
         return diagram->getName();
     const int form = part->geometryType();
     if (drawing::isConnectorType(form)) {
         const QString kind = form == drawing::ShapeStraightConnector1 ? translated(": Straight Connector ", "EZU_STRAIGHT_CONNECTOR_SHAPE")
             : form <= drawing::ShapeBentConnector5                    ? translated(": Bend Connector ", "EZU_BEND_CONNECTOR_SHAPE")
                                                                       : translated(": Curve Connector ", "EZU_CURVE_CONNECTOR_SHAPE");
-        return diagram->getName() + numbered(kind.trimmed(), part->id() - 1);
+        return diagram->getName() + numbered(kind, part->id() - 1);
     }
     const QString words = readableText(part);
-    return diagram->getName() + QLatin1String(": ") + (words.isEmpty() ? part->getName() : words);
+    return diagram->getName() + QLatin1String(": ") + (words.isEmpty() ? part->getName() : QLatin1Char(' ') + words);
 }
 
 /// Most files give such objects names that tell nothing.

@@ -58,16 +58,17 @@ static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, c
         effect.setStart(sequence ? KEzuEffect::OnClick : KEzuEffect::AfterPrevious);
         timing.insert(std::move(effect), sequence, index);
     };
-    // Music behind all slides comes before whatever else waits; others begin after what is there.
+    // Music behind all slides comes before whatever else waits; others begin after what is there, unless they are told to be first.
     const bool isMusic = playback.startsByItself && playback.loops && playback.isHidden && playback.slides > 1;
-    int place = isMusic ? 0 : -1;
+    const bool isFirst = isMusic || playback.startsFirst;
+    int place = isFirst ? 0 : -1;
     for (KEzuSequence &sequence : timing.sequences) {
         if (sequence.trigger && sequence.trigger != shape)
             continue; // other shapes may play it, too
         auto &effects = sequence.effects;
         const auto isCommand = [shape](const KEzuEffect &effect) { return runsMedium(effect, shape); };
         const auto first = std::find_if(effects.begin(), effects.end(), isCommand);
-        if (!sequence.trigger && first != effects.end() && !isMusic)
+        if (!sequence.trigger && first != effects.end() && !isFirst)
             place = int(first - effects.begin());
         effects.erase(std::remove_if(first, effects.end(), isCommand), effects.end());
     }
@@ -109,6 +110,6 @@ void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const
     time.set("fill", playback.rewinds ? "remove" : "hold");
     if (isVideo)
         timing.findNode(int(time.number("id")))->set("fullScrn", playback.fillsScreen ? QStringLiteral("1") : QString());
-    if (isNew || playback.startsByItself != former.startsByItself || playback.slides != former.slides)
+    if (isNew || playback.startsByItself != former.startsByItself || playback.slides != former.slides || playback.startsFirst)
         writeCommands(timing, shape, isVideo, playback, milliseconds);
 }

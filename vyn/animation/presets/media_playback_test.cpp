@@ -74,4 +74,12 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     music.slides = AllSlides;
     change(sound, music);
     EXPECT_EQ(inOrder(), std::make_pair(sound, other)) << "music waits for nothing";
+    music.slides = 1;
+    change(sound, music);
+    music.startsFirst = true;
+    KEzuOperation turned(slide());
+    std::reverse(turned.sequences[0].effects.begin(), turned.sequences[0].effects.end());
+    ASSERT_EQ(S_OK, turned.store());
+    change(sound, music);
+    EXPECT_EQ(inOrder(), std::make_pair(sound, other)) << "told to be first";
 }

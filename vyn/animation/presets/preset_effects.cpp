@@ -351,8 +351,12 @@ void keepBackgroundEffects(KEzuOperation *timing, const drawing::AbstractShape *
         for (int i = 0; i < int(effects.size()); ++i) {
             const KEzuEffect effect = effects[size_t(i)];
             const EffectTarget target = effect.target();
-            const MarkupElement *build = std::as_const(*timing).build(effect);
-            if (target.shape != id || effect.group() < 0 || !build || build->name != "p:bldP" || !build->has("build") || isOfTextOnly(presetOf(effect)))
+            MarkupElement *build = target.shape == id ? timing->build(effect) : nullptr;
+            if (!build || build->name != "p:bldP" || isOfTextOnly(presetOf(effect)))
+                continue;
+            if (isSeen)
+                build->set("animBg", 1);
+            if (!build->has("build"))
                 continue;
             if (target.isBackground && !isSeen) {
                 // The next one waits for the click instead.

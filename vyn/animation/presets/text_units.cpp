@@ -5,12 +5,12 @@
 TextDelay usualTextDelay(const KEzuEffect &effect)
 {
     constexpr double HalfASecond = 500, Tenth = 0.1, Instant = 2;
-    constexpr int GrowAndTurn = 31;
+    constexpr int GrowAndTurn = 31, StyleEmphasis = 79;
     constexpr double Short = 0.05;
     const AnimationPreset *preset = presetOf(effect);
     if (preset && preset->letterDelay >= 0)
         return { true, double(preset->letterDelay) };
-    if (effect.lastsOn() || effect.duration() <= Instant)
+    if (effect.lastsOn() || effect.duration() <= Instant || (preset && preset->number == StyleEmphasis))
         return { true, HalfASecond };
     if (preset && preset->letters >= 0)
         return { false, preset->letters };

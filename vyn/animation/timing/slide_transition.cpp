@@ -440,3 +440,13 @@ HRESULT changeTransition(ISlideBase *page, const std::function<void(SlideTransit
         hr = FAILED(hr) ? hr : changeTransition(follower, change);
     return hr;
 }
+
+HRESULT inheritTransition(ISlideBase *slide)
+{
+    for (ISlideBase *page = slide->getFollowedSlide(); page; page = page->getFollowedSlide()) {
+        const SlideTransition transition = slideTransition(page);
+        if (!(transition == SlideTransition()))
+            return setSlideTransition(slide, transition);
+    }
+    return S_OK;
+}

@@ -60,6 +60,8 @@ bool hasEffects(ISlideBase *slide);
 HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition);
 /// The same change for all that follow a master or layout. Within the caller's step.
 HRESULT changeTransition(ISlideBase *page, const std::function<void(SlideTransition &)> &change);
+/// A new slide comes into view as its layout says, or the master. Within the caller's step.
+HRESULT inheritTransition(ISlideBase *slide);
 
 namespace xml {
 class Reader;

@@ -227,9 +227,10 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell, 
                                                  : int(formatOfSetting(presentation->application()->settings()->number(Setting::SaveFilesAs)));
     const bool keepsMacros = asBefore == FormatPptx && presentation->coreDocument()->hasVbaProject();
     const int usual = preferred != FormatUnknown ? preferred : keepsMacros ? int(FormatPptm) : asBefore;
-    const auto current
-        = std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == usual; });
-    const int index = current == types.end() ? 0 : int(current - types.begin());
+    const auto place = [&types](int format) {
+        return std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == format; }) - types.begin();
+    };
+    const int index = int(canSaveFormat(usual) ? place(usual) : place(FormatPptx));
     KOpenSaveDlgParams::Wishes wishes;
     wishes.folder = SaveFolder::of(presentation);
     wishes.defaultFileName = proposedName(presentation);

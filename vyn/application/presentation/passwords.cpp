@@ -4,13 +4,15 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 
+#include <algorithm>
+
 using zbase::tv_stdptr;
 
 namespace {
 
 /// How files are encrypted. Nothing weaker is offered.
-constexpr char Provider[] = "AES", Algorithm[] = "AES-256";
-constexpr int KeyLength = 256;
+constexpr char Provider[] = "AES";
+constexpr int KeyLengths[] = { 128, 192, 256 };
 /// What scripts read. Setting it back keeps the password.
 constexpr char Hidden[] = "********";
 
@@ -20,6 +22,11 @@ tv_stdptr<IKDocumentPasswords> passwordsOf(KPresentation *document)
     if (document)
         document->getCryptDocument(holder.put());
     return holder.query<IKDocumentPasswords>();
+}
+
+QString algorithmWith(int keyLength)
+{
+    return QStringLiteral("AES-%1").arg(keyLength);
 }
 
 }
@@ -56,15 +63,14 @@ HRESULT KVPresentation::get_PasswordEncryptionProvider(BSTR *result)
 
 HRESULT KVPresentation::get_PasswordEncryptionAlgorithm(BSTR *result)
 {
-    return answer(result, Algorithm);
+    const auto passwords = passwordsOf(coreDocument());
+    return passwords ? answer(result, algorithmWith(passwords->keyBits())) : E_ACCESSDENIED;
 }
 
 HRESULT KVPresentation::get_PasswordEncryptionKeyLength(int32_t *result)
 {
-    if (!result)
-        return E_INVALIDARG;
-    *result = KeyLength;
-    return S_OK;
+    const auto passwords = passwordsOf(coreDocument());
+    return answer(result, passwords ? passwords->keyBits() : 0);
 }
 
 HRESULT KVPresentation::get_PasswordEncryptionFileProperties(VARIANT_BOOL *result)
@@ -78,5 +84,14 @@ HRESULT KVPresentation::get_PasswordEncryptionFileProperties(VARIANT_BOOL *resul
 /// S_FALSE: it stays as it is.
 HRESULT KVPresentation::SetPasswordEncryptionOptions(BSTR provider, BSTR algorithm, int32_t keyLength, VARIANT_BOOL)
 {
-    return bstrToQString(provider).isEmpty() || bstrToQString(algorithm).isEmpty() || keyLength < 0 ? E_FAIL : S_FALSE;
+    const QString wanted = bstrToQString(algorithm);
+    if (bstrToQString(provider).isEmpty() || wanted.isEmpty() || keyLength < 0)
+        return E_FAIL;
+    const auto passwords = passwordsOf(coreDocument());
+    const bool isOffered = bstrToQString(provider) == QLatin1String(Provider) && wanted == algorithmWith(keyLength)
+        && std::find(std::begin(KeyLengths), std::end(KeyLengths), keyLength) != std::end(KeyLengths);
+    if (!passwords || !isOffered || passwords->keyBits() == keyLength)
+        return S_FALSE;
+    passwords->setKeyBits(keyLength);
+    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
 }

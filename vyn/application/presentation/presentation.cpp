@@ -246,6 +246,9 @@ HRESULT KVPresentation::GetDocumentService(const GUID &id, void **out)
     static const GUID objectFactory = guidFromText("A8028372-5E79-42DA-918F-D17C2E1D660C");
     if (id == objectFactory && m_model)
         return m_model->getDrawingDataManager(reinterpret_cast<IKDrawingDataMgr **>(out));
+    static const GUID passwords = guidFromText("4E08F133-114D-4DDC-ACB7-0544656F854F");
+    if (id == passwords && out && m_model)
+        return m_model->getCryptDocument(reinterpret_cast<IUnknown **>(out));
     if (id == iidOf<IKApplication>())
         return hand(static_cast<IKApplication *>(application()), out);
     if (id == iidOf<IKAutoSaveCallBack>())

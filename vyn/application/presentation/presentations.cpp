@@ -69,11 +69,21 @@ static bool isAddIn(const QString &path)
     return QStringList { "ppam", "ppa" }.contains(QFileInfo(path).suffix(), Qt::CaseInsensitive);
 }
 
+/// Any listener can refuse it.
+static bool mayOpen(KVApplication *application, const QString &path)
+{
+    int16_t cancel = 0;
+    zavNotfiyArg1<const WCHAR *> question(NotifyNewDocumentPath, application, wstr(path));
+    question.arg = reinterpret_cast<ZVALUE>(&cancel);
+    const bool isRefused = application->FireCoreNotify(&question) && cancel;
+    return !isRefused && application->fireEvent(application->presentations(), EventBeforeOpen, 1, path);
+}
+
 HRESULT KVPresentations::openFile(const QString &path, VynOpenArgs args, KVPresentation **out)
 {
     if (isAddIn(path))
         return m_owner->openAddIn(path, args.quiet);
-    if (!m_owner->fireEvent(this, EventBeforeOpen, 1, path))
+    if (!mayOpen(m_owner, path))
         return S_FALSE;
     tagFILTERMEDIUM file;
     file.kind = MediumFile;
@@ -118,7 +128,7 @@ void KVPresentations::startOpening(const QString &path, VynOpenArgs args, std::f
     const auto isSame = [&file](const auto &opening) { return opening->path() == file; };
     if (!args.untitled && std::any_of(m_openings.begin(), m_openings.end(), isSame))
         return;
-    if (!m_owner->fireEvent(this, EventBeforeOpen, 1, path))
+    if (!mayOpen(m_owner, path))
         return;
     tagFILTERMEDIUM medium;
     medium.kind = MediumFile;

@@ -1,6 +1,7 @@
 #include "vyn/application/windows/command_reasons.h"
 
 #include "core/layer/command_ids.h"
+#include "core/layer/document_rights.h"
 #include "core/layer/view.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -46,6 +47,8 @@ const char *whatIsMissing(const CommandCall &call)
         return QT_TRANSLATE_NOOP("CommandReasons", "The presentation is busy. Wait a moment.");
     if (!presentation->coreDocument()->canEdit() && !commandMay(call.id, WhileProtected))
         return QT_TRANSLATE_NOOP("CommandReasons", "This presentation can't be changed.");
+    if (isForbidden(const_cast<KVPresentation *>(presentation), call.id))
+        return QT_TRANSLATE_NOOP("CommandReasons", "The protection of this presentation forbids this.");
     const KVPane *pane = call.window->activePane();
     if (pane && const_cast<KVPane *>(pane)->GetKind() == NotesView && commandMay(call.id, NotInNotes))
         return QT_TRANSLATE_NOOP("CommandReasons", "Notes don't have this.");
@@ -57,6 +60,16 @@ const char *whatIsMissing(const CommandCall &call)
                         : QT_TRANSLATE_NOOP("CommandReasons", "This doesn't work here.");
 }
 
+}
+
+bool isForbidden(IKDocument *document, uint32_t command)
+{
+    static constexpr struct {
+        CommandGate gate;
+        DocumentRight right;
+    } needs[] = { { Copies, RightCopy }, { Prints, RightPrint }, { RunsMacros, RightRunMacros }, { Saves, RightSave }, { SavesAs, RightSaveAs } };
+    return std::any_of(std::begin(needs), std::end(needs),
+        [&](const auto &need) { return commandMay(command, need.gate) && !mayDo(document, need.right); });
 }
 
 QString reasonOff(const CommandCall &call)

@@ -1,6 +1,7 @@
 #include "vyn/application/windows/command_reasons.h"
 
 #include "core/layer/command_ids.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/tables/tables.h"
@@ -18,6 +19,10 @@ TEST_F(CommandReasons, tellWhatPeopleCanDo)
     tables::insert(2, 2);
     EXPECT_EQ("This doesn't work on what is selected.", reason(CmdBringToFront));
     EXPECT_EQ("Select a picture first.", reason(CmdPictureCrop));
+    for (KVPresentation *presentation : { first, second })
+        presentation->protection().setFlags(~KPresDocProtection::MayCopy);
+    for (const uint32_t taking : { CmdCopy, CmdFormatPainter })
+        EXPECT_EQ("The protection of this presentation forbids this.", reason(taking)) << taking;
     first->Close(VARIANT_FALSE);
     second->Close(VARIANT_FALSE);
     EXPECT_EQ("Open a presentation first.", reason(CmdMergeCells));

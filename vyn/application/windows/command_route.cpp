@@ -7,7 +7,6 @@
 #include "core/app/window/main_window.h"
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
-#include "core/layer/document_rights.h"
 #include "core/layer/share_info.h"
 #include "core/layer/uil_global.h"
 #include "core/runtime/exec_guard.h"
@@ -162,14 +161,8 @@ bool isOpen(const CommandCall &call)
     auto *presentation = call.window ? dynamic_cast<KVPresentation *>(call.window->GetPresentation()) : nullptr;
     if (!presentation || !presentation->coreDocument())
         return true;
-    static constexpr struct {
-        CommandGate gate;
-        DocumentRight right;
-    } needs[] = { { Copies, RightCopy }, { Prints, RightPrint }, { RunsMacros, RightRunMacros }, { Saves, RightSave }, { SavesAs, RightSaveAs } };
     return (!presentation->IsBusy() || commandMay(call.id, WhileBusy))
-        && (presentation->coreDocument()->canEdit() || commandMay(call.id, WhileProtected))
-        && std::all_of(std::begin(needs), std::end(needs),
-            [&](const auto &need) { return !commandMay(call.id, need.gate) || mayDo(presentation, need.right); });
+        && (presentation->coreDocument()->canEdit() || commandMay(call.id, WhileProtected)) && !isForbidden(presentation, call.id);
 }
 
 /// A drag that a command interrupts would end with the wrong shapes.

@@ -184,14 +184,20 @@ static std::pair<int, int> textRange(const EffectRef &ref, const KEzuEffect &eff
     return { from, end - from };
 }
 
+/// -1 comes with a failure: there is no text.
+static HRESULT answerRange(HRESULT hr, const int32_t *result)
+{
+    return SUCCEEDED(hr) && *result < 0 ? E_FAIL : hr;
+}
+
 HRESULT KVEffect::get_TextRangeStart(int32_t *result)
 {
-    return get(result, [this](const KEzuEffect &effect) { return textRange(m_effect, effect).first; });
+    return answerRange(get(result, [this](const KEzuEffect &effect) { return textRange(m_effect, effect).first; }), result);
 }
 
 HRESULT KVEffect::get_TextRangeLength(int32_t *result)
 {
-    return get(result, [this](const KEzuEffect &effect) { return textRange(m_effect, effect).second; });
+    return answerRange(get(result, [this](const KEzuEffect &effect) { return textRange(m_effect, effect).second; }), result);
 }
 
 HRESULT KVEffect::get_Paragraph(int32_t *result)

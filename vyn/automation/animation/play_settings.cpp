@@ -81,8 +81,20 @@ template <class T, class Edit> HRESULT KVynPlaySettings::change(const char *meth
     }
 FLAG(MediaFlag, isHidden)
 FLAG(LoopUntilStopped, loops)
-FLAG(PlayOnEntry, startsByItself)
 FLAG(RewindMovie, rewinds)
+
+HRESULT KVynPlaySettings::get_PlayOnEntry(ZavTriState *result)
+{
+    return read(result, [](const KMovieInformation &own) { return triState(own.startsByItself); });
+}
+
+/// As soon as the slide is there, whatever else waits for clicks.
+HRESULT KVynPlaySettings::put_PlayOnEntry(ZavTriState value)
+{
+    return change("put_PlayOnEntry", value, [=](KMovieInformation &own) {
+        own.startsByItself = own.startsFirst = wantedState(value, own.startsByItself);
+    });
+}
 
 HRESULT KVynPlaySettings::get_MediaNodeValue(int32_t *result)
 {

@@ -13,11 +13,12 @@ std::optional<SlideSound> soundOfName(IPresentation *presentation, const QString
 {
     if (const BuiltInSound *sound = findBuiltInSound(name))
         return soundOfFile(sound->path());
+    std::optional<SlideSound> found; // the latest of that name
     for (const SlideSound &own : ownSounds(presentation)) {
         if (!own.name.compare(name, Qt::CaseInsensitive))
-            return own;
+            found = own;
     }
-    return {};
+    return found;
 }
 
 template <class T>

@@ -1,5 +1,6 @@
 #include "vyn/automation/presentation/page_setup.h"
 
+#include "core/runtime/texts.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_resize.h"
@@ -127,12 +128,12 @@ HRESULT KVPageSetup::orientation(const Size &size, int32_t *result) const
     return answer(result, now.width() < now.height() ? IPageSetup::Portrait : IPageSetup::Landscape);
 }
 
-HRESULT KVPageSetup::setOrientation(const Size &size, const char *method, int32_t value)
+HRESULT KVPageSetup::setOrientation(const Size &size, const ApiMember &member, int32_t value)
 {
     if (value != IPageSetup::Landscape && value != IPageSetup::Portrait)
         return E_INVALIDARG;
     return change(
-        { "PageSetup", method },
+        member,
         [&](KPresentation *own) {
             const QSizeF now = size.read(own);
             const bool isPortrait = now.width() < now.height();
@@ -142,9 +143,18 @@ HRESULT KVPageSetup::setOrientation(const Size &size, const char *method, int32_
 }
 
 HRESULT KVPageSetup::get_SlideOrientation(int32_t *result) { return orientation(Slides, result); }
-HRESULT KVPageSetup::put_SlideOrientation(int32_t value) { return setOrientation(Slides, "put_SlideOrientation", value); }
+HRESULT KVPageSetup::put_SlideOrientation(int32_t value)
+{
+    return setOrientation(Slides, { "PageSetup", "put_SlideOrientation" }, value);
+}
 HRESULT KVPageSetup::get_NotesOrientation(int32_t *result) { return orientation(Notes, result); }
-HRESULT KVPageSetup::put_NotesOrientation(int32_t value) { return setOrientation(Notes, "put_NotesOrientation", value); }
+HRESULT KVPageSetup::put_NotesOrientation(int32_t value)
+{
+    static const NamedText landscape { "zav_zavcomm", "Landscape", "_zav_TX_Landscape_PageSetup" };
+    static const NamedText portrait { "zav_zavcomm", "Portrait", "_zav_TX_Portrait_PageSetup" };
+    const NamedText &step = value == IPageSetup::Landscape ? landscape : portrait;
+    return setOrientation(Notes, { "PageSetup", "put_NotesOrientation", step.text() }, value);
+}
 
 // ---- Sizes with a number ----
 

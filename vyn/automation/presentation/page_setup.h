@@ -48,6 +48,6 @@ private:
     HRESULT side(const Size &size, qreal (QSizeF::*side)() const, float *result) const;
     HRESULT setSide(const Size &size, void (QSizeF::*side)(qreal), const char *method, float value);
     HRESULT orientation(const Size &size, int32_t *result) const;
-    HRESULT setOrientation(const Size &size, const char *method, int32_t value);
+    HRESULT setOrientation(const Size &size, const ApiMember &member, int32_t value);
     HRESULT setSize(const char *method, int32_t type, bool keepOrientation);
 };

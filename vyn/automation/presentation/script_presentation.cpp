@@ -10,6 +10,8 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/services.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
@@ -108,6 +110,27 @@ HRESULT ScriptPresentation::FindText(BSTR text, BOOL matchCase, BOOL wholeWords,
 HRESULT ScriptPresentation::FindMistakes(vynoldapi::Findings **result)
 {
     return findMistakes(static_cast<vynoldapi::_Presentation *>(this), coreDocument(), result);
+}
+/// The page that commands change; without a window the first one.
+static PageRef shownPage(KVPresentation *presentation)
+{
+    IKWindow *window = presentation->GetActiveDocumentWindow();
+    const auto view = zbase::queryInterface<IKVynView>(window ? window->GetActiveView() : nullptr);
+    zbase::tv_stdptr<IUnknown> shown;
+    if (view)
+        view->GetShownSlide(shown.put());
+    if (const auto page = zbase::queryInterface<ISlideBase>(shown.get()))
+        return PageRef(page.get());
+    KPresentation *content = presentation->coreDocument();
+    ISlideBase *slide = content ? content->slides()->item(0) : nullptr;
+    return PageRef(slide || !content ? slide : content->designs()->masterItem(0));
+}
+HRESULT ScriptPresentation::GetDocumentService(const GUID &id, void **out)
+{
+    if (id == iidOf<vynoldapi::ColorScheme>())
+        return createColorScheme(
+            static_cast<vynoldapi::_Presentation *>(this), { shownPage(this) }, reinterpret_cast<vynoldapi::ColorScheme **>(out));
+    return id == iidOf<vynoldapi::DrawUtil>() ? application()->queryService(id, out) : KVPresentation::GetDocumentService(id, out);
 }
 HRESULT ScriptPresentation::Service(BSTR id, IKCoreObject **result)
 {

@@ -36,6 +36,7 @@ public:
     HRESULT get_HasVBProject(VARIANT_BOOL *result) override;
     HRESULT FindText(BSTR text, BOOL matchCase, BOOL wholeWords, BOOL matchWidth, vynoldapi::Findings **result) override;
     HRESULT FindMistakes(vynoldapi::Findings **result) override;
+    HRESULT GetDocumentService(const GUID &id, void **out) override;
     HRESULT Service(BSTR id, IKCoreObject **result) override;
     HRESULT get_DisplayComments(oldapi::ZavTriState *result) override;
     HRESULT put_DisplayComments(oldapi::ZavTriState value) override;

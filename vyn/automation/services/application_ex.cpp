@@ -58,7 +58,7 @@ public:
             m_values.removeLast();
         return S_OK;
     }
-    HRESULT get_TopValue(int32_t *result) override { return m_values.isEmpty() ? E_FAIL : answer(result, m_values.last()); }
+    HRESULT get_TopValue(int32_t *result) override { return answer(result, m_values.isEmpty() ? 0 : m_values.last()); }
     HRESULT get_StoredValue(int32_t *result) override { return answer(result, m_stored); }
     HRESULT put_StoredValue(int32_t value) override
     {

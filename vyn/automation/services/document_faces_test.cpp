@@ -1,7 +1,10 @@
 #include "vyn/api/interfaces/document_faces.h"
 
+#include "core/markup/document_passwords.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/media.h"
+#include "vyn/api/interfaces/services.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/design/color_scheme_data.h"
 #include "vyn/model/records/comments.h"
@@ -51,6 +54,15 @@ TEST_F(DocumentFaces, answerForTheirPresentation)
     ASSERT_TRUE(presentation->service<IKMediaPlayService>());
     EXPECT_EQ(E_INVALIDARG, presentation->service<IKMediaPlayService>()->GetMediaGraph(slide()->getShapeTree()->childAt(0), graph.put()));
     EXPECT_TRUE(presentation->service<IColorSchemeDataPool>());
+    int32_t colors = 0;
+    const auto scheme = presentation->service<vynoldapi::ColorScheme>();
+    ASSERT_TRUE(scheme);
+    EXPECT_EQ(S_OK, scheme->get_Count(&colors));
+    EXPECT_EQ(8, colors);
+    EXPECT_TRUE(presentation->service<vynoldapi::DrawUtil>());
+    zbase::tv_stdptr<IUnknown> passwords;
+    EXPECT_EQ(S_OK, presentation->GetDocumentService(guidFromText("4E08F133-114D-4DDC-ACB7-0544656F854F"), passwords.putVoid()));
+    EXPECT_TRUE(passwords.query<IKDocumentPasswords>());
     zbase::tv_stdptr<IPrintPreDrawer> sheets;
     ASSERT_EQ(S_OK, presentation->service<IPrintServiceCreator>()->CreatePrintService(sheets.put()));
     EXPECT_EQ(1, sheets->GetPageCount());

@@ -258,6 +258,9 @@ public:
     HRESULT ApplySound(vynoldapi::SoundEffect *effect, int32_t index) override
     {
         const SoundListHolder sounds = soundsHere();
+        constexpr size_t Applause = 9; // for who has no wish
+        if (index < 0)
+            index = sounds.findByName(builtInSounds()[Applause].name.text());
         if (!effect || index < 0 || index >= sounds.count())
             return effect ? DISP_E_BADINDEX : E_INVALIDARG;
         if (index < SoundListHolder::FirstSound)
@@ -333,8 +336,10 @@ private:
         constexpr int first[] = { 0, 0, 1, 14, 23, AnimationSchemeCount + 1 };
         if (category == 0)
             return RecentlyUsedStore::instance().recentSchemes();
+        if (category < 0 || category >= SchemeCategories)
+            return {};
         QVector<int> schemes;
-        for (int i = category > 0 && category < SchemeCategories ? first[category] : first[SchemeCategories]; i < first[category + 1]; ++i)
+        for (int i = first[category]; i < first[category + 1]; ++i)
             schemes.append(i);
         return schemes;
     }

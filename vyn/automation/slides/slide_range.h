@@ -33,7 +33,11 @@ public:
     HRESULT get_SlideIndex(int32_t *result) override { return ofSingle(&Slide::get_SlideIndex, result); }
     HRESULT get_SlideNumber(int32_t *result) override { return ofSingle(&Slide::get_SlideNumber, result); }
     HRESULT get_NotesPage(vynoldapi::SlideRange **result) override { return ofSingle(&Slide::get_NotesPage, result); }
-    HRESULT get_Hyperlinks(vynoldapi::Hyperlinks **result) override { return ofSingle(&Slide::get_Hyperlinks, result); }
+    /// Those of the last slide.
+    HRESULT get_Hyperlinks(vynoldapi::Hyperlinks **result) override
+    {
+        return m_slides.empty() ? E_NOINTERFACE : m_slides.back()->get_Hyperlinks(result);
+    }
 
     // What all slides share, -2 where they differ; setters change all of them in one step.
     HRESULT put_Name(BSTR value) override;

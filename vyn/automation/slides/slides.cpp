@@ -89,8 +89,11 @@ HRESULT KVSlides::Item(VARIANT index, vynoldapi::_Slide **result)
 HRESULT KVSlides::FindBySlideID(int32_t slideID, vynoldapi::_Slide **result)
 {
     tv_stdptr<ISlide> slide;
-    if (!slides() || FAILED(slides()->getById(makeSlideId(CategorySlide, uint32_t(slideID)), slide.put())))
-        return DISP_E_BADINDEX;
+    if (!result || !slides())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = nullptr;
+    if (FAILED(slides()->getById(makeSlideId(CategorySlide, uint32_t(slideID)), slide.put())))
+        return S_FALSE;
     return createSlide(GetParent(), slide.get(), result);
 }
 
@@ -115,17 +118,6 @@ HRESULT KVSlides::Range(VARIANT index, vynoldapi::SlideRange **result)
 }
 
 // ---- New ones ----
-
-/// A slide comes into view as its layout says, or the master.
-static HRESULT inheritTransition(ISlide *slide)
-{
-    for (ISlideBase *page = slide->getFollowedSlide(); page; page = page->getFollowedSlide()) {
-        const SlideTransition transition = slideTransition(page);
-        if (!(transition == SlideTransition()))
-            return setSlideTransition(slide, transition);
-    }
-    return S_OK;
-}
 
 template <class Make> HRESULT KVSlides::add(const char *method, int32_t index, vynoldapi::_Slide **result, Make &&make)
 {

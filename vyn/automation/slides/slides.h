@@ -19,6 +19,7 @@ public:
     HRESULT get_Count(int32_t *result) override;
     /// By number or name.
     HRESULT Item(VARIANT index, vynoldapi::_Slide **result) override;
+    /// Null when there is none.
     HRESULT FindBySlideID(int32_t slideID, vynoldapi::_Slide **result) override;
     /// A number, a name, an array of both, or nothing for all slides.
     HRESULT Range(VARIANT index, vynoldapi::SlideRange **result) override;

@@ -341,6 +341,22 @@ TEST_F(SlidesApi, copiesOfMastersStandBehindTheFirst)
     EXPECT_EQ(E_FAIL, range<vynoldapi::GeneralMasterRange>({ first, first->followLayout(0) })->Duplicate(copies.put()));
 }
 
+TEST_F(SlidesApi, mastersMoveBehindTheDesignOfAPageAndLeaveTheirRangeWhenDeleted)
+{
+    IDesigns *designs = presentation->coreDocument()->designs();
+    IMaster *first = designs->masterItem(0), *second = designs->masterItem(1);
+    const int behindSecond = 1 + first->followLayoutCount() + 2;
+    const auto own = range<vynoldapi::MasterRange>({ first });
+    ASSERT_EQ(S_OK, own->MoveTo(behindSecond));
+    EXPECT_EQ(second, designs->masterItem(0));
+    ASSERT_EQ(S_OK, own->MoveTo(1));
+    EXPECT_EQ(first, designs->masterItem(0));
+    EXPECT_TRUE(FAILED(own->MoveTo(0)));
+    ASSERT_EQ(S_OK, own->Delete());
+    EXPECT_EQ(0u, own->GetCount());
+    EXPECT_EQ(second, designs->masterItem(0));
+}
+
 TEST_F(SlidesApi, whatFailsChangesNothing)
 {
     const tv_bstr missing(u"/nowhere.pptx"), empty(u"");

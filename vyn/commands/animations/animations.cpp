@@ -409,6 +409,18 @@ HRESULT animations::copyInherited()
     return hr;
 }
 
+/// Into another sequence the paragraphs of a text go together.
+static bool areTextsWhole(const std::vector<KEzuEffect> &effects, const std::vector<int> &ids)
+{
+    for (const auto &run : foldableRuns(effects)) {
+        const auto chosen = std::count_if(effects.begin() + run.first, effects.begin() + run.second + 1,
+            [&](const KEzuEffect &effect) { return std::find(ids.begin(), ids.end(), effect.id()) != ids.end(); });
+        if (chosen && chosen != run.second - run.first + 1)
+            return false;
+    }
+    return true;
+}
+
 HRESULT animations::moveTo(const std::vector<int> &ids, int sequence, int index)
 {
     const HRESULT hr = change([&](KEzuOperation &timing) {
@@ -418,6 +430,8 @@ HRESULT animations::moveTo(const std::vector<int> &ids, int sequence, int index)
         std::vector<KEzuEffect> moved;
         for (int s = 0; s < int(timing.sequences.size()); ++s) {
             auto &effects = timing.sequences[size_t(s)].effects;
+            if (s != sequence && !areTextsWhole(effects, ids))
+                return false;
             for (int i = int(effects.size()) - 1; i >= 0; --i) {
                 if (!isMoved(effects[size_t(i)]))
                     continue;
@@ -575,7 +589,7 @@ static bool moveEffects(KEzuOperation &timing, const std::vector<int> &ids, int 
                 const int length = lineLength(effects, other, by);
                 by < 0 ? std::rotate(begin + i - length, begin + i, begin + end + 1) : std::rotate(begin + end, begin + i + 1, begin + i + 1 + length);
                 moved = true;
-            } else if (s + by >= 0 && s + by <= last) {
+            } else if (s + by >= 0 && s + by <= last && areTextsWhole(effects, ids)) {
                 auto &others = timing.sequences[size_t(s + by)].effects;
                 const auto first = begin + qMin(i, end), behind = begin + qMax(i, end) + 1;
                 others.insert(by < 0 ? others.end() : others.begin(), first, behind);

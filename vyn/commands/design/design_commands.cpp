@@ -43,6 +43,14 @@ static bool amongMasters()
     return shown && shown->isMasterKind();
 }
 
+/// Notes and handouts have a master, but no design to choose.
+static bool takesDesigns()
+{
+    IKVynView *view = selection::view();
+    const int kind = view ? view->GetKind() : SlideView;
+    return kind != NotesMasterView && kind != HandoutMasterView;
+}
+
 static int countDesigns()
 {
     int count = 0;
@@ -62,6 +70,8 @@ static std::vector<ISlideBase *> selectedPages()
 
 HRESULT chooseDesign(IMaster *design, unsigned also)
 {
+    if (!takesDesigns())
+        return E_FAIL;
     const std::vector<ISlideBase *> pages = selectedPages();
     constexpr DesignUse SeveralSlides { DesignUse::Given, kDesignForSelection.also | DesignUse::DropOwnThemes };
     DesignUse use = amongMasters() ? (pages.empty() ? kDesignAdded : kDesignInPlaceOfMasters)
@@ -123,7 +133,7 @@ private:
         if (number < 0)
             return S_FALSE;
         const DesignCommand *row = rowOf(call.id);
-        if (row && row->isForMasters != amongMasters())
+        if (!takesDesigns() || (row && row->isForMasters != amongMasters()))
             return E_FAIL;
         // Read before the step, which runs no files.
         IMaster *design = designAt(presentation(), number);
@@ -140,9 +150,11 @@ private:
     void tell(const CommandCall &call, ICommandItem &item) override
     {
         const DesignCommand *row = rowOf(call.id);
-        if (!row)
+        if (!row) {
+            item.setEnabled(takesDesigns());
             return item.setValue(ZVALUE(chosenDesign()));
-        const bool isHere = row->isForMasters == amongMasters();
+        }
+        const bool isHere = takesDesigns() && row->isForMasters == amongMasters();
         const bool needsSeveral = call.id == CmdDesignApplyMaster || call.id == CmdDesignReplaceSelect;
         item.setVisible(isHere && (!needsSeveral || countDesigns() > 1));
         item.setEnabled(isHere);

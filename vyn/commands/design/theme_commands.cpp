@@ -28,12 +28,17 @@ bool amongMasters()
     return shown && shown->isMasterKind();
 }
 
-std::vector<ISlideBase *> pagesOf(Target target, bool colors)
+Target targetOfClick(bool colors)
+{
+    if (colors && selection::slides().size() > 1 && !amongMasters())
+        return SelectedSlides;
+    return selection::presentation() && !selection::presentation()->designs()->masterItem(1) ? AllMasters : SelectedMasters;
+}
+
+std::vector<ISlideBase *> pagesOf(Target target)
 {
     const std::vector<ISlide *> slides = selection::slides();
     IDesigns *designs = selection::presentation() ? selection::presentation()->designs() : nullptr;
-    if (target == OfClick)
-        target = colors && slides.size() > 1 && !amongMasters() ? SelectedSlides : designs && !designs->masterItem(1) ? AllMasters : SelectedMasters;
     if (target == SelectedSlides)
         return { slides.begin(), slides.end() };
     if (target == SelectedMasters)
@@ -55,13 +60,37 @@ std::vector<ISlideBase *> pagesOf(Target target, bool colors)
     return masters;
 }
 
+/// Those that are meant when their masters get something.
+std::vector<ISlide *> slidesBehind(Target target)
+{
+    if (amongMasters() || (target != AllMasters && target != SelectedMasters))
+        return {};
+    if (target == SelectedMasters)
+        return selection::slides();
+    std::vector<ISlide *> slides;
+    ISlides *all = selection::presentation()->slides();
+    for (int i = 0; ISlide *slide = all->item(i); ++i)
+        slides.push_back(slide);
+    return slides;
+}
+
 HRESULT apply(const ThemeSet &set, Target target)
 {
+    if (target == OfClick)
+        target = targetOfClick(set.colors != nullptr);
     HRESULT result = S_FALSE;
-    for (ISlideBase *page : pagesOf(target, set.colors != nullptr)) {
+    for (ISlideBase *page : pagesOf(target)) {
         if (set.isIn(page) && target != AllMasters)
             continue;
         result = set.applyTo(page);
+        if (FAILED(result))
+            return result;
+    }
+    // Some have colours or fonts of their own, which hide those of the master.
+    for (ISlide *slide : slidesBehind(target)) {
+        if (set.isIn(slide))
+            continue;
+        result = set.applyTo(slide);
         if (FAILED(result))
             return result;
     }

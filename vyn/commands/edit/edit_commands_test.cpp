@@ -5,6 +5,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
 #include "core/runtime/texts.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -19,6 +20,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/slides/notes_page.h"
@@ -119,6 +121,15 @@ TEST_F(EditCommandsTest, spellingIsCheckedOnceRound)
     EXPECT_EQ("baad word baad", read(0, 0));
     EXPECT_EQ("baad word", read(1, 0));
     SpellChecker::instance()->setFolders({});
+}
+
+TEST_F(EditCommandsTest, newSlidesComeIntoViewAsTheirMasterSays)
+{
+    const SlideTransition fade { TransitionEffect::FadeSmoothly, SlideTransition::Slow };
+    setSlideTransition(document()->designs()->masterItem(0), fade);
+    insertNewSlide(nullptr);
+    EXPECT_EQ(fade, slideTransition(document()->slides()->item(1)));
+    EXPECT_EQ(SlideTransition(), slideTransition(document()->slides()->item(0)));
 }
 
 TEST_F(EditCommandsTest, wordsAreFoundWhereTheCaretStands)

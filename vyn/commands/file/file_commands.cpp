@@ -52,7 +52,10 @@ class KCommand_NewFile final : public KCommandSystem {
     }
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const QString standard = usesTemplate(id) ? program()->settings()->text(Setting::UserDefaultTemplateFile) : QString();
+        QString standard = usesTemplate(id) ? program()->settings()->text(Setting::UserDefaultTemplateFile) : QString();
+        // Without its file, people still want to begin.
+        if (!QFileInfo(standard).isFile())
+            standard.clear();
         if (!standard.isEmpty())
             program()->setTemplates(wstr(standard), wstr(standard));
         HRESULT hr = standard.isEmpty() ? program()->openUserBlankTemplate() : S_FALSE;
@@ -143,10 +146,13 @@ class KCommand_SendMail final : public DocumentCommand {
         HRESULT hr = _zav_GetSendMailBackupFullFileName(wstr(name + QLatin1String(".pptx")), copy, int(std::size(copy))) ? S_OK : E_FAIL;
         if (SUCCEEDED(hr))
             hr = presentation->SaveCopyAs(zbase::tv_bstr(toQString(copy)).get(), KVariant(), oldapi::zavFalse);
-        if (SUCCEEDED(hr))
+        const bool isWritten = SUCCEEDED(hr);
+        if (isWritten)
             hr = zav_SendMail(copy, nullptr, wstr(name));
         if (FAILED(hr))
-            program()->showMessage(QCoreApplication::translate("vyn_vynuil", "No mail program could be started."), BoxWarning);
+            program()->showMessage(isWritten ? QCoreApplication::translate("vyn_vynuil", "No mail program could be started.")
+                                             : QCoreApplication::translate("vyn_vynuil", "The copy for the mail can't be written. Make room on the disk."),
+                BoxWarning);
         return hr;
     }
 };

@@ -310,10 +310,21 @@ private:
     AbstractShape *m_shape = nullptr;
 };
 
-bool canLink()
+/// isAction: more than a link, such as a sound.
+bool canLink(bool isAction = false)
 {
-    AbstractShape *shape = selection::singleShape();
-    return !isActiveDocumentReadOnly() && (selection::editedText() || (shape && !shape->isGroupShape()));
+    IKVynView *view = selection::view();
+    const int kind = view ? view->GetKind() : SlideView;
+    // No show has notes or handouts to click on.
+    const bool isShown = kind != NotesView && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
+    if (!isShown || isActiveDocumentReadOnly())
+        return false;
+    if (selection::editedText())
+        return !isAction || kind != OutlineView;
+    // In tables and diagrams the texts are linked; a click on a medium plays it already.
+    const AbstractShape *shape = selection::singleShape();
+    return shape && !shape->isGroupShape() && !shape->hasTable() && !shape->hasSmartArt() && !shape->isControlShape()
+        && (isAction || !shape->hasMedia());
 }
 
 HRESULT runDialog(InsertDialog id, IUnknown *object, const NamedText &name)
@@ -476,7 +487,7 @@ class KCommand_ActionSetting final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setEnabled(canLink());
+        item->setEnabled(canLink(true));
         return S_OK;
     }
 };

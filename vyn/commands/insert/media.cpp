@@ -73,18 +73,10 @@ Kind kindOf(ULONG id)
 {
     static const NamedText musicTitle { "vyn_vynuil", "Insert Background Music", "VyInsertBackgroundMusic" };
     static const NamedText movieTitle { "vyn_vynuil", "Insert Movie", "DgDesc_InsertMovie" },
-        soundTitle { "vyn_vynuil", "Insert Sound", "DgDesc_InsertSound" },
-        movieStep { "vyn_vynuil", "Insert Movie from File", "VyMOVIEFILE" },
-        soundStep { "vyn_vynuil", "Insert Sound from File", "VySOUNDFILE" },
-        noMovie { "vyn_vynuil",
-            "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again.",
-            "VY_Cannot_InsertMovie" },
-        noSound { "vyn_vynuil",
-            "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
-            "VY_Cannot_InsertSound" };
+        soundTitle { "vyn_vynuil", "Insert Sound", "DgDesc_InsertSound" };
     const bool isVideo = id != CmdSoundFile && id != CmdLinkToSound && id != CmdInsertOnlineSoundFile && !isMusicCommand(id) && id != CmdRecordSound;
-    return { isVideo, id == CmdLinkToLocalVideo || id == CmdLinkToSound || id == CmdLinkBackgroundMusic, isVideo ? movieTitle : isMusicCommand(id) ? musicTitle : soundTitle, isVideo ? movieStep : soundStep,
-        isVideo ? noMovie : noSound };
+    return { isVideo, id == CmdLinkToLocalVideo || id == CmdLinkToSound || id == CmdLinkBackgroundMusic, isVideo ? movieTitle : isMusicCommand(id) ? musicTitle : soundTitle,
+        media::insertStep(isVideo), media::cannotInsert(isVideo) };
 }
 
 bool isMusic(const KMovieInformation &playback) { return playback.startsByItself && playback.loops && playback.slides > 1; }

@@ -34,10 +34,9 @@ class KCommand_ChangeMedium final : public CommandHandler {
         const QString path = askForFile(nullptr, (isVideo ? movie : sound).text(), media::fileKinds(isVideo));
         if (path.isEmpty())
             return S_FALSE;
-        const HRESULT result = replace(shape, path, (isVideo ? movie : sound));
+        const HRESULT result = replace(shape, path, media::insertStep(isVideo));
         if (FAILED(result))
-            KVApplication::getInstance()->showMessage(
-                QCoreApplication::translate("vyn_vynuil", "“%1” can't be played in its place.").arg(path), BoxInformation);
+            KVApplication::getInstance()->showMessage(media::cannotInsert(isVideo).text(), BoxInformation);
         return result;
     }
     void tell(const CommandCall &, ICommandItem &item) override
@@ -66,6 +65,24 @@ class KCommand_ChangeMedium final : public CommandHandler {
     }
 };
 
+}
+
+const NamedText &media::insertStep(bool isVideo)
+{
+    static const NamedText movie { "vyn_vynuil", "Insert Movie from File", "VyMOVIEFILE" },
+        sound { "vyn_vynuil", "Insert Sound from File", "VySOUNDFILE" };
+    return isVideo ? movie : sound;
+}
+
+const NamedText &media::cannotInsert(bool isVideo)
+{
+    static const NamedText movie { "vyn_vynuil",
+        "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again.",
+        "VY_Cannot_InsertMovie" },
+        sound { "vyn_vynuil",
+            "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
+            "VY_Cannot_InsertSound" };
+    return isVideo ? movie : sound;
 }
 
 QStringList media::fileKinds(bool isVideo)

@@ -60,4 +60,7 @@ void setPoster(const QImage &poster);
 
 /// For dialogs that ask for a file.
 QStringList fileKinds(bool isVideo);
+/// Of whatever puts a file on a slide.
+const NamedText &insertStep(bool isVideo);
+const NamedText &cannotInsert(bool isVideo);
 }

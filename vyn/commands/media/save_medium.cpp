@@ -7,6 +7,7 @@
 #include "core/runtime/texts.h"
 #include "core/base/files.h"
 #include "vyn/application/application.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/media/playback.h"
@@ -23,6 +24,16 @@ class KCommand_SaveAsMovie final : public KCommandPresentation {
         IKExObjAtom *medium = shape && shape->hasMedia() && media::isVideo(shape) ? shape->media() : nullptr;
         return medium && medium->data() ? medium : nullptr;
     }
+    /// Films in the presentation have no file any more, only names.
+    static QString endingOf(IKExObjAtom *medium)
+    {
+        for (const QString &name : { medium->text(MediaLink), medium->data()->name(), medium->text(MediaName) }) {
+            const QString ending = QFileInfo(name).suffix().toLower();
+            if (mediumEndings(true).contains(ending))
+                return ending;
+        }
+        return QStringLiteral("mp4");
+    }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         static const NamedText title { "zav_zavcomm", "Save As Video", "_zav_SaveToFileDialogName" },
@@ -38,7 +49,7 @@ class KCommand_SaveAsMovie final : public KCommandPresentation {
         if (!medium)
             return E_FAIL;
         const zbase::ByteSourcePtr data = medium->data();
-        const QString own = QFileInfo(medium->text(MediaLink)).suffix(), extension = own.isEmpty() ? QStringLiteral("mp4") : own;
+        const QString extension = endingOf(medium);
         const QString proposed = base.text() + QString::number(m_number);
         const QString path = askForPlace(nullptr, title.text(), proposed + QLatin1Char('.') + extension,
             QStringLiteral("%1 %2 (*.%1)").arg(extension, format.text()));

@@ -23,6 +23,7 @@
 #include "vyn/automation/shapes/media/sound_recorder.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/slides/slides.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/slide_show_settings.h"
@@ -60,6 +61,22 @@ int slideCount()
     return count;
 }
 
+struct ShowSettings {
+    int type = ISlideShowSettings::ShowBySpeaker, advanceMode = ISlideShowSettings::AdvanceOnTime;
+};
+
+ShowSettings showSettings()
+{
+    ShowSettings found;
+    tv_stdptr<ISlideShowSettings> settings;
+    IPresentation *presentation = selection::presentation();
+    if (presentation && SUCCEEDED(presentation->getSlideShowSettings(settings.put())) && settings) {
+        settings->GetShowType(&found.type);
+        settings->GetAdvanceMode(&found.advanceMode);
+    }
+    return found;
+}
+
 class KCommand_SlideShow final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
@@ -78,7 +95,8 @@ class KCommand_SlideShow final : public KCommandPresentation {
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
-        item->setEnabled(slideCount() > 0);
+        // Rehearsing from here needs a slide that people see.
+        item->setEnabled(id == CmdSlideShowPlayTimingCurSlide ? showsSlides() && !selection::slides().empty() : slideCount() > 0);
         if (id == CmdSlideShowReading || id == CmdSlideShowReadingFromCurrent)
             item->setChecked(isReading());
         return S_OK;
@@ -132,6 +150,11 @@ class KCommand_SpeakerNotesDlg final : public ShowCommandBase {
         if (slides.size() != 1)
             return E_FAIL;
         runDialog(SpeakerNotesDialog, slides.front(), nullptr);
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(selection::slides().size() == 1);
         return S_OK;
     }
 };
@@ -193,10 +216,11 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
         for (int i = 0; i < slideCount(); ++i) {
             ISlide *slide = presentation->slides()->item(i);
             SlideTransition transition = slideTransition(slide);
+            // Who chose no time at all gets one; who chose 0 wants the next slide at once.
+            if (id == CmdSlideShowAuto && transition.advanceTime < 0 && !transition.restingTime)
+                transition.restingTime = UsualTime;
             transition.advanceOnClick = true;
-            transition.setAdvancesByItself(id != CmdSlideShowManual);
-            if (transition.advanceTime == 0)
-                transition.advanceTime = UsualTime;
+            transition.setAdvancesByItself(id == CmdSlideShowAuto);
             setSlideTransition(slide, transition);
         }
         tv_stdptr<ISlideShowSettings> settings;
@@ -212,13 +236,28 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
-        const int count = slideCount();
-        int timed = 0;
-        for (int i = 0; i < count; ++i)
-            timed += slideTransition(selection::presentation()->slides()->item(i)).advanceTime >= 0;
-        item->setEnabled(count > 0 && !isActiveDocumentReadOnly());
-        item->setChecked(count > 0 && timed == (id == CmdSlideShowAuto ? count : 0));
+        item->setEnabled(slideCount() > 0 && !isActiveDocumentReadOnly());
+        item->setChecked(wayOn() == id);
         return S_OK;
+    }
+    /// The command that describes how the show goes on; 0 when each slide does as it likes.
+    static ULONG wayOn()
+    {
+        IPresentation *presentation = selection::presentation();
+        const int count = slideCount();
+        const ShowSettings settings = showSettings();
+        if (!count || settings.type != ISlideShowSettings::ShowBySpeaker)
+            return count ? ULONG(CmdSlideShowAuto) : 0;
+        const SlideTransition first = slideTransition(presentation->slides()->item(0));
+        const bool isTimed = first.advanceTime >= 0;
+        for (int i = 1; i < count; ++i) {
+            const SlideTransition other = slideTransition(presentation->slides()->item(i));
+            if (other.advanceOnClick != first.advanceOnClick || (other.advanceTime >= 0) != isTimed)
+                return 0;
+        }
+        if (isTimed && settings.advanceMode == ISlideShowSettings::AdvanceOnTime)
+            return CmdSlideShowAuto;
+        return first.advanceOnClick ? ULONG(CmdSlideShowManual) : 0;
     }
 };
 
@@ -236,6 +275,11 @@ protected:
         const auto info = zbase::queryInterface<IKApplicationInfo>(application);
         return info ? info->refreshMonitorList(1).others.size() + 1 : 1;
     }
+    /// Shows in a window stay where that window is.
+    static bool canChoose(IKApplication *application)
+    {
+        return displays(application) > 1 && showSettings().type != ISlideShowSettings::ShowInWindow;
+    }
 };
 
 class KCommand_UsePresenterView final : public MonitorCommand {
@@ -248,7 +292,7 @@ class KCommand_UsePresenterView final : public MonitorCommand {
     HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
     {
         const auto settings = this->settings(application);
-        item->setEnabled(displays(application) > 1);
+        item->setEnabled(canChoose(application));
         item->setChecked(settings && settings->number(Setting::ShowPresenteView) == 1);
         return S_OK;
     }
@@ -268,7 +312,7 @@ class KCommand_SlideShowLocation final : public MonitorCommand {
     {
         const int count = displays(application);
         const auto settings = this->settings(application);
-        item->setEnabled(count > 1);
+        item->setEnabled(canChoose(application));
         const int chosen = settings ? settings->number(Setting::DisplaySlideShowOn) : 0;
         item->setIndex(chosen < count ? chosen : 0);
         return S_OK;

@@ -6,6 +6,7 @@
 #include "core/layer/share_info.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/application.h"
@@ -74,12 +75,17 @@ void offerLayouts()
         runCommand(CommandCall::here(CmdSlideLayout));
 }
 
+HRESULT newSlideOfType(IPresentation *presentation, int position, int type)
+{
+    tv_stdptr<ISlide> added;
+    const HRESULT hr = newSlide(presentation, position, type, added.put());
+    return SUCCEEDED(hr) ? inheritTransition(added.get()) : hr;
+}
+
 HRESULT insertSlideOfLayout(int type)
 {
-    return insertBehindSelection(newSlideStep.text(), [type](IPresentation *presentation, int position) {
-        tv_stdptr<ISlide> added;
-        return newSlide(presentation, position, type, added.put());
-    });
+    return insertBehindSelection(newSlideStep.text(),
+        [type](IPresentation *presentation, int position) { return newSlideOfType(presentation, position, type); });
 }
 
 class KCommand_NewSlide final : public SlidesCommand {
@@ -114,7 +120,7 @@ class KCommand_NewSlideSpecial final : public SlidesCommand {
         const int position = call.number(StateIndex, 0);
         return insertSlides(newSlideStep.text(), position < 0 ? insertionPosition() : position, [=](IPresentation *presentation, int at) {
             tv_stdptr<ISlide> added;
-            return type ? newSlide(presentation, at, type, added.put()) : insertSlide(presentation, at, added.put());
+            return type ? newSlideOfType(presentation, at, type) : insertSlide(presentation, at, added.put());
         });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -250,9 +256,13 @@ class KCommand_HideSlide final : public SlidesCommand {
     HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
     {
         const HRESULT hr = SlidesCommand::Get(id, in, application, item);
-        if (hr == S_OK)
-            item->setChecked(areHidden());
-        return hr;
+        if (hr != S_OK)
+            return hr;
+        IKVynView *view = selection::view();
+        if (view && view->GetKind() == NotesPageView) // its slide is known there, too
+            item->setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly());
+        item->setChecked(areHidden());
+        return S_OK;
     }
 };
 

@@ -295,7 +295,7 @@ class InsertCommand final : public KCommandPresentation {
         constexpr int ColumnBits = 16;
         if (id != CmdInsertTablePalette) {
             const QSize size = askForSize(tables::InsertTableDialog, { MostLines, MostLines });
-            return tables::insert(size.height(), size.width());
+            return size.isEmpty() ? S_FALSE : tables::insert(size.height(), size.width());
         }
         ZVALUE size = 0;
         if (!arguments || FAILED(arguments->Get(group, stateCode(StateValue, id), nullptr, &size)))
@@ -377,7 +377,7 @@ HRESULT tables::insert(int rows, int columns)
 {
     const auto slide = selection::page();
     if (!isTableSize(rows, columns) || !slide)
-        return S_FALSE;
+        return E_FAIL;
     static const NamedText name { "vyn_vynuil", "Insert Table", "VyINSERTTABLE" };
     drawing::AbstractShape *frame = nullptr;
     {

@@ -192,6 +192,9 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
         const double room = metrics.horizontalAdvance(tag.text()) + KQIVStyle::dpiScaled(6);
         tag.place.setLeft(qMin(tag.place.left(), tag.place.right() - room));
     }
+    // Where shapes stand close together, the selected ones lie above the others.
+    const auto isOther = [this](const Tag &tag) { return std::none_of(tag.ids.begin(), tag.ids.end(), [this](int id) { return isSelected(id); }); };
+    std::stable_partition(m_tags.begin(), m_tags.end(), isOther);
 }
 
 // ---- What lies at a point ----

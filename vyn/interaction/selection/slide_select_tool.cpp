@@ -6,6 +6,7 @@
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/selection.h"
@@ -265,7 +266,8 @@ HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out, ISlide
 {
     if (!layout)
         layout = chooseNewSlideLayout(presentation, after > 0 ? presentation->slides()->item(after - 1) : nullptr);
-    return newSlide(after, dynamic_cast<ISlideLayout *>(layout), out);
+    const HRESULT hr = newSlide(after, dynamic_cast<ISlideLayout *>(layout), out);
+    return SUCCEEDED(hr) ? inheritTransition(*out) : hr;
 }
 
 bool placeInSection(ISlide *slide, int wanted)

@@ -53,7 +53,8 @@ void VynObjTableTextFrame::setTextInset(const QMargins &emu)
 
 HRESULT VynObjTableTextFrame::SetTextBoxPad(const RECT &pad)
 {
-    const HRESULT hr = VynTextFrame::SetTextBoxPad(pad);
+    const auto kept = [](auto side) { return side < 0 ? -1 : side; };
+    const HRESULT hr = VynTextFrame::SetTextBoxPad({ kept(pad.left), kept(pad.top), kept(pad.right), kept(pad.bottom) });
     makeRoom();
     return hr;
 }

@@ -46,7 +46,7 @@ TEST(TableCellText, CellsHaveTextOfTheirOwnKind)
     EXPECT_EQ(280, int(font->GetPropA(Chp::FontSize, nullptr)));
 
     // Negative: as it was. Twips up to EMU, and never so that no text fits.
-    frame->SetTextBoxPad({ -1, 10, -1, 10 });
+    frame->SetTextBoxPad({ -1, 10, -20, 10 });
     EXPECT_EQ(QMargins(91440, 6350, 91440, 6350), frame->textInset());
     EXPECT_EQ(2 * 91440 + 25400, cell->width);
 }

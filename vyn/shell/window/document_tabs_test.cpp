@@ -106,9 +106,18 @@ TEST_F(DocumentTabsTest, aDocumentMovesToAMainWindowOfItsOwn)
     EXPECT_EQ(S_OK, program->application->appWindows()->Arrange(oldapi::vyArrangeTiled));
     EXPECT_GT(other->x(), window->x()) << "side by side";
     EXPECT_EQ(other->y(), window->y());
+    // Who opens its file once more finds it where it is.
+    const QString path = program->file("apart.pptx");
+    ASSERT_EQ(S_OK, second->SaveAs(zbase::tv_bstr(path).get(), KVariant(), 11, {}));
+    QCoreApplication::sendEvent(window, &chosen);
+    ASSERT_EQ(first, program->application->activePresentation());
+    EXPECT_EQ(second, program->open(path));
+    settle();
+    EXPECT_EQ(tabs(), QStringList("Presentation1"));
+    EXPECT_EQ(second, program->application->activePresentation());
     ASSERT_EQ(S_OK, program->application->moveWindow(moved, core));
     settle();
-    EXPECT_EQ(tabs(), QStringList({ "Presentation1", "Presentation2 *" }));
+    EXPECT_EQ(tabs(), QStringList({ "Presentation1", "apart.pptx" }));
     EXPECT_FALSE(other) << "it came for one document only";
 }
 

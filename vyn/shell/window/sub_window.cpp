@@ -320,7 +320,7 @@ void KxVynSubWindow::refreshTitle()
     if ((presentation && presentation->IsReadOnly()) || (protection && (protection->IsReadOnly() || protection->IsReadOnly2())))
         title += tr(" (Read-Only)");
     if (presentation && presentation->autoSave().isRecovering())
-        title += QStringLiteral("[%1]").arg(tr("Backup"));
+        title += QLatin1Char('[') + (presentation->autoSave().backupTime() + QLatin1Char(' ') + tr("Backup")).trimmed() + QLatin1Char(']');
     if (document->IsModified())
         title += QStringLiteral(" *");
     IKCoreObjects *windows = document->GetDocumentWindows();

@@ -134,6 +134,20 @@ same([effects.Count, effects(1).Shape.Name], [1, shape.Name], "effect on a shape
 deck.Undo();
 deck.Undo();
 
+// Shapes that come and go move as those before them, in the order of the diagram: here they come and go again
+const count = shape.GroupItems.Count, names = () => [...effects].map(effect => effect.DisplayName.split(":").pop().trim()).join(" ");
+for (const exit of [false, true])
+    effects.AddEffect(shape, 10, 1, 1, exit, -1);
+same(effects.Count, 2 * count, "effects of single shapes");
+const moved = names();
+node("c").AddNode().Text = "x";
+same(effects.Count, 2 * shape.GroupItems.Count, "effects with another shape");
+deck.Undo();
+deck.Undo();
+same(names(), moved, "effects without it");
+deck.Undo();
+deck.Undo();
+
 // What is done to single shapes stays when the diagram is laid out anew, and in files
 art.SetLayout(look("tree"));
 first().TextFrame.TextRange.Text = "first";

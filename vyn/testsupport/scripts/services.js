@@ -42,6 +42,7 @@ same([groups.GetLayoutGroupCount(), groups.GetLayoutGroupName(3), groups.FindLay
 same(groups.GetLayoutId(...groups.FindLayout(24)), 24, "a layout in its group");
 same([groups.GetSchemeCount(2), groups.GetSchemeName(3, 6), groups.LocateScheme(20), groups.LocateScheme(20, true)],
     [13, "Spin", [3, 6], [255, 255]], "animation schemes");
+for (const category of [-3, 5, 99]) fails(() => groups.GetSchemeId(category, 0), "schemes of an unknown category");
 for (const scheme of [3, 4, 5, 3, 6, 7, 8]) groups.AddRecentScheme(scheme);
 same([groups.GetSchemeCount(0), groups.GetSchemeId(0, 0), groups.GetSchemeTip(0, 3)], [5, 8, "Title: Fade\nBody: Fade"], "recent schemes");
 same(groups.GetSoundNames().slice(0, 2), ["[No Sound]", "[Stop Previous Sound]"], "sounds to choose from");

@@ -232,6 +232,7 @@ other.Close();
 const work = make(5), guest = make(1);
 guest.SlideMaster.Name = "Guest";
 guest.SlideMaster.ColorScheme.Colors(5).RGB = 0x112233;
+same([work.Slides.FindBySlideID(work.Slides(2).SlideID).Name, work.Slides.FindBySlideID(99999)], ["B", null], "slides by their numbers");
 same([...work.Slides.Range([3, 2]).GetSortedRange()].map(slide => slide.Name), "B,C", "range in order");
 same([work.Slides.Range([3, 2]).DuplicateTo(guest, 0).Count, names(guest), guest.Designs.Count], [2, "BCA", 2], "copies with their design");
 work.Slides.Range([3, 2]).DuplicateTo(guest, 3, false);

@@ -17,7 +17,10 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QFile>
+#include <QFileInfo>
+#include <QLocale>
 
 using zbase::tv_stdptr;
 
@@ -80,6 +83,7 @@ void KPresentationAutoSave::recoverFrom(const QString &path)
 {
     m_backup = path;
     m_recovering = true;
+    m_backupTime = QLocale().toString(QFileInfo(path).lastModified(), QLocale::ShortFormat);
     backup::hold(path);
 }
 

@@ -17,6 +17,8 @@ public:
     /// The document was opened from this backup of a crashed run, which goes once its work is safe elsewhere.
     void recoverFrom(const QString &path);
     bool isRecovering() const { return m_recovering; }
+    /// When the recovered backup was written, for people.
+    QString backupTime() const { return m_backupTime; }
     /// Something changed since the last backup, and backups take little of the user's time.
     bool isDue() const;
     /// Writes a new backup and drops the one before; at once, without events.
@@ -52,6 +54,7 @@ private:
     qint64 m_duration = 0; ///< of the last backup, milliseconds
     QElapsedTimer m_sinceBackup;
     bool m_recovering = false;
+    QString m_backupTime;
     zbase::tv_stdptr<IKStatusTexts> m_shownOn; ///< where people read that one is written
     std::shared_ptr<Backup> m_current; ///< the one that is being written
     KIOScheduler m_work; ///< ends before what it works with

@@ -193,7 +193,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     request.wantsOtherName = hr == SaveWouldLoseWorkOfOthers;
     if (FAILED(hr))
         return fail(hr, request, path);
-    stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs ? StampSavedAs : StampSaved);
+    // The first file of a new one is still the same document.
+    stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs && p->hasFile() ? StampSavedAs : StampSaved);
     stampBuildVersion(p->properties(CustomProperties));
     updatePropertiesForSave(p->properties(BuiltinProperties), document);
     if (request.hasPassword)

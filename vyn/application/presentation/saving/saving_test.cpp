@@ -9,6 +9,7 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/cloud_backup.h"
+#include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -180,6 +181,47 @@ TEST(Saving, emptyFilesOfAnyNameHoldWholePresentations)
         EXPECT_EQ(S_OK, presentation->Save()) << name;
         EXPECT_TRUE(presentation->isSaved()) << name;
         EXPECT_TRUE(content(path).startsWith("PK")) << name;
+    }
+}
+
+TEST(Saving, documentsKeepTheirIdentityUntilTheyMove)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const auto identityAfter = [&](const char *name) {
+        EXPECT_EQ(S_OK, name ? presentation->SaveAs(tv_bstr(program.file(name)).get(), KVariant::missing(), 11, NoChange) : presentation->Save());
+        return integrityCheckValue(presentation->properties(CustomProperties));
+    };
+    const QString own = integrityCheckValue(presentation->properties(CustomProperties));
+    EXPECT_FALSE(own.isEmpty());
+    EXPECT_EQ(own, identityAfter("a.pptx"));
+    EXPECT_EQ(own, identityAfter(nullptr));
+    EXPECT_NE(own, identityAfter("b.pptx"));
+}
+
+TEST(Saving, scriptsChooseHowFilesAreEncrypted)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const struct {
+        const char *provider, *algorithm;
+        int length;
+        HRESULT result;
+        int then;
+    } cases[] = { { "AES", "AES-256", 256, S_FALSE, 256 }, { "AES", "AES-128", 128, S_OK, 128 }, { "AES", "AES-128", 128, S_FALSE, 128 },
+        { "AES", "AES-40", 40, S_FALSE, 128 }, { "RC4", "RC4", 128, S_FALSE, 128 }, { "AES", "", 256, E_FAIL, 128 } };
+    for (const auto &c : cases) {
+        int32_t length = 0;
+        tv_bstr algorithm;
+        presentation->setSaved(true);
+        EXPECT_EQ(c.result,
+            presentation->SetPasswordEncryptionOptions(
+                tv_bstr(QString(c.provider)).get(), tv_bstr(QString(c.algorithm)).get(), c.length, VARIANT_TRUE));
+        EXPECT_EQ(c.result != S_OK, presentation->isSaved());
+        EXPECT_EQ(S_OK, presentation->get_PasswordEncryptionKeyLength(&length));
+        EXPECT_EQ(S_OK, presentation->get_PasswordEncryptionAlgorithm(algorithm.put()));
+        EXPECT_EQ(c.then, length);
+        EXPECT_EQ(QStringLiteral("AES-%1").arg(c.then), algorithm.toQString());
     }
 }
 

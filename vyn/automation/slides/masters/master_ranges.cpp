@@ -157,18 +157,28 @@ template <class Interface> HRESULT KApiMasterRangeBase<Interface>::deletePages()
     return S_OK;
 }
 
+template <class Interface> void KApiMasterRangeBase<Interface>::purgeRemovedItems()
+{
+    const auto isGone = [](const tv_stdptr<Page> &page) { return !zbase::queryInterface<ISlideBase>(page.get()); };
+    m_pages.erase(std::remove_if(m_pages.begin(), m_pages.end(), isGone), m_pages.end());
+}
+
 template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Delete()
 {
-    return m_pages.empty() ? S_FALSE : change({ apiName(), "Delete" }, [&] { return deletePages(); });
+    const HRESULT hr = m_pages.empty() ? S_FALSE : change({ apiName(), "Delete" }, [&] { return deletePages(); });
+    purgeRemovedItems();
+    return hr;
 }
 
 template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Cut()
 {
     static const NamedText step { "vyn_vyncore", "Cut", "VY_CUTSLIDE" };
-    return change({ apiName(), "Cut", step.text() }, [&] {
-        const HRESULT hr = Copy();
-        return SUCCEEDED(hr) ? deletePages() : hr;
+    const HRESULT hr = change({ apiName(), "Cut", step.text() }, [&] {
+        const HRESULT copied = Copy();
+        return SUCCEEDED(copied) ? deletePages() : copied;
     });
+    purgeRemovedItems();
+    return hr;
 }
 
 template <class Interface>
@@ -350,19 +360,28 @@ HRESULT KVMasterRange::MoveTo(int32_t toPos)
         { apiName(), "MoveTo" },
         [&]() -> HRESULT {
             const std::vector<IMaster *> masters = existingAs<IMaster>();
-            IDesigns *designs = masters.empty() ? nullptr : masters.front()->getPresentation()->designs();
-            int count = 0;
-            if (!designs || FAILED(designs->getCount(&count)) || toPos < 1 || toPos + int(masters.size()) - 1 > count)
+            if (masters.empty())
                 return E_INVALIDARG;
-            std::vector<IMaster *> rest, moved;
-            for (int i = 0; i < count; ++i) {
-                IMaster *master = designs->masterItem(i);
-                (std::find(masters.begin(), masters.end(), master) == masters.end() ? rest : moved).push_back(master);
+            const KCoreMasterBaseVisitor pages(masters.front()->getPresentation());
+            if (toPos < 1 || toPos > pages.getAllMasterBaseCount() + 1)
+                return E_INVALIDARG;
+            IMasterBase *before = pages.getMasterBase(toPos - 2);
+            if (auto *layout = dynamic_cast<ISlideLayout *>(before))
+                before = dynamic_cast<IMaster *>(layout->getFollowedSlide());
+            std::vector<IMaster *> order, moved;
+            size_t place = 0;
+            for (const auto &entry : pages) {
+                IMaster *master = entry.master();
+                (std::find(masters.begin(), masters.end(), master) == masters.end() ? order : moved).push_back(master);
+                if (master == before)
+                    place = order.size();
             }
-            rest.insert(rest.begin() + toPos - 1, moved.begin(), moved.end());
+            order.insert(order.begin() + int(place), moved.begin(), moved.end());
+            IDesigns *designs = masters.front()->getPresentation()->designs();
+            const int count = int(order.size());
             for (int i = 0; i < count; ++i) {
-                for (int from = i + 1; from < count && designs->masterItem(i) != rest[size_t(i)]; ++from) {
-                    const HRESULT hr = designs->masterItem(from) == rest[size_t(i)] ? designs->move(from, i) : S_OK;
+                for (int from = i + 1; from < count && designs->masterItem(i) != order[size_t(i)]; ++from) {
+                    const HRESULT hr = designs->masterItem(from) == order[size_t(i)] ? designs->move(from, i) : S_OK;
                     if (FAILED(hr))
                         return hr;
                 }

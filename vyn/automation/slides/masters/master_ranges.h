@@ -6,7 +6,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layout.h"
 
-/// What all ranges of masters and layouts share. Deleted ones stay, and answer errors until undoing brings them back.
+/// What all ranges of masters and layouts share. Those that the range deletes leave it.
 template <class Interface> class KApiMasterRangeBase : public KCoreObject<Interface> {
 public:
     using Page = vynoldapi::MasterBase;
@@ -89,6 +89,7 @@ private:
     }
     bool canDelete() const { return canDeleteMasters(existingAs<IMasterBase>()); }
     HRESULT deletePages();
+    void purgeRemovedItems();
     typename std::vector<zbase::tv_stdptr<Page>>::iterator find(Page *item);
 
     std::vector<zbase::tv_stdptr<Page>> m_pages;
@@ -115,7 +116,8 @@ public:
     HRESULT get_Index(int32_t *result) override;
     HRESULT MasterItem(VARIANT index, vynoldapi::_Master **result) override { return itemAs(index, result); }
     HRESULT get_SlideID(int32_t *result) override { return get_ID(result); }
-    /// They stand together, from that number among the designs on, in the order that they had.
+    /// Behind the design that the page before that number belongs to, in one list of all masters and their layouts. They keep
+    /// the order that they had.
     HRESULT MoveTo(int32_t toPos) override;
 
 protected:

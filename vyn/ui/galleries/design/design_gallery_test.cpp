@@ -13,6 +13,7 @@
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/design_commands.h"
+#include "vyn/commands/design/theme_commands.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/slides/layout_commands.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -270,5 +271,20 @@ TEST_F(PreviewTest, themesSuggestFurtherColours)
     EXPECT_EQ(S_OK, sets.back().applyTo(master));
     EXPECT_EQ(0xFF0000FF, master->getThemeAgent()->colorInterpreter().toRgb(drawing::Color(drawing::Color::Background1)).rgb());
     EXPECT_TRUE(sets.back().isIn(master));
+    step.done = 1;
+}
+
+TEST_F(PreviewTest, coloursForAllReachSlidesWithColoursOfTheirOwn)
+{
+    KPresentation *document = second->coreDocument();
+    ISlide *slide = document->slides()->item(0);
+    const std::vector<ThemeSet> sets = colorSets();
+    ASSERT_LE(3u, sets.size());
+    KTransToolGuard step(&second->undo(), u"colours");
+    ASSERT_EQ(S_OK, sets[1].applyTo(slide));
+    ASSERT_FALSE(sets[1].isIn(document->designs()->masterItem(0)));
+    EXPECT_EQ(S_OK, chooseThemeSet(sets[2]));
+    EXPECT_TRUE(sets[2].isIn(document->designs()->masterItem(0)));
+    EXPECT_TRUE(sets[2].isIn(slide));
     step.done = 1;
 }

@@ -161,6 +161,64 @@ TEST_F(AnimationPaneTest, barsOfLettersTellHowLongTheyWait)
     EXPECT_NEAR(effect().textInterval(), 1, 0.05);
 }
 
+TEST_F(AnimationPaneTest, barsThatLastOnOrRepeatAreDragged)
+{
+    KEzuOperation timing(slide);
+    timing.sequences[0].effects[0].setRepeatCount(1);
+    timing.sequences[0].effects[2].setDuration(1000);
+    timing.sequences[0].effects[2].setRepeatCount(3);
+    const int font = addPreset(&timing, slide->getShapeTree()->childAt(0), *findPreset(KEzuEffect::Emphasis, 55)).front();
+    timing.store();
+    pane->refresh();
+    pane->resize(1600, 640);
+    list->showTimeline(true);
+    const auto effect = [this](int index) { return KEzuOperation(slide).sequences[0].effects[size_t(index)]; };
+    const auto at = [&](int index, double seconds) { return QPoint(int(list->ruler()->timeToX(seconds)), row(index).y()); };
+    drag(list->viewport(), at(2, 2), at(2, 4));
+    EXPECT_NEAR(effect(2).duration(), 2000, 100) << "the end of the second pass";
+    EXPECT_EQ(effect(2).repeatCount(), 3);
+
+    ASSERT_EQ(effect(4).id(), font);
+    ASSERT_TRUE(effect(4).lastsOn());
+    drag(list->viewport(), QPoint(list->viewport()->width() - 4, row(4).y()), at(4, 3));
+    EXPECT_FALSE(effect(4).lastsOn());
+    EXPECT_NEAR(effect(4).duration(), 3000, 100);
+}
+
+TEST_F(AnimationPaneTest, foldingKeepsWhereThePersonIs)
+{
+    auto *title = slide->getShapeTree()->childAt(0), *body = slide->getShapeTree()->childAt(1);
+    body->textFrame()->ensureTextStream()->InsertText(0, 0, u"One\rTwo\rThree", 13, nullptr, 0);
+    KEzuOperation timing(slide);
+    timing.sequences[0].effects.clear();
+    addPreset(&timing, body, *preset(KEzuEffect::Entrance, "Fade"), TextBuild::ByParagraph);
+    const int box = addPreset(&timing, title, *preset(KEzuEffect::Entrance, "Box")).front();
+    const int wipe = addPreset(&timing, title, *preset(KEzuEffect::Entrance, "Wipe")).front();
+    timing.store();
+    pane->refresh();
+    const auto click = [this](const QPoint &at, Qt::KeyboardModifiers keys = {}) {
+        mouse(list->viewport(), QEvent::MouseButtonPress, at, keys);
+        mouse(list->viewport(), QEvent::MouseButtonRelease, at, keys);
+    };
+    constexpr int Strip = 14;
+    click(row(1) + QPoint(0, Strip));
+    ASSERT_EQ(list->selected(), std::vector<int> { box });
+    click(QPoint(100, row(1).y() - row(0).y() + 2 + Strip / 2)); // unfolds the text above
+    ASSERT_EQ(list->unfolded().size(), 1u);
+    click(row(4) + QPoint(0, Strip), Qt::ShiftModifier);
+    EXPECT_EQ(list->selected(), (std::vector<int> { box, wipe }));
+
+    // The strip stays current, so that the same key folds it again.
+    click(row(3) + QPoint(0, Strip));
+    key(list, Qt::Key_Up);
+    key(list, Qt::Key_Return);
+    EXPECT_TRUE(list->unfolded().empty());
+    key(list, Qt::Key_Return);
+    EXPECT_EQ(list->unfolded().size(), 1u);
+    key(list, Qt::Key_End);
+    EXPECT_EQ(list->selected(), std::vector<int> { wipe });
+}
+
 TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
 {
     auto *view = qobject_cast<KxVynView *>(window->currentView());
@@ -311,6 +369,9 @@ TEST_F(AnimationPaneTest, effectsMoveByLinesOfTheList)
     animations::setUnfoldedTexts({ { body->id(), KEzuOperation(slide).find(text[0])->group() } });
     animations::move(1);
     EXPECT_EQ(order(), QStringLiteral("Fade, Box, Fade, Fade"));
+    animations::choose({ text[2] });
+    EXPECT_FALSE(animations::canMove(1)) << "a text goes into another sequence as a whole";
+    EXPECT_NE(S_OK, animations::moveTo({ text[2] }, 1, 0));
     animations::choose({ wipe });
     animations::move(-1);
     EXPECT_EQ(order(), QStringLiteral("Fade, Box, Fade, Fade, Wipe")) << "into the sequence before";

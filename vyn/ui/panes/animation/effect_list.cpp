@@ -45,7 +45,7 @@ void KxVynAnimationList::setRows(std::vector<AnimationGroup> groups, std::vector
     const int current = m_current >= 0 && m_current < int(m_lines.size()) && m_lines[size_t(m_current)].kind == Line::Effect ? row(m_lines[size_t(m_current)]).id : 0;
     m_groups = std::move(groups);
     m_inherited = std::move(inherited);
-    m_hovered = m_anchor = -1;
+    m_hovered = -1;
     m_selected.erase(std::remove_if(m_selected.begin(), m_selected.end(), [this](int id) { return !find(id); }), m_selected.end());
     layOut();
     m_current = lineOf(current);
@@ -203,16 +203,17 @@ void KxVynAnimationList::ensureVisible(const Line &line)
         m_ruler->ensureVisible(row(line).begin);
 }
 
-void KxVynAnimationList::toggleFold(const Line &line)
+void KxVynAnimationList::toggleFold(Line line)
 {
-    const int run = row(line).run, last = row(line).id;
-    if (!m_open.erase(row(line).text)) {
-        m_open.insert(row(line).text);
+    const ItemEffectInfo last = row(line);
+    auto open = m_open;
+    if (!open.erase(last.text)) {
+        open.insert(last.text);
     } else {
         // What can't be told apart any more is selected as a whole.
         std::vector<int> ids;
         for (const ItemEffectInfo &own : m_groups[size_t(line.group)].rows) {
-            if (own.run == run)
+            if (own.run == last.run)
                 ids.push_back(own.id);
         }
         if (std::any_of(ids.begin(), ids.end(), [this](int id) { return isSelected(id); })) {
@@ -224,8 +225,7 @@ void KxVynAnimationList::toggleFold(const Line &line)
             select(chosen);
         }
     }
-    layOut();
-    setCurrent(lineOf(last));
+    setUnfolded(open);
     Q_EMIT foldingEdited();
 }
 
@@ -233,8 +233,15 @@ void KxVynAnimationList::setUnfolded(const std::set<std::pair<unsigned, int>> &t
 {
     if (texts == m_open)
         return;
+    // The current line stays what it is.
+    const Line *current = m_current >= 0 && !m_lines[size_t(m_current)].isFixed() ? &m_lines[size_t(m_current)] : nullptr;
+    const int id = current ? row(*current).id : 0;
+    const bool isStrip = current && current->kind == Line::Fold;
     m_open = texts;
     layOut();
+    m_current = lineOf(id);
+    if (isStrip && m_current >= 0)
+        ++m_current;
 }
 
 // ---- Selection ----
@@ -252,7 +259,7 @@ void KxVynAnimationList::setSelected(const std::vector<int> &ids)
     const int line = ids.empty() ? -1 : lineOf(ids.back());
     if (line >= 0 && m_drag == NoDrag) {
         if (m_current < 0 || m_lines[size_t(m_current)].kind != Line::Effect || !isSelected(row(m_lines[size_t(m_current)]).id))
-            m_current = m_anchor = line;
+            m_current = line, m_anchor = ids.back();
         ensureVisible(m_lines[size_t(line)]);
     }
     viewport()->update();
@@ -287,10 +294,13 @@ void KxVynAnimationList::setCurrent(int line)
 /// All from the anchor.
 void KxVynAnimationList::selectTo(int line)
 {
-    if (m_anchor < 0 || m_anchor >= int(m_lines.size()))
-        m_anchor = line;
+    int anchor = lineOf(m_anchor);
+    if (anchor < 0) {
+        anchor = line;
+        m_anchor = row(m_lines[size_t(line)]).id;
+    }
     std::vector<int> ids;
-    for (int i = qMin(m_anchor, line); i <= qMax(m_anchor, line); ++i) {
+    for (int i = qMin(anchor, line); i <= qMax(anchor, line); ++i) {
         const std::vector<int> own = idsOf(m_lines[size_t(i)]);
         ids.insert(ids.end(), own.begin(), own.end());
     }
@@ -307,7 +317,7 @@ void KxVynAnimationList::toggle(int line)
         if (!wasSelected)
             ids.push_back(id);
     }
-    m_anchor = line;
+    m_anchor = row(m_lines[size_t(line)]).id;
     select(ids);
 }
 
@@ -329,7 +339,7 @@ void KxVynAnimationList::mousePressEvent(QMouseEvent *event)
     m_drag = NoDrag;
     m_selectsOnRelease = false;
     if (hit < 0 || m_lines[size_t(hit)].isFixed()) {
-        if (event->button() == Qt::LeftButton)
+        if (event->button() == Qt::LeftButton && (hit < 0 || m_lines[size_t(hit)].kind == Line::Inherited))
             select({});
         return;
     }
@@ -349,22 +359,25 @@ void KxVynAnimationList::mousePressEvent(QMouseEvent *event)
     else
         m_selectsOnRelease = event->button() == Qt::LeftButton && !menuRect(line).contains(event->pos());
     if (!(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier)))
-        m_anchor = hit;
+        m_anchor = row(line).id;
     setCurrent(hit);
     if (event->button() != Qt::LeftButton)
         return;
     m_part = barPartAt(line, event->pos());
-    m_drag = Pressed;
+    m_pressTime = m_ruler->xToTime(event->pos().x());
+    m_drag = isSelected(row(line).id) ? Pressed : NoDrag;
 }
 
 void KxVynAnimationList::mouseMoveEvent(QMouseEvent *event)
 {
     const QPoint point = event->pos();
     if (m_drag == Pressed && (point - m_press).manhattanLength() >= QApplication::startDragDistance() && isEnabled()) {
-        const Line &line = m_lines[size_t(m_pressed)];
+        const Line line = m_lines[size_t(m_pressed)];
         m_drag = m_part != NoPart ? BarDrag : RowDrag;
         m_dragged = row(line);
         m_selectsOnRelease = false;
+        if (m_drag == RowDrag && !isOnePiece())
+            select(idsOf(line));
     }
     if (m_drag == BarDrag) {
         dragBar(point);
@@ -379,8 +392,9 @@ void KxVynAnimationList::mouseMoveEvent(QMouseEvent *event)
     const int hit = lineAt(point);
     const bool isEffect = hit >= 0 && m_lines[size_t(hit)].kind == Line::Effect;
     const BarPart part = isEffect ? barPartAt(m_lines[size_t(hit)], point) : NoPart;
-    viewport()->setCursor(part == NoPart ? Qt::ArrowCursor : part == Body ? Qt::SizeHorCursor : Qt::SplitHCursor);
     const bool overMenu = isEffect && hit == m_current && menuRect(m_lines[size_t(hit)]).contains(point);
+    const Qt::CursorShape ofRow = isEffect && !overMenu ? Qt::SizeVerCursor : Qt::ArrowCursor;
+    viewport()->setCursor(part == NoPart ? ofRow : part == Body ? Qt::SizeHorCursor : Qt::SplitHCursor);
     if (hit != m_hovered || overMenu != m_overMenu) {
         m_hovered = hit;
         m_overMenu = overMenu;
@@ -431,16 +445,50 @@ void KxVynAnimationList::contextMenuEvent(QContextMenuEvent *event)
     event->accept();
 }
 
+void KxVynAnimationList::scrollAtEdge(bool isNear)
+{
+    constexpr int Pace = 120;
+    if (!isNear)
+        m_scrolling.stop();
+    else if (!m_scrolling.isActive())
+        m_scrolling.start(Pace, this);
+}
+
+/// No other effects stand between the selected ones.
+bool KxVynAnimationList::isOnePiece() const
+{
+    int between = 0, count = 0;
+    for (const AnimationGroup &group : m_groups) {
+        for (const ItemEffectInfo &own : group.rows) {
+            if (!isSelected(own.id))
+                between += count > 0;
+            else if (between > 0)
+                return false;
+            else
+                ++count;
+        }
+    }
+    return count > 0;
+}
+
+/// Into another group the effects of a text go together.
+bool KxVynAnimationList::takesTextsWholeTo(int group) const
+{
+    std::set<int> chosen, left; // runs
+    for (int g = 0; g < int(m_groups.size()); ++g) {
+        for (const ItemEffectInfo &own : m_groups[size_t(g)].rows) {
+            if (g != group && own.run)
+                (isSelected(own.id) ? chosen : left).insert(own.run);
+        }
+    }
+    return std::none_of(chosen.begin(), chosen.end(), [&](int run) { return left.count(run); });
+}
+
 /// Where the selected effects would go: between the rows, never into a folded text.
 void KxVynAnimationList::updateDrop(const QPoint &point)
 {
     const int edge = px(16);
-    if (point.y() < edge || point.y() > viewport()->height() - edge) {
-        if (!m_scrolling.isActive())
-            m_scrolling.start(120, this);
-    } else {
-        m_scrolling.stop();
-    }
+    scrollAtEdge(point.y() < edge || point.y() > viewport()->height() - edge);
     m_dropGroup = m_dropIndex = m_dropY = -1;
     if (viewport()->rect().contains(point)) {
         int hit = lineAt(point);
@@ -456,16 +504,7 @@ void KxVynAnimationList::updateDrop(const QPoint &point)
         const auto &rows = m_groups[size_t(line.group)].rows;
         const bool afterOwn = m_dropIndex > 0 && isSelected(rows[size_t(m_dropIndex - 1)].id);
         const bool beforeOwn = m_dropIndex < int(rows.size()) && isSelected(rows[size_t(m_dropIndex)].id);
-        int first = int(rows.size()), last = -1, count = 0;
-        for (int i = 0; i < int(rows.size()); ++i) {
-            if (isSelected(rows[size_t(i)].id)) {
-                first = qMin(first, i);
-                last = i;
-                ++count;
-            }
-        }
-        const bool isOnePiece = count == last - first + 1 && count == int(m_selected.size());
-        if ((afterOwn || beforeOwn) && isOnePiece)
+        if (afterOwn || beforeOwn || !takesTextsWholeTo(line.group))
             m_dropGroup = -1;
     }
     Q_EMIT dropPlaceChanged(m_dropGroup >= 0 && m_dropIndex > 0 ? m_groups[size_t(m_dropGroup)].rows[size_t(m_dropIndex - 1)].id : 0);
@@ -478,6 +517,11 @@ void KxVynAnimationList::timerEvent(QTimerEvent *event)
     if (event->timerId() != m_scrolling.timerId())
         return QAbstractScrollArea::timerEvent(event);
     const QPoint point = viewport()->mapFromGlobal(QCursor::pos());
+    if (m_drag == BarDrag) {
+        const int view = viewport()->width() - timesLeft();
+        m_ruler->scrollBy(point.x() < timesLeft() + view / 2 ? -view / 4 : view / 4);
+        return dragBar(point);
+    }
     QScrollBar *bar = verticalScrollBar();
     bar->setValue(bar->value() + (point.y() < viewport()->height() / 2 ? -bar->singleStep() : bar->singleStep()));
     updateDrop(point);
@@ -522,10 +566,14 @@ void KxVynAnimationList::keyPressEvent(QKeyEvent *event)
         break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (m_current >= 0 && m_lines[size_t(m_current)].kind == Line::Fold)
+        if (m_current >= 0 && m_lines[size_t(m_current)].kind == Line::Fold) {
             toggleFold(m_lines[size_t(m_current)]);
-        else if (!m_selected.empty())
+            const ItemEffectInfo &last = row(m_lines[size_t(m_current)]);
+            if (!isOpen(last) && isSelected(last.id))
+                setCurrent(m_current - 1);
+        } else if (!m_selected.empty()) {
             Q_EMIT optionsRequested(false);
+        }
         break;
     case Qt::Key_Delete:
     case Qt::Key_Backspace: Q_EMIT removeRequested(); break;
@@ -561,16 +609,20 @@ void KxVynAnimationList::navigate(QKeyEvent *event)
     case Qt::Key_PageUp: target = qMax(0, m_current - page); break;
     default: target = qMin(count - 1, m_current + page), step = -1; break;
     }
-    while (target >= 0 && target < count && m_lines[size_t(target)].isFixed())
+    const bool isLineByLine = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+    while (target >= 0 && target < count && (m_lines[size_t(target)].isFixed() || (!isLineByLine && m_lines[size_t(target)].kind == Line::Fold)))
         target += step;
     if (target < 0 || target >= count)
         return;
     const Qt::KeyboardModifiers keys = event->modifiers();
     if (m_lines[size_t(target)].kind == Line::Effect) {
-        if (keys & Qt::ShiftModifier) {
+        if ((keys & Qt::ShiftModifier) && (keys & Qt::ControlModifier)) {
+            if (!isSelected(row(m_lines[size_t(target)]).id))
+                toggle(target);
+        } else if (keys & Qt::ShiftModifier) {
             selectTo(target);
         } else if (!(keys & Qt::ControlModifier)) {
-            m_anchor = target;
+            m_anchor = row(m_lines[size_t(target)]).id;
             select(idsOf(m_lines[size_t(target)]));
         }
     }

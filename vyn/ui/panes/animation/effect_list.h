@@ -84,7 +84,7 @@ private:
         int count = 1; ///< of effects that it stands for
         int top = 0, height = 0;
     };
-    enum BarPart { NoPart, Begin, Body, End, FirstPiece }; ///< the last one: where the first letter or word has come
+    enum BarPart { NoPart, Begin, Body, End, FirstPiece, PassEnd }; ///< FirstPiece: where the first letter or word has come
 
     void layOut();
     int lineAt(const QPoint &point) const;
@@ -95,7 +95,7 @@ private:
     const ItemEffectInfo &row(const Line &line) const { return m_groups[size_t(line.group)].rows[size_t(line.row)]; }
     bool isSelected(int id) const;
     bool isOpen(const ItemEffectInfo &row) const { return m_open.count(row.text); }
-    void toggleFold(const Line &line);
+    void toggleFold(Line line);
     void ensureVisible(const Line &line);
 
     void setCurrent(int line);
@@ -109,12 +109,17 @@ private:
     QRectF barOf(const Line &line) const;
     BarPart barPartAt(const Line &line, const QPoint &point) const;
     void dragBar(const QPoint &point);
+    void scrollAtEdge(bool isNear);
+    bool isOnePiece() const;
+    bool takesTextsWholeTo(int group) const;
     void commitBar();
     void updateDrop(const QPoint &point);
     void endDrag();
     QString tipOf(const Line &line, BarPart part) const;
     static QString tipOfPieces(const ItemEffectInfo &row);
 
+    /// Around the effects of a text and their strip.
+    void paintRunFrames(QPainter *painter) const;
     void paintLine(QPainter *painter, int line) const;
     void paintEffect(QPainter *painter, const QRect &rect, const Line &line) const;
     void paintBar(QPainter *painter, const Line &line) const;
@@ -129,7 +134,8 @@ private:
     std::vector<Line> m_lines;
     std::vector<int> m_selected;
     std::set<std::pair<unsigned, int>> m_open; ///< texts whose effects all show
-    int m_current = -1, m_anchor = -1, m_hovered = -1; ///< lines
+    int m_current = -1, m_hovered = -1; ///< lines
+    int m_anchor = 0; ///< the effect from which Shift selects
     bool m_overMenu = false;
     bool m_showsTimes = false;
     int m_playedClick = -1;
@@ -138,6 +144,7 @@ private:
 
     enum Drag { NoDrag, Pressed, RowDrag, BarDrag } m_drag = NoDrag;
     QPoint m_press;
+    double m_pressTime = 0; ///< the ruler may scroll meanwhile
     int m_pressed = -1;
     bool m_selectsOnRelease = false;
     BarPart m_part = NoPart;

@@ -17,6 +17,8 @@ void KxVynAnimationList::paintEvent(QPaintEvent *)
     QPainter painter(viewport());
     painter.fillRect(viewport()->rect(), isEnabled() ? colors.field : colors.surface);
     if (isEmpty() && m_inherited.empty()) {
+        if (!isEnabled())
+            return; // there is no slide
         painter.setPen(colors.secondary);
         painter.drawText(viewport()->rect().adjusted(px(10), px(8), -px(10), -px(8)), Qt::AlignLeft | Qt::TextWordWrap,
             tr("Select an element of the slide, then click Add Effect to add animation."));
@@ -26,6 +28,7 @@ void KxVynAnimationList::paintEvent(QPaintEvent *)
         if (rectOf(m_lines[size_t(i)]).intersects(viewport()->rect()))
             paintLine(&painter, i);
     }
+    paintRunFrames(&painter);
     if (m_ruler->isVisible()) {
         painter.setPen(colors.line);
         painter.drawLine(timesLeft(), 0, timesLeft(), viewport()->height());
@@ -46,6 +49,19 @@ void KxVynAnimationList::paintEvent(QPaintEvent *)
         painter.fillRect(px(4), m_dropY - px(1), viewport()->width() - px(8), px(2), colors.accent);
         painter.fillRect(px(4), m_dropY - px(4), px(2), px(8), colors.accent);
         painter.fillRect(viewport()->width() - px(6), m_dropY - px(4), px(2), px(8), colors.accent);
+    }
+}
+
+void KxVynAnimationList::paintRunFrames(QPainter *painter) const
+{
+    painter->setPen(KAppSkin::instance()->colors().line);
+    painter->setBrush(Qt::NoBrush);
+    for (size_t i = 0; i < m_lines.size(); ++i) {
+        const Line &strip = m_lines[i];
+        if (strip.kind != Line::Fold)
+            continue;
+        const Line &first = m_lines[i - size_t(isOpen(row(strip)) ? strip.count : 1)];
+        painter->drawRect(QRect(rectOf(first).topLeft(), rectOf(strip).bottomRight()).adjusted(0, 0, -1, 0));
     }
 }
 

@@ -31,6 +31,12 @@ KxVynAnimationList::BarPart KxVynAnimationList::barPartAt(const Line &line, cons
     const ItemEffectInfo &own = row(line);
     if (own.length > 0 && bar.width() > 4 * reach && std::fabs(point.x() - bar.left()) <= reach)
         return Begin;
+    const double pass = m_ruler->timeToX(own.duration) - m_ruler->timeToX(0);
+    if (own.pieces == 1 && own.passes != 1 && pass >= px(4)) {
+        const double passes = (point.x() - bar.left()) / pass, nearest = std::round(passes);
+        if (nearest >= 1 && std::fabs(passes - nearest) * pass <= qMin(reach, pass / 4))
+            return PassEnd;
+    }
     return own.pieces > 1 && std::fabs(point.x() - m_ruler->timeToX(own.begin + own.duration)) <= reach ? FirstPiece : Body;
 }
 
@@ -40,7 +46,7 @@ void KxVynAnimationList::dragBar(const QPoint &point)
     const ItemEffectInfo &was = row(line);
     const auto rounded = [](double seconds) { return std::round(seconds * 10) / 10; };
     constexpr double Shortest = 0.1, Longest = 32767, MostPasses = 9999;
-    const double moved = m_ruler->xToTime(point.x()) - m_ruler->xToTime(m_press.x());
+    const double moved = m_ruler->xToTime(point.x()) - m_pressTime;
     const bool isEndless = std::isinf(was.length);
     m_dragged = was;
     QString tip;
@@ -59,6 +65,12 @@ void KxVynAnimationList::dragBar(const QPoint &point)
         m_dragged.wait = was.wait * m_dragged.duration / was.duration;
         m_dragged.length = was.passes * (m_dragged.duration + (was.pieces - 1) * m_dragged.wait);
         tip = tipOfPieces(m_dragged);
+    } else if (m_part == PassEnd) {
+        const double passes = qMax(1.0, std::round((m_pressTime - was.begin) / was.duration));
+        m_dragged.duration = qMax(Shortest, rounded(m_ruler->xToTime(point.x()) - was.begin) / passes);
+        if (!isEndless)
+            m_dragged.length = was.passes * m_dragged.duration;
+        tip = tr("Loop: %1").arg(textOfSeconds(m_dragged.duration));
     } else {
         const double length = qMax(Shortest, rounded(m_ruler->xToTime(point.x()) - was.begin));
         if (isEndless && was.duration > 0) {
@@ -72,11 +84,12 @@ void KxVynAnimationList::dragBar(const QPoint &point)
         } else {
             m_dragged.length = length;
             // Passes keep their parts of it.
-            m_dragged.duration = was.length > 0 ? was.duration * length / was.length : length;
+            m_dragged.duration = was.duration > 0 ? was.duration * length / was.length : length;
         }
         tip = tr("End: %1").arg(textOfSeconds(was.begin + m_dragged.length));
     }
-    m_ruler->ensureVisible(m_ruler->xToTime(qBound(m_ruler->origin(), point.x(), viewport()->width())));
+    const int edge = px(10);
+    scrollAtEdge(point.x() < timesLeft() + edge || point.x() > viewport()->width() - edge);
     QToolTip::showText(viewport()->mapToGlobal(point), tip, viewport());
     viewport()->update();
 }

@@ -4,6 +4,8 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/taskpane/core_task_panes.h"
+#include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/fonts.h"
@@ -227,8 +229,12 @@ public:
     void showRecent()
     {
         const int first = firstRecent();
-        const QVector<const AnimationPreset *> presets = RecentlyUsedStore::instance().shownEffects(),
-                                               fixed = RecentlyUsedStore::instance().fixedEffects();
+        const QVector<const AnimationPreset *> fixed = RecentlyUsedStore::instance().fixedEffects();
+        QVector<const AnimationPreset *> presets = RecentlyUsedStore::instance().shownEffects();
+        // In the ribbon numbers that count come first once they are pinned.
+        const auto numbers = std::find_if(fixed.begin(), fixed.end(), [](const AnimationPreset *own) { return own->number == DynamicNumberEffect; });
+        if (numbers != fixed.end() && !m_command->property("keepsOthers").toBool())
+            presets.move(presets.indexOf(*numbers), 0);
         for (; m_recent > 0; --m_recent)
             removeElement(first);
         for (int i = 0; i < count(); ++i) {
@@ -526,6 +532,10 @@ protected:
             constexpr int DrawnPaths[] = { 0, 65521, 65522, 65523, 65524, 65520 }; // by tool
             postEffectChosen(item->preset ? item->preset->number : DrawnPaths[item->tool], animations::targets(), m_model->isRecent(index));
         }
+        // Who draws a path goes on with it in the list.
+        KxTaskPaneContainer *panes = item->tool != PathDrawing::None && others == animations::Others::Go ? mainWindow()->taskpaneContainer() : nullptr;
+        if (panes)
+            panes->activateItem(PaneCustomAnimation);
         if (item->tool != PathDrawing::None)
             animations::drawPath(item->tool, others, playChangedAnimations);
         else if (SUCCEEDED(animations::apply(item->preset, others)) && item->preset)

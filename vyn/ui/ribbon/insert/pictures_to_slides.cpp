@@ -8,6 +8,7 @@
 #include "core/edit/shape_commands.h"
 #include "core/runtime/services.h"
 #include "core/store/trans_guard.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -60,7 +61,7 @@ public:
         for (const QString &file : files) {
             tv_stdptr<ISlide> slide;
             if ((FAILED(presentation->slides()->getItem(index, slide.put())) || !slide)
-                && FAILED(newSlide(presentation, index, oldapi::vyLayoutText, slide.put())))
+                && (FAILED(newSlide(presentation, index, oldapi::vyLayoutText, slide.put())) || FAILED(inheritTransition(slide.get()))))
                 return;
             ++index;
             info->SelectSlide(slide.get(), 0);
