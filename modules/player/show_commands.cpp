@@ -138,7 +138,8 @@ HRESULT KShowView::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *a
     if (!m_order || !arguments || FAILED(arguments->Get(group, stateCode(StateValue, id), nullptr, &value)))
         return E_INVALIDARG;
     if (setting) {
-        *setting = qBound(5, int(value), 300);
+        const bool isScale = id == ShowCommand::MagnifierScale, isMask = id == ShowCommand::SpotlightMask;
+        *setting = qBound(isScale ? 100 : isMask ? 10 : 5, int(value), isScale ? 300 : isMask ? 100 : 95);
         noteLight();
         InvalidateRect(nullptr);
         return S_OK;

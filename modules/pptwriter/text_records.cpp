@@ -105,7 +105,8 @@ void addParagraph(Bytes &out, const ContentNode &f, Margins margins)
             addTabs(values, f);
         }
     }
-    number(content::FontAlignment, P::FontAlign, [](int value) { return value == TxBaselineRoman ? 0 : value; });
+    if (f.number(content::FontAlignment) != TxBaselineAuto) // old files have no word for it
+        number(content::FontAlignment, P::FontAlign, [](int value) { return value == TxBaselineRoman ? 0 : value; });
     if (mask & P::Wrapping)
         values.u16(wrapping);
     number(content::RightToLeft, P::Direction, plain);

@@ -145,7 +145,7 @@ MEMBER::put_BaselineOffset(float value)
                                 : E_INVALIDARG;
 }
 
-constexpr float MostSpacing = 1584; // points, as files hold it
+constexpr float MostSpacing = 4000; // points, as files hold it
 
 #define DISTANCE(Name, property, least)                                                                                \
     HRESULT KVFont2::get_##Name(float *result)                                                                         \

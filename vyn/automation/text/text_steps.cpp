@@ -14,6 +14,8 @@ QString textStepName(const char *method)
         { "put_Italic", { "zav_drawing", "Italic", "DRAWING2_SPAN_FONT_ITALIC" } },
         { "put_Emboss", { "zav_drawing", "Text Emboss", "DRAWING2_SPAN_FONT_EMBOSS" } },
         { "put_BaselineOffset", { "zav_drawing", "Baseline Offset", "DRAWING2_SPAN_FONT_BASELINEOFFSET" } },
+        { "put_Subscript", { "zav_drawing", "Baseline Offset", "DRAWING2_SPAN_FONT_BASELINEOFFSET" } },
+        { "put_Superscript", { "zav_drawing", "Baseline Offset", "DRAWING2_SPAN_FONT_BASELINEOFFSET" } },
         { "put_Kerning", { "zav_drawing", "kerning", "DRAWING2_SPAN_FONT_KERNING" } },
         { "put_Spacing", { "zav_drawing", "spacing", "DRAWING2_SPAN_FONT_SPACING" } },
         { "put_Shadow", { "zav_drawing", "Text Shadow", "DRAWING2_SPAN_FONT_SHADOW" } },

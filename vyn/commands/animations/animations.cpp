@@ -12,6 +12,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/presets/inherited_effects.h"
+#include "vyn/animation/presets/text_units.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/settings.h"
@@ -143,7 +144,10 @@ public:
                     continue;
                 for (const int made : setTextBuild(&timing, id, shape, buildFor(shape))) {
                     constexpr double AfterEachOther = 0.2;
-                    timing.find(made)->setTextUnit(m_byLetter ? KEzuEffect::ByLetter : KEzuEffect::AllAtOnce, AfterEachOther);
+                    KEzuEffect *own = timing.find(made);
+                    setTextUnit(own, m_byLetter ? KEzuEffect::ByLetter : KEzuEffect::AllAtOnce);
+                    if (m_byLetter && !usualTextDelay(*own).isTime)
+                        setTextDelay(own, AfterEachOther);
                     done.push_back(made);
                 }
             }

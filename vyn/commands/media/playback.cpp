@@ -161,7 +161,7 @@ void media::setCut(const MediaCut &cut, const QImage &poster)
         return;
     AbstractShape *shape = shapes.first();
     lengthOf(shape); // known from now on: events run while it is asked
-    KTransToolGuard step(selection::transactionTool(), trimStep);
+    KTransToolGuard step(selection::transactionTool(), isVideo(shape) ? OptionsStep : trimStep);
     HRESULT hr = setMediaCut(shape->media(), cut);
     KEzuOperation timing(getSlideBase(shape));
     setMediaLength(timing, shape->id(), playedLengthOf(shape));

@@ -197,13 +197,16 @@ bool tables::isPenEmpty()
 
 void tables::setDash(drawing::Outline &line, int dash)
 {
+    static drawing::Fill before(drawing::Color(drawing::Color::Text1)); // comes back with the next kind of line
     if (dash < 0 || size_t(dash) >= kBorderDashes.size()) {
+        if (line.fill().type() != drawing::FillNone)
+            before = line.fill();
         line.setFill(drawing::Fill(drawing::Fill::No));
         return;
     }
     line.setDashType(kBorderDashes[size_t(dash)]);
     if (line.fill().type() == drawing::FillNone)
-        line.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
+        line.setFill(before);
 }
 
 void tables::choosePen(const drawing::Outline &line)

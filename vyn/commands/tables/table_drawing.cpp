@@ -444,9 +444,10 @@ class KCommand_DrawTable final : public KCommandPresentation {
     static DrawTableShareInfo *tool() { return toolIn(KVApplication::getInstance()->getGlobalFilterMgr()); }
     static bool isOn(ULONG id) { return tool()->isActive() && tool()->erases == ((id & 0xFFFF) == CmdTableEraser); }
 
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT option, IDataPump *, IKApplication *) override
     {
-        if (isOn(id)) {
+        // The second click of two wants the tool to stay.
+        if (isOn(id) && !(option & ExecuteUntilCancelled)) {
             tool()->clear();
             return S_OK;
         }

@@ -21,6 +21,8 @@
 #include <QPropertyAnimation>
 #include <QTimer>
 
+#include <algorithm>
+
 namespace {
 
 class KxVynSlideShowMaskButton : public QPushButton {
@@ -172,7 +174,9 @@ void KxVynSlideShowMask::resumeShow()
     const std::vector<KVSlideShowWindow *> shows = runningShows();
     if (shows.empty())
         return;
-    KVSlideShowWindow *show = shows.back();
+    // The one that was used last.
+    auto *last = static_cast<KVSlideShowWindow *>(KVApplication::getInstance()->slideShowWindows()->activeWindow());
+    KVSlideShowWindow *show = std::find(shows.begin(), shows.end(), last) != shows.end() ? last : shows.back();
     if (IActionTarget *target = show->GetActiveView() ? show->GetActiveView()->GetActionTarget() : nullptr) {
         ZVALUE canResume = 0;
         target->Get(nullptr, stateCode(StateEnabled, ShowCommand::Resume), nullptr, &canResume);

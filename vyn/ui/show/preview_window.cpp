@@ -79,7 +79,12 @@ bool KxVynShowWindowPreview::eventFilter(QObject *watched, QEvent *event)
         deleteLater();
         return true;
     case QEvent::KeyPress:
-    case QEvent::Shortcut:
+    case QEvent::Shortcut: {
+        // Whoever presses a key to end it doesn't mean to delete what is selected, too.
+        const bool isTaken = std::exchange(s_consumesInput, false);
+        leavePreview();
+        return isTaken;
+    }
     case QEvent::Wheel:
         leavePreview();
         return false;

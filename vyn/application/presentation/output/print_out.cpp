@@ -201,6 +201,7 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     params.collate = choice.collate;
     params.manualDuplex = choice.manualDuplex;
     params.flip = choice.mirror;
+    params.silent = !choice.showProgress;
     params.paperSource = choice.paperSource;
     tv_stdptr<IPrintOption> options;
     int colorType = 1;

@@ -122,7 +122,9 @@ bool applySides(const Place &place, const QJsonValue &value)
 
 QJsonValue readRange(const Place &place)
 {
-    const int range = place.number(&IPrintOption::getRangeType);
+    // Scripts may have written anything there: that means all slides.
+    const int stored = place.number(&IPrintOption::getRangeType);
+    const int range = stored > 0 && stored < int(std::size(kRanges)) ? stored : 1;
     return QJsonObject { { QStringLiteral("pageType"), QLatin1String(kRanges[range]) },
         { QStringLiteral("rangeText"), range == IPrintOption::PrintSlideRange ? buildRangeText(place.record.get()) : QString() } };
 }

@@ -78,8 +78,9 @@ void KxExportPDFDlg::connectControls()
 {
     connect(m_form.browserBtn, &QPushButton::clicked, this, &KxExportPDFDlg::browse);
     connect(m_form.browserLineEdit, &QLineEdit::textChanged, this, [this](const QString &path) {
+        const auto [first, last] = slideNumbers(m_presentation.get()); // from 0 on, if people want that
         m_form.ok_cancelBox->button(QDialogButtonBox::Ok)
-            ->setEnabled(isFileName(QFileInfo(path).fileName()) && slideNumbers(m_presentation.get()).first);
+            ->setEnabled(isFileName(QFileInfo(path).fileName()) && last >= first);
     });
     for (KRadioButton *button :
         { m_form.rbAll, m_form.rbCurSlide, m_form.rbSelection, m_form.rbCustomShow, m_form.slideRadioButton }) {

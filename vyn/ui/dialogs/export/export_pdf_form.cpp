@@ -169,9 +169,10 @@ void kdlgExportToPDF::addContent(QVBoxLayout *page)
 
 void kdlgExportToPDF::addPermissions(QVBoxLayout *page)
 {
-    constexpr int LongestPassword = 32;
-    const auto password = [](KPwdLineEdit *&member, const char *name) {
-        add(member, name)->setMaxLength(LongestPassword);
+    constexpr int LongestPassword = 32, Unlimited = 32767;
+    const auto password = [this](KPwdLineEdit *&member, const char *name) {
+        const bool opensFile = &member == &filePassword || &member == &makeSureFilePassword;
+        add(member, name)->setMaxLength(opensFile ? Unlimited : LongestPassword);
         return member;
     };
     page->addWidget(add(permissionOptionsCheckBox, tr("File Encryption"), "permissionOptionsCheckBox"));

@@ -46,6 +46,10 @@ KxExportToPDFProgressDlg::KxExportToPDFProgressDlg(QWidget *parent)
 
 void KxExportToPDFProgressDlg::dialogUserdataChanged()
 {
+    // Without a request there is nothing to export.
+    m_started = !userData();
+    if (m_started)
+        return;
     m_request = *static_cast<const PdfRequest *>(userData());
     setWindowTitle(named(tr("Export to PDF File")));
     enterStage(0);

@@ -217,7 +217,7 @@ void KxVynPrintDlg::preview()
 {
     if (!m_settings->validateInput())
         return;
-    m_settings->applyToPrintOptions();
+    m_settings->applyAll(); // the preview prints as was chosen here
     done(PrintDialogPreview);
 }
 

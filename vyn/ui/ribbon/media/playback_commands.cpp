@@ -307,11 +307,18 @@ public:
     }
     void onValueChanged(double value) override
     {
-        media::change(media::VolumeStep, [value](KMovieInformation &playback) { playback.volume = value / Percent; });
+        media::change(media::VolumeStep, [value](KMovieInformation &playback) {
+            playback.volume = value / Percent;
+            playback.isMuted = value <= 0;
+        });
     }
 
 private:
-    double read() const override { return qRound(media::playback().volume * Percent); }
+    double read() const override
+    {
+        const KMovieInformation now = media::playback();
+        return now.isMuted ? 0 : qRound(now.volume * Percent);
+    }
 };
 
 /// One of the times of a cut. What is played stays longer than nothing.
