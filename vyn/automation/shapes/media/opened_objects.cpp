@@ -13,6 +13,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QSaveFile>
 #include <QTimer>
 #include <QUrl>
 
@@ -41,16 +42,41 @@ static HRESULT openFile(const QUrl &target)
     return results[openOutside(nullptr, target)];
 }
 
+/// Whole or not at all: what lies there comes back into the presentation.
+static bool writeFile(const QString &path, const QByteArray &bytes)
+{
+    QSaveFile file(path);
+    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
+}
+
+/// Office programs put a file beside the one that they have open.
+static bool isInUse(const QTemporaryDir &folder)
+{
+    const QStringList signs { QStringLiteral(".~lock.*"), QStringLiteral("~$*") };
+    return !QDir(folder.path()).entryList(signs, QDir::Files | QDir::Hidden).isEmpty();
+}
+
 HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape *shape)
 {
+    takeBack();
     const EmbeddedFile file = KVynOleCoreObject(shape).file();
     if (file.name.isEmpty())
         return E_FAIL;
-    if (file.isLinked)
-        return openFile(outsideTarget(file.name));
-    for (const Object &object : m_objects) {
-        if (object.shape.get() == shape && QFile::exists(object.path))
-            return openFile(QUrl::fromLocalFile(object.path));
+    if (file.isLinked) {
+        zbase::tv_bstr folder;
+        presentation->get_Path(folder.put());
+        return openFile(outsideTarget(file.name, folder.toQString()));
+    }
+    for (Object &object : m_objects) {
+        if (object.shape.get() != shape || !QFile::exists(object.path))
+            continue;
+        // Undo and others change it, too. What is saved from an old copy would take the place of the present one.
+        if (object.bytes != file.bytes && !isInUse(object.folder)) {
+            if (!writeFile(object.path, file.bytes))
+                return STG_E_ACCESSDENIED;
+            object.bytes = file.bytes;
+        }
+        return openFile(QUrl::fromLocalFile(object.path));
     }
     m_objects.emplace_back();
     Object &object = m_objects.back();
@@ -58,10 +84,7 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
     object.presentation = presentation->coreDocument()->identity();
     object.shape = ObjectRef<drawing::AbstractShape>(shape);
     object.bytes = file.bytes;
-    QFile copy(object.path);
-    const bool isWritten = copy.open(QIODevice::WriteOnly) && copy.write(file.bytes) == file.bytes.size();
-    copy.close();
-    const HRESULT hr = isWritten ? openFile(QUrl::fromLocalFile(object.path)) : STG_E_ACCESSDENIED;
+    const HRESULT hr = writeFile(object.path, file.bytes) ? openFile(QUrl::fromLocalFile(object.path)) : STG_E_ACCESSDENIED;
     if (hr != S_OK) {
         m_objects.pop_back();
         return hr;
@@ -100,10 +123,7 @@ QStringList OpenedObjects::stillOpen(KVPresentation *presentation)
     takeBack();
     QStringList names;
     for (const Object &object : m_objects) {
-        // Office programs put a file beside the one that they have open.
-        const QStringList signs { QStringLiteral(".~lock.*"), QStringLiteral("~$*") };
-        const bool isOpen = !QDir(object.folder.path()).entryList(signs, QDir::Files | QDir::Hidden).isEmpty();
-        if (isOpen && object.presentation == presentation->coreDocument()->identity())
+        if (isInUse(object.folder) && object.presentation == presentation->coreDocument()->identity())
             names.append(QFileInfo(object.path).fileName());
     }
     return names;
