@@ -16,8 +16,11 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QDesktopServices>
+#include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QMimeData>
 #include <QThread>
 #include <QUrl>
@@ -229,6 +232,21 @@ TEST_F(ObjectUpdate, openedAgainTheyAreWhatThePresentationHolds)
     OpenedObjects::get().stillOpen(presentation);
     ASSERT_EQ(KVynOleCoreObject(object).file().bytes, "second");
     presentation->undo().Undo(0, 1);
+
+    // The other program still has it open, and saves it once more.
+    const QString sign = QFileInfo(desktop.opened).dir().filePath("~$notes.txt");
+    write(sign, "somebody");
+    ASSERT_EQ(S_OK, OpenedObjects::get().open(presentation, object));
+    EXPECT_EQ(read(desktop.opened), "second");
+    EXPECT_EQ(KVynOleCoreObject(object).file().bytes, "first");
+    QFile again(desktop.opened);
+    ASSERT_TRUE(again.open(QIODevice::ReadWrite) && again.setFileTime(QDateTime::currentDateTime().addSecs(5), QFile::FileModificationTime));
+    again.close();
+    OpenedObjects::get().stillOpen(presentation);
+    EXPECT_EQ(KVynOleCoreObject(object).file().bytes, "second");
+
+    presentation->undo().Undo(0, 1);
+    QFile::remove(sign);
     ASSERT_EQ(S_OK, OpenedObjects::get().open(presentation, object));
     EXPECT_EQ(read(desktop.opened), "first");
     OpenedObjects::get().stillOpen(presentation);

@@ -43,10 +43,14 @@ static HRESULT openFile(const QUrl &target)
 }
 
 /// Whole or not at all: what lies there comes back into the presentation.
-static bool writeFile(const QString &path, const QByteArray &bytes)
+bool OpenedObjects::Object::write(const QByteArray &present)
 {
     QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
+    if (!file.open(QIODevice::WriteOnly) || file.write(present) != present.size() || !file.commit())
+        return false;
+    bytes = present;
+    saved = QFileInfo(path).lastModified();
+    return true;
 }
 
 /// Office programs put a file beside the one that they have open.
@@ -71,11 +75,8 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
         if (object.shape.get() != shape || !QFile::exists(object.path))
             continue;
         // Undo and others change it, too. What is saved from an old copy would take the place of the present one.
-        if (object.bytes != file.bytes && !isInUse(object.folder)) {
-            if (!writeFile(object.path, file.bytes))
-                return STG_E_ACCESSDENIED;
-            object.bytes = file.bytes;
-        }
+        if (object.bytes != file.bytes && !isInUse(object.folder) && !object.write(file.bytes))
+            return STG_E_ACCESSDENIED;
         return openFile(QUrl::fromLocalFile(object.path));
     }
     m_objects.emplace_back();
@@ -83,8 +84,7 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
     object.path = object.folder.filePath(file.name);
     object.presentation = presentation->coreDocument()->identity();
     object.shape = ObjectRef<drawing::AbstractShape>(shape);
-    object.bytes = file.bytes;
-    const HRESULT hr = writeFile(object.path, file.bytes) ? openFile(QUrl::fromLocalFile(object.path)) : STG_E_ACCESSDENIED;
+    const HRESULT hr = object.write(file.bytes) ? openFile(QUrl::fromLocalFile(object.path)) : STG_E_ACCESSDENIED;
     if (hr != S_OK) {
         m_objects.pop_back();
         return hr;
@@ -107,14 +107,19 @@ void OpenedObjects::takeBack()
 {
     m_objects.remove_if([](const Object &object) { return !findPresentation(object.presentation); });
     for (Object &object : m_objects) {
+        const QDateTime saved = QFileInfo(object.path).lastModified();
         QFile file(object.path);
         const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
         m_watcher.addPath(object.path);
         KVPresentation *presentation = findPresentation(object.presentation);
-        if (bytes.isEmpty() || bytes == object.bytes || presentation->IsReadOnly() || !getSlideBase(object.shape.get()))
+        const bool isSaved = bytes != object.bytes || saved != object.saved;
+        if (bytes.isEmpty() || !isSaved || presentation->IsReadOnly() || !getSlideBase(object.shape.get()))
             continue;
-        updateObject(presentation, object.shape.get(), { QFileInfo(object.path).fileName(), bytes }, ObjectPicture::Later);
+        // Saved as it was, it still counts when the presentation has gone back to another version.
+        if (bytes != KVynOleCoreObject(object.shape.get()).file().bytes)
+            updateObject(presentation, object.shape.get(), { QFileInfo(object.path).fileName(), bytes }, ObjectPicture::Later);
         object.bytes = bytes;
+        object.saved = saved;
     }
 }
 
