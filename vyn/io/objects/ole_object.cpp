@@ -148,6 +148,17 @@ Found findFile(const StorageEntry &root, const QString &program)
     return whole("CONTENTS", contents ? QMimeDatabase().mimeTypeForData(bytesOf(*contents)).preferredSuffix() : QString());
 }
 
+/// Of a linked file. A plain "!" parts it from the part that is shown, so those of its name are encoded.
+QByteArray addressOf(const QString &file, const QString &item)
+{
+    const QString scheme = QUrl(file).scheme();
+    QByteArray address = scheme.size() > 1 ? file.toUtf8()
+        : scheme.isEmpty() && QFileInfo(file).isRelative() ? QUrl::toPercentEncoding(file, "/")
+                                                           : QUrl::fromLocalFile(file).toEncoded();
+    address.replace('!', "%21");
+    return item.isEmpty() ? address : address + '!' + item.toUtf8();
+}
+
 /// Newer files tell an object twice: with a drawing for older programs, and with a picture of its own.
 Node *objectIn(const Node &parent)
 {
@@ -279,7 +290,8 @@ EmbeddedFile KVynOleCoreObject::file() const
     if (markup.content->contentType.isEmpty()) {
         const QString all = QString::fromUtf8(bytes), address = all.section(QLatin1Char('!'), 0, 0);
         const QUrl url(address);
-        return { url.isLocalFile() ? url.toLocalFile() : address, {}, true, all.section(QLatin1Char('!'), 1) };
+        const QString name = url.isLocalFile() ? url.toLocalFile() : url.scheme().isEmpty() ? QUrl::fromPercentEncoding(address.toUtf8()) : address;
+        return { name, {}, true, all.section(QLatin1Char('!'), 1) };
     }
     if (!isCompoundFile(bytes))
         return { markup.content->bytes->name().section(QLatin1Char('/'), -1), bytes };
@@ -365,9 +377,7 @@ HRESULT KVynOleCoreObject::SetLinkRecord(const KVynOleLinkRecord &record)
     if (!isLinked())
         return E_FAIL;
     const QString relation = ownerOf(read().object->attribute("r:id"));
-    QByteArray address = QUrl(record.linkFile).scheme().size() > 1 ? record.linkFile.toUtf8() : QUrl::fromLocalFile(record.linkFile).toEncoded();
-    if (!record.linkItem.isEmpty())
-        address += '!' + record.linkItem.toUtf8();
+    const QByteArray address = addressOf(record.linkFile, record.linkItem);
     RawParts changed;
     for (RawParts::Part part : m_shape->rawParts().parts()) {
         if (part.owner == relation && part.bytes->read() != address)
@@ -512,7 +522,7 @@ void KVynOleCoreObject::embed(AbstractShape *frame, const EmbeddedFile &file, bo
     };
     raw.append({ QLatin1String(kPlace), QLatin1String(kObjects), {}, zbase::byteSource(root.toFragment()) });
     if (file.isLinked)
-        relation("oleObject", {}, zbase::byteSource(QUrl::fromLocalFile(file.name).toEncoded() + (file.item.isEmpty() ? QByteArray() : '!' + file.item.toUtf8())));
+        relation("oleObject", {}, zbase::byteSource(addressOf(file.name, file.item)));
     else if (isPackage)
         relation("package", QLatin1String(known->contentType),
             zbase::byteSource(file.bytes, QStringLiteral("ppt/embeddings/%1.%2").arg(QLatin1String(known->part), suffix)));

@@ -9,6 +9,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
@@ -16,6 +17,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/pictures.h"
+#include "vyn/io/objects/object_sign.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
@@ -66,9 +68,21 @@ QString fileOf(IKDocument *document, const QString &link)
     zbase::tv_bstr folder;
     if (const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document))
         presentation->get_Path(folder.put());
+    const QDir start(folder.toQString());
     const QUrl url(link);
-    const QString path = url.isLocalFile() ? url.toLocalFile() : QUrl::fromPercentEncoding(link.toUtf8());
-    return QDir(folder.toQString()).absoluteFilePath(path);
+    const QString plain = start.absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : link);
+    // People choose paths, in which a percent sign is one; files bring encoded addresses along.
+    return url.isLocalFile() || QFileInfo::exists(plain) ? plain : start.absoluteFilePath(QUrl::fromPercentEncoding(link.toUtf8()));
+}
+
+static KVynOleLinkRecord recordOf(const AbstractShape *shape)
+{
+    return KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord();
+}
+
+QString fileOf(const AbstractShape *shape)
+{
+    return fileOf(documentOf(shape), kindOf(shape) == Kind::Object ? recordOf(shape).linkFile : sourceOf(shape));
 }
 
 /// A new link atom reads the file anew.
@@ -88,17 +102,34 @@ static HRESULT linkPicture(AbstractShape *shape, const QString &path)
     return S_OK;
 }
 
+/// Whether nobody chose the icon or its caption.
+static bool hasUsualSign(const AbstractShape *shape, const KVynOleLinkRecord &link)
+{
+    const QString name = QFileInfo(link.linkFile).fileName();
+    const IKBlipAtom *shown = linkedPicture(shape);
+    if (!(link.options & KVynOleLinkRecord::ShownAsIcon) || link.iconLabel != name || !shown)
+        return false;
+    constexpr auto Format = QImage::Format_ARGB32;
+    return shown->image().toImage().convertToFormat(Format) == signOfFile(link.linkFile, name).convertToFormat(Format);
+}
+
+static HRESULT setLinkedFile(AbstractShape *shape, const QString &file, const QString &item)
+{
+    KVynOleCoreObject object(shape);
+    KVynOleLinkRecord link = object.GetLinkRecord();
+    const bool bearsName = hasUsualSign(shape, link);
+    link.linkFile = file;
+    link.linkItem = item;
+    const HRESULT hr = object.SetLinkRecord(link);
+    return hr == S_OK && bearsName ? object.SetIconDisplay({}, 0, QFileInfo(file).fileName()) : hr;
+}
+
 HRESULT setSource(AbstractShape *shape, const QString &source)
 {
     switch (kindOf(shape)) {
     case Kind::Object: {
-        KVynOleCoreObject object(shape);
-        KVynOleLinkRecord link = object.GetLinkRecord();
-        link.linkFile = source.section(QLatin1Char('!'), 0, 0);
-        link.linkItem = source.section(QLatin1Char('!'), 1);
-        const HRESULT hr = object.SetLinkRecord(link);
-        // The sign bears the name of the file.
-        return hr == S_OK && object.isIcon() ? object.SetIconDisplay({}, 0, QFileInfo(link.linkFile).fileName()) : hr;
+        const bool isWhole = QFileInfo(fileOf(documentOf(shape), source)).isFile(); // its name may have a "!"
+        return setLinkedFile(shape, isWhole ? source : source.section(QLatin1Char('!'), 0, 0), isWhole ? QString() : source.section(QLatin1Char('!'), 1));
     }
     case Kind::Medium: return shape->media()->setText(MediaLink, source);
     case Kind::Chart: chart::chartOf(shape)->setLinkedFile(QUrl::fromLocalFile(source).toString(QUrl::FullyEncoded)); return S_OK;
@@ -214,13 +245,13 @@ HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
 {
     static const NamedText name { "vyn_vyncore", "Update Link", "VyUPDATELINK" };
     const links::Kind kind = links::kindOf(shape);
-    const QString source = links::sourceOf(shape), path = links::fileOf(m_presentation, kind == links::Kind::Object ? source.section(QLatin1Char('!'), 0, 0) : source);
+    const QString path = links::fileOf(shape);
     if (kind == links::Kind::None || m_presentation->IsReadOnly())
         return kind == links::Kind::None ? S_FALSE : E_ACCESSDENIED;
     if (!QFileInfo(path).isFile())
         return STG_E_FILENOTFOUND;
     if (kind == links::Kind::Object)
-        return updateObject(m_presentation, shape, { path, {}, true, source.section(QLatin1Char('!'), 1) }, when);
+        return updateObject(m_presentation, shape, { path, {}, true, links::recordOf(shape).linkItem }, when);
     chart::Workbook book;
     HRESULT hr = kind == links::Kind::Chart ? links::readWorkbook(path, &book) : S_OK;
     if (FAILED(hr))
@@ -232,7 +263,7 @@ HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
             return S_OK;
         });
     } else if (kind == links::Kind::Picture) {
-        hr = links::setSource(shape, source);
+        hr = links::setSource(shape, links::sourceOf(shape));
     } else {
         shape->notifyModelChanged(ChangeHint::Fill);
     }
@@ -261,10 +292,16 @@ HRESULT KVynOleLinks::Update(const std::vector<AbstractShape *> &some) const
 void eachShownFile(KVPresentation *presentation, const std::function<QString(const QString &)> &change)
 {
     for (AbstractShape *shape : KVynOleLinks(presentation).CollectLinks()) {
-        if (links::kindOf(shape) == links::Kind::Medium)
+        const links::Kind kind = links::kindOf(shape);
+        if (kind == links::Kind::Medium)
             continue;
-        const QString source = links::sourceOf(shape), file = source.section(QLatin1Char('!'), 0, 0), wanted = change(file);
-        if (wanted != file)
-            links::setSource(shape, wanted + source.mid(file.size()));
+        const KVynOleLinkRecord link = kind == links::Kind::Object ? links::recordOf(shape) : KVynOleLinkRecord();
+        const QString file = kind == links::Kind::Object ? link.linkFile : links::sourceOf(shape), wanted = change(file);
+        if (wanted == file)
+            continue;
+        if (kind == links::Kind::Object)
+            links::setLinkedFile(shape, wanted, link.linkItem);
+        else
+            links::setSource(shape, wanted);
     }
 }

@@ -18,6 +18,8 @@ Kind kindOf(const drawing::AbstractShape *shape);
 QString sourceOf(const drawing::AbstractShape *shape);
 /// The file that a link means; relative ones start where the presentation lies.
 QString fileOf(IKDocument *document, const QString &link);
+/// The whole file, whichever part of it the shape shows.
+QString fileOf(const drawing::AbstractShape *shape);
 /// What follows its file without being asked for each time. Pictures and media always do.
 bool updatesByItself(const drawing::AbstractShape *shape);
 

@@ -6,6 +6,7 @@
 #include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -15,12 +16,26 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
+#include <QDesktopServices>
+#include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QMimeData>
 #include <QThread>
 #include <QUrl>
 
 namespace {
+
+/// Stands for the desktop.
+class ProgramOfFiles : public QObject {
+    Q_OBJECT
+public:
+    ProgramOfFiles() { QDesktopServices::setUrlHandler(QStringLiteral("file"), this, "open"); }
+    ~ProgramOfFiles() override { QDesktopServices::unsetUrlHandler(QStringLiteral("file")); }
+    Q_INVOKABLE void open(const QUrl &url) { opened = url.toLocalFile(); }
+    QString opened;
+};
 
 struct ObjectUpdate : ShapesTest {
     ~ObjectUpdate() override { zrt::product::overrideValue(QStringLiteral("Support/ConverterCommand"), {}); }
@@ -46,6 +61,19 @@ struct ObjectUpdate : ShapesTest {
         EXPECT_EQ(S_OK, shapes->AddOLEObject(50, 50, -1, -1, nullptr, zbase::tv_bstr(path).get(), zavFalse, nullptr, 0, nullptr,
                             isLinked ? zavTrue : zavFalse, added.put()));
         return shapeBehind(added.get());
+    }
+    HRESULT link(drawing::AbstractShape *shape, const QString &source)
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        const HRESULT hr = links::setSource(shape, source);
+        step.done = SUCCEEDED(hr);
+        return hr;
+    }
+    static void write(const QString &path, const QByteArray &bytes)
+    {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
     }
     static QRgb centre(const drawing::AbstractShape *shape)
     {
@@ -192,3 +220,76 @@ TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)
     EXPECT_EQ(centre(object), 0xFF0000u);
     EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 1);
 }
+
+TEST_F(ObjectUpdate, openedAgainTheyAreWhatThePresentationHolds)
+{
+    ProgramOfFiles desktop;
+    write(program.file("notes.txt"), "first");
+    drawing::AbstractShape *object = add(program.file("notes.txt"), false);
+    ASSERT_TRUE(object);
+    ASSERT_EQ(S_OK, OpenedObjects::get().open(presentation, object));
+    write(desktop.opened, "second");
+    OpenedObjects::get().stillOpen(presentation);
+    ASSERT_EQ(KVynOleCoreObject(object).file().bytes, "second");
+    presentation->undo().Undo(0, 1);
+
+    // The other program still has it open, and saves it once more.
+    const QString sign = QFileInfo(desktop.opened).dir().filePath("~$notes.txt");
+    write(sign, "somebody");
+    ASSERT_EQ(S_OK, OpenedObjects::get().open(presentation, object));
+    EXPECT_EQ(read(desktop.opened), "second");
+    EXPECT_EQ(KVynOleCoreObject(object).file().bytes, "first");
+    QFile again(desktop.opened);
+    ASSERT_TRUE(again.open(QIODevice::ReadWrite) && again.setFileTime(QDateTime::currentDateTime().addSecs(5), QFile::FileModificationTime));
+    again.close();
+    OpenedObjects::get().stillOpen(presentation);
+    EXPECT_EQ(KVynOleCoreObject(object).file().bytes, "second");
+
+    presentation->undo().Undo(0, 1);
+    QFile::remove(sign);
+    ASSERT_EQ(S_OK, OpenedObjects::get().open(presentation, object));
+    EXPECT_EQ(read(desktop.opened), "first");
+    OpenedObjects::get().stillOpen(presentation);
+    EXPECT_EQ(KVynOleCoreObject(object).file().bytes, "first");
+}
+
+TEST_F(ObjectUpdate, linksFindFilesOfAnyName)
+{
+    ProgramOfFiles desktop;
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("whole.pptx")).get(), KVariant::missing(), 11, {}));
+    for (const char *name : { "book.pptx", "pct%41.pptx", "a!b.pptx" }) {
+        const QString path = program.file(name);
+        ASSERT_TRUE(QFile::rename(deck(false), path));
+        drawing::AbstractShape *object = add(path, true);
+        ASSERT_TRUE(object);
+        for (const QString &source : { path, QString::fromLatin1(name) }) {
+            ASSERT_EQ(S_OK, link(object, source));
+            EXPECT_EQ(links::sourceOf(object), source);
+            EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateLink(object, ObjectPicture::AtOnce)) << source.toStdString();
+            desktop.opened.clear();
+            EXPECT_EQ(S_OK, OpenedObjects::get().open(presentation, object));
+            EXPECT_EQ(desktop.opened, path);
+        }
+    }
+}
+
+TEST_F(ObjectUpdate, linkedIconsKeepWhatPeopleChose)
+{
+    using namespace oldapi;
+    write(program.file("old.txt"), "words");
+    const struct {
+        QString icon, label, after;
+    } cases[] = { { picture(), "My label", "My label" }, { picture(), {}, "old.txt" }, { {}, "My label", "My label" }, { {}, {}, "new.txt" } };
+    for (const auto &c : cases) {
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        ASSERT_EQ(S_OK, shapes->AddOLEObject(50, 50, -1, -1, nullptr, zbase::tv_bstr(program.file("old.txt")).get(), zavTrue,
+                            zbase::tv_bstr(c.icon).get(), 0, zbase::tv_bstr(c.label).get(), zavTrue, added.put()));
+        drawing::AbstractShape *object = shapeBehind(added.get());
+        const QImage before = object->picture().blip().blipAtom()->image().toImage();
+        ASSERT_EQ(S_OK, link(object, program.file("new.txt")));
+        EXPECT_EQ(KVynOleCoreObject(object).GetLinkRecord().iconLabel, c.after);
+        EXPECT_EQ(object->picture().blip().blipAtom()->image().toImage() == before, c.after != "new.txt");
+    }
+}
+
+#include "object_update_test.moc"

@@ -13,6 +13,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QSaveFile>
 #include <QTimer>
 #include <QUrl>
 
@@ -41,27 +42,49 @@ static HRESULT openFile(const QUrl &target)
     return results[openOutside(nullptr, target)];
 }
 
+/// Whole or not at all: what lies there comes back into the presentation.
+bool OpenedObjects::Object::write(const QByteArray &present)
+{
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || file.write(present) != present.size() || !file.commit())
+        return false;
+    bytes = present;
+    saved = QFileInfo(path).lastModified();
+    return true;
+}
+
+/// Office programs put a file beside the one that they have open.
+static bool isInUse(const QTemporaryDir &folder)
+{
+    const QStringList signs { QStringLiteral(".~lock.*"), QStringLiteral("~$*") };
+    return !QDir(folder.path()).entryList(signs, QDir::Files | QDir::Hidden).isEmpty();
+}
+
 HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape *shape)
 {
+    takeBack();
     const EmbeddedFile file = KVynOleCoreObject(shape).file();
     if (file.name.isEmpty())
         return E_FAIL;
-    if (file.isLinked)
-        return openFile(outsideTarget(file.name));
-    for (const Object &object : m_objects) {
-        if (object.shape.get() == shape && QFile::exists(object.path))
-            return openFile(QUrl::fromLocalFile(object.path));
+    if (file.isLinked) {
+        zbase::tv_bstr folder;
+        presentation->get_Path(folder.put());
+        return openFile(outsideTarget(file.name, folder.toQString()));
+    }
+    for (Object &object : m_objects) {
+        if (object.shape.get() != shape || !QFile::exists(object.path))
+            continue;
+        // Undo and others change it, too. What is saved from an old copy would take the place of the present one.
+        if (object.bytes != file.bytes && !isInUse(object.folder) && !object.write(file.bytes))
+            return STG_E_ACCESSDENIED;
+        return openFile(QUrl::fromLocalFile(object.path));
     }
     m_objects.emplace_back();
     Object &object = m_objects.back();
     object.path = object.folder.filePath(file.name);
     object.presentation = presentation->coreDocument()->identity();
     object.shape = ObjectRef<drawing::AbstractShape>(shape);
-    object.bytes = file.bytes;
-    QFile copy(object.path);
-    const bool isWritten = copy.open(QIODevice::WriteOnly) && copy.write(file.bytes) == file.bytes.size();
-    copy.close();
-    const HRESULT hr = isWritten ? openFile(QUrl::fromLocalFile(object.path)) : STG_E_ACCESSDENIED;
+    const HRESULT hr = object.write(file.bytes) ? openFile(QUrl::fromLocalFile(object.path)) : STG_E_ACCESSDENIED;
     if (hr != S_OK) {
         m_objects.pop_back();
         return hr;
@@ -84,14 +107,19 @@ void OpenedObjects::takeBack()
 {
     m_objects.remove_if([](const Object &object) { return !findPresentation(object.presentation); });
     for (Object &object : m_objects) {
+        const QDateTime saved = QFileInfo(object.path).lastModified();
         QFile file(object.path);
         const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
         m_watcher.addPath(object.path);
         KVPresentation *presentation = findPresentation(object.presentation);
-        if (bytes.isEmpty() || bytes == object.bytes || presentation->IsReadOnly() || !getSlideBase(object.shape.get()))
+        const bool isSaved = bytes != object.bytes || saved != object.saved;
+        if (bytes.isEmpty() || !isSaved || presentation->IsReadOnly() || !getSlideBase(object.shape.get()))
             continue;
-        updateObject(presentation, object.shape.get(), { QFileInfo(object.path).fileName(), bytes }, ObjectPicture::Later);
+        // Saved as it was, it still counts when the presentation has gone back to another version.
+        if (bytes != KVynOleCoreObject(object.shape.get()).file().bytes)
+            updateObject(presentation, object.shape.get(), { QFileInfo(object.path).fileName(), bytes }, ObjectPicture::Later);
         object.bytes = bytes;
+        object.saved = saved;
     }
 }
 
@@ -100,10 +128,7 @@ QStringList OpenedObjects::stillOpen(KVPresentation *presentation)
     takeBack();
     QStringList names;
     for (const Object &object : m_objects) {
-        // Office programs put a file beside the one that they have open.
-        const QStringList signs { QStringLiteral(".~lock.*"), QStringLiteral("~$*") };
-        const bool isOpen = !QDir(object.folder.path()).entryList(signs, QDir::Files | QDir::Hidden).isEmpty();
-        if (isOpen && object.presentation == presentation->coreDocument()->identity())
+        if (isInUse(object.folder) && object.presentation == presentation->coreDocument()->identity())
             names.append(QFileInfo(object.path).fileName());
     }
     return names;

@@ -2,6 +2,7 @@
 #include "core/base/types.h"
 #include "core/layer/object.h"
 
+#include <QDateTime>
 #include <QFileSystemWatcher>
 #include <QStringList>
 #include <QTemporaryDir>
@@ -28,7 +29,10 @@ private:
         QString path;
         QString presentation; ///< its identity
         ObjectRef<drawing::AbstractShape> shape;
-        QByteArray bytes; ///< as the presentation has them
+        QByteArray bytes; ///< as its file was last seen
+        QDateTime saved;
+
+        bool write(const QByteArray &present);
     };
 
     OpenedObjects();

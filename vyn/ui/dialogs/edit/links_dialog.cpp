@@ -119,7 +119,7 @@ void KxEditLinksHelper::breakLink(int row)
 
 void KxEditLinksHelper::openSource(int row)
 {
-    const QUrl target = linkAt(row) ? outsideTarget(displayPath(row).section(QLatin1Char('!'), 0, 0)) : QUrl();
+    const QUrl target = linkAt(row) ? outsideTarget(links::fileOf(linkAt(row))) : QUrl();
     if (target.isEmpty())
         KxApplication::messageBox(tr("The file you specified cannot be open."), BoxWarning);
     else
