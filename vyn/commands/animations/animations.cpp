@@ -226,12 +226,23 @@ public:
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         const auto slides = isActiveDocumentReadOnly() ? std::vector<ISlideBase *>() : pages();
-        item->setEnabled(m_scope == Objects ? animations::canChange() && !animations::selected().empty()
+        item->setEnabled(m_scope == Objects ? animations::canChange() && haveEffects()
                                             : std::any_of(slides.begin(), slides.end(), hasEffects));
         return S_OK;
     }
 
 private:
+    /// Those of selected shapes, not effects that are chosen alone.
+    static bool haveEffects()
+    {
+        const auto slide = animations::slide();
+        const auto timing = slide ? timingOf(slide.get()) : nullptr;
+        const AnimationTargets targets = animations::targets();
+        const auto hasOne = [&](const KEzuSequence &sequence) {
+            return std::any_of(sequence.effects.begin(), sequence.effects.end(), [&](const KEzuEffect &effect) { return targets.has(effect); });
+        };
+        return timing && std::any_of(timing->sequences.begin(), timing->sequences.end(), hasOne);
+    }
     std::vector<ISlideBase *> pages() const
     {
         std::vector<ISlideBase *> found;

@@ -7,6 +7,8 @@
 #include "core/edit/drawing_session.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/input.h"
+#include "vyn/api/interfaces/faces.h"
 #include "vyn/commands/design/format_dialogs.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -107,7 +109,10 @@ class KCommand_GalleryPane final : public KCommandPresentation {
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         item->setVisible(true);
-        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id != CmdTableStyle || tables::canChange()));
+        IKVynView *view = selection::view();
+        const bool drawsShapes = view && view->GetKind() != SorterView && selection::slide();
+        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id != CmdTableStyle || tables::canChange())
+            && ((id != CmdInsertClipArt && id != CmdMoreDynamicShape) || drawsShapes));
         return S_OK;
     }
 };

@@ -175,7 +175,9 @@ class InsertCommand final : public KCommandPresentation {
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         IKVynView *view = selection::view();
-        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly() && view->GetKind() != SorterView);
+        const int kind = view ? view->GetKind() : SorterView;
+        const bool takesDiagrams = kind != SorterView && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
+        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly() && takesDiagrams);
         return S_OK;
     }
 };

@@ -64,8 +64,9 @@ class KCommand_ApplyLayout final : public CommandHandler {
         if (!layout)
             return E_FAIL;
         const std::vector<ISlide *> slides = selection::slides();
+        // Only the first slide of all comes this way.
         if (slides.empty())
-            return insertNewSlide(layout);
+            return selection::presentation()->slides()->item(0) ? E_FAIL : insertNewSlide(layout);
         if (call.id == CmdApplySelectSlides && commonLayout() == layout)
             return S_FALSE;
         return call.change(kLayoutStep, [&] {
