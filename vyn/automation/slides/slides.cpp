@@ -220,7 +220,7 @@ HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
     const int position = index == -1 ? count : index - 1;
     const HRESULT hr = change(
         { "Slides", "Paste", step.text() },
-        [&](KPresentation *target) { return pasteSlidesFromPackage(vynMimeData::onClipboard(), target, position, PastedDesign::Usual); }, index);
+        [&](KPresentation *target) { return pasteSlidesFromPackage(vynMimeData::onClipboard(), target, position, PastedDesign::Neighbour); }, index);
     if (FAILED(hr) || FAILED(get_Count(&after)))
         return hr;
     std::vector<ISlideBase *> added;
