@@ -8,6 +8,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 #include <gtest/gtest.h>
 
@@ -61,4 +62,13 @@ TEST(InkHelper, findsWhatFilesKeepAndRemovesIt)
     EXPECT_EQ(0, info->inkSlideCount()) << "in groups, too";
     again->Undo(1);
     EXPECT_TRUE(info->hasInk(read));
+}
+
+TEST(InkHelper, picturesOfSlidesHaveTheirInk)
+{
+    TestProgram program;
+    ISlide *slide = program.addPresentation()->coreDocument()->slides()->item(0);
+    const QImage before = paintSlide(slide, { 400, 300 });
+    draw(slide, false);
+    EXPECT_NE(before, paintSlide(slide, { 400, 300 }));
 }
