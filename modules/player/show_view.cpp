@@ -14,6 +14,7 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QCoreApplication>
+#include <QHash>
 
 using zbase::tv_stdptr;
 
@@ -35,6 +36,41 @@ private:
     KShowView *m_view; ///< takes this sink away before it goes
 };
 
+/// The laser's colour that was chosen for a document, while it is open. The document's host holds it.
+class LaserColor : public zbase::KUnknown<IPresentationEvent> {
+public:
+    static int of(IPresentationEventHost *host)
+    {
+        if (!s_colors.contains(host)) {
+            tv_stdptr<IPresentationEvent> keeper;
+            keeper.attach(new LaserColor(host));
+            host->Advise(keeper.get(), 1);
+            s_colors.insert(host, 0);
+        }
+        return s_colors.value(host);
+    }
+    static void set(IPresentationEventHost *host, int color)
+    {
+        if (s_colors.contains(host)) // a show may outlive its document for a moment
+            s_colors.insert(host, color);
+    }
+    HRESULT OnPresentationEvent(IPresentationEventHost *, uint32_t event, ZVALUE) override
+    {
+        if (event & PresentationEvent::Closing)
+            s_colors.remove(m_host);
+        return S_OK;
+    }
+
+private:
+    explicit LaserColor(IPresentationEventHost *host)
+        : m_host(host)
+    {
+    }
+    static inline QHash<IPresentationEventHost *, int> s_colors;
+    IPresentationEventHost *m_host;
+};
+
+/// Their sizes are the same for all documents.
 static ShowPointer::Lights &lastLights()
 {
     static ShowPointer::Lights lights;
@@ -66,6 +102,8 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         m_pointer.lights = lastLights();
     // A preview is over before anybody edits on.
     if (const auto host = m_preview ? nullptr : show->object<IPresentationEventHost>()) {
+        if (!m_film)
+            m_pointer.lights.laserColor = LaserColor::of(host.get());
         m_events.attach(new DocumentEvents(this));
         host->Advise(m_events.get(), 0);
     }
@@ -104,8 +142,11 @@ void KShowView::stop()
     m_pointerRests.stop();
     m_bookmarks.stop();
     m_alone.stop();
-    if (const auto host = m_show->object<IPresentationEventHost>(); host && m_events)
+    if (const auto host = m_show->object<IPresentationEventHost>(); host && m_events) {
         host->Unadvise(m_events.get());
+        if (!m_film)
+            LaserColor::set(host.get(), m_pointer.lights.laserColor);
+    }
     m_events.reset();
     m_transition.reset();
     m_media.reset();

@@ -60,8 +60,11 @@ public:
             return;
         KEzuOperation timing(slide);
         for (const drawing::AbstractShape *shape : media) {
-            if (!timing.medium(shape->id()))
-                setMediaPlayback(timing, shape->id(), shape->media()->mediaKind() == MediaVideo, {}, 0);
+            if (timing.medium(shape->id()))
+                continue;
+            ZVALUE length = 0;
+            shape->media()->GetProperty(MediaLength, &length);
+            setMediaPlayback(timing, shape->id(), shape->media()->mediaKind() == MediaVideo, {}, double(length));
         }
         timing.store();
     }

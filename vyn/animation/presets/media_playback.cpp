@@ -49,6 +49,29 @@ KMovieInformation mediaPlayback(KEzuOperation &timing, unsigned shape)
     return playback;
 }
 
+/// Heard behind all slides.
+static bool isMusic(const KMovieInformation &playback)
+{
+    return playback.startsByItself && playback.loops && playback.isHidden && playback.slides > 1;
+}
+
+/// Of the effects that begin it: what plays across slides doesn't keep others waiting.
+static double lengthOfStart(const KMovieInformation &playback, double milliseconds)
+{
+    return playback.slides > 1 ? 1 : std::max(milliseconds, 1.0);
+}
+
+static void setLengthOfStarts(KEzuOperation &timing, unsigned shape, double milliseconds)
+{
+    for (KEzuSequence &sequence : timing.sequences) {
+        for (KEzuEffect &effect : sequence.effects) {
+            const AnimationPreset *preset = runsMedium(effect, shape) ? presetOf(effect) : nullptr;
+            if (preset && preset->number == StartsMedium)
+                effect.setDuration(milliseconds);
+        }
+    }
+}
+
 /// What begins and pauses it: effects in the slide's sequence, or in the one that a click on the medium plays.
 static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds)
 {
@@ -59,8 +82,7 @@ static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, c
         timing.insert(std::move(effect), sequence, index);
     };
     // Music behind all slides comes before whatever else waits; others begin after what is there, unless they are told to be first.
-    const bool isMusic = playback.startsByItself && playback.loops && playback.isHidden && playback.slides > 1;
-    const bool isFirst = isMusic || playback.startsFirst;
+    const bool isFirst = isMusic(playback) || playback.startsFirst;
     int place = isFirst ? 0 : -1;
     for (KEzuSequence &sequence : timing.sequences) {
         if (sequence.trigger && sequence.trigger != shape)
@@ -72,8 +94,7 @@ static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, c
             place = int(first - effects.begin());
         effects.erase(std::remove_if(first, effects.end(), isCommand), effects.end());
     }
-    // What plays across slides doesn't keep other effects waiting.
-    const double length = playback.slides > 1 ? 1 : std::max(milliseconds, 1.0);
+    const double length = lengthOfStart(playback, milliseconds);
     if (playback.startsByItself)
         add(StartsMedium, length, 0, place);
     if (!playback.startsByItself || isVideo) {
@@ -87,13 +108,7 @@ void setMediaLength(KEzuOperation &timing, unsigned shape, double milliseconds)
     const MarkupElement *use = timing.medium(shape);
     if (use && use->number("numSld", 1) > 1)
         return; // nothing waits for what goes on
-    for (KEzuSequence &sequence : timing.sequences) {
-        for (KEzuEffect &effect : sequence.effects) {
-            const AnimationPreset *preset = runsMedium(effect, shape) ? presetOf(effect) : nullptr;
-            if (preset && preset->number == StartsMedium)
-                effect.setDuration(std::max(milliseconds, 1.0));
-        }
-    }
+    setLengthOfStarts(timing, shape, std::max(milliseconds, 1.0));
 }
 
 void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds)
@@ -110,6 +125,9 @@ void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const
     time.set("fill", playback.rewinds ? "remove" : "hold");
     if (isVideo)
         timing.findNode(int(time.number("id")))->set("fullScrn", playback.fillsScreen ? QStringLiteral("1") : QString());
-    if (isNew || playback.startsByItself != former.startsByItself || playback.slides != former.slides || playback.startsFirst)
+    const bool hasOtherSpan = playback.slides != former.slides;
+    if (isNew || playback.startsByItself != former.startsByItself || (hasOtherSpan && isMusic(playback) != isMusic(former)) || playback.startsFirst)
         writeCommands(timing, shape, isVideo, playback, milliseconds);
+    else if (hasOtherSpan)
+        setLengthOfStarts(timing, shape, lengthOfStart(playback, milliseconds)); // people may have arranged them
 }

@@ -83,3 +83,26 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     change(sound, music);
     EXPECT_EQ(inOrder(), std::make_pair(sound, other)) << "told to be first";
 }
+
+TEST_F(ShapesTest, aSoundKeepsItsAnimationWhenItPlaysAcrossSlides)
+{
+    const unsigned sound = 7;
+    KEzuOperation timing(slide());
+    setMediaPlayback(timing, sound, false, {}, 2000);
+    KEzuEffect arranged = makeEffect(*findPreset(KEzuEffect::Media, 83), { sound });
+    arranged.setStart(KEzuEffect::WithPrevious);
+    arranged.setDelay(4000);
+    timing.insert(std::move(arranged));
+    for (const int slides : { 6, 1 }) {
+        KMovieInformation playback = mediaPlayback(timing, sound);
+        playback.slides = slides;
+        setMediaPlayback(timing, sound, false, playback, 2000);
+        ASSERT_EQ(timing.sequences.front().effects.size(), 1u);
+        const KEzuEffect &kept = timing.sequences.front().effects.front();
+        EXPECT_EQ(kept.start(), KEzuEffect::WithPrevious);
+        EXPECT_EQ(kept.delay(), 4000);
+        const double length = slides > 1 ? 1 : 2000;
+        EXPECT_EQ(kept.duration(), length);
+        EXPECT_EQ(timing.sequenceOf(sound).effects.front().duration(), length) << "a click on it";
+    }
+}

@@ -15,6 +15,8 @@ KxVynWebPageWebView::KxVynWebPageWebView(QWidget *view, IKWindow *show)
     , KxWindowCoreNotify(show, this)
     , m_view(view)
 {
+    view->installEventFilter(this);
+    view->window()->installEventFilter(this);
 }
 
 void KxVynWebPageWebView::open(const ClickedWebPage &page)
@@ -63,6 +65,14 @@ void KxVynWebPageWebView::onKey(int key)
         if (goesOn)
             QCoreApplication::postEvent(m_view, new QKeyEvent(type, key, Qt::NoModifier));
     }
+}
+
+bool KxVynWebPageWebView::eventFilter(QObject *, QEvent *event)
+{
+    // Its picture is elsewhere then.
+    if (m_browser && (event->type() == QEvent::Move || event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange))
+        close();
+    return false;
 }
 
 bool KxVynWebPageWebView::windowCoreNotify(IKWindow *, zavNotify *notify)

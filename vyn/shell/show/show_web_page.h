@@ -18,6 +18,7 @@ public:
 
 protected:
     bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     void askAndShow(const ClickedWebPage &page);

@@ -1,5 +1,6 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/web_page_medium.h"
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/automation/shapes/media/media_formats.h"
 #include "vyn/automation/shapes/related_objects.h"
@@ -29,6 +30,7 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     drawing::AbstractShape *first = slide()->getShapeTree()->childAt(before);
     EXPECT_EQ("beep", first->nameValue());
     EXPECT_NE(first->offset(), slide()->getShapeTree()->childAt(before + 1)->offset()) << "both are seen";
+    EXPECT_EQ(KEzuOperation(slide()).sequenceOf(first->id()).effects.front().duration(), 100) << "others wait for its end";
     first->media()->SetProperty(MediaLength, 1000); // in milliseconds; enough for what follows
     zbase::tv_stdptr<vynoldapi::MediaFormat> format;
     ASSERT_EQ(S_OK, createMediaFormat(nullptr, first, format.put()));

@@ -120,13 +120,23 @@ public:
                 last = shapes.last();
                 slidesOfLast = playback.slides;
             }
-            playback.slides = !goesOn() ? 1 : isLast ? slidesOfLast : AllSlides;
+            playback.slides = !goesOn() ? 1 : isLast ? slidesOfLast : slidesToTheEnd();
         });
     }
     QWidget *createPocketWidget(QWidget *parent) override { return new KCommandRadioButton(this, parent); }
 
 private:
     bool goesOn() const { return property("value").toInt() == 2; }
+    static int slidesToTheEnd()
+    {
+        const auto slide = selection::slide();
+        if (!slide || slide->isMasterKind())
+            return AllSlides;
+        int index = 0, count = 0;
+        slide->getIndex(&index);
+        selection::presentation()->slides()->getCount(&count);
+        return qMax(2, count - index); // also behind slides that come after the last one
+    }
     bool areSet() const
     {
         return media::areAll([this](const KMovieInformation &playback) { return goesOn() == (playback.slides > 1); });
@@ -164,6 +174,17 @@ public:
 private:
     ObjectRef<drawing::AbstractShape> m_last; ///< that plays in the background since then
     KMovieInformation m_before;
+};
+
+/// In the menu of a single sound.
+class KxVynBackgroundMusicCommand_PopupMenu : public KxVynBackgroundMusicCommand {
+public:
+    using KxVynBackgroundMusicCommand::KxVynBackgroundMusicCommand;
+    void update() override
+    {
+        KxVynBackgroundMusicCommand::update();
+        setVisible(media::selected().size() == 1 && areAll(false));
+    }
 };
 
 class KxVynMediaPlayCommand : public KTriggerCommand {
@@ -364,6 +385,7 @@ const KCommandRegistration<KxVynVideoFullSceenCommand, KxMainWindow> fullScreen(
 const KCommandRegistration<KxVynAudioAcrossPageRadioCommand, KxMainWindow> across(u"KxVynAudioAcrossPageRadioCommand");
 const KCommandRegistration<KxVynAudioPlayAcrossPageCommand, KxMainWindow> lastSlide(u"KxVynAudioPlayAcrossPageCommand");
 const KCommandRegistration<KxVynBackgroundMusicCommand, KxMainWindow> background(u"KxVynBackgroundMusicCommand");
+const KCommandRegistration<KxVynBackgroundMusicCommand_PopupMenu, KxMainWindow> backgroundInMenu(u"KxVynBackgroundMusicCommand_PopupMenu");
 const KCommandRegistration<KxVynMediaPlayCommand, KxMainWindow> play(u"KxVynMediaPlayCommand");
 const KCommandRegistration<KxVynEditVideoCommand, KxMainWindow> trim(u"KxVynEditVideoCommand");
 const KCommandRegistration<KxVynMediaVolumeCommand, KxMainWindow> volume(u"KxVynMediaVolumeCommand");
