@@ -290,7 +290,12 @@ private:
             return FAILED(hr) ? hr : E_FAIL;
         {
             KTransToolGuard change(&copy->undo(), u"Package");
-            eachAddress(copy.get(), [this](const QString &address) { return m_names.value(address, address); });
+            // What was put in since the presentation was opened may be spelled differently on the disk.
+            const QString folder = QFileInfo(m_presentation->fullPath()).absolutePath();
+            eachAddress(copy.get(), [&](const QString &address) {
+                const auto known = m_names.constFind(address);
+                return known != m_names.constEnd() ? known.value() : m_files.value(localFile(address, folder), address);
+            });
             change.done = true;
         }
         hr = copy->writeCopy(path, copy->format());

@@ -77,6 +77,7 @@ TEST_F(PackageTest, holdsTheFilesThatThePresentationLeadsTo)
     write("b/notes.txt", "second");
     for (const char *address : { "a/notes.txt", "b/notes.txt", "missing.txt", "https://example.org/notes.txt" })
         addLink(address);
+    addLink(qPrintable(program.file("a/notes.txt")));
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
 
     PackageRequest request { program.folder.path(), QStringLiteral("package"), true, true, {} };
@@ -93,7 +94,7 @@ TEST_F(PackageTest, holdsTheFilesThatThePresentationLeadsTo)
     ASSERT_TRUE(archive);
     EXPECT_EQ(archive->entries().size(), 3u);
     EXPECT_EQ(addresses(program.file("package/talk.pptx")),
-        QStringList({ "notes.txt", "notes-2.txt", "missing.txt", "https://example.org/notes.txt" }));
+        QStringList({ "notes.txt", "notes-2.txt", "missing.txt", "https://example.org/notes.txt", "notes.txt" }));
     EXPECT_TRUE(presentation->isSaved()) << "the presentation itself stays as it was";
 }
 

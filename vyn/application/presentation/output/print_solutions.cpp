@@ -142,6 +142,25 @@ bool applyRange(const Place &place, const QJsonValue &value)
     return SUCCEEDED(place.record->setRangeType(range));
 }
 
+QJsonValue readOrientation(const Place &place)
+{
+    int32_t orientation = IPageSetup::Portrait;
+    if (place.number(&IPrintOption::getOutputType) == IPrintOption::PrintSlides)
+        place.setup->get_SlideOrientation(&orientation);
+    else
+        place.setup->get_NotesOrientation(&orientation);
+    return orientation;
+}
+
+/// Turning lays out every notes page anew: only where they are printed, and lie otherwise. Slides keep their size.
+bool applyOrientation(const Place &place, const QJsonValue &value)
+{
+    if (!within(value, 1, 2))
+        return false;
+    return place.number(&IPrintOption::getOutputType) == IPrintOption::PrintSlides
+        || readOrientation(place).toInt() == numberOf(value) || SUCCEEDED(place.setup->put_NotesOrientation(numberOf(value)));
+}
+
 // ---- All settings ----
 
 template <HRESULT (IPrintOption::*get)(int *)> QJsonValue readFlag(const Place &place)
@@ -201,13 +220,7 @@ const std::vector<Param> &params()
         { "printRangeType", "Print Range", QJsonObject { { QStringLiteral("pageType"), QStringLiteral("all") } }, readRange, applyRange, {} },
         { "printToPdf", "PrintToPdf", false, [](const Place &p) { return QJsonValue(p.more->GetPrintToFile()); },
             [](const Place &p, const QJsonValue &value) { return p.more->SetPrintToFile(value.toBool()), true; }, yesNo },
-        { "orientation", "Orientation", IPageSetup::Portrait,
-            [](const Place &p) {
-                int32_t orientation = IPageSetup::Portrait;
-                p.setup->get_NotesOrientation(&orientation);
-                return QJsonValue(orientation);
-            },
-            [](const Place &p, const QJsonValue &value) { return within(value, 1, 2) && SUCCEEDED(p.setup->put_NotesOrientation(numberOf(value))); },
+        { "orientation", "Orientation", QJsonValue(), readOrientation, applyOrientation,
             { text("Landscape"), text("Portrait") }, 1 },
         { "paperType", "Paper Info", QJsonValue(), readPaper, applyPaper, {} },
     };

@@ -195,23 +195,22 @@ void KxExportPDFDlg::loadPrintOptions()
     m_options->getOutputType(&type);
     const auto handouts = std::find_if(std::begin(kHandouts), std::end(kHandouts), [=](const auto &each) { return each.type == type; });
     const bool areHandouts = handouts != std::end(kHandouts);
-    // Nobody could see or change that there.
-    QRadioButton *content = m_isOfd || type == IPrintOption::PrintSlides ? m_form.rbExportSlides
-        : areHandouts                                                    ? m_form.rbExportHandouts
-        : type == IPrintOption::PrintOutline                             ? m_form.rbExportOutlineView
-                                                                         : m_form.rbExportNotePages;
+    QRadioButton *content = type == IPrintOption::PrintSlides ? m_form.rbExportSlides
+        : areHandouts                                         ? m_form.rbExportHandouts
+        : type == IPrintOption::PrintOutline                  ? m_form.rbExportOutlineView
+                                                              : m_form.rbExportNotePages;
     content->setChecked(true);
     const bool rowsFirst = m_options->getStoredValue(IPrintOption::HandoutOrder) != IPrintOption::ColumnsFirst;
     (rowsFirst ? m_form.horizontalRadioBtn : m_form.verticalRadioBtn)->setChecked(true);
     contentChanged();
-    if (areHandouts && !m_isOfd)
+    if (areHandouts)
         m_form.slidesPerPage->setCurrentIndex(int(handouts - std::begin(kHandouts)));
     m_options->getFrameSlides(&frame);
     m_options->getPrintHidden(&hidden);
     m_presentation->HasHiddenSlide(&hasHidden);
     m_form.cbFrameSlide->setChecked(frame);
     m_form.cbHiddenSlide->setEnabled(hasHidden);
-    m_form.cbHiddenSlide->setChecked(hidden && !m_isOfd);
+    m_form.cbHiddenSlide->setChecked(hidden);
     if (!m_isOfd)
         return;
     // Nobody sees here what else the options say.

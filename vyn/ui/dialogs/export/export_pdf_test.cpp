@@ -4,6 +4,7 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/services/document_rights.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/ui/dialogs/export/export_pdf_dialog.h"
@@ -95,6 +96,22 @@ TEST_F(PdfDialogTest, refusesWhatCannotBe)
         EXPECT_EQ(dialog.result(), QDialog::Rejected);
     }
     EXPECT_FALSE(QFile::exists(path));
+}
+
+TEST_F(PdfDialogTest, anOfdKeepsWhatItsDialogDoesNotShow)
+{
+    zbase::tv_stdptr<IPrintOption> options;
+    presentation->coreDocument()->getPrintOptions(options.put());
+    options->setPrintHidden(1);
+    options->setOutputType(IPrintOption::PrintHandouts6);
+    KxExportOFDDlg dialog;
+    open(dialog);
+    EXPECT_EQ(confirm(dialog), QString());
+    int hidden = 0, type = 0;
+    options->getPrintHidden(&hidden);
+    options->getOutputType(&type);
+    EXPECT_TRUE(hidden);
+    EXPECT_EQ(type, int(IPrintOption::PrintHandouts6));
 }
 
 TEST_F(PdfDialogTest, writesWhatWasChosenAndProposesItAgain)

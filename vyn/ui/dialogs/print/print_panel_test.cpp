@@ -220,6 +220,22 @@ TEST_F(PrintPanelTest, dialogWritesNothingWhenItIsClosed)
     EXPECT_EQ(dialog->result(), int(PrintDialogPreview));
 }
 
+TEST_F(PrintPanelTest, keptSettingsForSlidesLeaveTheNotes)
+{
+    program.application->settings()->setText(Setting::VynSetupPath, program.file("setup"));
+    IPageSetup *page = presentation->coreDocument()->pageSetup();
+    KxPageSetupManager settings(presentation);
+    ASSERT_EQ(S_OK, settings.save(QStringLiteral("Slides")));
+    page->setNotesOrientation(IPageSetup::Landscape);
+    const QString path = KxPageSetupManager::solutions().value(0).path;
+    QVector<KxUserConfigFailItem> failed;
+    EXPECT_EQ(S_OK, settings.loadFromFile(path, &failed));
+    settings.resetToDefaults();
+    int orientation = 0;
+    page->getNotesOrientation(&orientation);
+    EXPECT_EQ(orientation, int(IPageSetup::Landscape));
+}
+
 TEST_F(PrintPanelTest, keptSettingsComeBack)
 {
     presentation->coreDocument()->getPrintOptions(options.put());
