@@ -641,6 +641,7 @@ private:
             w.attribute("r:id", p.relate("slideLayout", layout));
         }
         w.end();
+        writeTransition(p, master.page.record);
         writeFooterSwitches(w, m_footers);
         p.isTextOnFill = false;
         p.textGround = p.pageGround;

@@ -129,19 +129,25 @@ uint32_t DeckRecords::writePageMaster(const ContentNode &master)
     return addObject(out.records());
 }
 
+/// What the page takes from its master.
+static int pageFlags(const ContentNode &page)
+{
+    int flags = 0;
+    for (const auto &[id, flag] : { std::pair { content::FollowsMasterShapes, MasterShapes }, { content::FollowsMasterColors, MasterColors },
+             { content::FollowsMasterBackground, MasterBackground } })
+        flags |= page.number(id) ? flag : 0;
+    return flags;
+}
+
 DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
 {
     const ContentNode &notes = slide.child(content::NotesPage);
     Page page;
     page.id = uint32_t(slide.number(content::PageId)) & kSlideNumber;
-    int flags = 0;
-    for (const auto &[id, flag] : { std::pair { content::FollowsMasterShapes, MasterShapes }, { content::FollowsMasterColors, MasterColors },
-             { content::FollowsMasterBackground, MasterBackground } })
-        flags |= slide.number(id) ? flag : 0;
     RecordWriter out;
     out.start(RtSlide);
     writePageStart(out, slide, slide.number(content::LayoutKind), m_masterIds.value(slide.number(content::FollowedPage)),
-        notes.tag ? page.id : 0, flags);
+        notes.tag ? page.id : 0, pageFlags(slide));
     writeTransition(out, slide);
     writeHeaderFooter(out, slide, 0);
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfSlide);
@@ -161,7 +167,7 @@ void DeckRecords::writeNotes(const ContentNode &notes, const Page &slide, uint32
     constexpr int Version = 1;
     RecordWriter out;
     out.start(RtNotes);
-    out.add(RtNotesAtom, Bytes().u32(slide.id).u16(MasterShapes | MasterColors | MasterBackground).u16(0), 0, Version);
+    out.add(RtNotesAtom, Bytes().u32(slide.id).u16(pageFlags(notes)).u16(0), 0, Version);
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfNotes);
     drawing.write(out, notes.child(content::Drawing));
     writePageEnd(out, notes, drawing);

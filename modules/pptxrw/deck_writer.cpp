@@ -243,7 +243,7 @@ bool DeckWriter::hasNotes(ISlide *slide) const
     VynShapeTree *tree = notes ? notes->getShapeTree() : nullptr;
     if (!tree)
         return false;
-    if (notes->getSlideLayer()->origin())
+    if (notes->getSlideLayer()->origin() || notes->getBackground(0))
         return true;
     for (int i = 0; i < tree->childCount(); ++i) {
         if (!tree->childAt(i)->isPlaceholder() || hasContent(tree->childAt(i)))

@@ -142,7 +142,7 @@ public:
         return std::any_of(timing->sequences.begin(), timing->sequences.end(), [shape](const KEzuSequence &sequence) {
             return std::any_of(sequence.effects.begin(), sequence.effects.end(), [shape](const KEzuEffect &effect) {
                 const EffectTarget target = effect.target();
-                return target.shape == shape && target.firstParagraph >= 0;
+                return target.shape == shape && (target.firstParagraph >= 0 || waitsForContent(effect));
             });
         });
     }
@@ -180,6 +180,10 @@ public:
         shifted.erase(std::remove(shifted.begin(), shifted.end(), int(seen - after.begin())), shifted.end());
         KEzuOperation timing(slide);
         for (KEzuSequence &sequence : timing.sequences) {
+            for (KEzuEffect &effect : sequence.effects) {
+                if (!fresh.empty() && std::as_const(effect).target().shape == shape && waitsForContent(effect))
+                    stopWaiting(&effect);
+            }
             moveEffects(sequence, shape, int(first), removed, added);
             for (size_t i = 0; i < fresh.size(); ++i)
                 neighbours[i] < 0 ? adoptTextEffects(sequence, shape, fresh[i]) : copyNeighbourEffects(timing, sequence, shape, fresh[i], neighbours[i]);
@@ -190,6 +194,31 @@ public:
     }
 
 private:
+    /// Effects of empty placeholders end as soon as they begin, so that nobody waits for what isn't seen.
+    static bool waitsForContent(const KEzuEffect &effect)
+    {
+        const MarkupElement *time = effect.markup().child("p:cTn");
+        return time && time->isOn("nodePh");
+    }
+
+    static void stopWaiting(KEzuEffect *effect)
+    {
+        MarkupElement &time = *effect->markup().child("p:cTn");
+        time.unset("nodePh");
+        MarkupElement *ends = time.child("p:endCondLst");
+        if (!ends)
+            return;
+        auto &conditions = ends->children;
+        conditions.erase(std::remove_if(conditions.begin(), conditions.end(),
+                             [&time](const MarkupElement &condition) {
+                                 const MarkupElement *node = condition.child("p:tn");
+                                 return condition.is("evt", "begin") && node && node->value("val") == time.value("id");
+                             }),
+            conditions.end());
+        if (conditions.empty())
+            time.removeChildren("p:endCondLst");
+    }
+
     static bool moves(const KEzuOperation &timing, unsigned shape)
     {
         return std::any_of(timing.sequences.begin(), timing.sequences.end(), [shape](const KEzuSequence &sequence) {

@@ -22,8 +22,7 @@ std::vector<EffectTime> effectTimes(const KEzuSequence &sequence, ISlideBase *sl
         }
         const double whole = lengthOf(effect, slide);
         times.push_back({ effect.id(), click, begin, begin + effect.delay(), whole - effect.delay() });
-        // What never ends gives way after its first pass.
-        end = qMax(end, begin + (std::isfinite(whole) ? whole : effect.delay() + effect.duration()));
+        end = qMax(end, begin + (std::isfinite(whole) ? whole : firstPassOf(effect, slide)));
     }
     return times;
 }

@@ -45,6 +45,16 @@ TEST(EffectTimes, eachWaitsForWhatItStartsWith)
     }
 }
 
+TEST(EffectTimes, whatNeverEndsGoesBackOnceBeforeTheNextBegins)
+{
+    KEzuSequence sequence;
+    sequence.effects.assign(2, makeEffect(*findPreset(KEzuEffect::Entrance, 10), { 7 }));
+    sequence.effects[0].setTurnsBack(true);
+    sequence.effects[0].setRepeatCount(KEzuEffect::UntilNextClick);
+    sequence.effects[1].setStart(KEzuEffect::AfterPrevious);
+    EXPECT_NEAR(effectTimes(sequence, nullptr)[1].begin, 1000, 2);
+}
+
 TEST(KEzuEffect, someLastUntilTheSlideEndsOrForATime)
 {
     KEzuEffect font = makeEffect(*findPreset(KEzuEffect::Emphasis, 55), { 7 });

@@ -128,8 +128,7 @@ public:
             }
             m_group->add(effect.markup());
             const double length = lengthOf(effect, m_slide);
-            // What never ends gives way after its first pass.
-            m_end = qMax(m_end, m_begin + (std::isfinite(length) ? length : effect.delay() + effect.duration()));
+            m_end = qMax(m_end, m_begin + (std::isfinite(length) ? length : firstPassOf(effect, m_slide)));
         }
         partOfTimeNode(time, "p:childTnLst") = std::move(steps);
         return out;

@@ -117,5 +117,7 @@ std::shared_ptr<const KEzuOperation> timingOf(ISlideBase *slide);
 /// How long the effect takes with its delay and all repetitions; Endless when it doesn't end.
 /// The slide tells how many letters there are; it may be null.
 double lengthOf(const KEzuEffect &effect, ISlideBase *slide);
+/// When an effect that never ends gives way to the next: after its delay, all letters and the way back, once.
+double firstPassOf(const KEzuEffect &effect, ISlideBase *slide);
 /// What a "p:audio" plays beside an effect; kind None when its file isn't there.
 SlideSound keptSound(const MarkupElement &audio, const zav::RawParts &parts);

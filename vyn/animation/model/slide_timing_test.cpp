@@ -224,6 +224,28 @@ TEST_F(EffectKeeperTest, paragraphsComeAndGo)
     }
 }
 
+TEST_F(EffectKeeperTest, emptyPlaceholdersTakeTheirTimeOnceTheyHaveText)
+{
+    const TxBeanGCPRange all { 0, 13 };
+    step([&] { text->DeleteText(&all, 1, 0, 0); });
+    step([&] {
+        KEzuOperation timing(slide());
+        timing.removeShape(shape->id());
+        addPreset(&timing, shape, *findPreset(KEzuEffect::Entrance, 10), TextBuild::AsOneObject);
+        KEzuEffect &effect = timing.sequences[0].effects[0];
+        MarkupElement &time = *effect.markup().child("p:cTn");
+        time.set("nodePh", 1);
+        MarkupElement ends { "p:endCondLst" };
+        ends.add({ "p:cond" }).set("evt", "begin").set("delay", 0).add({ "p:tn" }).set("val", effect.id());
+        time.children.insert(time.children.begin() + 1, ends);
+        timing.store();
+    });
+    const auto length = [this] { return lengthOf(timingOf(slide())->sequences[0].effects[0], slide()); };
+    EXPECT_EQ(length(), 0);
+    step([&] { text->InsertText(0, 0, u"x", 1, nullptr, 0); });
+    EXPECT_EQ(length(), 500);
+}
+
 TEST_F(EffectKeeperTest, newParagraphsMoveAsTheirNeighbours)
 {
     const auto starts = [&] {

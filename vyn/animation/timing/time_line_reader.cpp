@@ -632,3 +632,11 @@ double lengthOf(const KEzuEffect &effect, ISlideBase *slide)
     TimingReader(line, {}, slide).readNode(effect.markup(), &node);
     return node.delay + node.whole;
 }
+
+double firstPassOf(const KEzuEffect &effect, ISlideBase *slide)
+{
+    KEzuEffect once = effect;
+    once.setRepeatCount(1);
+    const double length = lengthOf(once, slide);
+    return std::isfinite(length) ? length : effect.delay() + effect.duration();
+}

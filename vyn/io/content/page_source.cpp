@@ -309,7 +309,7 @@ void KPageSource::writeNotesSlide(ISlide *slide)
 {
     INotesPage *notes = slide->getNotesPage();
     VynShapeTree *tree = notes && m_env.presentation()->notesMaster() ? notes->getShapeTree() : nullptr;
-    bool isWorthIt = false;
+    bool isWorthIt = tree && notes->getBackground(0);
     for (int i = 0; tree && i < tree->childCount(); ++i)
         isWorthIt = isWorthIt || !tree->childAt(i)->isPlaceholder() || hasContent(tree->childAt(i));
     if (!isWorthIt)
@@ -317,6 +317,8 @@ void KPageSource::writeNotesSlide(ISlide *slide)
     m_out.start(content::NotesPage);
     KAttributes list;
     writeSlideBaseAttributes(notes, list);
+    list.addBool(content::FollowsMasterShapes, true).addBool(content::FollowsMasterColors, true);
+    list.addBool(content::FollowsMasterBackground, !notes->getBackground(0));
     m_out.attributes(list);
     KExportClient(m_env, m_out, notes).writeDrawing();
     m_out.end();
