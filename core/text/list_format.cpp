@@ -107,29 +107,25 @@ const WCHAR *txLevelStepName(int by)
 
 // --------------------------------------------------------------------------------------------------------------- lists
 
-static HRESULT setList(const TextPiece &piece, int index, const TxListFormat &format)
+static HRESULT setList(KTextParaBase *para, const TextPiece &where, const TxListFormat &format)
 {
-    AbstractTextStream *stream = piece.stream();
     constexpr int ArabicPeriod = 3;
     const bool changesKind = format.type != TxListFormat::SameList;
-    zbase::tv_stdptr<KTextParaBase> para;
-    TxBeanGCPRange where;
-    HRESULT hr = stream->GetCurTextPara(index, para.put(), &where);
-    if (FAILED(hr))
-        return hr;
     const int before = para->GetListType(nullptr), type = changesKind ? format.type : before;
     const bool on = type != TxNoList, numbers = type == TxNumberList;
     if (!changesKind) {
         if (!on)
             return S_FALSE;
     } else if (numbers) {
-        int number = -1, second = 0;
-        auto *own = dynamic_cast<KTextStreamBase *>(stream);
+        int number = -1, isOfLevel = 0;
+        auto *stream = dynamic_cast<KTextStreamBase *>(where.stream());
         const int style = format.sign < 0 ? ArabicPeriod : format.sign;
-        hr = own ? own->SetAutonum(where.start, style, format.first, 1, 1, &number, &second) : E_NOTIMPL;
+        const HRESULT hr = stream ? stream->SetAutonum(where.start(), style, format.first, 1, 0, &number, &isOfLevel) : E_NOTIMPL;
         if (FAILED(hr))
             return hr;
-        stream->GetCurTextPara(index, para.put(), &where);
+        para->SetListType(TxNumberList);
+        if (!isOfLevel)
+            para->SetNoLineNumber(number, 0);
     } else {
         para->SetListType(format.type);
         if (on && format.sign > 0)
@@ -144,30 +140,21 @@ static HRESULT setList(const TextPiece &piece, int index, const TxListFormat &fo
         para->SetBulletColor(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(color.get())));
     }
     if (on && changesKind)
-        txHang(para.get(), piece.part(where), numbers, numbers && txIsWideNumbering(format.sign));
+        txHang(para, where, numbers, numbers && txIsWideNumbering(format.sign));
     else if (!on && before != TxNoList)
-        txUnhang(para.get(), piece.part(where));
-    return stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
+        txUnhang(para, where);
+    return S_OK;
 }
 
 HRESULT txSetList(const TextTarget &text, const TxListFormat &wanted)
 {
-    HRESULT hr = E_FAIL;
     TxListFormat format = wanted;
     if (format.type == TxNumberList && format.first < 1) {
         const TxListFormat now = txListOf(text);
         format.first = now.type == TxNumberList ? now.first : 1;
     }
-    for (const TextPiece &piece : text.stored().pieces()) {
-        const TxBeanGCPRange all = piece.visible();
-        const int last = piece.stream()->LocateParaGCP(std::max(all.start, all.end() - 1));
-        for (int i = piece.stream()->LocateParaGCP(all.start); i >= 0 && i <= last; ++i) {
-            hr = setList(piece, i, format);
-            if (FAILED(hr))
-                return hr;
-        }
-    }
-    return hr;
+    return text.stored().changeParas(
+        [&](KTextParaBase *para, const TextPiece &where) { return setList(para, where, format); });
 }
 
 TxListFormat txListOf(const TextTarget &text)

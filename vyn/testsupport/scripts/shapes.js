@@ -166,6 +166,14 @@ const title = again.SlideMaster.Shapes.Range(1), words = () => again.Slides.Add(
 const plainWords = words();
 title.ShapeStyle = 5;
 same([title.ShapeStyle, words() === plainWords], "5,true", "style of a title on its master");
+const listOf = shape => shape.TextFrame.TextRange.Paragraphs(1).ParagraphFormat.Bullet;
+const masterList = listOf(again.SlideMaster.Shapes(2)), slideList = listOf(again.Slides.Add(1, vyLayoutText).Shapes(2));
+const lists = [slideList.Type];
+for (const isVisible of [0, -1]) {
+    masterList.Visible = isVisible;
+    lists.push(masterList.Type, slideList.Type);
+}
+same(lists, "1,0,0,2,2", "slides have the lists of their master");
 const gone = page.Shapes.Range(["arrow", "ball"]);
 gone.Delete();
 gone.Delete(); // nothing is left to do
