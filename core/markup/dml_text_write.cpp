@@ -357,7 +357,7 @@ private:
         const Own run(bag);
         const bool isField = !run.text(Chp::FieldFormat).isEmpty();
         if (isField)
-            startField(run, 0);
+            startField(run, fieldType(run, 0));
         else
             c.xml.start("a:r");
         writeRun(c, "a:rPr", bag);
@@ -366,10 +366,10 @@ private:
         c.xml.end();
     }
 
-    void startField(const Own &run, int kind)
+    void startField(const Own &run, const QString &type)
     {
         const QString id = run.text(Chp::FieldId);
-        c.xml.start("a:fld").attribute("id", id.isEmpty() ? kFieldId : id).attribute("type", fieldType(run, kind));
+        c.xml.start("a:fld").attribute("id", id.isEmpty() ? kFieldId : id).attribute("type", type);
     }
 
     void writeField(const KPropertyBag *bag, KPlaceholderFilter *filter)
@@ -377,7 +377,10 @@ private:
         BSTR shown = nullptr;
         if (c.package) // what it shows now is no part of the text
             filter->getText(&shown);
-        startField(Own(bag), filter->fieldKind());
+        // The run of a date knows its format only when it came from a file.
+        const auto *date = dynamic_cast<const KRtfDateTimeFilter *>(filter);
+        const Own run(bag);
+        startField(run, date && date->formatIndex() ? QStringLiteral("datetime%1").arg(date->formatIndex() + 1) : fieldType(run, filter->fieldKind()));
         writeRun(c, "a:rPr", bag);
         c.xml.start("a:t").text(shown ? QString::fromUtf16(shown) : QStringLiteral("*"));
         SysFreeString(shown);
