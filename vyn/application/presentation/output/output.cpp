@@ -95,7 +95,9 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdf
     PdfSettings settings;
     settings.openPassword = request.openPassword;
     settings.rightsPassword = request.rightsPassword;
-    settings.withheld = presentation->application()->settings()->number(request.isOfd ? Setting::OfdRights : Setting::PdfRights);
+    // Without a password nothing holds anybody back.
+    if (!settings.openPassword.isEmpty() || !settings.rightsPassword.isEmpty())
+        settings.withheld = presentation->application()->settings()->number(request.isOfd ? Setting::OfdRights : Setting::PdfRights);
     settings.embedsFonts = presentation->application()->settings()->number(Setting::OfdEmbedFont);
     zbase::tv_bstr creator;
     creator.attach(_zav_GetProductInfo(3));
