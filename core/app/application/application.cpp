@@ -25,7 +25,6 @@ int &prepared(int &argc)
     return argc;
 }
 
-int s_updateMessages = 0;
 
 }
 
@@ -97,12 +96,6 @@ KApplication::~KApplication()
 void KApplication::applySkin()
 {
     setPalette(KAppSkin::instance()->palette());
-    m_themeWidgets.erase(std::remove(m_themeWidgets.begin(), m_themeWidgets.end(), nullptr), m_themeWidgets.end());
-    for (const QPointer<QWidget> &widget : QVector<QPointer<QWidget>>(m_themeWidgets)) {
-        KEvent event(ThemeChangedEvent);
-        if (widget)
-            sendEvent(widget, &event);
-    }
     for (QWidget *widget : allWidgets())
         widget->update();
     m_idle->markDirty();
@@ -111,11 +104,6 @@ void KApplication::applySkin()
 QIcon KApplication::loadIcon(const QString &name)
 {
     return KIconLoader::instance()->load(name);
-}
-
-void KApplication::removeIcon(const QString &name)
-{
-    KIconLoader::instance()->remove(name);
 }
 
 KAppIdleService *KApplication::idleService()
@@ -127,11 +115,6 @@ KAppIdleService *KApplication::idleService()
 IKAppIdleSvr *KApplication::idleSvr()
 {
     return idleService();
-}
-
-KAppSkin *KApplication::skin()
-{
-    return KAppSkin::instance();
 }
 
 KTips *KApplication::tips()
@@ -155,23 +138,6 @@ QList<KMainWindow *> KApplication::getMainWindows() const
             windows.append(window);
     }
     return windows;
-}
-
-void KApplication::addThemeChangeWidget(QWidget *widget)
-{
-    if (!m_themeWidgets.contains(widget))
-        m_themeWidgets.append(widget);
-}
-
-void KApplication::addForceIdleWidget(QWidget *widget)
-{
-    m_idle->add(widget, false);
-}
-
-void KApplication::clearMouseEnterWidget(QWidget *widget)
-{
-    if (m_mouseEnter == widget)
-        m_mouseEnter = nullptr;
 }
 
 void KApplication::setSplashScreen(KSplashScreen *splash)
@@ -213,8 +179,6 @@ bool KApplication::forwardPointerEvent(QObject *receiver, QEvent *event)
     const QPointer<QWidget> parent = widget->isWindow() ? nullptr : widget->parentWidget();
     if (parent)
         sendEvent(parent, &forwarded);
-    if (m_mouseEnter && m_mouseEnter != parent && m_mouseEnter != widget && !forwarded.handled)
-        sendEvent(m_mouseEnter, &forwarded);
     m_forwarding = false;
     return true;
 }
@@ -250,20 +214,4 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
         break;
     }
     return KPyrelApplication::notify(receiver, event);
-}
-
-void setMainWindowUpdateMsgCount(int count)
-{
-    s_updateMessages = count;
-}
-
-int getMainWindowUpdateMsgCount()
-{
-    return s_updateMessages;
-}
-
-KMessageFiter *KMessageFiter::getInstance()
-{
-    static KMessageFiter filter;
-    return &filter;
 }

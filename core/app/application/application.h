@@ -95,34 +95,20 @@ public:
     static KApplication *instance() { return qobject_cast<KApplication *>(QCoreApplication::instance()); }
 
     static QIcon loadIcon(const QString &name);
-    static QIcon loadIconEx(const QString &name) { return loadIcon(name); }
-    static void removeIcon(const QString &name);
     static IKAppIdleSvr *idleSvr();
     static KAppIdleService *idleService();
-    static KAppSkin *skin();
     static KTips *tips();
     static KxMainWindow *currentMainWindow();
     QList<KMainWindow *> getMainWindows() const;
 
-    /// ThemeChangedEvent goes to these; dead ones drop out.
-    void addThemeChangeWidget(QWidget *widget);
-    void addAeroEffectChangeWidget(QWidget *) { }
-    void addForceIdleWidget(QWidget *widget);
-    /// Pointer events are shown to this widget first, wrapped in a ForwardedPointerEvent.
-    void setMouseEnterWidget(QWidget *widget) { m_mouseEnter = widget; }
-    void clearMouseEnterWidget(QWidget *widget);
-
     /// True inside ForceIdle(): every command refreshes, whichever window is current.
     static bool isForceUpdateCommand() { return s_forced; }
     static bool isPyrelShelllessMode() { return false; }
-    static bool isPyrelEmbeddingMode() { return false; }
-    static bool isShield() { return false; }
 
     void setSplashScreen(KSplashScreen *splash);
     void closeSplashScreen();
     /// Closes and deletes all main windows, in order, before the core goes.
     void cleanUpMainWindow();
-    void *recentFileProxy() { return nullptr; }
     static int exec();
 
     bool notify(QObject *receiver, QEvent *event) override;
@@ -138,8 +124,6 @@ private:
 
     KAppIdleService *m_idle;
     std::unique_ptr<KTips> m_tips;
-    QVector<QPointer<QWidget>> m_themeWidgets, m_forceIdleWidgets;
-    QPointer<QWidget> m_mouseEnter;
     KSplashScreen *m_splash = nullptr;
     bool m_forwarding = false;
 };
@@ -173,7 +157,6 @@ public:
     static int messageBox(const QString &text, uint32_t flags = 0);
     static int messageBox(const QString &text, const QString &caption, uint32_t flags);
     static int ExecMessageBox(const QString &text, const QString &caption, uint32_t flags, const QStringList &buttons);
-    static int showReadOnlyMessageBox();
     static bool getColor(QColor *color, const QString &title, bool alpha);
 
     // IUnknown of all faces: one identity, never counted.
@@ -206,7 +189,6 @@ public:
     void coreInitComplete();
     bool isCoreInited() const { return m_coreInited; }
     KxStartup *startupInfo() const { return m_startup; }
-    HWND getHWND(int kind, const QString &name1, const QString &name2);
     /// Reads the description of the commands, which all windows share.
     bool setupXmlFromSettings(const QString &path, bool reload);
 
@@ -216,8 +198,6 @@ public:
     void addMainWindow(KxMainWindow *window);
     /// Takes a closed window out of the list and deletes it later. The program ends with its last window.
     void removeMainWindow(KxMainWindow *window);
-    KMainWindow *getMainWindow() const;
-    QWidget *getAppWidget(int) const;
 
     QList<QWidget *> getModalStack() const;
     void enterModal() { ++m_modal; }
@@ -225,13 +205,11 @@ public:
     bool isShellLocked() const { return false; }
     static void ForceIdle();
     virtual bool IsTouchEnabled() const { return false; }
-    static int currentLanguage();
 
     int getStartupObjectId(const QString &) const { return 0; }
     /// How add-ons for designed slides and the program reach each other. Not owned.
     IAiBeautifyTool *GetAiBeautifyTool() const { return m_beautifyTool; }
     void setAiBeautifyTool(IAiBeautifyTool *tool) { m_beautifyTool = tool; }
-    static void CoreLogMsg(const QString &category, const QString &text);
 
     virtual void getAutoSaveFilePath(zbase::tv_wstring *path) { }
     virtual void setAutoSaveFilePath(const QString &) { }
@@ -273,16 +251,4 @@ private:
     int m_modal = 0;
     bool m_coreInited = false;
     bool m_terminated = false;
-};
-
-/// Makes every command refresh itself at once.
-void setMainWindowUpdateMsgCount(int count);
-int getMainWindowUpdateMsgCount();
-
-class KxHookScope { };
-/// Nothing calls in from other processes.
-class KMessageFiter {
-public:
-    static KMessageFiter *getInstance();
-    void setRequestHandler(void *) { }
 };

@@ -15,7 +15,6 @@ enum KEventType {
     IdleRefreshEvent = 0x8002,
     KeyTipsShownEvent = 0x8004,
     KeyTipTypedEvent = 0x8005,
-    ThemeChangedEvent = 0x800A,
     ConvertAfterOpenEvent = 0x8010,
     DocumentToFrontEvent = 0x8015,
     DocumentSavedEvent = 0x8016,

@@ -83,11 +83,6 @@ int KxApplication::ExecMessageBox(const QString &text, const QString &caption, u
     return zMessageBox(nullptr, text, caption, flags, buttons);
 }
 
-int KxApplication::showReadOnlyMessageBox()
-{
-    return messageBox(tr("This presentation is read-only. Save it under another name to keep your changes."), BoxInformation);
-}
-
 bool KxApplication::getColor(QColor *color, const QString &title, bool alpha)
 {
     QColorDialog dialog(*color, dialogParent());
@@ -161,11 +156,6 @@ HWND KxApplication::GetActiveMainWindowHandle()
 {
     const KxMainWindow *window = currentMainWindow();
     return window ? window->winId() : 0;
-}
-
-HWND KxApplication::getHWND(int, const QString &, const QString &)
-{
-    return GetActiveMainWindowHandle();
 }
 
 void KxApplication::coreInitComplete()
@@ -312,16 +302,6 @@ bool KxApplication::mainWindowsActiveNotify(IKMainWindow *core, zavNotify *)
     return true;
 }
 
-KMainWindow *KxApplication::getMainWindow() const
-{
-    return m_mainWindows.value(0);
-}
-
-QWidget *KxApplication::getAppWidget(int) const
-{
-    return currentMainWindow();
-}
-
 QList<QWidget *> KxApplication::getModalStack() const
 {
     QList<QWidget *> stack;
@@ -345,16 +325,6 @@ void KxApplication::ForceIdle()
     s_forced = true;
     idle->force();
     s_forced = false;
-}
-
-int KxApplication::currentLanguage()
-{
-    return QLocale().language() == QLocale::Chinese ? 0x0804 : 0x0409;
-}
-
-void KxApplication::CoreLogMsg(const QString &category, const QString &text)
-{
-    qInfo("%s: %s", qUtf8Printable(category), qUtf8Printable(text));
 }
 
 void KxApplication::onIdle(KIdleEvent *event)

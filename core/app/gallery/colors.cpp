@@ -110,11 +110,6 @@ KxAutoColorItem::KxAutoColorItem(KGalleryAbstractModel *model)
 {
 }
 
-void KxAutoColorItem::setShowText(bool on)
-{
-    setText(on ? KxColorModel::tr("Automatic") : QString());
-}
-
 void KxAutoColorItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
 {
     const QRect box(rect.left() + px(6), rect.center().y() - px(7), px(14), px(14));
@@ -228,13 +223,6 @@ KxColorItem *KxColorModel::swatch(const KThemeColorItem &color, const QString &n
     item->setHSpace(px(3));
     item->setVSpace(px(3));
     return item;
-}
-
-void KxColorModel::_addAutoColor()
-{
-    const int at = emptySection(AutoSection);
-    m_auto = new KxAutoColorItem(this);
-    put(AutoSection, at, m_auto);
 }
 
 void KxColorModel::_addNoColor(const QString &text)
@@ -578,8 +566,6 @@ bool KxColorCommand::getColorItem(KThemeColorItem &color, bool &noColor, int ind
     noColor = qobject_cast<KxNoColorItem *>(item);
     if (const auto *swatch = qobject_cast<KxColorItem *>(item))
         color = swatch->getColor();
-    else if (const auto *automatic = qobject_cast<KxAutoColorItem *>(item))
-        color = automatic->getColor();
     else
         return noColor;
     return true;

@@ -60,7 +60,6 @@ class KxAutoColorItem : public KGalleryModelButtonItem {
     Q_OBJECT
 public:
     explicit KxAutoColorItem(KGalleryAbstractModel *model);
-    void setShowText(bool on);
     KThemeColorItem getColor() const { return m_color; }
     void setColor(const KThemeColorItem &color) { m_color = color; }
     void drawContent(QPainter *painter, const QRect &rect, ViewType type) override;
@@ -111,7 +110,6 @@ public:
     virtual int putIndexByThemeClr(const KThemeColorItem &color, bool noColor);
     int checkColor(const KThemeColorItem &color) { return putIndexByThemeClr(color, false); }
 
-    KxAutoColorItem *getAutoColor() const { return m_auto; }
     bool _isInRecentColor(const QColor &color) const;
     void clearRecentColor();
     /// The colours that were used last, newest first, the same for all models.
@@ -128,7 +126,6 @@ public:
 
 protected:
     // Each replaces what it added before, at the same place.
-    void _addAutoColor();
     void _addThemeClrs();
     void _addStandardClrs();
     void _addGradient();
@@ -143,13 +140,12 @@ protected:
     bool m_prepared = false, m_hideGradient = false;
 
 private:
-    enum Section { AutoSection, NoColorSection, ThemeSection, StandardSection, GradientSection, RecentSection, SectionCount };
+    enum Section { NoColorSection, ThemeSection, StandardSection, GradientSection, RecentSection, SectionCount };
     /// Where the section begins, without what it held.
     int emptySection(Section section);
     void put(Section section, int at, KGalleryModelAbstractItem *item);
     KxColorItem *swatch(const KThemeColorItem &color, const QString &name, bool newLine);
 
-    QPointer<KxAutoColorItem> m_auto;
     QVector<QPointer<KGalleryModelAbstractItem>> m_sections[SectionCount];
     QVector<Section> m_order;
 };

@@ -223,8 +223,3 @@ QIcon KIconLoader::load(const QString &name, Missing missing)
     m_cache.insert(name, icon);
     return icon;
 }
-
-void KIconLoader::remove(const QString &name)
-{
-    m_cache.remove(name);
-}

@@ -16,7 +16,6 @@ public:
 
     /// Up to three names joined by ";": normal, hovered, pressed.
     QIcon load(const QString &name, Missing missing = Missing::Letter);
-    void remove(const QString &name);
     /// Light strokes for a dark skin. Clears the cache.
     void setDark(bool dark);
 

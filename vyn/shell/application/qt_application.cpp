@@ -101,8 +101,7 @@ bool KxVynApplication::appCoreNotify(IKApplication *, zavNotify *notify)
 bool KxVynApplication::event(QEvent *event)
 {
     if (int(event->type()) == QuitRequestEvent) {
-        if (getMainWindowUpdateMsgCount() <= 1)
-            quit();
+        quit();
         return true;
     }
     if (int(event->type()) == EditLockEvent) {
