@@ -14,14 +14,12 @@ using namespace oldapi;
 
 namespace {
 
-constexpr int NoType = -2;
+constexpr int NoType = -2, NoStyle = 0xFFFF;
 
-/// The layouts of the six types, from 1.
-constexpr const char *kLayouts[] = { "organisation", "cycle", "hub", "pyramid", "overlap", "target" };
-
-QString layoutOf(int type)
+/// Scripts count cycles before hubs; it works both ways.
+int swapped(int type)
 {
-    return QLatin1String("urn:vyn:diagram:") + QLatin1String(kLayouts[type - 1]);
+    return type == HubAndSpokes ? ArrowCycle : type == ArrowCycle ? HubAndSpokes : type;
 }
 
 template <class Object, class I, class... Arguments>
@@ -75,10 +73,8 @@ HRESULT KVynDiagram::get_Type(int32_t *result)
 {
     if (!result || !group())
         return result ? E_FAIL : E_INVALIDARG;
-    const QString layout = Diagram(group()).layout.attribute("uniqueId");
-    *result = NoType;
-    for (int type = 1; type <= int(std::size(kLayouts)); ++type)
-        *result = layout == layoutOf(type) ? type : *result;
+    const DiagramKind kind = kindOfLayout(Diagram(group()).layout.attribute("uniqueId"));
+    *result = kind ? swapped(kind) : NoType;
     return S_OK;
 }
 
@@ -113,12 +109,26 @@ HRESULT KVynDiagram::put_Reverse(ZavTriState value)
 
 HRESULT KVynDiagram::Convert(int32_t type)
 {
-    const bool isKnown = type >= 1 && type <= int(std::size(kLayouts));
-    const CatalogueEntry *entry = findEntry(layouts(), layoutOf(isKnown ? type : 1));
+    const bool isKnown = type >= OrganisationChart && type <= LastOldKind;
+    const CatalogueEntry *entry = findEntry(layouts(), layoutOfKind(isKnown ? DiagramKind(swapped(type)) : OrganisationChart));
     return !entry ? E_FAIL : change({ "KDiagram", "Convert" }, [&](Diagram &diagram) {
         diagram.layout = entry->definition;
         return true;
     });
+}
+
+HRESULT KVynDiagram::get_StyleIndex(int32_t *result)
+{
+    if (!result || !group())
+        return result ? E_FAIL : E_INVALIDARG;
+    const int look = Diagram(group()).oldLook();
+    *result = look < 0 ? NoStyle : look;
+    return S_OK;
+}
+
+HRESULT KVynDiagram::put_StyleIndex(int32_t value)
+{
+    return change({ "KDiagram", "put_StyleIndex" }, [=](Diagram &diagram) { return diagram.setOldLook(value); }, value);
 }
 
 // ---- Nodes ----
