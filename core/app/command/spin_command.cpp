@@ -129,6 +129,7 @@ KxWidthSpinboxCommand::KxWidthSpinboxCommand(QObject *host, QObject *parent, dou
     , m_least(least)
 {
     setDecimals(2);
+    setLineEditWidth(100); // "100.00 cm"
     followUnit();
 }
 
