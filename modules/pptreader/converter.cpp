@@ -13,6 +13,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide_sizes.h"
 
 #include <QBuffer>
 
@@ -386,7 +387,7 @@ private:
     {
         static const QHash<QByteArray, int> indexes { { "dt", 10 }, { "ftr", 11 }, { "sldNum", 12 }, { "hdr", 9 } };
         const bool isNumber = strcmp(type, "sldNum") == 0, isToday = strcmp(type, "dt") == 0 && text.isNull();
-        writePlaceholder(p, { type, indexes.value(type) }, QStringLiteral("Footer"), [&] {
+        writePlaceholder(p, { type, indexes.value(type) }, [&] {
             xml::Writer &w = p.w;
             w.start("a:p");
             if (isNumber || isToday) {
@@ -712,7 +713,7 @@ private:
         const std::vector<Shape> own = placeholdersOf(notes), above = placeholdersOf(m_deck.notesMaster());
         const auto model = std::find_if(above.begin(), above.end(), isBody);
         if (model != above.end() && std::none_of(own.begin(), own.end(), isBody))
-            writePlaceholder(p, model->placeholder, QStringLiteral("Notes Placeholder"), [&p] { p.w.empty("a:p"); });
+            writePlaceholder(p, model->placeholder, [&p] { p.w.empty("a:p"); });
     }
 
     void writeNotes(Part &slide, const Page &page, const Page::Atom &atom, size_t index)
@@ -750,7 +751,7 @@ private:
         Cursor size = m_deck.document().find(RtDocumentAtom).cursor();
         const int width = size.i32(), height = size.i32(), notesWidth = size.i32(), notesHeight = size.i32();
         size.skip(16);
-        const int firstNumber = size.u16();
+        const int firstNumber = size.u16(), kind = size.u16() + 1;
         const auto emu = [](int units, int usual) {
             return units > 0 ? int(qBound(914400.0, units * kEmuPerUnit, 51206400.0)) : usual;
         };
@@ -759,6 +760,8 @@ private:
         startPart(w, "p:presentation");
         if (firstNumber != 1)
             w.attribute("firstSlideNum", firstNumber);
+        if (taggedRecord(m_deck.document().find(RtList), "___PPT10").find(RtFontSwitches).cursor().u32() & 1)
+            w.attribute("saveSubsetFonts", true);
         if (omitsTitleSlides())
             w.attribute("showSpecialPlsOnTitleSld", false);
         w.start("p:sldMasterIdLst");
@@ -787,6 +790,8 @@ private:
         }
         w.end();
         w.empty("p:sldSz").attribute("cx", emu(width, 9144000)).attribute("cy", emu(height, 6858000));
+        if (kind < CustomSize)
+            w.attribute("type", pptxrw::kSlideSizes[kind]);
         w.empty("p:notesSz").attribute("cx", emu(notesWidth, 6858000)).attribute("cy", emu(notesHeight, 9144000));
         writeFonts(p);
         writeNamedShows(p);

@@ -260,11 +260,11 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
         return false;
     xml::Writer &w = part.w;
     bool isStarted = false;
-    const auto start = [&](const char *element, const char *names, const char *fallback) {
+    const auto start = [&](const char *element, const char *names) {
         isStarted = true;
         w.start(element);
         w.start(names);
-        writeProperties(part, fallback, shape);
+        writeProperties(part, shape);
         for (xml::Children child(r); child.next();) {
             if (r.name() == "nvPr"_x)
                 writeRole(part, shape, keptMedium(part, kept, r));
@@ -278,13 +278,13 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     // The element itself goes by names of its own, but what is inside tells its kind.
     for (xml::Children child(r); child.next();) {
         if (r.name() == "nvSpPr"_x)
-            start("p:sp", "p:nvSpPr", "");
+            start("p:sp", "p:nvSpPr");
         else if (r.name() == "nvCxnSpPr"_x)
-            start("p:cxnSp", "p:nvCxnSpPr", "");
+            start("p:cxnSp", "p:nvCxnSpPr");
         else if (r.name() == "nvPicPr"_x)
-            start("p:pic", "p:nvPicPr", "Picture ");
+            start("p:pic", "p:nvPicPr");
         else if (r.name() == "nvGraphicFramePr"_x)
-            start("p:graphicFrame", "p:nvGraphicFramePr", "Frame ");
+            start("p:graphicFrame", "p:nvGraphicFramePr");
         else if (!isStarted)
             return false;
         else if (r.name() == "spPr"_x && isInGroup)
@@ -297,6 +297,22 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     if (isStarted)
         w.end();
     return isStarted;
+}
+
+void writeKeptGroupLook(Part &part, const Shape &group)
+{
+    const KeptMarkup kept(group.options.data(KeptPackage));
+    xml::Reader r(kept.markup());
+    if (!kept || !r.readRoot())
+        return;
+    for (xml::Children child(r); child.next();) {
+        if (r.name() != "grpSpPr"_x)
+            continue;
+        for (xml::Children look(r); look.next();) {
+            if (r.name() != "xfrm"_x)
+                part.w.raw(kept.adopted(part, r.fragment()));
+        }
+    }
 }
 
 // ---- Layouts ----

@@ -28,6 +28,9 @@ private:
 /// `texts`: of its records, without empty ones; null: the records are those that were written with it.
 bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup);
 
+/// What its records can't say of a group: fill, effects and depth.
+void writeKeptGroupLook(Part &part, const Shape &group);
+
 /// A layout, whose placeholders are known by the numbers that shapes of slides name.
 struct KeptLayout {
     struct Entry {

@@ -297,7 +297,6 @@ void KPageSource::writeSlide(ISlide *slide)
     slide->getTags(tags.put(), false);
     writeTags(m_out, tags.get(), list);
     writeComments(slide, list);
-    writeHeaderFooter(slide, list);
     m_out.attributes(list);
     KExportClient(m_env, m_out, slide).writeDrawing();
     writeTiming(m_env, m_out, slide);

@@ -15,6 +15,7 @@
 #include "vyn/io/content/interactions.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <cmath>
@@ -151,16 +152,19 @@ void add(KAttributes &list, const FlatFormat &format, const FlatFormat &known = 
 FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master)
 {
     FlatTextStyles styles;
-    tv_stdptr<IKTextInShapeStyles> own;
+    tv_stdptr<IKTextInShapeStyles> ofAll;
     zav::KStyleSheet *last = nullptr;
-    if (SUCCEEDED(env.presentation()->getDefaultTextStyles(own.put())) && own)
-        own->GetStyleSheet(TextTypeOther, &last);
-    IKTextStyles *ofMaster = master ? master->getMasterDataLink() : nullptr;
+    if (SUCCEEDED(env.presentation()->getDefaultTextStyles(ofAll.put())) && ofAll)
+        ofAll->GetStyleSheet(TextTypeOther, &last);
+    ISlideBase *const page = env.currentSlide(), *const notes = env.presentation()->notesMaster();
     for (const int type : { TextTypeTitle, TextTypeBody, TextTypeNotes, TextTypeOther }) {
         QList<zav::KStyleSheet *> sheets;
         zav::KStyleSheet *sheet = nullptr;
-        // Plain text follows the document, whatever masters say of other text.
-        if (ofMaster && type != TextTypeOther && SUCCEEDED(ofMaster->GetStyleSheet(type, &sheet)) && sheet)
+        // Plain text follows the document, whatever masters say of other text. Notes have a master for all, with fonts of its own.
+        ISlideBase *const owner = type == TextTypeNotes ? notes : type == TextTypeOther ? nullptr : master;
+        IKTextStyles *const own = owner ? owner->getMasterDataLink() : nullptr;
+        env.setCurrentSlide(type == TextTypeNotes && notes ? notes : page);
+        if (own && SUCCEEDED(own->GetStyleSheet(type, &sheet)) && sheet)
             sheets.append(sheet);
         else if (last)
             sheets.append(last);
@@ -176,6 +180,7 @@ FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master)
             styles[size_t(type)][size_t(level)] = { flatParagraph(*para, env, 0, nullptr, -1), flatRun(*font, env, 1) };
         }
     }
+    env.setCurrentSlide(page);
     styles[TextTypeCenterTitle] = styles[TextTypeTitle];
     for (const int type : { TextTypeCenterBody, TextTypeHalfBody, TextTypeQuarterBody })
         styles[size_t(type)] = styles[TextTypeBody];
@@ -314,6 +319,11 @@ void KTextSourImpl::writeFields(KContentWriter &out)
     const int count = stream->GetPlaceholderCount();
     if (!count)
         return;
+    // What dates on masters show is up to the settings of each page.
+    const VynIndividualShape *const place = asPlaceholder(m_frame->hostShape());
+    const ISlideBase *const page = place ? place->getSlideBase() : nullptr;
+    const int category = page ? const_cast<ISlideBase *>(page)->getCategory() : int(CategorySlide);
+    const bool isSetByPage = place && place->placeholderType() == PlaceholderDate && category != CategorySlide && category != CategoryNotesPage;
     out.start(content::Fields);
     KAttributes fields;
     for (int i = 0; i < count; ++i) {
@@ -322,16 +332,16 @@ void KTextSourImpl::writeFields(KContentWriter &out)
         if (FAILED(stream->GetPlaceholder(i, position, &field)) || !field)
             continue;
         KAttributes *entry = out.appendNewAttributes();
-        entry->addInt(content::FieldKind, field->fieldKind()).addInt(content::FieldPosition, position);
-        tv_stdptr<KTextFontBase> font;
-        stream->GetCurTextFont(stream->LocateSpanGCP(position), font.put(), nullptr);
-        const int type = font ? int(font->GetPropA(Chp::FieldType, nullptr)) : 0;
-        if (type >= TxFieldDateFirst && type <= TxFieldDateLast)
-            entry->addInt(content::FieldFormat, type - TxFieldDateFirst);
+        entry->addInt(content::FieldPosition, position);
         zbase::tv_bstr pattern;
         const auto *date = dynamic_cast<const KRtfDateTimeFilter *>(field);
-        if (date && SUCCEEDED(date->GetDateTimeCustomText(pattern.put())))
+        const bool hasPattern = date && SUCCEEDED(date->GetDateTimeCustomText(pattern.put()));
+        if (hasPattern)
             entry->addString(content::FieldPattern, pattern.toQString());
+        const bool isNumbered = date && !hasPattern && !isSetByPage;
+        entry->addInt(content::FieldKind, isNumbered ? int(FieldDateTime) : field->fieldKind());
+        if (isNumbered)
+            entry->addInt(content::FieldFormat, date->formatIndex());
         fields.addPointer(content::FieldEntry, entry);
         field->Release();
     }
