@@ -74,6 +74,6 @@ private:
 void writeColors(xml::Writer &w, const ColorScheme &colors, const QString &name = QStringLiteral("Colors"));
 
 /// The levels that an element like p:titleStyle holds, while they agree with those of the records; else nothing.
-QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style, const TextLevels &levels);
+QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style, const TextLevels &levels, const ThemeFonts &theme);
 
 }

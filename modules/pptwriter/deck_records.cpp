@@ -1,6 +1,7 @@
 #include "modules/pptwriter/deck_records.h"
 
 #include "core/base/compound_file.h"
+#include "modules/pptreader/modify_lock.h"
 #include "modules/pptwriter/timing_records.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/io/content/content_tags.h"
@@ -350,7 +351,14 @@ void DeckRecords::writeViews(RecordWriter &out) const
         out.add(RtGuide, Bytes().u32(guide.number(content::GuideIsUpright)).i32(qRound(guide.number(content::GuidePosition) / kTwipsPerUnit)));
     });
     out.end();
-    writeTags(out, m_settings, { { "___PPT9", m_parts.laterRecords() }, { "___PPT10", later.records() } });
+    RecordWriter lock;
+    if (const ContentNode &known = m_settings.child(content::ModifyLock); known.tag) {
+        lock.addText(known.string(content::LockAlgorithm), HashAlgorithm);
+        lock.addText(known.string(content::LockSalt), HashSalt);
+        lock.addText(known.string(content::LockHash), HashValue);
+        lock.addText(QString::number(known.number(content::LockSpins)), HashSpins);
+    }
+    writeTags(out, m_settings, { { "___PPT9", m_parts.laterRecords() }, { "___PPT10", later.records() }, { kModifyTag, lock.records() } });
     out.end();
 }
 

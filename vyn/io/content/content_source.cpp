@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/markup/document_passwords.h"
 #include "core/runtime/document_properties.h"
 #include "core/text/embedded_fonts.h"
 #include "vyn/io/content/content_tags.h"
@@ -62,6 +63,20 @@ void writeProperties(KContentWriter &out, KPresentation *presentation)
         out.element(content::Property, list);
     }
     out.end();
+}
+
+void writeModifyLock(KContentWriter &out, KPresentation *presentation)
+{
+    tv_stdptr<IUnknown> holder;
+    presentation->getCryptDocument(holder.put());
+    const auto passwords = holder.query<IKDocumentPasswords>();
+    if (!passwords || !passwords->hasModifyPassword())
+        return;
+    const PasswordVerifier &known = passwords->modifyVerifier();
+    KAttributes list;
+    list.addString(content::LockAlgorithm, known.algorithm).addInt(content::LockSpins, int(known.spins));
+    list.addString(content::LockSalt, QString::fromLatin1(known.salt.toBase64())).addString(content::LockHash, QString::fromLatin1(known.hash.toBase64()));
+    out.element(content::ModifyLock, list);
 }
 
 void writePageSetup(KContentWriter &out, KPresentation *presentation)
@@ -272,6 +287,7 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     m_presentation->getTags(tags.put(), false);
     writeTags(out, tags.get(), own);
     out.attributes(own);
+    writeModifyLock(out, m_presentation);
     writePageSetup(out, m_presentation);
     writePrintOptions(out, m_presentation);
     writeSlideShowSettings(out, env);

@@ -31,6 +31,7 @@ enum Tag : uint32_t {
 
     DocumentPart = 0x06000001,
     PageSetup = 0x0701000C,
+    ModifyLock = 0x07010050,
     PrintOptions = 0x07010013,
     ShowSettings = 0x07010000,
     ViewSettings = 0x0701001B,
@@ -90,6 +91,12 @@ enum Attribute : uint32_t {
     PartNumber = 0x0E000001,
     PropertySet = 0x01010003,
     PropertyValue = 0x01010004,
+
+    // How the password to modify is known. Salt and hash as base 64
+    LockAlgorithm = 0x07010051,
+    LockSalt = 0x07010052,
+    LockHash = 0x07010053,
+    LockSpins = 0x07010054,
 
     // Page setup, twips. Kind: a SlideSizeKind
     NotesWidth = 0x07010013,

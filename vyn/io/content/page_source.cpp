@@ -122,7 +122,8 @@ void writePiece(KContentWriter &out, uint32_t tag, ISlideBase *page, Presentatio
 
 void KPageSource::writeDesign(ISlideBase *master)
 {
-    writePiece(m_out, content::KeptTextStyles, master, PresentationPiece::TextStyles);
+    if (master->getCategory() != CategoryHandoutMaster) // which has none
+        writePiece(m_out, content::KeptTextStyles, master, PresentationPiece::TextStyles);
     writePiece(m_out, content::KeptTheme, master, PresentationPiece::Theme);
     writePiece(m_out, content::KeptColorMapping, master, PresentationPiece::ColorMapping);
 }
