@@ -4,6 +4,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/theme_agent.h"
+#include "core/runtime/dirs.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
 #include "core/text/text_format.h"
@@ -377,22 +378,25 @@ void KTextSourImpl::writeInteractionRanges(KContentWriter &out)
 void KTextSourImpl::writeLanguageRuns(KContentWriter &out)
 {
     AbstractTextStream *const stream = m_frame->textstream();
-    constexpr int Unknown = -2;
+    // Old programs check nothing that has no language.
+    constexpr int Chinese = 0x804;
+    const int usual = _zav_GetCurrentLanguage();
+    const auto languageOf = [](KTextFontBase &font, uint32_t id, int missing) {
+        const int said = int(font.GetPropA(id, nullptr));
+        return said > 0 ? said : missing;
+    };
     for (int span = 0; span < stream->GetSpanCount() && out.isOk(); ++span) {
         tv_stdptr<KTextFontBase> font;
         TxBeanGCPRange range;
         if (FAILED(stream->GetCurTextFont(span, font.put(), &range)) || !font)
             return;
-        const int language = int(font->GetPropA(Chp::Language, nullptr));
-        const int other = int(font->GetPropA(Chp::AltLanguage, nullptr));
+        const int language = languageOf(*font, Chp::Language, usual);
         KAttributes run;
         run.addInt(content::RunStart, range.start).addInt(content::RunEnd, range.end());
         if (font->GetPropA(Chp::Proofing, nullptr) == 1)
             run.addInt(content::Proofing, 1);
-        if (language != Unknown)
-            run.addInt(content::Language, language);
-        if (other != Unknown)
-            run.addInt(content::OtherLanguage, other);
+        run.addInt(content::Language, language);
+        run.addInt(content::OtherLanguage, languageOf(*font, Chp::AltLanguage, language == usual ? Chinese : usual));
         out.element(content::LanguageRun, run);
     }
 }
