@@ -1,0 +1,27 @@
+#include "core/app/dialog/shell_dialog.h"
+#include "vyn/commands/insert/insert.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+TEST_F(WindowTest, dialogsStandWhatModulesLeaveOut)
+{
+    constexpr int Last = 0xFFFF;
+    int opened = 0;
+    for (IUnknown *object : { static_cast<IUnknown *>(nullptr), static_cast<IUnknown *>(static_cast<IKPresentationInfo *>(second)) }) {
+        for (int id = 1; id <= Last; ++id) {
+            zbase::tv_stdptr<IShellDialog> dialog;
+            if (id == WebPageDialog || !KxShellDialogFactory::contains(id) // a browser is no matter of a moment
+                || FAILED(KxShellDialogFactory::newDialog(id, window, object, nullptr, nullptr, nullptr, dialog.put())))
+                continue;
+            auto *shown = qobject_cast<QDialog *>(dialog->widget());
+            ASSERT_TRUE(shown) << id;
+            shown->show();
+            QCoreApplication::processEvents();
+            // With a presentation some would write files.
+            object ? shown->reject() : shown->accept();
+            QCoreApplication::processEvents();
+            shown->hide();
+            ++opened;
+        }
+    }
+    EXPECT_GT(opened, 50);
+}
