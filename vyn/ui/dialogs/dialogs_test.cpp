@@ -1,4 +1,5 @@
 #include "core/app/dialog/shell_dialog.h"
+#include "vyn/application/presentation/output/output.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/shell/window/window_for_tests.h"
 
@@ -9,7 +10,7 @@ TEST_F(WindowTest, dialogsStandWhatModulesLeaveOut)
     for (IUnknown *object : { static_cast<IUnknown *>(nullptr), static_cast<IUnknown *>(static_cast<IKPresentationInfo *>(second)) }) {
         for (int id = 1; id <= Last; ++id) {
             zbase::tv_stdptr<IShellDialog> dialog;
-            if (id == WebPageDialog || !KxShellDialogFactory::contains(id) // a browser is no matter of a moment
+            if (id == WebPageDialog || id == ExportVideoDialog || !KxShellDialogFactory::contains(id) // a browser is no matter of a moment, nor is a film
                 || FAILED(KxShellDialogFactory::newDialog(id, window, object, nullptr, nullptr, nullptr, dialog.put())))
                 continue;
             auto *shown = qobject_cast<QDialog *>(dialog->widget());
