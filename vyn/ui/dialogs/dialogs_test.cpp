@@ -17,10 +17,8 @@ TEST_F(WindowTest, dialogsStandWhatModulesLeaveOut)
             ASSERT_TRUE(shown) << id;
             shown->show();
             QCoreApplication::processEvents();
-            // With a presentation some would write files.
-            object ? shown->reject() : shown->accept();
+            shown->reject(); // OK would start whatever each of them is for
             QCoreApplication::processEvents();
-            shown->hide();
             ++opened;
         }
     }
