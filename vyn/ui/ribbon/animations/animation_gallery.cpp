@@ -628,9 +628,16 @@ public:
     {
     }
     void update() override { setEnabled(true); }
+    // Not those of texts.
+    KThemeColorItem lastColor() const override { return KxColorCommand::lastColor(); }
+    void setLastColor(const KThemeColorItem &color) override
+    {
+        if (!color.isEmpty())
+            KxColorCommand::setLastColor(color);
+    }
     void putColor(KxColorModel *, const KThemeColorItem &color, bool asks) override
     {
-        QColor other = color.toQColor();
+        QColor other = lastColor().toQColor();
         if (!asks)
             m_choose(color);
         else if (KxApplication::getColor(&other, QString(), false))
@@ -656,6 +663,7 @@ public:
     {
         const EffectPropertyValue property = selectedProperty();
         if (property.preset && property.preset->option == AnimationPreset::Color) {
+            m_colors->setLastColor(property.color);
             QWidget *colors = m_colors->createExtendedWidget(parent);
             static_cast<KxColorModel *>(m_colors->dataSource())->checkColor(property.color);
             return colors;
