@@ -191,7 +191,7 @@ bool canFlip(const AbstractShape *shape)
 
 HRESULT flipShape(AbstractShape *shape, ZavFlipCmd command)
 {
-    if (!canFlip(shape))
+    if (!canFlip(shape) || (command != zavFlipHorizontal && command != zavFlipVertical))
         return S_FALSE;
     const bool across = command == zavFlipHorizontal;
     if (shape->hasInk())

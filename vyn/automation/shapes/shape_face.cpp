@@ -190,6 +190,8 @@ MEMBER(HRESULT)::get_LockAspectRatio(ZavTriState *result)
 
 MEMBER(HRESULT)::put_LockAspectRatio(ZavTriState value)
 {
+    if (value == zavTriStateMixed)
+        return E_INVALIDARG;
     return changeEach(
         "put_LockAspectRatio",
         [=](AbstractShape *shape) {
