@@ -22,17 +22,6 @@ int swapped(int type)
     return type == HubAndSpokes ? ArrowCycle : type == ArrowCycle ? HubAndSpokes : type;
 }
 
-template <class Object, class I, class... Arguments>
-HRESULT make(I **out, const Arguments &...arguments)
-{
-    if (!out)
-        return E_INVALIDARG;
-    auto *object = zbase::KComObject<Object>::create();
-    object->init(arguments...);
-    *out = object;
-    return S_OK;
-}
-
 bool isBelow(const Item &item, const QString &id)
 {
     return std::any_of(
@@ -66,7 +55,7 @@ void insert(DataModel &model, Item item, const QString &target, ZavRelativeNodeP
 
 HRESULT KVynDiagram::get_Nodes(IKCoreObject **result)
 {
-    return group() ? make<KVynDiagramNodeChildren>(result, GetParent(), group(), QString()) : E_FAIL;
+    return group() ? makeDiagramObject<KVynDiagramNodeChildren>(result, GetParent(), group(), QString()) : E_FAIL;
 }
 
 HRESULT KVynDiagram::get_Type(int32_t *result)
@@ -162,7 +151,7 @@ HRESULT KVynDiagramNode::_AddNode(ZavRelativeNodePosition position, ZavDiagramNo
         insert(diagram.model, item, m_id, position);
         return true;
     }, position, type);
-    return FAILED(hr) || !result ? hr : make<KVynDiagramNode>(result, GetParent(), group(), id);
+    return FAILED(hr) || !result ? hr : makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), id);
 }
 
 HRESULT KVynDiagramNode::Delete()
@@ -228,21 +217,21 @@ HRESULT KVynDiagramNode::beside(int step, Node **result)
     int index = 0;
     const std::vector<Item> *list = diagram.isValid() ? diagram.model.siblings(m_id, &index) : nullptr;
     const int next = index + step;
-    return list && next >= 0 && next < int(list->size()) ? make<KVynDiagramNode>(result, GetParent(), group(), (*list)[size_t(next)].id()) : E_FAIL;
+    return list && next >= 0 && next < int(list->size()) ? makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), (*list)[size_t(next)].id()) : E_FAIL;
 }
 
 HRESULT KVynDiagramNode::_AboveNode(Node **result)
 {
     Diagram diagram(group());
     const Item *above = diagram.isValid() ? diagram.model.parent(m_id) : nullptr;
-    return above && above != &diagram.model.root ? make<KVynDiagramNode>(result, GetParent(), group(), above->id()) : E_FAIL;
+    return above && above != &diagram.model.root ? makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), above->id()) : E_FAIL;
 }
 
 HRESULT KVynDiagramNode::_UnderNode(Node **result)
 {
     Diagram diagram(group());
     const Item *own = diagram.isValid() ? diagram.model.find(m_id) : nullptr;
-    return own && !own->children.empty() ? make<KVynDiagramNode>(result, GetParent(), group(), own->children.front().id()) : E_FAIL;
+    return own && !own->children.empty() ? makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), own->children.front().id()) : E_FAIL;
 }
 
 HRESULT KVynDiagramNode::_MoveToSubNode(Node *target)
@@ -258,7 +247,7 @@ HRESULT KVynDiagramNode::_MoveToSubNode(Node *target)
 
 HRESULT KVynDiagramNode::get__Children(_ZavDiagramNodeChildren **result)
 {
-    return group() ? make<KVynDiagramNodeChildren>(result, GetParent(), group(), m_id) : E_FAIL;
+    return group() ? makeDiagramObject<KVynDiagramNodeChildren>(result, GetParent(), group(), m_id) : E_FAIL;
 }
 
 HRESULT KVynDiagramNode::get__Shape(ZavShape **result)
@@ -274,7 +263,7 @@ HRESULT KVynDiagramNode::get__Shape(ZavShape **result)
 
 HRESULT KVynDiagramNode::get__Diagram(_ZavDiagram **result)
 {
-    return group() ? make<KVynDiagram>(result, GetParent(), group()) : E_FAIL;
+    return group() ? makeDiagramObject<KVynDiagram>(result, GetParent(), group()) : E_FAIL;
 }
 
 /// By their numbers for scripts, from 1.
@@ -328,12 +317,12 @@ HRESULT KVynDiagramNodeChildren::get_Count(int32_t *result)
 HRESULT KVynDiagramNodeChildren::_Item(VARIANT index, Node **result)
 {
     const QString id = ids().value(VariantArg(index).toLong() - 1);
-    return id.isNull() ? E_FAIL : make<KVynDiagramNode>(result, GetParent(), group(), id);
+    return id.isNull() ? E_FAIL : makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), id);
 }
 
 HRESULT KVynDiagramNodeChildren::makeItem(int index, IKCoreObject **out)
 {
-    return make<KVynDiagramNode>(out, GetParent(), group(), ids().value(index));
+    return makeDiagramObject<KVynDiagramNode>(out, GetParent(), group(), ids().value(index));
 }
 
 HRESULT KVynDiagramNodeChildren::_AddNode(VARIANT index, ZavDiagramNodeType type, Node **result)
@@ -350,7 +339,7 @@ HRESULT KVynDiagramNodeChildren::_AddNode(VARIANT index, ZavDiagramNodeType type
         above->children.insert(above->children.begin() + at, item);
         return true;
     });
-    return FAILED(hr) || !result ? hr : make<KVynDiagramNode>(result, GetParent(), group(), id);
+    return FAILED(hr) || !result ? hr : makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), id);
 }
 
 HRESULT KVynDiagramNodeChildren::get__FirstChild(Node **result)
@@ -368,7 +357,7 @@ HRESULT KVynDiagramNodeChildren::get__LastChild(Node **result)
 HRESULT createDiagram(IKCoreObject *parent, AbstractShape *shape, _ZavDiagram **out)
 {
     auto *group = shape && shape->hasSmartArt() ? dynamic_cast<GroupShape *>(shape) : nullptr;
-    return group ? make<KVynDiagram>(out, parent, group) : E_FAIL;
+    return group ? makeDiagramObject<KVynDiagram>(out, parent, group) : E_FAIL;
 }
 
 HRESULT createDiagramNode(IKCoreObject *parent, AbstractShape *shape, _ZavDiagramNode **out)
@@ -376,5 +365,5 @@ HRESULT createDiagramNode(IKCoreObject *parent, AbstractShape *shape, _ZavDiagra
     GroupShape *group = shape ? diagramAround(shape) : nullptr;
     // Scripts begin with the node of the whole diagram, which holds those of the first level.
     const QString id = group && group != shape ? Diagram(group).pointOf(shape) : QString();
-    return !group || (id.isNull() && group != shape) ? E_FAIL : make<KVynDiagramNode>(out, parent, group, id);
+    return !group || (id.isNull() && group != shape) ? E_FAIL : makeDiagramObject<KVynDiagramNode>(out, parent, group, id);
 }
