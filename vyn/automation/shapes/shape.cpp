@@ -144,7 +144,7 @@ HRESULT KVynShape::ConvertSvgToShape(ZavShapeRange **result)
 HRESULT KVynShape::get_OLEFormat(ZavOLEFormat **result)
 {
     return ofSingle(result, [&](AbstractShape *shape, ZavOLEFormat **out) {
-        return shape->isOleObjectShape() ? createOleFormat(this, shape, out) : E_FAIL;
+        return shape->isOleObjectShape() || shape->isControlShape() ? createOleFormat(this, shape, out) : E_FAIL;
     });
 }
 
