@@ -385,11 +385,12 @@ class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
             page->getPlaceholderShapes(shapes, typeOf(id));
         return shapes;
     }
-    /// Masters take all of them; slides what their layout offers, notes pages none.
+    /// People take nothing away from slides and notes here: these follow.
     static bool canToggle(ULONG id)
     {
-        const auto page = selection::page();
-        return page && (page->isMasterKind() || !shapes(id).empty() || (dynamic_cast<ISlide *>(page.get()) && GetPlaceholderShape(page->getFollowedSlide(), typeOf(id))));
+        const int view = viewType();
+        const bool isOfNotes = id == CmdAddSlideImagePhOnNotesMst || id == CmdAddBodyPhOnNotesMst;
+        return selection::page() && (view == ViewType::NotesMaster || (!isOfNotes && (view == ViewType::SlideMaster || view == ViewType::HandoutMaster)));
     }
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {

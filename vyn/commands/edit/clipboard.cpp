@@ -492,6 +492,14 @@ class KCommand_Copy final : public KCommandPresentation {
     }
 };
 
+constexpr int PlainPaste = 7, FormattedPaste = 8;
+
+/// The Paste button tells it.
+void rememberFormat(bool isPlain)
+{
+    KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, isPlain ? PlainPaste : FormattedPaste);
+}
+
 class KCommand_Paste final : public KCommandPresentation {
     static Wish wishOf(ULONG id, const QMimeData *data)
     {
@@ -520,7 +528,7 @@ class KCommand_Paste final : public KCommandPresentation {
     {
         const QMimeData *data = onClipboard();
         if (id != CmdRbPastePicture)
-            KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, id == CmdExpandPasteText ? PlainPaste : FormattedPaste);
+            rememberFormat(id == CmdExpandPasteText);
         QElapsedTimer time;
         time.start();
         const HRESULT hr = paste(data, wishOf(id, data));
@@ -570,7 +578,6 @@ class KCommand_Paste final : public KCommandPresentation {
         }
         return *offer;
     }
-    static constexpr int PlainPaste = 7, FormattedPaste = 8;
 };
 
 class KCommand_PasteSpecial final : public KCommandPresentation {
@@ -589,6 +596,7 @@ class KCommand_PasteSpecial final : public KCommandPresentation {
         }
         if (choice.type < 0 && (runDialog(PasteSpecialDialog, nullptr, &choice) != DialogConfirmed || choice.type < 0))
             return S_FALSE;
+        rememberFormat(choice.type == PastePlainText);
         const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
         return paste(onClipboard(), { choice.type, mode, PastedDesign::Usual, choice.object });
     }
