@@ -8,6 +8,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/font_info.h"
@@ -263,6 +264,8 @@ static bool mayUseFont(const TextTarget &texts, const QString &name, IKApplicati
     const auto fonts = zbase::queryInterface<IKFontTableEx>(texts.isAlive() ? texts.stream()->GetFontTable() : nullptr);
     if (!shell || !fonts || isOfTheme || fonts->IsUsableFont(wstr(name)))
         return true;
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tessal_font_usage"),
+        { { QStringLiteral("font_name"), name }, { QStringLiteral("error_code"), QStringLiteral("1") } });
     const QString question = toQString(text("The font '", "VY_FontNameNotExisitFirstHalf")) + name
         + toQString(text("' is not available on your system. Do you want to use this font anyway?", "VY_FontNameNotExisitSecondHalf"));
     return shell->MessageBoxA(wstr(question), nullptr, YesNoQuestion) == Yes;

@@ -8,6 +8,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/layer/view.h"
+#include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
@@ -451,10 +452,12 @@ class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
     struct Kind {
         PlaceholderType type;
         bool vertical;
+        const char *usage; ///< its name in the operation log
     };
-    static constexpr Kind kKinds[] = { { PlaceholderObject, false }, { PlaceholderObject, true }, { PlaceholderBody, false },
-        { PlaceholderBody, true }, { PlaceholderPicture, false }, { PlaceholderChart, false }, { PlaceholderTable, false },
-        { PlaceholderMedia, false }, { PlaceholderDiagram, false } };
+    static constexpr Kind kKinds[] = { { PlaceholderObject, false, "content" }, { PlaceholderObject, true, "verticalcontent" },
+        { PlaceholderBody, false, "text" }, { PlaceholderBody, true, "verticalText" }, { PlaceholderPicture, false, "picture" },
+        { PlaceholderChart, false, "chart" }, { PlaceholderTable, false, "table" }, { PlaceholderMedia, false, "media" },
+        { PlaceholderDiagram, false, "smartart" } };
 
     static GlobalFilterMgr *tools() { return KVApplication::getInstance()->getGlobalFilterMgr(); }
     static PlaceholderCreateShareInfo *tool()
@@ -477,6 +480,9 @@ class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
         tool()->setActive();
         tool()->shapeType = int(number);
         tool()->command = id;
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("command_click"),
+            { { QStringLiteral("command"), QLatin1String("insert_placeholder:") + QLatin1String(kKinds[number - 1].usage) },
+                { QStringLiteral("component"), QStringLiteral("vyn") }, { QStringLiteral("type"), QStringLiteral("3") } });
         tool()->make = [kind = kKinds[number - 1]](bool clicked) -> drawing::AbstractShape * {
             const auto page = selection::slide();
             VynIndividualShape *shape = page ? page->addPlaceholder(kind.type, kind.vertical) : nullptr;
