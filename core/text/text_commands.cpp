@@ -650,20 +650,21 @@ HRESULT KDgTxCmdTextDirectionHorizontal::Get(ULONG id, void *, IKApplication *, 
 
 // --------------------------------------------------------------------------------------------------------------- frames
 
-/// What all frames have in common, else -2. get: HRESULT (const IKTextFrame *, int *)
+/// What all frames have in common, else -2; 1 like new ones before there are any. get: HRESULT (const IKTextFrame *, int *)
 template <class Get> static int commonOfFrames(const TextTarget &text, Get &&get)
 {
-    constexpr int Mixed = -2, Unknown = 0;
+    constexpr int Mixed = -2, Unknown = 0, Standard = 1;
     int common = Unknown;
     for (const TextPiece &piece : text.pieces()) {
-        int own = Unknown;
-        if (piece.frame())
-            get(static_cast<IKTextFrame *>(piece.frame()), &own);
+        int own = Standard;
+        if (!piece.frame())
+            continue;
+        get(static_cast<IKTextFrame *>(piece.frame()), &own);
         if (common != Unknown && own != common)
             return Mixed;
         common = own;
     }
-    return common;
+    return common == Unknown ? Standard : common;
 }
 
 static int orientationOf(const TextTarget &text)

@@ -391,7 +391,9 @@ class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
     {
         const int view = viewType();
         const bool isOfNotes = id == CmdAddSlideImagePhOnNotesMst || id == CmdAddBodyPhOnNotesMst;
-        return selection::page() && (view == ViewType::NotesMaster || (!isOfNotes && (view == ViewType::SlideMaster || view == ViewType::HandoutMaster)));
+        const bool takes = view == ViewType::NotesMaster || (view == ViewType::HandoutMaster && !isOfNotes)
+            || (view == ViewType::SlideMaster && !isOfNotes && id != CmdAddHeaderPhOnMaster); // slides have no headers
+        return takes && selection::page();
     }
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
