@@ -6,6 +6,7 @@
 #include "core/base/notify_records.h"
 #include "core/base/variant.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/shape_selection.h"
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
@@ -179,8 +180,12 @@ HRESULT removeSelected()
     if (objtable::VynObjTableControl *control = tableWithCells())
         return clearTexts(control->table(), control->selectedCells()) ? S_OK : S_FALSE;
     // Points take their shapes along, and the others close the gap.
-    if (drawing::smartart::deletePoints(selection::shapes()))
+    AbstractShape *next = nullptr;
+    if (drawing::smartart::deletePoints(selection::shapes(), &next)) {
+        if (drawing::ShapeTreeControl *drawing = next ? selection::view()->GetShownShapeTreeControl() : nullptr)
+            drawing->shapeSelection()->selectModel(next, ReplaceSelection);
         return S_OK;
+    }
     for (AbstractShape *shape : selection::shapes())
         shape->getParent()->removeChild(shape);
     return S_OK;
@@ -541,7 +546,9 @@ class KCommand_Paste final : public KCommandPresentation {
             return NotHandled;
         const bool can = selection::presentation() && !isActiveDocumentReadOnly();
         item->setVisible(can ? suits(id) : true);
-        item->setEnabled(can && suits(id));
+        // Among slides there is no text to join, and a diagram takes no other looks.
+        const bool isText = id == CmdExpandPasteText || id == CmdExpandPasteFormatText;
+        item->setEnabled(can && suits(id) && !(isText && viewKind() == SorterView) && !(id == CmdRbPasteSourceFormat && selection::isDiagram()));
         if (id == CmdPaste) {
             static const NamedText plain { "vyn_vynuil", "Unformatted Text", "VY_ExpandPasteTextHint" },
                 formatted { "vyn_vynuil", "Formatted Text", "VY_ExpandPasteFormatTextHint" };
