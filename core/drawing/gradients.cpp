@@ -298,7 +298,9 @@ bool degreeOfStops(const GradientStops &stops, double *degree)
 int presetOf(const Fill &gradient)
 {
     GradientStops stops = gradient.stops();
-    if (gradientVariantOf(gradient) % 2 == 0)
+    if (isMirrored(stops) && gradientVariantOf(gradient) == 4)
+        stops = stops.mid(stops.size() / 2); // begins where it turns
+    else if (gradientVariantOf(gradient) % 2 == 0)
         reverse(stops);
     const auto find = [&](auto &&has) {
         for (int preset = 0; preset < int(kPresets.size()) && !stops.isEmpty(); ++preset) {
