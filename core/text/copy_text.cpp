@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/layer/input.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_range.h"
 
 #include <QLocale>
 
@@ -12,11 +13,13 @@ int defaultInsertedTextFontSize()
     return size;
 }
 
-/// Without the marks at its end.
+/// Without the marks at its end; of a caret the word there.
 static TxBeanGCPRange wordsOf(const TextPiece &selected)
 {
     TxBeanGCPRange range = selected.visible();
-    const QString text = selected.text();
+    if (!range.length)
+        range = txWordAround(selected.stream(), range.start);
+    const QString text = selected.part(range).text();
     while (range.length > 0 && (text[range.length - 1] == QLatin1Char('\r') || text[range.length - 1] == QLatin1Char('\v')))
         --range.length;
     return range;
