@@ -592,6 +592,23 @@ AbstractShape *Diagram::shapeOf(const QString &pointId) const
     return text != shapes.end() ? *text : shapes.value(0);
 }
 
+// ---- Looks of older programs ----
+
+int Diagram::oldLook() const
+{
+    return diagramStyleIndex(kindOfLayout(layout.attribute("uniqueId")), colors.attribute("uniqueId"), style.attribute("uniqueId"));
+}
+
+bool Diagram::setOldLook(int index)
+{
+    const DiagramKind kind = kindOfLayout(layout.attribute("uniqueId"));
+    if (!diagramStyleAt(kind, index))
+        return false;
+    colors = diagramLook(kind, index).colors;
+    style = diagramLook(kind, index).style;
+    return true;
+}
+
 // ---- Direction ----
 
 static const Element *firstShape(const std::vector<Element> &shapes, const QString &document)

@@ -16,25 +16,12 @@ using namespace oldapi;
 
 namespace {
 
-constexpr int NoType = -2;
+constexpr int NoType = -2, NoStyle = 0xFFFF;
 
-/// The layouts of the six types, from 1.
-constexpr const char *kLayouts[] = { "organisation", "cycle", "hub", "pyramid", "overlap", "target" };
-
-QString layoutOf(int type)
+/// Scripts count cycles before hubs; it works both ways.
+int swapped(int type)
 {
-    return QLatin1String("urn:vyn:diagram:") + QLatin1String(kLayouts[type - 1]);
-}
-
-template <class Object, class I, class... Arguments>
-HRESULT make(I **out, const Arguments &...arguments)
-{
-    if (!out)
-        return E_INVALIDARG;
-    auto *object = zbase::KComObject<Object>::create();
-    object->init(arguments...);
-    *out = object;
-    return S_OK;
+    return type == HubAndSpokes ? ArrowCycle : type == ArrowCycle ? HubAndSpokes : type;
 }
 
 bool isBelow(const Item &item, const QString &id)
@@ -70,17 +57,15 @@ void insert(DataModel &model, Item item, const QString &target, ZavRelativeNodeP
 
 HRESULT KVynDiagram::get_Nodes(IKCoreObject **result)
 {
-    return group() ? make<KVynDiagramNodeChildren>(result, GetParent(), group(), QString()) : E_FAIL;
+    return group() ? makeDiagramObject<KVynDiagramNodeChildren>(result, GetParent(), group(), QString()) : E_FAIL;
 }
 
 HRESULT KVynDiagram::get_Type(int32_t *result)
 {
     if (!result || !group())
         return result ? E_FAIL : E_INVALIDARG;
-    const QString layout = Diagram(group()).layout.attribute("uniqueId");
-    *result = NoType;
-    for (int type = 1; type <= int(std::size(kLayouts)); ++type)
-        *result = layout == layoutOf(type) ? type : *result;
+    const DiagramKind kind = kindOfLayout(Diagram(group()).layout.attribute("uniqueId"));
+    *result = kind ? swapped(kind) : NoType;
     return S_OK;
 }
 
@@ -115,54 +100,36 @@ HRESULT KVynDiagram::put_Reverse(ZavTriState value)
 
 HRESULT KVynDiagram::Convert(int32_t type)
 {
-    const bool isKnown = type >= 1 && type <= int(std::size(kLayouts));
-    const CatalogueEntry *entry = findEntry(layouts(), layoutOf(isKnown ? type : 1));
+    const bool isKnown = type >= OrganisationChart && type <= LastOldKind;
+    const CatalogueEntry *entry = findEntry(layouts(), layoutOfKind(isKnown ? DiagramKind(swapped(type)) : OrganisationChart));
     return !entry ? E_FAIL : change({ "KDiagram", "Convert" }, [&](Diagram &diagram) {
         diagram.layout = entry->definition;
         return true;
     });
 }
 
-/// Organisation charts have looks of their own, with colours.
-static bool isOrganisation(const Diagram &diagram)
-{
-    const Element *categories = diagram.layout.child("dgm:catLst"), *first = categories ? categories->child("dgm:cat") : nullptr;
-    return first && first->attribute("type") == QLatin1String("hierarchy");
-}
-
 HRESULT KVynDiagram::get_StyleIndex(int32_t *result)
 {
-    const Diagram diagram(group());
-    if (!result || !diagram.isValid())
+    if (!result || !group())
         return result ? E_FAIL : E_INVALIDARG;
-    const auto &styles = isOrganisation(diagram) ? organisationStyles() : quickStyles();
-    const CatalogueEntry *own = findEntry(styles, diagram.style.attribute("uniqueId"));
-    *result = own ? int32_t(own - styles.data()) : -1;
+    const int look = Diagram(group()).oldLook();
+    *result = look < 0 ? NoStyle : look;
     return S_OK;
 }
 
 HRESULT KVynDiagram::put_StyleIndex(int32_t value)
 {
-    return change({ "KDiagramNode", "put_StyleIndex" }, [=](Diagram &diagram) {
-        const bool hasColors = isOrganisation(diagram);
-        const auto &styles = hasColors ? organisationStyles() : quickStyles();
-        if (value < 0 || value >= int(styles.size()))
-            return false;
-        diagram.style = styles[size_t(value)].definition;
-        if (hasColors)
-            diagram.colors = organisationColors()[size_t(value)].definition;
-        return true;
-    }, value);
+    return change({ "KDiagram", "put_StyleIndex" }, [=](Diagram &diagram) { return diagram.setOldLook(value); }, value);
 }
 
 HRESULT KVynDiagram::RunFirstDiagramAction()
 {
-    return change({ "KDiagramNode", "RunFirstDiagramAction" }, [](Diagram &) { return true; });
+    return change({ "KDiagram", "RunFirstDiagramAction" }, [](Diagram &) { return true; });
 }
 
 HRESULT KVynDiagram::RunSecondDiagramAction()
 {
-    return change({ "KDiagramNode", "RunSecondDiagramAction" }, [](Diagram &diagram) { return diagram.reset(), true; });
+    return change({ "KDiagram", "RunSecondDiagramAction" }, [](Diagram &diagram) { return diagram.reset(), true; });
 }
 
 enum NodeSet { Assistants, Lines, Boxes };
@@ -206,8 +173,8 @@ HRESULT KVynDiagram::SelectThirdNodeSet() { return selectSet(group(), { Boxes, L
 HRESULT KVynDiagram::FitNodeText()
 {
     if (group() && group()->hasSmartArt())
-        return change({ "KDiagramNode", "FitNodeText" }, [](Diagram &diagram) { return diagram.forgetTextSizes(), true; });
-    return apiCall(this, group() ? documentOf(group()) : nullptr, { "KDiagramNode", "FitNodeText" }, [&] {
+        return change({ "KDiagram", "FitNodeText" }, [](Diagram &diagram) { return diagram.forgetTextSizes(), true; });
+    return apiCall(this, group() ? documentOf(group()) : nullptr, { "KDiagram", "FitNodeText" }, [&] {
         std::vector<NodeText> texts;
         float common = 0;
         for (AbstractShape *shape : shapesIn(group(), Boxes)) {
@@ -262,7 +229,7 @@ HRESULT KVynDiagramNode::_AddNode(ZavRelativeNodePosition position, ZavDiagramNo
         insert(diagram.model, item, m_id, position);
         return true;
     }, position, type);
-    return FAILED(hr) || !result ? hr : make<KVynDiagramNode>(result, GetParent(), group(), id);
+    return FAILED(hr) || !result ? hr : makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), id);
 }
 
 HRESULT KVynDiagramNode::Delete()
@@ -328,21 +295,21 @@ HRESULT KVynDiagramNode::beside(int step, Node **result)
     int index = 0;
     const std::vector<Item> *list = diagram.isValid() ? diagram.model.siblings(m_id, &index) : nullptr;
     const int next = index + step;
-    return list && next >= 0 && next < int(list->size()) ? make<KVynDiagramNode>(result, GetParent(), group(), (*list)[size_t(next)].id()) : E_FAIL;
+    return list && next >= 0 && next < int(list->size()) ? makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), (*list)[size_t(next)].id()) : E_FAIL;
 }
 
 HRESULT KVynDiagramNode::_AboveNode(Node **result)
 {
     Diagram diagram(group());
     const Item *above = diagram.isValid() ? diagram.model.parent(m_id) : nullptr;
-    return above && above != &diagram.model.root ? make<KVynDiagramNode>(result, GetParent(), group(), above->id()) : E_FAIL;
+    return above && above != &diagram.model.root ? makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), above->id()) : E_FAIL;
 }
 
 HRESULT KVynDiagramNode::_UnderNode(Node **result)
 {
     Diagram diagram(group());
     const Item *own = diagram.isValid() ? diagram.model.find(m_id) : nullptr;
-    return own && !own->children.empty() ? make<KVynDiagramNode>(result, GetParent(), group(), own->children.front().id()) : E_FAIL;
+    return own && !own->children.empty() ? makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), own->children.front().id()) : E_FAIL;
 }
 
 HRESULT KVynDiagramNode::_MoveToSubNode(Node *target)
@@ -358,7 +325,7 @@ HRESULT KVynDiagramNode::_MoveToSubNode(Node *target)
 
 HRESULT KVynDiagramNode::get__Children(_ZavDiagramNodeChildren **result)
 {
-    return group() ? make<KVynDiagramNodeChildren>(result, GetParent(), group(), m_id) : E_FAIL;
+    return group() ? makeDiagramObject<KVynDiagramNodeChildren>(result, GetParent(), group(), m_id) : E_FAIL;
 }
 
 AbstractShape *KVynDiagramNode::shape() const
@@ -379,7 +346,7 @@ HRESULT KVynDiagramNode::get__Shape(ZavShape **result)
 
 HRESULT KVynDiagramNode::get__Diagram(_ZavDiagram **result)
 {
-    return group() ? make<KVynDiagram>(result, GetParent(), group()) : E_FAIL;
+    return group() ? makeDiagramObject<KVynDiagram>(result, GetParent(), group()) : E_FAIL;
 }
 
 /// By their numbers for scripts, from 1.
@@ -500,12 +467,12 @@ HRESULT KVynDiagramNodeChildren::get_Count(int32_t *result)
 HRESULT KVynDiagramNodeChildren::_Item(VARIANT index, Node **result)
 {
     const QString id = ids().value(VariantArg(index).toLong() - 1);
-    return id.isNull() ? E_FAIL : make<KVynDiagramNode>(result, GetParent(), group(), id);
+    return id.isNull() ? E_FAIL : makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), id);
 }
 
 HRESULT KVynDiagramNodeChildren::makeItem(int index, IKCoreObject **out)
 {
-    return make<KVynDiagramNode>(out, GetParent(), group(), ids().value(index));
+    return makeDiagramObject<KVynDiagramNode>(out, GetParent(), group(), ids().value(index));
 }
 
 HRESULT KVynDiagramNodeChildren::_AddNode(VARIANT index, ZavDiagramNodeType type, Node **result)
@@ -522,7 +489,7 @@ HRESULT KVynDiagramNodeChildren::_AddNode(VARIANT index, ZavDiagramNodeType type
         above->children.insert(above->children.begin() + at, item);
         return true;
     });
-    return FAILED(hr) || !result ? hr : make<KVynDiagramNode>(result, GetParent(), group(), id);
+    return FAILED(hr) || !result ? hr : makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), id);
 }
 
 HRESULT KVynDiagramNodeChildren::get__FirstChild(Node **result)
@@ -540,7 +507,7 @@ HRESULT KVynDiagramNodeChildren::get__LastChild(Node **result)
 HRESULT createDiagram(IKCoreObject *parent, AbstractShape *shape, _ZavDiagram **out)
 {
     auto *group = shape && (shape->hasSmartArt() || shape->hasDiagram()) ? dynamic_cast<GroupShape *>(shape) : nullptr;
-    return group ? make<KVynDiagram>(out, parent, group) : E_FAIL;
+    return group ? makeDiagramObject<KVynDiagram>(out, parent, group) : E_FAIL;
 }
 
 HRESULT createDiagramNode(IKCoreObject *parent, AbstractShape *shape, _ZavDiagramNode **out)
@@ -549,5 +516,5 @@ HRESULT createDiagramNode(IKCoreObject *parent, AbstractShape *shape, _ZavDiagra
         : shape                                                                             ? diagramAround(shape)
                                                                                             : nullptr;
     const QString id = group && group != shape ? Diagram(group).pointOf(shape) : QString();
-    return id.isNull() ? E_FAIL : make<KVynDiagramNode>(out, parent, group, id);
+    return id.isNull() ? E_FAIL : makeDiagramObject<KVynDiagramNode>(out, parent, group, id);
 }
