@@ -331,7 +331,7 @@ HRESULT KVynDiagramNode::get__Children(_ZavDiagramNodeChildren **result)
 AbstractShape *KVynDiagramNode::shape() const
 {
     const Diagram diagram(group());
-    return diagram.isValid() ? diagram.shapeOf(m_id) : nullptr;
+    return !diagram.isValid() ? nullptr : m_id.isNull() ? group() : diagram.shapeOf(m_id);
 }
 
 HRESULT KVynDiagramNode::get__Shape(ZavShape **result)
@@ -367,7 +367,7 @@ HRESULT KVynDiagramNode::put_Layout(ZavOrgChartLayoutType value)
 {
     const bool isKnown = value >= zavOrgChartLayoutStandard && value <= zavOrgChartLayoutRightHanging;
     return change({ "KDiagramNode", "put_Layout" },
-        [=](Diagram &diagram) { return diagram.setBranch(m_id, QLatin1String(kBranches[isKnown ? value - 1 : 0])); }, value);
+        [=](Diagram &diagram) { return !m_id.isNull() && diagram.setBranch(m_id, QLatin1String(kBranches[isKnown ? value - 1 : 0])); }, value);
 }
 
 // ---- Their texts ----
@@ -512,9 +512,9 @@ HRESULT createDiagram(IKCoreObject *parent, AbstractShape *shape, _ZavDiagram **
 
 HRESULT createDiagramNode(IKCoreObject *parent, AbstractShape *shape, _ZavDiagramNode **out)
 {
-    GroupShape *group = shape && shape->parentGroup() && shape->parentGroup()->hasDiagram() ? shape->parentGroup()
-        : shape                                                                             ? diagramAround(shape)
-                                                                                            : nullptr;
+    GroupShape *own = dynamic_cast<GroupShape *>(shape), *above = shape ? shape->parentGroup() : nullptr;
+    GroupShape *group = own && own->hasDiagram() ? own : above && above->hasDiagram() ? above : shape ? diagramAround(shape) : nullptr;
+    // Scripts begin with the node of the whole diagram, which holds those of the first level.
     const QString id = group && group != shape ? Diagram(group).pointOf(shape) : QString();
-    return id.isNull() ? E_FAIL : makeDiagramObject<KVynDiagramNode>(out, parent, group, id);
+    return !group || (id.isNull() && group != shape) ? E_FAIL : makeDiagramObject<KVynDiagramNode>(out, parent, group, id);
 }
