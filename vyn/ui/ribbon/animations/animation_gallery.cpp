@@ -252,7 +252,7 @@ public:
             addHeader(QCoreApplication::translate("AnimationPreset", "Recently Used"));
             KGalleryModelAbstractItem *header = element(count() - 1);
             removeElement(count() - 1, false);
-            insertElement(m_recent++, header);
+            insertElement(first + m_recent++, header);
         }
         for (const AnimationPreset *preset : presets) {
             auto *item = new KxVynAnimGalleryItem(this, preset);
@@ -353,7 +353,12 @@ public:
     }
 
 private:
-    int firstRecent() const { return m_form == Strip ? 2 : 0; }
+    /// Behind "None", where that is.
+    int firstRecent() const
+    {
+        const auto *first = dynamic_cast<const KxVynAnimGalleryItem *>(element(0));
+        return m_form == Strip ? 2 : first && !first->preset;
+    }
 
     /// Its groups, each by name. All but the first effects wait until somebody asks for them.
     void addKind(int kind)
