@@ -52,11 +52,11 @@ class KCommand_PlayMedia final : public CommandHandler {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const auto shapes = media::selected();
-        const bool suits = shapes.size() == 1 && media::isVideo(shapes.first()) == isForVideo(call.id);
+        const drawing::AbstractShape *shape = media::single();
+        const bool suits = shape && media::isVideo(shape) == isForVideo(call.id);
         item.setVisible(suits);
         item.setEnabled(suits);
-        IKMediaGraph *graph = suits ? KVApplication::getInstance()->activePresentation()->media().find(shapes.first()) : nullptr;
+        IKMediaGraph *graph = suits ? KVApplication::getInstance()->activePresentation()->media().find(shape) : nullptr;
         const bool plays = graph && graph->GetState() == IKMediaGraph::Playing;
         static const NamedText video[] = { { "vyn_vynuil", "Play", "VyPlayMedia" }, { "vyn_vynuil", "Pause", "VyPauseMedia" } },
                                sound[] = { { "vyn_vynuil", "Play Audio", "" }, { "vyn_vynuil", "Pause Audio", "" } };
