@@ -292,18 +292,22 @@ bool PageWriter::writeThemeOverride(dml::WriteContext &c) const
 }
 
 /// The page's or theme's own name comes first; colours and fonts may be called the same.
-static QByteArray without(const QByteArray &part, QByteArray markup)
+static QByteArray without(const QByteArrayList &parts, QByteArray markup)
 {
-    const int at = part.isEmpty() ? -1 : markup.indexOf(part);
-    return at < 0 ? markup : markup.remove(at, part.size());
+    for (const QByteArray &part : parts) {
+        const int at = markup.indexOf(part);
+        if (at >= 0)
+            markup.remove(at, part.size());
+    }
+    return markup;
 }
 
 QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master)
 {
     const WCHAR *name = nullptr;
-    QByteArray leftOut;
+    QByteArrayList leftOut { " preserve=\"1\"" };
     if (SUCCEEDED(master->getName(&name)) && name && *name)
-        leftOut = " name=\"" + toQString(name).toHtmlEscaped().toUtf8() + '"';
+        leftOut.append(" name=\"" + toQString(name).toHtmlEscaped().toUtf8() + '"');
     tv_stdptr<ITheme> theme;
     xml::Writer out;
     dml::WriteContext c { out };
@@ -316,7 +320,7 @@ QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *ma
         + QCryptographicHash::hash(without(leftOut, out.finish()), QCryptographicHash::Md5);
 }
 
-QByteArray PageWriter::digest(KPresentation *presentation, ISlideBase *page, const QByteArray &leftOut)
+QByteArray PageWriter::digest(KPresentation *presentation, ISlideBase *page, const QByteArrayList &leftOut)
 {
     const PageNames none;
     WriteHost host(presentation, none);

@@ -33,7 +33,7 @@ public:
     bool writeThemeOverride(dml::WriteContext &) const;
 
     /// Equal as long as the same would be written.
-    static QByteArray digest(KPresentation *, ISlideBase *page, const QByteArray &leftOut = {});
+    static QByteArray digest(KPresentation *, ISlideBase *page, const QByteArrayList &leftOut = {});
     /// The same for a master with its theme. Copies of a design have other names.
     static QByteArray designDigest(KPresentation *, IMasterBase *master);
 
