@@ -10,6 +10,7 @@
 #include "core/markup/dml.h"
 #include "core/markup/shape_look.h"
 #include "core/markup/shape_markup.h"
+#include "core/smartart/catalogue.h"
 #include "core/smartart/drawing_markup.h"
 #include "core/smartart/registration.h"
 #include "core/text/font_table.h"
@@ -580,6 +581,23 @@ AbstractShape *Diagram::shapeOf(const QString &pointId) const
     return text != shapes.end() ? *text : shapes.value(0);
 }
 
+// ---- Looks of older programs ----
+
+int Diagram::oldLook() const
+{
+    return diagramStyleIndex(kindOfLayout(layout.attribute("uniqueId")), colors.attribute("uniqueId"), style.attribute("uniqueId"));
+}
+
+bool Diagram::setOldLook(int index)
+{
+    const DiagramKind kind = kindOfLayout(layout.attribute("uniqueId"));
+    if (!diagramStyleAt(kind, index))
+        return false;
+    colors = diagramLook(kind, index).colors;
+    style = diagramLook(kind, index).style;
+    return true;
+}
+
 // ---- Direction ----
 
 static const Element *firstShape(const std::vector<Element> &shapes, const QString &document)
@@ -754,8 +772,9 @@ bool Diagram::keepInto(zav::RawParts &raw)
     return true;
 }
 
-bool deletePoints(const QList<AbstractShape *> &shapes)
+bool deletePoints(const QList<AbstractShape *> &shapes, AbstractShape **next)
 {
+    *next = nullptr;
     GroupShape *group = shapes.isEmpty() ? nullptr : diagramAround(shapes.first());
     for (AbstractShape *shape : shapes) {
         if (shape == group || diagramAround(shape) != group)
@@ -767,14 +786,21 @@ bool deletePoints(const QList<AbstractShape *> &shapes)
     QStringList points;
     for (const AbstractShape *shape : shapes)
         points.append(diagram.pointOf(shape));
-    bool isChanged = false;
-    for (const QString &point : qAsConst(points))
-        isChanged |= diagram.isValid() && !diagram.model.remove(point).isNull();
-    if (isChanged && diagram.model.root.children.empty())
+    QString neighbour;
+    for (const QString &point : qAsConst(points)) {
+        const QString beside = diagram.isValid() ? diagram.model.remove(point) : QString();
+        neighbour = beside.isNull() ? neighbour : beside;
+    }
+    if (neighbour.isNull())
+        return false;
+    if (diagram.model.root.children.empty()) {
         group->getParent()->removeChild(group);
-    else if (isChanged)
-        diagram.apply();
-    return isChanged;
+        return true;
+    }
+    diagram.apply();
+    AbstractShape *shown = diagram.shapeOf(neighbour);
+    *next = shown ? shown : group;
+    return true;
 }
 
 void followFrames(GroupShape *page)

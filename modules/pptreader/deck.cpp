@@ -162,6 +162,11 @@ void Deck::readLists()
             link.target = link.shown;
         m_links.insert(entry.find(RtExHyperlinkAtom).cursor().u32(), link);
     }
+    for (const Record &later : taggedRecord(m_document.find(RtList), "___PPT9").children()) {
+        const auto link = later.type == RtLaterHyperlink ? m_links.find(later.find(RtExHyperlinkAtom).cursor().u32()) : m_links.end();
+        if (link != m_links.end())
+            link->tip = later.find(RtString).string();
+    }
     const Record art = m_document.find(RtDrawingGroup).find(RtArtGroup);
     m_pictureEntries = art.find(RtPictureStore).children();
 }

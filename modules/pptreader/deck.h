@@ -45,7 +45,7 @@ struct Font {
 };
 
 struct Link {
-    QString target, place, shown;
+    QString target, place, shown, tip;
 };
 
 struct Picture {

@@ -1,10 +1,14 @@
+#include "core/base/stream.h"
 #include "core/drawing/shape.h"
+#include "core/markup/shape_look.h"
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/page_writer.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+
+#include <QBuffer>
 
 namespace pptxrw {
 
@@ -48,9 +52,21 @@ HRESULT DeckWriter::writePiece(const zav::RawParts *raw, const std::function<voi
     return finishPiece(c.part);
 }
 
+/// Its members have pieces of their own.
+static void writeGroupLook(dml::WriteContext &c, const drawing::AbstractShape *group)
+{
+    dml::ShapeLook look;
+    look.fill = group->fill();
+    look.effects = group->effectsProp();
+    look.scene3D = group->scene3D();
+    c.xml.start("p:grpSp");
+    dml::writeShapeLook(c, "p:grpSpPr", look);
+    c.xml.end();
+}
+
 HRESULT DeckWriter::writeShapePiece(drawing::AbstractShape *shape)
 {
-    return writePiece(nullptr, [shape](dml::WriteContext &c) { dml::writeShape(c, shape); });
+    return writePiece(nullptr, [shape](dml::WriteContext &c) { shape->isGroupShape() ? writeGroupLook(c, shape) : dml::writeShape(c, shape); });
 }
 
 HRESULT DeckWriter::writeLayoutPiece(ISlideBase *layout)
@@ -97,6 +113,19 @@ HRESULT DeckWriter::writeTableStylesPiece()
     m_host.tableStyles.write(c);
     const opc::Relationship *list = c.relationships.first("tableStyles");
     return list ? finishPiece(list->target) : S_FALSE;
+}
+
+HRESULT writePackage(IStream *stream, IPresentation *source, const std::function<HRESULT(DeckWriter &)> &write)
+{
+    auto *presentation = dynamic_cast<KPresentation *>(source);
+    if (!stream || !presentation)
+        return E_INVALIDARG;
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter package(&buffer);
+    DeckWriter writer(presentation, package);
+    const HRESULT result = write(writer);
+    return result == S_OK ? writeToStream(stream, buffer.data()) : result;
 }
 
 }

@@ -14,26 +14,10 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QBuffer>
-
 #define ENTRY extern "C" __attribute__((visibility("default")))
 
 using namespace pptxrw;
 using drawing::AbstractTextFrame;
-
-template <class Write>
-static HRESULT writeTo(IStream *stream, IPresentation *source, Write &&write)
-{
-    auto *presentation = dynamic_cast<KPresentation *>(source);
-    if (!stream || !presentation)
-        return E_INVALIDARG;
-    QBuffer buffer;
-    buffer.open(QIODevice::WriteOnly);
-    opc::PackageWriter package(&buffer);
-    DeckWriter writer(presentation, package);
-    const HRESULT result = write(writer);
-    return SUCCEEDED(result) ? writeToStream(stream, buffer.data()) : result;
-}
 
 template <class Read>
 static HRESULT readFrom(IStream *stream, IPresentation *target, Read &&read)
@@ -54,7 +38,7 @@ ENTRY HRESULT ExportSlides(IStream *stream, IPresentation *presentation, const P
 {
     if (!pages || pages->empty())
         return E_INVALIDARG;
-    return writeTo(stream, presentation, [&](DeckWriter &writer) { return writer.writePages(*pages); });
+    return writePackage(stream, presentation, [&](DeckWriter &writer) { return writer.writePages(*pages); });
 }
 
 ENTRY HRESULT ImportSlides(SlidesImportEnvParam *param)
@@ -79,7 +63,7 @@ ENTRY HRESULT ExportDrawings(IStream *stream, const ShapePointers *shapes)
     ISlideBase *page = shapes && !shapes->empty() ? getSlideBase(shapes->front()) : nullptr;
     if (!page)
         return E_INVALIDARG;
-    return writeTo(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writeShapes(page, *shapes); });
+    return writePackage(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writeShapes(page, *shapes); });
 }
 
 ENTRY HRESULT ImportDrawings(IStream *stream, VynShapeTree *page, ShapePointers *added)
@@ -138,17 +122,18 @@ ENTRY HRESULT ImportTextFormat(IStream *stream, AbstractTextFrame *text)
     return applyTextFormat(presentation, text, readWholeStream(stream)) ? S_OK : E_FAIL;
 }
 
-ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second)
+ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second, bool withAdditions)
 {
     if (!first || !second)
         return E_INVALIDARG;
     auto *one = dynamic_cast<KPresentation *>(first->getPresentation());
     auto *other = dynamic_cast<KPresentation *>(second->getPresentation());
+    const auto kind = withAdditions ? PageWriter::WithAdditions : PageWriter::WithoutAdditions;
     const int layouts = first->followLayoutCount();
     bool isEqual = layouts == second->followLayoutCount()
-        && PageWriter::designDigest(one, first) == PageWriter::designDigest(other, second);
+        && PageWriter::designDigest(one, first, kind) == PageWriter::designDigest(other, second, kind);
     for (int i = 0; i < layouts && isEqual; ++i)
-        isEqual = PageWriter::digest(one, first->followLayout(i)) == PageWriter::digest(other, second->followLayout(i));
+        isEqual = PageWriter::digest(one, first->followLayout(i), kind) == PageWriter::digest(other, second->followLayout(i), kind);
     return isEqual ? S_OK : S_FALSE;
 }
 
@@ -156,7 +141,7 @@ ENTRY HRESULT ExportPageFormat(IStream *stream, ISlideBase *page)
 {
     if (!page)
         return E_INVALIDARG;
-    return writeTo(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writePages({ page }); });
+    return writePackage(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writePages({ page }); });
 }
 
 ENTRY HRESULT ImportPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight)

@@ -22,8 +22,14 @@ bool isForVideo(ULONG id)
 /// Notes to play, which no recording can be cut from.
 bool isNotes(const drawing::AbstractShape *sound)
 {
-    const QString suffix = QFileInfo(sound->media()->text(MediaLink)).suffix().toLower();
-    return suffix == QLatin1String("mid") || suffix == QLatin1String("rmi");
+    // Sounds in the presentation have no file any more, only names.
+    const zbase::ByteSourcePtr data = sound->media()->data();
+    for (const QString &name : { sound->media()->text(MediaLink), data ? data->name() : QString(), sound->media()->text(MediaName) }) {
+        const QString suffix = QFileInfo(name).suffix().toLower();
+        if (!suffix.isEmpty())
+            return suffix == QLatin1String("mid") || suffix == QLatin1String("rmi");
+    }
+    return false;
 }
 
 class KCommand_MediaDialog final : public CommandHandler {

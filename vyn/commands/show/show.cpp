@@ -154,7 +154,7 @@ class KCommand_SpeakerNotesDlg final : public ShowCommandBase {
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        item->setEnabled(selection::slides().size() == 1);
+        item->setEnabled(showsSlides() && selection::slides().size() == 1);
         return S_OK;
     }
 };

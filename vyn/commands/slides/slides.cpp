@@ -68,6 +68,16 @@ public:
     }
 };
 
+/// The slide of a notes page is known there, too.
+void allowOnNotesPage(ICommandItem *item)
+{
+    IKVynView *view = selection::view();
+    if (!view || view->GetKind() != NotesPageView)
+        return;
+    item->setVisible(true);
+    item->setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly());
+}
+
 void offerLayouts()
 {
     BOOL wanted = 0;
@@ -88,7 +98,7 @@ HRESULT insertSlideOfLayout(int type)
         [type](IPresentation *presentation, int position) { return newSlideOfType(presentation, position, type); });
 }
 
-class KCommand_NewSlide final : public SlidesCommand {
+class KCommand_NewSlide final : public SlideMakingCommand {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         CommandCall call = CommandCall::here(id);
@@ -99,18 +109,10 @@ class KCommand_NewSlide final : public SlidesCommand {
             offerLayouts();
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        if (!item)
-            return NotHandled;
-        item->setVisible(true);
-        item->setEnabled(showsSlides() && !isActiveDocumentReadOnly());
-        return S_OK;
-    }
 };
 
 /// What other parts of the program insert: a layout type where they want it.
-class KCommand_NewSlideSpecial final : public SlidesCommand {
+class KCommand_NewSlideSpecial final : public SlideMakingCommand {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         const CommandCall call = CommandCall::here(id, arguments);
@@ -122,14 +124,6 @@ class KCommand_NewSlideSpecial final : public SlidesCommand {
             tv_stdptr<ISlide> added;
             return type ? newSlideOfType(presentation, at, type) : insertSlide(presentation, at, added.put());
         });
-    }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        if (!item)
-            return NotHandled;
-        item->setVisible(true);
-        item->setEnabled(showsSlides() && !isActiveDocumentReadOnly());
-        return S_OK;
     }
 };
 
@@ -182,6 +176,13 @@ class KCommand_DeleteSlide final : public SlidesCommand {
             info->SelectSlide(presentation->slides()->item(qBound(0, next, count - 1)), 0);
         step.done = 1;
         return S_OK;
+    }
+    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
+    {
+        const HRESULT hr = SlidesCommand::Get(id, in, application, item);
+        if (hr == S_OK)
+            allowOnNotesPage(item);
+        return hr;
     }
 };
 
@@ -258,9 +259,7 @@ class KCommand_HideSlide final : public SlidesCommand {
         const HRESULT hr = SlidesCommand::Get(id, in, application, item);
         if (hr != S_OK)
             return hr;
-        IKVynView *view = selection::view();
-        if (view && view->GetKind() == NotesPageView) // its slide is known there, too
-            item->setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly());
+        allowOnNotesPage(item);
         item->setChecked(areHidden());
         return S_OK;
     }
@@ -271,6 +270,15 @@ class KCommand_HideSlide final : public SlidesCommand {
 void registerNewSlides()
 {
     ViewTools::get().slideAdded = offerLayouts;
+}
+
+HRESULT SlideMakingCommand::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    item->setVisible(true);
+    item->setEnabled(showsSlides() && !isActiveDocumentReadOnly());
+    return S_OK;
 }
 
 bool showsSlides()

@@ -66,6 +66,7 @@ for (const wrong of [() => node("a").Demote(), () => node("a").Promote(), () => 
     fails(wrong);
 
 same([...node("a").Shapes].some(own => own.Name === node("a").Shape.Name), true, "shape among those of its point");
+same([...shape.DiagramNode.Children].map(own => own.Shape.TextFrame.TextRange.Text), "a,c,d", "nodes of the diagram's own node");
 same(old("c").NextNode().Shape.TextFrame.TextRange.Text, "d", "next node");
 fails(() => old("d").NextNode());
 fails(() => old("a").MoveNode(old("b"), 1));
@@ -90,6 +91,14 @@ fails(() => old("a").Layout = 3);
 
 shape.Diagram.Convert(4);
 same([shape.Diagram.Type, shape.Diagram.Nodes.Count], [4, 3], "converted diagram");
+// Looks that older programs had for it
+const layers = () => different([...art.Nodes].map(own => own.Shape.Fill.ForeColor.RGB));
+const plain = [shape.Diagram.StyleIndex, layers()];
+shape.Diagram.StyleIndex = 1;
+same([plain, shape.Diagram.StyleIndex, layers()], [[65535, 1], 1, 3], "look of older programs");
+fails(() => shape.Diagram.StyleIndex = 10);
+deck.Undo();
+same([shape.Diagram.StyleIndex, layers()], plain, "undone look");
 deck.Undo();
 
 // Every layout shows every word, whatever the depth; then all looks

@@ -7,6 +7,7 @@
 #include "core/layer/shell_service.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/services.h"
+#include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/output/output.h"
@@ -27,6 +28,12 @@ using zbase::adoptPtr;
 using zbase::tv_stdptr;
 
 constexpr int NotifyInterval = 500; // milliseconds
+
+static const NamedText kPrinterGone { "zav_print",
+    "Qiv Office cannot print. Please check whether the printer is turned on or connected.\nIf the problem still exists, you can "
+    "print a test page by right-clicking the printer icon in system and then choosing Properties from the shortcut menu to check "
+    "whether your printer has been installed correctly.",
+    "_zavErr_Print_InvalidPrinter" };
 
 static QString text(const char *source)
 {
@@ -176,13 +183,19 @@ HRESULT runJob()
 
 }
 
+/// Who counts copies allows none of what can be copied without end.
+static bool isCountless(int mostCopies, const PrinterChoice &choice)
+{
+    return mostCopies > 0 && !(choice.file.isEmpty() && choice.pictures.isEmpty());
+}
+
 HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, const PrinterChoice &choice)
 {
     CurrentJob &job = currentJob();
     const bool isDeferred = job.deferred;
     job.end();
     const int mostCopies = KPrintHelper::allowedCopies(presentation);
-    if (!mostCopies || !mayDo(presentation, RightPrint))
+    if (!mostCopies || isCountless(mostCopies, choice) || !mayDo(presentation, RightPrint))
         return E_ACCESSDENIED;
     tv_stdptr<IPrintService> pages;
     PrintJob own = wanted;
@@ -237,6 +250,13 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     return isDeferred ? S_OK : runJob();
 }
 
+void announcePrinting(KVPresentation *presentation)
+{
+    IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(presentation);
+    zavNotify notice(NotifyBeforePrint, sender);
+    sender->FireCoreNotify(&notice);
+}
+
 HRESULT KVPresentation::deferPrintOut()
 {
     currentJob().deferred = true;
@@ -258,11 +278,8 @@ HRESULT KVPresentation::PrintOut(int32_t first, int32_t last, BSTR printToFile, 
     oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource, int32_t announce, int32_t quiet,
     BSTR pictures, int32_t announceProgress, IUnknown *progress)
 {
-    if (announce) {
-        IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(this);
-        zavNotify notice(NotifyBeforePrint, sender);
-        sender->FireCoreNotify(&notice);
-    }
+    if (announce)
+        announcePrinting(this);
     PrintJob job = printJobOfWindow(this);
     job.choice.first = first;
     job.choice.last = last;
@@ -292,17 +309,12 @@ namespace {
 /// Why the choice leaves nothing to print; empty when it doesn't.
 QString emptyReason(KVPresentation *presentation, const PrintJob &job)
 {
-    if (!collectPrintSlides(presentation->model(), job.choice).empty())
+    PrintRange range = printRangeOf(presentation->model());
+    if (!collectPrintSlides(presentation->model(), job.choice, range).empty())
         return {};
-    tv_stdptr<IPrintOption> options;
-    presentation->model()->getPrintOptions(options.put());
-    int range = IPrintOption::PrintAll, hidden = 1;
-    options->getRangeType(&range);
-    options->getPrintHidden(&hidden);
-    options->setPrintHidden(1);
-    const bool wouldPrint = !collectPrintSlides(presentation->model(), job.choice).empty();
-    options->setPrintHidden(hidden);
-    switch (range) {
+    range.withHidden = true;
+    const bool wouldPrint = !collectPrintSlides(presentation->model(), job.choice, range).empty();
+    switch (range.type) {
     case IPrintOption::PrintCurrent: return text("Current slides have marked as hidden!");
     case IPrintOption::PrintSelection: return text("Selected slides have marked as hidden!");
     case IPrintOption::PrintNamedShow:
@@ -321,8 +333,11 @@ QString failureText(HRESULT hr, const PrinterChoice &choice)
 {
     if (hr == OLE_E_NOTRUNNING)
         return text("Cannot print, please make sure your printer has been properly installed.");
-    return choice.file.isEmpty() ? text("The printer “%1” gave up. The presentation is unchanged.").arg(choice.printer)
-                                 : exportFailureText(choice.file, hr);
+    return choice.file.isEmpty()
+        ? text("Qiv Office cannot print. Please check whether the printer is turned on or connected.\nIf the problem still exists, "
+               "you can print a test page by right-clicking the printer icon in system and then choosing Properties from the "
+               "shortcut menu to check whether your printer has been installed correctly.")
+        : exportFailureText(choice.file, hr);
 }
 
 }
@@ -335,7 +350,10 @@ QString printForbiddenText()
 HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice)
 {
     KVApplication *application = presentation->application();
-    const QString reason = KPrintHelper::allowedCopies(presentation) ? emptyReason(presentation, job) : printForbiddenText();
+    const int mostCopies = KPrintHelper::allowedCopies(presentation);
+    const QString reason = !mostCopies      ? printForbiddenText()
+        : isCountless(mostCopies, choice) ? text("Whoever protects this presentation allows to print it on paper only.")
+                                          : emptyReason(presentation, job);
     if (!reason.isEmpty()) {
         application->showMessage(reason, BoxWarning);
         return S_FALSE;
@@ -343,6 +361,13 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
     if (choice.file.isEmpty() && choice.pictures.isEmpty() && zav_qt::QPrinterInfo::availablePrinterNames().isEmpty()) {
         KPrintInfoCollectHelper::sendPrintErrorTip();
         application->showMessage(text("Qiv Office has not found any installed printers."), BoxWarning);
+        return S_FALSE;
+    }
+    if (choice.file.isEmpty() && choice.pictures.isEmpty() && !choice.printer.isEmpty()
+        && !zav_qt::QPrinterInfo::availablePrinterNames().contains(choice.printer)) {
+        // The next job goes to the usual printer.
+        KPrintHelper(presentation).SetActivePrinter({});
+        application->showMessage(kPrinterGone.text(), BoxWarning);
         return S_FALSE;
     }
     setStringWMCode(getWMCodeFromSyServer(buildWatermarkInfo(presentation)));
@@ -360,6 +385,17 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
         { { "errortip", failureText(hr, choice) }, { "module", "vyn" }, { "functionality", "print_process" },
             { "fileid", integrityCheckValue(presentation->properties(CustomProperties)) } });
     return hr;
+}
+
+void tellAfterPrint(KVPresentation *presentation)
+{
+    tv_stdptr<IPrintOption> record;
+    int range = 0;
+    if (!presentation->model() || FAILED(presentation->model()->getPrintOptions(record.put())))
+        return;
+    record->getRangeType(&range);
+    zavDocumentAfterPrintNotify notice(presentation->application(), &range, static_cast<vynoldapi::_Presentation *>(presentation));
+    presentation->application()->FireCoreNotify(&notice);
 }
 
 HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex)
@@ -385,11 +421,7 @@ HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex
     choice.showProgress = true;
     KPrintInfoCollectHelper::sendPrintDlgInfo(presentation);
     hr = printByUser(presentation, printJobOfWindow(presentation), choice);
-    if (hr != S_OK)
-        return hr;
-    int range = 0;
-    record->getRangeType(&range);
-    zavDocumentAfterPrintNotify notice(presentation->application(), &range, static_cast<vynoldapi::_Presentation *>(presentation));
-    presentation->application()->FireCoreNotify(&notice);
+    if (hr != S_FALSE)
+        tellAfterPrint(presentation);
     return hr;
 }
