@@ -128,6 +128,7 @@ const std::vector<ClipboardFormat> &clipboardFormats()
         { "image/bmp", F::Bitmap, 85, Pictured, pixels<1> },
         { "image/jpeg", F::Jpeg, 80, Pictured, pixels<2> },
         { "JPG", F::Jpeg, 80, Pictured, pixels<2> },
+        { "JFIF", F::Jpeg, 80, Nobody, nullptr },
         { "image/gif", F::Gif, 70, Nobody, nullptr },
         { "GIF", F::Gif, 70, Nobody, nullptr },
         { "application/x-qt-image", F::Image, 60, Pictured, nullptr },
