@@ -18,6 +18,34 @@
 
 namespace {
 
+/// Hands its text on when typing pauses: a step for each letter would fill the undo list.
+class KParagraphEdit : public QPlainTextEdit {
+public:
+    KParagraphEdit(std::function<void(const QString &)> write, QWidget *parent)
+        : QPlainTextEdit(parent)
+        , m_write(std::move(write))
+    {
+        setTabChangesFocus(true);
+        m_pause.setSingleShot(true);
+        m_pause.setInterval(800);
+        connect(this, &QPlainTextEdit::textChanged, &m_pause, QOverload<>::of(&QTimer::start));
+        connect(&m_pause, &QTimer::timeout, this, [this] { m_write(toPlainText()); });
+    }
+
+private:
+    /// The click that takes the focus away may select another shape.
+    void focusOutEvent(QFocusEvent *event) override
+    {
+        if (m_pause.isActive()) {
+            m_pause.stop();
+            m_write(toPlainText());
+        }
+        QPlainTextEdit::focusOutEvent(event);
+    }
+    const std::function<void(const QString &)> m_write;
+    QTimer m_pause;
+};
+
 }
 
 KFormatFieldsContent::KFormatFieldsContent(KxFormattingTp *pane, const QString &step, const std::vector<KFormatField> &fields, QWidget *parent)
@@ -61,7 +89,7 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         row.label = label;
         row.control = control;
         if (field.kind != KFormatField::Percent && field.kind != KFormatField::Paragraph)
-            control->setFixedWidth(px(112));
+            control->setFixedWidth(px(120));
     };
     switch (field.kind) {
     case KFormatField::Heading: {
@@ -180,20 +208,11 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         break;
     }
     case KFormatField::Paragraph: {
-        auto *control = new QPlainTextEdit(this);
-        control->setTabChangesFocus(true);
+        auto *control = new KParagraphEdit([this, index](const QString &text) { put(index, text); }, this);
         control->setFixedHeight(px(80));
         labelled(control);
-        // Written when typing pauses: a step for each letter would fill the undo list.
-        auto *pause = new QTimer(control);
-        pause->setSingleShot(true);
-        pause->setInterval(800);
-        connect(control, &QPlainTextEdit::textChanged, pause, [this, pause] {
-            if (!m_showing)
-                pause->start();
-        });
-        connect(pause, &QTimer::timeout, this, [this, index, control] { put(index, control->toPlainText()); });
         row.show = [control](const QVariant &value) {
+            const QSignalBlocker quiet(control);
             if (!control->hasFocus() && control->toPlainText() != value.toString())
                 control->setPlainText(value.toString());
         };

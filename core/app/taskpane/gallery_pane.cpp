@@ -65,6 +65,8 @@ private:
     {
         if (dynamic_cast<KIdleEvent *>(event)) {
             m_gallery->instantUpdate();
+            for (int i = 0; i < m_gallery->count(); ++i)
+                m_gallery->subCommand(i)->instantUpdate();
             m_content->setEnabled(m_gallery->isEnabled());
         }
         // A choice closes drop-downs, but not this.
