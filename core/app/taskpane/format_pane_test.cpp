@@ -192,7 +192,7 @@ TEST_F(FormatPaneTest, arrowsMoveTheChosenShapePastTheNextThatIsListed)
     KxTpSelectShape list(&command, nullptr);
     auto *rows = list.findChild<QListWidget *>();
     rows->setCurrentRow(1);
-    const QList<QToolButton *> arrows = list.findChildren<QToolButton *>({}, Qt::FindDirectChildrenOnly);
+    const QList<QToolButton *> arrows = list.findChildren<QToolButton *>(QString(), Qt::FindDirectChildrenOnly);
     ASSERT_EQ(2, arrows.size());
     arrows[0]->click();
     EXPECT_EQ(first, document->tree->getChild(2)) << "in front of both others";
