@@ -87,9 +87,12 @@ public:
     void update() override { setEnabled(!isActiveDocumentReadOnly() && shownPicture().blipAtom()); }
     void onTriggered() override
     {
-        changeInStep(KxApplication::coreApplication(), kDelete.text(), [] {
+        const FormatTargetPtr pages = page_background::formats();
+        if (!pages)
+            return;
+        changeInStep(KxApplication::coreApplication(), kDelete.text(), [&] {
             page_background::follow();
-            page_background::formats()->change(FormatReach::AsSelected, [](FormatItem &page) {
+            pages->change(FormatReach::AsSelected, [](FormatItem &page) {
                 return page.fill().type() == FillPicture ? page.setFill(Fill(Color(Color::Background1))) : S_OK;
             });
         });
