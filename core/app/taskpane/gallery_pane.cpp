@@ -69,6 +69,9 @@ private:
                 m_gallery->subCommand(i)->instantUpdate();
             m_content->setEnabled(m_gallery->isEnabled());
         }
+        // A dialog or another program may have made new entries.
+        if (event->type() == QEvent::WindowActivate)
+            m_gallery->beforePopup();
         // A choice closes drop-downs, but not this.
         if (int(event->type()) == ClosePopupEvent)
             return event->accept(), true;

@@ -143,8 +143,12 @@ public:
             if (item && !item->style->id.compare(style->id, Qt::CaseInsensitive) && (item->options == StyleItem::OfTable || item->options == (now & ~RightToLeft)))
                 index = i;
         }
-        if (index != currentIndex())
+        if (index != currentIndex()) {
             setCurrentIndex(index);
+            auto *pages = qobject_cast<KxTableStyleTabWidget *>(parent());
+            if (pages && index >= 0)
+                pages->setCurrentTab(groupOf(*static_cast<StyleItem *>(element(index))->style));
+        }
         if (now == options && enabled == m_enabled)
             return;
         options = now;
