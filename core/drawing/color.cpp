@@ -434,12 +434,20 @@ Color convert(unsigned packed)
 
 unsigned convert(const Color &color, const Color::InterpretingDelegation &scheme)
 {
+    const QColor rgb = color.toRgb(scheme);
     if (color.type() == Color::TypeScheme && !color.transformCount()) {
-        const int slot = ColorHelper::getSchemeColor(color.getScheme());
+        if (color.getScheme() == Color::PlaceholderColor) {
+            const Color meant = scheme.interpretScheme(Color::PlaceholderColor);
+            if (meant.type() != Color::TypeScheme || meant.getScheme() != Color::PlaceholderColor)
+                return convert(meant, scheme);
+        }
+        int slot = ColorHelper::getSchemeColor(color.getScheme());
+        // Light and dark have none of their own, but are the page's background and text, one way or the other.
+        for (int i = 0; color.getScheme() <= Color::Light2 && slot < 0 && i < 4 && rgb.isValid(); ++i)
+            slot = Color(ColorHelper::getSchemeColor(i)).toRgb(scheme) == rgb ? i : slot;
         if (slot >= 0)
             return PaletteFlag | unsigned(slot);
     }
-    const QColor rgb = color.toRgb(scheme);
     return unsigned(rgb.blue()) << 16 | unsigned(rgb.green()) << 8 | unsigned(rgb.red());
 }
 

@@ -69,9 +69,20 @@ Value focus(const Fill &fill, double RelativeRectangle::*from, double RelativeRe
     return number((inner.*from + 1 - inner.*to) / 2 * Fixed);
 }
 
-const OuterShadowEffect *shadow(S s)
+struct PlainShadow {
+    Color color;
+    double distance;
+    PositiveFixedAngle direction;
+};
+
+/// A ready-made one keeps its place, but not its form.
+std::optional<PlainShadow> shadow(S s)
 {
-    return s.effects.getOuterShadow();
+    if (const OuterShadowEffect *own = s.effects.getOuterShadow())
+        return PlainShadow { own->color, own->distance, own->direction };
+    if (const PresetShadowEffect *ready = s.effects.getPresetShadow())
+        return PlainShadow { ready->color, ready->distance, ready->direction };
+    return {};
 }
 
 Value shadowOffset(S s, double (*part)(double))
@@ -119,7 +130,7 @@ constexpr struct Row {
     { PropLineJoin, [](S s) { return ifSet(s.line.hasJoinType(), oldJoin(s.line.joinType())); } },
     { PropLineCap, [](S s) { return ifSet(s.line.hasEndingCap(), oldCap(s.line.endingCap())); } },
 
-    { PropShadow, [](S s) { return ifSet(!s.effects.isNull(), shadow(s) != nullptr); } },
+    { PropShadow, [](S s) { return ifSet(!s.effects.isNull(), shadow(s).has_value()); } },
     { PropShadowColor, [](S s) { return shadow(s) ? packed(s, shadow(s)->color) : Value(); } },
     { PropShadowOpacity, [](S s) { return shadow(s) ? number(shadow(s)->color.opacity() * Fixed) : Value(); } },
     { PropShadowX, [](S s) { return shadowOffset(s, [](double angle) { return std::cos(angle); }); } },
@@ -217,6 +228,11 @@ void Shape3DPropertiesFlusher::flush(const Shape3D &shape, const KFlusherContext
 bool hasUnSupportLine(const Outline &line, const KFlusherContext *)
 {
     return line.fill().type() == FillGradient || line.fill().type() == FillPicture || !line.customDash().isEmpty();
+}
+
+bool isVerticalTypeSupport(TextVerticalType direction)
+{
+    return direction == TextVerticalType::Horizontal || direction == TextVerticalType::Turned90 || direction == TextVerticalType::EastAsian;
 }
 
 bool hasUnSupportScene3D(const Scene3D &scene)

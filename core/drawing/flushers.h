@@ -1,6 +1,7 @@
 #pragma once
 // From values of today to the flat properties of old files. The way back is shape_prop_data.h.
 #include "core/drawing/shape_prop_table.h"
+#include "core/drawing/text_face.h"
 #include "core/drawing/theme.h"
 #include "core/store/property_bag.h"
 
@@ -71,6 +72,8 @@ struct Shape3DPropertiesFlusher {
 
 /// The line that the old format can't draw: gradients and patterns other than plain ones.
 bool hasUnSupportLine(const Outline &line, const KFlusherContext *context = nullptr);
+/// Lines that run across, or down from the right.
+bool isVerticalTypeSupport(TextVerticalType direction);
 bool hasUnSupportScene3D(const Scene3D &scene);
 bool hasUnSupportShape3D(const Shape3D &shape);
 

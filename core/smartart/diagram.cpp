@@ -772,8 +772,9 @@ bool Diagram::keepInto(zav::RawParts &raw)
     return true;
 }
 
-bool deletePoints(const QList<AbstractShape *> &shapes)
+bool deletePoints(const QList<AbstractShape *> &shapes, AbstractShape **next)
 {
+    *next = nullptr;
     GroupShape *group = shapes.isEmpty() ? nullptr : diagramAround(shapes.first());
     for (AbstractShape *shape : shapes) {
         if (shape == group || diagramAround(shape) != group)
@@ -785,14 +786,21 @@ bool deletePoints(const QList<AbstractShape *> &shapes)
     QStringList points;
     for (const AbstractShape *shape : shapes)
         points.append(diagram.pointOf(shape));
-    bool isChanged = false;
-    for (const QString &point : qAsConst(points))
-        isChanged |= diagram.isValid() && !diagram.model.remove(point).isNull();
-    if (isChanged && diagram.model.root.children.empty())
+    QString neighbour;
+    for (const QString &point : qAsConst(points)) {
+        const QString beside = diagram.isValid() ? diagram.model.remove(point) : QString();
+        neighbour = beside.isNull() ? neighbour : beside;
+    }
+    if (neighbour.isNull())
+        return false;
+    if (diagram.model.root.children.empty()) {
         group->getParent()->removeChild(group);
-    else if (isChanged)
-        diagram.apply();
-    return isChanged;
+        return true;
+    }
+    diagram.apply();
+    AbstractShape *shown = diagram.shapeOf(neighbour);
+    *next = shown ? shown : group;
+    return true;
 }
 
 void followFrames(GroupShape *page)

@@ -96,8 +96,9 @@ using DiagramListener = void (*)(GroupShape *diagram, const std::vector<ShownPoi
 void setDiagramListener(DiagramListener listener);
 
 /// Deletes what the shapes of one diagram show, and lays out the rest; the last point takes the diagram along. False when
-/// they belong to no diagram or to several. Belongs into a transaction.
-bool deletePoints(const QList<AbstractShape *> &shapes);
+/// they belong to no diagram or to several. Belongs into a transaction. next: what people go on with, a neighbour; null
+/// when nothing is left.
+bool deletePoints(const QList<AbstractShape *> &shapes, AbstractShape **next);
 
 /// Lays out the diagrams of a page anew that were stretched, so that their shapes and texts fit the new size. Layouts
 /// that we don't understand stay stretched.

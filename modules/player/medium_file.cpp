@@ -17,7 +17,9 @@ MediumFile::MediumFile(IKExObjAtom *medium, const QString &folder)
     }
     const QString link = medium->text(MediaLink);
     const QUrl url(link);
-    m_path = QDir(folder).absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : QUrl::fromPercentEncoding(link.toUtf8()));
+    m_path = QDir(folder).absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : link);
+    if (!url.isLocalFile() && !QFileInfo::exists(m_path)) // files bring encoded names along
+        m_path = QDir(folder).absoluteFilePath(QUrl::fromPercentEncoding(link.toUtf8()));
     // Presentations are moved together with the files beside them.
     const QString beside = QDir(folder).filePath(QFileInfo(m_path).fileName());
     if (!folder.isEmpty() && !QFileInfo::exists(m_path) && QFileInfo(beside).isFile())

@@ -68,6 +68,8 @@ void writeAction(Part &part, const Action &action)
     part.w.start(action.onHover ? hover : "a:hlinkClick").attribute("r:id", id);
     if (!verb.isEmpty())
         part.w.attribute("action", verb);
+    if (!link.tip.isEmpty())
+        part.w.attribute("tooltip", link.tip);
     if (flags & Highlights)
         part.w.attribute("highlightClick", true);
     if (flags & StopsSound)

@@ -13,6 +13,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide_sizes.h"
 
 #include <QBuffer>
 
@@ -382,11 +383,14 @@ private:
         }
     }
 
-    void writeFooter(Part &p, const char *type, const QString &text, int dateFormat)
+    /// `ofMaster`: what its box says beside fields, which is what the page shows then.
+    void writeFooter(Part &p, const char *type, const QString &text, int dateFormat, const Text *ofMaster = nullptr)
     {
         static const QHash<QByteArray, int> indexes { { "dt", 10 }, { "ftr", 11 }, { "sldNum", 12 }, { "hdr", 9 } };
         const bool isNumber = strcmp(type, "sldNum") == 0, isToday = strcmp(type, "dt") == 0 && text.isNull();
-        writePlaceholder(p, { type, indexes.value(type) }, QStringLiteral("Footer"), [&] {
+        writePlaceholder(p, { type, indexes.value(type) }, [&] {
+            if (ofMaster)
+                return ofMaster->write(p, m_defaults);
             xml::Writer &w = p.w;
             w.start("a:p");
             if (isNumber || isToday) {
@@ -410,6 +414,24 @@ private:
         });
     }
 
+    /// With the box of a master, which may say something itself.
+    struct FooterBox {
+        explicit FooterBox(const Page &master, const char *type)
+            : text({}, {})
+        {
+            constexpr int Filled = 0x10, Drawn = 0x8;
+            for (const Shape &shape : placeholdersOf(master)) {
+                if (isThere || strcmp(shape.placeholder.type, type))
+                    continue;
+                isThere = true;
+                text = shape.text(master);
+                hasOwnContent = !text.hasOnlyFields() || shape.options.isOn(FillSwitches, Filled, false) || shape.options.isOn(LineSwitches, Drawn, false);
+            }
+        }
+        bool isThere = false, hasOwnContent = false;
+        Text text;
+    };
+
     /// Footers are shown by switches of the page, which has no shapes for them.
     void writeFootersOfPage(Part &p, const Page &page, const Page &master)
     {
@@ -418,23 +440,29 @@ private:
         if (std::any_of(own.begin(), own.end(), [](const Shape &shape) { return shape.placeholder.isFooter(); }))
             return;
         const bool isToday = footer.flags & HeaderFooter::Today;
-        if (footer.flags & HeaderFooter::Date && (isToday || !footer.date.isEmpty()) && hasFooter(master, "dt"))
-            writeFooter(p, "dt", isToday ? QString() : footer.date, footer.dateFormat);
-        if (footer.flags & HeaderFooter::Header && !footer.header.isEmpty() && hasFooter(master, "hdr"))
-            writeFooter(p, "hdr", footer.header, 0);
-        if (footer.flags & HeaderFooter::Footer && !footer.footer.isEmpty() && hasFooter(master, "ftr"))
-            writeFooter(p, "ftr", footer.footer, 0);
-        if (footer.flags & HeaderFooter::Number && hasFooter(master, "sldNum"))
-            writeFooter(p, "sldNum", {}, 0);
+        const struct {
+            int flag;
+            const char *type;
+            QString text;
+            bool isFilled;
+        } all[] = { { HeaderFooter::Date, "dt", isToday ? QString() : footer.date, isToday || !footer.date.isEmpty() },
+            { HeaderFooter::Header, "hdr", footer.header, !footer.header.isEmpty() },
+            { HeaderFooter::Footer, "ftr", footer.footer, !footer.footer.isEmpty() }, { HeaderFooter::Number, "sldNum", {}, true } };
+        for (const auto &entry : all) {
+            const FooterBox box(footer.flags & entry.flag ? master : Page(), entry.type);
+            if (box.isThere && (entry.isFilled || box.hasOwnContent))
+                writeFooter(p, entry.type, entry.text, footer.dateFormat, box.text.hasOnlyFields() ? nullptr : &box.text);
+        }
     }
 
     /// What new pages of this master show.
-    static void writeFooterSwitches(xml::Writer &w, const HeaderFooter &footer)
+    static void writeFooterSwitches(xml::Writer &w, const HeaderFooter &footer, const Page &master)
     {
+        const auto isShown = [&](int flag, bool isFilled, const char *type) { return footer.flags & flag && (isFilled || FooterBox(master, type).hasOwnContent); };
         w.empty("p:hf").attribute("sldNum", bool(footer.flags & HeaderFooter::Number));
-        w.attribute("hdr", footer.flags & HeaderFooter::Header && !footer.header.isEmpty());
-        w.attribute("ftr", footer.flags & HeaderFooter::Footer && !footer.footer.isEmpty());
-        w.attribute("dt", footer.flags & HeaderFooter::Date && (footer.flags & HeaderFooter::Today || !footer.date.isEmpty()));
+        w.attribute("hdr", isShown(HeaderFooter::Header, !footer.header.isEmpty(), "hdr"));
+        w.attribute("ftr", isShown(HeaderFooter::Footer, !footer.footer.isEmpty(), "ftr"));
+        w.attribute("dt", isShown(HeaderFooter::Date, footer.flags & HeaderFooter::Today || !footer.date.isEmpty(), "dt"));
     }
 
     bool omitsTitleSlides() const
@@ -642,7 +670,7 @@ private:
         }
         w.end();
         writeTransition(p, master.page.record);
-        writeFooterSwitches(w, m_footers);
+        writeFooterSwitches(w, m_footers, master.page);
         p.isTextOnFill = false;
         p.textGround = p.pageGround;
         w.start("p:txStyles");
@@ -654,7 +682,12 @@ private:
         for (const auto &style : styles) {
             const bool isTitle = style.kind == TitleText;
             w.start(style.name);
-            writeLevels(p, kept, style.name + 2, master.styles[size_t(style.kind)], style.kind, themeFonts(master, isTitle));
+            // Records say of other text what the document does, not the master.
+            const QByteArray other = style.kind == OtherText ? keptTextLevels(p, kept, style.name + 2, {}, {}) : QByteArray();
+            if (other.isEmpty())
+                writeLevels(p, kept, style.name + 2, master.styles[size_t(style.kind)], style.kind, themeFonts(master, isTitle));
+            else
+                w.raw(other);
             w.end();
         }
         w.end();
@@ -664,7 +697,7 @@ private:
 
     static void writeLevels(Part &p, const KeptMarkup &kept, const char *style, const TextLevels &levels, int kind, const ThemeFonts &theme = {})
     {
-        const QByteArray markup = keptTextLevels(p, kept, style, levels);
+        const QByteArray markup = keptTextLevels(p, kept, style, levels, theme);
         if (markup.isEmpty())
             writeTextLevels(p, levels, theme, kind);
         else
@@ -693,7 +726,7 @@ private:
         p.w.end();
         p.w.empty("p:clrMap");
         writeColorMap(p.w, master.theme.map());
-        writeFooterSwitches(p.w, m_notesFooters);
+        writeFooterSwitches(p.w, m_notesFooters, page);
         if (isOfNotes) {
             p.w.start("p:notesStyle");
             writeLevels(p, KeptMarkup(page.record.find(RtLaterNotesStyles)), "bodyStyle", m_defaults[NotesText], NotesText);
@@ -712,7 +745,7 @@ private:
         const std::vector<Shape> own = placeholdersOf(notes), above = placeholdersOf(m_deck.notesMaster());
         const auto model = std::find_if(above.begin(), above.end(), isBody);
         if (model != above.end() && std::none_of(own.begin(), own.end(), isBody))
-            writePlaceholder(p, model->placeholder, QStringLiteral("Notes Placeholder"), [&p] { p.w.empty("a:p"); });
+            writePlaceholder(p, model->placeholder, [&p] { p.w.empty("a:p"); });
     }
 
     void writeNotes(Part &slide, const Page &page, const Page::Atom &atom, size_t index)
@@ -750,7 +783,7 @@ private:
         Cursor size = m_deck.document().find(RtDocumentAtom).cursor();
         const int width = size.i32(), height = size.i32(), notesWidth = size.i32(), notesHeight = size.i32();
         size.skip(16);
-        const int firstNumber = size.u16();
+        const int firstNumber = size.u16(), kind = size.u16() + 1;
         const auto emu = [](int units, int usual) {
             return units > 0 ? int(qBound(914400.0, units * kEmuPerUnit, 51206400.0)) : usual;
         };
@@ -759,6 +792,8 @@ private:
         startPart(w, "p:presentation");
         if (firstNumber != 1)
             w.attribute("firstSlideNum", firstNumber);
+        if (taggedRecord(m_deck.document().find(RtList), "___PPT10").find(RtFontSwitches).cursor().u32() & 1)
+            w.attribute("saveSubsetFonts", true);
         if (omitsTitleSlides())
             w.attribute("showSpecialPlsOnTitleSld", false);
         w.start("p:sldMasterIdLst");
@@ -787,13 +822,18 @@ private:
         }
         w.end();
         w.empty("p:sldSz").attribute("cx", emu(width, 9144000)).attribute("cy", emu(height, 6858000));
+        if (kind < CustomSize)
+            w.attribute("type", pptxrw::kSlideSizes[kind]);
         w.empty("p:notesSz").attribute("cx", emu(notesWidth, 6858000)).attribute("cy", emu(notesHeight, 9144000));
         writeFonts(p);
         writeNamedShows(p);
         writeTags(p, m_deck.document().find(RtList));
         writeLineBreakRules(p);
         w.start("p:defaultTextStyle");
-        writeTextLevels(p, m_all.otherText, {}, OtherText);
+        if (m_main) // files have no other place for the fonts of the theme here
+            writeLevels(p, KeptMarkup(m_main->page.record.find(RtLaterTextStyles)), "otherStyle", m_all.otherText, OtherText, themeFonts(*m_main, false));
+        else
+            writeTextLevels(p, m_all.otherText, {}, OtherText);
         w.end();
         if (const KeptMarkup styles(m_deck.document().find(RtLaterTableStyles)); styles) {
             Part list(m_all, QStringLiteral("ppt/tableStyles.xml"), {});

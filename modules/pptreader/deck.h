@@ -45,7 +45,7 @@ struct Font {
 };
 
 struct Link {
-    QString target, place, shown;
+    QString target, place, shown, tip;
 };
 
 struct Picture {
@@ -60,6 +60,8 @@ struct Object {
     QByteArray storage;
     QString file; ///< that it is linked to
     bool isIcon = false; ///< its picture is a sign for it
+    QString item {}; ///< of the linked file: the part that is shown
+    bool updatesItself = false;
 };
 
 struct Sound {

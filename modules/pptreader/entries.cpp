@@ -9,6 +9,7 @@
 #include "core/markup/filter_service.h"
 #include "modules/pptreader/converter.h"
 #include "modules/pptreader/deck.h"
+#include "modules/pptreader/modify_lock.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QFile>
@@ -18,13 +19,30 @@ using zbase::tv_stdptr;
 #define ENTRY extern "C" __attribute__((visibility("default")))
 
 /// It is saved as it was opened.
-static void keepPassword(IUnknown *target, const QString &password)
+static void keepPasswords(IPresentation *presentation, const QString &toOpen, const PasswordVerifier &toModify)
 {
     tv_stdptr<IUnknown> holder;
-    if (const auto presentation = zbase::queryInterface<IPresentation>(target))
-        presentation->getCryptDocument(holder.put());
-    if (const auto passwords = holder.query<IKDocumentPasswords>())
-        passwords->setOpenPassword(password);
+    presentation->getCryptDocument(holder.put());
+    const auto passwords = holder.query<IKDocumentPasswords>();
+    if (passwords && !toOpen.isEmpty())
+        passwords->setOpenPassword(toOpen);
+    if (passwords && !toModify.algorithm.isEmpty())
+        passwords->setModifyVerifier(toModify);
+}
+
+static PasswordVerifier modifyVerifier(const ppt::Deck &deck)
+{
+    constexpr int PlainPassword = 3;
+    const ppt::Record list = deck.document().find(ppt::RtList), lock = taggedRecord(list, ppt::kModifyTag);
+    const auto text = [&lock](int kind) { return lock.find(ppt::RtString, kind).string(); };
+    const auto bytes = [&text](int kind) { return QByteArray::fromBase64(text(kind).toLatin1()); };
+    if (lock)
+        return { text(ppt::HashAlgorithm), bytes(ppt::HashSalt), bytes(ppt::HashValue), text(ppt::HashSpins).toLongLong() };
+    const QString plain = taggedRecord(list, "___PPT10").find(ppt::RtString, PlainPassword).string();
+    const auto passwords = zbase::adoptPtr(createDocumentPasswords());
+    if (!plain.isEmpty())
+        passwords->setModifyPassword(plain);
+    return passwords->modifyVerifier();
 }
 
 namespace {
@@ -39,14 +57,15 @@ public:
         const auto presentation = zbase::queryInterface<IPresentation>(target);
         if (SUCCEEDED(result) && presentation)
             ppt::finishImport(presentation.get(), std::move(converted));
-        if (SUCCEEDED(result) && !password.isEmpty())
-            keepPassword(target, password);
+        if (SUCCEEDED(result) && presentation)
+            keepPasswords(presentation.get(), password, toModify);
         return result;
     }
 
     tv_stdptr<IKPrepared> package;
     ppt::ConvertedDeck converted;
     QString password;
+    PasswordVerifier toModify;
 };
 
 /// Others needn't be read whole to see that they are something else.
@@ -93,6 +112,7 @@ ENTRY HRESULT filterpluginImportPrepare(
     const KFilterMediumGuardian guardian(package);
     package.kind = MediumStream;
     prepared->converted = ppt::convert(*deck, work);
+    prepared->toModify = modifyVerifier(*deck);
     if (work && work->IsCancelled())
         return IoStoppedByUser;
     createStreamOnBytes(std::exchange(prepared->converted.package, {}), &package.stream);

@@ -7,12 +7,12 @@
 
 namespace ppt {
 
-static void startFrame(Part &part, const Shape &shape, const char *fallback, const char *uri)
+static void startFrame(Part &part, const Shape &shape, const char *uri)
 {
     xml::Writer &w = part.w;
     w.start("p:graphicFrame");
     w.start("p:nvGraphicFramePr");
-    writeProperties(part, fallback, shape);
+    writeProperties(part, shape);
     w.empty("p:cNvGraphicFramePr");
     writeRole(part, shape);
     w.end();
@@ -181,7 +181,7 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
             table[size_t(top)][size_t(left)] = { &shape, bottom - top, right - left };
     }
     xml::Writer &w = part.w;
-    startFrame(part, group, "Table ", "http://schemas.openxmlformats.org/drawingml/2006/table");
+    startFrame(part, group, "http://schemas.openxmlformats.org/drawingml/2006/table");
     w.start("a:tbl").empty("a:tblPr");
     w.start("a:tblGrid");
     for (int i = 0; i < columns.count(); ++i)
@@ -207,18 +207,22 @@ bool writeObject(Part &part, const Shape &shape, const QString &picture)
     const bool isLinked = !object.file.isEmpty();
     if (object.storage.isEmpty() && !isLinked)
         return false;
-    const QString target = isLinked ? addressOf(object.file) : part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
+    const QString item = object.item.isEmpty() ? QString() : QLatin1Char('!') + object.item;
+    const QString target = isLinked ? addressOf(object.file).replace(QLatin1Char('!'), QLatin1String("%21")) + item : part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
     if (!isLinked)
         part.all.package.add(target, QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"), object.storage);
     xml::Writer &w = part.w;
-    startFrame(part, shape, "Object ", "http://schemas.openxmlformats.org/presentationml/2006/ole");
+    startFrame(part, shape, "http://schemas.openxmlformats.org/presentationml/2006/ole");
     w.start("p:oleObj").attribute("r:id", part.relate("oleObject", target, isLinked));
     if (object.isIcon)
         w.attribute("showAsIcon", true);
     w.attribute("imgW", int(shape.place.width() * kEmuPerUnit))
         .attribute("imgH", int(shape.place.height() * kEmuPerUnit));
     w.attribute("progId", object.program);
-    w.empty(isLinked ? "p:link" : "p:embed");
+    w.start(isLinked ? "p:link" : "p:embed");
+    if (object.updatesItself)
+        w.attribute("updateAutomatic", true);
+    w.end();
     writePicture(part, shape, picture);
     w.end();
     endFrame(w);

@@ -3,6 +3,7 @@
 #include "core/drawing/shape_types.h"
 #include "core/drawing/vml_geometry.h"
 #include "core/markup/dml.h"
+#include "modules/pptreader/adjustments.h"
 
 #include <algorithm>
 
@@ -10,94 +11,7 @@ using namespace drawing;
 
 namespace ppt {
 
-constexpr double kSpace = 21600; ///< shapes are drawn in a square of that size and stretched
-
 namespace {
-
-/// How an adjustment is measured today; what it was is a place in the square.
-enum class Measure {
-    Share, ///< of the square
-    OfWidth, ///< a part of the width, told in shorter sides
-    OfHeight,
-    FromRight,
-    FromBottom,
-    FromCenter, ///< outwards, from the middle of the square
-    ToCenter,
-    Angle,
-    Thickness, ///< what two equal margins leave
-    Ignored
-};
-
-struct Adjustment {
-    int from; ///< which one it was, from 0 on
-    double usual; ///< its value where the file has none
-    Measure measure;
-};
-
-struct Shape {
-    std::vector<int> types; // of its own: the braces of the table are gone when it is read
-    std::vector<Adjustment> adjustments;
-};
-
-const std::vector<Shape> &shapes()
-{
-    using M = Measure;
-    static const std::vector<Shape> all = {
-        { { 7, 8, 9 }, { { 0, 5400, M::OfWidth } } },
-        { { 13, 93, 94 }, { { 1, 5400, M::Thickness }, { 0, 16200, M::FromRight } } },
-        { { 66 }, { { 1, 5400, M::Thickness }, { 0, 5400, M::OfWidth } } },
-        { { 67 }, { { 1, 5400, M::Thickness }, { 0, 16200, M::FromBottom } } },
-        { { 68 }, { { 1, 5400, M::Thickness }, { 0, 5400, M::OfHeight } } },
-        { { 69 }, { { 1, 5400, M::Thickness }, { 0, 4320, M::OfWidth } } },
-        { { 70 }, { { 0, 5400, M::Thickness }, { 1, 4320, M::OfHeight } } },
-        { { 15, 55 }, { { 0, 16200, M::FromRight } } },
-        { { 17, 61, 62, 63, 106 }, { { 0, 1350, M::FromCenter }, { 1, 25920, M::FromCenter } } },
-        { { 22 }, { { 0, 5400, M::OfHeight } } },
-        { { 65 }, { { 0, 18900, M::FromRight } } },
-        { { 87, 88 }, { { 0, 1800, M::OfHeight }, { 1, 10800, M::Share } } },
-        { { 85, 86 }, { { 0, 1800, M::OfHeight } } },
-        { { 58, 59, 60, 92, 187, 18 }, { { 0, 2700, M::ToCenter } } },
-        { { 19 }, { { 0, -5898240, M::Angle }, { 1, 0, M::Angle } } },
-        { { 41, 44, 47, 50, 178, 179, 180, 181 },
-            { { 3, 4050, M::Share }, { 2, -1800, M::Share }, { 1, 24300, M::Share }, { 0, -8280, M::Share } } },
-        { { 42, 45, 48, 51 },
-            { { 5, 4050, M::Share }, { 4, -1800, M::Share }, { 3, 4050, M::Share }, { 2, -3600, M::Share },
-                { 1, 24300, M::Share }, { 0, -10080, M::Share } } },
-        // These are told in too different ways; their usual form is close.
-        { { 53, 54, 64, 76, 77, 78, 79, 80, 81, 82, 83, 89, 90, 91, 95, 96, 97, 98, 99, 100, 101, 102, 103, 104, 105,
-              107, 108, 182, 188 },
-            {} },
-    };
-    return all;
-}
-
-double converted(Measure measure, double value, const QSizeF &size)
-{
-    const double share = value / kSpace * 100000;
-    const double shorter = qMax(1e-6, qMin(size.width(), size.height()));
-    switch (measure) {
-    case Measure::OfWidth:
-        return share * size.width() / shorter;
-    case Measure::OfHeight:
-        return share * size.height() / shorter;
-    case Measure::FromRight:
-        return (100000 - share) * size.width() / shorter;
-    case Measure::FromBottom:
-        return (100000 - share) * size.height() / shorter;
-    case Measure::FromCenter:
-        return share - 50000;
-    case Measure::ToCenter:
-        return 50000 - share;
-    case Measure::Thickness:
-        return 100000 - 2 * share;
-    case Measure::Angle: {
-        const double degrees = value / 65536;
-        return (degrees < 0 ? degrees + 360 : degrees) * 60000;
-    }
-    default:
-        return share;
-    }
-}
 
 void writeAdjustments(xml::Writer &w, int type, const Options &options, const QSizeF &size)
 {
@@ -115,12 +29,10 @@ void writeAdjustments(xml::Writer &w, int type, const Options &options, const QS
         ++count;
     if (!count && !stated(1))
         return;
-    for (const Shape &shape : shapes()) {
-        if (std::find(shape.types.begin(), shape.types.end(), type) == shape.types.end())
-            continue;
+    if (const AdjustedShape *shape = adjustedShape(type)) {
         int number = 0;
-        for (const Adjustment &a : shape.adjustments)
-            write(++number, int(shape.adjustments.size()), converted(a.measure, old(a.from, a.usual), size));
+        for (const Adjustment &a : shape->adjustments)
+            write(++number, int(shape->adjustments.size()), converted(a.measure, old(a.from, a.usual), size));
         return;
     }
     // Connectors count theirs though they have only one.

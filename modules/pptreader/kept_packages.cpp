@@ -260,11 +260,11 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
         return false;
     xml::Writer &w = part.w;
     bool isStarted = false;
-    const auto start = [&](const char *element, const char *names, const char *fallback) {
+    const auto start = [&](const char *element, const char *names) {
         isStarted = true;
         w.start(element);
         w.start(names);
-        writeProperties(part, fallback, shape);
+        writeProperties(part, shape);
         for (xml::Children child(r); child.next();) {
             if (r.name() == "nvPr"_x)
                 writeRole(part, shape, keptMedium(part, kept, r));
@@ -278,13 +278,13 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     // The element itself goes by names of its own, but what is inside tells its kind.
     for (xml::Children child(r); child.next();) {
         if (r.name() == "nvSpPr"_x)
-            start("p:sp", "p:nvSpPr", "");
+            start("p:sp", "p:nvSpPr");
         else if (r.name() == "nvCxnSpPr"_x)
-            start("p:cxnSp", "p:nvCxnSpPr", "");
+            start("p:cxnSp", "p:nvCxnSpPr");
         else if (r.name() == "nvPicPr"_x)
-            start("p:pic", "p:nvPicPr", "Picture ");
+            start("p:pic", "p:nvPicPr");
         else if (r.name() == "nvGraphicFramePr"_x)
-            start("p:graphicFrame", "p:nvGraphicFramePr", "Frame ");
+            start("p:graphicFrame", "p:nvGraphicFramePr");
         else if (!isStarted)
             return false;
         else if (r.name() == "spPr"_x && isInGroup)
@@ -297,6 +297,22 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     if (isStarted)
         w.end();
     return isStarted;
+}
+
+void writeKeptGroupLook(Part &part, const Shape &group)
+{
+    const KeptMarkup kept(group.options.data(KeptPackage));
+    xml::Reader r(kept.markup());
+    if (!kept || !r.readRoot())
+        return;
+    for (xml::Children child(r); child.next();) {
+        if (r.name() != "grpSpPr"_x)
+            continue;
+        for (xml::Children look(r); look.next();) {
+            if (r.name() != "xfrm"_x)
+                part.w.raw(kept.adopted(part, r.fragment()));
+        }
+    }
 }
 
 // ---- Layouts ----
@@ -449,40 +465,54 @@ QString KeptTheme::font(bool ofTitles) const
 
 // ---- Text styles ----
 
-static bool isLike(xml::Reader &r, const LevelFormat &level)
+static bool isLike(xml::Reader &r, const LevelFormat &level, const Deck &deck, const ThemeFonts &theme)
 {
+    constexpr int UsualSize = 1800, Rounding = 50; // records have whole points
     const CharFormat &f = level.characters;
+    const QString font = f.has(CharFormat::Font) ? deck.font(f.font).name : QString();
     for (xml::Children child(r); child.next();) {
         if (r.name() != "defRPr"_x)
             continue;
-        if (f.has(CharFormat::Size) && r.integer("sz"_x, f.size * 100) != f.size * 100)
+        if (f.has(CharFormat::Size) && std::abs(int(r.integer("sz"_x, UsualSize)) - f.size * 100) > Rounding)
             return false;
         if (f.has(CharFormat::Bold) && r.boolean("b"_x) != bool(f.styles & CharFormat::Bold))
             return false;
+        for (xml::Children part(r); part.next();) {
+            const QString typeface = r.name() == "latin"_x ? r.string("typeface"_x) : QString();
+            const QString said = typeface.startsWith(QLatin1Char('+')) ? theme.latin : typeface;
+            if (!said.isEmpty() && !font.isEmpty() && said != font)
+                return false;
+        }
     }
     return true;
 }
 
-QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style, const TextLevels &levels)
+QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style, const TextLevels &levels, const ThemeFonts &theme)
 {
     QByteArray out;
     xml::Reader r(kept.markup());
     if (!kept || !r.readRoot())
         return {};
-    for (xml::Children child(r); child.next();) {
-        if (r.name() != xml::nameCode(style))
-            continue;
+    bool isSame = true;
+    const auto readLevels = [&] {
         for (xml::Children level(r); level.next();) {
-            const QByteArray markup = r.fragment();
-            const std::string_view name = r.localName();
+            const std::string_view name = r.localName(); // of the level, as long as it isn't read
             const size_t number = name.size() > 3 ? size_t(name[3] - '1') : levels.size();
+            const QByteArray markup = r.fragment();
             xml::Reader inner(markup);
-            if (number < levels.size() && (!inner.readRoot() || !isLike(inner, levels[number])))
-                return {};
+            isSame = isSame && (number >= levels.size() || (inner.readRoot() && isLike(inner, levels[number], part.deck, theme)));
             out += kept.adopted(part, markup);
         }
+    };
+    if (r.name() == "notesStyle"_x) { // alone, as we write it
+        readLevels();
+        return isSame ? out : QByteArray();
     }
-    return out;
+    for (xml::Children child(r); child.next();) {
+        if (r.name() == xml::nameCode(style))
+            readLevels();
+    }
+    return isSame ? out : QByteArray();
 }
 
 }

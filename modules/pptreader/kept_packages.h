@@ -28,6 +28,9 @@ private:
 /// `texts`: of its records, without empty ones; null: the records are those that were written with it.
 bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup);
 
+/// What its records can't say of a group: fill, effects and depth.
+void writeKeptGroupLook(Part &part, const Shape &group);
+
 /// A layout, whose placeholders are known by the numbers that shapes of slides name.
 struct KeptLayout {
     struct Entry {
@@ -71,6 +74,6 @@ private:
 void writeColors(xml::Writer &w, const ColorScheme &colors, const QString &name = QStringLiteral("Colors"));
 
 /// The levels that an element like p:titleStyle holds, while they agree with those of the records; else nothing.
-QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style, const TextLevels &levels);
+QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style, const TextLevels &levels, const ThemeFonts &theme);
 
 }

@@ -7,6 +7,8 @@
 
 #include <QSet>
 
+#include <algorithm>
+
 namespace ppt {
 
 /// How the oldest programs animated a shape: with one effect. It is made once the presentation is there.
@@ -74,6 +76,23 @@ public:
     void writeTextColor(uint32_t color);
     QRgb rgbOfText(uint32_t color) const;
     int nextShapeId() { return m_nextShapeId++; }
+    /// Shapes keep their ids on the page, which are the lower bits of their numbers.
+    void keepShapeIds(std::vector<uint32_t> numbers)
+    {
+        constexpr uint32_t OfPage = 0x3FF;
+        std::sort(numbers.begin(), numbers.end()); // the page's first block comes before others
+        int next = m_nextShapeId;
+        QSet<int> known;
+        for (const uint32_t number : numbers) {
+            const int id = int(number & OfPage);
+            if (id < m_nextShapeId || known.contains(id))
+                continue;
+            known.insert(id);
+            m_promised.insert(number, id);
+            next = qMax(next, id + 1);
+        }
+        m_nextShapeId = next;
+    }
     /// Of the shape with that number, also before it is written.
     int shapeId(uint32_t number)
     {

@@ -111,6 +111,7 @@ enum RecordType : uint16_t {
     RtExOleObjAtom = 0x0FC3,
     RtExOleEmbed = 0x0FCC,
     RtExOleLink = 0x0FCE,
+    RtExOleLinkAtom = 0x0FD1,
     RtKinsoku = 0x0FC8,
     RtKinsokuAtom = 0x0FD2,
     RtExHyperlinkAtom = 0x0FD3,
@@ -119,6 +120,7 @@ enum RecordType : uint16_t {
     RtHeadersFooters = 0x0FD9,
     RtHeadersFootersAtom = 0x0FDA,
     RtTextLinkRange = 0x0FDF,
+    RtLaterHyperlink = 0x0FE4, ///< its number and its tip
     RtSlideList = 0x0FF0,
     RtAnimationInfoAtom = 0x0FF1,
     RtInteractiveInfo = 0x0FF2,
@@ -147,6 +149,7 @@ enum RecordType : uint16_t {
     RtProgBinaryTag = 0x138A,
     RtBinaryTagData = 0x138B,
     RtPrintOptions = 0x1770,
+    RtFontSwitches = 0x32C8, ///< of fonts that come along
     RtPageFlags = 0x2EEA,
     RtPersistDirectory = 0x1772,
     RtCryptSession = 0x2F14,

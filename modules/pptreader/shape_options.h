@@ -4,8 +4,14 @@
 
 namespace ppt {
 
+/// What people can't do with a shape.
+enum ProtectionBit : int {
+    NoGrouping = 1, NoAdjusting = 2, NoEditingOfPoints = 8, NoSelecting = 0x20, NoMoving = 0x40, NoOtherAspect = 0x80, NoTurning = 0x100
+};
+
 enum Option : int {
     Rotation = 4,
+    Protection = 127,
     TextLeft = 129,
     TextTop,
     TextRight,

@@ -210,7 +210,8 @@ void writeTransform(xml::Writer &w, const char *name, const Shape &shape)
 }
 
 /// What people call a shape that has no name; empty where its form tells it.
-static QString usualName(const char *fallback, const PlaceholderMark &mark)
+/// Others are called by what they are, which the presentation knows itself.
+static QString usualName(const PlaceholderMark &mark, int id)
 {
     static constexpr struct {
         const char *type, *name;
@@ -220,12 +221,12 @@ static QString usualName(const char *fallback, const PlaceholderMark &mark)
         { "clipArt", "ClipArt Placeholder" }, { "dgm", "SmartArt Placeholder" }, { "media", "Media Placeholder" } };
     for (const auto &known : names) {
         if (mark && !strcmp(mark.type, known.type))
-            return QLatin1String(known.name) + QLatin1Char(' ');
+            return QStringLiteral("%1 %2").arg(QLatin1String(known.name)).arg(id - 1);
     }
-    return QLatin1String(fallback);
+    return {};
 }
 
-void writeProperties(Part &part, const char *fallback, const Shape &shape)
+void writeProperties(Part &part, const Shape &shape)
 {
     constexpr int Hidden = 0x2;
     xml::Writer &w = part.w;
@@ -235,9 +236,8 @@ void writeProperties(Part &part, const char *fallback, const Shape &shape)
     if (animation || medium.kind)
         part.animated.push_back({ id, animation, medium });
     const QString name = shape.options.text(ShapeName), description = shape.options.text(ShapeDescription);
-    const QString usual = usualName(fallback, shape.placeholder);
     w.start("p:cNvPr").attribute("id", id);
-    w.attribute("name", name.isEmpty() && !usual.isEmpty() ? usual + QString::number(id - 1) : name);
+    w.attribute("name", name.isEmpty() ? usualName(shape.placeholder, id) : name);
     if (!description.isEmpty())
         w.attribute("descr", description);
     if (shape.options.isOn(ShapeSwitches, Hidden, false))
@@ -415,7 +415,7 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     const Options &o = shape.options;
     w.start("p:pic");
     w.start("p:nvPicPr");
-    writeProperties(part, "Picture ", shape);
+    writeProperties(part, shape);
     w.start("p:cNvPicPr");
     w.empty("a:picLocks").attribute("noChangeAspect", true);
     w.end();
@@ -493,6 +493,18 @@ static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, co
     return texts && writeKeptShape(part, shape, state == SinceKept::Same ? nullptr : &*texts, isInGroup);
 }
 
+static void writeProtection(xml::Writer &w, const Options &options)
+{
+    if (!options.has(Protection))
+        return;
+    w.empty("a:spLocks");
+    for (const auto &[bit, lock] : { std::pair { NoGrouping, "noGrp" }, { NoSelecting, "noSelect" }, { NoTurning, "noRot" }, { NoOtherAspect, "noChangeAspect" },
+             { NoMoving, "noMove" }, { NoEditingOfPoints, "noEditPoints" }, { NoAdjusting, "noAdjustHandles" } }) {
+        if (options.isOn(Protection, bit, false))
+            w.attribute(lock, true);
+    }
+}
+
 /// But for rounding.
 static bool isSamePlace(const QRectF &a, const QRectF &b)
 {
@@ -554,13 +566,17 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
     if (!isConnector && isLikeBackground(shape.options))
         w.attribute("useBgFill", true);
     w.start(isConnector ? "p:nvCxnSpPr" : "p:nvSpPr");
-    writeProperties(part, "", shape);
+    writeProperties(part, shape);
     if (isConnector)
         writeConnectorRole(part, shape);
     else
-        w.empty("p:cNvSpPr");
+        w.start("p:cNvSpPr");
     if (shape.type == drawing::OldTextBox && !shape.placeholder && !isConnector)
         w.attribute("txBox", true);
+    if (!isConnector) {
+        writeProtection(w, shape.options);
+        w.end();
+    }
     writeRole(part, shape);
     w.end();
     w.start("p:spPr");
@@ -592,7 +608,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Shape &own, con
     xml::Writer &w = part.w;
     w.start("p:grpSp");
     w.start("p:nvGrpSpPr");
-    writeProperties(part, "Group ", own);
+    writeProperties(part, own);
     w.empty("p:cNvGrpSpPr");
     writeRole(part, own);
     w.end();
@@ -601,6 +617,8 @@ static void writeGroup(Part &part, const PageShapes &page, const Shape &own, con
     writeRect(w, "a:off", "a:ext", own.place);
     writeRect(w, "a:chOff", "a:chExt", own.place);
     w.end();
+    if (own.options.has(KeptPackage))
+        writeKeptGroupLook(part, own);
     w.end();
     // Texts keep their size however a group was stretched, so its members are told in lengths of the page.
     for (size_t i = 1; i < members.size(); ++i) {
@@ -644,11 +662,24 @@ static bool isSameKind(const PlaceholderMark &a, const PlaceholderMark &b)
     return a.isFooter() || b.isFooter() ? !strcmp(a.type, b.type) : isTitle(a) == isTitle(b);
 }
 
+static void collectNumbers(const std::vector<Record> &shapes, std::vector<uint32_t> *numbers, int depth = 0)
+{
+    for (const Record &record : shapes) {
+        if (record.type == RtShape)
+            numbers->push_back(Shape(record).number);
+        else if (record.type == RtShapeGroup && depth < kDeepest)
+            collectNumbers(record.children(), numbers, depth + 1);
+    }
+}
+
 void writeShapeTree(Part &part, const PageShapes &page, const std::function<void()> &writeMore)
 {
     startTree(part.w);
     readDocks(part, drawingOf(page.page));
     const std::vector<Record> members = drawingOf(page.page).find(RtShapeGroup).children();
+    std::vector<uint32_t> numbers;
+    collectNumbers(members, &numbers);
+    part.keepShapeIds(numbers);
     for (size_t i = 1; i < members.size(); ++i) { // the first one stands for the page
         const std::vector<Record> inner = members[i].type == RtShapeGroup ? members[i].children() : std::vector<Record>();
         if (!inner.empty())
@@ -700,14 +731,13 @@ void writeBackground(Part &part, const Page &page)
     part.w.end();
 }
 
-void writePlaceholder(
-    Part &part, const PlaceholderMark &mark, const QString &name, const std::function<void()> &writeText)
+void writePlaceholder(Part &part, const PlaceholderMark &mark, const std::function<void()> &writeText)
 {
     xml::Writer &w = part.w;
     const int id = part.nextShapeId();
     w.start("p:sp");
     w.start("p:nvSpPr");
-    w.empty("p:cNvPr").attribute("id", id).attribute("name", name + QLatin1Char(' ') + QString::number(id));
+    w.empty("p:cNvPr").attribute("id", id).attribute("name", usualName(mark, id));
     w.empty("p:cNvSpPr");
     writePlaceholderMark(w, mark);
     w.end();

@@ -64,8 +64,7 @@ void standOn(Part &part, const Page &page);
 /// p:bg, when the page has a background of its own.
 void writeBackground(Part &part, const Page &page);
 /// An element p:sp of a placeholder that has nothing of its own.
-void writePlaceholder(
-    Part &part, const PlaceholderMark &mark, const QString &name, const std::function<void()> &writeText);
+void writePlaceholder(Part &part, const PlaceholderMark &mark, const std::function<void()> &writeText);
 void writePlace(xml::Writer &w, const char *name, const QRectF &place);
 /// The same with rotation and mirroring.
 void writeTransform(xml::Writer &w, const char *name, const Shape &shape);
@@ -79,7 +78,7 @@ struct KeptMedium {
 /// p:nvPr with its placeholder, the film or sound that it plays, and its tags.
 void writeRole(Part &part, const Shape &shape, const KeptMedium &medium = {});
 /// p:cNvPr with name, description and what a click does.
-void writeProperties(Part &part, const char *fallback, const Shape &shape);
+void writeProperties(Part &part, const Shape &shape);
 /// p:cNvCxnSpPr with what the connector is docked to.
 void writeConnectorRole(Part &part, const Shape &shape, const QByteArray &locks = {});
 void writePicture(Part &part, const Shape &shape, const QString &picture);

@@ -214,14 +214,6 @@ static void writeParagraphFormat(
     static constexpr const char *aligns[] = { "l", "ctr", "r", "just", "dist", "thaiDist", "justLow" };
     static constexpr const char *fontAligns[] = { "base", "t", "ctr", "b" };
     static constexpr const char *tabKinds[] = { "l", "ctr", "r", "dec" };
-    static constexpr const char *schemes[] = { "alphaLcPeriod", "alphaUcPeriod", "arabicParenR", "arabicPeriod",
-        "romanLcParenBoth", "romanLcParenR", "romanLcPeriod", "romanUcPeriod", "alphaLcParenBoth", "alphaLcParenR",
-        "alphaUcParenBoth", "alphaUcParenR", "arabicParenBoth", "arabicPlain", "romanUcParenBoth", "romanUcParenR",
-        "ea1ChsPlain", "ea1ChsPeriod", "circleNumDbPlain", "circleNumWdWhitePlain", "circleNumWdBlackPlain", "ea1ChtPlain",
-        "ea1ChtPeriod", "arabic1Minus", "arabic2Minus", "hebrew2Minus", "ea1JpnKorPlain", "ea1JpnKorPeriod",
-        "arabicDbPlain", "arabicDbPeriod", "thaiAlphaPeriod", "thaiAlphaParenR", "thaiAlphaParenBoth", "thaiNumPeriod",
-        "thaiNumParenR", "thaiNumParenBoth", "hindiAlphaPeriod", "hindiNumPeriod", "ea1JpnChsDbPeriod", "hindiNumParenR",
-        "hindiAlpha1Period" };
     xml::Writer &w = part.w;
     ParagraphFormat whole = inherited;
     whole.merge(f);
@@ -272,8 +264,8 @@ static void writeParagraphFormat(
         w.start("a:buBlip");
         w.empty("a:blip").attribute("r:embed", part.relatePicture(picture.bytes, picture.extension, picture.contentType));
         w.end();
-    } else if (f.later.scheme >= 0 && f.later.scheme < int(std::size(schemes))) {
-        w.empty("a:buAutoNum").attribute("type", schemes[f.later.scheme]);
+    } else if (f.later.scheme >= 0 && f.later.scheme < int(std::size(kNumberingSchemes))) {
+        w.empty("a:buAutoNum").attribute("type", kNumberingSchemes[f.later.scheme]);
         if (f.later.first > 1)
             w.attribute("startAt", f.later.first);
     } else if (f.has(P::HasBullet) && !hasBullet) {

@@ -21,6 +21,8 @@ public:
     bool isEmpty() const { return m_text.isEmpty(); }
     /// Fields are one sign each.
     const QString &plainText() const { return m_text; }
+    /// It says nothing itself: the page's number, date and the like.
+    bool hasOnlyFields() const { return m_text.size() <= int(m_fields.size()); }
     bool hasLinks() const { return !m_links.empty(); }
     int kind() const { return m_kind; }
     /// How it begins.

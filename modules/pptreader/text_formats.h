@@ -117,6 +117,16 @@ enum TextKind : int {
 using TextStyles = std::array<TextLevels, TextKinds>;
 TextStyles readTextStyles(const Record &owner, const TextStyles &defaults = {});
 
+/// In the order in which old files number them.
+constexpr const char *kNumberingSchemes[] = { "alphaLcPeriod", "alphaUcPeriod", "arabicParenR", "arabicPeriod",
+    "romanLcParenBoth", "romanLcParenR", "romanLcPeriod", "romanUcPeriod", "alphaLcParenBoth", "alphaLcParenR",
+    "alphaUcParenBoth", "alphaUcParenR", "arabicParenBoth", "arabicPlain", "romanUcParenBoth", "romanUcParenR",
+    "ea1ChsPlain", "ea1ChsPeriod", "circleNumDbPlain", "circleNumWdWhitePlain", "circleNumWdBlackPlain", "ea1ChtPlain",
+    "ea1ChtPeriod", "arabic1Minus", "arabic2Minus", "hebrew2Minus", "ea1JpnKorPlain", "ea1JpnKorPeriod",
+    "arabicDbPlain", "arabicDbPeriod", "thaiAlphaPeriod", "thaiAlphaParenR", "thaiAlphaParenBoth", "thaiNumPeriod",
+    "thaiNumParenR", "thaiNumParenBoth", "hindiAlphaPeriod", "hindiNumPeriod", "ea1JpnChsDbPeriod", "hindiNumParenR",
+    "hindiAlpha1Period" };
+
 /// Of the paragraphs of a text, in its order.
 std::vector<LaterBullet> readLaterBullets(const Record &styles);
 

@@ -385,6 +385,7 @@ private:
                 element.set("origin", "layout")
                     .set("path", Value(found.find(RtValue, 1)).text)
                     .set("pathEditMode", "relative");
+                addPairs(element, has, atom);
                 break;
             case RtRotation: {
                 constexpr double Degree = 60000;
@@ -395,15 +396,9 @@ private:
                 }
                 break;
             }
-            case RtScale: {
-                constexpr double Percent = 1000;
-                for (const auto &[flag, child] : kSources) {
-                    const auto x = double(atom.read<float>()), y = double(atom.read<float>());
-                    if (has & flag)
-                        element.add({ child }).set("x", qRound(x * Percent)).set("y", qRound(y * Percent));
-                }
+            case RtScale:
+                addPairs(element, has, atom);
                 break;
-            }
             case RtSet: {
                 const QString text = Value(found.find(RtValue, 1)).text;
                 if (text != QLatin1String("ERROR")) // some writers didn't know better
@@ -426,6 +421,16 @@ private:
 
     /// Elements of that name; attributes lack the prefix.
     static constexpr std::pair<int, const char *> kSources[] = { { 1, "p:by" }, { 2, "p:from" }, { 4, "p:to" } };
+
+    static void addPairs(MarkupElement &element, int has, Cursor atom)
+    {
+        constexpr double Percent = 1000;
+        for (const auto &[flag, child] : kSources) {
+            const auto x = double(atom.read<float>()), y = double(atom.read<float>());
+            if (has & flag)
+                element.add({ child }).set("x", qRound(x * Percent)).set("y", qRound(y * Percent));
+        }
+    }
 
     bool addCommon(MarkupElement &element, const Record &record, MarkupElement time) const
     {

@@ -147,7 +147,7 @@ uint32_t DeckParts::addObject(const ContentNode &object)
 
 // ---- Links ----
 
-uint32_t DeckParts::addLink(const QString &target, const QString &place, const QString &shown)
+uint32_t DeckParts::addLink(const QString &target, const QString &place, const QString &shown, const QString &tip)
 {
     enum Text { Shown = 0, Target = 1, Place = 3 };
     m_objects.start(RtExHyperlink);
@@ -157,6 +157,12 @@ uint32_t DeckParts::addLink(const QString &target, const QString &place, const Q
             m_objects.addText(text, kind);
     }
     m_objects.end();
+    if (!tip.isEmpty()) {
+        m_tips.start(RtLaterHyperlink);
+        m_tips.add(RtExHyperlinkAtom, Bytes().u32(m_lastObject));
+        m_tips.addText(tip, 0);
+        m_tips.end();
+    }
     return m_lastObject;
 }
 
@@ -187,7 +193,7 @@ bool DeckParts::write(RecordWriter &out, const ContentNode &action, bool onHover
     } else if (index >= 0 && size_t(index) < m_links.size()) {
         const ContentNode &known = *m_links[size_t(index)];
         const QString address = known.string(content::LinkAddress), place = known.string(content::LinkPlace);
-        link = addLink(address, place, known.string(content::LinkText));
+        link = addLink(address, place, known.string(content::LinkText), known.string(content::LinkTip));
         const bool isFile = QUrl(address).scheme().size() < 2 || QUrl(address).isLocalFile();
         target = address.isEmpty() ? ToSlide : isFile ? ToFile : ToAddress;
     }

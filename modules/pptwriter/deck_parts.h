@@ -20,8 +20,8 @@ public:
     uint32_t addMedium(const ContentNode &medium);
     /// The same for a file of another program.
     uint32_t addObject(const ContentNode &object);
-    /// For what later versions add to the document.
-    QByteArray bulletPictures() const { return m_bullets.records(); }
+    /// What later versions add to the document.
+    QByteArray laterRecords() const { return m_bullets.records() + m_tips.records(); }
 
     /// What the document's record says of them.
     void writeObjects(RecordWriter &out) const;
@@ -36,12 +36,12 @@ private:
         int kind = 0;
     };
     void readPictures(const ContentNode &pictures);
-    uint32_t addLink(const QString &target, const QString &place, const QString &shown);
+    uint32_t addLink(const QString &target, const QString &place, const QString &shown, const QString &tip = {});
 
     QByteArray m_pictures;
     std::vector<Entry> m_pictureList;
     std::vector<int> m_pictureNumbers;
-    RecordWriter m_objects, m_sounds, m_bullets;
+    RecordWriter m_objects, m_sounds, m_bullets, m_tips;
     const std::function<uint32_t(const QByteArray &)> m_store;
     std::vector<int> m_soundNumbers, m_soundLengths;
     std::vector<const ContentNode *> m_links;

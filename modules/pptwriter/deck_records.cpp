@@ -1,10 +1,12 @@
 #include "modules/pptwriter/deck_records.h"
 
 #include "core/base/compound_file.h"
+#include "modules/pptreader/modify_lock.h"
 #include "modules/pptwriter/timing_records.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/slide_sizes.h"
 
 #include <QDateTime>
 
@@ -191,7 +193,7 @@ void DeckRecords::writePages(IBreakIO *work)
     }
 }
 
-/// Pages have shapes for what they show. These settings are for new pages.
+/// Slides have shapes for what they show, so theirs says nothing. Those of the document are for new ones.
 void DeckRecords::writeHeaderFooter(RecordWriter &out, const ContentNode &page, int kind)
 {
     out.start(RtHeadersFooters, kind);
@@ -269,14 +271,15 @@ void DeckRecords::writeTransition(RecordWriter &out, const ContentNode &page) co
 
 void DeckRecords::writeSizes(RecordWriter &out) const
 {
-    constexpr int Version = 1, CustomSize = 6;
+    constexpr int Version = 1, OldCustomSize = CustomSize - 1; // they count from 0
     const ContentNode &setup = m_settings.child(content::PageSetup);
     const auto units = [&setup](uint32_t id, int missing) { return qRound(setup.number(id, missing) / kTwipsPerUnit); };
+    const int kind = setup.number(content::Kind);
     Bytes atom;
     atom.i32(units(content::Width, 14400)).i32(units(content::Height, 10800));
     atom.i32(units(content::NotesWidth, 10800)).i32(units(content::NotesHeight, 14400)).i32(1).i32(2).u32(m_notesMaster).u32(m_handoutMaster);
-    atom.u16(setup.number(content::FirstSlideNumber, 1)).u16(CustomSize);
-    atom.u8(false).u8(setup.number(content::HidesTitleFooters)).u8(false).u8(true);
+    atom.u16(setup.number(content::FirstSlideNumber, 1)).u16(kind > 0 && kind <= CustomSize ? kind - 1 : OldCustomSize);
+    atom.u8(m_document.child(content::EmbeddedFonts).tag != 0).u8(setup.number(content::HidesTitleFooters)).u8(false).u8(true);
     out.add(RtDocumentAtom, atom, 0, Version);
 }
 
@@ -299,6 +302,10 @@ void DeckRecords::writeTextSettings(RecordWriter &out) const
         Bytes entry;
         entry.text(name).zeros((NameSize - name.size()) * 2).u8(font.number(content::FontCharSet)).u8(0).u8(Scalable);
         out.add(RtFont, entry.u8(font.number(content::FontPitch)), font.number(content::Index));
+        for (const ContentNode &cut : m_document.child(content::EmbeddedFonts).children) {
+            if (cut.number(content::Index) == font.number(content::Index))
+                out.add(RtFontFile, cut.bytes(content::Bytes), cut.number(content::FontCut));
+        }
     }
     out.end();
     writeTextStyles(out, m_settings.child(content::TextStyles));
@@ -327,11 +334,13 @@ void DeckRecords::writePrintOptions(RecordWriter &out) const
 /// How the document is shown, and what belongs to it as a whole.
 void DeckRecords::writeViews(RecordWriter &out) const
 {
-    constexpr int OfSlides = 0, Whole = 100, BetweenScaleAndOrigin = 24;
+    constexpr int OfSlides = 0, Whole = 100, BetweenScaleAndOrigin = 24, OnlyUsed = 1;
     const ContentNode &view = m_settings.child(content::ViewSettings);
-    RecordWriter grid;
+    RecordWriter later;
+    if (m_document.child(content::EmbeddedFonts).number(content::OnlyUsedCharacters))
+        later.add(RtFontSwitches, Bytes().u32(OnlyUsed));
     if (const int distance = view.number(content::GridDistance))
-        grid.add(RtGridSpacing, Bytes().i32(distance).i32(distance));
+        later.add(RtGridSpacing, Bytes().i32(distance).i32(distance));
     out.start(RtList);
     out.start(RtSlideViewInfo, OfSlides);
     out.add(RtSlideViewInfoAtom, Bytes().u8(false).u8(view.number(content::SnapsToGrid) != 0).u8(false));
@@ -342,7 +351,14 @@ void DeckRecords::writeViews(RecordWriter &out) const
         out.add(RtGuide, Bytes().u32(guide.number(content::GuideIsUpright)).i32(qRound(guide.number(content::GuidePosition) / kTwipsPerUnit)));
     });
     out.end();
-    writeTags(out, m_settings, { { "___PPT9", m_parts.bulletPictures() }, { "___PPT10", grid.records() } });
+    RecordWriter lock;
+    if (const ContentNode &known = m_settings.child(content::ModifyLock); known.tag) {
+        lock.addText(known.string(content::LockAlgorithm), HashAlgorithm);
+        lock.addText(known.string(content::LockSalt), HashSalt);
+        lock.addText(known.string(content::LockHash), HashValue);
+        lock.addText(QString::number(known.number(content::LockSpins)), HashSpins);
+    }
+    writeTags(out, m_settings, { { "___PPT9", m_parts.laterRecords() }, { "___PPT10", later.records() }, { kModifyTag, lock.records() } });
     out.end();
 }
 
@@ -350,7 +366,7 @@ void DeckRecords::writeShowSettings(RecordWriter &out) const
 {
     enum Flag { ByTime = 1, WithoutAnimation = 2, SomeSlides = 4, NamedShow = 8, InWindow = 0x10, Kiosk = 0x20, WithoutNarration = 0x40, Loops = 0x80, WithoutScrollBar = 0x100 };
     constexpr int Version = 1, NameSize = 32;
-    constexpr uint32_t Plain = 0xFE000000;
+    constexpr int Red = 0xFF;
     using Settings = ISlideShowSettings;
     const ContentNode &show = m_settings.child(content::ShowSettings);
     if (!show.tag)
@@ -366,10 +382,9 @@ void DeckRecords::writeShowSettings(RecordWriter &out) const
     flag(show.number(content::ShowWithoutNarration), WithoutNarration);
     flag(show.number(content::ShowLoops), Loops);
     flag(!show.number(content::ShowScrollBar, true), WithoutScrollBar);
-    const auto pen = uint32_t(show.number(content::PenColor, 0xFF0000));
     const QString name = show.string(content::Name).left(NameSize - 1);
     Bytes atom;
-    atom.u32(Plain | (pen & 0xFF) << 16 | (pen & 0xFF00) | (pen >> 16 & 0xFF)).i32(show.number(content::ShowRestart));
+    atom.u32(textColor(show.number(content::PenColor, Red))).i32(show.number(content::ShowRestart));
     atom.u16(show.number(content::RangeFirst)).u16(show.number(content::RangeLast));
     out.add(RtShowSettings, atom.text(name).zeros((NameSize - name.size()) * 2).u16(flags).u16(0), 0, Version);
 }

@@ -1,6 +1,7 @@
 #include "modules/pptwriter/drawing_records.h"
 
 #include "core/base/units.h"
+#include "core/drawing/shape.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_types.h"
 #include "modules/pptreader/shape_digest.h"
@@ -67,16 +68,26 @@ uint32_t flagsOf(const ContentNode &shape)
 
 // ---- Numbers ----
 
-uint32_t ShapeNumbers::next(int page)
+uint32_t ShapeNumbers::next(int page, int id)
 {
     constexpr uint32_t BlockSize = 1024;
     ++m_count;
-    auto block = std::find_if(m_blocks.rbegin(), m_blocks.rend(), [page](const Block &b) { return b.page == page; });
-    if (block == m_blocks.rend() || block->used == BlockSize) {
-        m_blocks.push_back({ page, 0 });
-        block = m_blocks.rbegin();
+    const auto isOfPage = [page](const Block &block) { return block.page == page; };
+    auto own = std::find_if(m_blocks.begin(), m_blocks.end(), isOfPage);
+    if (own == m_blocks.end())
+        own = m_blocks.insert(own, { page, 0 });
+    const auto first = uint32_t(own - m_blocks.begin() + 1) * BlockSize;
+    uint32_t number = first + uint32_t(id);
+    if (id < 0 || id >= int(BlockSize) || m_taken.contains(number)) {
+        // The page's first block is for shapes that keep their ids.
+        auto more = std::find_if(m_blocks.rbegin(), m_blocks.rend(), isOfPage).base() - 1;
+        if (more == own || more->used == BlockSize)
+            more = m_blocks.insert(m_blocks.end(), { page, 0 });
+        own = more;
+        number = uint32_t(own - m_blocks.begin() + 1) * BlockSize + own->used;
     }
-    const auto number = uint32_t(m_blocks.rend() - block) * BlockSize + block->used++;
+    own->used = std::max(own->used, number % BlockSize + 1);
+    m_taken.insert(number);
     m_last = std::max(m_last, number);
     return number;
 }
@@ -100,10 +111,10 @@ DrawingRecords::DrawingRecords(DeckParts &parts, ShapeNumbers &numbers, int page
 {
 }
 
-uint32_t DrawingRecords::newShape(RecordWriter &out, int type, uint32_t flags)
+uint32_t DrawingRecords::newShape(RecordWriter &out, int type, uint32_t flags, int id)
 {
     constexpr int Version = 2;
-    m_last = m_numbers.next(m_page);
+    m_last = m_numbers.next(m_page, id);
     ++m_shapes;
     out.add(RtShapeAtom, Bytes().u32(m_last).u32(flags | (type ? uint32_t(HasType) : 0)), type, Version);
     return m_last;
@@ -116,7 +127,7 @@ void DrawingRecords::write(RecordWriter &out, const ContentNode &drawing)
     shapes.start(RtShapeGroup);
     shapes.start(RtShape);
     shapes.add(RtGroupSpace, Bytes().zeros(16), 0, SpaceVersion);
-    newShape(shapes, 0, IsGroup | IsPage);
+    newShape(shapes, 0, IsGroup | IsPage, 0);
     shapes.end();
     for (const ContentNode &shape : drawing.child(content::ShapeList).children)
         writeShape(shapes, shape, false);
@@ -165,7 +176,6 @@ ShapeFormats DrawingRecords::formatsOf(const ContentNode &shape) const
     ShapeFormats formats;
     addFormats(formats, shape.list(content::Formats), pictures());
     addFormats(formats, shape, pictures()); // pictures are cut there
-    addPath(formats, shape);
     if (const int picture = shape.has(content::PictureNumber) ? m_parts.pictureNumber(shape.number(content::PictureNumber)) : 0)
         formats.set(PictureNumber, picture);
     if (const int rotation = shape.number(content::Rotation)) {
@@ -176,6 +186,11 @@ ShapeFormats DrawingRecords::formatsOf(const ContentNode &shape) const
     for (const auto &[id, option] : { std::pair { content::ShapeName, int(ShapeName) }, { content::ShapeDescription, int(ShapeDescription) } }) {
         if (shape.has(id))
             formats.setText(option, shape.string(id));
+    }
+    for (const auto &[lock, bit] : { std::pair { LockGroup, NoGrouping }, { LockSelect, NoSelecting }, { LockRotate, NoTurning }, { LockAspect, NoOtherAspect },
+             { LockMove, NoMoving }, { LockEditPoints, NoEditingOfPoints }, { LockAdjustHandles, NoAdjusting } }) {
+        if (unsigned(shape.number(content::ShapeLocks)) & lock)
+            formats.turn(Protection, bit, true);
     }
     if (shape.number(content::ShapeFlags) & content::Hidden)
         formats.turn(ShapeSwitches, IsHidden, true);
@@ -191,9 +206,9 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
         return writeTable(out, shape, isInGroup);
     if (kind & content::IsGroup)
         return writeGroup(out, shape, isInGroup);
-    const int type = shape.number(content::ShapeType);
     const QByteArray kept = shape.bytes(content::KeptShape);
     ShapeFormats formats = formatsOf(shape);
+    const int type = addForm(formats, shape);
     RecordWriter plain;
     formats.write(plain); // what old programs see of it
     TextRecords text;
@@ -203,7 +218,7 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
         formats.setData(KeptPackage, kept);
 
     out.start(RtShape);
-    const uint32_t number = newShape(out, type, flagsOf(shape) | (isInGroup ? uint32_t(InGroup) : 0));
+    const uint32_t number = newShape(out, type, flagsOf(shape) | (isInGroup ? uint32_t(InGroup) : 0), shape.number(content::ShapeId));
     m_known.insert(shape.number(content::ShapeId), number);
     if (shape.has(content::StartShape) || shape.has(content::EndShape))
         m_docked.push_back(&shape);
@@ -226,11 +241,13 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
     out.start(RtShapeGroup);
     out.start(RtShape);
     out.add(RtGroupSpace, Bytes().i32(space.left()).i32(space.top()).i32(space.right()).i32(space.bottom()), 0, SpaceVersion);
-    const uint32_t number = newShape(out, 0, flagsOf(group) | IsGroup | (isInGroup ? uint32_t(InGroup) : 0));
+    const uint32_t number = newShape(out, 0, flagsOf(group) | IsGroup | (isInGroup ? uint32_t(InGroup) : 0), group.number(content::ShapeId));
     m_known.insert(group.number(content::ShapeId), number);
     ShapeFormats formats = formatsOf(group);
     if (group.number(content::ShapeFlags) & content::IsOldDiagram)
         formats.set(OldDiagram, 1);
+    if (const QByteArray kept = group.bytes(content::KeptShape); !kept.isEmpty())
+        formats.setData(KeptPackage, kept);
     formats.write(out);
     writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
     writeClientData(out, group, {});
@@ -252,7 +269,7 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
     out.start(RtShapeGroup);
     out.start(RtShape);
     out.add(RtGroupSpace, Bytes().i32(place.left()).i32(place.top()).i32(place.right()).i32(place.bottom()), 0, SpaceVersion);
-    const uint32_t number = newShape(out, 0, flagsOf(table) | IsGroup | (isInGroup ? uint32_t(InGroup) : 0));
+    const uint32_t number = newShape(out, 0, flagsOf(table) | IsGroup | (isInGroup ? uint32_t(InGroup) : 0), table.number(content::ShapeId));
     m_known.insert(table.number(content::ShapeId), number);
     RecordWriter parts;
     for (const ContentNode &part : table.child(content::Table).children)

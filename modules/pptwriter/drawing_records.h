@@ -5,13 +5,15 @@
 
 #include <QHash>
 #include <QRectF>
+#include <QSet>
 
 namespace ppt {
 
 /// Shapes have numbers that are unique in the file. Each page takes them in blocks.
 class ShapeNumbers {
 public:
-    uint32_t next(int page);
+    /// id: the shape's own on its page, by which readers know it again; -1 for what is no shape there.
+    uint32_t next(int page, int id = -1);
     /// How they were given out, for the document.
     QByteArray table(int pages) const;
 
@@ -21,6 +23,7 @@ private:
         uint32_t used;
     };
     std::vector<Block> m_blocks;
+    QSet<uint32_t> m_taken;
     uint32_t m_last = 0, m_count = 0;
 };
 
@@ -34,7 +37,7 @@ public:
     const QHash<int, uint32_t> &numbers() const { return m_known; }
 
 private:
-    uint32_t newShape(RecordWriter &out, int type, uint32_t flags);
+    uint32_t newShape(RecordWriter &out, int type, uint32_t flags, int id = -1);
     void writeShape(RecordWriter &out, const ContentNode &shape, bool isInGroup);
     void writeGroup(RecordWriter &out, const ContentNode &group, bool isInGroup);
     void writeTable(RecordWriter &out, const ContentNode &table, bool isInGroup);

@@ -3,6 +3,7 @@
 #include "core/api/line_format.h"
 #include "core/api/shape_formats.h"
 #include "core/app/dialog/message_box.h"
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/smartart/diagram.h"
 #include "core/store/trans_guard.h"
@@ -289,4 +290,31 @@ TEST_F(OldPrograms, giveNewPagesTheSameFooters)
     EXPECT_TRUE(settings->GetFooterFlag());
     EXPECT_FALSE(settings->GetSlideNumberFlag());
     EXPECT_FALSE(settingsOf(again->coreDocument()->slides()->item(0))->GetFooterFlag()) << "one that shows none";
+}
+
+TEST_F(OldPrograms, seeKnownFormsInColorsOfTheThemeAndFootersOnce)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    tv_stdptr<oldapi::ZavAdjustments> handles;
+    ASSERT_TRUE(SUCCEEDED(form->put_AutoShapeType(oldapi::ZavAutoShapeType(5))) && SUCCEEDED(form->get_Adjustments(handles.put())));
+    ASSERT_EQ(S_OK, handles->put_Item(1, 0.3f));
+    {
+        KTransToolGuard step(&presentation->undo(), u"Footer");
+        tv_stdptr<IHeaderFooter> settings;
+        ASSERT_TRUE(SUCCEEDED(slide()->getHeadersFooters(settings.put())) && SUCCEEDED(settings->SetSlideNumberFlag(1)));
+        step.done = 1;
+    }
+    const int count = slide()->getShapeTree()->childCount();
+    VynShapeTree *page = reopened();
+    ASSERT_TRUE(page);
+    ASSERT_EQ(count, page->childCount());
+    for (int i = 0; i < count; ++i) {
+        const drawing::AbstractShape *found = page->childAt(i);
+        if (found->geometryType() != drawing::ShapeRoundRect)
+            continue;
+        EXPECT_EQ(drawing::Color(drawing::Color::Accent1), found->fill().color());
+        EXPECT_NEAR(30000, found->geometry2D().data()->adjustValues().at(0).second, 10);
+        return;
+    }
+    ADD_FAILURE() << "no round rectangle";
 }

@@ -2,6 +2,8 @@
 
 #include "core/drawing/color.h"
 #include "core/drawing/shape_prop_table.h"
+#include "core/drawing/shape_types.h"
+#include "modules/pptreader/adjustments.h"
 #include "vyn/io/content/content_tags.h"
 
 #include <algorithm>
@@ -141,12 +143,23 @@ void addFormats(ShapeFormats &formats, const ContentNode &shape, const PictureNu
         formats.turn(TextSwitches, FitsText, shape.number(PropFitShape));
 }
 
-void addPath(ShapeFormats &formats, const ContentNode &shape)
+int addForm(ShapeFormats &formats, const ContentNode &shape)
 {
+    const int type = shape.number(content::ShapeType);
+    std::vector<int> adjustments;
+    shape.forEachNumber(content::AdjustValue, [&](int value) { adjustments.push_back(value); });
+    if (type && adjustments.empty())
+        return type;
+    const ContentNode &place = shape.list(content::Anchor);
+    adjustments = oldAdjustments(type, adjustments, QSizeF(place.number(content::AnchorWidth), place.number(content::AnchorHeight)));
+    for (size_t i = 0; i < adjustments.size(); ++i)
+        formats.set(FirstAdjustment + int(i), adjustments[i]);
+    if (!adjustments.empty())
+        return type;
     constexpr int PointSize = 8, CommandSize = 2, Complex = 4;
     const QByteArray points = shape.bytes(content::PathPoints), commands = shape.bytes(content::PathCommands);
     if (points.isEmpty() || commands.isEmpty())
-        return;
+        return OldFreeform;
     formats.set(SpaceLeft, 0);
     formats.set(SpaceTop, 0);
     formats.set(SpaceRight, shape.number(content::PathWidth));
@@ -154,6 +167,7 @@ void addPath(ShapeFormats &formats, const ContentNode &shape)
     formats.set(PathKind, Complex);
     formats.setData(Vertices, arrayOf(points.size() / PointSize, PointSize, points));
     formats.setData(Segments, arrayOf(commands.size() / CommandSize, CommandSize, commands));
+    return OldFreeform;
 }
 
 }

@@ -1,13 +1,22 @@
 #include "modules/pptwriter/text_records.h"
 
 #include "core/drawing/color.h"
+#include "core/markup/dml_names.h"
 #include "core/text/text_ids.h"
 #include "modules/pptreader/text_formats.h"
 #include "vyn/io/content/content_tags.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace ppt {
+
+uint32_t textColor(int value)
+{
+    constexpr uint32_t Plain = 0xFE000000;
+    const auto packed = uint32_t(value);
+    return packed >> 16 == drawing::ColorConverter::PaletteFlag >> 16 ? (packed & 7) << 24 : (packed & 0xFFFFFF) | Plain;
+}
 
 namespace {
 
@@ -22,14 +31,6 @@ int units(int twips)
 int spacing(int value)
 {
     return value < 0 ? units(value) : value;
-}
-
-/// As old files name one of the eight colours of the page, or a colour itself.
-uint32_t color(int value)
-{
-    constexpr uint32_t Plain = 0xFE000000;
-    const auto packed = uint32_t(value);
-    return packed >> 16 == drawing::ColorConverter::PaletteFlag >> 16 ? (packed & 7) << 24 : (packed & 0xFFFFFF) | Plain;
 }
 
 int alignment(int value)
@@ -90,7 +91,7 @@ void addParagraph(Bytes &out, const ContentNode &f, Margins margins)
     number(content::BulletSize, P::BulletSize, plain);
     if (f.has(content::BulletColor)) {
         mask |= P::BulletColor;
-        values.u32(color(f.number(content::BulletColor)));
+        values.u32(textColor(f.number(content::BulletColor)));
     }
     number(content::Alignment, P::Align, alignment);
     number(content::LineSpacing, P::LineSpacing, spacing);
@@ -142,13 +143,21 @@ void addCharacters(Bytes &out, const ContentNode &f, int numbering = 0)
     number(content::FontSize, C::Size, qRound(f.number(content::FontSize) / TwipsPerPoint));
     if (f.has(content::TextColor)) {
         mask |= C::Color;
-        values.u32(color(f.number(content::TextColor)));
+        values.u32(textColor(f.number(content::TextColor)));
     }
     number(content::Position, C::Position, f.number(content::Position));
     out.u32(mask).bytes(values);
 }
 
 // ---- One text ----
+
+/// From the model's number of a scheme to that of old files.
+int schemeOf(int numbering)
+{
+    const char *name = dml::codeWord(dml::kNumberings, numbering);
+    const auto same = [name](const char *known) { return !strcmp(known, name); };
+    return int(std::find_if(std::begin(kNumberingSchemes), std::end(kNumberingSchemes), same) - std::begin(kNumberingSchemes));
+}
 
 class TextWriter {
 public:
@@ -331,7 +340,7 @@ void TextWriter::writeNumberings()
         if (numbering.scheme < 0)
             all.u32(HasPicture).u16(numbering.picture);
         else
-            all.u32(HasScheme | Scheme).u16(true).u16(numbering.scheme).u16(numbering.first);
+            all.u32(HasScheme | Scheme).u16(true).u16(schemeOf(numbering.scheme)).u16(numbering.first);
         end();
     }
     m_out.numberings = all;

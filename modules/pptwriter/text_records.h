@@ -8,6 +8,9 @@ namespace ppt {
 /// The formats of all kinds of text, for a master or the document.
 void writeTextStyles(RecordWriter &out, const ContentNode &styles);
 
+/// As old files name one of the eight colours of the page, or a colour itself. value: as ColorConverter packs it.
+uint32_t textColor(int value);
+
 /// What a click or the pointer does, for a shape or for a piece of its text.
 class ActionRecords {
 public:

@@ -295,12 +295,20 @@ constexpr const char *kSources[] = { "by", "from", "to" };
 
 void TimingWriter::writeBehavior(RecordWriter &out, const MarkupElement &node, int type) const
 {
-    enum Has { Filter = 1, Transition = 2, Text = 1 };
-    constexpr double Degree = 60000, Percent = 1000;
+    enum Has { Filter = 1, Transition = 2, Text = 1, Path = 0x10 };
+    constexpr double Degree = 60000;
     out.start(type);
     Bytes values;
     int has = 0;
     RecordWriter texts;
+    const auto addPairs = [&] {
+        constexpr double Percent = 1000;
+        for (int i = 0; i < 3; ++i) {
+            const MarkupElement *pair = node.child((QByteArray("p:") + kSources[i]).constData());
+            has |= pair ? 1 << i : 0;
+            values.put(float(pair ? pair->number("x") / Percent : 0)).put(float(pair ? pair->number("y") / Percent : 0));
+        }
+    };
     switch (type) {
     case RtAnimate: {
         enum { Steps = 0x8, Keys = 0x10, Kind = 0x20 };
@@ -344,7 +352,8 @@ void TimingWriter::writeBehavior(RecordWriter &out, const MarkupElement &node, i
         break;
     case RtMotion:
         addValue(texts, 1, node.value("path"));
-        out.add(type + kAtomOf, Bytes().i32(0x10).zeros(24).i32(1)); // along a path, from where the shape lies
+        addPairs();
+        out.add(type + kAtomOf, Bytes().i32(has | Path).bytes(values).i32(1)); // from where the shape lies
         break;
     case RtRotation:
         for (int i = 0; i < 3; ++i) {
@@ -354,11 +363,7 @@ void TimingWriter::writeBehavior(RecordWriter &out, const MarkupElement &node, i
         out.add(type + kAtomOf, Bytes().i32(has).bytes(values).i32(0));
         break;
     case RtScale:
-        for (int i = 0; i < 3; ++i) {
-            const MarkupElement *size = node.child((QByteArray("p:") + kSources[i]).constData());
-            has |= size ? 1 << i : 0;
-            values.put(float(size ? size->number("x") / Percent : 0)).put(float(size ? size->number("y") / Percent : 0));
-        }
+        addPairs();
         out.add(type + kAtomOf, Bytes().i32(has).bytes(values).u32(0));
         break;
     case RtSet: {

@@ -32,6 +32,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_sizes.h"
 #include "vyn/tables/styles/table_style.h"
 
 #include <QCoreApplication>
@@ -189,7 +191,9 @@ void DeckReader::readPresentation(dml::ReadContext &c)
                 isNotes ? setup->setNotesWidth(width) : setup->setSlideWidth(width);
                 isNotes ? setup->setNotesHeight(height) : setup->setSlideHeight(height);
             }
-            keepAttributes(c, isNotes ? "notesSz" : "sldSz", { "cx", "cy", "type" });
+            if (!isNotes)
+                setup->setSlideSizeKind(wordIndex(reader, "type"_x, kSlideSizes, kindOfSize(slideSize(m_presentation))));
+            keepAttributes(c, isNotes ? "notesSz" : "sldSz", { "cx", "cy" });
             break;
         }
         case "custShowLst"_x: readNamedShows(c); break;

@@ -1,5 +1,6 @@
 #include "core/base/stream.h"
 #include "core/drawing/shape.h"
+#include "core/markup/shape_look.h"
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/page_writer.h"
 #include "vyn/model/document/presentation.h"
@@ -51,9 +52,21 @@ HRESULT DeckWriter::writePiece(const zav::RawParts *raw, const std::function<voi
     return finishPiece(c.part);
 }
 
+/// Its members have pieces of their own.
+static void writeGroupLook(dml::WriteContext &c, const drawing::AbstractShape *group)
+{
+    dml::ShapeLook look;
+    look.fill = group->fill();
+    look.effects = group->effectsProp();
+    look.scene3D = group->scene3D();
+    c.xml.start("p:grpSp");
+    dml::writeShapeLook(c, "p:grpSpPr", look);
+    c.xml.end();
+}
+
 HRESULT DeckWriter::writeShapePiece(drawing::AbstractShape *shape)
 {
-    return writePiece(nullptr, [shape](dml::WriteContext &c) { dml::writeShape(c, shape); });
+    return writePiece(nullptr, [shape](dml::WriteContext &c) { shape->isGroupShape() ? writeGroupLook(c, shape) : dml::writeShape(c, shape); });
 }
 
 HRESULT DeckWriter::writeLayoutPiece(ISlideBase *layout)

@@ -22,6 +22,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_sizes.h"
 #include "vyn/model/text/embedded_font_collector.h"
 
 #include <QDateTime>
@@ -36,23 +37,27 @@ constexpr int Twip = int(EmuPerTwip);
 void DeckWriter::writeSizes(dml::WriteContext &c)
 {
     IPageSetup *setup = m_presentation->pageSetup();
-    const auto write = [&](const char *element, const char *kept, float width, float height, const char *except) {
+    const auto write = [&](const char *element, const char *kept, float width, float height) {
         // The model counts in twips; the file may have been more exact.
         const auto length = [&](const char *name, float twips) {
             const int64_t exact = keptAttribute(c, kept, name).toLongLong();
             return exact / Twip == int64_t(twips) ? exact : int64_t(twips) * Twip;
         };
         c.xml.empty(element).attribute("cx", length("cx", width)).attribute("cy", length("cy", height));
-        writeAttributes(c, kept, { "cx", "cy", except });
+        writeAttributes(c, kept, { "cx", "cy" });
     };
     float width = 0, height = 0;
     setup->getSlideWidth(&width);
     setup->getSlideHeight(&height);
-    const bool isSameSize = keptAttribute(c, "sldSz", "cx").toLongLong() / Twip == int64_t(width);
-    write("p:sldSz", "sldSz", width, height, isSameSize ? "" : "type"); // "screen4x3" of another size would lie
+    write("p:sldSz", "sldSz", width, height);
+    int kind = 0;
+    setup->getSlideSizeKind(&kind);
+    const bool isPlain = kind == CustomSize && kindOfSize({ width, height }) == CustomSize; // as readers understand it without a word
+    if (kind > 0 && kind < int(std::size(kSlideSizes)) && *kSlideSizes[kind] && !isPlain)
+        c.xml.attribute("type", kSlideSizes[kind]);
     setup->getNotesWidth(&width);
     setup->getNotesHeight(&height);
-    write("p:notesSz", "notesSz", width, height, "");
+    write("p:notesSz", "notesSz", width, height);
 }
 
 /// Without the line that begins a document.

@@ -179,7 +179,9 @@ void ReadHost::readMedia(dml::ReadContext &c, AbstractShape *shape)
     tv_stdptr<IKExObjAtom> medium;
     if (way && c.pictures && SUCCEEDED(c.pictures->createMedia(isVideo ? MediaVideo : MediaSound, medium.put()))) {
         if (way->external) {
-            medium->setText(MediaLink, way->target);
+            const QString path = QUrl(way->target).toLocalFile();
+            const bool isOfOtherSystem = path.midRef(2, 1) == QLatin1String(":"); // "/C:/film.avi"
+            medium->setText(MediaLink, path.isEmpty() || isOfOtherSystem ? way->target : path);
         } else if (const auto bytes = c.package->source(way->target)) {
             medium->setData(bytes);
             medium->setText(MediaName, way->target.mid(way->target.lastIndexOf(QLatin1Char('/')) + 1));

@@ -17,6 +17,10 @@ constexpr const char *kLayoutTypes[] = { "", "title", "tx", "twoColTx", "tbl", "
     "cust", "secHead", "twoTxTwoObj", "objTx", "picTx" };
 constexpr int kCustomLayout = 32;
 
+/// What slides are made for, by the kind of their size.
+constexpr const char *kSlideSizes[] = { "", "screen4x3", "letter", "A4", "35mm", "overhead", "banner", "custom", "ledger", "A3",
+    "B4ISO", "B5ISO", "B4JIS", "B5JIS", "hagakiCard", "", "", "screen16x9", "screen16x10" };
+
 /// Tells in a package of copied pages which presentation they are from.
 constexpr char kSourceExtension[] = "{5B2A7C1E-0D3F-4C60-9E55-1D2E5C0F7A31}";
 

@@ -153,8 +153,10 @@ public:
             begin();
         if (piece.kind == HtmlPiece::Text)
             putText(piece.paragraphs);
-        else if (AbstractShape *shape = piece.kind == HtmlPiece::Table ? addTable(m_slide, cellsOf(piece, HtmlLook::Own)) : picture(piece))
+        else if (AbstractShape *shape = make(piece)) {
             place(shape);
+            placeOverCells(piece, shape, [this](const HtmlPiece &inner) { return make(inner); });
+        }
     }
     void begin()
     {
@@ -190,6 +192,8 @@ private:
         shape->setOffset({ kMargin, m_top });
         m_top += size.height();
     }
+
+    AbstractShape *make(const HtmlPiece &piece) { return piece.kind == HtmlPiece::Table ? addTable(m_slide, cellsOf(piece, HtmlLook::Own)) : picture(piece); }
 
     AbstractShape *textBox(const std::vector<HtmlParagraph> &paragraphs)
     {

@@ -9,6 +9,7 @@
 #include "core/drawing/format_imp.h"
 #include "core/layer/format_guard.h"
 
+#include <QApplication>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -17,34 +18,6 @@
 #include <QTimer>
 
 namespace {
-
-/// Hands its text on when typing pauses: a step for each letter would fill the undo list.
-class KParagraphEdit : public QPlainTextEdit {
-public:
-    KParagraphEdit(std::function<void(const QString &)> write, QWidget *parent)
-        : QPlainTextEdit(parent)
-        , m_write(std::move(write))
-    {
-        setTabChangesFocus(true);
-        m_pause.setSingleShot(true);
-        m_pause.setInterval(800);
-        connect(this, &QPlainTextEdit::textChanged, &m_pause, QOverload<>::of(&QTimer::start));
-        connect(&m_pause, &QTimer::timeout, this, [this] { m_write(toPlainText()); });
-    }
-
-private:
-    /// The click that takes the focus away may select another shape.
-    void focusOutEvent(QFocusEvent *event) override
-    {
-        if (m_pause.isActive()) {
-            m_pause.stop();
-            m_write(toPlainText());
-        }
-        QPlainTextEdit::focusOutEvent(event);
-    }
-    const std::function<void(const QString &)> m_write;
-    QTimer m_pause;
-};
 
 }
 
@@ -208,11 +181,27 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         break;
     }
     case KFormatField::Paragraph: {
-        auto *control = new KParagraphEdit([this, index](const QString &text) { put(index, text); }, this);
+        auto *control = new QPlainTextEdit(this);
+        control->setTabChangesFocus(true);
         control->setFixedHeight(px(80));
         labelled(control);
+        // Written when typing pauses: a step for each letter would fill the undo list.
+        auto *pause = new QTimer(control);
+        pause->setSingleShot(true);
+        pause->setInterval(800);
+        connect(control, &QPlainTextEdit::textChanged, pause, [this, pause] {
+            if (!m_showing)
+                pause->start();
+        });
+        connect(pause, &QTimer::timeout, this, [this, index, control] { put(index, control->toPlainText()); });
+        // Whoever leaves it sooner may go to another object.
+        connect(qApp, &QApplication::focusChanged, pause, [this, index, control, pause](const QWidget *left) {
+            if (left != control || !pause->isActive())
+                return;
+            pause->stop();
+            put(index, control->toPlainText());
+        });
         row.show = [control](const QVariant &value) {
-            const QSignalBlocker quiet(control);
             if (!control->hasFocus() && control->toPlainText() != value.toString())
                 control->setPlainText(value.toString());
         };

@@ -382,21 +382,23 @@ TEST(Presentations, ListenersHearHowFarFilesAre)
 TEST(Presentations, WithoutThePasswordToModifyTheyAreOnlyRead)
 {
     TestProgram program;
-    const QString path = program.file("protected.pptx");
-    KVPresentation *made = program.addPresentation();
-    zbase::tv_stdptr<IUnknown> holder;
-    made->coreDocument()->getCryptDocument(holder.put());
-    holder.query<IKDocumentPasswords>()->setModifyPassword("écrire");
-    ASSERT_EQ(saveAs(made, path), S_OK);
-    made->Close(VARIANT_TRUE);
-    for (const char *password : { "", "wrong", "écrire" }) {
-        VynOpenArgs args;
-        args.modifyPassword = password;
-        args.quiet = true;
-        KVPresentation *opened = program.open(path, args);
-        ASSERT_TRUE(opened);
-        EXPECT_EQ(opened->IsReadOnly(), args.modifyPassword != "écrire") << password;
-        opened->Close(VARIANT_TRUE);
+    for (const char *name : { "protected.pptx", "protected.ppt" }) {
+        const QString path = program.file(name);
+        KVPresentation *made = program.addPresentation();
+        zbase::tv_stdptr<IUnknown> holder;
+        made->coreDocument()->getCryptDocument(holder.put());
+        holder.query<IKDocumentPasswords>()->setModifyPassword("écrire");
+        ASSERT_EQ(saveAs(made, path), S_OK);
+        made->Close(VARIANT_TRUE);
+        for (const char *password : { "", "wrong", "écrire" }) {
+            VynOpenArgs args;
+            args.modifyPassword = password;
+            args.quiet = true;
+            KVPresentation *opened = program.open(path, args);
+            ASSERT_TRUE(opened);
+            EXPECT_EQ(opened->IsReadOnly(), args.modifyPassword != "écrire") << name << password;
+            opened->Close(VARIANT_TRUE);
+        }
     }
 }
 

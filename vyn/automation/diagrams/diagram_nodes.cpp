@@ -253,7 +253,7 @@ HRESULT KVynDiagramNode::get__Children(_ZavDiagramNodeChildren **result)
 HRESULT KVynDiagramNode::get__Shape(ZavShape **result)
 {
     const Diagram diagram(group());
-    AbstractShape *shape = diagram.isValid() ? diagram.shapeOf(m_id) : nullptr;
+    AbstractShape *shape = !diagram.isValid() ? nullptr : m_id.isNull() ? group() : diagram.shapeOf(m_id);
     vynoldapi::Shape *object = nullptr;
     const HRESULT hr = result && shape ? createShape(GetParent(), shape, &object) : E_FAIL;
     if (result)
@@ -285,7 +285,7 @@ HRESULT KVynDiagramNode::put_Layout(ZavOrgChartLayoutType value)
     if (value < zavOrgChartLayoutStandard || value > zavOrgChartLayoutRightHanging)
         return E_INVALIDARG;
     return change({ "KDiagramNode", "put_Layout" },
-        [=](Diagram &diagram) { return diagram.setBranch(m_id, QLatin1String(kBranches[value - 1])); }, value);
+        [=](Diagram &diagram) { return !m_id.isNull() && diagram.setBranch(m_id, QLatin1String(kBranches[value - 1])); }, value);
 }
 
 // ---- Children ----
@@ -363,6 +363,7 @@ HRESULT createDiagram(IKCoreObject *parent, AbstractShape *shape, _ZavDiagram **
 HRESULT createDiagramNode(IKCoreObject *parent, AbstractShape *shape, _ZavDiagramNode **out)
 {
     GroupShape *group = shape ? diagramAround(shape) : nullptr;
+    // Scripts begin with the node of the whole diagram, which holds those of the first level.
     const QString id = group && group != shape ? Diagram(group).pointOf(shape) : QString();
-    return id.isNull() ? E_FAIL : makeDiagramObject<KVynDiagramNode>(out, parent, group, id);
+    return !group || (id.isNull() && group != shape) ? E_FAIL : makeDiagramObject<KVynDiagramNode>(out, parent, group, id);
 }

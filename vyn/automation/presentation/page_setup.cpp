@@ -4,31 +4,13 @@
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_sizes.h"
 
 namespace {
 
 constexpr double TwipsPerPoint = 20;
 constexpr float LeastSide = 72, MostSide = 4032;
 bool isSide(float length) { return length >= LeastSide && length <= MostSide; }
-constexpr int CustomSize = 7, Widescreen = 101, TallWidescreen = 102;
-
-/// Twips.
-struct SizeType {
-    int type, width, height;
-};
-constexpr SizeType kSizes[] = { { 1, 14400, 10800 }, { 2, 14400, 10800 }, { 8, 19180, 14385 }, { 9, 20160, 15120 },
-    { 3, 15600, 10800 }, { 10, 17050, 12787 }, { 11, 11290, 8467 }, { 4, 16200, 10800 }, { 5, 14400, 10800 },
-    { 6, 11520, 1440 }, { 17, 14400, 8100 }, { 18, 14400, 9000 }, { Widescreen, 19200, 10800 },
-    { TallWidescreen, 8280, 14720 }, { 15, 14400, 8100 }, { 16, 14400, 9000 } };
-
-QSizeF sizeOfType(int type)
-{
-    for (const SizeType &size : kSizes) {
-        if (size.type == type)
-            return { qreal(size.width), qreal(size.height) };
-    }
-    return {};
-}
 
 }
 
@@ -164,16 +146,12 @@ HRESULT KVPageSetup::get_SlideSize(int32_t *result)
     if (!document())
         return E_FAIL;
     document()->pageSetup()->getSlideSizeKind(&type);
-    // Files give both wide formats the same number, and others that nobody has named.
-    const QSizeF size = slideSize(document());
-    if (type == Widescreen && size != sizeOfType(type))
-        type = size == sizeOfType(TallWidescreen) ? TallWidescreen : CustomSize;
     return answer(result, type);
 }
 
 HRESULT KVPageSetup::setSize(const char *method, int32_t type, bool keepOrientation)
 {
-    const QSizeF wanted = sizeOfType(type);
+    const QSizeF wanted = sizeOfKind(type);
     if (wanted.isEmpty() && type != CustomSize)
         return E_INVALIDARG;
     return change(

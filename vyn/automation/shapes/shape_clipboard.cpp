@@ -111,16 +111,17 @@ public:
             return E_FAIL;
         auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
         const bool isIcon = shown.isNull();
+        const QString label = wish.iconLabel.isEmpty() ? QFileInfo(file.name).fileName() : wish.iconLabel;
         if (vynMimeData::contentKindOf(data) == vynMimeData::SlidesCopied) { // at half their size, as embedded presentations are shown
             shown.setDotsPerMeterX(2 * shown.dotsPerMeterX());
             shown.setDotsPerMeterY(2 * shown.dotsPerMeterY());
         }
         HRESULT hr = pictures->pictureStore()->createFromImage(
-            BlipPng, isIcon ? signOfFile(file.name, wish.iconLabel, wish.iconFile, wish.iconIndex) : shown, picture.put());
+            BlipPng, isIcon ? signOfFile(file.name, label, wish.iconFile, wish.iconIndex) : shown, picture.put());
         if (SUCCEEDED(hr))
             hr = insert(picture.get());
         if (SUCCEEDED(hr))
-            KVynOleCoreObject::embed(m_added.last(), file, isIcon, wish.iconLabel);
+            KVynOleCoreObject::embed(m_added.last(), file, isIcon, label);
         return hr;
     }
     HRESULT pasteFiles(const QStringList &files)
@@ -169,16 +170,27 @@ public:
         const HtmlLook look = mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget;
         const KImportHtml page(htmlIn(data));
         const int before = m_added.size();
+        std::vector<std::pair<const HtmlPiece *, AbstractShape *>> tables;
         for (const HtmlPiece &piece : page.pieces()) {
-            if (piece.kind == HtmlPiece::Table)
-                pasteTable(cellsOf(piece, look));
-            else if (piece.kind == HtmlPiece::Picture)
+            if (piece.kind == HtmlPiece::Picture)
                 pasteImage(page, piece);
-            else
+            else if (piece.kind == HtmlPiece::Text)
                 pasteParagraphs(piece.paragraphs, look);
+            else if (SUCCEEDED(pasteTable(cellsOf(piece, look))))
+                tables.emplace_back(&piece, m_added.last());
         }
         if (m_added.size() > before + 1)
             arrangeHtmlShapes(before);
+        for (const auto &[piece, table] : tables) {
+            placeOverCells(*piece, table, [&](const HtmlPiece &inner) {
+                const int known = m_added.size();
+                if (inner.kind == HtmlPiece::Table)
+                    pasteTable(cellsOf(inner, look));
+                else
+                    pasteImage(page, inner);
+                return m_added.size() > known ? m_added.last() : nullptr;
+            });
+        }
         return m_added.size() > before ? S_OK : E_FAIL;
     }
 

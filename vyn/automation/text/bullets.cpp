@@ -4,12 +4,15 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape_tree.h"
+#include "core/markup/dml_names.h"
 #include "core/runtime/texts.h"
 #include "core/text/font_table.h"
 #include "core/text/list_format.h"
 #include "vyn/automation/shapes/formats/color_format.h"
 #include "vyn/automation/shapes/formats/fill_format.h"
 #include "vyn/automation/text/common_values.h"
+
+#include <algorithm>
 
 using namespace drawing;
 using namespace oldapi;
@@ -345,8 +348,7 @@ MEMBER::get_Style(int32_t *result)
 
 MEMBER::put_Style(int32_t value)
 {
-    constexpr int StyleCount = 41;
-    if (value < 0 || value >= StyleCount)
+    if (std::none_of(std::begin(dml::kNumberings), std::end(dml::kNumberings), [value](const auto &known) { return known.code == value; }))
         return E_INVALIDARG;
     return edit("put_Style", [=](KTextParaBase *para, const TextPiece &where) {
         return setNumbering(para, where, { value, numberingOf(para, where).start });

@@ -14,6 +14,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_sizes.h"
 #include "vyn/model/slides/slide_scale.h"
 
 bool askScaleMode(ScaleSlideMode *mode)
@@ -44,7 +45,7 @@ class KCommand_PageSetupDlg final : public KCommandPresentation {
     }
 };
 
-constexpr int Landscape = 1, Portrait = 2, CustomSize = 7;
+constexpr int Landscape = 1, Portrait = 2;
 
 int orientationOf(const QSizeF &size)
 {
@@ -109,7 +110,7 @@ class KCommand_ChangeSlideAspectRatio final : public CommandHandler {
     };
     static const Preset *preset(int choice)
     {
-        static const Preset all[] = { { 1, { 14400, 10800 } }, { 101, { 19200, 10800 } }, { 102, { 8280, 14720 } } };
+        static const Preset all[] = { { OnScreenSize, sizeOfKind(OnScreenSize) }, { Widescreen, sizeOfKind(Widescreen) }, { TallWidescreen, sizeOfKind(TallWidescreen) } };
         return choice >= 1 && choice <= int(std::size(all)) ? &all[choice - 1] : nullptr;
     }
     HRESULT run(const CommandCall &call) override

@@ -98,7 +98,7 @@ template <class Holder> auto innerOf(ZVALUE value)
     return holder && holder->hasInner() ? holder->inner() : Value();
 }
 
-bool isGradientOffLine(const Fill &fill) { return fill.type() == FillGradient && fill.shadeType() != ShadeLinear; }
+bool isRoundGradient(const Fill &fill) { return fill.type() == FillGradient && fill.shadeType() == ShadeCircle; }
 
 /// Older programs know word art with plain gradients; other text has one colour and no outline there.
 void Walk::run(KTextFontBase &font, bool isArt)
@@ -106,7 +106,7 @@ void Walk::run(KTextFontBase &font, bool isArt)
     const Fill fill = innerOf<DlFill>(font.GetPropA(Chp::TextColor, nullptr));
     const Outline line = innerOf<DlOutline>(font.GetPropA(Chp::Outline, nullptr));
     if (isArt) {
-        note(Look, isGradientOffLine(fill) || (!line.isNull() && line.fill().type() == FillGradient));
+        note(Look, isRoundGradient(fill) || (!line.isNull() && line.fill().type() == FillGradient));
     } else {
         note(Look, !fill.isNull() && fill.type() != FillSolid && fill.type() != FillNone);
         note(Look, !line.isNull() && !line.fill().isNull() && line.fill().type() != FillNone);
@@ -128,9 +128,7 @@ void Walk::text(AbstractTextFrame *frame)
     note(Look, !isArt && frame->textShapeType() != TextNoShape);
     note(Look, frame->testTextFrameScene3D() && (!isArt || hasUnSupportScene3D(frame->textFrameScene3D())));
     note(Look, frame->testShape3DProperties() && (!isArt || hasUnSupportShape3D(frame->shape3DProperties())));
-    const TextVerticalType direction = frame->verticalType();
-    note(VerticalText, direction == TextVerticalType::Turned270 || direction == TextVerticalType::Stacked
-            || direction == TextVerticalType::MongolianVertical || direction == TextVerticalType::StackedRightToLeft);
+    note(VerticalText, !isVerticalTypeSupport(frame->verticalType()));
     // A text has one ruler: all paragraphs of a level begin at the same place.
     std::map<int, std::pair<ZVALUE, ZVALUE>> indents;
     for (int i = 0; i < stream->GetParaCount(); ++i) {
@@ -151,7 +149,7 @@ void Walk::text(AbstractTextFrame *frame)
 void Walk::look(AbstractShape *shape)
 {
     if (const auto *single = dynamic_cast<VynIndividualShape *>(shape)) {
-        note(Look, isGradientOffLine(single->fillFetcher().getFill()));
+        note(Look, isRoundGradient(single->fillFetcher().getFill()));
         note(Look, hasNewEffects(single->effectsFetcher().effects()));
         note(Look, hasUnSupportLine(single->outlineFetcher().getCombinedOutLine()));
         note(Look, hasUnSupportScene3D(single->Scene3DFetcher()) || hasUnSupportShape3D(single->Shape3DFetcher()));

@@ -4,7 +4,9 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/markup/document_passwords.h"
 #include "core/runtime/document_properties.h"
+#include "core/text/embedded_fonts.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/page_source.h"
 #include "vyn/model/document/presentation.h"
@@ -16,6 +18,7 @@
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
+#include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/view/guides/guide_lines.h"
 
 using namespace drawing;
@@ -62,6 +65,20 @@ void writeProperties(KContentWriter &out, KPresentation *presentation)
     out.end();
 }
 
+void writeModifyLock(KContentWriter &out, KPresentation *presentation)
+{
+    tv_stdptr<IUnknown> holder;
+    presentation->getCryptDocument(holder.put());
+    const auto passwords = holder.query<IKDocumentPasswords>();
+    if (!passwords || !passwords->hasModifyPassword())
+        return;
+    const PasswordVerifier &known = passwords->modifyVerifier();
+    KAttributes list;
+    list.addString(content::LockAlgorithm, known.algorithm).addInt(content::LockSpins, int(known.spins));
+    list.addString(content::LockSalt, QString::fromLatin1(known.salt.toBase64())).addString(content::LockHash, QString::fromLatin1(known.hash.toBase64()));
+    out.element(content::ModifyLock, list);
+}
+
 void writePageSetup(KContentWriter &out, KPresentation *presentation)
 {
     IPageSetup *setup = presentation->pageSetup();
@@ -76,7 +93,9 @@ void writePageSetup(KContentWriter &out, KPresentation *presentation)
     list.addInt(content::Width, int(width)).addInt(content::Height, int(height)).addInt(content::FirstSlideNumber, first);
     if (notesWidth > 0 && notesHeight > 0)
         list.addInt(content::NotesWidth, int(notesWidth)).addInt(content::NotesHeight, int(notesHeight));
-    list.addBool(content::HidesTitleFooters, !presentation->headerFooterOnTitleSlide());
+    int kind = 0;
+    setup->getSlideSizeKind(&kind);
+    list.addInt(content::Kind, kind).addBool(content::HidesTitleFooters, !presentation->headerFooterOnTitleSlide());
     out.element(content::PageSetup, list);
 }
 
@@ -141,10 +160,10 @@ void writeCustomShows(KContentWriter &out, ISlideShowSettings *settings, KAttrib
     list.addPointer(content::CustomShows, all);
 }
 
-void writeSlideShowSettings(KContentWriter &out, KPresentation *presentation)
+void writeSlideShowSettings(KContentWriter &out, const KVynExportEnv &env)
 {
     tv_stdptr<ISlideShowSettings> settings;
-    if (FAILED(presentation->getSlideShowSettings(settings.put())) || !settings)
+    if (FAILED(env.presentation()->getSlideShowSettings(settings.put())) || !settings)
         return;
     KAttributes list;
     const auto add = [&](uint32_t id, HRESULT (ISlideShowSettings::*get)(int *)) {
@@ -164,7 +183,7 @@ void writeSlideShowSettings(KContentWriter &out, KPresentation *presentation)
     add(content::RangeLast, &ISlideShowSettings::GetEndSlide);
     Color pen;
     if (SUCCEEDED(settings->GetPointerColor(&pen)) && !pen.isEmpty())
-        list.addInt(content::PenColor, int32_t(pen.toRgb(SchemeColorInterpreter()).rgb()));
+        list.addInt(content::PenColor, int32_t(ColorConverter::convert(pen, env.colors())));
     const WCHAR *name = nullptr;
     if (SUCCEEDED(settings->GetSlideShowName(&name)) && name)
         list.addString(content::Name, toQString(name));
@@ -197,6 +216,29 @@ void writeFontList(KContentWriter &out, IKFontTable *fonts)
     out.end();
 }
 
+/// What the presentation brings along for machines without them.
+void writeEmbeddedFonts(KContentWriter &out, KPresentation *presentation)
+{
+    if (!presentation->embedFonts())
+        return;
+    constexpr int Cuts = 4, Bold = 1, Italic = 2;
+    const bool onlyUsed = presentation->embedUsedCharactersOnly();
+    KVynEmbedFontExp fonts(presentation);
+    fonts.CachUsedFonts();
+    out.start(content::EmbeddedFonts);
+    KAttributes all;
+    out.attributes(all.addBool(content::OnlyUsedCharacters, onlyUsed));
+    for (const auto &[font, characters] : fonts.UsedFonts()) {
+        for (int cut = 0; cut < Cuts && out.isOk(); ++cut) {
+            const QByteArray data = TxEmbeddedFonts::save(fonts.fontName(font), cut & Bold, cut & Italic, onlyUsed ? fonts.GetSubSetStr(font) : QString());
+            KAttributes list;
+            if (!data.isEmpty())
+                out.element(content::EmbeddedFont, list.addInt(content::Index, font).addInt(content::FontCut, cut).addBytes(content::Bytes, data));
+        }
+    }
+    out.end();
+}
+
 template <class List> void writeObjects(KContentWriter &out, uint32_t list, uint32_t entry, const List &objects)
 {
     if (objects.empty())
@@ -220,7 +262,7 @@ void writeHyperlinks(KContentWriter &out, const KVynExportEnv &env)
         KAttributes list;
         list.addInt(content::Index, int(i)).addString(content::LinkAddress, toQString(link->GetAddress()));
         list.addString(content::LinkPlace, toQString(link->GetSubAddress())).addString(content::LinkText, toQString(link->GetTextToDisplay()));
-        out.element(content::Hyperlink, list);
+        out.element(content::Hyperlink, list.addString(content::LinkTip, toQString(link->GetScreenTip())));
     }
     out.end();
 }
@@ -235,6 +277,7 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     if (FAILED(hr))
         return hr;
     KVynExportEnv env(m_presentation);
+    env.setCurrentSlide(m_presentation->designs()->masterItem(0)); // whose colours and fonts the settings have
     KContentWriter out(handler, m_work.get());
     out.start(content::Document);
     writeProperties(out, m_presentation);
@@ -244,9 +287,10 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     m_presentation->getTags(tags.put(), false);
     writeTags(out, tags.get(), own);
     out.attributes(own);
+    writeModifyLock(out, m_presentation);
     writePageSetup(out, m_presentation);
     writePrintOptions(out, m_presentation);
-    writeSlideShowSettings(out, m_presentation);
+    writeSlideShowSettings(out, env);
     writeViewSettings(out, m_presentation);
     writeTextSettings(out, m_presentation);
     for (const auto &[tag, master] : { std::pair<uint32_t, ISlideBase *> { content::SlideHeaderFooter, m_presentation->designs()->masterItem(0) },
@@ -265,6 +309,7 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     pages.writeSlides();
     out.end();
     writeFontList(out, env.fonts());
+    writeEmbeddedFonts(out, m_presentation);
     if (ISlide *first = m_presentation->slides()->item(0))
         writePiece(out, content::TableStyles, first, PresentationPiece::TableStyles);
     out.start(content::Media);

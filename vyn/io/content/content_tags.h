@@ -10,6 +10,7 @@ enum Tag : uint32_t {
     Media = 0x01010008,
     SlideTree = 0x0101000B,
     EmbeddedFonts = 0x01010011,
+    EmbeddedFont = 0x010F0005, ///< one for each cut
     Properties = 0x01010001,
     Property = 0x01010002,
 
@@ -30,6 +31,7 @@ enum Tag : uint32_t {
 
     DocumentPart = 0x06000001,
     PageSetup = 0x0701000C,
+    ModifyLock = 0x07010050,
     PrintOptions = 0x07010013,
     ShowSettings = 0x07010000,
     ViewSettings = 0x0701001B,
@@ -90,7 +92,13 @@ enum Attribute : uint32_t {
     PropertySet = 0x01010003,
     PropertyValue = 0x01010004,
 
-    // Page setup, twips
+    // How the password to modify is known. Salt and hash as base 64
+    LockAlgorithm = 0x07010051,
+    LockSalt = 0x07010052,
+    LockHash = 0x07010053,
+    LockSpins = 0x07010054,
+
+    // Page setup, twips. Kind: a SlideSizeKind
     NotesWidth = 0x07010013,
     NotesHeight = 0x07010014,
     FirstSlideNumber = 0x0701000F,
@@ -177,6 +185,7 @@ enum Attribute : uint32_t {
     ShapeName = 0x09010010,
     ShapeDescription = 0x09010011,
     ShapeFlags = 0x09010012, ///< ShapeFlag
+    ShapeLocks = 0x09010024, ///< drawing::ShapeLock
     Anchor = 0x09010009,
     AnchorLeft = 0x09FF000D,
     AnchorTop = 0x09FF000E,
@@ -190,6 +199,7 @@ enum Attribute : uint32_t {
     PathWidth = 0x09010018,
     PathHeight = 0x09010019,
     PictureNumber = 0x0901001A,
+    AdjustValue = 0x09010023, ///< of the form, one for each in order, as the model has them
     KeptShape = 0x0901001B,
     GradientStop = 0x0901001C,
     GradientPlace = 0x0901001D,
@@ -231,6 +241,7 @@ enum Attribute : uint32_t {
     LinkAddress = 0x01050001,
     LinkPlace = 0x01040000,
     LinkText = 0x01050002,
+    LinkTip = 0x01050005,
 
     // Text
     TextType = 0x070C000A,
@@ -285,6 +296,8 @@ enum Attribute : uint32_t {
     FieldPattern = 0x070C0007, ///< of dates with a format of their own
     FontCharSet = 0x010C0036,
     FontPitch = 0x010C0032,
+    FontCut = 0x010F001E, ///< 0 regular, 1 bold, 2 italic, 3 both
+    OnlyUsedCharacters = 0x010F0003,
     TimingSound = 0x0B000002, ///< by the name that the markup has for it
 };
 

@@ -8,6 +8,7 @@
 #include "core/drawing/effect.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/flushers.h"
+#include "core/drawing/geometry_program.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/image_effects.h"
 #include "core/drawing/shape_types.h"
@@ -37,6 +38,7 @@
 #include "vyn/tables/styles/table_style.h"
 
 #include <QPainter>
+#include <QUrl>
 
 #include <cmath>
 
@@ -143,10 +145,24 @@ void KExportClient::writeBackground()
 
 // ---- Shapes ----
 
+/// Bent, or with lines that run in a way of today.
+static bool isTextShownAsPicture(const AbstractTextFrame *frame)
+{
+    return frame && frame->hasText()
+        && ((frame->textShapeType() != TextNoShape && !frame->fromWordArt()) || !isVerticalTypeSupport(frame->verticalType()));
+}
+
 bool isShownAsPicture(const AbstractShape *shape)
 {
     if (shape->isGroupShape())
         return false;
+    // What lies around the shape doesn't fit on a picture of its size.
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    const EffectList effects = single ? single->effectsFetcher().effects() : EffectList();
+    if (!shape->hasTable() && !effects.isNull() && (effects.hasInnerShadow() || effects.hasSoftEdges()))
+        return true;
+    if (!shape->hasTable() && isTextShownAsPicture(shape->textFrame()))
+        return true;
     if (shape->isPicture() && !shape->picture().blip().effects().isEmpty())
         return true;
     return shape->hasChart() || shape->hasSmartArt() || shape->isMath() || shape->hasInk() || shape->hasSvg()
@@ -256,6 +272,11 @@ void KExportClient::writeGroup(GroupShape *group)
 void KExportClient::writeShapeAttributes(AbstractShape *shape, KAttributes &list)
 {
     list.addInt(content::ShapeId, int(shape->id())).addInt(content::ShapeFlags, shapeFlags(shape));
+    unsigned locks = 0;
+    for (const ShapeLock lock : { LockGroup, LockSelect, LockRotate, LockAspect, LockMove, LockEditPoints, LockAdjustHandles })
+        locks |= shape->testLock(lock) ? unsigned(lock) : 0;
+    if (locks)
+        list.addInt(content::ShapeLocks, int(locks));
     if (shape->hasStartConnection()) {
         const ConnectionInfo start = shape->startConnection();
         list.addInt(content::StartShape, int(start.shapeId)).addInt(content::StartSite, int(start.site));
@@ -279,7 +300,8 @@ void KExportClient::writeShapeAttributes(AbstractShape *shape, KAttributes &list
     tv_stdptr<IKTags> tags;
     if (SUCCEEDED(shape->GetTags(tags.put(), 0)) && tags)
         writeTags(m_out, tags.get(), list);
-    if (!shape->isGroupShape())
+    // Old files say of a group only where it is.
+    if (!shape->isGroupShape() || shape->hasFillProp() || shape->hasEffectsProp() || shape->hasScene3D())
         list.addBytes(content::KeptShape, keptShape(shape));
 }
 
@@ -398,7 +420,11 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
 
 void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
 {
-    addFormats(m_env, m_out, shape->fillFetcher(), shape->outlineFetcher(), shape->effectsFetcher(), list, placeOf(shape).size());
+    FillFetcher fill = shape->fillFetcher();
+    const GroupShape *group = shape->isChildShape() ? shape->parentGroup() : nullptr;
+    for (; group && fill.getFill().type() == FillGroup; group = group->isChildShape() ? group->parentGroup() : nullptr)
+        fill = FillFetcher(m_env.colors(), group->fill());
+    addFormats(m_env, m_out, fill, shape->outlineFetcher(), shape->effectsFetcher(), list, placeOf(shape).size());
     const AbstractTextFrame *frame = shape->textFrame();
     if (!frame)
         return;
@@ -413,17 +439,25 @@ void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
     list.addInt(PropFitShape, frame->autoFit() == TextAutoFit::ShapeToText);
 }
 
-/// Forms that old files know by number, as they are without adjustments; others as an outline.
+/// Forms that old files know by number; others, and those whose adjustments they may not know, as an outline.
 void KExportClient::writeGeometry(const VynIndividualShape *shape, KAttributes &list)
 {
     const Geometry2D geometry = shape->geometryFetcher();
     const PresetShapeType preset = geometry.isNull() ? ShapeRect : geometry.type();
     const int type = shape->isTextBox() && preset == ShapeRect ? int(OldTextBox) : oldShapeType(preset);
-    if (type > OldFreeform && (geometry.isNull() || !geometry.data()->hasAdjustValue())) {
-        list.addInt(content::ShapeType, type);
+    list.addInt(content::ShapeType, std::max(type, int(OldFreeform)));
+    if (type > OldFreeform && (geometry.isNull() || !geometry.data()->hasAdjustValue()))
         return;
+    if (type > OldFreeform) {
+        const auto form = geometry.data()->program();
+        AdjustValues all = form->defaults();
+        for (const auto &[own, value] : geometry.data()->adjustValues()) {
+            for (auto &[name, known] : all)
+                known = form->adjustName(own.value()) == name.value() ? value : known;
+        }
+        for (const auto &[name, value] : all)
+            list.addInt(content::AdjustValue, int(value));
     }
-    list.addInt(content::ShapeType, OldFreeform);
     const QSizeF size = placeOf(shape).size() / EmuPerTwip;
     constexpr uint16_t NoFill = VmlEscape | 0xA00, NoLine = VmlEscape | 0xB00;
     std::vector<int32_t> points;
@@ -475,6 +509,15 @@ void KExportClient::writePicture(AbstractShape *shape, KAttributes &list)
     }
 }
 
+/// Old files name the files that they need by their path.
+static QString mediaPath(const QString &link)
+{
+    QString path = QUrl(link).toLocalFile();
+    if (path.midRef(2, 1) == QLatin1String(":")) // "/C:/film.avi"
+        path.remove(0, 1);
+    return link.endsWith(QLatin1String("NULL")) ? QString() : path.isEmpty() ? link : path;
+}
+
 void KExportClient::writeMedia(AbstractShape *shape, KAttributes &list)
 {
     IKExObjAtom *medium = shape->media();
@@ -485,7 +528,7 @@ void KExportClient::writeMedia(AbstractShape *shape, KAttributes &list)
     if (medium->data())
         entry->addInt(content::MediaIndex, m_env.registerMedia(medium));
     else
-        entry->addString(content::FilePath, medium->text(MediaLink));
+        entry->addString(content::FilePath, mediaPath(medium->text(MediaLink)));
     for (const auto &[property, id] : { std::pair { MediaLoop, content::MediaLoops }, { MediaRewind, content::MediaRewinds } }) {
         ZVALUE value = 0;
         if (SUCCEEDED(medium->GetProperty(property, &value)))

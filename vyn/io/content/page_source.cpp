@@ -122,7 +122,8 @@ void writePiece(KContentWriter &out, uint32_t tag, ISlideBase *page, Presentatio
 
 void KPageSource::writeDesign(ISlideBase *master)
 {
-    writePiece(m_out, content::KeptTextStyles, master, PresentationPiece::TextStyles);
+    if (master->getCategory() != CategoryHandoutMaster) // which has none
+        writePiece(m_out, content::KeptTextStyles, master, PresentationPiece::TextStyles);
     writePiece(m_out, content::KeptTheme, master, PresentationPiece::Theme);
     writePiece(m_out, content::KeptColorMapping, master, PresentationPiece::ColorMapping);
 }
@@ -297,7 +298,6 @@ void KPageSource::writeSlide(ISlide *slide)
     slide->getTags(tags.put(), false);
     writeTags(m_out, tags.get(), list);
     writeComments(slide, list);
-    writeHeaderFooter(slide, list);
     m_out.attributes(list);
     KExportClient(m_env, m_out, slide).writeDrawing();
     writeTiming(m_env, m_out, slide);

@@ -4,6 +4,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/theme_agent.h"
+#include "core/runtime/dirs.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
 #include "core/text/text_format.h"
@@ -15,6 +16,7 @@
 #include "vyn/io/content/interactions.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <cmath>
@@ -151,16 +153,19 @@ void add(KAttributes &list, const FlatFormat &format, const FlatFormat &known = 
 FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master)
 {
     FlatTextStyles styles;
-    tv_stdptr<IKTextInShapeStyles> own;
+    tv_stdptr<IKTextInShapeStyles> ofAll;
     zav::KStyleSheet *last = nullptr;
-    if (SUCCEEDED(env.presentation()->getDefaultTextStyles(own.put())) && own)
-        own->GetStyleSheet(TextTypeOther, &last);
-    IKTextStyles *ofMaster = master ? master->getMasterDataLink() : nullptr;
+    if (SUCCEEDED(env.presentation()->getDefaultTextStyles(ofAll.put())) && ofAll)
+        ofAll->GetStyleSheet(TextTypeOther, &last);
+    ISlideBase *const page = env.currentSlide(), *const notes = env.presentation()->notesMaster();
     for (const int type : { TextTypeTitle, TextTypeBody, TextTypeNotes, TextTypeOther }) {
         QList<zav::KStyleSheet *> sheets;
         zav::KStyleSheet *sheet = nullptr;
-        // Plain text follows the document, whatever masters say of other text.
-        if (ofMaster && type != TextTypeOther && SUCCEEDED(ofMaster->GetStyleSheet(type, &sheet)) && sheet)
+        // Plain text follows the document, whatever masters say of other text. Notes have a master for all, with fonts of its own.
+        ISlideBase *const owner = type == TextTypeNotes ? notes : type == TextTypeOther ? nullptr : master;
+        IKTextStyles *const own = owner ? owner->getMasterDataLink() : nullptr;
+        env.setCurrentSlide(type == TextTypeNotes && notes ? notes : page);
+        if (own && SUCCEEDED(own->GetStyleSheet(type, &sheet)) && sheet)
             sheets.append(sheet);
         else if (last)
             sheets.append(last);
@@ -176,6 +181,7 @@ FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master)
             styles[size_t(type)][size_t(level)] = { flatParagraph(*para, env, 0, nullptr, -1), flatRun(*font, env, 1) };
         }
     }
+    env.setCurrentSlide(page);
     styles[TextTypeCenterTitle] = styles[TextTypeTitle];
     for (const int type : { TextTypeCenterBody, TextTypeHalfBody, TextTypeQuarterBody })
         styles[size_t(type)] = styles[TextTypeBody];
@@ -314,6 +320,11 @@ void KTextSourImpl::writeFields(KContentWriter &out)
     const int count = stream->GetPlaceholderCount();
     if (!count)
         return;
+    // What dates on masters show is up to the settings of each page.
+    const VynIndividualShape *const place = asPlaceholder(m_frame->hostShape());
+    const ISlideBase *const page = place ? place->getSlideBase() : nullptr;
+    const int category = page ? const_cast<ISlideBase *>(page)->getCategory() : int(CategorySlide);
+    const bool isSetByPage = place && place->placeholderType() == PlaceholderDate && category != CategorySlide && category != CategoryNotesPage;
     out.start(content::Fields);
     KAttributes fields;
     for (int i = 0; i < count; ++i) {
@@ -322,16 +333,16 @@ void KTextSourImpl::writeFields(KContentWriter &out)
         if (FAILED(stream->GetPlaceholder(i, position, &field)) || !field)
             continue;
         KAttributes *entry = out.appendNewAttributes();
-        entry->addInt(content::FieldKind, field->fieldKind()).addInt(content::FieldPosition, position);
-        tv_stdptr<KTextFontBase> font;
-        stream->GetCurTextFont(stream->LocateSpanGCP(position), font.put(), nullptr);
-        const int type = font ? int(font->GetPropA(Chp::FieldType, nullptr)) : 0;
-        if (type >= TxFieldDateFirst && type <= TxFieldDateLast)
-            entry->addInt(content::FieldFormat, type - TxFieldDateFirst);
+        entry->addInt(content::FieldPosition, position);
         zbase::tv_bstr pattern;
         const auto *date = dynamic_cast<const KRtfDateTimeFilter *>(field);
-        if (date && SUCCEEDED(date->GetDateTimeCustomText(pattern.put())))
+        const bool hasPattern = date && SUCCEEDED(date->GetDateTimeCustomText(pattern.put()));
+        if (hasPattern)
             entry->addString(content::FieldPattern, pattern.toQString());
+        const bool isNumbered = date && !hasPattern && !isSetByPage;
+        entry->addInt(content::FieldKind, isNumbered ? int(FieldDateTime) : field->fieldKind());
+        if (isNumbered)
+            entry->addInt(content::FieldFormat, date->formatIndex());
         fields.addPointer(content::FieldEntry, entry);
         field->Release();
     }
@@ -367,22 +378,25 @@ void KTextSourImpl::writeInteractionRanges(KContentWriter &out)
 void KTextSourImpl::writeLanguageRuns(KContentWriter &out)
 {
     AbstractTextStream *const stream = m_frame->textstream();
-    constexpr int Unknown = -2;
+    // Old programs check nothing that has no language.
+    constexpr int Chinese = 0x804;
+    const int usual = _zav_GetCurrentLanguage();
+    const auto languageOf = [](KTextFontBase &font, uint32_t id, int missing) {
+        const int said = int(font.GetPropA(id, nullptr));
+        return said > 0 ? said : missing;
+    };
     for (int span = 0; span < stream->GetSpanCount() && out.isOk(); ++span) {
         tv_stdptr<KTextFontBase> font;
         TxBeanGCPRange range;
         if (FAILED(stream->GetCurTextFont(span, font.put(), &range)) || !font)
             return;
-        const int language = int(font->GetPropA(Chp::Language, nullptr));
-        const int other = int(font->GetPropA(Chp::AltLanguage, nullptr));
+        const int language = languageOf(*font, Chp::Language, usual);
         KAttributes run;
         run.addInt(content::RunStart, range.start).addInt(content::RunEnd, range.end());
         if (font->GetPropA(Chp::Proofing, nullptr) == 1)
             run.addInt(content::Proofing, 1);
-        if (language != Unknown)
-            run.addInt(content::Language, language);
-        if (other != Unknown)
-            run.addInt(content::OtherLanguage, other);
+        run.addInt(content::Language, language);
+        run.addInt(content::OtherLanguage, languageOf(*font, Chp::AltLanguage, language == usual ? Chinese : usual));
         out.element(content::LanguageRun, run);
     }
 }

@@ -8,7 +8,7 @@
 
 /// How characters look. What nobody said stays as in the text around. Lengths are points.
 struct HtmlFont {
-    QString family, link;
+    QString family, link, linkTip;
     double size = 0; ///< 0: not said
     double larger = 1; ///< than the text around, where there is no size
     int bold = -1, italic = -1; ///< -1: not said

@@ -4,6 +4,7 @@
 struct KHtmlTableCell {
     KObjTableCellRange area;
     std::vector<HtmlParagraph> paragraphs;
+    std::vector<HtmlPiece> inner; ///< pictures and tables, which lie over the cell below its text
     HtmlStyle style;
 };
 

@@ -10,6 +10,8 @@
 #include <QSet>
 
 #include <algorithm>
+#include <iterator>
+#include <numeric>
 
 #include <libxml/HTMLparser.h>
 
@@ -17,7 +19,7 @@ namespace {
 
 // A page may have a million of each.
 constexpr size_t MostDepth = 256, MostPieces = 200, MostParagraphs = 20000;
-constexpr int MostRows = 300, MostColumns = 75;
+constexpr int MostRows = 300, MostColumns = 75, MostTables = 3; // the last: in each other
 
 using Names = QSet<QString>;
 
@@ -103,12 +105,56 @@ QString prepared(const QString &markup, QString *rules)
     return result;
 }
 
+QByteArray localPicture(QString reference, const QUrl &base)
+{
+    constexpr qint64 Largest = 256 << 20;
+    const bool isNearby = isRelativeReference(reference);
+    const QUrl address(reference.replace('\\', '/')); // as office programs write them
+    const QFileInfo file(isNearby ? base.resolved(address).toLocalFile() : address.toLocalFile());
+    // Markup names any file, and the picture would travel on with the presentation.
+    const QString allowed = QFileInfo(base.isEmpty() ? QDir::tempPath() : QFileInfo(base.toLocalFile()).path()).canonicalFilePath();
+    QFile content(file.filePath());
+    const bool isAllowed = file.isFile() && file.size() <= Largest && !allowed.isEmpty()
+        && file.canonicalFilePath().startsWith(allowed + QLatin1Char('/'));
+    return isAllowed && content.open(QIODevice::ReadOnly) ? content.readAll() : QByteArray();
+}
+
+/// Null for what can't be had. `size` gets points.
+zbase::ByteSourcePtr readImage(const HtmlPiece &piece, const QUrl &base, QSizeF *size)
+{
+    const QString &address = piece.picture;
+    QByteArray bytes;
+    if (address.startsWith(QLatin1String("data:"), Qt::CaseInsensitive)) {
+        const int comma = address.indexOf(',');
+        const QByteArray content = address.mid(comma + 1).toLatin1();
+        const bool isPacked = address.leftRef(comma).endsWith(QLatin1String(";base64"), Qt::CaseInsensitive);
+        if (comma > 0)
+            bytes = isPacked ? QByteArray::fromBase64(QByteArray::fromPercentEncoding(content)) : QByteArray::fromPercentEncoding(content);
+    } else {
+        bytes = localPicture(address, base);
+    }
+    const zpt::VariantImage picture = zpt::VariantImage::fromRawData(bytes);
+    if (picture.isNull())
+        return nullptr;
+    if (size) {
+        const double width = picture.widthIn(zpt::LengthUnit::Point), height = picture.heightIn(zpt::LengthUnit::Point);
+        *size = piece.size;
+        if (size->width() <= 0)
+            size->setWidth(size->height() > 0 && height > 0 ? size->height() * width / height : width);
+        if (size->height() <= 0)
+            size->setHeight(width > 0 ? size->width() * height / width : height);
+    }
+    return zbase::byteSource(bytes);
+}
+
 class Walker {
 public:
-    Walker(const KImportProperty &sheet, const QUrl &base, bool onlyText, std::vector<HtmlPiece> *pieces)
+    /// `tables`: around this one.
+    Walker(const KImportProperty &sheet, const QUrl &base, bool onlyText, std::vector<HtmlPiece> *pieces, int tables = 0)
         : m_sheet(sheet)
         , m_base(base)
-        , m_onlyText(onlyText)
+        , m_onlyText(onlyText || tables > MostTables)
+        , m_tables(tables)
         , m_pieces(*pieces)
     {
     }
@@ -215,7 +261,10 @@ private:
         if (name == QLatin1String("a")) {
             const QString address = attributeOf(node, "href").trimmed();
             const QUrl url = m_base.isEmpty() || address.startsWith('#') ? QUrl(address) : m_base.resolved(QUrl(address));
-            style.font.link = url.scheme().size() > 1 ? url.toString() : QString();
+            // Copied markup doesn't say where it lay: "page2.html" stays as it was written. Scripts never run.
+            const bool isRelative = url.scheme().isEmpty() && !address.isEmpty() && !address.startsWith('#');
+            style.font.link = url.scheme().size() > 1 ? url.toString() : isRelative ? address : QString();
+            style.font.linkTip = attributeOf(node, "title").simplified();
         }
         return style;
     }
@@ -399,16 +448,31 @@ private:
             style.anchor = style.anchor >= 0 ? style.anchor : outer.anchor;
         }
         cell.style = style;
+        constexpr double Line = 30; // points
         std::vector<HtmlPiece> pieces;
-        Walker(m_sheet, m_base, true, &pieces).walk(node, style.inherited());
-        if (!pieces.empty())
-            cell.paragraphs = std::move(pieces.front().paragraphs);
+        Walker(m_sheet, m_base, m_onlyText, &pieces, m_tables + 1).walk(node, style.inherited());
+        double height = 0;
+        for (HtmlPiece &piece : pieces) {
+            if (piece.kind == HtmlPiece::Text) {
+                std::move(piece.paragraphs.begin(), piece.paragraphs.end(), std::back_inserter(cell.paragraphs));
+                continue;
+            }
+            if (piece.kind == HtmlPiece::Picture)
+                readImage(piece, m_base, &piece.size);
+            else
+                piece.size.setHeight(std::accumulate(piece.table->heights.begin(), piece.table->heights.end(), 0.0, [=](double sum, double row) { return sum + std::max(row, Line); }));
+            height += piece.size.height();
+            cell.inner.push_back(std::move(piece));
+        }
+        if (height > 0)
+            cell.style.height = std::max(cell.style.height, height + Line * double(cell.paragraphs.size()));
         return cell;
     }
 
     const KImportProperty &m_sheet;
     const QUrl &m_base;
     const bool m_onlyText;
+    const int m_tables;
     std::vector<HtmlPiece> &m_pieces;
     std::vector<HtmlPiece> m_pictures; ///< within the current paragraph
     std::vector<HtmlStyle> m_styles;
@@ -437,45 +501,9 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
         Walker(sheet, m_base, wanted == OnlyText, &m_pieces).walk(root, {});
 }
 
-static QByteArray localPicture(QString reference, const QUrl &base)
-{
-    constexpr qint64 Largest = 256 << 20;
-    const bool isNearby = isRelativeReference(reference);
-    const QUrl address(reference.replace('\\', '/')); // as office programs write them
-    const QFileInfo file(isNearby ? base.resolved(address).toLocalFile() : address.toLocalFile());
-    // Markup names any file, and the picture would travel on with the presentation.
-    const QString allowed = QFileInfo(base.isEmpty() ? QDir::tempPath() : QFileInfo(base.toLocalFile()).path()).canonicalFilePath();
-    QFile content(file.filePath());
-    const bool isAllowed = file.isFile() && file.size() <= Largest && !allowed.isEmpty()
-        && file.canonicalFilePath().startsWith(allowed + QLatin1Char('/'));
-    return isAllowed && content.open(QIODevice::ReadOnly) ? content.readAll() : QByteArray();
-}
-
 zbase::ByteSourcePtr KImportHtml::importImage(const HtmlPiece &piece, QSizeF *size) const
 {
-    const QString &address = piece.picture;
-    QByteArray bytes;
-    if (address.startsWith(QLatin1String("data:"), Qt::CaseInsensitive)) {
-        const int comma = address.indexOf(',');
-        const QByteArray content = address.mid(comma + 1).toLatin1();
-        const bool isPacked = address.leftRef(comma).endsWith(QLatin1String(";base64"), Qt::CaseInsensitive);
-        if (comma > 0)
-            bytes = isPacked ? QByteArray::fromBase64(QByteArray::fromPercentEncoding(content)) : QByteArray::fromPercentEncoding(content);
-    } else {
-        bytes = localPicture(address, m_base);
-    }
-    const zpt::VariantImage picture = zpt::VariantImage::fromRawData(bytes);
-    if (picture.isNull())
-        return nullptr;
-    if (size) {
-        const double width = picture.widthIn(zpt::LengthUnit::Point), height = picture.heightIn(zpt::LengthUnit::Point);
-        *size = piece.size;
-        if (size->width() <= 0)
-            size->setWidth(size->height() > 0 && height > 0 ? size->height() * width / height : width);
-        if (size->height() <= 0)
-            size->setHeight(width > 0 ? size->width() * height / width : height);
-    }
-    return zbase::byteSource(bytes);
+    return readImage(piece, m_base, size);
 }
 
 QString KImportHtml::webAddress(const HtmlPiece &piece) const

@@ -7,9 +7,13 @@
 #include <QSizeF>
 #include <QUrl>
 
+#include <functional>
 #include <memory>
 
 class KTextStreamBase;
+namespace drawing {
+class AbstractShape;
+}
 
 struct HtmlRun {
     QString text;
@@ -64,5 +68,7 @@ private:
 int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagraph> &paragraphs, HtmlLook look);
 /// Its cells, which may outlive the piece.
 objtable::CellBlock cellsOf(const HtmlPiece &table, HtmlLook look);
+/// Puts what cells hold beside text over them, once the table stands in its place. make: a shape of the piece, or null.
+void placeOverCells(const HtmlPiece &table, drawing::AbstractShape *shape, const std::function<drawing::AbstractShape *(const HtmlPiece &)> &make);
 /// People read slides from afar: the smallest letters get 18 points, and all others grow or shrink with them.
 void normaliseFontSizes(std::vector<HtmlParagraph> *paragraphs);

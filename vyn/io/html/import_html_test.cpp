@@ -94,6 +94,22 @@ TEST(ImportHtml, tablesKeepSpansAndSizes)
     EXPECT_EQ(QColor(Qt::green), table.cells[1].style.background);
 }
 
+TEST(ImportHtml, cellsKeepTheirPicturesAndTables)
+{
+    const KImportHtml page(QStringLiteral("<table><tr><td>a<img src=a.png width=40 height=80><p>more<td>b<tr><td><table><tr><td>n1<td>n2</table><td>"
+                                          "<a href=page2.html title=Next>go</a></table>"));
+    ASSERT_EQ(1u, page.pieces().size());
+    const std::vector<KHtmlTableCell> &cells = page.pieces()[0].table->cells;
+    ASSERT_EQ(4u, cells.size());
+    EXPECT_EQ(2u, cells[0].paragraphs.size());
+    ASSERT_TRUE(cells[0].inner.size() == 1 && cells[2].inner.size() == 1);
+    EXPECT_EQ("a.png", cells[0].inner[0].picture);
+    EXPECT_GT(page.pieces()[0].table->heights.at(0), 60) << "it doesn't hide the text";
+    EXPECT_EQ(2, cells[2].inner[0].table->columns);
+    const HtmlFont &link = cells[3].paragraphs.at(0).runs.at(0).font;
+    EXPECT_EQ("page2.html Next", link.link + ' ' + link.linkTip);
+}
+
 TEST(ImportHtml, picturesComeFromThePageAndItsFolderOnly)
 {
     QTemporaryDir folder;

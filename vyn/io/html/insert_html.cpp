@@ -2,6 +2,7 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/dl_values.h"
+#include "core/drawing/shape.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -11,15 +12,18 @@
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/table_graphic.h"
 
+#include <algorithm>
 #include <cmath>
+#include <numeric>
 
 using zbase::tv_stdptr;
 
 static constexpr int TwipsPerPoint = 20;
 
 /// Makes the characters lead to an address.
-static void setLink(KTextStreamBase *text, KTextFontBase *font, const QString &address)
+static void setLink(KTextStreamBase *text, KTextFontBase *font, const QString &address, const QString &tip)
 {
     constexpr int OpensLink = 7;
     auto *presentation = dynamic_cast<KPresentation *>(getDocumentLayer(text->GetTextFrame()));
@@ -32,6 +36,8 @@ static void setLink(KTextStreamBase *text, KTextFontBase *font, const QString &a
         || FAILED(links->Create(link.put())))
         return;
     link->SetAddress(wstr(address));
+    if (!tip.isEmpty())
+        link->SetScreenTip(wstr(tip));
     click->SetAction(OpensLink);
     click->SetHyperlink(link.get());
     font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
@@ -124,7 +130,7 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
                 continue;
             applyFont(font.get(), run.font, look);
             if (!run.font.link.isEmpty())
-                setLink(text, font.get(), run.font.link);
+                setLink(text, font.get(), run.font.link, run.font.linkTip);
             text->SetTextFont(&range, 1, font.get(), TxReplace, 0, 0, nullptr);
         }
         if (&paragraph != &paragraphs.back()) {
@@ -217,4 +223,45 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     for (const double height : table->heights)
         block.heights.push_back(int(qMin(height, 4000.0) * EmuPerPoint));
     return block;
+}
+
+/// A table as wide as the place it gets.
+static HtmlPiece fitted(HtmlPiece piece, double width)
+{
+    if (!piece.table)
+        return piece;
+    const auto table = std::make_shared<KHtmlTableGrid>(*piece.table);
+    const bool isKnown = std::all_of(table->widths.begin(), table->widths.end(), [](double column) { return column > 0; });
+    const double sum = std::accumulate(table->widths.begin(), table->widths.end(), 0.0);
+    for (double &column : table->widths)
+        column = isKnown ? column * width / sum : width / double(table->columns);
+    piece.table = table;
+    return piece;
+}
+
+void placeOverCells(const HtmlPiece &piece, drawing::AbstractShape *shape, const std::function<drawing::AbstractShape *(const HtmlPiece &)> &make)
+{
+    auto *table = shape ? dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData()) : nullptr;
+    if (!table || !piece.table)
+        return;
+    const objtable::BordersPos &rows = table->rowBorders(), &columns = table->columnBorders();
+    for (const KHtmlTableCell &cell : piece.table->cells) {
+        if (cell.area.endRow >= int(rows.size()) || cell.area.endCol >= int(columns.size()))
+            continue;
+        constexpr double Inset = 0.1 * EmuPerInch;
+        const QRectF place(QPointF(columns[size_t(cell.area.firstCol)] + Inset, rows[size_t(cell.area.firstRow)]),
+            QPointF(columns[size_t(cell.area.endCol)] - Inset, rows[size_t(cell.area.endRow)] - Inset / 2));
+        double bottom = place.bottom();
+        for (auto inner = cell.inner.rbegin(); inner != cell.inner.rend(); ++inner) {
+            const HtmlPiece piece = fitted(*inner, place.width() / EmuPerPoint);
+            drawing::AbstractShape *over = make(piece);
+            if (!over)
+                continue;
+            if (over->isPicture() && over->extents().width() > place.width())
+                over->setExtents(over->extents().scaled(place.width(), place.height(), Qt::KeepAspectRatio));
+            bottom = std::max(place.top(), bottom - over->extents().height());
+            over->setOffset(shape->offset() + QPointF(place.left(), bottom));
+            placeOverCells(piece, over, make);
+        }
+    }
 }

@@ -63,8 +63,10 @@ HRESULT KVynFilterEventNotifyImp::askModifyPassword(bool again, VARIANT *value)
     static const NamedText wrong { "zav_zavcomm",
         "The password is incorrect, please reenter.\nYou can choose Read-only button to open it as read-only.",
         "_zav_Prompt_ModifyPassword" };
+    if (!m_modify.isEmpty() && !again)
+        return give(m_modify, value);
     if (!m_modify.isEmpty())
-        return give(std::exchange(m_modify, {}), value);
+        return S_FALSE; // whoever gave one with the file isn't asked
     const auto shell = zbase::queryInterface<IKShellService>(m_application->shellApplication());
     if (m_quiet || !shell)
         return S_FALSE;

@@ -235,7 +235,8 @@ QString KVynPdfExporter::documentOf(drawing::AbstractShape *shape)
     const EmbeddedFile file = KVynOleCoreObject::isObject(shape) ? KVynOleCoreObject(shape).file() : EmbeddedFile();
     const QFileInfo about(file.name);
     const bool isPdf = !about.suffix().compare(QLatin1String("pdf"), Qt::CaseInsensitive);
-    const bool isPresentation = !about.suffix().compare(QLatin1String("pptx"), Qt::CaseInsensitive);
+    static const QStringList packages { "pptx", "pptm", "ppsx", "ppsm", "potx", "potm" };
+    const bool isPresentation = packages.contains(about.suffix(), Qt::CaseInsensitive);
     if (file.bytes.isEmpty() || (!isPdf && !isPresentation))
         return {};
     if (!m_attached)
@@ -269,7 +270,9 @@ void KVynPdfExporter::attachEmbeddedDocuments(IPrintService *pages, zpt::CommonG
             if (path.isEmpty())
                 continue;
             const QRectF place(shape->offset() / EmuPerTwip, shape->extents() / EmuPerTwip);
-            generator->attachFile(pages->GetPageOfSlide(item), place, pages->GetSlideTransform(item), path);
+            QTransform turn;
+            turn.translate(place.center().x(), place.center().y()).rotate(shape->rotation().degree()).translate(-place.center().x(), -place.center().y());
+            generator->attachFile(pages->GetPageOfSlide(item), place, turn * pages->GetSlideTransform(item), path);
         }
     }
 }

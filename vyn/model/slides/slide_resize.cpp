@@ -8,6 +8,7 @@
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_sizes.h"
 
 QSizeF slideSize(IPresentation *presentation)
 {
@@ -40,7 +41,6 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         hr = setup->setSlideHeight(float(size.height()));
     if (FAILED(hr))
         return hr;
-    constexpr int CustomSize = 7;
     setup->setSlideSizeKind(CustomSize);
     const KSlideScale scale(before, size, mode);
     int count = 0;

@@ -45,6 +45,8 @@ TEST(PlayerMon, recordsComeBackFromPackagesAndText)
 TEST(PlayerMon, writesDownWhatItsModeWantsToKnow)
 {
     QTemporaryDir folder;
+    const QByteArray usualPlace = qgetenv("TMPDIR");
+    qputenv("TMPDIR", folder.path().toLocal8Bit()); // where sockets lie: other runs of this test use the same name
     const QString path = folder.filePath("shows/dump.json");
     EXPECT_FALSE(startPlayerMonByCommandLine({ "-dumpinfo=" + path, "-capscrsaveto=." })) << "one is missing";
     const PlayerMonConfig usual = PlayerMonConfig::instance();
@@ -58,6 +60,7 @@ TEST(PlayerMon, writesDownWhatItsModeWantsToKnow)
     stopPlayerMon();
     PlayerMonConfig::instance() = usual;
     sendPlayStartIfNeeded();
+    usualPlace.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usualPlace);
 
     QFile dump(path);
     ASSERT_TRUE(dump.open(QIODevice::ReadOnly));

@@ -5,6 +5,7 @@ function same(actual, expected, what) {
 }
 const click = (deck, shape) => deck.Slides(1).Shapes(shape).ActionSettings(1);
 const words = deck => deck.Slides(1).Shapes(2).TextFrame.TextRange.Characters(2, 2).ActionSettings(1);
+let oval = "";
 const kept = { // what: the value, how it is set, how it is read
     "a slide's tag": ["v", (deck, v) => deck.Slides(1).Tags.Add("K", v), deck => deck.Slides(1).Tags.Item("K")],
     "the tag of its copy": ["v", deck => deck.Slides(1).Duplicate(), deck => deck.Slides(2).Tags.Item("K")],
@@ -30,6 +31,15 @@ const kept = { // what: the value, how it is set, how it is read
     "a slide's name": ["Intro", (deck, v) => deck.Slides(1).Name = v, deck => deck.Slides(1).Name],
     "the look of a link": ["255,65280,0", deck => { const link = words(deck).Hyperlink; link.Address = "http://a.example/"; link.HlinkColor = 255; link.FolHlinkColor = 65280; link.HlinkUnderline = 0; },
         deck => [words(deck).Hyperlink.HlinkColor, words(deck).Hyperlink.FolHlinkColor, words(deck).Hyperlink.HlinkUnderline]],
+    "the tip of a link": ["tip", (deck, v) => words(deck).Hyperlink.ScreenTip = v, deck => words(deck).Hyperlink.ScreenTip],
+    "the kind of slide size": [3, (deck, v) => deck.PageSetup.SlideSize = v, deck => deck.PageSetup.SlideSize],
+    "the size of notes": ["12,n", deck => deck.Slides(1).NotesPage.Shapes(2).TextFrame.TextRange.Text = "n",
+        deck => { const text = deck.Slides(1).NotesPage.Shapes(2).TextFrame.TextRange; return [text.Font.Size, text.Text]; }],
+    "the look of a group": ["255,30,true", deck => {
+        const members = [10, 80].map(left => deck.Slides(1).Shapes.AddShape(9, left, 300, 50, 50).Name);
+        const group = deck.Slides(1).Shapes.Range(members).Group();
+        oval = members[0], group.Name = "group", group.Fill.ForeColor.RGB = 255, group.ThreeD.RotationX = 30;
+    }, deck => { const group = deck.Slides(1).Shapes("group"); return [group.GroupItems(1).Fill.ForeColor.RGB, group.ThreeD.RotationX, group.GroupItems(1).Name == oval]; }],
     "a jump to the end": [4, deck => click(deck, 2).Hyperlink.SubAddress = "-1,-1,LAST", deck => click(deck, 2).Action]
 };
 const path = arguments[0] + "/kept.pptx";

@@ -48,6 +48,8 @@ int KxInvolvedTemplateDlg::dialogType() const
 
 HRESULT KxInvolvedTemplateDlg::dialogUpdate()
 {
+    if (!userData())
+        return E_FAIL;
     m_designs.fetchItems();
     m_designs.setCurrentIndex(chosenDesign() >= 0 ? chosenDesign() >> 16 : -1);
     return S_OK;
