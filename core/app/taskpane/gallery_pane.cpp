@@ -65,8 +65,13 @@ private:
     {
         if (dynamic_cast<KIdleEvent *>(event)) {
             m_gallery->instantUpdate();
+            for (int i = 0; i < m_gallery->count(); ++i)
+                m_gallery->subCommand(i)->instantUpdate();
             m_content->setEnabled(m_gallery->isEnabled());
         }
+        // A dialog or another program may have made new entries.
+        if (event->type() == QEvent::WindowActivate)
+            m_gallery->beforePopup();
         // A choice closes drop-downs, but not this.
         if (int(event->type()) == ClosePopupEvent)
             return event->accept(), true;

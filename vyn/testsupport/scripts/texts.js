@@ -99,11 +99,13 @@ same([level.LeftMargin, owners.paragraph2.LeftIndent, shape.TextFrame.Ruler.Leve
 const signed = slide.Shapes.AddTextbox(1, 50, 50, 400, 40), signedText = signed.TextFrame.TextRange;
 signedText.Text = "one\rtwo";
 const signs = signedText.ParagraphFormat.Bullet, indents = signed.TextFrame2.TextRange.ParagraphFormat;
+signs.Font.Name = "Wingdings";
 const standing = () => [signs.Type, indents.LeftIndent, indents.FirstLineIndent];
 signs.Visible = true;
 same([standing(), signedText.Paragraphs(2).ParagraphFormat.Bullet.Number], "2,33.75,-33.75,2", "numbers that were switched on");
 signs.Visible = false;
 same(standing(), "0,0,0", "text without numbers");
+same(signs.Font.Name !== "Wingdings", true, "numbers in a font of signs");
 indents.LeftIndentChars = 200;
 signs.Character = 0x2022;
 same([indents.LeftIndent, indents.FirstLineIndent], "58.5,-22.5", "a bullet behind an indent in characters");
