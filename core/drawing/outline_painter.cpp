@@ -331,7 +331,7 @@ QPen outlinePen(const OutlineFetcher &line)
     const LineCap cap = line.endingCap();
     pen.setCapStyle(cap == CapRound ? Qt::RoundCap : cap == CapSquare ? Qt::SquareCap : Qt::FlatCap);
     const LineJoinType join = line.joinType();
-    pen.setJoinStyle(join == JoinMiter ? Qt::MiterJoin : join == JoinBevel ? Qt::BevelJoin : Qt::RoundJoin);
+    pen.setJoinStyle(join == JoinMiter ? Qt::SvgMiterJoin : join == JoinBevel ? Qt::BevelJoin : Qt::RoundJoin);
     pen.setMiterLimit(qMax(1.0, line.getLine().miterLimit()));
 
     QVector<qreal> dashes = line.getLine().customDash();

@@ -1,6 +1,7 @@
 #pragma once
 // A drawing tool that lies over the page while its button is on, and shows what would come into being.
 #include "core/edit/uil_base.h"
+#include "core/layer/layer_control.h"
 #include "core/layer/msg_handler.h"
 #include "core/layer/rubber_band.h"
 #include "core/layer/share_info.h"
@@ -37,6 +38,16 @@ protected:
     /// Forgets what has been drawn so far.
     virtual void abandon() = 0;
 
+    /// The tool, when it is on and may draw here.
+    Info *ready(Info *info)
+    {
+        if (!info || !info->isActive() || !m_layerControl->canEdit())
+            return nullptr;
+        if (!m_drawing)
+            InitShapeTreeCtrl(m_layerControl);
+        listenTo(info);
+        return m_drawing ? info : nullptr;
+    }
     void listenTo(Info *tool)
     {
         if (tool == m_tool)

@@ -47,7 +47,7 @@ ICommandHandle *getCmdEditOrgChart();
 ICommandHandle *getCmdEditDiagram();
 ICommandHandle *getCmdTextDirectionHorizontal();
 
-/// Bases of the program's own commands.
+/// Base of the program's own command.
 class KCmdInsertPicture : public KCommandPresentation {
 public:
     static int s_bChecked; ///< while the user chooses
@@ -55,10 +55,6 @@ public:
     HRESULT Exec(
         const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments, IKApplication *application) override;
 };
-/// These do nothing until the program says what.
-class KCmdUpdateLink : public KCommandPresentation { };
-class KCmdInsertOrgSmartArt : public KCommandPresentation { };
-class KCmdControlCreation : public KCommandPresentation { };
 
 /// Puts pictures on the drawing at or below the target: the files that the arguments name ("FileNames", joined by ";"),
 /// else those that the user chooses. The new shapes come out as a range; S_FALSE when the user chose none.

@@ -15,7 +15,7 @@ class AbstractTextframeVisual;
 
 /// The selection handler of a drawing: selects, starts the tools for what is pressed, enters text, opens menus.
 /// Keys move, delete and walk through the shapes. Programs refine it.
-class KShapeEdit : public KSelectionUil, public KLegacyUilBase, public IRubberDrawer {
+class KShapeEdit : public KSelectionUil, public KUilBase, public IRubberDrawer {
 public:
     KShapeEdit();
     ~KShapeEdit() override;

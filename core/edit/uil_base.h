@@ -67,6 +67,3 @@ protected:
 private:
     QPointF m_pointer;
 };
-
-class KLegacyUilBase : public KUilBase { };
-class KDefaultUilBase : public KUilBase { };

@@ -483,7 +483,8 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     else
         writeBodyProperties(c, "a:bodyPr", *frame);
     const auto *stream = dynamic_cast<const KTextStreamBase *>(frame->textstream());
-    zav::KStyleSheet *sheet = nullptr;
+    // Text that nobody typed yet will look as new shapes want it.
+    zav::KStyleSheet *sheet = stream ? nullptr : frame->getTextFrameStyleSheet();
     if (stream && stream->data().boxStyles)
         stream->data().boxStyles->GetStyleSheet(TextTypeOther, &sheet);
     writeListStyle(c, "a:lstStyle", sheet);

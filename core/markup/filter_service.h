@@ -11,7 +11,10 @@ enum FilterDirection : uint32_t { FilterOpen = 1, FilterSave = 2, FilterClipboar
 
 /// A file that has been read, unlocked and converted: what is left waits for nothing.
 struct IKPrepared : IUnknown {
-    /// Once, on the window's thread, in one go: nobody meets a half-read document.
+    /// On the window's thread: fills the document for about so many seconds. S_FALSE when fill() finds more to do; until then
+    /// nobody may meet the document.
+    virtual HRESULT fillSome(IUnknown *, double) { return S_OK; }
+    /// Once, on the window's thread: all that is left.
     virtual HRESULT fill(IUnknown *document, IKFilterEventNotify *notifier) = 0;
 };
 Z_NAMED_IID(IKPrepared)

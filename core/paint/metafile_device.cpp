@@ -358,7 +358,7 @@ private:
 };
 
 MetafileDevice::MetafileDevice(const QSize &size, Kind kind)
-    : m_size(size)
+    : VectorDevice(size)
     , m_engine(std::make_unique<Engine>(size, kind))
 {
 }
@@ -367,25 +367,5 @@ MetafileDevice::~MetafileDevice() = default;
 
 QByteArray MetafileDevice::file() const { return m_engine->file(); }
 QPaintEngine *MetafileDevice::paintEngine() const { return m_engine.get(); }
-
-int MetafileDevice::metric(PaintDeviceMetric metric) const
-{
-    constexpr double MillimetresPerInch = 25.4;
-    switch (metric) {
-    case PdmWidth: return m_size.width();
-    case PdmHeight: return m_size.height();
-    case PdmWidthMM: return int(m_size.width() * MillimetresPerInch / kVectorDotsPerInch);
-    case PdmHeightMM: return int(m_size.height() * MillimetresPerInch / kVectorDotsPerInch);
-    case PdmNumColors: return INT_MAX;
-    case PdmDepth: return 32;
-    case PdmDpiX:
-    case PdmDpiY:
-    case PdmPhysicalDpiX:
-    case PdmPhysicalDpiY: return kVectorDotsPerInch;
-    case PdmDevicePixelRatio: return 1;
-    case PdmDevicePixelRatioScaled: return int(devicePixelRatioFScale());
-    default: return QPaintDevice::metric(metric);
-    }
-}
 
 }

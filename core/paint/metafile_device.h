@@ -1,14 +1,13 @@
 #pragma once
 // Paints into metafiles of both kinds.
-#include <QPaintDevice>
-#include <QSize>
+#include "core/paint/vector_file.h"
 
 #include <memory>
 
 namespace zpt {
 
 /// Curves, lines and letters become filled outlines; all that isn't plain colour becomes pixels.
-class MetafileDevice : public QPaintDevice {
+class MetafileDevice : public VectorDevice {
 public:
     enum Kind { Enhanced, Classic };
     MetafileDevice(const QSize &size, Kind kind);
@@ -18,12 +17,8 @@ public:
     QByteArray file() const;
     QPaintEngine *paintEngine() const override;
 
-protected:
-    int metric(PaintDeviceMetric metric) const override;
-
 private:
     class Engine;
-    const QSize m_size;
     std::unique_ptr<Engine> m_engine;
 };
 

@@ -267,7 +267,7 @@ private:
 };
 
 SvgDevice::SvgDevice(const QSize &size, Definitions *definitions)
-    : m_size(size)
+    : VectorDevice(size)
     , m_engine(std::make_unique<Engine>(size, definitions))
 {
 }
@@ -282,25 +282,6 @@ QByteArray SvgDevice::elements() const
 QPaintEngine *SvgDevice::paintEngine() const
 {
     return m_engine.get();
-}
-
-int SvgDevice::metric(PaintDeviceMetric metric) const
-{
-    switch (metric) {
-    case PdmWidth: return m_size.width();
-    case PdmHeight: return m_size.height();
-    case PdmWidthMM: return int(m_size.width() * 25.4 / kVectorDotsPerInch);
-    case PdmHeightMM: return int(m_size.height() * 25.4 / kVectorDotsPerInch);
-    case PdmNumColors: return INT_MAX;
-    case PdmDepth: return 32;
-    case PdmDpiX:
-    case PdmDpiY:
-    case PdmPhysicalDpiX:
-    case PdmPhysicalDpiY: return kVectorDotsPerInch;
-    case PdmDevicePixelRatio: return 1;
-    case PdmDevicePixelRatioScaled: return int(devicePixelRatioFScale());
-    default: return QPaintDevice::metric(metric);
-    }
 }
 
 }

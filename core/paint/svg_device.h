@@ -1,7 +1,8 @@
 #pragma once
 // Paints into the SVG files and web pages.
+#include "core/paint/vector_file.h"
+
 #include <QHash>
-#include <QPaintDevice>
 #include <QPaintEngine>
 
 #include <functional>
@@ -17,7 +18,7 @@ struct Definitions {
 };
 
 /// Collects SVG elements in pixels. Text comes as outlines: it looks the same where its fonts are missing.
-class SvgDevice : public QPaintDevice {
+class SvgDevice : public VectorDevice {
 public:
     SvgDevice(const QSize &size, Definitions *definitions);
     ~SvgDevice() override;
@@ -25,12 +26,8 @@ public:
     QByteArray elements() const;
     QPaintEngine *paintEngine() const override;
 
-protected:
-    int metric(PaintDeviceMetric metric) const override;
-
 private:
     class Engine;
-    QSize m_size;
     std::unique_ptr<Engine> m_engine;
 };
 

@@ -5,6 +5,26 @@
 
 namespace zpt {
 
+int VectorDevice::metric(PaintDeviceMetric metric) const
+{
+    constexpr double MillimetresPerInch = 25.4;
+    switch (metric) {
+    case PdmWidth: return m_size.width();
+    case PdmHeight: return m_size.height();
+    case PdmWidthMM: return int(m_size.width() * MillimetresPerInch / kVectorDotsPerInch);
+    case PdmHeightMM: return int(m_size.height() * MillimetresPerInch / kVectorDotsPerInch);
+    case PdmNumColors: return INT_MAX;
+    case PdmDepth: return 32;
+    case PdmDpiX:
+    case PdmDpiY:
+    case PdmPhysicalDpiX:
+    case PdmPhysicalDpiY: return kVectorDotsPerInch;
+    case PdmDevicePixelRatio: return 1;
+    case PdmDevicePixelRatioScaled: return int(devicePixelRatioFScale());
+    default: return QPaintDevice::metric(metric);
+    }
+}
+
 static QByteArray svgFile(const QSize &size, const std::function<void(QPaintDevice *)> &paint)
 {
     Definitions definitions;

@@ -1,11 +1,13 @@
 #include "core/smartart/catalogue.h"
 
+#include "core/base/units.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
 
 #include <QFile>
 
 #include <algorithm>
+#include <map>
 
 namespace drawing::smartart {
 
@@ -194,31 +196,6 @@ Element styleLabel(const QString &name, Role role, const QuickStyle &style)
                     reference("a:effectRef", isSolid ? style.effect : 0), font }) });
 }
 
-// ---- Organisation charts ----
-
-struct OrganisationLook {
-    const char *title, *colors;
-    bool isOutlined;
-    int line, fill, effect;
-    bool isRaised;
-};
-constexpr OrganisationLook kOrganisationLooks[] = {
-    { "Default", "accent1", false, 2, 1, 0, false },
-    { "Primary Colors", "C00000 0070C0 BF9000", false, 0, 1, 0, false },
-    { "Blue Gradient", "1F4E9E 2E75B6 5B9BD5", false, 0, 2, 0, false },
-    { "Fire", "9C0006 D9480F E8890C", false, 0, 3, 0, false },
-    { "Square Shadows", "accent1", false, 1, 1, 3, false },
-    { "Black Gradient", "262626 404040 595959", false, 0, 3, 0, false },
-    { "Style Stripes", "accent1 accent3", false, 1, 2, 0, false },
-    { "Braces", "dk1", true, 1, 1, 0, false },
-    { "Thick Outline", "accent1", true, 3, 1, 0, false },
-    { "Outline", "accent1", true, 1, 1, 0, false },
-    { "3-D Color", "accent2 accent3 accent4 accent5", false, 0, 1, 0, true },
-    { "Bookend Fills", "dk2 accent1", false, 2, 1, 0, false },
-    { "Classics", "dk2", true, 2, 1, 2, false },
-    { "Double Outline", "dk1", true, 3, 1, 1, false },
-};
-
 CatalogueEntry entry(const Element &definition)
 {
     const auto value = [&](const char *name) {
@@ -285,22 +262,31 @@ const std::vector<CatalogueEntry> &quickStyles()
     return all;
 }
 
-const std::vector<CatalogueEntry> &organisationColors()
+const DiagramLook &diagramLook(DiagramKind kind, int index)
 {
-    static const auto all = entriesOf(kOrganisationLooks, [](const OrganisationLook &look, size_t i) {
-        return colorEntry(
-            QStringLiteral("organisation%1").arg(i), { "", look.title, "organisation", look.colors, look.isOutlined });
-    });
-    return all;
-}
-
-const std::vector<CatalogueEntry> &organisationStyles()
-{
-    static const auto all = entriesOf(kOrganisationLooks, [](const OrganisationLook &look, size_t i) {
-        return styleEntry(QStringLiteral("organisation%1").arg(i),
-            { "", look.title, "organisation", look.line, look.fill, look.effect, look.isRaised });
-    });
-    return all;
+    static std::map<std::pair<int, int>, DiagramLook> known;
+    const auto found = known.find({ kind, index });
+    if (found != known.end())
+        return found->second;
+    const DiagramStyle &style = *diagramStyleAt(kind, index);
+    const dml::ShapeLook first = lookOf(style.nodes.front());
+    const bool isHollow = !isDark(style.nodes.front());
+    QStringList colors;
+    for (const FormatList &node : style.nodes) {
+        const dml::ShapeLook look = lookOf(node);
+        const Fill &seen = isHollow && look.outline.fill().type() == FillSolid ? look.outline.fill() : look.fill;
+        const Color color = seen.type() == FillGradient ? seen.stops().first().color : seen.color();
+        const auto *named = std::find_if(shmClrMap, shmClrMap + Color::SchemeColorCount, [&](const SchemeColorName &name) { return name.color == color.getScheme(); });
+        colors.append(color.type() == Color::TypeScheme ? QString::fromLatin1(named->name)
+                                                        : QString::number(color.getRgb() & 0xFFFFFF, 16).rightJustified(6, QLatin1Char('0')).toUpper());
+    }
+    const QString name = diagramStyleName(kind, index);
+    const QByteArray list = colors.join(QLatin1Char(' ')).toLatin1();
+    const bool hasShadow = !first.effects.isNull();
+    const int fill = first.fill.type() == FillGradient ? 2 : 1, line = first.outline.width() > EmuPerPoint ? 3 : 1;
+    return known[{ kind, index }] = { translated(QLatin1String(style.title)),
+        colorEntry(name, { "", style.title, "old", list.constData(), isHollow }).definition,
+        styleEntry(name, { "", style.title, "old", line, fill, hasShadow ? 2 : 0, false }).definition };
 }
 
 const CatalogueEntry *findEntry(const std::vector<CatalogueEntry> &list, const QString &id)

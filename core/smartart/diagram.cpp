@@ -10,6 +10,7 @@
 #include "core/markup/dml.h"
 #include "core/markup/shape_look.h"
 #include "core/markup/shape_markup.h"
+#include "core/smartart/catalogue.h"
 #include "core/smartart/drawing_markup.h"
 #include "core/smartart/registration.h"
 #include "core/text/font_table.h"
@@ -578,6 +579,23 @@ AbstractShape *Diagram::shapeOf(const QString &pointId) const
     const QList<AbstractShape *> shapes = shapesOf(pointId);
     const auto text = std::find_if(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->textFrame(); });
     return text != shapes.end() ? *text : shapes.value(0);
+}
+
+// ---- Looks of older programs ----
+
+int Diagram::oldLook() const
+{
+    return diagramStyleIndex(kindOfLayout(layout.attribute("uniqueId")), colors.attribute("uniqueId"), style.attribute("uniqueId"));
+}
+
+bool Diagram::setOldLook(int index)
+{
+    const DiagramKind kind = kindOfLayout(layout.attribute("uniqueId"));
+    if (!diagramStyleAt(kind, index))
+        return false;
+    colors = diagramLook(kind, index).colors;
+    style = diagramLook(kind, index).style;
+    return true;
 }
 
 // ---- Direction ----

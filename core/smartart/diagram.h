@@ -44,6 +44,11 @@ public:
     /// The shape that shows the point's text, else any other of it; null when there is none.
     AbstractShape *shapeOf(const QString &pointId) const;
 
+    /// Which of the looks of older programs it has (diagramStyleAt); -1 for none.
+    int oldLook() const;
+    /// False when diagrams of this kind have no such look.
+    bool setOldLook(int index);
+
     // Which way the diagram runs.
     bool isReversed() const;
     void setReversed(bool reversed);

@@ -2,6 +2,10 @@
 
 #include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
+#include "core/markup/dml.h"
+#include "core/smartart/diagram_styles.h"
+
+#include <QHash>
 
 #include <algorithm>
 #include <cmath>
@@ -82,11 +86,70 @@ const Element *labelled(const Element &definition, const QString &label)
     return usual;
 }
 
+// ---- Looks of older programs ----
+
+class OldLook {
+public:
+    OldLook(const Layout &layout, const Looks &looks)
+        : m_kind(kindOfLayout(layout.id))
+        , m_style(diagramStyleAt(m_kind, diagramStyleIndex(m_kind, looks.colors.attribute("uniqueId"), looks.style.attribute("uniqueId"))))
+    {
+        for (const LaidShape &shape : layout.shapes) {
+            if (!m_style || !shape.item)
+                continue;
+            for (const Item &child : shape.item->children)
+                m_above.insert(&child, shape.item);
+        }
+    }
+
+    /// Null when the look says nothing about the shape.
+    const FormatList *formatsOf(const LaidShape &shape) const
+    {
+        if (!m_style || !shape.isSeen)
+            return nullptr;
+        const std::vector<FormatList> &nodes = m_style->nodes;
+        const Element *properties = shape.point.child("dgm:prSet");
+        size_t index = size_t(std::max(0, properties->integer("presStyleIdx")));
+        if (shape.form.isEmpty() && !shape.route.isEmpty())
+            return m_style->lines.empty() ? nullptr : &m_style->lines;
+        if (shape.form.isEmpty())
+            return isDark(m_style->besides) || lookOf(m_style->besides).fill.type() != FillNone ? &m_style->besides : nullptr;
+        if (m_kind == OrganisationChart) {
+            if (shape.item && shape.item->isAssistant())
+                return &m_style->besides;
+            index = 0; // those at the top lie below the document
+            for (const Item *above = m_above.value(shape.item); m_above.contains(above); above = m_above.value(above))
+                ++index;
+        }
+        // The hub has the first format for itself.
+        if (m_kind == HubAndSpokes && properties->attribute("presStyleLbl") != QLatin1String("node0") && nodes.size() > 1)
+            return &nodes[1 + index % (nodes.size() - 1)];
+        const FormatList &format = nodes[m_kind == HubAndSpokes ? 0 : index % nodes.size()];
+        // Small arrows between the nodes have no room for outlines.
+        return shape.isTransition && !isDark(format) ? nullptr : &format;
+    }
+
+private:
+    const DiagramKind m_kind;
+    const DiagramStyle *m_style;
+    QHash<const Item *, const Item *> m_above;
+};
+
+Element markupOf(const FormatList &list)
+{
+    xml::Writer out;
+    out.start("x").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main");
+    dml::WriteContext context { out };
+    dml::writeShapeLook(context, "a:look", lookOf(list));
+    const Element all = Element::parse(out.finish());
+    return all.children.empty() ? Element() : all.children.front();
+}
+
 // ---- Shapes ----
 
 class ShapeWriter {
 public:
-    ShapeWriter(const LaidShape &shape, const Looks &looks)
+    ShapeWriter(const LaidShape &shape, const Looks &looks, const FormatList *old)
         : m_shape(shape)
         , m_looks(looks)
     {
@@ -96,6 +159,10 @@ public:
         m_count = properties->integer("presStyleCnt");
         m_colors = label.isEmpty() && shape.form.isEmpty() ? nullptr : labelled(looks.colors, label);
         m_style = labelled(looks.style, label);
+        if (old) {
+            m_old = markupOf(*old);
+            m_isDark = isDark(*old);
+        }
     }
 
     Element write() const
@@ -125,13 +192,13 @@ private:
 
     bool isLine() const { return m_shape.form.isEmpty() && !m_shape.route.isEmpty(); }
 
-    /// What people gave the shape, else the point that it stands for.
+    /// What people gave the shape, else the point that it stands for, else the diagram.
     const Element *own(std::initializer_list<const char *> names) const
     {
         const Element &point = !m_shape.item ? m_shape.point
             : m_shape.isTransition           ? m_shape.item->after
                                              : m_shape.item->point;
-        for (const Element *look : { m_shape.point.child("dgm:spPr"), point.child("dgm:spPr") }) {
+        for (const Element *look : { m_shape.point.child("dgm:spPr"), point.child("dgm:spPr"), &m_old }) {
             for (const char *name : names) {
                 if (const Element *found = look ? look->child(name) : nullptr)
                     return found;
@@ -143,7 +210,7 @@ private:
     Element properties() const
     {
         Element all("dsp:spPr", {}, { transform("a:xfrm", m_shape.place, m_shape.rotation), geometry() });
-        const bool isPlain = m_shape.form.isEmpty() && !isLine();
+        const bool isPlain = m_shape.form.isEmpty() && !isLine() && m_old.isNull();
         if (const Element *fill = isPlain ? nullptr : own({ "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" }))
             all.children.push_back(*fill);
         else if (isPlain || isLine())
@@ -166,7 +233,7 @@ private:
         }
         if (const Element *effects = own({ "a:effectLst" }))
             all.children.push_back(*effects);
-        const Element *body = m_style && !isPlain ? m_style->child("dgm:sp3d") : nullptr;
+        const Element *body = m_style && !isPlain && m_old.isNull() ? m_style->child("dgm:sp3d") : nullptr;
         if (body && (!body->children.empty() || !body->attributes.empty())) {
             for (const char *part : { "dgm:scene3d", "dgm:sp3d" }) {
                 const Element *own = m_style->child(part);
@@ -231,7 +298,8 @@ private:
         const Element inside = color("dgm:fillClrLst");
         if (Element *fill = hasThemeFill() && !inside.isNull() ? style.child("a:fillRef") : nullptr)
             fill->children = { inside };
-        Element ink = color("dgm:txFillClrLst"), *font = style.child("a:fontRef");
+        Element ink = m_old.isNull() ? color("dgm:txFillClrLst") : Element("a:schemeClr", { { "val", m_isDark ? "lt1" : "dk1" } });
+        Element *font = style.child("a:fontRef");
         if (!font || ink.isNull())
             return;
         font->children = { std::move(ink) };
@@ -309,6 +377,8 @@ private:
     const Looks &m_looks;
     const Element *m_colors = nullptr, *m_style = nullptr;
     int m_index = 0, m_count = 0;
+    Element m_old; ///< what a look of older programs gives the shape
+    bool m_isDark = false;
 };
 
 }
@@ -318,10 +388,11 @@ Element drawingOf(const Layout &layout, const Looks &looks)
     Element tree("dsp:spTree", {},
         { Element("dsp:nvGrpSpPr", {}, { Element("dsp:cNvPr", { { "id", "0" }, { "name", "" } }), Element("dsp:cNvGrpSpPr") }),
             Element("dsp:grpSpPr") });
+    const OldLook old(layout, looks);
     for (const int index : layout.painting) {
         const LaidShape &shape = layout.shapes[size_t(index)];
         if (shape.isSeen)
-            tree.children.push_back(ShapeWriter(shape, looks).write());
+            tree.children.push_back(ShapeWriter(shape, looks, old.formatsOf(shape)).write());
     }
     return Element("dsp:drawing", {}, { std::move(tree) });
 }

@@ -17,6 +17,7 @@ public:
         : m_axes(axes)
         , m_layoutId(layoutId)
     {
+        m_layout.id = layoutId;
     }
 
     void count(Box &root)

@@ -42,6 +42,7 @@ struct LaidShape {
 };
 
 struct Layout {
+    QString id; ///< of its definition
     std::vector<LaidShape> shapes; ///< each behind the one in whose area it lies
     std::vector<int> painting; ///< the same from the bottom to the top
     std::vector<Element> connections; ///< dgm:cxn between points and shapes

@@ -50,6 +50,7 @@ namespace {
 /// The package that was made of a binary file, and what only the finished presentation can take.
 class PreparedDeck final : public zbase::KUnknown<IKPrepared> {
 public:
+    HRESULT fillSome(IUnknown *target, double seconds) override { return package->fillSome(target, seconds); }
     HRESULT fill(IUnknown *target, IKFilterEventNotify *notifier) override
     {
         const HRESULT result = package->fill(target, notifier);

@@ -37,6 +37,7 @@
 #include "vyn/tables/styles/table_style.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 
 namespace pptxrw {
 
@@ -97,13 +98,28 @@ void DeckReader::eachPart(xml::Reader &list, const QString &owner,
     }
 }
 
-HRESULT DeckReader::readDocument()
+HRESULT DeckReader::readDocument(double seconds)
+{
+    QElapsedTimer time;
+    time.start();
+    const TransactionLockGuard lock(m_presentation, true);
+    m_presentation->beginUpdateScope();
+    const HRESULT result = std::exchange(m_hasBegun, true) ? S_OK : readAllButSlides();
+    while (!m_slides.empty()) {
+        readSlide(m_slides.front().first, m_slides.front().second);
+        m_slides.pop_front();
+        if (time.elapsed() >= seconds * 1000)
+            break;
+    }
+    m_presentation->endUpdateScope();
+    return FAILED(result) || m_slides.empty() ? result : S_FALSE;
+}
+
+HRESULT DeckReader::readAllButSlides()
 {
     xml::Reader reader(markupOf(m_main));
     if (!reader.readRoot() || reader.name() != "presentation"_x)
         return IoUnknownFormat;
-    const TransactionLockGuard lock(m_presentation, true);
-    m_presentation->beginUpdateScope();
     dml::ReadContext c = context(reader, m_main);
     withRawParts(c, m_presentation->getRecord(), [&] {
         readPresentation(c);
@@ -114,7 +130,6 @@ HRESULT DeckReader::readDocument()
         }
     });
     readDocumentProperties(*m_package, m_presentation);
-    m_presentation->endUpdateScope();
     if (reader.failed()) {
         m_damage.prepend(QCoreApplication::translate("zav_markup",
             "The list of slides is damaged; those after the damage are missing."));
@@ -145,7 +160,6 @@ void DeckReader::readPresentation(dml::ReadContext &c)
         if (!way.external && opc::Relationships::isType(way, "font"))
             TxEmbeddedFonts::load(m_package->read(way.target));
     }
-    std::vector<std::pair<QString, unsigned>> slides;
     for (xml::Children child(reader); child.next();) {
         switch (reader.name()) {
         case "sldMasterIdLst"_x: eachPart(reader, m_main, [&](const QString &part, unsigned id) { readDesign(part, id); }); break;
@@ -165,7 +179,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
             break;
         case "sldIdLst"_x:
             // Slides come last: they may use anything that the document has.
-            eachPart(reader, m_main, [&](const QString &part, unsigned id) { slides.emplace_back(part, id); });
+            eachPart(reader, m_main, [&](const QString &part, unsigned id) { m_slides.emplace_back(part, id); });
             break;
         case "sldSz"_x:
         case "notesSz"_x: {
@@ -213,8 +227,6 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     keepOtherParts(c, kKnownParts);
     if (!m_presentation->designs()->masterItem(0))
         addDefaultDesign();
-    for (const auto &[part, id] : slides)
-        readSlide(part, id);
 }
 
 void DeckReader::readDesign(const QString &part, unsigned id)

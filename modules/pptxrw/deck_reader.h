@@ -11,6 +11,9 @@ struct ISlideShowSettings;
 
 #include <QSize>
 
+#include <deque>
+#include <limits>
+
 namespace pptxrw {
 
 /// Reads a file, or single parts of one, into a presentation. One for each call.
@@ -20,8 +23,9 @@ public:
     DeckReader(KPresentation *presentation, const opc::Package *package);
     ~DeckReader();
 
-    /// The whole file into an empty document. What is broken is left out and named in damage().
-    HRESULT readDocument();
+    /// The whole file into an empty document, for about so many seconds; S_FALSE when the next call finds more. What is broken
+    /// is left out and named in damage().
+    HRESULT readDocument(double seconds = std::numeric_limits<double>::infinity());
 
     // Single parts from their markup.
     /// Among the designs; -1 appends.
@@ -65,6 +69,7 @@ private:
     void eachPart(
         xml::Reader &list, const QString &owner, const std::function<void(const QString &, unsigned)> &read) const;
 
+    HRESULT readAllButSlides();
     void readPresentation(dml::ReadContext &c);
     void readDesign(const QString &part, unsigned id);
     void addDefaultDesign();
@@ -104,6 +109,8 @@ private:
     dml::ReadCache m_cache;
     QHash<QString, ISlideLayout *> m_layouts; ///< by part; the document holds them
     QHash<int, int> m_authors; ///< ids that comments' authors have here, where they differ
+    std::deque<std::pair<QString, unsigned>> m_slides; ///< that readDocument has still to read: part and id
+    bool m_hasBegun = false;
     QStringList m_damage;
 };
 

@@ -11,10 +11,12 @@ struct IKDocumentProperties;
 struct IMaster;
 struct IMasterBase;
 struct INotesPage;
+struct IPresentation;
 struct ISections;
 struct ISlide;
 struct ISlideLayout;
 struct ISlideShowSettings;
+struct IStream;
 
 namespace pptxrw {
 
@@ -101,5 +103,8 @@ private:
     std::vector<ISlideBase *> m_waiting; ///< pages that come last, the next one at the end
     zbase::tv_stdptr<IKFontTable> m_fonts;
 };
+
+/// Puts what `write` makes of the presentation into the stream, unless it answers S_FALSE: nothing to write.
+HRESULT writePackage(IStream *stream, IPresentation *source, const std::function<HRESULT(DeckWriter &)> &write);
 
 }

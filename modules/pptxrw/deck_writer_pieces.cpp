@@ -1,3 +1,4 @@
+#include "core/base/stream.h"
 #include "core/drawing/shape.h"
 #include "core/markup/shape_look.h"
 #include "modules/pptxrw/deck_writer.h"
@@ -6,6 +7,8 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+
+#include <QBuffer>
 
 namespace pptxrw {
 
@@ -110,6 +113,19 @@ HRESULT DeckWriter::writeTableStylesPiece()
     m_host.tableStyles.write(c);
     const opc::Relationship *list = c.relationships.first("tableStyles");
     return list ? finishPiece(list->target) : S_FALSE;
+}
+
+HRESULT writePackage(IStream *stream, IPresentation *source, const std::function<HRESULT(DeckWriter &)> &write)
+{
+    auto *presentation = dynamic_cast<KPresentation *>(source);
+    if (!stream || !presentation)
+        return E_INVALIDARG;
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter package(&buffer);
+    DeckWriter writer(presentation, package);
+    const HRESULT result = write(writer);
+    return result == S_OK ? writeToStream(stream, buffer.data()) : result;
 }
 
 }

@@ -101,20 +101,27 @@ namespace {
 /// An open package, and what is to be said of it.
 class PreparedDeck final : public zbase::KUnknown<IKPrepared> {
 public:
-    HRESULT fill(IUnknown *target, IKFilterEventNotify *notifier) override
+    HRESULT fillSome(IUnknown *target, double seconds) override
     {
         KPresentation *presentation = target ? presentationOf(target) : nullptr;
         if (!presentation)
             return E_INVALIDARG;
-        tv_stdptr<IUnknown> holder;
-        if (!password.isEmpty())
-            presentation->getCryptDocument(holder.put());
-        if (const auto passwords = holder.query<IKDocumentPasswords>())
-            passwords->setOpenPassword(password), passwords->setHint(hint), passwords->setKeyBits(keyBits); // it is saved as it was opened
-        DeckReader reader(presentation, package.get());
-        const HRESULT result = reader.readDocument();
+        if (!m_reader) {
+            tv_stdptr<IUnknown> holder;
+            if (!password.isEmpty())
+                presentation->getCryptDocument(holder.put());
+            if (const auto passwords = holder.query<IKDocumentPasswords>())
+                passwords->setOpenPassword(password), passwords->setHint(hint), passwords->setKeyBits(keyBits); // it is saved as it was opened
+            m_reader = std::make_unique<DeckReader>(presentation, package.get());
+        }
+        return m_reader->readDocument(seconds);
+    }
+    HRESULT fill(IUnknown *target, IKFilterEventNotify *notifier) override
+    {
+        const HRESULT result = fillSome(target, std::numeric_limits<double>::infinity());
         if (SUCCEEDED(result))
-            tellDamage(reader.damage(), notifier);
+            tellDamage(m_reader->damage(), notifier);
+        m_reader.reset();
         return result;
     }
 
@@ -123,6 +130,8 @@ public:
     int keyBits = 256;
 
 private:
+    std::unique_ptr<DeckReader> m_reader; ///< while it fills a document
+
     void tellDamage(QStringList damage, IKFilterEventNotify *notifier) const
     {
         constexpr int MostLines = 5;

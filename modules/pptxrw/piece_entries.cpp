@@ -7,8 +7,6 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QBuffer>
-
 #define ENTRY extern "C" __attribute__((visibility("default")))
 
 using namespace pptxrw;
@@ -16,15 +14,7 @@ using namespace pptxrw;
 template <class Write>
 static HRESULT writePiece(IStream *stream, ISlideBase *page, Write &&write)
 {
-    auto *presentation = page ? dynamic_cast<KPresentation *>(page->getPresentation()) : nullptr;
-    if (!stream || !presentation)
-        return E_INVALIDARG;
-    QBuffer buffer;
-    buffer.open(QIODevice::WriteOnly);
-    opc::PackageWriter package(&buffer);
-    DeckWriter writer(presentation, package);
-    const HRESULT result = write(writer);
-    return result == S_OK ? writeToStream(stream, buffer.data()) : result;
+    return writePackage(stream, page ? page->getPresentation() : nullptr, write);
 }
 
 ENTRY HRESULT ExportMetroBlob(IStream *stream, drawing::AbstractShape *shape)

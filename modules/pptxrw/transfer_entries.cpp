@@ -14,26 +14,10 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QBuffer>
-
 #define ENTRY extern "C" __attribute__((visibility("default")))
 
 using namespace pptxrw;
 using drawing::AbstractTextFrame;
-
-template <class Write>
-static HRESULT writeTo(IStream *stream, IPresentation *source, Write &&write)
-{
-    auto *presentation = dynamic_cast<KPresentation *>(source);
-    if (!stream || !presentation)
-        return E_INVALIDARG;
-    QBuffer buffer;
-    buffer.open(QIODevice::WriteOnly);
-    opc::PackageWriter package(&buffer);
-    DeckWriter writer(presentation, package);
-    const HRESULT result = write(writer);
-    return SUCCEEDED(result) ? writeToStream(stream, buffer.data()) : result;
-}
 
 template <class Read>
 static HRESULT readFrom(IStream *stream, IPresentation *target, Read &&read)
@@ -54,7 +38,7 @@ ENTRY HRESULT ExportSlides(IStream *stream, IPresentation *presentation, const P
 {
     if (!pages || pages->empty())
         return E_INVALIDARG;
-    return writeTo(stream, presentation, [&](DeckWriter &writer) { return writer.writePages(*pages); });
+    return writePackage(stream, presentation, [&](DeckWriter &writer) { return writer.writePages(*pages); });
 }
 
 ENTRY HRESULT ImportSlides(SlidesImportEnvParam *param)
@@ -79,7 +63,7 @@ ENTRY HRESULT ExportDrawings(IStream *stream, const ShapePointers *shapes)
     ISlideBase *page = shapes && !shapes->empty() ? getSlideBase(shapes->front()) : nullptr;
     if (!page)
         return E_INVALIDARG;
-    return writeTo(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writeShapes(page, *shapes); });
+    return writePackage(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writeShapes(page, *shapes); });
 }
 
 ENTRY HRESULT ImportDrawings(IStream *stream, VynShapeTree *page, ShapePointers *added)
@@ -156,7 +140,7 @@ ENTRY HRESULT ExportPageFormat(IStream *stream, ISlideBase *page)
 {
     if (!page)
         return E_INVALIDARG;
-    return writeTo(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writePages({ page }); });
+    return writePackage(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writePages({ page }); });
 }
 
 ENTRY HRESULT ImportPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight)

@@ -248,10 +248,12 @@ void KVApplication::addLivePresentation(KVPresentation *presentation)
     m_exitMonitor.documentAdded(presentation);
 }
 
-void KVApplication::removeLivePresentation(KVPresentation *presentation)
+bool KVApplication::removeLivePresentation(KVPresentation *presentation)
 {
     const auto found = std::find(m_livePresentations.begin(), m_livePresentations.end(), presentation);
-    if (found != m_livePresentations.end())
-        m_livePresentations.erase(found);
+    if (found == m_livePresentations.end())
+        return false;
+    m_livePresentations.erase(found);
     m_exitMonitor.documentRemoved(presentation);
+    return true;
 }

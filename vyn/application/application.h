@@ -131,7 +131,7 @@ public:
     HRESULT openUserBlankTemplate();
     /// All presentations that live, in a collection or not.
     void addLivePresentation(KVPresentation *presentation);
-    void removeLivePresentation(KVPresentation *presentation);
+    bool removeLivePresentation(KVPresentation *presentation); ///< false: it never was one
     /// For crash reports: what is open.
     KExceptExitMonitor &getExitMonitor() { return m_exitMonitor; }
     bool hasPresentations() const { return !m_livePresentations.empty(); }

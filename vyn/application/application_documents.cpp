@@ -48,6 +48,7 @@ HRESULT KVApplication::NewFreeDocument(const NewDocumentArgs &args, KVPresentati
     const StayAlive alive(this);
     const auto made = adoptPtr<KVPresentation>(scriptObjects().presentation());
     HRESULT hr = made->initMembers(this);
+    addLivePresentation(made.get());
     made->setDocumentNumber(args.number ? args.number : nextNewDocumentNumber());
     if (SUCCEEDED(hr))
         hr = made->New(args.withWindow);
@@ -96,8 +97,10 @@ HRESULT KVApplication::OpenFreeDocument(VynOpenArgs &args, KVPresentation **out)
     const QByteArray extension = '.' + QFileInfo(path).suffix().toUtf8();
     KExceptExitOpChecker::getInstance()->EnterOp(OpenOperation, extension.constData(), nullptr);
 
-    const auto opened = adoptPtr<KVPresentation>(scriptObjects().presentation());
-    HRESULT hr = opened->initMembers(this);
+    const auto opened = args.document ? tv_stdptr<KVPresentation>(std::exchange(args.document, nullptr))
+                                      : adoptPtr<KVPresentation>(scriptObjects().presentation());
+    HRESULT hr = opened->coreDocument() ? S_OK : opened->initMembers(this);
+    addLivePresentation(opened.get());
     opened->setDocumentNumber(args.documentNumber ? args.documentNumber : nextNewDocumentNumber());
     if (SUCCEEDED(hr) && isFile) {
         zavNotfiyArg1<const WCHAR *> notify(NotifyPathToOpen, this, args.source->name);

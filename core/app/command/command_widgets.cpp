@@ -81,17 +81,25 @@ KCommandComboBox::KCommandComboBox(KComboBoxCommand *command, QWidget *parent)
 
 void KCommandComboBox::commit(const QString &text)
 {
+    const QPointer<KCommandComboBox> self(this);
+    take(text);
+    if (self)
+        giveFocusBack(this);
+}
+
+void KCommandComboBox::take(const QString &text)
+{
     if (!m_command)
         return;
     if (isEditable())
         lineEdit()->setModified(false);
     m_choosing = true;
     const QPointer<KCommandComboBox> self(this);
+    // The next refresh finds out whether it became true, and shows what is.
+    m_command->setSelectedText(text);
     m_command->comboBoxTriggered(text);
-    if (!self)
-        return;
-    m_choosing = false;
-    giveFocusBack(this);
+    if (self)
+        m_choosing = false;
 }
 
 bool KCommandComboBox::event(QEvent *event)
@@ -113,11 +121,13 @@ void KCommandComboBox::keyPressEvent(QKeyEvent *event)
 void KCommandComboBox::focusOutEvent(QFocusEvent *event)
 {
     KComboBox::focusOutEvent(event);
+    if (!isEditable() || !m_command || event->reason() == Qt::PopupFocusReason || !lineEdit()->isModified())
+        return;
+    if (m_command->property("takesLeftText").toBool())
+        return take(currentText());
     // Half-typed text is dropped, as the value in the document is unchanged.
-    if (isEditable() && m_command && event->reason() != Qt::PopupFocusReason && lineEdit()->isModified()) {
-        lineEdit()->setModified(false);
-        setEditText(m_command->selectedText());
-    }
+    lineEdit()->setModified(false);
+    setEditText(m_command->selectedText());
 }
 
 KLabelledControl::KLabelledControl(KCommand *command, QWidget *control, QWidget *parent)

@@ -30,6 +30,7 @@ protected:
 
 private:
     void commit(const QString &text);
+    void take(const QString &text);
     QPointer<KComboBoxCommand> m_command;
     bool m_choosing = false;
 };

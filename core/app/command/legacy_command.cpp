@@ -426,6 +426,8 @@ void KxMRUCommand::zavUpdate(IActionTarget *target)
     const auto strings = zbase::adoptPtr(reinterpret_cast<IROStrings *>(list));
     setStrings(toQStringList(strings.get()));
     setIndex(askNumber(target, StateIndex, -1));
+    for (int i = 0; i < count(); ++i)
+        subCommand(i)->setEnabled(isEnabled());
 }
 
 KxMultiModeCommand::KxMultiModeCommand(QObject *host, QObject *parent)

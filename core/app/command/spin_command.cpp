@@ -120,13 +120,36 @@ void KxSpinboxCommand::onValueChanged(double value)
 }
 
 KxWidthSpinboxCommand::KxWidthSpinboxCommand(QObject *host, QObject *parent)
+    : KxWidthSpinboxCommand(host, parent, 0)
+{
+}
+
+KxWidthSpinboxCommand::KxWidthSpinboxCommand(QObject *host, QObject *parent, double least)
     : KxSpinboxCommand(host, parent)
+    , m_least(least)
+{
+    setDecimals(2);
+    setLineEditWidth(100); // "100.00 cm"
+    followUnit();
+}
+
+void KxWidthSpinboxCommand::followUnit()
 {
     const KUnitDefine *units = KUnitDefine::getInstance();
-    setSuffix(units->currentUnitName());
-    setDecimals(2);
-    setUpperBound(units->Convert(142.24, QStringLiteral("cm"), suffix()));
+    const QString unit = units->currentUnitName(), centimetres = QStringLiteral("cm");
+    if (unit == suffix())
+        return;
+    setSuffix(unit);
+    setLowerBound(units->Convert(m_least, centimetres, unit));
+    setUpperBound(units->Convert(142.24, centimetres, unit));
     setStep(units->getCurrentMeasurementUnit() >= 2 ? 1 : 0.1);
+    notifyChanged();
+}
+
+void KxWidthSpinboxCommand::zavUpdate(IActionTarget *target)
+{
+    followUnit();
+    KxSpinboxCommand::zavUpdate(target);
 }
 
 double KxWidthSpinboxCommand::fromCore(int32_t value) const

@@ -85,10 +85,18 @@ class KxWidthSpinboxCommand : public KxSpinboxCommand {
     Q_OBJECT
 public:
     Q_INVOKABLE KxWidthSpinboxCommand(QObject *host, QObject *parent);
+    void zavUpdate(IActionTarget *target) override;
 
 protected:
+    /// least: in centimetres.
+    KxWidthSpinboxCommand(QObject *host, QObject *parent, double least);
     double fromCore(int32_t value) const override;
     int32_t toCore(double value) const override;
+
+private:
+    /// People may choose another one at any time.
+    void followUnit();
+    const double m_least;
 };
 class KxHeightSpinboxCommand : public KxWidthSpinboxCommand {
     Q_OBJECT

@@ -15,6 +15,7 @@
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QSortFilterProxyModel>
+#include <QStandardPaths>
 #include <QTreeView>
 
 namespace {
@@ -180,8 +181,9 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     return InputChosen;
 }
 
-static QStringList askForFiles(
-    QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds, const QString &begin = {})
+/// first: where to look while no file of the kind was chosen yet.
+static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds,
+    const QString &begin = {}, const QString &first = {})
 {
     const QVariant prepared = takeTestAnswer(title);
     if (prepared.isValid())
@@ -189,6 +191,8 @@ static QStringList askForFiles(
     // Sounds lie elsewhere than pictures: each kind begins where one of its files was found last.
     static QHash<QString, QString> s_folders;
     QString &folder = s_folders[kinds.value(0)];
+    if (folder.isEmpty() && QFileInfo::exists(first))
+        folder = first;
     QFileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
@@ -207,7 +211,8 @@ static QStringList askForPictures(QWidget *parent, const QString &title, QFileDi
         if (format.can(zpt::PictureFormat::Shown) && !suffixes.isEmpty())
             kinds.append(QString::fromLatin1(format.name).toUpper() + QLatin1String(" (*.") + QString(suffixes).replace(QLatin1Char(' '), QLatin1String(" *.")) + QLatin1Char(')'));
     }
-    return askForFiles(parent, title, mode, kinds << QFileDialog::tr("All files") + QStringLiteral(" (*)"));
+    return askForFiles(parent, title, mode, kinds << QFileDialog::tr("All files") + QStringLiteral(" (*)"), {},
+        QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
 }
 
 QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, const QString &folder)

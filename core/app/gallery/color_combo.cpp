@@ -265,7 +265,7 @@ void KColorCombobox::showPopup()
     // Those that somebody took for this presentation, the latest first.
     if (IExtraColors *extra = KxFormatGetter::active().getPresentationExtraColors()) {
         m_extra->clear();
-        for (int i = extra->Count(); i >= 1 && m_extra->count() < Most; --i)
+        for (int i = 1; i <= extra->Count() && m_extra->count() < Most; ++i)
             m_extra->addColor(extra->Item(i), {});
     }
     model()->clearSelectStatus();

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr int RecentCount = 10;
-
 class ActiveTheme : public drawing::Color::InterpretingDelegation {
 public:
     drawing::Color interpretScheme(drawing::Color::SchemeColor color) const override
@@ -68,12 +66,6 @@ void drawSwatch(QPainter *painter, const QRect &rect, const QColor &color, bool 
     KDrawHelper::drawBorder(painter, rect.adjusted(1, 1, -1, -1), checked ? c.accent : c.surface);
     if (checked)
         KDrawHelper::drawBorder(painter, rect.adjusted(2, 2, -2, -2), c.surface);
-}
-
-QVector<QColor> &recent()
-{
-    static QVector<QColor> colors;
-    return colors;
 }
 
 }
@@ -303,8 +295,7 @@ void KxColorModel::_addStandardClrs()
 void KxColorModel::_addGradient()
 {
     int at = emptySection(GradientSection);
-    m_gradientTitle = new KGalleryModelTitleItem(tr("Gradients"), this);
-    put(GradientSection, at++, m_gradientTitle);
+    put(GradientSection, at++, new KGalleryModelTitleItem(tr("Gradients"), this));
     QVector<QPair<QColor, QColor>> presets;
     for (int accent = 4; accent < 10; ++accent)
         presets.append({ themeColors().at(accent).lighter(135), themeColors().at(accent) });
@@ -322,38 +313,26 @@ void KxColorModel::_addGradient()
 
 void KxColorModel::_addRecentClrs()
 {
-    int at = emptySection(RecentSection);
-    m_recentTitle = nullptr;
-    if (recent().isEmpty())
-        return;
-    m_recentTitle = new KGalleryModelTitleItem(tr("Recent Colors"), this);
-    put(RecentSection, at++, m_recentTitle);
-    for (int i = 0; i < recent().size(); ++i)
-        put(RecentSection, at++, swatch(recent().at(i), recent().at(i).name(), i == 0));
+    clearRecentColor();
+    _transformExtraClrs(KxFormatGetter::active().getPresentationExtraColors(), columns());
 }
 
 void KxColorModel::_transformExtraClrs(IExtraColors *colors, int limit)
 {
-    int at = m_recentTitle ? indexOf(m_recentTitle) + 1 : count();
-    while (qobject_cast<KxColorItem *>(element(at)))
-        ++at;
-    for (int i = colors ? colors->Count() : 0; i >= 1 && m_sections[RecentSection].size() <= limit; --i) {
+    const auto &section = m_sections[RecentSection]; // a heading and the colours
+    for (int i = 1; colors && i <= colors->Count() && section.size() <= limit; ++i) {
         const QColor color = colors->Item(i);
         if (_isInRecentColor(color))
             continue;
-        if (m_recentTitle)
-            m_recentTitle->setVisible(true);
-        put(RecentSection, at, swatch(color, color.name(), m_sections[RecentSection].isEmpty()));
-        ++at;
+        if (section.isEmpty())
+            put(RecentSection, emptySection(RecentSection), new KGalleryModelTitleItem(tr("Recent Colors"), this));
+        put(RecentSection, indexOf(section.last()) + 1, swatch(color, color.name(), (section.size() - 1) % columns() == 0));
     }
 }
 
 void KxColorModel::clearRecentColor()
 {
-    for (const QPointer<KGalleryModelAbstractItem> &item : std::exchange(m_sections[RecentSection], {})) {
-        if (item && item != m_recentTitle)
-            removeElement(indexOf(item));
-    }
+    emptySection(RecentSection);
 }
 
 bool KxColorModel::_isInRecentColor(const QColor &color) const
@@ -364,21 +343,6 @@ bool KxColorModel::_isInRecentColor(const QColor &color) const
             return true;
     }
     return false;
-}
-
-const QVector<QColor> &KxColorModel::recentColors()
-{
-    return recent();
-}
-
-void KxColorModel::addRecentColor(const QColor &color)
-{
-    if (!color.isValid())
-        return;
-    recent().removeAll(color);
-    recent().prepend(color);
-    if (recent().size() > RecentCount)
-        recent().resize(RecentCount);
 }
 
 QVector<KxGradientFillItem *> KxColorModel::getStandardGradients() const
@@ -469,32 +433,20 @@ QWidget *KxColorCommand::createExtendedWidget(QWidget *parent)
     return KxGalleryCommand::createExtendedWidget(parent);
 }
 
-void KxColorCommand::copyProperties(KCommand *target)
-{
-    KxGalleryCommand::copyProperties(target);
-    if (auto *color = qobject_cast<KxColorCommand *>(target))
-        color->m_noColor = m_noColor;
-}
-
 HRESULT KxColorCommand::Get(const GUID *, ULONG, void *, void *out)
 {
     if (!out)
         return E_POINTER;
-    *static_cast<ZVALUE *>(out) = toCommandColor(lastColor(), m_noColor);
+    *static_cast<ZVALUE *>(out) = toCommandColor(lastColor(), lastColor().isEmpty());
     return S_OK;
 }
 
 void KxColorCommand::onTriggered()
 {
     if (auto *model = qobject_cast<KxColorModel *>(dataSource()))
-        putColor(model, lastColor(), m_noColor);
+        putColor(model, lastColor(), lastColor().isEmpty());
     else
         click();
-}
-
-void KxColorCommand::updateRecentColor()
-{
-    KxColorModel::addRecentColor(lastColor().toQColor());
 }
 
 void KxColorCommand::updateColorIcon(const QColor &color)
@@ -581,15 +533,12 @@ void KxColorCommand::onIndexClicked(int index)
         return;
     }
     KThemeColorItem color;
-    if (!getColorItem(color, m_noColor, index))
+    bool noColor = false;
+    if (!getColorItem(color, noColor, index))
         return;
-    if (!m_noColor) {
-        setLastColor(color);
-        updateColorIcon(color.toQColor());
-        if (color.type() != drawing::Color::TypeScheme)
-            updateRecentColor();
-    }
-    putColor(model, lastColor(), m_noColor);
+    setLastColor(color);
+    updateColorIcon(color.toQColor());
+    putColor(model, color, noColor);
 }
 
 ZVALUE toCommandColor(const KThemeColorItem &color, bool noColor)

@@ -112,9 +112,6 @@ public:
 
     bool _isInRecentColor(const QColor &color) const;
     void clearRecentColor();
-    /// The colours that were used last, newest first, the same for all models.
-    static const QVector<QColor> &recentColors();
-    static void addRecentColor(const QColor &color);
     QVector<KxGradientFillItem *> getStandardGradients() const;
     KxGradientFillItem *getStardardGradient(const QString &first, const QString &second) const;
     /// The twelve colours of the active presentation's theme; those of a blank one while none is open.
@@ -130,13 +127,12 @@ protected:
     void _addStandardClrs();
     void _addGradient();
     bool _addOnlineGradient() { return false; }
+    /// Those that people took for the presentation, beside the ones above.
     void _addRecentClrs();
     void _addNoColor(const QString &text);
     /// Adds the newest of a list to the recent colours, up to `limit` in all.
     void _transformExtraClrs(IExtraColors *colors, int limit);
 
-    KGalleryModelTitleItem *m_gradientTitle = nullptr, *m_recentTitle = nullptr;
-    KGalleryModelContainerItem *m_onlineGradient = nullptr;
     bool m_prepared = false, m_hideGradient = false;
 
 private:
@@ -168,7 +164,6 @@ public:
     void zavUpdate(IActionTarget *) override { }
     HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
 
-    virtual void updateRecentColor();
     /// The bar under the icon.
     virtual void updateColorIcon(const QColor &color);
     /// Gives the selection a colour, as one undo step.
@@ -177,16 +172,12 @@ public:
     /// The colour of an entry; false for entries that are none.
     bool getColorItem(KThemeColorItem &color, bool &noColor, int index) const;
     virtual int getFormatOptionType() const { return 0; }
-    /// The colour that the face applies.
+    /// The colour that the face applies; an empty one takes the colour away.
     virtual KThemeColorItem lastColor() const { return m_last; }
     virtual void setLastColor(const KThemeColorItem &color) { m_last = color; }
-    void copyProperties(KCommand *target) override;
 
 protected Q_SLOTS:
     void onIndexClicked(int index) override;
-
-protected:
-    bool m_noColor = false; ///< the face takes the colour away
 
 private:
     int m_type = -1;

@@ -32,6 +32,14 @@ struct Colors : KxColorModel {
     {
     }
     int modelType() const override { return Fill; }
+    using KxColorModel::_transformExtraClrs;
+};
+
+/// Three colours that somebody chose, the newest first.
+struct OwnColors : zbase::KFakeUnknown<IExtraColors> {
+    int Count() override { return 3; }
+    HRESULT Add(const QColor &) override { return E_NOTIMPL; }
+    QColor Item(int index) override { return QColor(index, index, index); }
 };
 
 void press(QWidget *widget, int key)
@@ -93,10 +101,13 @@ TEST(Colors, openingTheChoiceAgainAddsNothing)
     Colors model;
     model.fetchItems();
     const int count = model.count();
-    KxColorModel::addRecentColor(QColor(1, 2, 3));
-    model.updateDynamicPart();
-    model.updateDynamicPart();
-    EXPECT_EQ(count + 2, model.count()) << "a heading and one recent colour";
+    OwnColors own;
+    for (int i = 0; i < 2; ++i) {
+        model.updateDynamicPart();
+        model._transformExtraClrs(&own, 2);
+    }
+    ASSERT_EQ(count + 3, model.count()) << "a heading and two colours";
+    EXPECT_EQ(QColor(1, 1, 1), qobject_cast<KxColorItem *>(model.element(count))->getColor().toQColor()) << "the newest first";
     const int index = model.putIndexByThemeClr(KThemeColorItem(drawing::Color::Accent1, 0.0), false);
     const auto *item = qobject_cast<KxColorItem *>(model.element(index));
     ASSERT_NE(nullptr, item);

@@ -30,8 +30,10 @@ KxMiniToolBar::KxMiniToolBar(KListCommand *commands, QWidget *window)
         if (!item)
             continue;
         if (auto *form = dynamic_cast<KRibbonItem *>(item)) {
-            form->setItemForm(KItemForm::Small);
-            item->setFixedSize(form->itemSize(KItemForm::Small));
+            // Boxes show what the selection has.
+            const KItemForm own = qobject_cast<KToolButton *>(item) ? KItemForm::Small : KItemForm::Medium;
+            form->setItemForm(own);
+            item->setFixedSize(form->itemSize(own));
         }
         if (auto *button = qobject_cast<KToolButton *>(item))
             button->setEntrance(QStringLiteral("miniToolBar"));

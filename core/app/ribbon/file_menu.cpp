@@ -216,9 +216,7 @@ void KxFileMenuWidget::open(const QString &entry)
 {
     KListCommand *section = m_window->commands()->section(QStringLiteral("fileMenu"));
     section->beforePopup();
-    // What a pane shows, such as the recent files, is read anew.
-    for (const auto &made : std::exchange(m_made, {}))
-        delete made.second;
+    forgetPanes();
     KCommand *first = entry.isEmpty() ? nullptr : m_window->commands()->findCommand(entry);
     for (int i = 0; i < section->count() && !first; ++i) {
         if (qobject_cast<KxRbFileMenuPopupPaneCommand *>(section->subCommand(i)))
@@ -231,9 +229,17 @@ void KxFileMenuWidget::open(const QString &entry)
     setFocus();
 }
 
+/// What they show, such as the recent files or a document that may be closed, is read anew the next time.
+void KxFileMenuWidget::forgetPanes()
+{
+    for (const auto &made : std::exchange(m_made, {}))
+        made.second->deleteLater(); // one of them may have closed the menu
+}
+
 void KxFileMenuWidget::closeMenu()
 {
     hide();
+    forgetPanes();
     if (QWidget *view = m_window->currentView())
         view->setFocus();
 }

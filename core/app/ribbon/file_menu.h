@@ -38,6 +38,7 @@ protected:
 private:
     void choose(KCommand *command);
     void showPane(KCommand *command);
+    void forgetPanes();
 
     KMainWindow *m_window;
     QWidget *m_list;

@@ -93,7 +93,6 @@ KVApplication *KVPresentation::application() const
 HRESULT KVPresentation::initMembers(KVApplication *application)
 {
     _Create(application, application);
-    application->addLivePresentation(this);
     const HRESULT hr = initModel();
     if (FAILED(hr))
         return hr;
@@ -156,7 +155,7 @@ void KVPresentation::Destroy()
 void KVPresentation::_OnDestroy()
 {
     KVApplication *application = this->application();
-    application->removeLivePresentation(this);
+    const bool wasOpen = application->removeLivePresentation(this);
     m_events.close();
     m_events.FireEvent(PresentationEvent::Closing, reinterpret_cast<ZVALUE>(identity(this)));
     m_viewStates.detach();
@@ -190,6 +189,8 @@ void KVPresentation::_OnDestroy()
     if (m_layer)
         m_layer->SetLoadState(2);
     m_layer.reset();
+    if (!wasOpen) // given up while it was read
+        return;
     KxLogger::writeOperation(this, QStringLiteral("closefile_SUCCEED"), true);
     application->TryToQuit();
 }

@@ -33,6 +33,7 @@ struct IKDocumentProperties;
 struct IKPermission;
 struct IKPlayerControl;
 struct KSaveRequest;
+struct PreparedFile;
 struct VynOpenArgs;
 
 /// The lock that an open presentation holds on its file.
@@ -111,6 +112,8 @@ public:
     // ---- Content ----
     /// A blank document with the next default name.
     HRESULT New(bool withWindow);
+    /// Before openDocument, while nobody knows this one: reads the file for about so many seconds. S_FALSE when there is more.
+    HRESULT fillSome(const PreparedFile &file, double seconds);
     /// S_FALSE when the file is open already, E_ABORT when the user declined.
     HRESULT openDocument(VynOpenArgs &args);
     /// People begin with a slide. It belongs to the new document, so it can't be undone.

@@ -2,18 +2,19 @@
 
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/base/filter_medium.h"
 #include "core/base/notify_records.h"
 #include "core/base/stream.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
-#include "core/layer/command_ids.h"
+#include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/io/filters/file_types.h"
@@ -55,6 +56,15 @@ void showIfShowFile(KVMainWindow *window, KVPresentation *opened)
     window->FireCoreNotify(&show);
 }
 
+static void exportAsOfd(KVPresentation *presentation, QVariantMap wishes)
+{
+    const auto shell = presentation->application()->shellService();
+    tv_stdptr<IShellDialog> dialog;
+    if (shell && mayFixPages(presentation)
+        && SUCCEEDED(shell->NewDialog(ExportOfdDialog, static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, &wishes, dialog.put())))
+        dialog->ShowModal();
+}
+
 HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QVariantMap &parameters)
 {
     static const NamedText failed { "vyn_vynuil", "Open failed, please view the document in the browser directly.", "VyNoLandOpenErr" };
@@ -62,10 +72,9 @@ HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QV
     if (!application->presentations())
         return E_UNEXPECTED;
     const QString shared = parameters.value(QStringLiteral("shmId")).toString();
-    const bool toOfd = parameters.value(QStringLiteral("bIsToOfd")).toBool();
-    const auto opened = [window = tv_stdptr<KVMainWindow>(window), toOfd](KVPresentation *presentation) {
-        if (toOfd && window && presentation)
-            runCommand({ CmdPrintToOFD, window.get(), window->activeDocumentWindow() });
+    const auto opened = [window = tv_stdptr<KVMainWindow>(window), parameters](KVPresentation *presentation) {
+        if (parameters.value(QStringLiteral("bIsToOfd")).toBool() && presentation)
+            exportAsOfd(presentation, parameters);
         else
             showIfShowFile(window.get(), presentation);
     };

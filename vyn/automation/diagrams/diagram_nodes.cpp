@@ -14,25 +14,12 @@ using namespace oldapi;
 
 namespace {
 
-constexpr int NoType = -2;
+constexpr int NoType = -2, NoStyle = 0xFFFF;
 
-/// The layouts of the six types, from 1.
-constexpr const char *kLayouts[] = { "organisation", "cycle", "hub", "pyramid", "overlap", "target" };
-
-QString layoutOf(int type)
+/// Scripts count cycles before hubs; it works both ways.
+int swapped(int type)
 {
-    return QLatin1String("urn:vyn:diagram:") + QLatin1String(kLayouts[type - 1]);
-}
-
-template <class Object, class I, class... Arguments>
-HRESULT make(I **out, const Arguments &...arguments)
-{
-    if (!out)
-        return E_INVALIDARG;
-    auto *object = zbase::KComObject<Object>::create();
-    object->init(arguments...);
-    *out = object;
-    return S_OK;
+    return type == HubAndSpokes ? ArrowCycle : type == ArrowCycle ? HubAndSpokes : type;
 }
 
 bool isBelow(const Item &item, const QString &id)
@@ -68,17 +55,15 @@ void insert(DataModel &model, Item item, const QString &target, ZavRelativeNodeP
 
 HRESULT KVynDiagram::get_Nodes(IKCoreObject **result)
 {
-    return group() ? make<KVynDiagramNodeChildren>(result, GetParent(), group(), QString()) : E_FAIL;
+    return group() ? makeDiagramObject<KVynDiagramNodeChildren>(result, GetParent(), group(), QString()) : E_FAIL;
 }
 
 HRESULT KVynDiagram::get_Type(int32_t *result)
 {
     if (!result || !group())
         return result ? E_FAIL : E_INVALIDARG;
-    const QString layout = Diagram(group()).layout.attribute("uniqueId");
-    *result = NoType;
-    for (int type = 1; type <= int(std::size(kLayouts)); ++type)
-        *result = layout == layoutOf(type) ? type : *result;
+    const DiagramKind kind = kindOfLayout(Diagram(group()).layout.attribute("uniqueId"));
+    *result = kind ? swapped(kind) : NoType;
     return S_OK;
 }
 
@@ -113,12 +98,26 @@ HRESULT KVynDiagram::put_Reverse(ZavTriState value)
 
 HRESULT KVynDiagram::Convert(int32_t type)
 {
-    const bool isKnown = type >= 1 && type <= int(std::size(kLayouts));
-    const CatalogueEntry *entry = findEntry(layouts(), layoutOf(isKnown ? type : 1));
+    const bool isKnown = type >= OrganisationChart && type <= LastOldKind;
+    const CatalogueEntry *entry = findEntry(layouts(), layoutOfKind(isKnown ? DiagramKind(swapped(type)) : OrganisationChart));
     return !entry ? E_FAIL : change({ "KDiagram", "Convert" }, [&](Diagram &diagram) {
         diagram.layout = entry->definition;
         return true;
     });
+}
+
+HRESULT KVynDiagram::get_StyleIndex(int32_t *result)
+{
+    if (!result || !group())
+        return result ? E_FAIL : E_INVALIDARG;
+    const int look = Diagram(group()).oldLook();
+    *result = look < 0 ? NoStyle : look;
+    return S_OK;
+}
+
+HRESULT KVynDiagram::put_StyleIndex(int32_t value)
+{
+    return change({ "KDiagram", "put_StyleIndex" }, [=](Diagram &diagram) { return diagram.setOldLook(value); }, value);
 }
 
 // ---- Nodes ----
@@ -152,7 +151,7 @@ HRESULT KVynDiagramNode::_AddNode(ZavRelativeNodePosition position, ZavDiagramNo
         insert(diagram.model, item, m_id, position);
         return true;
     }, position, type);
-    return FAILED(hr) || !result ? hr : make<KVynDiagramNode>(result, GetParent(), group(), id);
+    return FAILED(hr) || !result ? hr : makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), id);
 }
 
 HRESULT KVynDiagramNode::Delete()
@@ -218,21 +217,21 @@ HRESULT KVynDiagramNode::beside(int step, Node **result)
     int index = 0;
     const std::vector<Item> *list = diagram.isValid() ? diagram.model.siblings(m_id, &index) : nullptr;
     const int next = index + step;
-    return list && next >= 0 && next < int(list->size()) ? make<KVynDiagramNode>(result, GetParent(), group(), (*list)[size_t(next)].id()) : E_FAIL;
+    return list && next >= 0 && next < int(list->size()) ? makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), (*list)[size_t(next)].id()) : E_FAIL;
 }
 
 HRESULT KVynDiagramNode::_AboveNode(Node **result)
 {
     Diagram diagram(group());
     const Item *above = diagram.isValid() ? diagram.model.parent(m_id) : nullptr;
-    return above && above != &diagram.model.root ? make<KVynDiagramNode>(result, GetParent(), group(), above->id()) : E_FAIL;
+    return above && above != &diagram.model.root ? makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), above->id()) : E_FAIL;
 }
 
 HRESULT KVynDiagramNode::_UnderNode(Node **result)
 {
     Diagram diagram(group());
     const Item *own = diagram.isValid() ? diagram.model.find(m_id) : nullptr;
-    return own && !own->children.empty() ? make<KVynDiagramNode>(result, GetParent(), group(), own->children.front().id()) : E_FAIL;
+    return own && !own->children.empty() ? makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), own->children.front().id()) : E_FAIL;
 }
 
 HRESULT KVynDiagramNode::_MoveToSubNode(Node *target)
@@ -248,7 +247,7 @@ HRESULT KVynDiagramNode::_MoveToSubNode(Node *target)
 
 HRESULT KVynDiagramNode::get__Children(_ZavDiagramNodeChildren **result)
 {
-    return group() ? make<KVynDiagramNodeChildren>(result, GetParent(), group(), m_id) : E_FAIL;
+    return group() ? makeDiagramObject<KVynDiagramNodeChildren>(result, GetParent(), group(), m_id) : E_FAIL;
 }
 
 HRESULT KVynDiagramNode::get__Shape(ZavShape **result)
@@ -264,7 +263,7 @@ HRESULT KVynDiagramNode::get__Shape(ZavShape **result)
 
 HRESULT KVynDiagramNode::get__Diagram(_ZavDiagram **result)
 {
-    return group() ? make<KVynDiagram>(result, GetParent(), group()) : E_FAIL;
+    return group() ? makeDiagramObject<KVynDiagram>(result, GetParent(), group()) : E_FAIL;
 }
 
 /// By their numbers for scripts, from 1.
@@ -318,12 +317,12 @@ HRESULT KVynDiagramNodeChildren::get_Count(int32_t *result)
 HRESULT KVynDiagramNodeChildren::_Item(VARIANT index, Node **result)
 {
     const QString id = ids().value(VariantArg(index).toLong() - 1);
-    return id.isNull() ? E_FAIL : make<KVynDiagramNode>(result, GetParent(), group(), id);
+    return id.isNull() ? E_FAIL : makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), id);
 }
 
 HRESULT KVynDiagramNodeChildren::makeItem(int index, IKCoreObject **out)
 {
-    return make<KVynDiagramNode>(out, GetParent(), group(), ids().value(index));
+    return makeDiagramObject<KVynDiagramNode>(out, GetParent(), group(), ids().value(index));
 }
 
 HRESULT KVynDiagramNodeChildren::_AddNode(VARIANT index, ZavDiagramNodeType type, Node **result)
@@ -340,7 +339,7 @@ HRESULT KVynDiagramNodeChildren::_AddNode(VARIANT index, ZavDiagramNodeType type
         above->children.insert(above->children.begin() + at, item);
         return true;
     });
-    return FAILED(hr) || !result ? hr : make<KVynDiagramNode>(result, GetParent(), group(), id);
+    return FAILED(hr) || !result ? hr : makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), id);
 }
 
 HRESULT KVynDiagramNodeChildren::get__FirstChild(Node **result)
@@ -358,12 +357,12 @@ HRESULT KVynDiagramNodeChildren::get__LastChild(Node **result)
 HRESULT createDiagram(IKCoreObject *parent, AbstractShape *shape, _ZavDiagram **out)
 {
     auto *group = shape && shape->hasSmartArt() ? dynamic_cast<GroupShape *>(shape) : nullptr;
-    return group ? make<KVynDiagram>(out, parent, group) : E_FAIL;
+    return group ? makeDiagramObject<KVynDiagram>(out, parent, group) : E_FAIL;
 }
 
 HRESULT createDiagramNode(IKCoreObject *parent, AbstractShape *shape, _ZavDiagramNode **out)
 {
     GroupShape *group = shape ? diagramAround(shape) : nullptr;
     const QString id = group && group != shape ? Diagram(group).pointOf(shape) : QString();
-    return id.isNull() ? E_FAIL : make<KVynDiagramNode>(out, parent, group, id);
+    return id.isNull() ? E_FAIL : makeDiagramObject<KVynDiagramNode>(out, parent, group, id);
 }

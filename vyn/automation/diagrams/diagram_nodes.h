@@ -17,6 +17,7 @@ public:
     Z_PROPERTY(oldapi::ZavTriState, AutoFormat)
     Z_PROPERTY(oldapi::ZavTriState, Reverse)
     HRESULT Convert(int32_t type) override;
+    Z_PROPERTY(int32_t, StyleIndex)
 };
 
 class KVynDiagramNode : public KDiagramObject<KCoreObject<oldapi::_ZavDiagramNode>> {

@@ -16,17 +16,6 @@ using namespace oldapi;
 
 namespace {
 
-template <class Object, class I, class... Arguments>
-HRESULT make(I **out, const Arguments &...arguments)
-{
-    if (!out)
-        return E_INVALIDARG;
-    auto *object = zbase::KComObject<Object>::create();
-    object->init(arguments...);
-    *out = object;
-    return S_OK;
-}
-
 void addIds(const Item &item, bool all, QStringList &ids)
 {
     for (const Item &child : item.children) {
@@ -41,7 +30,7 @@ void addIds(const Item &item, bool all, QStringList &ids)
 HRESULT createSmartArt(IKCoreObject *parent, drawing::AbstractShape *shape, IKCoreObject **out)
 {
     auto *group = dynamic_cast<drawing::GroupShape *>(shape);
-    return group ? make<KVSmartArt>(out, parent, group) : E_FAIL;
+    return group ? makeDiagramObject<KVSmartArt>(out, parent, group) : E_FAIL;
 }
 
 // ---- Diagram ----
@@ -54,12 +43,12 @@ HRESULT KVSmartArt::look(Member member, vynoldapi::SmartArtLook **result)
     const Element &definition = diagram.*member;
     for (const auto *list : { &layouts(), &colorSets(), &quickStyles() }) {
         if (const CatalogueEntry *entry = findEntry(*list, definition.attribute("uniqueId")))
-            return make<KVSmartArtLook>(result, this, *entry);
+            return makeDiagramObject<KVSmartArtLook>(result, this, *entry);
     }
     // One that came with a file.
     const Element *title = definition.child("dgm:title");
     const CatalogueEntry own { definition.attribute("uniqueId"), title ? title->attribute("val") : QString(), {}, {}, {} };
-    return make<KVSmartArtLook>(result, this, own);
+    return makeDiagramObject<KVSmartArtLook>(result, this, own);
 }
 
 HRESULT KVSmartArt::setLook(const char *method, Member member, const std::vector<CatalogueEntry> &list, VARIANT value)
@@ -99,12 +88,12 @@ HRESULT KVSmartArt::put_Reverse(ZavTriState value)
 
 HRESULT KVSmartArt::get_Nodes(vynoldapi::SmartArtNodes **result)
 {
-    return group() ? make<KVSmartArtNodes>(result, GetParent(), group(), QString(), false) : E_FAIL;
+    return group() ? makeDiagramObject<KVSmartArtNodes>(result, GetParent(), group(), QString(), false) : E_FAIL;
 }
 
 HRESULT KVSmartArt::get_AllNodes(vynoldapi::SmartArtNodes **result)
 {
-    return group() ? make<KVSmartArtNodes>(result, GetParent(), group(), QString(), true) : E_FAIL;
+    return group() ? makeDiagramObject<KVSmartArtNodes>(result, GetParent(), group(), QString(), true) : E_FAIL;
 }
 
 HRESULT KVSmartArt::Reset()
@@ -156,14 +145,14 @@ HRESULT KVSmartArtNode::get_Level(int32_t *result)
 
 HRESULT KVSmartArtNode::get_Nodes(vynoldapi::SmartArtNodes **result)
 {
-    return group() ? make<KVSmartArtNodes>(result, GetParent(), group(), m_id, false) : E_FAIL;
+    return group() ? makeDiagramObject<KVSmartArtNodes>(result, GetParent(), group(), m_id, false) : E_FAIL;
 }
 
 HRESULT KVSmartArtNode::get_ParentNode(vynoldapi::SmartArtNode **result)
 {
     Diagram diagram(group());
     const Item *above = diagram.isValid() ? diagram.model.parent(m_id) : nullptr;
-    return above && above != &diagram.model.root ? make<KVSmartArtNode>(result, GetParent(), group(), above->id()) : E_FAIL;
+    return above && above != &diagram.model.root ? makeDiagramObject<KVSmartArtNode>(result, GetParent(), group(), above->id()) : E_FAIL;
 }
 
 HRESULT KVSmartArtNode::get_Shape(vynoldapi::Shape **result)
@@ -205,7 +194,7 @@ HRESULT KVSmartArtNode::AddNode(VySmartArtNodePosition position, vynoldapi::Smar
             return !made.isNull();
         },
         position);
-    return FAILED(hr) || !result ? hr : make<KVSmartArtNode>(result, GetParent(), group(), made);
+    return FAILED(hr) || !result ? hr : makeDiagramObject<KVSmartArtNode>(result, GetParent(), group(), made);
 }
 
 HRESULT KVSmartArtNode::edit(const char *method, Edit edit)
@@ -257,12 +246,12 @@ HRESULT KVSmartArtNodes::get_Count(int32_t *result)
 HRESULT KVSmartArtNodes::Item(int32_t index, vynoldapi::SmartArtNode **result)
 {
     const QString id = ids().value(index - 1);
-    return id.isNull() ? E_INVALIDARG : make<KVSmartArtNode>(result, GetParent(), group(), id);
+    return id.isNull() ? E_INVALIDARG : makeDiagramObject<KVSmartArtNode>(result, GetParent(), group(), id);
 }
 
 HRESULT KVSmartArtNodes::makeItem(int index, IKCoreObject **out)
 {
-    return make<KVSmartArtNode>(out, GetParent(), group(), ids().value(index));
+    return makeDiagramObject<KVSmartArtNode>(out, GetParent(), group(), ids().value(index));
 }
 
 HRESULT KVSmartArtNodes::Add(vynoldapi::SmartArtNode **result)
@@ -272,7 +261,7 @@ HRESULT KVSmartArtNodes::Add(vynoldapi::SmartArtNode **result)
         made = diagram.model.addBelow(m_above.isNull() ? diagram.model.root.id() : m_above);
         return !made.isNull();
     });
-    return FAILED(hr) || !result ? hr : make<KVSmartArtNode>(result, GetParent(), group(), made);
+    return FAILED(hr) || !result ? hr : makeDiagramObject<KVSmartArtNode>(result, GetParent(), group(), made);
 }
 
 // ---- Layouts, colours and styles ----
@@ -302,12 +291,12 @@ HRESULT KVSmartArtLooks::get_Count(int32_t *result)
 HRESULT KVSmartArtLooks::Item(VARIANT index, vynoldapi::SmartArtLook **result)
 {
     const CatalogueEntry *entry = diagramLookOf(*m_list, index);
-    return entry ? make<KVSmartArtLook>(result, this, *entry) : E_INVALIDARG;
+    return entry ? makeDiagramObject<KVSmartArtLook>(result, this, *entry) : E_INVALIDARG;
 }
 
 HRESULT KVSmartArtLooks::makeItem(int index, IKCoreObject **out)
 {
-    return make<KVSmartArtLook>(out, this, (*m_list)[size_t(index)]);
+    return makeDiagramObject<KVSmartArtLook>(out, this, (*m_list)[size_t(index)]);
 }
 
 const CatalogueEntry *diagramLookOf(const std::vector<CatalogueEntry> &list, const VARIANT &which)
@@ -329,5 +318,5 @@ const CatalogueEntry *diagramLookOf(const std::vector<CatalogueEntry> &list, con
 
 HRESULT createSmartArtLooks(IKCoreObject *parent, const std::vector<CatalogueEntry> &list, IKCoreObject **out)
 {
-    return make<KVSmartArtLooks>(out, parent, list);
+    return makeDiagramObject<KVSmartArtLooks>(out, parent, list);
 }

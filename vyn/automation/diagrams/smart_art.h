@@ -9,6 +9,18 @@
 
 #include "core/drawing/group_shape.h"
 
+/// A new object in `out`.
+template <class Object, class I, class... Arguments>
+HRESULT makeDiagramObject(I **out, const Arguments &...arguments)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<Object>::create();
+    object->init(arguments...);
+    *out = object;
+    return S_OK;
+}
+
 /// Holds the shape that stands for the diagram; everything fails once it is none any more.
 template <class Base>
 class KDiagramObject : public Base {

@@ -52,7 +52,7 @@ public:
     HRESULT draw(zpt::PainterExt *painter) override;
 
 private:
-    DrawInkShareInfo *tool() override;
+    DrawInkShareInfo *tool() override { return ready(toolIn(m_layerControl->getGlobalFilterMgr())); }
     void abandon() override;
     void finish();
     /// All lines that the pointer crossed on its way.
@@ -61,17 +61,6 @@ private:
     bool m_busy = false;
     QPolygonF m_line; ///< twips of the drawing
 };
-
-DrawInkShareInfo *InkDrawing::tool()
-{
-    DrawInkShareInfo *info = toolIn(m_layerControl->getGlobalFilterMgr());
-    if (!info || !info->isActive() || !m_layerControl->canEdit())
-        return nullptr;
-    if (!m_drawing)
-        InitShapeTreeCtrl(m_layerControl);
-    listenTo(info);
-    return m_drawing ? info : nullptr;
-}
 
 HRESULT InkDrawing::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
 {

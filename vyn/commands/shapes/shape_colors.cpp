@@ -57,7 +57,7 @@ class KCommand_FillColor final : public CommandHandler {
             return target.put({}, true);
         if (call.id == target.choose)
             target.last() = value < drawing::ThemeCommandColor ? Color(target.standard) : drawing::fromCommandColor(value);
-        return target.put(target.last(), false);
+        return target.put(target.last(), target.last().isEmpty());
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {

@@ -15,7 +15,7 @@ struct ColorTarget {
     static const ColorTarget *of(uint32_t command);
     /// That of the first thing selected; empty without one.
     drawing::Color shown() const;
-    /// What its buttons apply again, in all windows.
+    /// What its buttons apply again, in all windows; an empty one takes the colour away.
     KThemeColorItem &last() const { return lastOf(kind); }
     static KThemeColorItem &lastOf(int kind);
 };

@@ -88,7 +88,7 @@ HRESULT insertSlideOfLayout(int type)
         [type](IPresentation *presentation, int position) { return newSlideOfType(presentation, position, type); });
 }
 
-class KCommand_NewSlide final : public SlidesCommand {
+class KCommand_NewSlide final : public SlideMakingCommand {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         CommandCall call = CommandCall::here(id);
@@ -99,18 +99,10 @@ class KCommand_NewSlide final : public SlidesCommand {
             offerLayouts();
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        if (!item)
-            return NotHandled;
-        item->setVisible(true);
-        item->setEnabled(showsSlides() && !isActiveDocumentReadOnly());
-        return S_OK;
-    }
 };
 
 /// What other parts of the program insert: a layout type where they want it.
-class KCommand_NewSlideSpecial final : public SlidesCommand {
+class KCommand_NewSlideSpecial final : public SlideMakingCommand {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         const CommandCall call = CommandCall::here(id, arguments);
@@ -122,14 +114,6 @@ class KCommand_NewSlideSpecial final : public SlidesCommand {
             tv_stdptr<ISlide> added;
             return type ? newSlideOfType(presentation, at, type) : insertSlide(presentation, at, added.put());
         });
-    }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        if (!item)
-            return NotHandled;
-        item->setVisible(true);
-        item->setEnabled(showsSlides() && !isActiveDocumentReadOnly());
-        return S_OK;
     }
 };
 
@@ -271,6 +255,15 @@ class KCommand_HideSlide final : public SlidesCommand {
 void registerNewSlides()
 {
     ViewTools::get().slideAdded = offerLayouts;
+}
+
+HRESULT SlideMakingCommand::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    item->setVisible(true);
+    item->setEnabled(showsSlides() && !isActiveDocumentReadOnly());
+    return S_OK;
 }
 
 bool showsSlides()

@@ -8,6 +8,12 @@ class QString;
 struct IPresentation;
 struct ISlideBase;
 
+/// Brings new slides: on wherever slides are shown and may be changed.
+class SlideMakingCommand : public KCommandPresentation {
+public:
+    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override;
+};
+
 /// The active view is one of slides, not of masters.
 bool showsSlides();
 /// So many slides stand before what is inserted now: behind the selected ones, or at the mark between two.

@@ -22,7 +22,7 @@ const NamedText outlineTitle { "vyn_vynuil", "Insert Outline", "DgDesc_InsertOut
 const NamedText outlineFailure { "vyn_vynuil", "Cannot get outline from this file. There might be error in its data.",
     "VySlideFromOutlineFailed" };
 
-class SlidesFromOutline final : public KCommandPresentation {
+class SlidesFromOutline final : public SlideMakingCommand {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         static constexpr struct {
@@ -44,14 +44,6 @@ class SlidesFromOutline final : public KCommandPresentation {
         if (FAILED(hr))
             KVApplication::getInstance()->showMessage(outlineFailure.text(), BoxWarning);
         return hr;
-    }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        if (!item)
-            return NotHandled;
-        item->setVisible(true);
-        item->setEnabled(showsSlides() && !isActiveDocumentReadOnly());
-        return S_OK;
     }
 };
 

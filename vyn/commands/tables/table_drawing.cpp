@@ -66,7 +66,7 @@ public:
     HRESULT draw(zpt::PainterExt *painter) override;
 
 private:
-    DrawTableShareInfo *tool() override;
+    DrawTableShareInfo *tool() override { return ready(toolIn(m_layerControl->getGlobalFilterMgr())); }
     /// The frame of a table is still there to move it.
     bool isOnFrame(const QPointF &point);
     /// The table under a point of the drawing becomes that of the stroke.
@@ -92,17 +92,6 @@ private:
     int m_hit = 0;
     TableHit m_place;
 };
-
-DrawTableShareInfo *KDrawTableFilterUil::tool()
-{
-    DrawTableShareInfo *info = toolIn(m_layerControl->getGlobalFilterMgr());
-    if (!info || !info->isActive() || !m_layerControl->canEdit())
-        return nullptr;
-    if (!m_drawing)
-        InitShapeTreeCtrl(m_layerControl);
-    listenTo(info);
-    return m_drawing ? info : nullptr;
-}
 
 HRESULT KDrawTableFilterUil::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {

@@ -6,11 +6,11 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
-#include "vyn/commands/view/view_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/guides/guide_lines.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace {
 
@@ -25,6 +25,18 @@ const KGuideLine *currentGuide()
 {
     const KVynGuideLines *all = guides();
     return all && all->GetCurrentGuide() >= 0 ? &all->guides()[size_t(all->GetCurrentGuide())] : nullptr;
+}
+
+/// They are no part of the undo steps.
+HRESULT changeGuides(const std::function<void(KVynGuideLines *)> &change)
+{
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    if (!presentation)
+        return E_FAIL;
+    change(KVynGuideLines::of(presentation->coreDocument()));
+    presentation->documentEdited(false);
+    KVApplication::getInstance()->firePresentationsChanged();
+    return S_OK;
 }
 
 class KCommand_NewGuides final : public CommandHandler {
@@ -44,7 +56,7 @@ class KCommand_DeleteGuides final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         if (call.id == CmdDeleteGuides)
-            return !currentGuide() ? S_FALSE : changeGuides([](KVynGuideLines *all) { all->RemoveGuide(all->GetCurrentGuide()); });
+            return !currentGuide() || currentGuide()->locked ? S_FALSE : changeGuides([](KVynGuideLines *all) { all->RemoveGuide(all->GetCurrentGuide()); });
         const auto goes = [&](const KGuideLine &guide) {
             return !guide.locked && call.id != (guide.vertical ? CmdDeleteHorGuides : CmdDeleteVerGuides);
         };
@@ -57,6 +69,11 @@ class KCommand_DeleteGuides final : public CommandHandler {
                     all->RemoveGuide(i);
             }
         });
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const KGuideLine *guide = currentGuide();
+        item.setEnabled(call.id != CmdDeleteGuides || (guide && !guide->locked));
     }
 };
 
@@ -85,9 +102,10 @@ class KCommand_GuidesColor final : public CommandHandler {
         const auto color = uint32_t(call.number(StateValue, 0));
         if (!currentGuide() || !color)
             return currentGuide() ? E_INVALIDARG : E_FAIL;
-        return changeGuides([&](KVynGuideLines *all) {
-            all->SetGuideColor(all->GetCurrentGuide(), KThemeColorItem(drawing::fromCommandColor(color)).toQColor());
-        });
+        const QColor chosen = KThemeColorItem(drawing::fromCommandColor(color)).toQColor();
+        if (chosen == currentGuide()->color)
+            return S_FALSE; // and the presentation counts as saved as before
+        return changeGuides([&](KVynGuideLines *all) { all->SetGuideColor(all->GetCurrentGuide(), chosen); });
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
@@ -97,17 +115,6 @@ class KCommand_GuidesColor final : public CommandHandler {
     }
 };
 
-}
-
-HRESULT changeGuides(const std::function<void(KVynGuideLines *)> &change)
-{
-    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    if (!presentation)
-        return E_FAIL;
-    change(KVynGuideLines::of(presentation->coreDocument()));
-    presentation->documentEdited(false);
-    KVApplication::getInstance()->firePresentationsChanged();
-    return S_OK;
 }
 
 CommandRows guideCommands()

@@ -1,14 +1,7 @@
 #pragma once
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
-#include <functional>
-
-class KVynGuideLines;
-
 /// The user data of the options may be the number of a page.
 enum ViewDialog : int { ZoomDialog = 0x800C, GridDialog = 0x800F, OptionsDialog = 0x8015 };
 /// Its object is the view, the presentation, or nothing.
 HRESULT showViewDialog(ViewDialog id, IUnknown *object);
-
-/// Changes those of the presentation in front. They are no part of its undo steps.
-HRESULT changeGuides(const std::function<void(KVynGuideLines *)> &change);

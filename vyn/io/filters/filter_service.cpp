@@ -72,6 +72,11 @@ PreparedFile KVynFilterService::prepare(const std::vector<FilterReader> &readers
     return { IoUnknownFormat, 0, {} };
 }
 
+HRESULT PreparedFile::fillSome(IUnknown *document, double seconds) const
+{
+    return result == S_OK ? content->fillSome(document, seconds) : result;
+}
+
 HRESULT PreparedFile::fill(IUnknown *document, IKFilterEventNotify *notifier) const
 {
     if (result != S_OK)

@@ -17,7 +17,8 @@ struct FilterReader {
 
 /// What the first half of reading has brought, which needs no document.
 struct PreparedFile {
-    /// The other half, on the window's thread. The document answers IPresentation.
+    /// The other half, on the window's thread. The document answers IPresentation. fillSome: as IKPrepared does it.
+    HRESULT fillSome(IUnknown *document, double seconds) const;
     HRESULT fill(IUnknown *document, IKFilterEventNotify *notifier) const;
 
     HRESULT result = E_FAIL; ///< S_OK, or why there is no content

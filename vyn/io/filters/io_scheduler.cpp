@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <optional>
 
-static constexpr int Look = 50; ///< milliseconds between looks whether something has ended
+static constexpr int Look = 10; ///< milliseconds between looks whether something has ended
 
 namespace {
 
@@ -211,8 +211,8 @@ void KIOScheduler::finishWhenCalm()
         m_run->shown->setProgress(m_run->work->percent(), 100);
     const std::shared_ptr<Run> run = m_run;
     const bool isFree = isCalm(m_isBusy);
-    if (isFree) // one often leads to the next
-        run->timer.setInterval(run->work->putQuestion() ? Look / 5 : Look);
+    if (isFree)
+        run->work->putQuestion();
     if (isFree && m_run == run && run->hasEnded())
         finish();
 }

@@ -73,14 +73,6 @@ const CatalogueLayout *findCatalogueLayout(int id)
     return found == all.end() ? nullptr : &*found;
 }
 
-const std::vector<CataloguePlaceholder> &catalogueFooter()
-{
-    constexpr int Date = 16, Footer = 15, Number = 13;
-    static const std::vector<CataloguePlaceholder> footer { { Date, Half, { 1080, 19670, 5040, 1500 } },
-        { Footer, Quarter, { 7380, 19670, 6840, 1500 } }, { Number, Quarter, { 15480, 19670, 5040, 1500 } } };
-    return footer;
-}
-
 QString layoutGroupName(int group)
 {
     static const NamedText names[] = { { Domain, "Text Layouts", "VY_LAYOUTGROUP_TEXT" }, { Domain, "Content Layouts", "VY_LAYOUTGROUP_OBJECT" },

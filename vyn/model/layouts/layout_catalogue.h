@@ -27,6 +27,4 @@ struct CatalogueLayout {
 const std::vector<CatalogueLayout> &layoutCatalogue();
 /// Null when nothing has that id.
 const CatalogueLayout *findCatalogueLayout(int id);
-/// Date, footer and number at the lower edge.
-const std::vector<CataloguePlaceholder> &catalogueFooter();
 QString layoutGroupName(int group);

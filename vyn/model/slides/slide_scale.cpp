@@ -121,8 +121,16 @@ void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
 
 // -------------------------------------------------------------------------------------------------------------- notes
 
+/// It lies where the notes master has it, and follows that.
+static bool followsMaster(const VynIndividualShape *shape)
+{
+    return !shape->hasOffset() && !shape->hasExtents();
+}
+
 void KSlideScale::updateNotespageShapeState(VynIndividualShape *shape) const
 {
+    if (followsMaster(shape))
+        return;
     const double x = getWidthRatio(), y = getHeightRatio();
     const drawing::Transform2D *place = shape->transform2DFetcher();
     if (shape->placeholderType() != PlaceholderSlideImage || !shape->isPlaceholder() || !place) {
@@ -154,7 +162,7 @@ void KSlideScale::changeNotespageImageSlidePh(ISlideBase *notes) const
     notes->getPlaceholderShapes(images, PlaceholderSlideImage);
     for (VynIndividualShape *image : images) {
         const drawing::Transform2D *place = image->transform2DFetcher();
-        if (!place)
+        if (!place || followsMaster(image))
             continue;
         const QRectF old = place->rect();
         const double width = old.height() * m_new.width() / m_new.height();

@@ -90,6 +90,14 @@ fails(() => old("a").Layout = 3);
 
 shape.Diagram.Convert(4);
 same([shape.Diagram.Type, shape.Diagram.Nodes.Count], [4, 3], "converted diagram");
+// Looks that older programs had for it
+const layers = () => different([...art.Nodes].map(own => own.Shape.Fill.ForeColor.RGB));
+const plain = [shape.Diagram.StyleIndex, layers()];
+shape.Diagram.StyleIndex = 1;
+same([plain, shape.Diagram.StyleIndex, layers()], [[65535, 1], 1, 3], "look of older programs");
+fails(() => shape.Diagram.StyleIndex = 10);
+deck.Undo();
+same([shape.Diagram.StyleIndex, layers()], plain, "undone look");
 deck.Undo();
 
 // Every layout shows every word, whatever the depth; then all looks

@@ -25,6 +25,8 @@ const kept = { // what: the value, how it is set, how it is read
     "the footer of handouts": ["page", (deck, v) => deck.HandoutMaster.HeadersFooters.Footer.Text = v, deck => deck.HandoutMaster.HeadersFooters.Footer.Text],
     "an empty place for a chart": [2, deck => deck.Slides.Add(deck.Slides.Count + 1, 8), deck => deck.Slides(deck.Slides.Count).Shapes.Count],
     "how to print": [2, (deck, v) => deck.PrintOptions.PrintColorType = v, deck => deck.PrintOptions.PrintColorType],
+    "where text will stand in a shape that has none": [2, deck => deck.Slides(1).Shapes.AddShape(1, 400, 10, 100, 50).Name = "empty",
+        deck => deck.Slides(1).Shapes("empty").TextFrame.TextRange.ParagraphFormat.Alignment],
     "a slide's name": ["Intro", (deck, v) => deck.Slides(1).Name = v, deck => deck.Slides(1).Name],
     "the look of a link": ["255,65280,0", deck => { const link = words(deck).Hyperlink; link.Address = "http://a.example/"; link.HlinkColor = 255; link.FolHlinkColor = 65280; link.HlinkUnderline = 0; },
         deck => [words(deck).Hyperlink.HlinkColor, words(deck).Hyperlink.FolHlinkColor, words(deck).Hyperlink.HlinkUnderline]],

@@ -267,4 +267,11 @@ work.Designs(2).saveAsTemplate(arguments[0] + "/one.potx");
 const taken = work.Designs.MasterRange(2).applyDesignTemplate(arguments[0] + "/two.pptx");
 same([...work.Slides].every(slide => slide.Design.Name == taken.Name), true, "template for the slides of a master");
 
+// Notes pages follow their master when the paper is turned
+const talk = make(1), imageOf = page => [...page.Shapes].find(shape => shape.Name.startsWith("Slide Image"));
+const placeOf = page => { const image = imageOf(page); return [image.Left, image.Top, image.Width, image.Height].map(Math.round); };
+const paper = talk.PageSetup;
+paper.NotesOrientation = 3 - paper.NotesOrientation;
+same(placeOf(talk.Slides(1).NotesPage), placeOf(talk.NotesMaster), "picture of the slide on turned notes");
+
 print("slides, sections, designs: fine");

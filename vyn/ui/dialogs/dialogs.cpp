@@ -101,6 +101,7 @@ constexpr struct {
     { ExportPdfDialog, make<KxExportPDFDlg> },
     { ExportOfdDialog, make<KxExportOFDDlg> },
     { PdfProgressDialog, make<KxExportToPDFProgressDlg> },
+    { OfdProgressDialog, make<KxExportToOFDProgressDlg> },
     { KxExportPicturesDlg::Id, make<KxExportPicturesDlg> },
     { KxPackgeDlg::Id, make<KxPackgeDlg> },
     { ExportVideoDialog, makeExportVideoDialog },

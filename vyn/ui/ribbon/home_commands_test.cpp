@@ -15,6 +15,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QComboBox>
+#include <QLineEdit>
+
 using drawing::AbstractShape;
 
 namespace {
@@ -77,6 +80,17 @@ TEST_F(HomeCommandsTest, chosenColorsGoToTheSelectionAndStayOnTheFace)
     make<KxVynMoreColorCommand>("LineColor")->trigger();
     EXPECT_EQ(0x123456u, shape->outline().fill().color().getRgb());
     EXPECT_EQ(QColor("#123456"), make<KxVynLineColorCommand>("LineColor")->lastColor().toQColor());
+
+    // So does having none, until somebody chooses another colour, wherever that is.
+    fill->dataSource()->clickIndex(fill->dataSource()->count() - 1);
+    shape->setFill(drawing::Fill(drawing::Color::fromRgb(0xFFFFFF)));
+    make<KxVynFillColorCommand>("FillColor")->trigger();
+    EXPECT_EQ(drawing::FillNone, shape->fill().type());
+    prepareTestAnswers({ QVariant::fromValue(QColor("#123456")) });
+    make<KxVynMoreColorCommand>("FillColor")->trigger();
+    shape->setFill(drawing::Fill::No);
+    fill->trigger();
+    EXPECT_EQ(0x123456u, shape->fill().color().getRgb());
 }
 
 TEST_F(HomeCommandsTest, aShapeThrowsAShadowOrIsABody)
@@ -128,6 +142,13 @@ TEST_F(HomeCommandsTest, sizesArePointsOnTheRibbonAndTwentiethsInTheCore)
         EXPECT_EQ(c.runs, !window->target.run.empty()) << c.typed;
         EXPECT_EQ(c.size, argument(*size, StateValue)) << c.typed;
     }
+    // What the core doesn't take doesn't stay in the box.
+    const std::unique_ptr<QWidget> widget(size->createPocketWidget(nullptr));
+    auto *box = qobject_cast<QComboBox *>(widget.get());
+    box->lineEdit()->setText("0");
+    Q_EMIT box->lineEdit()->returnPressed();
+    size->update();
+    EXPECT_EQ("10.5", box->currentText());
     window->target.answers.insert(stateCode(StateValue, CmdFontSize), MixedValue);
     size->update();
     EXPECT_EQ("", size->selectedText());

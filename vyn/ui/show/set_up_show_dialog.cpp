@@ -12,7 +12,6 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/api/interfaces/slides.h"
-#include "vyn/ui/formatting/extra_colors.h"
 #include "vyn/ui/show/display_settings.h"
 
 #include <QButtonGroup>
@@ -240,9 +239,6 @@ void KxSetupShowDlg::readDisplays()
 
 void KxSetupShowDlg::readPen()
 {
-    IExtraColors *own = KxVynExtraColors::of(KxVynExtraColors::Presentation);
-    for (int i = 0; i < own->Count(); ++i)
-        m_pen->getExtraColors()->addColor(own->Item(i), tr("Define"));
     tv_stdptr<vynoldapi::ColorFormat> color;
     int32_t rgb = 0xFF;
     if (SUCCEEDED(m_settings->get_PointerColor(color.put())) && color)

@@ -12,6 +12,7 @@
 
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMenu>
 #include <QSpinBox>
 #include <QWidgetAction>
@@ -115,6 +116,7 @@ private:
             if (IKPaneInfo *shown = zoomedPane(this); shown && other->value() != zoom())
                 shown->SetZoomPercent(other->value());
         });
+        connect(other->findChild<QLineEdit *>(), &QLineEdit::returnPressed, &menu, &QMenu::close, Qt::QueuedConnection);
         const QSize size = menu.sizeHint();
         const QAction *chosen = menu.exec(over->mapToGlobal(QPoint(over->width() - size.width(), -size.height())));
         pane = zoomedPane(this);

@@ -1,6 +1,10 @@
-// Diagrams of the old kinds as small pictures, in the styles that people may choose for them.
+// Diagrams of the old kinds as small pictures, in the looks that people may choose for them.
+#include "core/base/units.h"
+#include "core/drawing/fill_painter.h"
+#include "core/drawing/outline_painter.h"
+#include "core/drawing/shape_prop_table.h"
 #include "core/paint/painter_ext.h"
-#include "vyn/model/design/color_scheme_data.h"
+#include "core/smartart/diagram_styles.h"
 #include "vyn/view/images/draw_util.h"
 
 #include <QPainter>
@@ -9,111 +13,98 @@
 
 #include <cmath>
 
-namespace KVYN_DrawUtil {
+using namespace drawing;
+using namespace drawing::smartart;
 
 namespace {
 
-enum Filling { Hollow, Plain, Shaded, Glowing };
-enum SchemeColor { Background, Text, Shadows, Title, Fills, Accents };
-
-struct Style {
-    Filling filling;
-    int colors; ///< how many of the scheme's colours the shapes take in turn, from Fills on; 0: the background
-    int line; ///< SchemeColor; -1 for none
-    double width;
-    bool triple, dashed, shadow;
-    bool round; ///< boxes of organisation charts only
-};
-
-constexpr Style kStyles[] = {
-    { Plain, 1, Text, 1, false, false, false, false },
-    { Hollow, 0, Text, 1, false, false, false, false },
-    { Plain, 0, Text, 4, true, false, false, false },
-    { Plain, 1, Text, 3, false, false, false, false },
-    { Plain, 4, Text, 1, false, false, false, false },
-    { Plain, 4, -1, 0, false, false, false, false },
-    { Shaded, 1, -1, 0, false, false, true, false },
-    { Shaded, 4, Text, 1, false, false, false, false },
-    { Glowing, 4, -1, 0, false, false, true, false },
-    { Plain, 0, Fills, 1, false, true, false, false },
-    { Plain, 1, Text, 1, false, false, false, true },
-    { Plain, 4, -1, 0, false, false, true, true },
-    { Shaded, 1, Text, 1, false, false, false, true },
-    { Glowing, 1, -1, 0, false, false, true, true },
-};
-constexpr int CommonStyles = 10; // the others differ in their boxes only
+constexpr double Width = 356, Height = 288; ///< of the pictures, in steps of their own
+constexpr double Step = 15; ///< in twips, in which lines are measured
+constexpr double Thinner = 2 / 3.0; ///< lines between shapes and shadows, which would fill the small picture
 
 class Sketch {
 public:
-    Sketch(QPainter *painter, const Style &style, const uint32_t *colors)
+    Sketch(QPainter *painter, const DiagramStyle &style, const SchemeColorInterpreter &colors)
         : m_painter(painter)
         , m_style(style)
         , m_colors(colors)
     {
     }
 
-    QColor color(int index) const { return QColor(QRgb(m_colors[index] | 0xFF000000)); }
-
-    void shape(const QPainterPath &path, int entry) const
+    const FormatList &node(int entry) const { return m_style.nodes[size_t(entry) % m_style.nodes.size()]; }
+    /// The first format belongs to the one in the middle.
+    const FormatList &around(int entry) const
     {
-        const QRectF place = path.boundingRect();
-        if (m_style.shadow)
-            m_painter->fillPath(path.translated(3, 3), color(Shadows));
-        const QColor fill = m_style.colors ? color(Fills + entry % m_style.colors) : color(Background);
-        if (m_style.filling == Plain)
-            m_painter->fillPath(path, fill);
-        if (m_style.filling == Shaded) {
-            QLinearGradient gradient(place.topLeft(), place.bottomLeft());
-            gradient.setColorAt(0, fill.lighter(170));
-            gradient.setColorAt(1, fill);
-            m_painter->fillPath(path, gradient);
-        }
-        if (m_style.filling == Glowing) {
-            QRadialGradient gradient(place.center(), qMax(place.width(), place.height()) / 2);
-            gradient.setColorAt(0, fill.lighter(200));
-            gradient.setColorAt(1, fill);
-            m_painter->fillPath(path, gradient);
-        }
-        if (m_style.line < 0)
-            return;
-        m_painter->strokePath(path, pen(m_style.width));
-        if (m_style.triple) // a thin line between two others
-            m_painter->strokePath(path, QPen(color(Background), m_style.width / 2));
-        if (m_style.triple)
-            m_painter->strokePath(path, QPen(color(m_style.line), m_style.width / 6));
+        const int others = int(m_style.nodes.size()) - 1;
+        return node(others ? 1 + entry % others : 0);
     }
-    void ellipse(double left, double top, double size, int entry) const
+    const DiagramStyle &style() const { return m_style; }
+
+    void shape(const QPainterPath &path, const FormatList &format, bool outlined = true) const
+    {
+        PainterPathItem item;
+        item.path = path;
+        paint({ item }, lookOf(format), outlined);
+    }
+    void ellipse(double left, double top, double size, const FormatList &format) const
     {
         QPainterPath path;
         path.addEllipse(left, top, size, size);
-        shape(path, entry);
+        shape(path, format);
     }
-    void box(double left, double top, int entry) const
+    /// In the form that the format asks for.
+    void box(const QRectF &place, const FormatList &format, bool outlined = true) const
     {
+        const dml::ShapeLook look = lookOf(format);
+        const Geometry2D form = look.geometry.isNull() ? Geometry2D(ShapeRect) : look.geometry;
+        PathItemList paths = form.paths(place.size());
+        for (PainterPathItem &item : paths)
+            item.path.translate(place.topLeft());
+        paint(paths, look, outlined);
+    }
+    void lines(std::initializer_list<QLineF> list, const FormatList &format) const
+    {
+        dml::ShapeLook look = lookOf(format);
+        look.outline.setWidth(look.outline.width() * Thinner);
         QPainterPath path;
-        const double corner = m_style.round ? 8 : 0;
-        path.addRoundedRect(left, top, 60, 20, corner, corner);
-        shape(path, entry);
-    }
-    void lines(std::initializer_list<QLineF> list) const
-    {
-        m_painter->setPen(QPen(color(m_style.line < 0 ? Text : m_style.line), 1));
-        for (const QLineF &line : list)
-            m_painter->drawLine(line);
+        for (const QLineF &line : list) {
+            path.moveTo(line.p1());
+            path.lineTo(line.p2());
+        }
+        stroke(QTransform::fromScale(Step, Step).map(path), look);
     }
 
 private:
-    QPen pen(double width) const
+    void paint(const PathItemList &paths, const dml::ShapeLook &look, bool outlined) const
     {
-        QPen pen(color(m_style.line), width, Qt::SolidLine, Qt::SquareCap, Qt::RoundJoin);
-        if (m_style.dashed)
-            pen.setDashPattern({ 1, 2 });
-        return pen;
+        const QTransform inTwips = QTransform::fromScale(Step, Step);
+        QPainterPath whole;
+        for (const PainterPathItem &item : paths)
+            whole.addPath(inTwips.map(item.path));
+        const FillFetcher fill(m_colors, look.fill);
+        const OuterShadowEffect *shadow = look.effects.getOuterShadow();
+        if (shadow && fill.isVisible()) {
+            const double angle = shadow->direction.degree() * M_PI / 180, distance = shadow->distance / EmuPerTwip * Thinner;
+            m_painter->fillPath(whole.translated(std::cos(angle) * distance, std::sin(angle) * distance), shadow->color.toRgb(m_colors));
+        }
+        for (const PainterPathItem &item : paths) {
+            const QPainterPath path = inTwips.map(item.path);
+            if (item.fill && fill.isVisible())
+                fillPath(m_painter, path, fill, { whole.boundingRect(), {} }, item.fillMode);
+            if (item.stroke && outlined)
+                stroke(path, look);
+        }
+    }
+    void stroke(const QPainterPath &path, const dml::ShapeLook &look) const
+    {
+        const OutlineFetcher line(m_colors, look.outline);
+        if (line.isVisible())
+            strokeOutline(m_painter, path, line, line.fill().fillColor());
     }
 
     QPainter *m_painter;
-    const Style &m_style;
-    const uint32_t *m_colors;
+    const DiagramStyle &m_style;
+    const SchemeColorInterpreter &m_colors;
 };
 
 void drawOrganisation(const Sketch &sketch)
@@ -122,27 +113,28 @@ void drawOrganisation(const Sketch &sketch)
         { 262, 103, 262, 113 }, { 94, 133, 94, 143 }, { 262, 133, 262, 143 }, { 46, 153, 46, 143 }, { 46, 143, 136, 143 },
         { 136, 143, 136, 153 }, { 220, 153, 220, 143 }, { 220, 143, 310, 143 }, { 310, 143, 310, 153 },
         { 46, 173, 46, 243 }, { 46, 243, 58, 243 }, { 136, 173, 136, 243 }, { 136, 243, 148, 243 }, { 46, 203, 58, 203 },
-        { 136, 203, 148, 203 } });
-    sketch.box(148, 33, 0);
+        { 136, 203, 148, 203 } }, sketch.style().lines);
+    const auto box = [&](double left, double top, const FormatList &format) { sketch.box({ left, top, 60, 20 }, format); };
+    box(148, 33, sketch.node(0));
     for (const double x : { 64, 232 })
-        sketch.box(x, 113, 1);
+        box(x, 113, sketch.node(1));
     for (const double x : { 16, 106, 190, 280 })
-        sketch.box(x, 153, 2);
+        box(x, 153, sketch.node(2));
     for (const double x : { 58, 148 }) {
-        sketch.box(x, 193, 3);
-        sketch.box(x, 233, 3);
+        box(x, 193, sketch.node(3));
+        box(x, 233, sketch.node(3));
     }
-    sketch.box(106, 73, 1);
+    box(106, 73, sketch.style().besides);
 }
 
 void drawHub(const Sketch &sketch)
 {
     sketch.lines({ { 178, 119, 178, 79 }, { 199, 131, 234, 111 }, { 199, 156, 234, 176 }, { 178, 169, 178, 209 },
-        { 156, 156, 121, 176 }, { 156, 131, 121, 111 } });
-    sketch.ellipse(153, 119, 50, 0);
+        { 156, 156, 121, 176 }, { 156, 131, 121, 111 } }, sketch.style().lines);
+    sketch.ellipse(153, 119, 50, sketch.node(0));
     constexpr double Ring[][2] = { { 153, 29 }, { 230, 74 }, { 230, 164 }, { 153, 209 }, { 75, 164 }, { 75, 74 } };
     for (int i = 0; i < 6; ++i)
-        sketch.ellipse(Ring[i][0], Ring[i][1], 50, 1 + i);
+        sketch.ellipse(Ring[i][0], Ring[i][1], 50, sketch.around(i));
 }
 
 void drawCycle(const Sketch &sketch)
@@ -161,7 +153,7 @@ void drawCycle(const Sketch &sketch)
     arrow.arcTo(square(Radius - Half), Bend, From - Bend);
     arrow.closeSubpath();
     for (int i = 0; i < 6; ++i)
-        sketch.shape(QTransform().translate(178, 144).rotate(60 * i).map(arrow), i);
+        sketch.shape(QTransform().translate(178, 144).rotate(60 * i).map(arrow), sketch.node(i));
 }
 
 void drawPyramid(const Sketch &sketch)
@@ -173,7 +165,7 @@ void drawPyramid(const Sketch &sketch)
         level.addPolygon(QPolygonF(QVector<QPointF> { QPointF(178 - i * Slope, y), QPointF(178 + i * Slope, y),
             QPointF(178 + (i + 1) * Slope, y + Level), QPointF(178 - (i + 1) * Slope, y + Level) }));
         level.closeSubpath();
-        sketch.shape(level, i);
+        sketch.shape(level, sketch.node(i));
     }
 }
 
@@ -181,16 +173,23 @@ void drawCircles(const Sketch &sketch)
 {
     constexpr double Places[][2] = { { 128, 60 }, { 165, 94 }, { 151, 138 }, { 105, 138 }, { 91, 94 } };
     for (int i = 0; i < 5; ++i)
-        sketch.ellipse(Places[i][0], Places[i][1], 100, i);
+        sketch.ellipse(Places[i][0], Places[i][1], 100, sketch.node(i));
+    constexpr double Labels[][2] = { { 157, 30 }, { 275, 90 }, { 245, 240 }, { 70, 240 }, { 40, 90 } };
+    for (const auto &label : Labels) {
+        if (!sketch.style().besides.empty())
+            sketch.box({ label[0], label[1], 40, 20 }, sketch.style().besides);
+    }
 }
 
 void drawTarget(const Sketch &sketch)
 {
     for (int i = 0; i < 5; ++i)
-        sketch.ellipse(20 + 20 * i, 60 + 20 * i, 200 - 40 * i, 4 - i);
+        sketch.ellipse(20 + 20 * i, 60 + 20 * i, 200 - 40 * i, sketch.node(4 - i));
+    static const FormatList line { { PropLine, 1 }, { PropLineColor, 0x80001 } };
     for (int i = 0; i < 5; ++i) {
         const double x = i ? 130 + 20 * i : 120, y = 18 + 16 * i;
-        sketch.lines({ { x, 160, 250, y }, { 250, y, 260, y } });
+        sketch.lines({ { x, 160, 250, y }, { 250, y, 260, y } }, line);
+        sketch.box({ 260, y - 8, 40, 16 }, sketch.style().besides, false);
     }
 }
 
@@ -198,25 +197,13 @@ constexpr void (*kKinds[])(const Sketch &) = { drawOrganisation, drawHub, drawCy
 
 }
 
-int DiagramStyleCount(int kind)
+void KVYN_DrawUtil::DrawDiagramStyle(QPainter *painter, const QSizeF &size, int kind, int index, const SchemeColorInterpreter &colors)
 {
-    return kind < OrganisationChart || kind > Target ? 0 : kind == OrganisationChart ? int(std::size(kStyles)) : CommonStyles;
-}
-
-HRESULT DrawDiagramStyle(QPainter *painter, const QSizeF &size, int kind, int style, IColorSchemeData *scheme)
-{
-    int count = 0;
-    const uint32_t *colors = nullptr;
-    if (!scheme || FAILED(scheme->getCount(&count)) || count < 8 || FAILED(scheme->getColors(&colors)))
-        return E_INVALIDARG;
-    if (style < 0 || style >= DiagramStyleCount(kind))
-        return E_INVALIDARG;
+    const DiagramStyle *style = diagramStyleAt(kind, index);
+    if (!style)
+        return;
     const zpt::GraphicsStorer state(painter);
     painter->setRenderHint(QPainter::Antialiasing);
-    constexpr double Width = 356, Height = 288;
-    painter->scale(size.width() / Width, size.height() / Height);
-    kKinds[kind - 1](Sketch(painter, kStyles[style], colors));
-    return S_OK;
-}
-
+    painter->scale(qMax(size.width(), 1.0) / Width / Step, qMax(size.height(), 1.0) / Height / Step);
+    kKinds[kind - OrganisationChart](Sketch(painter, *style, colors));
 }

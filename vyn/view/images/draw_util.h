@@ -30,10 +30,8 @@ HRESULT DrawSchemePreview(QPainter *painter, const QRectF &rect, IColorSchemeDat
 HRESULT DrawThemePreview(
     QPainter *painter, const QRectF &rect, const drawing::SchemeColorInterpreter &colors, bool decorated = false);
 
-enum DiagramKind { OrganisationChart = 1, HubAndSpokes, ArrowCycle, Pyramid, OverlappingCircles, Target };
-/// How many styles there are; 0 for other kinds.
-int DiagramStyleCount(int kind);
-/// At the painter's origin.
-HRESULT DrawDiagramStyle(QPainter *painter, const QSizeF &size, int kind, int style, IColorSchemeData *scheme);
+/// One of the looks that older programs had for diagrams (DiagramKind, diagramStyleAt), at the painter's origin. Draws
+/// nothing when there is none.
+void DrawDiagramStyle(QPainter *painter, const QSizeF &size, int kind, int index, const drawing::SchemeColorInterpreter &colors);
 
 }

@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/drawing/theme.h"
+#include "core/smartart/diagram_styles.h"
 #include "vyn/model/design/color_scheme_data.h"
 
 #include <QPainter>
@@ -78,22 +79,30 @@ TEST(DrawUtil, samplesShowTheColorsOfTheScheme)
 
 TEST(DrawUtil, diagramStylesDifferFromEachOther)
 {
-    EXPECT_EQ(14, KVYN_DrawUtil::DiagramStyleCount(KVYN_DrawUtil::OrganisationChart));
-    EXPECT_EQ(0, KVYN_DrawUtil::DiagramStyleCount(7));
-    for (int kind = KVYN_DrawUtil::OrganisationChart; kind <= KVYN_DrawUtil::Target; ++kind) {
+    using namespace drawing::smartart;
+    const drawing::ThemeColorScheme theme;
+    for (int kind = OrganisationChart; kind <= LastOldKind; ++kind) {
         std::vector<QImage> pictures;
-        for (int style = 0; style < KVYN_DrawUtil::DiagramStyleCount(kind); ++style) {
+        for (int style = 0; style < diagramStyleCount(kind); ++style) {
             QImage picture(178, 144, QImage::Format_RGB32);
             picture.fill(Qt::white);
             QPainter painter(&picture);
-            ASSERT_EQ(S_OK, KVYN_DrawUtil::DrawDiagramStyle(&painter, picture.size(), kind, style, scheme().get()));
+            KVYN_DrawUtil::DrawDiagramStyle(&painter, picture.size(), kind, style, drawing::SchemeColorInterpreter(&theme, nullptr));
             painter.end();
+            EXPECT_GT(colorsOf(picture).size(), 2u) << kind << ' ' << style;
             for (const QImage &other : pictures)
                 EXPECT_FALSE(other == picture) << kind << ' ' << style;
             pictures.push_back(picture);
         }
     }
-    QImage picture(10, 10, QImage::Format_RGB32);
-    QPainter painter(&picture);
-    EXPECT_EQ(E_INVALIDARG, KVYN_DrawUtil::DrawDiagramStyle(&painter, picture.size(), KVYN_DrawUtil::Pyramid, 10, scheme().get()));
+}
+
+TEST(DiagramStyles, haveTheNumbersThatDocumentsKnow)
+{
+    using namespace drawing::smartart;
+    const struct {
+        int kind, number, index; ///< -1: there is none
+    } cases[] = { { 1, 13, 13 }, { 1, 14, -1 }, { 2, 9, 9 }, { 2, 10, -1 }, { 3, 5, -1 }, { 3, 15, 5 }, { 3, 20, -1 }, { 0, 0, -1 }, { 7, 0, -1 } };
+    for (const auto &c : cases)
+        EXPECT_EQ(diagramStyleAt(c.kind, c.index), diagramStyle(c.kind, c.number)) << c.kind << ' ' << c.number;
 }

@@ -119,21 +119,33 @@ double OutlineText::height(double width) const
     return sum;
 }
 
-void OutlineText::draw(zpt::PainterExt *painter, const QRectF &place) const
+std::pair<int, double> OutlineText::fit(const QSizeF &place, int from) const
 {
-    m_number.draw(painter, QRectF(place.topLeft(), QSizeF(m_numberWidth, place.height())));
-    {
+    double sum = 0;
+    for (int i = from; i < count(); ++i) {
+        const Part &part = m_parts[size_t(i)];
+        const double height = part.lines.height(place.width() - part.indent);
+        if (i > from && sum + height > place.height() + 1)
+            return { i, sum };
+        sum += height;
+    }
+    return { count(), sum };
+}
+
+void OutlineText::draw(zpt::PainterExt *painter, const QRectF &place, int from) const
+{
+    if (!from) {
+        m_number.draw(painter, QRectF(place.topLeft(), QSizeF(m_numberWidth, place.height())));
         const zpt::GraphicsStorer state(painter->painter());
         painter->painter()->setPen(QPen(m_ink, 10));
         painter->painter()->setBrush(Qt::NoBrush);
         painter->painter()->drawRect(QRectF(place.left() + m_numberWidth + 60, place.top() + 70, SignWidth, SignHeight));
     }
     double top = place.top();
-    for (const Part &part : m_parts) {
+    for (int i = from, end = fit(place.size(), from).first; i < end; ++i) {
+        const Part &part = m_parts[size_t(i)];
         const QRectF own(place.left() + part.indent, top, place.width() - part.indent, place.height());
         const double height = part.lines.height(own.width());
-        if (top + height > place.bottom() + 1)
-            break;
         if (!part.isEmpty)
             part.lines.draw(painter, own);
         if (part.hasBullet)

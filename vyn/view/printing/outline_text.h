@@ -28,8 +28,11 @@ public:
     /// Shows a number of its own where the slide stands elsewhere than in the presentation.
     explicit OutlineText(ISlideBase *slide, int number = -1, const QColor &ink = Qt::black);
     double height(double width) const;
-    /// Paragraphs that would leave the place are left out.
-    void draw(zpt::PainterExt *painter, const QRectF &place) const;
+    /// From the title, 0, or a later paragraph on. Those that would leave the place are left out, but one is always drawn.
+    void draw(zpt::PainterExt *painter, const QRectF &place, int from = 0) const;
+    /// The first paragraph that draw leaves out there, and how high those before it are.
+    std::pair<int, double> fit(const QSizeF &place, int from) const;
+    int count() const { return int(m_parts.size()); }
 
 private:
     struct Part {

@@ -10,6 +10,7 @@
 #include "vyn/view/printing/print_sheets.h"
 
 #include <algorithm>
+#include <tuple>
 
 using zbase::tv_stdptr;
 
@@ -209,7 +210,8 @@ void KPrintPageLayout::paginateOutline()
     double top = Gap;
     int page = 0;
     for (int i = 0; i < itemCount(); ++i) {
-        const double height = OutlineText(m_items[size_t(i)].get()).height(m_outlineArea.width());
+        const OutlineText text(m_items[size_t(i)].get());
+        const double height = text.height(m_outlineArea.width());
         const double overflow = top + height - m_outlineArea.height();
         const bool first = top <= Gap;
         // An entry moves to the next page when it fits there, or when hardly any of it would stand here.
@@ -217,8 +219,18 @@ void KPrintPageLayout::paginateOutline()
             ++page;
             top = Gap;
         }
-        m_outline.push_back({ top, height, page, i });
-        top += height + Gap;
+        for (int from = 0, end = 0; from < text.count(); from = end) {
+            // What is longer goes on on the next page.
+            if (from) {
+                ++page;
+                top = Gap;
+            }
+            double used = 0;
+            std::tie(end, used) = text.fit({ m_outlineArea.width(), m_outlineArea.height() - top }, from);
+            m_outline.push_back({ top, used, page, i, from });
+            top += used;
+        }
+        top += Gap;
     }
     m_outlinePages = m_outline.empty() ? 0 : page + 1;
 }

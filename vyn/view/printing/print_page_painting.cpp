@@ -193,8 +193,8 @@ void KPrintPageLayout::drawOutline(int page, zpt::PainterExt *painter)
     for (const OutlineEntry &entry : m_outline) {
         if (entry.page != page)
             continue;
-        const double height = qMin(entry.height, m_outlineArea.height() - entry.top);
-        OutlineText(itemAt(entry.item)).draw(painter, { m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), height });
+        OutlineText(itemAt(entry.item))
+            .draw(painter, { m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), entry.height }, entry.from);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "vyn/view/printing/print_slides.h"
 
+#include "core/base/strings.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -65,33 +66,14 @@ void addRange(Collector &collector, IPresentation *presentation, int start, int 
     }
 }
 
-void addRanges(Collector &collector, IPresentation *presentation, IPrintOption *options)
+void addNamedShow(Collector &collector, IPresentation *presentation, const QString &name)
 {
-    tv_stdptr<IPrintRanges> ranges;
-    int count = 0;
-    if (FAILED(options->getPrintRanges(ranges.put())) || FAILED(ranges->getCount(&count)))
-        return;
-    for (int i = 0; i < count; ++i) {
-        tv_stdptr<IPrintRange> range;
-        int start = 0, end = 0;
-        if (FAILED(ranges->getItem(i, range.put())))
-            continue;
-        range->getStart(&start);
-        range->getEnd(&end);
-        addRange(collector, presentation, start, end);
-    }
-}
-
-void addNamedShow(Collector &collector, IPresentation *presentation, IPrintOption *options)
-{
-    const WCHAR *name = nullptr;
     tv_stdptr<ISlideShowSettings> settings;
     tv_stdptr<INamedSlideShows> shows;
     tv_stdptr<INamedSlideShow> show;
     int count = 0;
-    if (FAILED(options->getCustomShowName(&name)) || FAILED(presentation->getSlideShowSettings(settings.put()))
-        || FAILED(settings->GetNamedSlideShows(shows.put())) || FAILED(shows->FindByName(name, show.put()))
-        || FAILED(show->GetCount(&count)))
+    if (FAILED(presentation->getSlideShowSettings(settings.put())) || FAILED(settings->GetNamedSlideShows(shows.put()))
+        || FAILED(shows->FindByName(wstr(name), show.put())) || FAILED(show->GetCount(&count)))
         return;
     for (int i = 0; i < count; ++i) {
         int id = 0;
@@ -102,20 +84,47 @@ void addNamedShow(Collector &collector, IPresentation *presentation, IPrintOptio
 
 }
 
+PrintRange printRangeOf(IPresentation *presentation)
+{
+    PrintRange found;
+    tv_stdptr<IPrintOption> options;
+    tv_stdptr<IPrintRanges> ranges;
+    int hidden = 1, count = 0;
+    const WCHAR *show = nullptr;
+    if (FAILED(presentation->getPrintOptions(options.put())))
+        return found;
+    options->getRangeType(&found.type);
+    options->getPrintHidden(&hidden);
+    found.withHidden = hidden != 0;
+    if (SUCCEEDED(options->getCustomShowName(&show)))
+        found.show = toQString(show);
+    if (SUCCEEDED(options->getPrintRanges(ranges.put())))
+        ranges->getCount(&count);
+    for (int i = 0; i < count; ++i) {
+        tv_stdptr<IPrintRange> range;
+        int start = 0, end = 0;
+        if (FAILED(ranges->getItem(i, range.put())))
+            continue;
+        range->getStart(&start);
+        range->getEnd(&end);
+        found.numbers.emplace_back(start, end);
+    }
+    return found;
+}
+
 std::vector<tv_stdptr<ISlide>> collectPrintSlides(IPresentation *presentation, const PrintChoice &choice)
 {
-    tv_stdptr<IPrintOption> options;
-    if (FAILED(presentation->getPrintOptions(options.put())))
-        return {};
-    int hidden = 1, range = IPrintOption::PrintAll;
-    options->getPrintHidden(&hidden);
-    options->getRangeType(&range);
-    Collector collector(presentation, hidden != 0);
+    return collectPrintSlides(presentation, choice, printRangeOf(presentation));
+}
+
+std::vector<tv_stdptr<ISlide>> collectPrintSlides(IPresentation *presentation, const PrintChoice &choice, const PrintRange &range)
+{
+    Collector collector(presentation, range.withHidden);
     if (choice.first > 0 && choice.last > 0) {
         addRange(collector, presentation, std::min(choice.first, choice.last), std::max(choice.first, choice.last));
         return std::move(collector.found);
     }
-    switch (choice.everySlide ? int(IPrintOption::PrintAll) : range) {
+    switch (choice.everySlide ? int(IPrintOption::PrintAll) : range.type) {
     case IPrintOption::PrintAll:
         for (int i = 0; i < collector.count(); ++i)
             collector.add(i);
@@ -131,10 +140,11 @@ std::vector<tv_stdptr<ISlide>> collectPrintSlides(IPresentation *presentation, c
         collector.add(choice.current);
         break;
     case IPrintOption::PrintSlideRange:
-        addRanges(collector, presentation, options.get());
+        for (const auto &[start, end] : range.numbers)
+            addRange(collector, presentation, start, end);
         break;
     case IPrintOption::PrintNamedShow:
-        addNamedShow(collector, presentation, options.get());
+        addNamedShow(collector, presentation, range.show);
         break;
     }
     return std::move(collector.found);

@@ -2,6 +2,8 @@
 // Which slides a print job takes, in the order in which they are printed.
 #include "core/base/ptr.h"
 
+#include <QString>
+
 #include <vector>
 
 struct IPresentation;
@@ -14,5 +16,15 @@ struct PrintChoice {
     bool everySlide = false; ///< whatever the options say
 };
 
-/// Unless the choice says it, by the print options of the presentation: all, selected, current, given numbers, or a named show.
+/// What print options say of the slides.
+struct PrintRange {
+    int type = 1; ///< IPrintOption::RangeType
+    bool withHidden = true;
+    std::vector<std::pair<int, int>> numbers; ///< backwards when the end comes first
+    QString show;
+};
+PrintRange printRangeOf(IPresentation *presentation);
+
+std::vector<zbase::tv_stdptr<ISlide>> collectPrintSlides(IPresentation *presentation, const PrintChoice &choice, const PrintRange &range);
+/// By the print options of the presentation.
 std::vector<zbase::tv_stdptr<ISlide>> collectPrintSlides(IPresentation *presentation, const PrintChoice &choice);

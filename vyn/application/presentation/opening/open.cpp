@@ -189,6 +189,14 @@ HRESULT KVPresentation::askToModify(IKFilterEventNotify *questions)
     }
 }
 
+HRESULT KVPresentation::fillSome(const PreparedFile &file, double seconds)
+{
+    m_settingUp = true;
+    const HRESULT hr = file.fillSome(m_model.get(), seconds);
+    m_settingUp = false;
+    return hr;
+}
+
 HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
 {
     const PerfProxy::KEnvState measured("KVPresentation::loadDocument");

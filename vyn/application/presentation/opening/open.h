@@ -7,6 +7,7 @@
 #include <optional>
 
 class KVApplication;
+class KVPresentation;
 
 /// How a document is to be opened. Listeners see it as zavOpenNotify.
 struct VynOpenArgs : zavOpenNotify {
@@ -18,6 +19,7 @@ struct VynOpenArgs : zavOpenNotify {
     bool allowSecondCopy = false; ///< though the file is open already
     bool quiet = false; ///< no questions, no messages
     std::optional<PreparedFile> prepared; ///< else the file is read where the document is filled
+    KVPresentation *document = nullptr; ///< that `prepared` has begun to fill; null: a new one
 };
 
 /// S_OK when the file of `args` can be read, perhaps as read-only. S_FALSE when it is open already, E_ABORT when the user

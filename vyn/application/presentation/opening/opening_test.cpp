@@ -1,11 +1,15 @@
+#include "core/base/filter_medium.h"
 #include "core/runtime/product.h"
 #include "core/runtime/running_work.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <gtest/gtest.h>
@@ -13,6 +17,9 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QImage>
+
+using zbase::adoptPtr;
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -70,6 +77,45 @@ TEST_F(ForeignFiles, canBeGivenUp)
     EXPECT_LT(time.elapsed(), 5000);
     EXPECT_EQ(0u, program.application->presentations()->GetCount());
     EXPECT_TRUE(program.shell.told.isEmpty());
+}
+
+TEST(Opening, largeFilesAreReadInTurns)
+{
+    TestProgram program;
+    constexpr int Slides = 5;
+    KVPresentation *made = program.addPresentation();
+    KPresentation *document = made->coreDocument();
+    int layout = 0;
+    document->slideLayouts()->item(document->designs()->masterItem(0), 0)->getSlideId(&layout);
+    for (int i = 1; i < Slides; ++i)
+        document->slides()->insert(i, layout, tv_stdptr<ISlide>().put(), 0);
+    made->writeCopy(program.file("long.pptx"), FormatPptx);
+    made->Close(VARIANT_TRUE);
+
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumFile;
+    medium.name = bstrFrom(program.file("long.pptx"));
+    const KFilterMediumGuardian guardian(medium);
+    for (const bool isGivenUp : { true, false }) {
+        VynOpenArgs args;
+        args.source = &medium;
+        args.prepared = KVynFilterService::prepare(KVynFilterService::readersFor(&medium), &medium, nullptr, nullptr);
+        const auto growing = adoptPtr(scriptObjects().presentation());
+        ASSERT_EQ(S_OK, growing->initMembers(program.application));
+        ASSERT_EQ(S_FALSE, growing->fillSome(*args.prepared, 0));
+        EXPECT_FALSE(program.application->hasPresentations());
+        if (isGivenUp) {
+            growing->Destroy();
+            continue;
+        }
+        args.document = growing.get();
+        tv_stdptr<KVPresentation> opened;
+        ASSERT_EQ(S_OK, program.application->OpenDocument(args, opened.put()));
+        EXPECT_EQ(growing.get(), opened.get());
+        int count = 0;
+        opened->coreDocument()->slides()->getCount(&count);
+        EXPECT_EQ(Slides, count);
+    }
 }
 
 TEST(WebPages, openAsSlides)

@@ -5,6 +5,8 @@
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/io/import/load_callbacks.h"
 
 #include <QCoreApplication>
@@ -19,7 +21,24 @@ KPresentationOpening::KPresentationOpening(KVApplication *application, const Vyn
     m_path = bstrToQString(m_file.name);
 }
 
-KPresentationOpening::~KPresentationOpening() = default;
+KPresentationOpening::~KPresentationOpening()
+{
+    if (m_args.document) // nobody took it over
+        m_document->Destroy();
+}
+
+/// Large presentations would hold the window for a third of a second.
+HRESULT KPresentationOpening::fillSome(const PreparedFile &file)
+{
+    constexpr double Turn = 0.03;
+    HRESULT hr = S_OK;
+    if (!m_document) {
+        m_document.attach(scriptObjects().presentation());
+        m_args.document = m_document.get();
+        hr = m_document->initMembers(m_application);
+    }
+    return SUCCEEDED(hr) ? m_document->fillSome(file, Turn) : hr;
+}
 
 void KPresentationOpening::start(Done done)
 {
@@ -27,10 +46,13 @@ void KPresentationOpening::start(Done done)
     questions->setPasswords(m_args.openPassword, m_args.modifyPassword);
     questions->setQuiet(m_args.quiet);
     const auto read = std::make_shared<PreparedFile>();
-    const auto work = [read, questions, file = &m_file, readers = KVynFilterService::readersFor(&m_file)](KPptBreakIO *work) {
+    const auto work = [this, read, questions, file = &m_file, readers = KVynFilterService::readersFor(&m_file)](KPptBreakIO *work) {
         questions->setBreakIO(work);
         *read = KVynFilterService::prepare(readers, file, questions.get(), work);
-        return read->result;
+        HRESULT hr = read->result == S_OK ? HRESULT(S_FALSE) : read->result;
+        while (hr == S_FALSE)
+            hr = work->ask([this, read] { return fillSome(*read); });
+        return hr;
     };
     const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(m_path));
     m_work.start(title, work, [this, read, done = std::move(done)](HRESULT result) {

@@ -24,12 +24,14 @@ public:
     VynOpenArgs &args();
 
 private:
+    HRESULT fillSome(const PreparedFile &file);
     bool eventFilter(QObject *receiver, QEvent *event) override;
 
     KVApplication *const m_application;
     tagFILTERMEDIUM m_file;
     const KFilterMediumGuardian m_fileGuard { m_file };
     VynOpenArgs m_args;
+    zbase::tv_stdptr<KVPresentation> m_document; ///< grows in turns
     QString m_path;
     bool m_isBusyElsewhere = false;
     KIOScheduler m_work; ///< ends before what it works with

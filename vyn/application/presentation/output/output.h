@@ -33,9 +33,10 @@ const WCHAR *closesItselfKey(bool isOfd);
 /// The progress may be null.
 HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress = nullptr);
 /// Asks where to and what of the presentation, its object, and exports that.
+/// User data for an OFD: null, or a QVariantMap; with bIsToOfd it asks only when something is in the way.
 constexpr int ExportPdfDialog = 0x8021, ExportOfdDialog = 32832;
-/// Exports at once and shows how far it is. User data: a PdfRequest.
-constexpr int PdfProgressDialog = 0x8042;
+/// Exports at once and shows how far it is. User data: a PdfRequest, or the QString of a path.
+constexpr int PdfProgressDialog = 0x8042, OfdProgressDialog = 32841;
 
 /// Asks which slides become pictures, and answers with one of these or a cancel.
 constexpr int WhichSlidesDialog = 32807;

@@ -176,13 +176,19 @@ HRESULT runJob()
 
 }
 
+/// Who counts copies allows none of what can be copied without end.
+static bool isCountless(int mostCopies, const PrinterChoice &choice)
+{
+    return mostCopies > 0 && !(choice.file.isEmpty() && choice.pictures.isEmpty());
+}
+
 HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, const PrinterChoice &choice)
 {
     CurrentJob &job = currentJob();
     const bool isDeferred = job.deferred;
     job.end();
     const int mostCopies = KPrintHelper::allowedCopies(presentation);
-    if (!mostCopies || !mayDo(presentation, RightPrint))
+    if (!mostCopies || isCountless(mostCopies, choice) || !mayDo(presentation, RightPrint))
         return E_ACCESSDENIED;
     tv_stdptr<IPrintService> pages;
     PrintJob own = wanted;
@@ -292,17 +298,12 @@ namespace {
 /// Why the choice leaves nothing to print; empty when it doesn't.
 QString emptyReason(KVPresentation *presentation, const PrintJob &job)
 {
-    if (!collectPrintSlides(presentation->model(), job.choice).empty())
+    PrintRange range = printRangeOf(presentation->model());
+    if (!collectPrintSlides(presentation->model(), job.choice, range).empty())
         return {};
-    tv_stdptr<IPrintOption> options;
-    presentation->model()->getPrintOptions(options.put());
-    int range = IPrintOption::PrintAll, hidden = 1;
-    options->getRangeType(&range);
-    options->getPrintHidden(&hidden);
-    options->setPrintHidden(1);
-    const bool wouldPrint = !collectPrintSlides(presentation->model(), job.choice).empty();
-    options->setPrintHidden(hidden);
-    switch (range) {
+    range.withHidden = true;
+    const bool wouldPrint = !collectPrintSlides(presentation->model(), job.choice, range).empty();
+    switch (range.type) {
     case IPrintOption::PrintCurrent: return text("Current slides have marked as hidden!");
     case IPrintOption::PrintSelection: return text("Selected slides have marked as hidden!");
     case IPrintOption::PrintNamedShow:
@@ -321,8 +322,11 @@ QString failureText(HRESULT hr, const PrinterChoice &choice)
 {
     if (hr == OLE_E_NOTRUNNING)
         return text("Cannot print, please make sure your printer has been properly installed.");
-    return choice.file.isEmpty() ? text("The printer “%1” gave up. The presentation is unchanged.").arg(choice.printer)
-                                 : exportFailureText(choice.file, hr);
+    return choice.file.isEmpty()
+        ? text("Qiv Office cannot print. Please check whether the printer is turned on or connected.\nIf the problem still exists, "
+               "you can print a test page by right-clicking the printer icon in system and then choosing Properties from the "
+               "shortcut menu to check whether your printer has been installed correctly.")
+        : exportFailureText(choice.file, hr);
 }
 
 }
@@ -335,7 +339,10 @@ QString printForbiddenText()
 HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice)
 {
     KVApplication *application = presentation->application();
-    const QString reason = KPrintHelper::allowedCopies(presentation) ? emptyReason(presentation, job) : printForbiddenText();
+    const int mostCopies = KPrintHelper::allowedCopies(presentation);
+    const QString reason = !mostCopies      ? printForbiddenText()
+        : isCountless(mostCopies, choice) ? text("Whoever protects this presentation allows to print it on paper only.")
+                                          : emptyReason(presentation, job);
     if (!reason.isEmpty()) {
         application->showMessage(reason, BoxWarning);
         return S_FALSE;
@@ -362,6 +369,17 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
     return hr;
 }
 
+void tellAfterPrint(KVPresentation *presentation)
+{
+    tv_stdptr<IPrintOption> record;
+    int range = 0;
+    if (!presentation->model() || FAILED(presentation->model()->getPrintOptions(record.put())))
+        return;
+    record->getRangeType(&range);
+    zavDocumentAfterPrintNotify notice(presentation->application(), &range, static_cast<vynoldapi::_Presentation *>(presentation));
+    presentation->application()->FireCoreNotify(&notice);
+}
+
 HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex)
 {
     tv_stdptr<vynoldapi::PrintOptions> options;
@@ -385,11 +403,7 @@ HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex
     choice.showProgress = true;
     KPrintInfoCollectHelper::sendPrintDlgInfo(presentation);
     hr = printByUser(presentation, printJobOfWindow(presentation), choice);
-    if (hr != S_OK)
-        return hr;
-    int range = 0;
-    record->getRangeType(&range);
-    zavDocumentAfterPrintNotify notice(presentation->application(), &range, static_cast<vynoldapi::_Presentation *>(presentation));
-    presentation->application()->FireCoreNotify(&notice);
+    if (hr != S_FALSE)
+        tellAfterPrint(presentation);
     return hr;
 }

@@ -31,6 +31,9 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
 /// What people hear when the rights service allows no copy.
 QString printForbiddenText();
 
+/// The range is chosen, and the pages are printed, shown or given up.
+void tellAfterPrint(KVPresentation *presentation);
+
 /// Prints with what the print options say of printer, copies and so on.
 HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex = false);
 

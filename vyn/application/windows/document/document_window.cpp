@@ -288,12 +288,6 @@ HRESULT KVDocumentWindow::runCommand(ULONG command, IDataPump *values)
     return result == NotHandled ? E_FAIL : result;
 }
 
-bool KVDocumentWindow::canRunCommand(ULONG command) const
-{
-    auto *self = const_cast<KVDocumentWindow *>(this);
-    return stateOf({ command, static_cast<KVMainWindow *>(self->GetMainWindow()), self }).enabled;
-}
-
 // ---- Zoom of the panes ----
 
 float KVDocumentWindow::paneZoom(int kind) const

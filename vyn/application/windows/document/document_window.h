@@ -64,7 +64,6 @@ public:
     ICommandDispatcherEx *windowDispatcher() const { return m_dispatcher.get(); }
     /// As if the user had pressed its button in this window. E_FAIL when nobody knows it here.
     HRESULT runCommand(ULONG command, IDataPump *values = nullptr);
-    bool canRunCommand(ULONG command) const;
     /// Null unless its page was needed already.
     KVPane *findPaneByKind(int kind) const;
     KVPane *activePane() const;

@@ -110,6 +110,19 @@ void KxExportPDFDlg::connectControls()
     connect(m_form.ok_cancelBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
+/// Another program may want an OFD without anybody pressing a button; people see the dialog when something is in the way.
+int KxExportPDFDlg::exec()
+{
+    const auto *wishes = static_cast<const QVariantMap *>(userData());
+    if (m_isOfd && wishes && wishes->value(QStringLiteral("bIsToOfd")).toBool()) {
+        m_form.cbCloseDialogWhenExport->setChecked(true);
+        accept();
+        if (result() == Accepted)
+            return Accepted;
+    }
+    return KxShellDialog::exec();
+}
+
 void KxExportPDFDlg::showEvent(QShowEvent *event)
 {
     KxShellDialog::showEvent(event);
@@ -364,19 +377,19 @@ bool KxExportPDFDlg::isPathSound()
     return true;
 }
 
-/// With the options written: what they leave may all be hidden or gone.
+/// What was chosen may all be hidden or gone.
 bool KxExportPDFDlg::hasSlides()
 {
-    if (!collectPrintSlides(m_presentation->model(), printJobOfWindow(m_presentation.get()).choice).empty())
+    const PrintChoice choice = printJobOfWindow(m_presentation.get()).choice;
+    PrintRange range = chosenRange();
+    if (!collectPrintSlides(m_presentation->model(), choice, range).empty())
         return true;
     if (!m_form.rbCustomShow->isChecked())
         return complain(tr("All slides in this range are hidden. Either ensure that the slides are no longer hidden, or choose "
                            "to export hidden slides."),
             m_form.cbHiddenSlide, BoxInformation);
-    m_options->setPrintHidden(1);
-    const bool isHidden
-        = !collectPrintSlides(m_presentation->model(), printJobOfWindow(m_presentation.get()).choice).empty();
-    m_options->setPrintHidden(m_form.cbHiddenSlide->isChecked());
+    range.withHidden = true;
+    const bool isHidden = !collectPrintSlides(m_presentation->model(), choice, range).empty();
     return complain(isHidden ? tr("All slides in this custom show are hidden. Either ensure that the slides are no longer "
                                   "hidden, or choose to export hidden slides.")
                              : tr("The slide you selected to export does not exist. Please select another one."),
@@ -385,20 +398,31 @@ bool KxExportPDFDlg::hasSlides()
 
 // ---- Into the presentation ----
 
+PrintRange KxExportPDFDlg::chosenRange() const
+{
+    PrintRange range;
+    range.type = m_form.rbSelection->isChecked() ? IPrintOption::PrintSelection
+        : m_form.rbCurSlide->isChecked()         ? IPrintOption::PrintCurrent
+        : m_form.slideRadioButton->isChecked()   ? IPrintOption::PrintSlideRange
+        : m_form.rbCustomShow->isChecked()       ? IPrintOption::PrintNamedShow
+                                                 : IPrintOption::PrintAll;
+    range.withHidden = m_form.cbHiddenSlide->isChecked();
+    range.show = m_form.cmbCustomShow->currentText();
+    KPrintRangeParser numbers(m_presentation.get(), m_form.slideLineEdit->text());
+    if (range.type == IPrintOption::PrintSlideRange && numbers.parseAndApply(false))
+        range.numbers = numbers.ranges();
+    return range;
+}
+
 void KxExportPDFDlg::savePrintOptions()
 {
-    const int range = m_form.rbSelection->isChecked() ? IPrintOption::PrintSelection
-        : m_form.rbCurSlide->isChecked()              ? IPrintOption::PrintCurrent
-        : m_form.slideRadioButton->isChecked()        ? IPrintOption::PrintSlideRange
-        : m_form.rbCustomShow->isChecked()            ? IPrintOption::PrintNamedShow
-                                                      : IPrintOption::PrintAll;
     const int type = m_form.rbExportHandouts->isChecked() ? kHandouts[m_form.slidesPerPage->currentIndex()].type
         : m_form.rbExportNotePages->isChecked()           ? IPrintOption::PrintNotes
         : m_form.rbExportOutlineView->isChecked()         ? IPrintOption::PrintOutline
                                                           : IPrintOption::PrintSlides;
     tv_stdptr<vynoldapi::PrintOptions> options;
     m_presentation->get_PrintOptions(options.put());
-    options->put_RangeType(range);
+    options->put_RangeType(chosenRange().type);
     options->put_OutputType(type);
     options->put_PrintHiddenSlides(oldapi::ZavTriState(-int(m_form.cbHiddenSlide->isChecked())));
     options->put_FrameSlides(oldapi::ZavTriState(-int(m_form.cbFrameSlide->isChecked())));
@@ -445,11 +469,9 @@ bool KxExportPDFDlg::handBack()
 
 void KxExportPDFDlg::accept()
 {
-    if (!arePasswordsSound() || !isRangeSound() || !isPathSound())
+    if (!arePasswordsSound() || !isRangeSound() || !hasSlides() || !isPathSound())
         return;
     savePrintOptions();
-    if (!hasSlides())
-        return;
     if (m_form.permissionOptionsCheckBox->isChecked())
         savePermissions();
     if (m_isOfd)

@@ -7,6 +7,8 @@
 #include "vyn/model/records/print_options.h"
 #include "vyn/ui/dialogs/export/export_pdf_form.h"
 
+struct PrintRange;
+
 /// Where a presentation, its object, goes as a PDF, what of it and how protected. Runs the export when the user confirms.
 /// What is exported are the print options of the presentation.
 class KxExportPDFDlg : public KxShellDialog {
@@ -15,6 +17,7 @@ public:
     explicit KxExportPDFDlg(QWidget *parent = nullptr);
     int dialogType() const override { return m_isOfd ? ExportOfdDialog : ExportPdfDialog; }
     HRESULT dialogUpdate() override;
+    int exec() override;
     void accept() override;
 
 protected:
@@ -29,6 +32,7 @@ private:
     void setDefaultExportPath();
     void loadPrintOptions();
     void loadPermissions();
+    PrintRange chosenRange() const;
     void savePrintOptions();
     void savePermissions();
     bool handBack();

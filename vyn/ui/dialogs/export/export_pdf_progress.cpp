@@ -46,11 +46,24 @@ KxExportToPDFProgressDlg::KxExportToPDFProgressDlg(QWidget *parent)
 
 void KxExportToPDFProgressDlg::dialogUserdataChanged()
 {
-    // Without a request there is nothing to export.
-    m_started = !userData();
-    if (m_started)
-        return;
-    m_request = *static_cast<const PdfRequest *>(userData());
+    if (userData())
+        prepare(*static_cast<const PdfRequest *>(userData()));
+}
+
+void KxExportToOFDProgressDlg::dialogUserdataChanged()
+{
+    PdfRequest request;
+    request.isOfd = true;
+    if (userData())
+        request.path = *static_cast<const QString *>(userData());
+    if (!request.path.isEmpty())
+        prepare(request);
+}
+
+void KxExportToPDFProgressDlg::prepare(const PdfRequest &request)
+{
+    m_started = false;
+    m_request = request;
     setWindowTitle(named(tr("Export to PDF File")));
     enterStage(0);
 }

@@ -24,6 +24,7 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    void prepare(const PdfRequest &request);
 
 private:
     /// The exporter tells it here how far it is.
@@ -51,5 +52,14 @@ private:
     QString m_openText;
     QTimer m_timer;
     int m_pages = 0, m_seconds = 3;
-    bool m_started = false, m_finished = false, m_cancelled = false;
+    bool m_started = true, m_finished = false, m_cancelled = false; ///< without a request there is nothing to start
+};
+
+/// For programs, which give only the path of an OFD.
+class KxExportToOFDProgressDlg : public KxExportToPDFProgressDlg {
+    Q_OBJECT
+public:
+    using KxExportToPDFProgressDlg::KxExportToPDFProgressDlg;
+    int dialogType() const override { return OfdProgressDialog; }
+    void dialogUserdataChanged() override;
 };

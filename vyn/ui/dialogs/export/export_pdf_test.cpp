@@ -1,6 +1,10 @@
 #include "core/app/dialog/message_box.h"
+#include "core/base/variant.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/server_for_tests.h"
+#include "vyn/api/interfaces/shape_faces.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/services/document_rights.h"
 #include "vyn/model/document/presentation.h"
@@ -16,6 +20,7 @@
 #include <QMessageBox>
 #include <QProcess>
 #include <QRadioButton>
+#include <QRegularExpression>
 
 #include <gtest/gtest.h>
 
@@ -114,6 +119,46 @@ TEST_F(PdfDialogTest, anOfdKeepsWhatItsDialogDoesNotShow)
     EXPECT_EQ(type, int(IPrintOption::PrintHandouts6));
 }
 
+TEST_F(PdfDialogTest, nobodyPressesOKForAnotherProgram)
+{
+    QVariantMap wishes { { "bIsToOfd", true } };
+    KxExportOFDDlg dialog;
+    ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, &wishes), S_OK);
+    find(dialog, "browserLineEdit")->setText(program.file("deck.ofd"));
+    prepareTestAnswers({ QVariant::fromValue(KDialogScript([](QDialog *) { })) }); // the progress
+    EXPECT_EQ(dialog.exec(), QDialog::Accepted);
+    prepareTestAnswers({});
+    EXPECT_TRUE(QFile::exists(program.file("deck.ofd")));
+}
+
+TEST_F(PdfDialogTest, aLongOutlineGoesOnOnTheNextPage)
+{
+    zbase::tv_stdptr<IPrintOption> options;
+    presentation->coreDocument()->getPrintOptions(options.put());
+    options->setOutputType(IPrintOption::PrintOutline);
+    QStringList lines;
+    for (int i = 0; i < 120; ++i)
+        lines += QStringLiteral("line%1").arg(i);
+    zbase::tv_stdptr<vynoldapi::_Slide> slide;
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    zbase::tv_stdptr<vynoldapi::Shape> body;
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    presentation->get_Slides(slides.put());
+    slides->Item(KVariant(int32_t(2)), slide.put());
+    slide->get_Shapes(shapes.put());
+    shapes->Item(KVariant(int32_t(2)), body.put());
+    ASSERT_EQ(S_OK, body.query<IZavShapeEx>()->SetText(wstr(lines.join(QLatin1Char('\r')))));
+    PdfRequest request;
+    request.path = path;
+    ASSERT_EQ(S_OK, exportPdf(presentation, request));
+    QProcess reader;
+    reader.start(QStringLiteral("pdftotext"), { path, QStringLiteral("-") });
+    reader.waitForFinished();
+    const QString text = QString::fromUtf8(reader.readAllStandardOutput());
+    for (const QString &line : lines)
+        EXPECT_EQ(text.split(QRegularExpression(QStringLiteral("\\s+"))).count(line), 1) << qPrintable(line);
+}
+
 TEST_F(PdfDialogTest, writesWhatWasChosenAndProposesItAgain)
 {
     {
@@ -192,8 +237,15 @@ TEST_F(PdfDialogTest, tellsOfHiddenSlides)
         presentation->coreDocument()->slides()->item(i)->setHidden(true);
     KxExportPDFDlg dialog;
     open(dialog);
+    find<QRadioButton>(dialog, "rbCurSlide")->setChecked(true);
     find<QCheckBox>(dialog, "cbHiddenSlide")->setChecked(false);
     EXPECT_TRUE(confirm(dialog).startsWith(QStringLiteral("All slides in this range are hidden.")));
+    zbase::tv_stdptr<IPrintOption> options;
+    presentation->coreDocument()->getPrintOptions(options.put());
+    int range = 0;
+    options->getRangeType(&range);
+    EXPECT_EQ(range, int(IPrintOption::PrintAll)) << "people may still give up";
+    find<QRadioButton>(dialog, "rbAll")->setChecked(true);
     find<QCheckBox>(dialog, "cbHiddenSlide")->setChecked(true);
     EXPECT_EQ(confirm(dialog), QString());
     EXPECT_TRUE(info().contains(QStringLiteral("Pages: 5 "))) << qPrintable(info());

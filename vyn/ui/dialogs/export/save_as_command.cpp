@@ -4,8 +4,6 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/io/filters/file_types.h"
-#include "vyn/model/document/presentation_collections.h"
-#include "vyn/model/document/presentation_operations.h"
 
 namespace {
 
@@ -23,7 +21,7 @@ public:
     void update() override
     {
         setVisible(canSaveFormat(m_format));
-        setEnabled(selection::presentation() && selection::presentation()->slides()->item(0));
+        setEnabled(selection::presentation());
     }
     void onTriggered() override
     {

@@ -219,6 +219,7 @@ void KxVynPrintDlg::preview()
         return;
     m_settings->applyAll(); // the preview prints as was chosen here
     done(PrintDialogPreview);
+    tellAfterPrint(dynamic_cast<KVPresentation *>(objParam()));
 }
 
 void KxVynPrintDlg::done(int result)

@@ -1,6 +1,10 @@
+#include "core/api/adv_api.h"
+#include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
+#include "core/base/notify_records.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/server_for_tests.h"
+#include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_range_text.h"
@@ -10,6 +14,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/ui/dialogs/print/print_panel.h"
+#include "vyn/ui/dialogs/print/print_settings.h"
 #include "vyn/ui/dialogs/print/slide_picker.h"
 
 #include <QCheckBox>
@@ -202,6 +207,91 @@ TEST_F(PrintPanelTest, followsWhatProgramsChoose)
     EXPECT_TRUE(controls.find<QRadioButton>("m_slidesRadio")->isChecked());
     EXPECT_EQ(controls.find<QLineEdit>("m_slidesLine")->text(), QStringLiteral("2-4"));
     EXPECT_EQ(range(), int(IPrintOption::PrintSlideRange));
+}
+
+TEST_F(PrintPanelTest, showsThePrinterAndTheContentOfASolution)
+{
+    KThreadingPrint::getInstance()->setSource([] { return KThreadingPrint::Answer { { "office" }, "office" }; });
+    program.application->settings()->setText(Setting::VynSetupPath, program.file("setup"));
+    presentation->coreDocument()->getPrintOptions(options.put());
+    zbase::tv_stdptr<vynoldapi::PrintOptions> program;
+    presentation->get_PrintOptions(program.put());
+    const auto more = program.query<IKPrintOptionsInfo>();
+    options->setPrintColorType(3);
+    options->setPrintHidden(1);
+    more->SetPrintToFile(true);
+    KxPageSetupManager settings(presentation);
+    ASSERT_EQ(S_OK, settings.save(QStringLiteral("Grey file")));
+    options->setPrintColorType(1);
+    options->setPrintHidden(0);
+    more->SetPrintToFile(false);
+
+    KxPrintPanel panel(presentation, nullptr);
+    while (KThreadingPrint::getInstance()->isThreadRunning())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    Controls { &panel }.choose("printer", 0);
+    auto *shown = panel.findChild<KPrintSettings *>();
+    EXPECT_EQ(shown->printer(), QStringLiteral("office"));
+    QVector<KxUserConfigFailItem> failed;
+    settings.loadFromFile(KxPageSetupManager::solutions().value(0).path, &failed);
+    shown->readOptions();
+    int color = 0;
+    options->getPrintColorType(&color);
+    EXPECT_EQ(color, 3) << "what the panel showed before isn't written over it";
+    EXPECT_EQ(shown->printer(), QString()) << "a file";
+    shown->applyAll();
+    EXPECT_TRUE(more->GetPrintToFile());
+}
+
+namespace {
+
+struct CopyCounter : zbase::KFakeUnknown<IKCoreNotify> {
+    int OnCoreNotify(zavNotify *notify) override
+    {
+        constexpr int MayPrint = 0xC13;
+        if (auto *question = dynamic_cast<zavAdvApiEventNotify *>(notify); question && question->code == MayPrint)
+            question->value = 2;
+        return 1;
+    }
+};
+
+}
+
+TEST_F(PrintPanelTest, fewCopiesAreNoFile)
+{
+    KThreadingPrint::getInstance()->setSource([] { return KThreadingPrint::Answer(); });
+    zbase::tv_stdptr<IKCoreObject> root;
+    zbase::tv_stdptr<IUnknown> found;
+    program.application->get_AdvApiRoot(root.put());
+    root.query<oldapi::AdvApiRoot>()->GetObject(3, static_cast<IKCoreObject *>(static_cast<vynoldapi::_Presentation *>(presentation)), found.put());
+    const auto rights = zbase::queryInterface<oldapi::AdvRight>(found.get());
+    CopyCounter counter;
+    rights->RegisterCoreNotify(1, &counter);
+    {
+        KxPrintPanel panel(presentation, nullptr);
+        while (KThreadingPrint::getInstance()->isThreadRunning())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        EXPECT_EQ(panel.findChild<QComboBox *>(QStringLiteral("printer"))->findText(QStringLiteral("Save as PDF")), -1);
+        EXPECT_FALSE(panel.findChild<QPushButton *>(QStringLiteral("print"))->isEnabled());
+        panel.findChild<QSpinBox *>(QStringLiteral("m_numOfCopiesSpin"))->setValue(5);
+        EXPECT_EQ(panel.findChild<QSpinBox *>(QStringLiteral("m_numOfCopiesSpin"))->value(), 2);
+        EXPECT_FALSE(panel.findChild<QCheckBox *>(QStringLiteral("m_collateChk"))->isEnabled());
+    }
+    const zbase::tv_bstr file(program.file("copies.pdf"));
+    EXPECT_EQ(E_ACCESSDENIED, presentation->PrintOut(-1, -1, file.get(), 1, oldapi::zavTrue, oldapi::zavFalse, oldapi::zavFalse, 0, 0, 1, nullptr, 0, nullptr));
+    rights->UnRegisterCoreNotify(1, &counter);
+}
+
+TEST_F(PrintPanelTest, outlivesThePresentation)
+{
+    KThreadingPrint::getInstance()->setSource([] { return KThreadingPrint::Answer(); });
+    const auto dialog = zbase::adoptPtr(new KxVynPrintDlg);
+    ASSERT_EQ(S_OK, dialog->initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr));
+    dialog->done(0);
+    presentation->Close(VARIANT_FALSE);
+    KThreadingPrint::getInstance()->start();
+    while (KThreadingPrint::getInstance()->isThreadRunning())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
 
 TEST_F(PrintPanelTest, dialogWritesNothingWhenItIsClosed)

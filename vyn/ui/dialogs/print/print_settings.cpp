@@ -90,7 +90,8 @@ oldapi::ZavTriState triState(const QAbstractButton *box)
 
 KPrintSettings::~KPrintSettings()
 {
-    m_presentation->events().Unadvise(this);
+    if (m_presentation)
+        m_presentation->events().Unadvise(this);
 }
 
 QPixmap handoutPicture(int slides, bool rowsFirst, const QSize &size)
@@ -170,7 +171,7 @@ QGroupBox *KPrintSettings::printerGroup()
 {
     auto *group = new QGroupBox(tr("Printer"));
     m_printerCombo = combo("printer");
-    m_properties = button<QPushButton>(tr("&Properties..."), "properties");
+    m_properties = button<QPushButton>(tr("Properties..."), "properties");
     m_properties->setAutoDefault(false);
     m_printerState = new QLabel;
     m_printerState->setObjectName(QStringLiteral("printerState"));
@@ -190,11 +191,11 @@ QGroupBox *KPrintSettings::printerGroup()
         form->addWidget(box, at, place + 1, 1, m_shape == Wide ? 1 : 3);
         ++line;
     };
-    form->addWidget(labelOf(m_printerCombo, tr("&Name:")), 0, 0);
+    form->addWidget(labelOf(m_printerCombo, tr("Na&me:")), 0, 0);
     form->addLayout(row({ m_printerCombo, m_properties }), 0, 1, 1, 3);
     form->addWidget(m_printerState, 1, 1, 1, 3);
-    add(m_sidesCombo, tr("S&ides:"));
-    add(m_paperCombo, tr("P&aper:"));
+    add(m_sidesCombo, tr("&Sides:"));
+    add(m_paperCombo, tr("Paper:"));
     add(m_pageSrcCombo, tr("Paper so&urce:"));
     add(m_orientationCombo, tr("Or&ientation:"));
     return group;
@@ -340,7 +341,7 @@ void KPrintSettings::connectControls()
     });
     connect(m_slidesLine, &QLineEdit::textEdited, this, &KPrintSettings::numbersEdited);
     connect(m_pick, &QPushButton::clicked, this, &KPrintSettings::pickSlides);
-    connect(m_numOfCopiesSpin, qOverload<int>(&QSpinBox::valueChanged), this, [this](int n) { m_collateChk->setEnabled(n > 1); });
+    connect(m_numOfCopiesSpin, qOverload<int>(&QSpinBox::valueChanged), this, [this](int n) { m_collateChk->setEnabled(n > 1 && !isLimited()); });
 
     connect(m_printWhatCombo, qOverload<int>(&QComboBox::activated), this, [this] {
         contentChanged();
@@ -379,7 +380,10 @@ void KPrintSettings::fillPrinters()
     const auto *printers = KThreadingPrint::getInstance();
     // Nothing is asked of the print system before it answered once: that could take long.
     const bool isWaiting = printers->isThreadRunning(), isChosen = m_printerCombo->count() && printer() != Unknown;
-    const QString chosen = isChosen ? printer() : isWaiting ? Unknown : m_helper.GetDocumentPrinter();
+    const QString chosen = isChosen                                     ? printer()
+        : m_options.query<IKPrintOptionsInfo>()->GetPrintToFile() ? QString()
+        : isWaiting                                               ? Unknown
+                                                                  : m_helper.GetDocumentPrinter();
     m_printerCombo->clear();
     if (isWaiting)
         m_printerCombo->addItem(tr("Looking for printers..."), Unknown);
@@ -387,7 +391,10 @@ void KPrintSettings::fillPrinters()
         m_printerCombo->addItems(printers->requestAvailablePrinterNames());
     for (int i = 0; !isWaiting && i < m_printerCombo->count(); ++i)
         m_printerCombo->setItemData(i, m_printerCombo->itemText(i));
-    m_printerCombo->addItem(tr("Save as PDF"), QString());
+    if (!isLimited()) // a file could be copied without end
+        m_printerCombo->addItem(tr("Save as PDF"), QString());
+    if (!m_printerCombo->count())
+        m_printerCombo->addItem(tr("No printer"), Unknown);
     m_printerCombo->setCurrentIndex(qMax(0, m_printerCombo->findData(chosen)));
     showPrinter();
 }
@@ -418,7 +425,7 @@ void KPrintSettings::showPrinter()
             m_pageSrcCombo->addItem(source.label, source.id);
         choose(m_pageSrcCombo, m_record->getStoredValue(IPrintOption::PaperSource));
     }
-    m_sidesCombo->setEnabled(m_sidesCombo->count() > 1);
+    m_sidesCombo->setEnabled(m_sidesCombo->count() > 1 && !isLimited());
     m_pageSrcCombo->setEnabled(m_pageSrcCombo->count() > 1);
     showPaper();
     Q_EMIT canPrintChanged();
@@ -476,7 +483,7 @@ void KPrintSettings::readOptions()
         (m_record.get()->*get)(&value);
         return value;
     };
-    const QSignalBlocker quiet(this);
+    QSignalBlocker quiet(this);
     readRange();
     contentChanged();
     const int type = read(&IPrintOption::getOutputType);
@@ -502,8 +509,13 @@ void KPrintSettings::readOptions()
     m_presentation->HasHiddenSlide(&hasHidden);
     m_printHiddenChk->setEnabled(hasHidden);
     limitCopies();
-    if (m_printerCombo->count())
-        showPrinter();
+    quiet.unblock();
+    if (!m_printerCombo->count())
+        return;
+    // A solution that people took may print into a file.
+    if (m_options.query<IKPrintOptionsInfo>()->GetPrintToFile() != printer().isEmpty())
+        m_printerCombo->clear();
+    fillPrinters();
 }
 
 void KPrintSettings::readRange()
@@ -534,10 +546,13 @@ void KPrintSettings::readRange()
 
 HRESULT KPrintSettings::OnPresentationEvent(IPresentationEventHost *, uint32_t event, ZVALUE)
 {
-    if (event & PresentationEvent::PrintSettings && !m_isWriting) {
-        readRange();
-        limitCopies();
-        Q_EMIT changed();
+    if (event & PresentationEvent::Closing) {
+        // A dialog or page that nobody sees any more goes later, and the print system may answer before that.
+        disconnect(KThreadingPrint::getInstance(), nullptr, this, nullptr);
+        m_presentation->events().Unadvise(this);
+        m_presentation = nullptr;
+    } else if (event & PresentationEvent::PrintSettings && !m_isWriting) {
+        readOptions();
     }
     return S_OK;
 }
@@ -548,12 +563,16 @@ bool KPrintSettings::mayPrint() const
 }
 
 /// Who protects a document may allow a few copies of all of it, and nothing else.
+bool KPrintSettings::isLimited() const
+{
+    return KPrintHelper::allowedCopies(m_presentation) > 0;
+}
+
 void KPrintSettings::limitCopies()
 {
-    const int most = KPrintHelper::allowedCopies(m_presentation);
-    if (most <= 0)
+    if (!isLimited())
         return;
-    m_numOfCopiesSpin->setMaximum(most);
+    m_numOfCopiesSpin->setMaximum(KPrintHelper::allowedCopies(m_presentation));
     m_allRadio->setChecked(true);
     for (QWidget *control : std::initializer_list<QWidget *> { m_sidesCombo, m_inverseChk, m_printWhatCombo, m_colorCombo,
              m_collateChk, m_frameSlidesChk, m_printHiddenChk, m_selectionRadio, m_curSlideRadio, m_customShowRadio,

@@ -61,6 +61,7 @@ private:
 
     void fillPrinters();
     void showPrinter();
+    bool isLimited() const;
     void limitCopies();
     void readRange();
     /// Scripts choose slides, too.
@@ -76,7 +77,7 @@ private:
     int contentType() const;
     bool complain(const QString &text, QWidget *where);
 
-    KVPresentation *m_presentation;
+    KVPresentation *m_presentation; ///< null once it is closed
     KPrintHelper m_helper;
     zbase::tv_stdptr<vynoldapi::PrintOptions> m_options;
     zbase::tv_stdptr<IPrintOption> m_record;

@@ -39,8 +39,9 @@ const QVector<ListSample> &numberSamples()
     static const QVector<ListSample> samples = samplesOf("NumberListGallery",
         [](ListSample &sample, const QString &value, const zrt::KMuiSettings &, const QString &) {
             const int style = numberingStyleFromName(value);
-            // Numbers are set in the heading font of the theme.
-            sample = { style, QStringLiteral("+mj-lt"),
+            // Numbers are set in the heading font of the theme; Latin ones have no circles and no Chinese numbers.
+            constexpr int Circled = 18, Chinese = 38;
+            sample = { style, style == Circled || style == Chinese ? QStringLiteral("+mj-ea") : QStringLiteral("+mj-lt"),
                 numberText(style, 1) + ' ' + numberText(style, 2) + ' ' + numberText(style, 3) };
             return style >= 0;
         });

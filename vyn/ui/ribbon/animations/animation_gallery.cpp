@@ -252,7 +252,7 @@ public:
             addHeader(QCoreApplication::translate("AnimationPreset", "Recently Used"));
             KGalleryModelAbstractItem *header = element(count() - 1);
             removeElement(count() - 1, false);
-            insertElement(m_recent++, header);
+            insertElement(first + m_recent++, header);
         }
         for (const AnimationPreset *preset : presets) {
             auto *item = new KxVynAnimGalleryItem(this, preset);
@@ -353,7 +353,12 @@ public:
     }
 
 private:
-    int firstRecent() const { return m_form == Strip ? 2 : 0; }
+    /// Behind "None", where that is.
+    int firstRecent() const
+    {
+        const auto *first = dynamic_cast<const KxVynAnimGalleryItem *>(element(0));
+        return m_form == Strip ? 2 : first && !first->preset;
+    }
 
     /// Its groups, each by name. All but the first effects wait until somebody asks for them.
     void addKind(int kind)
@@ -628,9 +633,16 @@ public:
     {
     }
     void update() override { setEnabled(true); }
+    // Not those of texts.
+    KThemeColorItem lastColor() const override { return KxColorCommand::lastColor(); }
+    void setLastColor(const KThemeColorItem &color) override
+    {
+        if (!color.isEmpty())
+            KxColorCommand::setLastColor(color);
+    }
     void putColor(KxColorModel *, const KThemeColorItem &color, bool asks) override
     {
-        QColor other = color.toQColor();
+        QColor other = lastColor().toQColor();
         if (!asks)
             m_choose(color);
         else if (KxApplication::getColor(&other, QString(), false))
@@ -656,6 +668,7 @@ public:
     {
         const EffectPropertyValue property = selectedProperty();
         if (property.preset && property.preset->option == AnimationPreset::Color) {
+            m_colors->setLastColor(property.color);
             QWidget *colors = m_colors->createExtendedWidget(parent);
             static_cast<KxColorModel *>(m_colors->dataSource())->checkColor(property.color);
             return colors;

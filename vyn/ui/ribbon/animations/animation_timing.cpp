@@ -127,6 +127,7 @@ public:
             names.append(QCoreApplication::translate("KxVynAnimationOptionsDlg", name));
         setItems(names.join(QLatin1Char(';')));
         setEditable(true);
+        setProperty("takesLeftText", true); // as the fields for times beside it
     }
     void update() override
     {

@@ -33,12 +33,12 @@ void setFill(const drawing::Fill &fill)
 KxVynBackgroundColorCommand::KxVynBackgroundColorCommand(QObject *host, QObject *parent)
     : KxVynColorCommand(host, parent, new KxVynBackgroundColorModel)
 {
+    KxColorCommand::updateColorIcon({});
 }
 
 void KxVynBackgroundColorCommand::update()
 {
     setEnabled(selection::slide() && !isActiveDocumentReadOnly());
-    updateColorIcon(lastColor().toQColor());
 }
 
 void KxVynBackgroundColorCommand::putColor(KxColorModel *, const KThemeColorItem &color, bool noColor)

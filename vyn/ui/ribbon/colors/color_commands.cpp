@@ -68,19 +68,6 @@ void KxVynColorCommand::update()
     updateColorIcon(lastColor().toQColor());
 }
 
-void KxVynColorCommand::onIndexClicked(int index)
-{
-    KThemeColorItem color;
-    bool none = false;
-    // Colours of texts are offered again in other presentations.
-    if (m_kind == KxColorModel::Font && getColorItem(color, none, index) && !none
-        && color.type() != drawing::Color::TypeScheme) {
-        KxVynExtraColors::of(KxVynExtraColors::Application)->Add(color.toQColor());
-        KxVynExtraColors::of(KxVynExtraColors::Presentation)->Add(color.toQColor());
-    }
-    KxColorCommand::onIndexClicked(index);
-}
-
 QWidget *KxVynColorCommand::createExtendedWidget(QWidget *parent)
 {
     auto *model = static_cast<KxColorModel *>(dataSource());
@@ -99,6 +86,25 @@ QWidget *KxVynColorCommand::createExtendedWidget(QWidget *parent)
 KxVynFontColorCommand::KxVynFontColorCommand(QObject *host, QObject *parent)
     : KxVynColorCommand(host, parent, new KxVynFontColorModel)
 {
+}
+
+void KxVynFontColorCommand::putColor(KxColorModel *model, const KThemeColorItem &color, bool noColor)
+{
+    // Somebody's own colours of texts go along into each presentation where they are used.
+    IExtraColors *const lists[] = { KxVynExtraColors::of(KxVynExtraColors::Application), KxVynExtraColors::of(KxVynExtraColors::Presentation) };
+    const QColor shown = color.toQColor();
+    const auto has = [&shown](IExtraColors *colors) {
+        for (int i = 1; i <= colors->Count(); ++i) {
+            if (colors->Item(i) == shown)
+                return true;
+        }
+        return false;
+    };
+    if (!noColor && std::any_of(std::begin(lists), std::end(lists), has)) {
+        for (IExtraColors *colors : lists)
+            colors->Add(shown);
+    }
+    KxVynColorCommand::putColor(model, color, noColor);
 }
 
 bool KxVynFontColorCommand::fitsSelection() const

@@ -15,7 +15,6 @@ protected:
     KxVynColorCommand(QObject *host, QObject *parent, KxColorModel *model);
     /// The selection is something that this button colours.
     virtual bool fitsSelection() const { return true; }
-    void onIndexClicked(int index) override;
 
 private:
     int m_kind;
@@ -24,6 +23,7 @@ private:
 class KxVynFontColorCommand : public KxVynColorCommand {
 public:
     KxVynFontColorCommand(QObject *host, QObject *parent);
+    void putColor(KxColorModel *model, const KThemeColorItem &color, bool noColor) override;
 
 protected:
     bool fitsSelection() const override;
@@ -81,5 +81,3 @@ class KxVynSAFontColorCommand : public KxVynFontColorCommand {
 public:
     KxVynSAFontColorCommand(QObject *host, QObject *parent);
 };
-
-/// Cells of the selected table, or all of them.

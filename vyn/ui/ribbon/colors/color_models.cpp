@@ -19,8 +19,10 @@ void kxVynColorModel::updateDynamicPart()
     _addStandardClrs();
     if (m_gradients && !m_hideGradient)
         _addGradient();
-    _addRecentClrs();
-    if (m_type == Font) {
+    if (m_type != Font) {
+        _addRecentClrs();
+    } else {
+        clearRecentColor();
         _transformExtraClrs(KxVynExtraColors::of(KxVynExtraColors::Application), 10);
         _transformExtraClrs(KxVynExtraColors::of(KxVynExtraColors::Presentation), 20);
     }

@@ -2,9 +2,9 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/command_ids.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/commands/view/view_types.h"
 #include "vyn/ui/ribbon/colors/color_commands.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 #include "vyn/view/guides/guide_lines.h"
@@ -28,15 +28,11 @@ public:
             static_cast<KxColorModel *>(dataSource())->putIndexByThemeClr(guides->guides()[size_t(current)].color, false);
         return list;
     }
-    void update() override { setEnabled(true); }
+    void update() override { setEnabled(stateOf(CommandCall::here(CmdGuidesColor)).enabled); }
     void putColor(KxColorModel *, const KThemeColorItem &color, bool noColor) override
     {
-        SendGuidesCollectedInfo(CmdGuidesColor);
-        changeGuides([&](KVynGuideLines *guides) {
-            const int current = guides->GetCurrentGuide();
-            if (current >= 0 && !noColor && guides->guides()[size_t(current)].color != color.toQColor())
-                guides->SetGuideColor(current, color.toQColor());
-        });
+        CommandValue value(qint64(toCommandColor(color, noColor)));
+        runCommand(CommandCall::here(CmdGuidesColor, &value));
     }
 };
 

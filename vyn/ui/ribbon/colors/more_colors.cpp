@@ -25,7 +25,7 @@ QColor KxVynColorTargetCommand::currentTargetColor() const
         return shown.toQColor();
     // What shapes don't have starts as paper, their fill as ink.
     if (target->isText || selection::shapes().isEmpty())
-        return target->last().toQColor();
+        return target->last().isEmpty() ? QColor(Qt::black) : target->last().toQColor();
     return target->kind == KxColorModel::Fill ? Qt::black : Qt::white;
 }
 
@@ -34,7 +34,6 @@ void KxVynColorTargetCommand::applyColor(const QColor &color)
     const ColorTarget *target = item() ? ColorTarget::of(item()->id) : nullptr;
     if (!target || !color.isValid())
         return;
-    KxColorModel::addRecentColor(color);
     KxVynExtraColors::of(KxVynExtraColors::Presentation)->Add(color);
     if (target->isText)
         KxVynExtraColors::of(KxVynExtraColors::Application)->Add(color);

@@ -5,12 +5,15 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/theme.h"
 #include "core/runtime/texts.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/ui/dialogs/diagrams/diagram_sample.h"
+#include "vyn/view/images/draw_util.h"
 
 #include <QPainter>
 
@@ -33,27 +36,14 @@ const Diagram *shown()
     return diagram->isValid() ? diagram.get() : nullptr;
 }
 
-enum Kind { LayoutKind, ColorKind, StyleKind, OrganisationKind };
+enum Kind { LayoutKind, ColorKind, StyleKind };
 
 constexpr struct {
     const std::vector<CatalogueEntry> &(*entries)();
     Element Diagram::*member;
     int width, height;
 } kKinds[] = { { layouts, &Diagram::layout, 84, 56 }, { colorSets, &Diagram::colors, 72, 48 },
-    { quickStyles, &Diagram::style, 72, 48 }, { organisationColors, &Diagram::colors, 84, 56 } };
-
-/// What organisation charts get with their colours.
-const Element &styleOf(int organisationLook)
-{
-    return organisationStyles()[size_t(organisationLook)].definition;
-}
-
-bool isOrganisationChart(const Diagram &diagram)
-{
-    const Element *categories = diagram.layout.child("dgm:catLst"),
-                  *first = categories ? categories->child("dgm:cat") : nullptr;
-    return first && first->attribute("type") == QLatin1String("hierarchy");
-}
+    { quickStyles, &Diagram::style, 72, 48 } };
 
 class LookItem : public KGalleryModelAbstractItem {
 public:
@@ -72,12 +62,7 @@ public:
         const Diagram *diagram = shown();
         if (diagram && m_picture.isNull()) {
             const Element *definitions[] = { &diagram->layout, &diagram->colors, &diagram->style };
-            if (m_kind == OrganisationKind) {
-                definitions[ColorKind] = &entry.definition;
-                definitions[StyleKind] = &styleOf(model()->indexOf(this));
-            } else {
-                definitions[m_kind] = &entry.definition;
-            }
+            definitions[m_kind] = &entry.definition;
             m_picture = diagramSample(*definitions[LayoutKind], rect.size(), definitions[ColorKind], definitions[StyleKind],
                 m_kind == LayoutKind ? nullptr : &diagram->model);
         }
@@ -146,8 +131,7 @@ public:
     }
     void update() override
     {
-        const Diagram *diagram = Which == OrganisationKind && diagrams::canChange() ? shown() : nullptr;
-        const bool can = Which == OrganisationKind ? diagram && isOrganisationChart(*diagram) : diagrams::canChange();
+        const bool can = diagrams::canChange();
         m_model->follow(can);
         setEnabled(can);
     }
@@ -158,10 +142,8 @@ protected:
         const auto *item = static_cast<const LookItem *>(m_model->element(index));
         static const NamedText name { "zav_drawing", "Diagram Style", "DG_DIAGRAM_STYLE" };
         if (item)
-            diagrams::change(name, [item, index](Diagram &diagram) {
+            diagrams::change(name, [item](Diagram &diagram) {
                 diagram.*kKinds[Which].member = item->entry.definition;
-                if (Which == OrganisationKind)
-                    diagram.style = styleOf(index);
                 return QStringLiteral("");
             });
     }
@@ -169,6 +151,106 @@ protected:
 private:
     LookModel *m_model;
 };
+
+// ---- Looks of older programs ----
+
+class KxVynOrgChartItem : public KGalleryModelAbstractItem {
+public:
+    KxVynOrgChartItem(KGalleryAbstractModel *model, DiagramKind kind, int index)
+        : KGalleryModelAbstractItem(model)
+        , m_kind(kind)
+        , m_index(index)
+    {
+        setDetail(diagramLook(kind, index).title);
+        setHSpace(px(3));
+        setVSpace(px(3));
+    }
+    QSize sizeHint(ViewType) const override { return { px(84), px(68) }; }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const auto slide = selection::slide();
+        drawing::IThemeAgent *theme = slide ? slide->getThemeAgent() : nullptr;
+        if (!theme)
+            return;
+        painter->save();
+        painter->setOpacity(model()->isEnable() ? 1 : 0.4);
+        painter->translate(rect.topLeft());
+        KVYN_DrawUtil::DrawDiagramStyle(painter, rect.size(), m_kind, m_index, theme->colorInterpreter());
+        painter->restore();
+    }
+
+private:
+    const DiagramKind m_kind;
+    const int m_index;
+};
+
+/// The looks of one kind of diagrams.
+class KxVynOrgChartModel : public KGalleryAbstractModel {
+public:
+    explicit KxVynOrgChartModel(QObject *parent)
+        : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
+    {
+        show(OrganisationChart);
+    }
+    bool isEnable() const override { return m_enabled; }
+    void follow(DiagramKind kind, int current, bool enabled)
+    {
+        if (enabled)
+            show(kind);
+        if (current != currentIndex())
+            setCurrentIndex(current);
+        if (enabled != m_enabled) {
+            m_enabled = enabled;
+            changed();
+        }
+    }
+
+private:
+    void show(DiagramKind kind)
+    {
+        if (kind == m_kind)
+            return;
+        m_kind = kind;
+        clear();
+        for (int i = 0; i < diagramStyleCount(kind); ++i)
+            addElement(new KxVynOrgChartItem(this, kind, i));
+        setDirty(false);
+    }
+
+    DiagramKind m_kind = NoOldKind;
+    bool m_enabled = false;
+};
+
+/// For organisation charts, or for the five other kinds in its place.
+template <bool ForOthers> class OldLookCommand : public KGalleryCommand {
+public:
+    OldLookCommand(QObject *host, QObject *parent)
+        : KGalleryCommand(host, parent)
+        , m_model(new KxVynOrgChartModel(this))
+    {
+        setDataSource(m_model);
+    }
+    void update() override
+    {
+        const Diagram *diagram = diagrams::canChange() ? shown() : nullptr;
+        const DiagramKind kind = diagram ? kindOfLayout(diagram->layout.attribute("uniqueId")) : NoOldKind;
+        const bool isOther = kind > OrganisationChart, isMine = kind && isOther == ForOthers;
+        m_model->follow(kind, isMine ? diagram->oldLook() : -1, isMine);
+        setVisible(isOther == ForOthers);
+        setEnabled(isMine);
+    }
+
+protected:
+    void onIndexClicked(int index) override
+    {
+        static const NamedText name { "zav_drawing", "Diagram Style", "DG_DIAGRAM_STYLE" };
+        diagrams::change(name, [index](Diagram &diagram) { return diagram.setOldLook(index) ? QStringLiteral("") : QString(); });
+    }
+
+private:
+    KxVynOrgChartModel *m_model;
+};
+using KxVynOrgChartCommand = OldLookCommand<false>;
 
 /// The selected text as it will look.
 class ConvertItem : public KGalleryModelAbstractItem {
@@ -232,7 +314,8 @@ public:
 const KCommandRegistration<LookCommand<LayoutKind>, KxMainWindow> layoutGallery(u"KxVynDiagramLayoutsCommand");
 const KCommandRegistration<LookCommand<ColorKind>, KxMainWindow> colorGallery(u"KxVynDiagramColorsCommand");
 const KCommandRegistration<LookCommand<StyleKind>, KxMainWindow> styleGallery(u"KxVynDiagramStylesCommand");
-const KCommandRegistration<LookCommand<OrganisationKind>, KxMainWindow> organisationGallery(u"KxVynOrgChartCommand");
+const KCommandRegistration<KxVynOrgChartCommand, KxMainWindow> organisationGallery(u"KxVynOrgChartCommand");
+const KCommandRegistration<OldLookCommand<true>, KxMainWindow> otherGallery(u"KxVynDiagramLooksCommand");
 const KCommandRegistration<KxVynTextToSmartArtCommand, KxMainWindow> convert(u"KxVynTextToSmartArtCommand");
 const KCommandRegistration<KxVynDiagramResetCommand, KxMainWindow> reset(u"KxVynDiagramResetCommand");
 

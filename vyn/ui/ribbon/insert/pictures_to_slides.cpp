@@ -48,7 +48,7 @@ public:
     void update() override { setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly()); }
     void onTriggered() override
     {
-        const QStringList files = askForPictures(mainWindow(), QObject::tr("Insert Pictures on Several Slides"));
+        const QStringList files = askForPictures(mainWindow(), QObject::tr("Insert Picture To Multiple Slides"));
         const auto page = selection::slide();
         auto *current = dynamic_cast<ISlide *>(page.get());
         IPresentation *presentation = selection::presentation();

@@ -3,7 +3,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
-#include "core/drawing/shape.h"
+#include "core/drawing/group_shape.h"
 #include "core/paint/pdf_generator.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -38,7 +38,16 @@ public:
     }
 
 private:
-    static bool isPicture(const AbstractShape *shape) { return shape->isPicture() && !shape->hasMedia(); }
+    /// Groups that hold one come as they look on the slide.
+    static bool isPicture(const AbstractShape *shape)
+    {
+        const auto *group = dynamic_cast<const drawing::GroupShape *>(shape);
+        for (int i = 0; group && i < group->childCount(); ++i) {
+            if (isPicture(group->childAt(i)))
+                return true;
+        }
+        return shape->isPicture() && !shape->hasMedia();
+    }
 
     /// Slide by slide.
     static QList<AbstractShape *> collectDocumentShapes()

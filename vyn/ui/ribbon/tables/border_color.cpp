@@ -24,7 +24,7 @@ public:
     QWidget *createExtendedWidget(QWidget *parent) override
     {
         QWidget *list = KxVynColorCommand::createExtendedWidget(parent);
-        static_cast<KxColorModel *>(dataSource())->putIndexByThemeClr(lastColor(), false);
+        static_cast<KxColorModel *>(dataSource())->putIndexByThemeClr(lastColor(), lastColor().isEmpty());
         return list;
     }
     void putColor(KxColorModel *, const KThemeColorItem &color, bool noColor) override

@@ -1,5 +1,6 @@
-// Which parts of the table stand out.
+// Which parts of the table stand out, and how large its cells are.
 #include "core/app/command/command_factory.h"
+#include "core/app/command/spin_command.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/tables/tables.h"
@@ -50,6 +51,22 @@ private:
     TableOption option() const { return style().option; }
 };
 
+// Smaller cells could hardly be clicked.
+struct KxVynCellHeightSpinboxCommand : KxWidthSpinboxCommand {
+    KxVynCellHeightSpinboxCommand(QObject *host, QObject *parent)
+        : KxWidthSpinboxCommand(host, parent, 0.59)
+    {
+    }
+};
+struct KxVynCellWidthSpinboxCommand : KxWidthSpinboxCommand {
+    KxVynCellWidthSpinboxCommand(QObject *host, QObject *parent)
+        : KxWidthSpinboxCommand(host, parent, 0.58)
+    {
+    }
+};
+
 const KCommandRegistration<KxZavCheckBoxCommand, KxMainWindow> options(u"KxZavCheckBoxCommand");
+const KCommandRegistration<KxVynCellHeightSpinboxCommand, KxMainWindow> height(u"KxVynCellHeightSpinboxCommand");
+const KCommandRegistration<KxVynCellWidthSpinboxCommand, KxMainWindow> width(u"KxVynCellWidthSpinboxCommand");
 
 }

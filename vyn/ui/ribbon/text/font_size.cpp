@@ -56,10 +56,8 @@ bool KxVynFontSizeCommand::setRequested(const QString &text)
 
 void KxVynFontSizeCommand::comboBoxTriggered(const QString &text)
 {
-    if (!setRequested(text)) {
+    if (!setRequested(text))
         KxApplication::messageBox(tr("This is not a valid integer."), BoxWarning);
-        setSelectedText(selectedText());
-    }
     if (m_requested != m_shown)
         trigger();
 }
@@ -77,7 +75,9 @@ void KxVynFontSizeCommand::zavUpdate(IActionTarget *target)
     if (!isNeedUpdate())
         return;
     m_shown = askNumber(target, StateValue, -1);
-    const QString text = m_shown > 0 && m_shown != SizesDiffer ? QLocale().toString(m_shown / 20.0, 'g', 6) : QString();
+    QLocale plain;
+    plain.setNumberOptions(QLocale::OmitGroupSeparator);
+    const QString text = m_shown > 0 && m_shown != SizesDiffer ? plain.toString(m_shown / 20.0, 'g', 6) : QString();
     if (text != selectedText())
         setSelectedText(text);
 }
