@@ -159,7 +159,7 @@ bool isShownAsPicture(const AbstractShape *shape)
     // What lies around the shape doesn't fit on a picture of its size.
     const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
     const EffectList effects = single ? single->effectsFetcher().effects() : EffectList();
-    if (!shape->hasTable() && !effects.isNull() && (effects.hasInnerShadow() || effects.hasSoftEdges()))
+    if (!shape->hasTable() && !effects.isNull() && (effects.hasInnerShadow() || effects.hasSoftEdges() || effects.hasFillOverlay()))
         return true;
     if (!shape->hasTable() && isTextShownAsPicture(shape->textFrame()))
         return true;

@@ -34,11 +34,11 @@ const kept = { // what: the value, how it is set, how it is read
     "the kind of slide size": [3, (deck, v) => deck.PageSetup.SlideSize = v, deck => deck.PageSetup.SlideSize],
     "the size of notes": ["12,n", deck => deck.Slides(1).NotesPage.Shapes(2).TextFrame.TextRange.Text = "n",
         deck => { const text = deck.Slides(1).NotesPage.Shapes(2).TextFrame.TextRange; return [text.Font.Size, text.Text]; }],
-    "the look of a group": ["255,30,Oval 3", deck => {
+    "the look of a group": ["255,30,true", deck => {
         const members = [10, 80].map(left => deck.Slides(1).Shapes.AddShape(9, left, 300, 50, 50).Name);
         const group = deck.Slides(1).Shapes.Range(members).Group();
-        group.Name = "group", group.Fill.ForeColor.RGB = 255, group.ThreeD.RotationX = 30;
-    }, deck => { const group = deck.Slides(1).Shapes("group"); return [group.GroupItems(1).Fill.ForeColor.RGB, group.ThreeD.RotationX, group.GroupItems(1).Name]; }],
+        group.Name = "group", group.AlternativeText = members[0], group.Fill.ForeColor.RGB = 255, group.ThreeD.RotationX = 30;
+    }, deck => { const group = deck.Slides(1).Shapes("group"); return [group.GroupItems(1).Fill.ForeColor.RGB, group.ThreeD.RotationX, group.GroupItems(1).Name === group.AlternativeText]; }],
     "a jump to the end": [4, deck => click(deck, 2).Hyperlink.SubAddress = "-1,-1,LAST", deck => click(deck, 2).Action]
 };
 const path = arguments[0] + "/kept.pptx";
