@@ -12,6 +12,9 @@ void registerTestedParts();
 int main(int argc, char **argv)
 {
     testing::InitGoogleTest(&argc, argv);
+    // For some work the program starts itself again. Here that would run all tests in each of them, and so on.
+    if (argc > 1)
+        return 2;
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
 

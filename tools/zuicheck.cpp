@@ -39,7 +39,7 @@ constexpr const char *WantedMenus[] = { "Slide Miniature Popup Menu", "Layout Mi
     "GuideLine Popup Menu", "Ruler Popup Menu", "Comment Popup Menu", "Ink Popup Menu", "Sound Popup Menu", "Video Popup Menu", "Svg Popup Menu",
     "Motion Path Popup Menu", "Motion Path Segment Popup Menu", "Motion Path Point Popup Menu", "Chart Area Popup Menu", "Org Chart Popup Menu",
     "Diagram Popup Menu", "JdeControl Popup Menu", "Picture Context Menu", "Word Art Context Menu", "Curve", "Connector", "OLE Object", "Shapes",
-    "ActiveX Control", "Curve Segment", "Curve Point", "Curve Point For VML", "Rotate Mode", "Paint Brush Popup Menu", "Spotlight Popup Menu",
+    "ActiveX Control", "Curve Segment", "Curve Point", "Curve Point For VML", "Rotate Mode", "Paint Brush Popup Menu",
     "More Options Popup Menu", "TabMenu Popup Menu", "TextEdit Floatbar", "TextEditSel Floatbar" };
 
 /// By the editing of points and by a running show, while they last.

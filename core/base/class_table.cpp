@@ -73,6 +73,18 @@ static const struct {
     { "048EB43E-2059-422F-95E0-557DA96038AF", "PowerPoint.Slide.12", "PowerPoint.Slide", "Slide", ".sldx" },
     { "64818D11-4F9B-11CF-86EA-00AA00B929E8", "PowerPoint.Slide.8", "PowerPoint.Slide", "Slide", "" },
     { "0002CE02-0000-0000-C000-000000000046", "Equation.3", "Equation", "Equation", "" },
+    // Controls.
+    { "D7053240-CE69-11CD-A777-00DD01143C57", "Forms.CommandButton.1", "Forms.CommandButton", "Command button", "" },
+    { "978C9E23-D4B0-11CE-BF2D-00AA003F40D0", "Forms.Label.1", "Forms.Label", "Label", "" },
+    { "8BD21D10-EC42-11CE-9E0D-00AA006002F3", "Forms.TextBox.1", "Forms.TextBox", "Text box", "" },
+    { "8BD21D20-EC42-11CE-9E0D-00AA006002F3", "Forms.ListBox.1", "Forms.ListBox", "List box", "" },
+    { "8BD21D30-EC42-11CE-9E0D-00AA006002F3", "Forms.ComboBox.1", "Forms.ComboBox", "Combo box", "" },
+    { "8BD21D40-EC42-11CE-9E0D-00AA006002F3", "Forms.CheckBox.1", "Forms.CheckBox", "Check box", "" },
+    { "8BD21D50-EC42-11CE-9E0D-00AA006002F3", "Forms.OptionButton.1", "Forms.OptionButton", "Option button", "" },
+    { "8BD21D60-EC42-11CE-9E0D-00AA006002F3", "Forms.ToggleButton.1", "Forms.ToggleButton", "Toggle button", "" },
+    { "DFD181E0-5E2F-11CE-A449-00AA004A803D", "Forms.ScrollBar.1", "Forms.ScrollBar", "Scroll bar", "" },
+    { "79176FB0-B7F2-11CE-97EF-00AA006D2776", "Forms.SpinButton.1", "Forms.SpinButton", "Spin button", "" },
+    { "4C599241-6926-101B-9992-00000B65C6F9", "Forms.Image.1", "Forms.Image", "Image", "" },
     { "0003000C-0000-0000-C000-000000000046", "Package", "Package", "Packaged file", "" },
 };
 

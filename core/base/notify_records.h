@@ -208,7 +208,7 @@ struct zavMediaBarNotify : zavNotify {
 struct zavPlayerMediaBarNotify : zavNotify {
     using zavNotify::zavNotify;
     IKView *view = nullptr;
-    QRectF rect; ///< of the medium, device pixels of the view
+    QRectF rect; ///< of the medium, on the screen
     void *control = nullptr;
     bool hideNow = false;
     int medium = 0;

@@ -1,8 +1,11 @@
 #pragma once
-// Colours as arguments of commands: 0x10000 + the number of a theme colour, from 1 on, else 0xAARRGGBB.
+// Colours as arguments of commands: 0x10000 + the number of a theme colour, from 1 on, else 0xAABBGGRR: the RGB of scripts
+// below the opacity.
 #include "core/drawing/color.h"
 
 #include <cstdint>
+
+class QColor;
 
 namespace drawing {
 
@@ -13,6 +16,7 @@ constexpr Color::SchemeColor kCommandColors[] = { Color::Background1, Color::Tex
 
 /// 0 for others than theme colours.
 uint32_t commandNumber(const Color &color);
+uint32_t commandValue(const QColor &color);
 Color fromCommandColor(uint32_t value);
 
 }

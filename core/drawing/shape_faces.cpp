@@ -11,6 +11,7 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
 #include "core/paint/rect_helpers.h"
+#include "core/store/raw_parts.h"
 
 namespace drawing {
 
@@ -39,6 +40,16 @@ void copyOwnObjects(const AbstractShape *source, AbstractShape *copy)
         zbase::tv_stdptr<IKExObjAtom> own;
         copyMedia(storeOf(source), media, own.put());
         copy->setMedia(own.get());
+    }
+    if (source->isControlShape()) {
+        // Files know contents by their source.
+        zav::RawParts parts;
+        for (zav::RawParts::Part part : source->rawParts().parts()) {
+            if (part.owner.startsWith(QLatin1String("control#")) && part.bytes && !part.name.endsWith(QLatin1String("/image")))
+                part.bytes = zbase::byteSource(part.bytes->read(), part.bytes->name());
+            parts.append(part);
+        }
+        copy->setRawParts(parts);
     }
     if (IKControlObject *control = source->control()) {
         zbase::tv_stdptr<IKControlObject> own;

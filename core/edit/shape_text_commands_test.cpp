@@ -79,6 +79,27 @@ TEST_F(ShapeText, directionIsAlsoACommandOfTheActiveDrawing)
     EXPECT_FALSE(state(command, ToRight, StateChecked));
 }
 
+TEST_F(ShapeText, textsOfSeveralShapesTurnTheSameWay)
+{
+    enum { Horizontal = 1, Vertical = 4 };
+    ICommandHandle *direction = commands.GetCmdTextDirection();
+    const auto now = [](AbstractShape *shape) {
+        int value = 0;
+        static_cast<IKTextFrame *>(shape->textFrame())->GetOrientation(&value);
+        return value;
+    };
+    write(empty, u"others");
+    select({ full });
+    EXPECT_EQ(S_OK, run(direction, CmdTextDirection));
+    EXPECT_EQ(Vertical, now(full));
+    select({ full, empty });
+    for (const int expected : { Vertical, Horizontal }) {
+        EXPECT_EQ(S_OK, run(direction, CmdTextDirection));
+        EXPECT_EQ(expected, now(full));
+        EXPECT_EQ(expected, now(empty));
+    }
+}
+
 TEST_F(ShapeText, clearingTakesLooksAwayAndKeepsTheLanguage)
 {
     select({ full });

@@ -39,8 +39,10 @@ KFormatStaticTransGuard &KFormatStaticTransGuard::instance()
 
 void KFormatStaticTransGuard::begin(IKApplication *application)
 {
-    if (m_tool)
+    if (m_tool) {
+        ++m_inner;
         return;
+    }
     m_name.clear();
     m_tool = GetTransactionTool(application);
     if (m_tool)
@@ -49,6 +51,10 @@ void KFormatStaticTransGuard::begin(IKApplication *application)
 
 void KFormatStaticTransGuard::end(bool keep)
 {
+    if (m_inner) {
+        --m_inner;
+        return;
+    }
     const zbase::tv_stdptr<IKTransactionTool> tool = std::move(m_tool);
     if (!tool)
         return;

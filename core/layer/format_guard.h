@@ -40,6 +40,7 @@ public:
 
     bool isActive() const { return m_tool.get(); }
     void setDescript(const QString &name) { m_name = name; }
+    /// Nests, as a slider in a dialog does: the outermost one makes the step.
     void begin(IKApplication *application);
     /// keep: commits under the last description, else rolls back.
     void end(bool keep);
@@ -48,6 +49,7 @@ private:
     KFormatStaticTransGuard() = default;
     QString m_name;
     zbase::tv_stdptr<IKTransactionTool> m_tool;
+    int m_inner = 0;
 };
 
 /// Runs a change as one undo step. Inside the open one that spans several changes it only gives that its name.

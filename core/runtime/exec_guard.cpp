@@ -2,11 +2,15 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/exit_operations.h"
 
+#include <cerrno>
 #include <csignal>
 #include <cstring>
 
 #include <execinfo.h>
 #include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <ucontext.h>
 #include <unistd.h>
 
 namespace {
@@ -26,6 +30,27 @@ void writeText(int file, const char *text)
 {
     const ssize_t ignored = ::write(file, text, strlen(text));
     (void)ignored;
+}
+
+std::atomic<void (*)()> s_rescue { nullptr };
+ucontext_t s_rescuer; ///< with a stack of its own: that of the handler is small, the crashed one may be full
+
+/// The copy of the process has only this thread. What others held stays locked for ever, so its time is limited.
+void rescue()
+{
+    constexpr unsigned Patience = 20; ///< seconds
+    const pid_t copy = ::_Fork();
+    if (copy == 0) {
+        for (const int number : kCrashSignals)
+            ::signal(number, SIG_DFL);
+        ::signal(SIGALRM, SIG_DFL);
+        sigset_t all;
+        ::sigfillset(&all);
+        ::sigprocmask(SIG_UNBLOCK, &all, nullptr);
+        ::alarm(Patience);
+        ::setcontext(&s_rescuer);
+    }
+    while (copy > 0 && ::waitpid(copy, nullptr, 0) < 0 && errno == EINTR) { }
 }
 
 /// Calls nothing that takes a lock or memory.
@@ -59,6 +84,8 @@ void onCrash(int number)
     }
     if (file >= 0)
         ::close(file);
+    if (s_rescue)
+        rescue();
     // The default action was put back when this handler began.
     ::raise(number);
 }
@@ -143,4 +170,21 @@ void InitUseErrorReport()
     action.sa_flags = SA_ONSTACK | int(SA_RESETHAND) | SA_NODEFER;
     for (const int number : kCrashSignals)
         ::sigaction(number, &action, nullptr);
+}
+
+void setCrashRescue(void (*rescue)())
+{
+    constexpr size_t StackSize = 8 << 20;
+    if (rescue && !s_rescuer.uc_stack.ss_sp) {
+        void *stack = ::mmap(nullptr, StackSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_STACK | MAP_NORESERVE, -1, 0);
+        if (stack == MAP_FAILED || ::getcontext(&s_rescuer) != 0)
+            return;
+        s_rescuer.uc_stack.ss_sp = stack;
+        s_rescuer.uc_stack.ss_size = StackSize;
+        ::makecontext(&s_rescuer, [] {
+            s_rescue.load()();
+            ::_exit(0);
+        }, 0);
+    }
+    s_rescue = rescue;
 }

@@ -41,6 +41,8 @@ int _zav_GetProcessStage();
 
 /// Writes the guard's stack and a backtrace to a file in the user's folder when the program crashes.
 void InitUseErrorReport();
+/// What a crashed program still does for people's work, in a copy of the process that may fail, too. Null: nothing.
+void setCrashRescue(void (*rescue)());
 inline void _zrpt_RuntimeProtect() { }
 inline void _zrpt_RegisterWERHandler() { }
 inline void _zdnshk_EnableDnsHook() { }

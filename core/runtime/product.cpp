@@ -27,6 +27,7 @@ constexpr const char *kSupported[] = {
     "DisableCloudSyncSetting",
     "DisableLoadVBE71",
     "DisableJSIDE",
+    "VynPlayerCapture",
 };
 
 constexpr const char *kUnsupported[] = {
@@ -36,7 +37,7 @@ constexpr const char *kUnsupported[] = {
     "FileDialogWithThirdCloud", "FlashOleControlActive", "IsDisableLoadCloudDocLib", "IsUwp", "LowQualityPrinting",
     "NewUserGuideDlg", "OfdComponentEnable", "OfficialFakeUOT", "OpenDataExecutionPrevention",
     "OptionsShowAutoRoamingCheckBox", "OptionsStartWithGroupbox", "RegVynClsFactoryIfNormalStart", "SaveAsBinaryFormat",
-    "SwitchLanguage", "VynPlayerCapture",
+    "SwitchLanguage",
 };
 
 constexpr struct {

@@ -20,6 +20,8 @@
 #include <QTemporaryDir>
 #include <QTranslator>
 
+#include <csignal>
+
 #include <fcntl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -196,4 +198,18 @@ TEST(Crash, leavesAReportThatTheNextRunReads)
     EXPECT_EQ("Bold", records[0].open[0].sub);
     EXPECT_TRUE(QFile::exists(records[0].path)) << "stays for the user";
     EXPECT_TRUE(takeCrashRecords().isEmpty()) << "told once";
+}
+
+TEST(CrashRescue, savesWorkBeforeTheProgramDies)
+{
+    static QByteArray saved;
+    const QTemporaryDir folder;
+    saved = folder.filePath("saved").toUtf8();
+    const auto crash = [] {
+        InitUseErrorReport();
+        setCrashRescue([] { QFile(saved).open(QFile::WriteOnly); });
+        ::raise(SIGSEGV);
+    };
+    EXPECT_EXIT(crash(), testing::KilledBySignal(SIGSEGV), "");
+    EXPECT_TRUE(QFile::exists(saved));
 }

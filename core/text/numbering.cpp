@@ -57,8 +57,8 @@ const NumberStyle kStyles[] = {
     { Plain, TX_NUMBER(chinese(n)) },
     { Stop, TX_NUMBER(chinese(n)) },
     { Plain, TX_NUMBER(circled(n, 0x2460)) },
-    { Plain, TX_NUMBER(circled(n, 0x2776)) }, // white on black
-    { Plain, TX_NUMBER(circled(n, 0x2460)) }, // 20
+    { Plain, TX_NUMBER(circled(n, 0x2460)) }, // white circles
+    { Plain, TX_NUMBER(circled(n, 0x2776)) }, // 20: black ones
     { Plain, TX_NUMBER(chinese(n)) }, // traditional
     { Stop, TX_NUMBER(chinese(n)) },
     { Plain, TX_NUMBER(QString::number(n)) }, // not in use, as 34, 35 and 37

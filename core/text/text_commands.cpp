@@ -8,6 +8,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/font_info.h"
@@ -23,7 +24,7 @@ namespace {
 
 constexpr int kLargestSize = 80000, kSmallestSize = 20; // twips
 
-uint32_t s_lastFontColor = drawing::ThemeCommandColor | 2, s_lastHighlight = 0xFFFFFF00;
+uint32_t s_lastFontColor = drawing::ThemeCommandColor | 2, s_lastHighlight = 0xFF00FFFF;
 
 int32_t fromColor(const drawing::Fill &fill, drawing::IThemeAgent *theme)
 {
@@ -32,7 +33,7 @@ int32_t fromColor(const drawing::Fill &fill, drawing::IThemeAgent *theme)
     if (const uint32_t number = drawing::commandNumber(fill.color()))
         return int32_t(number);
     const QColor rgb = theme ? fill.color().toRgb(theme->colorInterpreter()) : QColor();
-    return rgb.isValid() ? int32_t(rgb.rgb()) : MixedValue;
+    return rgb.isValid() ? int32_t(drawing::commandValue(rgb.rgb())) : MixedValue;
 }
 
 int argument(IDataPump *data, const GUID *group, uint32_t kind, ULONG id, int otherwise)
@@ -263,6 +264,8 @@ static bool mayUseFont(const TextTarget &texts, const QString &name, IKApplicati
     const auto fonts = zbase::queryInterface<IKFontTableEx>(texts.isAlive() ? texts.stream()->GetFontTable() : nullptr);
     if (!shell || !fonts || isOfTheme || fonts->IsUsableFont(wstr(name)))
         return true;
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tessal_font_usage"),
+        { { QStringLiteral("font_name"), name }, { QStringLiteral("error_code"), QStringLiteral("1") } });
     const QString question = toQString(text("The font '", "VY_FontNameNotExisitFirstHalf")) + name
         + toQString(text("' is not available on your system. Do you want to use this font anyway?", "VY_FontNameNotExisitSecondHalf"));
     return shell->MessageBoxA(wstr(question), nullptr, YesNoQuestion) == Yes;
@@ -647,9 +650,26 @@ HRESULT KDgTxCmdTextDirectionHorizontal::Get(ULONG id, void *, IKApplication *, 
 
 // --------------------------------------------------------------------------------------------------------------- frames
 
-static IKTextFrame *frameOf(const TextTarget &text)
+/// What all frames have in common, else -2; 1 like new ones before there are any. get: HRESULT (const IKTextFrame *, int *)
+template <class Get> static int commonOfFrames(const TextTarget &text, Get &&get)
 {
-    return text.isAlive() ? text.frame() : nullptr;
+    constexpr int Mixed = -2, Unknown = 0, Standard = 1;
+    int common = Unknown;
+    for (const TextPiece &piece : text.pieces()) {
+        int own = Standard;
+        if (!piece.frame())
+            continue;
+        get(static_cast<IKTextFrame *>(piece.frame()), &own);
+        if (common != Unknown && own != common)
+            return Mixed;
+        common = own;
+    }
+    return common == Unknown ? Standard : common;
+}
+
+static int orientationOf(const TextTarget &text)
+{
+    return commonOfFrames(text, [](const IKTextFrame *frame, int *out) { return frame->GetOrientation(out); });
 }
 
 /// edit: HRESULT (IKTextFrame *)
@@ -682,34 +702,26 @@ HRESULT KDgTxCmdBaseLineAlignment::Get(ULONG, void *, IKApplication *, ICommandI
         return NotHandled;
     if (!enable(m_cmds, item))
         return S_OK;
-    int across = 1, down = 1;
-    if (const IKTextFrame *frame = frameOf(m_cmds->texts())) {
-        frame->GetHorizontalAnchor(&across);
-        frame->GetVerticalAnchor(&down);
-    }
-    item->setValue(across != 1 ? NoValue : down == 1 ? 0 : down == 3 ? 1 : 2);
+    const TextTarget texts = m_cmds->texts();
+    const int across = commonOfFrames(texts, [](const IKTextFrame *frame, int *out) { return frame->GetHorizontalAnchor(out); });
+    const int down = commonOfFrames(texts, [](const IKTextFrame *frame, int *out) { return frame->GetVerticalAnchor(out); });
+    item->setValue(across != 1 ? NoValue : down == 1 ? 0 : down == 3 ? 1 : down == 4 ? 2 : NoValue);
     return S_OK;
 }
 
 HRESULT KDgTxCmdTextDirection::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    enum { Horizontal = 1, VerticalEastAsian = 4 };
-    return changeFrames(m_cmds, text("Change Text Direction", "VyCHANGETEXTDIRECTION"), [](IKTextFrame *frame) {
-        int now = Horizontal;
-        const HRESULT hr = frame->GetOrientation(&now);
-        return SUCCEEDED(hr) ? frame->SetOrientation(now == Horizontal ? VerticalEastAsian : Horizontal) : hr;
-    });
+    enum { Mixed = -2, Horizontal = 1, VerticalEastAsian = 4 };
+    const int now = orientationOf(m_cmds->texts());
+    const int next = now == Horizontal || now == Mixed ? VerticalEastAsian : Horizontal;
+    return changeFrames(m_cmds, text("Change Text Direction", "VyCHANGETEXTDIRECTION"), [=](IKTextFrame *frame) { return frame->SetOrientation(next); });
 }
 
 HRESULT KDgTxCmdTextDirection::Get(ULONG, void *, IKApplication *, ICommandItem *item)
 {
     if (!item)
         return NotHandled;
-    int now = 1;
-    const IKTextFrame *frame = enable(m_cmds, item) ? frameOf(m_cmds->texts()) : nullptr;
-    if (frame)
-        frame->GetOrientation(&now);
-    item->setChecked(now != 1);
+    item->setChecked(enable(m_cmds, item) && orientationOf(m_cmds->texts()) > 1);
     return S_OK;
 }
 

@@ -1,6 +1,8 @@
 // What the speaker can ask of a show.
 #include "core/app/dialog/shell_dialog.h"
 #include "core/layer/command.h"
+#include "core/layer/document.h"
+#include "core/layer/document_rights.h"
 #include "core/layer/shell_service.h"
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_view.h"
@@ -38,10 +40,11 @@ void KShowView::finish()
         if (!document || document->ExitSlideShow() == E_FAIL)
             return;
         constexpr int Keep = 6;
+        const auto file = zbase::queryInterface<IKDocument>(document.get());
         const bool asks = KVApplication::getInstance()->settings()->number(Setting::SlideShowPromptToKeepAnnotation);
-        if (!ink.isEmpty() && asks && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
-            ink.keep(zbase::queryInterface<IKDocument>(document.get()).get());
-        if (!times.empty())
+        if (!ink.isEmpty() && asks && mayDo(file.get(), RightEdit) && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
+            ink.keep(file.get());
+        if (!times.empty() && mayDo(file.get(), RightEdit))
             keepTimes(document.get(), application.get(), times, narration.get());
     });
 }

@@ -101,16 +101,23 @@ void KShowView::showMediaBar(const QPoint &point)
     QRectF place;
     const bool isFree = m_scene && !m_transition && !m_cover.isValid() && m_show->GetShowType() != IKPlayerCtrlPara::AtKiosk;
     const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, &place) : 0;
-    if (medium == m_controlled)
+    if (medium != m_controlled)
+        hideMediaBar();
+    // The bar may have gone by itself, when the mouse was elsewhere.
+    if (!medium)
         return;
-    hideMediaBar();
     drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
     const auto window = shape && webPageOf(shape->media()).isEmpty() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
     if (!window)
         return;
     zavPlayerMediaBarNotify bar(NotifyPlayerMediaBarFirst, window.get());
     place.translate(slide.topLeft());
-    bar.rect = QRectF(place.topLeft() * m_ratio, place.size() * m_ratio);
+    const QRect pixels = place.toAlignedRect();
+    int left = pixels.left(), top = pixels.top(), right = left + pixels.width(), bottom = top + pixels.height();
+    MapToGlobal(&left, &top);
+    MapToGlobal(&right, &bottom);
+    bar.rect = QRectF(QPointF(left, top), QPointF(right, bottom));
+    bar.view = m_podium && m_isSpeakersMouse ? m_podium->pane() : m_pane ? m_pane.get() : static_cast<IKView *>(static_cast<vynoldapi::SlideShowView *>(this));
     const zbase::tv_stdptr<IKMediaGraph> graph = graphForBar(medium);
     bar.control = graph.get();
     m_controlled = medium;

@@ -1,4 +1,5 @@
 // What a right click in a show offers.
+#include "core/runtime/services.h"
 #include "modules/player/show_view.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -32,8 +33,21 @@ QIcon iconOf(const QColor &color)
     return pixmap;
 }
 
-/// A slider with its name, for a value in percent.
-void addSlider(QMenu *menu, const QString &name, int least, int most, int *value, const std::function<void()> &changed)
+/// What people do with the lights. value: nothing when they only look.
+void postLights(const char *event, const char *value = nullptr)
+{
+    ZDcInfoC::Fields fields { { "workboard", "vyn" }, { "page_name", "show_menu" }, { "zlm", "show.show_menu.0.0" },
+        { "element_name", "focuspoint" }, { "element_type", "page" } };
+    if (value) {
+        fields.insert("key", "focuspoint_type");
+        fields.insert("value", value);
+    }
+    ZDcInfoC::instance()->postGeneralEvent(QLatin1String(event), fields);
+}
+constexpr char Shown[] = "top_vyn_show_display", Clicked[] = "top_vyn_show_click";
+
+/// A slider with its name, for a value in percent. usage: its name in the operation log.
+void addSlider(QMenu *menu, const QString &name, int least, int most, int *value, const char *usage, const std::function<void()> &changed)
 {
     auto *row = new QWidget(menu);
     auto *layout = new QHBoxLayout(row);
@@ -55,6 +69,7 @@ void addSlider(QMenu *menu, const QString &name, int least, int most, int *value
         number->setText(percent(now));
         changed();
     });
+    QObject::connect(slider, &QSlider::sliderReleased, menu, [usage] { postLights(Clicked, usage); });
     auto *action = new QWidgetAction(menu);
     action->setDefaultWidget(row);
     menu->addAction(action);
@@ -65,7 +80,6 @@ void addSlider(QMenu *menu, const QString &name, int least, int most, int *value
 void KShowView::openMenu(const QPoint &point)
 {
     auto *menu = new QMenu;
-    menu->setAttribute(Qt::WA_DeleteOnClose);
     // The show may end while the menu is open.
     const zbase::tv_stdptr<vynoldapi::SlideShowView> self(this);
     const auto add = [&](QMenu *to, const QString &name, std::function<void()> act) {
@@ -119,34 +133,53 @@ void KShowView::openMenu(const QPoint &point)
     command(menu, "&Help", ShowCommand::Help, "F1");
     menu->addSeparator();
     command(menu, "&End Show", ShowCommand::EndShow, "Esc");
+    int x = point.x(), y = point.y();
+    MapToGlobal(&x, &y);
+    popUp(menu, { x, y });
+}
+
+HRESULT KShowView::OpenLightsMenu(int x, int y)
+{
+    if (!m_order)
+        return E_FAIL;
+    auto *menu = new QMenu;
+    fillLightsMenu(menu);
+    postLights(Shown);
+    popUp(menu, { x, y });
+    return S_OK;
+}
+
+void KShowView::popUp(QMenu *menu, const QPoint &corner)
+{
+    const zbase::tv_stdptr<vynoldapi::SlideShowView> self(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
     // The slide waits for whoever reads the menu.
     QObject::connect(menu, &QObject::destroyed, [self, this] {
         if (m_order)
             goOn();
     });
-
     GetCursor()->setVisible(true);
     m_pointerRests.stop();
-    int x = point.x(), y = point.y();
-    MapToGlobal(&x, &y);
-    menu->popup({ x, y });
+    menu->popup(corner);
     goOn();
+}
+
+QAction *KShowView::addChoice(QMenu *menu, const char *name, bool isOn, const std::function<void()> &act)
+{
+    const zbase::tv_stdptr<vynoldapi::SlideShowView> self(this);
+    QAction *action = menu->addAction(text(name), menu, [self, this, act] {
+        if (m_order)
+            act();
+    });
+    action->setCheckable(true);
+    action->setChecked(isOn);
+    return action;
 }
 
 void KShowView::fillPointerMenu(QMenu *menu)
 {
-    const zbase::tv_stdptr<vynoldapi::SlideShowView> self(this);
-    const auto add = [&](QMenu *to, const char *name, bool isOn, std::function<void()> act) {
-        QAction *action = to->addAction(text(name), menu, [self, this, act = std::move(act)] {
-            if (m_order)
-                act();
-        });
-        action->setCheckable(true);
-        action->setChecked(isOn);
-        return action;
-    };
     const auto command = [&](QMenu *to, const char *name, bool isOn, uint32_t id, const char *key = "") {
-        QAction *action = add(to, name, isOn, [=] { run(id); });
+        QAction *action = addChoice(to, name, isOn, [=] { run(id); });
         action->setText(action->text() + QLatin1Char('\t') + text(key));
         return action;
     };
@@ -168,7 +201,7 @@ void KShowView::fillPointerMenu(QMenu *menu)
         { "Black", 0xFF000000 }, { "White", 0xFFFFFFFF } };
     for (const auto &color : kColors) {
         const QColor ink = QColor::fromRgba(color.second);
-        QAction *action = add(colors, color.first, m_pointer.inkColor == ink, [=] {
+        QAction *action = addChoice(colors, color.first, m_pointer.inkColor == ink, [=] {
             m_pointer.inkColor = ink;
             choose(ShowPointer::Pen);
         });
@@ -179,10 +212,31 @@ void KShowView::fillPointerMenu(QMenu *menu)
     command(menu, "Erase All Ink on &Slide", false, ShowCommand::EraserAll, "E")->setCheckable(false);
     menu->addSeparator();
 
+    fillLightsMenu(menu);
+    QObject::connect(menu, &QMenu::aboutToShow, [] { postLights(Shown); });
+
+    menu->addSeparator();
+    QMenu *arrow = menu->addMenu(text("Arrow &Options"));
+    static constexpr const char *kArrows[] = { "Automatic", "Visible", "Hidden" };
+    for (int i = 0; i < 3; ++i)
+        addChoice(arrow, kArrows[i], m_pointer.arrow == i, [=] { setArrow(ShowPointer::Visibility(i)); });
+}
+
+void KShowView::fillLightsMenu(QMenu *menu)
+{
+    const zbase::tv_stdptr<vynoldapi::SlideShowView> self(this);
+    ShowPointer::Lights &lights = m_pointer.lights;
+    const auto use = [this](QMenu *to, const char *name, ShowPointer::Tool tool, uint32_t id, const char *usage) {
+        addChoice(to, name, m_pointer.tool == tool, [=] {
+            postLights(Clicked, usage);
+            run(id);
+        });
+    };
     QMenu *laser = menu->addMenu(text("&Laser Pointer"));
-    static constexpr const char *kLasers[] = { "Red", "Green", "Purple" };
+    static constexpr std::pair<const char *, const char *> kLasers[] = { { "Red", "LaserPen1" }, { "Green", "LaserPen2" }, { "Purple", "LaserPen3" } };
     for (int i = 0; i < 3; ++i) {
-        add(laser, kLasers[i], m_pointer.tool == ShowPointer::Laser && m_pointer.lights.laserColor == i, [=] {
+        addChoice(laser, kLasers[i].first, m_pointer.tool == ShowPointer::Laser && lights.laserColor == i, [=] {
+            postLights(Clicked, kLasers[i].second);
             m_pointer.lights.laserColor = i;
             choose(ShowPointer::Laser);
         });
@@ -194,17 +248,11 @@ void KShowView::fillPointerMenu(QMenu *menu)
         InvalidateRect(nullptr);
     };
     QMenu *magnifier = menu->addMenu(text("&Magnifier"));
-    command(magnifier, "Use Magnifier", m_pointer.tool == ShowPointer::Magnifier, ShowCommand::Magnifier);
-    addSlider(magnifier, text("Scale"), 100, 300, &m_pointer.lights.magnification, changed);
-    addSlider(magnifier, text("Size"), 5, 95, &m_pointer.lights.magnifierSize, changed);
+    use(magnifier, "Use Magnifier", ShowPointer::Magnifier, ShowCommand::Magnifier, "Magnifier");
+    addSlider(magnifier, text("Scale"), 100, 300, &lights.magnification, "Magnifier1", changed);
+    addSlider(magnifier, text("Size"), 5, 95, &lights.magnifierSize, "Magnifier2", changed);
     QMenu *spot = menu->addMenu(text("S&potlight"));
-    command(spot, "Use Spotlight", m_pointer.tool == ShowPointer::Spotlight, ShowCommand::Spotlight);
-    addSlider(spot, text("Mask"), 10, 100, &m_pointer.lights.darkness, changed);
-    addSlider(spot, text("Size"), 5, 95, &m_pointer.lights.spotSize, changed);
-
-    menu->addSeparator();
-    QMenu *arrow = menu->addMenu(text("Arrow &Options"));
-    static constexpr const char *kArrows[] = { "Automatic", "Visible", "Hidden" };
-    for (int i = 0; i < 3; ++i)
-        add(arrow, kArrows[i], m_pointer.arrow == i, [=] { setArrow(ShowPointer::Visibility(i)); });
+    use(spot, "Use Spotlight", ShowPointer::Spotlight, ShowCommand::Spotlight, "SpotLight");
+    addSlider(spot, text("Mask"), 10, 100, &lights.darkness, "SpotLight1", changed);
+    addSlider(spot, text("Size"), 5, 95, &lights.spotSize, "SpotLight2", changed);
 }

@@ -69,6 +69,7 @@ public:
     HRESULT GetPlayedClick(int *click, int *milliseconds) override;
     bool CanGoBack() override { return m_order && (m_order->before() || m_nextStep > 0); }
     HRESULT CreatePodium(IKView *pane, IViewEvent **out) override;
+    HRESULT OpenLightsMenu(int x, int y) override;
     void SetListener(const ShowListener &listener) override;
     HRESULT Repeat(const ShowInput &input) override;
     /// What the audience sees now, in a view of the show's size.
@@ -172,7 +173,11 @@ private:
     void choosePen(InkStroke::Pen pen);
     void setArrow(ShowPointer::Visibility arrow);
     void openMenu(const QPoint &point);
-    void fillPointerMenu(class QMenu *menu);
+    void popUp(class QMenu *menu, const QPoint &corner);
+    /// Does nothing when the show is over by then.
+    class QAction *addChoice(QMenu *menu, const char *name, bool isOn, const std::function<void()> &act);
+    void fillPointerMenu(QMenu *menu);
+    void fillLightsMenu(QMenu *menu);
     void chooseSlide();
     /// returns: afterwards the show goes on where it was left.
     void playNamedShow(const QString &name, bool returns);

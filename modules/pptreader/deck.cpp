@@ -418,17 +418,36 @@ Picture Deck::bulletPicture(int number) const
     return inside.empty() ? Picture() : readPicture(inside.front());
 }
 
-/// A linked object names its file in a record of the system, as a path of eight-bit letters and again in Unicode.
-static QString linkedFile(const QByteArray &storage)
+/// Texts of the system's records stand there in eight-bit letters and mostly in Unicode behind them.
+static QString twiceTold(Cursor &c)
 {
-    static const QByteArray fileMark = QByteArray::fromHex("0303000000000000C000000000000046");
-    const std::shared_ptr<StorageEntry> root = readCompoundFile(storage);
-    const QByteArray link = root ? streamOf(*root, "\1Ole") : QByteArray();
-    const int place = link.lastIndexOf(fileMark); // the last one is the whole path
-    if (place < 0)
-        return {};
-    Cursor c(link.constData() + place + fileMark.size(), link.size() - place - fileMark.size());
-    c.skip(2);
+    const int length = int(qMin(c.u32(), uint32_t(c.left())));
+    const QByteArray bytes(c.data(), length);
+    c.skip(length);
+    const int ansi = int(qstrnlen(bytes.constData(), uint(length))) + 1;
+    return length - ansi >= 2 ? QString::fromUtf16(reinterpret_cast<const ushort *>(QByteArray(bytes.mid(ansi) + QByteArray(2, '\0')).constData()))
+                              : QString::fromLatin1(bytes.constData());
+}
+
+/// "Sheet1!R1C1:R4C5"; empty for a whole file.
+static QString linkedItem(const QByteArray &link)
+{
+    static const QByteArray itemMark = QByteArray::fromHex("0403000000000000C000000000000046");
+    QStringList parts;
+    for (int place = link.indexOf(itemMark); place >= 0; place = link.indexOf(itemMark, place + itemMark.size())) {
+        Cursor c(link.constData() + place + itemMark.size(), link.size() - place - itemMark.size());
+        twiceTold(c); // what parts it from the file
+        parts.append(twiceTold(c));
+    }
+    return parts.join(QLatin1Char('!'));
+}
+
+/// As a path of eight-bit letters and again in Unicode.
+static QString linkedFile(const QByteArray &link)
+{
+    constexpr int Start = 18;
+    Cursor c(link.constData(), link.size());
+    c.skip(Start);
     const int length = int(qMin(c.u32(), uint32_t(c.left())));
     const QString path = QString::fromLatin1(QByteArray(c.data(), length).constData());
     constexpr int UntilUnicode = 24, Header = 6;
@@ -459,8 +478,20 @@ Object Deck::oleObjectById(uint32_t id) const
         if (stored.type != RtExOleObjStorage)
             continue;
         Object found { entry.find(RtString, ProgramName).string(), size ? unpacked(bytes, size) : bytes, {}, aspect == AsIcon };
-        if (entry.type == RtExOleLink)
-            found.file = linkedFile(std::exchange(found.storage, {}));
+        if (entry.type == RtExOleLink) {
+            const std::shared_ptr<StorageEntry> root = readCompoundFile(std::exchange(found.storage, {}));
+            const QByteArray link = root ? streamOf(*root, "\1Ole") : QByteArray();
+            // A record of the system names the file; the last one has the whole path.
+            const int place = link.lastIndexOf(QByteArray::fromHex("0303000000000000C000000000000046"));
+            if (place >= 0) {
+                found.file = linkedFile(link.mid(place));
+                found.item = linkedItem(link.mid(place));
+            }
+            Cursor mode = entry.find(RtExOleLinkAtom).cursor();
+            constexpr uint32_t Always = 1;
+            mode.skip(4);
+            found.updatesItself = mode.u32() == Always;
+        }
         return found;
     }
     return {};

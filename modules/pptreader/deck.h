@@ -60,6 +60,8 @@ struct Object {
     QByteArray storage;
     QString file; ///< that it is linked to
     bool isIcon = false; ///< its picture is a sign for it
+    QString item {}; ///< of the linked file: the part that is shown
+    bool updatesItself = false;
 };
 
 struct Sound {

@@ -207,7 +207,8 @@ bool writeObject(Part &part, const Shape &shape, const QString &picture)
     const bool isLinked = !object.file.isEmpty();
     if (object.storage.isEmpty() && !isLinked)
         return false;
-    const QString target = isLinked ? addressOf(object.file) : part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
+    const QString item = object.item.isEmpty() ? QString() : QLatin1Char('!') + object.item;
+    const QString target = isLinked ? addressOf(object.file).replace(QLatin1Char('!'), QLatin1String("%21")) + item : part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
     if (!isLinked)
         part.all.package.add(target, QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"), object.storage);
     xml::Writer &w = part.w;
@@ -218,7 +219,10 @@ bool writeObject(Part &part, const Shape &shape, const QString &picture)
     w.attribute("imgW", int(shape.place.width() * kEmuPerUnit))
         .attribute("imgH", int(shape.place.height() * kEmuPerUnit));
     w.attribute("progId", object.program);
-    w.empty(isLinked ? "p:link" : "p:embed");
+    w.start(isLinked ? "p:link" : "p:embed");
+    if (object.updatesItself)
+        w.attribute("updateAutomatic", true);
+    w.end();
     writePicture(part, shape, picture);
     w.end();
     endFrame(w);

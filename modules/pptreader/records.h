@@ -111,6 +111,7 @@ enum RecordType : uint16_t {
     RtExOleObjAtom = 0x0FC3,
     RtExOleEmbed = 0x0FCC,
     RtExOleLink = 0x0FCE,
+    RtExOleLinkAtom = 0x0FD1,
     RtKinsoku = 0x0FC8,
     RtKinsokuAtom = 0x0FD2,
     RtExHyperlinkAtom = 0x0FD3,

@@ -1,5 +1,6 @@
 #include "core/markup/dml.h"
 #include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/automation/shapes/arrange.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/shapes/shape_type.h"
 #include "vyn/model/slides/slide.h"
@@ -67,4 +68,19 @@ TEST(Controls, areNamedPicturesThatStayControls)
         EXPECT_EQ(shapeTypeOf(page->childAt(1)), oldapi::zavOleControlObject);
         EXPECT_EQ(page->childAt(1)->offset(), isMoved ? QPointF(700, 800) : QPointF(100, 200));
     }
+}
+
+TEST(Controls, copiesHaveContentsOfTheirOwn)
+{
+    TestPresentation presentation;
+    ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
+    VynShapeTree *page = presentation.document->slides()->item(0)->getShapeTree();
+    ASSERT_EQ(page->childCount(), 2);
+    ASSERT_TRUE(duplicateShape(page->childAt(1), 0));
+    const auto package = opc::Package::fromBytes(savedBytes(presentation));
+    ASSERT_TRUE(package);
+    int controls = 0;
+    for (const QString &part : package->partNames())
+        controls += package->read(part) == "the control";
+    EXPECT_EQ(controls, 2) << "what another program changes in one isn't changed in both";
 }

@@ -12,6 +12,7 @@
 #include "modules/pptxrw/write_host.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/model/design/theme.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/header_footer_record.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -75,7 +76,10 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
         out.attribute("name", toQString(name));
     writeBackground(c);
     c.withPictures = true;
-    dml::writeShapes(c, "p:spTree", m_page->getShapeTree());
+    if (m_additions == WithAdditions)
+        dml::writeShapes(c, "p:spTree", m_page->getShapeTree());
+    else
+        writeOwnShapes(c);
     tv_stdptr<IKTags> tags;
     if (m_page->getCategory() == CategorySlide)
         static_cast<ISlide *>(m_page)->getTags(tags.put(), false);
@@ -95,10 +99,12 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     const int category = m_page->getCategory();
     // Paper doesn't move, whatever scripts set.
     if (category == CategorySlide || category == CategoryLayout || category == CategoryMaster) {
-        dml::writeKept(c, "transition");
+        if (m_additions == WithAdditions)
+            dml::writeKept(c, "transition");
         writeTiming(c, [this](unsigned id) { return m_page->getShapeTree()->find(id) != nullptr; });
     }
-    writeHeaderFooter(c);
+    if (m_additions == WithAdditions)
+        writeHeaderFooter(c);
     writeTextStyles(c);
     dml::writeKept(c, "page/extLst");
     out.end();
@@ -156,6 +162,15 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
         c.raw = outer;
     }
     out.end();
+}
+
+void PageWriter::writeOwnShapes(dml::WriteContext &c) const
+{
+    for (int i = 0; i < m_page->getShapeTree()->childCount(); ++i) {
+        AbstractShape *shape = m_page->getShapeTree()->childAt(i);
+        if (shape->isPlaceholder() ? !isHeaderFooterPlaceholder(shape) : !shape->isUserDrawn())
+            dml::writeShape(c, shape);
+    }
 }
 
 void PageWriter::writeAttributes(dml::WriteContext &c) const
@@ -315,18 +330,22 @@ bool PageWriter::writeThemeOverride(dml::WriteContext &c) const
 }
 
 /// The page's or theme's own name comes first; colours and fonts may be called the same.
-static QByteArray without(const QByteArray &part, QByteArray markup)
+static QByteArray without(const QList<QByteArray> &parts, QByteArray markup)
 {
-    const int at = part.isEmpty() ? -1 : markup.indexOf(part);
-    return at < 0 ? markup : markup.remove(at, part.size());
+    for (const QByteArray &part : parts) {
+        const int at = markup.indexOf(part);
+        if (at >= 0)
+            markup.remove(at, part.size());
+    }
+    return markup;
 }
 
-QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master)
+QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master, Additions additions)
 {
     const WCHAR *name = nullptr;
-    QByteArray leftOut;
+    QList<QByteArray> leftOut { " preserve=\"1\"" };
     if (SUCCEEDED(master->getName(&name)) && name && *name)
-        leftOut = " name=\"" + toQString(name).toHtmlEscaped().toUtf8() + '"';
+        leftOut.append(" name=\"" + toQString(name).toHtmlEscaped().toUtf8() + '"');
     tv_stdptr<ITheme> theme;
     xml::Writer out;
     dml::WriteContext c { out };
@@ -335,11 +354,12 @@ QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *ma
         c.raw = &own->rawParts;
         dml::writeTheme(c, own);
     }
-    return digest(presentation, master, leftOut)
+    return digest(presentation, master, additions, leftOut)
         + QCryptographicHash::hash(without(leftOut, out.finish()), QCryptographicHash::Md5);
 }
 
-QByteArray PageWriter::digest(KPresentation *presentation, ISlideBase *page, const QByteArray &leftOut)
+QByteArray PageWriter::digest(
+    KPresentation *presentation, ISlideBase *page, Additions additions, const QList<QByteArray> &leftOut)
 {
     const PageNames none;
     WriteHost host(presentation, none);
@@ -350,7 +370,7 @@ QByteArray PageWriter::digest(KPresentation *presentation, ISlideBase *page, con
     c.fonts = fonts.get();
     c.host = &host;
     c.raw = &page->getRecord()->rawParts();
-    const PageWriter writer(page);
+    const PageWriter writer(page, additions);
     writer.write(c);
     writer.writeThemeOverride(c);
     QCryptographicHash hash(QCryptographicHash::Md5);

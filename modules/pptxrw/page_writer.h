@@ -19,8 +19,11 @@ const PageKind &kindOf(ISlideBase *page);
 /// Writes what the part of a slide, layout, master or notes page says.
 class PageWriter {
 public:
-    explicit PageWriter(ISlideBase *page)
+    enum Additions { WithAdditions, WithoutAdditions };
+    /// Additions: what people draw on a master and set for its slides, and what goes along to the next design.
+    explicit PageWriter(ISlideBase *page, Additions additions = WithAdditions)
         : m_page(page)
+        , m_additions(additions)
     {
     }
     /// `writeLayouts` writes the list of layouts of a master.
@@ -33,17 +36,20 @@ public:
     bool writeThemeOverride(dml::WriteContext &) const;
 
     /// Equal as long as the same would be written.
-    static QByteArray digest(KPresentation *, ISlideBase *page, const QByteArray &leftOut = {});
-    /// The same for a master with its theme. Copies of a design have other names.
-    static QByteArray designDigest(KPresentation *, IMasterBase *master);
+    static QByteArray digest(
+        KPresentation *, ISlideBase *page, Additions = WithAdditions, const QList<QByteArray> &leftOut = {});
+    /// The same for a master with its theme. Copies of a design have other names, and may be kept unused.
+    static QByteArray designDigest(KPresentation *, IMasterBase *master, Additions = WithAdditions);
 
 private:
     void writeAttributes(dml::WriteContext &) const;
+    void writeOwnShapes(dml::WriteContext &) const;
     void writeBackground(dml::WriteContext &) const;
     void writeTiming(dml::WriteContext &, const std::function<bool(unsigned shape)> &isThere) const;
     void writeHeaderFooter(dml::WriteContext &) const;
 
     ISlideBase *const m_page;
+    const Additions m_additions;
 };
 
 }

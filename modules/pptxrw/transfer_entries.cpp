@@ -122,17 +122,18 @@ ENTRY HRESULT ImportTextFormat(IStream *stream, AbstractTextFrame *text)
     return applyTextFormat(presentation, text, readWholeStream(stream)) ? S_OK : E_FAIL;
 }
 
-ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second)
+ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second, bool withAdditions)
 {
     if (!first || !second)
         return E_INVALIDARG;
     auto *one = dynamic_cast<KPresentation *>(first->getPresentation());
     auto *other = dynamic_cast<KPresentation *>(second->getPresentation());
+    const auto kind = withAdditions ? PageWriter::WithAdditions : PageWriter::WithoutAdditions;
     const int layouts = first->followLayoutCount();
     bool isEqual = layouts == second->followLayoutCount()
-        && PageWriter::designDigest(one, first) == PageWriter::designDigest(other, second);
+        && PageWriter::designDigest(one, first, kind) == PageWriter::designDigest(other, second, kind);
     for (int i = 0; i < layouts && isEqual; ++i)
-        isEqual = PageWriter::digest(one, first->followLayout(i)) == PageWriter::digest(other, second->followLayout(i));
+        isEqual = PageWriter::digest(one, first->followLayout(i), kind) == PageWriter::digest(other, second->followLayout(i), kind);
     return isEqual ? S_OK : S_FALSE;
 }
 

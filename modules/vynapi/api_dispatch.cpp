@@ -6,6 +6,7 @@
 #include "modules/vynapi/api_call.h"
 #include "modules/vynapi/api_table.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/automation/shapes/shape_actions.h"
 
 #include <algorithm>
 
@@ -41,6 +42,7 @@ static QString reason(HRESULT hr, Access how)
         { IoNoReadPermission, "has no right to read the file" },
         { IoNoAcceptor, "doesn't know this kind of file" },
         { OLE_E_NOTRUNNING, "finds no printer" },
+        { ViewNotActive, "is an invalid request. To select a shape, its view must be activated." },
     };
     for (const auto &row : texts) {
         if (row.code == hr && !(hr == E_ACCESSDENIED && how == Access::Read))

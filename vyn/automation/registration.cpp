@@ -17,14 +17,10 @@
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
-#include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/slide_objects.h"
 #include "vyn/io/clipboard/paste_formats.h"
-#include "vyn/api/interfaces/masters.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_layer.h"
-#include "vyn/model/slides/slide_layout.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/slide_control.h"
 
@@ -53,23 +49,7 @@ static HRESULT dropOntoPage(
 /// The object of a slide, layout or master that a pane shows.
 static HRESULT slideObject(VynSlideControl *control, IKCoreObject **out)
 {
-    ISlideBase *page = control->slideLayer()->getSlide();
-    IKCoreObject *document = control->getDocument();
-    HRESULT hr = E_FAIL;
-    if (auto *layout = dynamic_cast<ISlideLayout *>(page)) {
-        vynoldapi::CustomLayout *object = nullptr;
-        hr = createCustomLayout(document, layout, &object);
-        *out = object;
-    } else if (auto *master = dynamic_cast<IMasterBase *>(page)) {
-        vynoldapi::_Master *object = nullptr;
-        hr = createMasterObject(document, master, &object);
-        *out = object;
-    } else {
-        vynoldapi::_Slide *object = nullptr;
-        hr = createSlide(document, page, &object);
-        *out = object;
-    }
-    return hr;
+    return createPageObject(control->getDocument(), control->slideLayer()->getSlide(), out);
 }
 
 void registerScriptObjects()

@@ -547,7 +547,7 @@ ZVALUE toCommandColor(const KThemeColorItem &color, bool noColor)
         return 0;
     if (const uint32_t number = drawing::commandNumber(color))
         return number;
-    return ZVALUE(color.toQColor().rgb());
+    return ZVALUE(drawing::commandValue(color.toQColor().rgb()));
 }
 
 namespace {

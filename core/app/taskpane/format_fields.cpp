@@ -9,6 +9,7 @@
 #include "core/drawing/format_imp.h"
 #include "core/layer/format_guard.h"
 
+#include <QApplication>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -193,6 +194,13 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
                 pause->start();
         });
         connect(pause, &QTimer::timeout, this, [this, index, control] { put(index, control->toPlainText()); });
+        // Whoever leaves it sooner may go to another object.
+        connect(qApp, &QApplication::focusChanged, pause, [this, index, control, pause](const QWidget *left) {
+            if (left != control || !pause->isActive())
+                return;
+            pause->stop();
+            put(index, control->toPlainText());
+        });
         row.show = [control](const QVariant &value) {
             if (!control->hasFocus() && control->toPlainText() != value.toString())
                 control->setPlainText(value.toString());

@@ -420,9 +420,23 @@ void KxFormatGroupContent_Fill::updateSolidColor()
     const Fill fill = shownFill();
     if (fill.type() != FillSolid)
         return;
-    m_color->setCurrentColor(fill.color(), false);
+    showColor(m_color, [](const Fill &own) { return own.color(); });
     m_solidTransparency = float(100 - 100 * fill.color().opacity());
-    m_transparency->setValue(qRound(m_solidTransparency));
+    Common<double> opacity;
+    commonOf(*target(), FormatReach::Owners, &opacity, [](FormatItem &item) { return double(item.fill().color().opacity()); });
+    opacity.mixed ? m_transparency->setMixed() : m_transparency->setValue(qRound(m_solidTransparency));
+}
+
+/// Nothing where they differ: whoever takes the first one's colour then wants it for all.
+void KxFormatGroupContent_Fill::showColor(KColorCombobox *box, Color (*get)(const Fill &))
+{
+    Common<Color> color;
+    commonOf(*target(), FormatReach::Owners, &color, [get](FormatItem &item) {
+        Color own = get(item.fill());
+        own.setOpacity(1);
+        return own;
+    });
+    color.mixed ? box->setMixed() : void(box->setCurrentColor(get(shownFill()), false));
 }
 
 void KxFormatGroupContent_Fill::show(const Fill &fill)
@@ -449,8 +463,8 @@ void KxFormatGroupContent_Fill::show(const Fill &fill)
         m_patterns->setForegroundColor(KThemeColorItem(fill.color()).toQColor());
         m_patterns->setBackgroundColor(KThemeColorItem(fill.backgroundColor()).toQColor());
         m_patterns->setPatternTypeSelect(fill.pattern());
-        m_fore->setCurrentColor(fill.color(), false);
-        m_back->setCurrentColor(fill.backgroundColor(), false);
+        showColor(m_fore, [](const Fill &own) { return own.color(); });
+        showColor(m_back, [](const Fill &own) { return own.backgroundColor(); });
         break;
     case FillPicture: {
         const auto *clear = fill.blip().effects().find<AlphaModulateFixedEffect>();

@@ -86,6 +86,7 @@ protected:
     float m_solidTransparency = 0; ///< per cent
 
 private:
+    void showColor(KColorCombobox *box, drawing::Color (*get)(const drawing::Fill &));
     QWidget *solidPage();
     QWidget *gradientPage();
     QWidget *picturePage();

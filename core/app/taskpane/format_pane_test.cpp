@@ -3,10 +3,13 @@
 #include "core/app/taskpane/format_fields.h"
 #include "core/app/taskpane/format_fill.h"
 #include "core/app/taskpane/select_shape.h"
+#include "core/app/widgets/format_controls.h"
 #include "core/app/window_for_tests.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/shape_range.h"
+
+#include <QSpinBox>
 
 #include <gtest/gtest.h>
 
@@ -59,6 +62,17 @@ struct FormatPaneTest : testing::Test {
 
 }
 
+TEST(FormatPercent, nothingCanBeTypedWhereValuesDiffer)
+{
+    KFormatPercent percent(0, 100);
+    int edited = -1;
+    QObject::connect(&percent, &KFormatPercent::valueEdited, [&](int value) { edited = value; });
+    percent.setMixed();
+    percent.findChild<QSpinBox *>()->setValue(0);
+    EXPECT_EQ(0, edited);
+    EXPECT_EQ(QStringLiteral("0%"), percent.findChild<QSpinBox *>()->text());
+}
+
 TEST_F(FormatPaneTest, fillChangesReachAllShapesAndKeepWhatTheyDoNotName)
 {
     pane.taskpaneUpdate(nullptr, range.get());
@@ -66,6 +80,11 @@ TEST_F(FormatPaneTest, fillChangesReachAllShapesAndKeepWhatTheyDoNotName)
     ASSERT_TRUE(fill && fill->isVisible());
     EXPECT_EQ(KxFormatGroupContent_Fill::SolidFill, fill->currentFillType());
 
+    auto *color = fill->findChild<KColorCombobox *>();
+    color->setCurrentColor(KThemeColorItem(QColor(Qt::red)), true);
+    EXPECT_EQ(0xFF0000u, second->fill().color().getRgb()) << "also that of the first";
+    second->setFill(Fill(Color::fromRgb(0x00FF00)));
+    pane.taskpaneUpdate(nullptr, range.get());
     fill->sbSolidTransparencyValueChanged(40);
     EXPECT_EQ(0xFF0000u, first->fill().color().getRgb()) << "each keeps its colour";
     EXPECT_EQ(0x00FF00u, second->fill().color().getRgb());

@@ -85,7 +85,7 @@ KFormatPercent::KFormatPercent(int min, int max, QWidget *parent)
     connect(m_slider, &QSlider::sliderPressed, this, &KFormatPercent::dragStarted);
     connect(m_slider, &QSlider::sliderReleased, this, &KFormatPercent::dragEnded);
     const auto edited = [this](int value) {
-        if (m_showing)
+        if (m_showing || value < m_slider->minimum())
             return;
         setValue(value);
         Q_EMIT valueEdited(value);
@@ -103,6 +103,7 @@ void KFormatPercent::setValue(int value)
 {
     m_showing = true;
     m_number->setSpecialValueText(QString());
+    m_number->setMinimum(m_slider->minimum());
     m_slider->setValue(value);
     m_number->setValue(value);
     m_showing = false;
@@ -112,6 +113,8 @@ void KFormatPercent::setMixed()
 {
     m_showing = true;
     m_slider->setValue(m_slider->minimum());
+    // One below, so that the least one can be typed.
+    m_number->setMinimum(m_slider->minimum() - 1);
     m_number->setValue(m_number->minimum());
     m_number->setSpecialValueText(QStringLiteral(" "));
     m_showing = false;

@@ -307,7 +307,8 @@ TEST_F(EffectKeeperTest, effectsGoWithTheirPointOfADiagram)
     });
     EXPECT_EQ(timingOf(slide())->sequences[0].effects.size(), 2u);
     const QString first = idOf(0);
-    step([&] { ASSERT_TRUE(drawing::smartart::deletePoints({ diagram->childAt(diagram->childCount() - 1) })); });
+    drawing::AbstractShape *next = nullptr;
+    step([&] { ASSERT_TRUE(drawing::smartart::deletePoints({ diagram->childAt(diagram->childCount() - 1) }, &next)); });
     const auto timing = timingOf(slide());
     ASSERT_EQ(timing->sequences[0].effects.size(), 1u);
     EXPECT_EQ(timing->sequences[0].effects[0].target().point(), first);

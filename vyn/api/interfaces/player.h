@@ -126,6 +126,8 @@ struct IKShowProgress : IUnknown {
     virtual HRESULT GetPlayedClick(int *click, int *milliseconds) = 0;
     /// Paints the show in the pane's size and takes the speaker's mouse and keys there. Out with a reference.
     virtual HRESULT CreatePodium(IKView *pane, IViewEvent **out) = 0;
+    /// Laser pointer, magnifier and spotlight with their settings, at a point of the screen.
+    virtual HRESULT OpenLightsMenu(int x, int y) = 0;
     /// Hears all that must happen again for the same show to be seen. Null: nobody does.
     virtual void SetListener(const ShowListener &listener) = 0;
     virtual HRESULT Repeat(const ShowInput &input) = 0;

@@ -22,34 +22,32 @@ KRecentFile::KRecentFile(KRecentFiles *list, QString path, bool readOnly)
 
 HRESULT KRecentFile::get_Name(BSTR *result)
 {
-    if (!result)
-        return E_INVALIDARG;
+    if (!result || IsFree())
+        return result ? E_FAIL : E_INVALIDARG;
     *result = bstrFrom(m_path.mid(m_path.lastIndexOf(QLatin1Char('/')) + 1));
     return S_OK;
 }
 
 HRESULT KRecentFile::get_Path(BSTR *result)
 {
-    if (!result)
-        return E_INVALIDARG;
+    if (!result || IsFree())
+        return result ? E_FAIL : E_INVALIDARG;
     *result = bstrFrom(m_path.left(m_path.lastIndexOf(QLatin1Char('/')) + 1));
     return S_OK;
 }
 
 HRESULT KRecentFile::get_Index(int32_t *result)
 {
-    if (!result)
-        return E_INVALIDARG;
-    if (IsFree())
-        return E_FAIL;
+    if (!result || IsFree())
+        return result ? E_FAIL : E_INVALIDARG;
     *result = m_list->indexOf(this) + 1;
     return S_OK;
 }
 
 HRESULT KRecentFile::get_ReadOnly(BOOL *result)
 {
-    if (!result)
-        return E_INVALIDARG;
+    if (!result || IsFree())
+        return result ? E_FAIL : E_INVALIDARG;
     *result = m_readOnly ? -1 : 0;
     return S_OK;
 }
@@ -87,22 +85,38 @@ HRESULT KRecentFile::Delete()
 
 // ---- The list ----
 
+static int allowedMaximum(int wanted)
+{
+    return wanted < 0 || wanted > KRecentFiles::Limit ? int(KRecentFiles::Limit) : wanted;
+}
+
+/// Other running programs change the list, too. Files that stay in it keep their objects, which scripts may hold.
 void KRecentFiles::load()
 {
-    RemoveAllItems();
     KxSettings store;
     store.beginGroup(QStringLiteral("RecentFiles"));
-    m_maximum = qBound(0, store.value(QStringLiteral("maximum"), Limit).toInt(), int(Limit));
-    if (zrt::product::isSupported(QStringLiteral("EnableHideRecentRecord")))
-        return;
-    const int count = qMin(store.value(QStringLiteral("count")).toInt(), m_maximum);
+    m_maximum = allowedMaximum(store.value(QStringLiteral("maximum"), Limit).toInt());
+    const bool isHidden = zrt::product::isSupported(QStringLiteral("EnableHideRecentRecord"));
+    const int count = isHidden ? 0 : qMin(store.value(QStringLiteral("count")).toInt(), m_maximum);
+    int place = 0;
     for (int i = 1; i <= count; ++i) {
         store.beginGroup(QStringLiteral("files/%1").arg(i));
         const QString path = store.value(QStringLiteral("path")).toString();
-        if (!path.isEmpty() && indexOfPath(path) < 0)
-            insert(int(GetCount()), path, store.value(QStringLiteral("readonly")).toInt());
+        const bool isReadOnly = store.value(QStringLiteral("readonly")).toInt();
         store.endGroup();
+        const int known = indexOfPath(path);
+        if (path.isEmpty() || (known >= 0 && known < place))
+            continue;
+        if (known < 0) {
+            insert(place, path, isReadOnly);
+        } else if (known > place) {
+            const tv_stdptr<KRecentFile> file(fileAt(known));
+            removeItem(file.get());
+            insertItem(uint32_t(place), static_cast<RecentFile *>(file.get()));
+        }
+        ++place;
     }
+    trim(place);
 }
 
 void KRecentFiles::save() const
@@ -145,9 +159,9 @@ void KRecentFiles::remove(KRecentFile *file)
     save();
 }
 
-void KRecentFiles::trim()
+void KRecentFiles::trim(int most)
 {
-    while (int(m_items.size()) > m_maximum) {
+    while (int(m_items.size()) > most) {
         const tv_stdptr<KRecentFile> oldest(fileAt(int(m_items.size()) - 1));
         removeItem(oldest.get());
         oldest->Destroy();
@@ -166,7 +180,7 @@ HRESULT KRecentFiles::add(const QString &path, bool readOnly, RecentFile **out)
         old->Destroy();
     }
     insert(0, path, readOnly);
-    trim();
+    trim(m_maximum);
     save();
     return out ? Item(1, out) : S_OK;
 }
@@ -189,8 +203,8 @@ HRESULT KRecentFiles::get_Maximum(int32_t *result)
 
 HRESULT KRecentFiles::put_Maximum(int32_t value)
 {
-    m_maximum = value < 0 || value > Limit ? Limit : value;
-    trim();
+    m_maximum = allowedMaximum(value);
+    trim(m_maximum);
     save();
     return S_OK;
 }

@@ -61,7 +61,7 @@ public:
 private:
     int indexOfPath(const QString &path) const; ///< -1 when it isn't there
     void insert(int index, const QString &path, bool readOnly);
-    void trim();
+    void trim(int most);
 
     int m_maximum = Limit;
 };

@@ -29,10 +29,21 @@ bool isPreserved(IMaster *master)
     return SUCCEEDED(master->design()->getPreserved(&preserved)) && preserved;
 }
 
-/// A copy, or what looks like it already. isNew: the copy has come in.
-HRESULT bringIn(KPresentation *target, IMaster *design, IMaster **own, bool *isNew)
+bool hasDrawnShapes(IMaster *design)
 {
-    *own = findEquivalentDesign(design, target);
+    const auto isDrawn = [](drawing::AbstractShape *shape) { return shape->isUserDrawn() && !shape->isPlaceholder(); };
+    bool found = !collectSlideShapes(design, isDrawn).empty();
+    for (int i = 0; i < design->followLayoutCount() && !found; ++i)
+        found = !collectSlideShapes(design->followLayout(i), isDrawn).empty();
+    return found;
+}
+
+/// A copy, or what looks like it already. isNew: the copy has come in.
+HRESULT bringIn(KPresentation *target, IMaster *design, const DesignUse &use, IMaster **own, bool *isNew)
+{
+    // What goes along from design to design doesn't make another one of a template that is there already.
+    const bool withAdditions = !(use.also & DesignUse::DrawnShapes) || hasDrawnShapes(design);
+    *own = findEquivalentDesign(design, target, withAdditions);
     if (*own)
         return S_OK;
     tv_stdptr<IMaster> copy;
@@ -40,7 +51,7 @@ HRESULT bringIn(KPresentation *target, IMaster *design, IMaster **own, bool *isN
     if (FAILED(hr))
         return hr;
     // An earlier copy was fitted to the slides, too.
-    *own = findEquivalentDesign(copy.get(), target);
+    *own = findEquivalentDesign(copy.get(), target, withAdditions);
     *isNew = !*own;
     if (*own)
         return target->designs()->deleteDesign(copy->design());
@@ -113,10 +124,10 @@ static QString nameWithoutNumber(IMaster *master)
     return designName(master).remove(QRegularExpression(QStringLiteral("^\\d+_")));
 }
 
-IMaster *findEquivalentDesign(IMaster *design, IPresentation *among)
+IMaster *findEquivalentDesign(IMaster *design, IPresentation *among, bool withAdditions)
 {
     for (IMaster *other : mastersOf(among)) {
-        if (other != design && nameWithoutNumber(other) == nameWithoutNumber(design) && compareDesigns(design, other) == S_OK)
+        if (other != design && nameWithoutNumber(other) == nameWithoutNumber(design) && compareDesigns(design, other, withAdditions) == S_OK)
             return other;
     }
     return nullptr;
@@ -140,12 +151,12 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
     bool isNew = false, changed = false;
     IPresentation *source = design->getPresentation();
     if (source != target) {
-        HRESULT hr = bringIn(target, design, &own, &isNew);
+        HRESULT hr = bringIn(target, design, use, &own, &isNew);
         for (IMaster *other : mastersOf(source)) {
             IMaster *ignored = nullptr;
             bool added = false;
             if (SUCCEEDED(hr) && use.also & DesignUse::WholeFile && other != design)
-                hr = bringIn(target, other, &ignored, &added);
+                hr = bringIn(target, other, use, &ignored, &added);
             changed |= added;
         }
         if (FAILED(hr))
@@ -185,6 +196,8 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
             if (goes && !needed.count(master) && !isPreserved(master))
                 changed |= SUCCEEDED(target->designs()->deleteDesign(master->design()));
         }
+        if (isNew)
+            giveUniqueDesignName(own, designName(design)); // it may be free now
     }
     return changed ? S_OK : S_FALSE;
 }

@@ -49,7 +49,8 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
     IMaster **used = nullptr);
 
 /// Another master that looks the same and is called so, but for the number of a copy; null: none.
-IMaster *findEquivalentDesign(IMaster *design, IPresentation *among);
+/// withAdditions: also in what people drew on it and set for its slides.
+IMaster *findEquivalentDesign(IMaster *design, IPresentation *among, bool withAdditions);
 /// The master that a slide or layout follows; a master is its own.
 IMaster *masterOf(ISlideBase *page);
 QString designName(IMaster *master);

@@ -325,6 +325,14 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
         break;
     case FileWay::Document: break;
     case FileWay::Film: {
+        // An add-on may have an encoder of its own.
+        zavVynServiceVideoExportNotify offer(static_cast<IKApplication *>(application), request.format, request.path);
+        application->FireCoreNotify(&offer);
+        if (offer.available) {
+            offer.action = 1;
+            application->FireCoreNotify(&offer);
+            return S_FALSE;
+        }
         tv_stdptr<IShellDialog> video;
         if (FAILED(shell->NewDialog(ExportVideoDialog, nullptr, nullptr, nullptr, &request.path, video.put())))
             break;

@@ -176,11 +176,18 @@ HRESULT KVynAddIns::Add(BSTR fileName, vynoldapi::AddIn **result)
 {
     if (!fileName || !result)
         return E_INVALIDARG;
-    const QString path = bstrToQString(fileName), name = QFileInfo(path).completeBaseName();
+    const QString path = bstrToQString(fileName);
+    tv_stdptr<vynoldapi::AddIn> known;
+    if (!QFileInfo::exists(path) && FAILED(Item(KVariant(QFileInfo(path).completeBaseName()), known.put())))
+        return STG_E_FILENOTFOUND;
+    return require(path, result);
+}
+
+HRESULT KVynAddIns::require(const QString &path, vynoldapi::AddIn **result)
+{
+    const QString name = QFileInfo(path).completeBaseName();
     if (SUCCEEDED(Item(KVariant(name), result)))
         return S_OK;
-    if (!QFileInfo::exists(path))
-        return STG_E_FILENOTFOUND;
     auto *made = zbase::KComObject<KVynAddIn>::create();
     made->init(this, m_macros, path);
     uint32_t place = 0;
@@ -207,7 +214,8 @@ HRESULT KVynAddIns::LoadRegistered()
     for (const QString &name : store.subgroups(kGroup)) {
         const QString group = kGroup + QLatin1Char('/') + name, path = store.value(group, kPath).toString();
         tv_stdptr<vynoldapi::AddIn> addIn;
-        if (path.isEmpty() || FAILED(Add(zbase::tv_bstr(path).get(), addIn.put())))
+        // Its folder may come back, on a server or a stick.
+        if (path.isEmpty() || FAILED(require(path, addIn.put())))
             continue;
         if (store.value(group, kAutoLoad).toString() == QLatin1String("1")) {
             addIn->put_AutoLoad(1);

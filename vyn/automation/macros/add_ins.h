@@ -70,5 +70,8 @@ public:
     void saveRegistered();
 
 private:
+    /// Whether the file is there or not.
+    HRESULT require(const QString &path, vynoldapi::AddIn **result);
+
     KMacroStore *m_macros = nullptr;
 };

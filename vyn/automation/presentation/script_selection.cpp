@@ -12,6 +12,7 @@
 #include "vyn/automation/text/text_range.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 using zbase::tv_stdptr;
 
@@ -50,6 +51,15 @@ HRESULT ScriptSelection::get_TextRange(vynoldapi::TextRange **result)
     return pieces.empty() ? E_FAIL : createTextRange(this, TextTarget(std::move(pieces)), result);
 }
 
+/// Macros go from a selected shape to its slide.
+static HRESULT rangeOnPage(IKDocument *document, const QList<drawing::AbstractShape *> &shapes, vynoldapi::ShapeRange **result)
+{
+    const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document);
+    tv_stdptr<IKCoreObject> page;
+    const HRESULT hr = createPageObject(presentation.get(), getSlideBase(shapes.first()), page.put());
+    return FAILED(hr) ? hr : createShapeRange(page.get(), rangeOf(shapes).get(), result);
+}
+
 HRESULT ScriptSelection::get_ShapeRange(vynoldapi::ShapeRange **result)
 {
     QList<drawing::AbstractShape *> whole;
@@ -59,14 +69,14 @@ HRESULT ScriptSelection::get_ShapeRange(vynoldapi::ShapeRange **result)
         if (!whole.contains(shape))
             whole.append(shape);
     }
-    return whole.isEmpty() ? E_FAIL : createShapeRange(this, rangeOf(whole).get(), result);
+    return whole.isEmpty() ? E_FAIL : rangeOnPage(document(), whole, result);
 }
 
 HRESULT ScriptSelection::get_ChildShapeRange(vynoldapi::ShapeRange **result)
 {
     const QList<drawing::AbstractShape *> shapes = selectedShapes();
     const bool areMembers = !shapes.isEmpty() && shapes.first()->isChildShape();
-    return areMembers ? createShapeRange(this, rangeOf(shapes).get(), result) : E_FAIL;
+    return areMembers ? rangeOnPage(document(), shapes, result) : E_FAIL;
 }
 
 HRESULT ScriptSelection::ShapeRange(oldapi::ZavShapeRange **out)

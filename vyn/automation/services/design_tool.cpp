@@ -37,7 +37,7 @@ public:
             return;
         m_result = readDesigns(m_file, receiver, path, &m_design);
         // People look for it by the name of the file.
-        if (SUCCEEDED(m_result) && receiver && !findEquivalentDesign(m_design, receiver->coreDocument()))
+        if (SUCCEEDED(m_result) && receiver && !findEquivalentDesign(m_design, receiver->coreDocument(), false))
             m_design->setName(wstr(QFileInfo(path).fileName()));
     }
     HRESULT result() const { return m_design ? S_OK : m_result; }

@@ -144,7 +144,7 @@ HRESULT KVynShape::ConvertSvgToShape(ZavShapeRange **result)
 HRESULT KVynShape::get_OLEFormat(ZavOLEFormat **result)
 {
     return ofSingle(result, [&](AbstractShape *shape, ZavOLEFormat **out) {
-        return shape->isOleObjectShape() ? createOleFormat(this, shape, out) : E_FAIL;
+        return shape->isOleObjectShape() || shape->isControlShape() ? createOleFormat(this, shape, out) : E_FAIL;
     });
 }
 
@@ -153,7 +153,7 @@ HRESULT KVynShape::get_EnglishName(BSTR *result)
     const AbstractShape *shape = single();
     if (!result || !shape)
         return result ? E_FAIL : E_INVALIDARG;
-    *result = bstrFrom(shape->getEnglishName());
+    *result = bstrFrom(shape->hasCustomName() ? shape->getOriginalName() : shape->getEnglishName());
     return S_OK;
 }
 
@@ -393,15 +393,14 @@ bool isFeatureAllowed(AbstractShape *shape, ShapeFeature feature)
     case ShapeFeature::Shadow:
         return Shape_Imp::_isGeoShadowOK(shape);
     case ShapeFeature::LineEnds: {
-        // A closed outline has no ends.
-        const PathItemList paths = shape->geometry2D().paths(placeOf(*shape).size());
-        return std::any_of(paths.begin(), paths.end(), [](const PainterPathItem &item) {
-            const int last = item.path.elementCount() - 1;
-            return last > 0 && QPointF(item.path.elementAt(0)) != QPointF(item.path.elementAt(last));
-        });
+        const int form = shape->geometryType();
+        const bool isOpen = form == ShapeLine || (form >= ShapeArc && form <= ShapeAccentBorderCallout3) || form == ShapeCloudCallout;
+        return !shape->hasInk() && !shape->hasSvg() && (isOpen || (form == ShapeCustom && !shape->isCloseCustomPath()));
     }
     case ShapeFeature::ThreeD:
-        return Shape_Imp::_isGeo3DOK(shape);
+        return Shape_Imp::_isGeo3DOK(shape)
+            && (Imp_Helper::GetFillFormatImp(shape)->_getFill(shape).type() != FillNone
+                || Imp_Helper::GetLineFormatImp(shape)->_getLine(shape).fill().type() != FillNone);
     case ShapeFeature::TextEffect:
         return canAddText(shape);
     case ShapeFeature::Flip:

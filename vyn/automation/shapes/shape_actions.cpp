@@ -191,7 +191,7 @@ bool canFlip(const AbstractShape *shape)
 
 HRESULT flipShape(AbstractShape *shape, ZavFlipCmd command)
 {
-    if (!canFlip(shape))
+    if (!canFlip(shape) || (command != zavFlipHorizontal && command != zavFlipVertical))
         return S_FALSE;
     const bool across = command == zavFlipHorizontal;
     if (shape->hasInk())
@@ -358,16 +358,16 @@ static KVPane *paneFor(const AbstractShape *shape)
     return pane && pane->GetViewPage()->GetViewType() == shown ? pane : nullptr;
 }
 
-bool isSeen(const AbstractShape *shape)
+bool isPageShown(const AbstractShape *shape)
 {
-    return !shape->isHidden() && paneFor(shape);
+    return paneFor(shape);
 }
 
 HRESULT selectShapes(const QList<AbstractShape *> &shapes, bool replace)
 {
     AbstractSelection *selection = activeSelectionOf(shapes.isEmpty() ? nullptr : shapes.first()->shapeTree());
     if (!selection)
-        return E_FAIL;
+        return shapes.isEmpty() ? E_FAIL : ViewNotActive;
     if (KVPane *pane = paneFor(shapes.first()))
         pane->Activate(); // keys are for the shape from now on
     int option = replace ? ReplaceSelection : AddToSelection;

@@ -55,7 +55,8 @@ bool canBeDefault(const drawing::AbstractShape *shape);
 drawing::ShapeTreeControl *drawingOf(const drawing::AbstractShape *shape);
 /// Null without one.
 AbstractSelection *activeSelectionOf(drawing::ShapeTree *tree);
-/// The window in front shows its page, and the shape on it.
-bool isSeen(const drawing::AbstractShape *shape);
-/// In the active window. E_FAIL without one.
+/// The window in front works on pages of its kind.
+bool isPageShown(const drawing::AbstractShape *shape);
+constexpr HRESULT ViewNotActive = HRESULT(0x80041B59); ///< nothing can be selected on a page that nobody shows
+/// In the active window. ViewNotActive without one.
 HRESULT selectShapes(const QList<drawing::AbstractShape *> &shapes, bool replace);

@@ -111,16 +111,17 @@ public:
             return E_FAIL;
         auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
         const bool isIcon = shown.isNull();
+        const QString label = wish.iconLabel.isEmpty() ? QFileInfo(file.name).fileName() : wish.iconLabel;
         if (vynMimeData::contentKindOf(data) == vynMimeData::SlidesCopied) { // at half their size, as embedded presentations are shown
             shown.setDotsPerMeterX(2 * shown.dotsPerMeterX());
             shown.setDotsPerMeterY(2 * shown.dotsPerMeterY());
         }
         HRESULT hr = pictures->pictureStore()->createFromImage(
-            BlipPng, isIcon ? signOfFile(file.name, wish.iconLabel, wish.iconFile, wish.iconIndex) : shown, picture.put());
+            BlipPng, isIcon ? signOfFile(file.name, label, wish.iconFile, wish.iconIndex) : shown, picture.put());
         if (SUCCEEDED(hr))
             hr = insert(picture.get());
         if (SUCCEEDED(hr))
-            KVynOleCoreObject::embed(m_added.last(), file, isIcon, wish.iconLabel);
+            KVynOleCoreObject::embed(m_added.last(), file, isIcon, label);
         return hr;
     }
     HRESULT pasteFiles(const QStringList &files)

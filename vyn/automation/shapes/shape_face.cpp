@@ -190,6 +190,8 @@ MEMBER(HRESULT)::get_LockAspectRatio(ZavTriState *result)
 
 MEMBER(HRESULT)::put_LockAspectRatio(ZavTriState value)
 {
+    if (value == zavTriStateMixed)
+        return E_INVALIDARG;
     return changeEach(
         "put_LockAspectRatio",
         [=](AbstractShape *shape) {
@@ -617,7 +619,9 @@ MEMBER(HRESULT)::get_DiagramNode(_ZavDiagramNode **result)
 MEMBER(HRESULT)::Select(VARIANT replace)
 {
     const ShapeList all = shapes();
-    return !all.isEmpty() && std::all_of(all.begin(), all.end(), isSeen) ? selectShapes(all, VariantArg(replace).toBool(true)) : E_FAIL;
+    if (all.isEmpty() || std::any_of(all.begin(), all.end(), [](const AbstractShape *shape) { return shape->isHidden(); }))
+        return E_FAIL;
+    return std::all_of(all.begin(), all.end(), isPageShown) ? selectShapes(all, VariantArg(replace).toBool(true)) : ViewNotActive;
 }
 
 MEMBER(HRESULT)::Delete()

@@ -37,6 +37,25 @@ HRESULT createSlide(IKCoreObject *parent, ISlideBase *slide, vynoldapi::_Slide *
     return S_OK;
 }
 
+HRESULT createPageObject(IKCoreObject *parent, ISlideBase *page, IKCoreObject **out)
+{
+    HRESULT hr = E_FAIL;
+    if (auto *layout = dynamic_cast<ISlideLayout *>(page)) {
+        vynoldapi::CustomLayout *object = nullptr;
+        hr = createCustomLayout(parent, layout, &object);
+        *out = object;
+    } else if (auto *master = dynamic_cast<IMasterBase *>(page)) {
+        vynoldapi::_Master *object = nullptr;
+        hr = createMasterObject(parent, master, &object);
+        *out = object;
+    } else {
+        vynoldapi::_Slide *object = nullptr;
+        hr = createSlide(parent, page, &object);
+        *out = object;
+    }
+    return hr;
+}
+
 ISlide *KVSlide::shownSlide() const
 {
     auto *notes = page().as<INotesPage>();

@@ -17,6 +17,7 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/animation/effect_types.h"
@@ -188,6 +189,19 @@ private:
     const bool m_byLetter;
 };
 
+class KCommand_AnimationEffectOption final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override
+    {
+        const auto open = KEzuDocService::get().openOptions;
+        if (!open || animations::selected().empty())
+            return E_FAIL;
+        open();
+        return S_OK;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(!animations::selected().empty()); }
+};
+
 class KCommand_AnimationDelete final : public KCommandPresentation {
 public:
     enum Scope { Objects, Slides, Presentation };
@@ -292,6 +306,10 @@ class KCommand_AnimaAutoPreview final : public KCommandPresentation {
 
 tv_stdptr<ISlideBase> animations::slide()
 {
+    IKVynView *view = selection::view();
+    const int kind = view ? view->GetKind() : SlideView;
+    if (kind == NotesPageView || kind == NotesMasterView || kind == HandoutMasterView)
+        return nullptr; // paper doesn't move
     const auto shown = selection::slide();
     return shown && shown->getShapeTree() ? shown : nullptr;
 }
@@ -643,12 +661,14 @@ CommandRows animationCommands()
         smallest(KCommand_AnimationText::Deepest, false), letters(KCommand_AnimationText::Deepest, true);
     static KCommand_AnimationDelete ofObjects(KCommand_AnimationDelete::Objects), ofSlides(KCommand_AnimationDelete::Slides),
         ofAll(KCommand_AnimationDelete::Presentation);
+    static KCommand_AnimationEffectOption options(NeedsChange | NeedsPage);
     static KCommand_AnimaAutoPreview autoPreview;
     return {
         { CommandRow::Document, CmdAnimationTextMixed, { StateEnabled, StateChecked }, &atOnce },
         { CommandRow::Document, CmdAnimationTextParagraphs, { StateEnabled, StateChecked }, &paragraphs },
         { CommandRow::Document, CmdAnimationTextMinParagraph, { StateEnabled, StateChecked }, &smallest },
         { CommandRow::Document, CmdAnimationTextWord, { StateEnabled, StateChecked }, &letters },
+        { CommandRow::Document, CmdAnimationEffectOption, { StateEnabled }, &options },
         { CommandRow::Document, CmdAnimationDeleteSelect, { StateEnabled }, &ofObjects },
         { CommandRow::Document, CmdAnimationDeleteSlide, { StateEnabled }, &ofSlides },
         { CommandRow::Document, CmdAnimationDeletePresentation, { StateEnabled }, &ofAll },

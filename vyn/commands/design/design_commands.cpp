@@ -180,7 +180,8 @@ class KCommand_DesignBrowse final : public CommandHandler {
         }
         const bool bringsAll = file.document()->designs()->masterItem(1)
             && KxApplication::messageBox(kSeveralMasters.text(), {}, BoxYesNo | BoxWarning) == AnswerYes;
-        return call.change(kStep, [&] { return chooseDesign(design, bringsAll ? unsigned(DesignUse::WholeFile) : 0); });
+        const unsigned also = DesignUse::RemoveReplaced | (bringsAll ? unsigned(DesignUse::WholeFile) : 0);
+        return call.change(kStep, [&] { return chooseDesign(design, also); });
     }
 };
 

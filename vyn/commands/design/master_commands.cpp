@@ -8,6 +8,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/layer/view.h"
+#include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
@@ -385,11 +386,14 @@ class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
             page->getPlaceholderShapes(shapes, typeOf(id));
         return shapes;
     }
-    /// Masters take all of them; slides what their layout offers, notes pages none.
+    /// People take nothing away from slides and notes here: these follow.
     static bool canToggle(ULONG id)
     {
-        const auto page = selection::page();
-        return page && (page->isMasterKind() || !shapes(id).empty() || (dynamic_cast<ISlide *>(page.get()) && GetPlaceholderShape(page->getFollowedSlide(), typeOf(id))));
+        const int view = viewType();
+        const bool isOfNotes = id == CmdAddSlideImagePhOnNotesMst || id == CmdAddBodyPhOnNotesMst;
+        const bool takes = view == ViewType::NotesMaster || (view == ViewType::HandoutMaster && !isOfNotes)
+            || (view == ViewType::SlideMaster && !isOfNotes && id != CmdAddHeaderPhOnMaster); // slides have no headers
+        return takes && selection::page();
     }
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -450,10 +454,12 @@ class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
     struct Kind {
         PlaceholderType type;
         bool vertical;
+        const char *usage; ///< its name in the operation log
     };
-    static constexpr Kind kKinds[] = { { PlaceholderObject, false }, { PlaceholderObject, true }, { PlaceholderBody, false },
-        { PlaceholderBody, true }, { PlaceholderPicture, false }, { PlaceholderChart, false }, { PlaceholderTable, false },
-        { PlaceholderMedia, false }, { PlaceholderDiagram, false } };
+    static constexpr Kind kKinds[] = { { PlaceholderObject, false, "content" }, { PlaceholderObject, true, "verticalcontent" },
+        { PlaceholderBody, false, "text" }, { PlaceholderBody, true, "verticalText" }, { PlaceholderPicture, false, "picture" },
+        { PlaceholderChart, false, "chart" }, { PlaceholderTable, false, "table" }, { PlaceholderMedia, false, "media" },
+        { PlaceholderDiagram, false, "smartart" } };
 
     static GlobalFilterMgr *tools() { return KVApplication::getInstance()->getGlobalFilterMgr(); }
     static PlaceholderCreateShareInfo *tool()
@@ -476,6 +482,9 @@ class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
         tool()->setActive();
         tool()->shapeType = int(number);
         tool()->command = id;
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("command_click"),
+            { { QStringLiteral("command"), QLatin1String("insert_placeholder:") + QLatin1String(kKinds[number - 1].usage) },
+                { QStringLiteral("component"), QStringLiteral("vyn") }, { QStringLiteral("type"), QStringLiteral("3") } });
         tool()->make = [kind = kKinds[number - 1]](bool clicked) -> drawing::AbstractShape * {
             const auto page = selection::slide();
             VynIndividualShape *shape = page ? page->addPlaceholder(kind.type, kind.vertical) : nullptr;

@@ -88,3 +88,14 @@ TEST_F(MasterCommandsTest, placeholdersAreSwitchedOffAndOn)
         EXPECT_EQ(wanted, footers.size());
     }
 }
+
+TEST_F(MasterCommandsTest, notesKeepWhatTheyHaveWhenTheirMasterIsNotShown)
+{
+    activeDocumentWindow()->showViewType(ViewType::NotesPage);
+    const ULONG notes = 7071;
+    EXPECT_EQ(E_FAIL, run(notes));
+    activeDocumentWindow()->showViewType(ViewType::NotesMaster);
+    EXPECT_EQ(S_OK, run(notes));
+    EXPECT_EQ(S_OK, run(43003)); // all of a master on which nothing was selected yet
+    EXPECT_FALSE(selection::shapes().isEmpty());
+}

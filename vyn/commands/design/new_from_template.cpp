@@ -12,6 +12,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/design_commands.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
@@ -68,7 +69,11 @@ class KCommand_TemplateOnMyComputer final : public KCommandSystem {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return openNewFromTemplateDialog(); }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        item->setEnabled(true);
+        KVDocumentWindow *window = activeDocumentWindow();
+        int32_t view = ViewType::None;
+        if (window)
+            window->get_ViewType(&view);
+        item->setEnabled(view != ViewType::NotesPage && view != ViewType::HandoutMaster);
         return S_OK;
     }
 };

@@ -6,6 +6,7 @@
 #include "core/base/notify_records.h"
 #include "core/base/variant.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/shape_selection.h"
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
@@ -179,8 +180,12 @@ HRESULT removeSelected()
     if (objtable::VynObjTableControl *control = tableWithCells())
         return clearTexts(control->table(), control->selectedCells()) ? S_OK : S_FALSE;
     // Points take their shapes along, and the others close the gap.
-    if (drawing::smartart::deletePoints(selection::shapes()))
+    AbstractShape *next = nullptr;
+    if (drawing::smartart::deletePoints(selection::shapes(), &next)) {
+        if (drawing::ShapeTreeControl *drawing = next ? selection::view()->GetShownShapeTreeControl() : nullptr)
+            drawing->shapeSelection()->selectModel(next, ReplaceSelection);
         return S_OK;
+    }
     for (AbstractShape *shape : selection::shapes())
         shape->getParent()->removeChild(shape);
     return S_OK;
@@ -280,6 +285,9 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return E_FAIL;
+    KVPresentation *document = KVApplication::getInstance()->activePresentation();
+    ZavPasteNotify begins(NotifyBeforePaste, static_cast<vynoldapi::_Presentation *>(document), false);
+    document->FireCoreNotify(&begins);
     const int position = insertionPosition();
     int added = 0;
     {
@@ -294,7 +302,6 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     for (int i = 0; info && i < added; ++i)
         info->SelectSlide(presentation->slides()->item(position + i), i > 0);
     // The window offers the other format.
-    KVPresentation *document = KVApplication::getInstance()->activePresentation();
     ZavPasteNotify pasted(NotifyAfterPaste, static_cast<vynoldapi::_Presentation *>(document), design == PastedDesign::Own);
     document->FireCoreNotify(&pasted);
     return S_OK;
@@ -492,6 +499,14 @@ class KCommand_Copy final : public KCommandPresentation {
     }
 };
 
+constexpr int PlainPaste = 7, FormattedPaste = 8;
+
+/// The Paste button tells it.
+void rememberFormat(bool isPlain)
+{
+    KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, isPlain ? PlainPaste : FormattedPaste);
+}
+
 class KCommand_Paste final : public KCommandPresentation {
     static Wish wishOf(ULONG id, const QMimeData *data)
     {
@@ -520,7 +535,7 @@ class KCommand_Paste final : public KCommandPresentation {
     {
         const QMimeData *data = onClipboard();
         if (id != CmdRbPastePicture)
-            KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, id == CmdExpandPasteText ? PlainPaste : FormattedPaste);
+            rememberFormat(id == CmdExpandPasteText);
         QElapsedTimer time;
         time.start();
         const HRESULT hr = paste(data, wishOf(id, data));
@@ -533,7 +548,9 @@ class KCommand_Paste final : public KCommandPresentation {
             return NotHandled;
         const bool can = selection::presentation() && !isActiveDocumentReadOnly();
         item->setVisible(can ? suits(id) : true);
-        item->setEnabled(can && suits(id));
+        // Among slides there is no text to join, and a diagram takes no other looks.
+        const bool isText = id == CmdExpandPasteText || id == CmdExpandPasteFormatText;
+        item->setEnabled(can && suits(id) && !(isText && viewKind() == SorterView) && !(id == CmdRbPasteSourceFormat && selection::isDiagram()));
         if (id == CmdPaste) {
             static const NamedText plain { "vyn_vynuil", "Unformatted Text", "VY_ExpandPasteTextHint" },
                 formatted { "vyn_vynuil", "Formatted Text", "VY_ExpandPasteFormatTextHint" };
@@ -570,7 +587,6 @@ class KCommand_Paste final : public KCommandPresentation {
         }
         return *offer;
     }
-    static constexpr int PlainPaste = 7, FormattedPaste = 8;
 };
 
 class KCommand_PasteSpecial final : public KCommandPresentation {
@@ -589,6 +605,7 @@ class KCommand_PasteSpecial final : public KCommandPresentation {
         }
         if (choice.type < 0 && (runDialog(PasteSpecialDialog, nullptr, &choice) != DialogConfirmed || choice.type < 0))
             return S_FALSE;
+        rememberFormat(choice.type == PastePlainText);
         const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
         return paste(onClipboard(), { choice.type, mode, PastedDesign::Usual, choice.object });
     }

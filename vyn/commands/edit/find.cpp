@@ -198,7 +198,9 @@ class KCommand_FindDlg final : public KCommandPresentation {
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         item->setVisible(true);
-        item->setEnabled(selection::presentation() && (id == CmdFind || !isActiveDocumentReadOnly()));
+        IKVynView *view = selection::view();
+        const bool isPaper = view && view->GetKind() == PrintPreviewView;
+        item->setEnabled(selection::presentation() && !isPaper && (id == CmdFind || !isActiveDocumentReadOnly()));
         return S_OK;
     }
 };

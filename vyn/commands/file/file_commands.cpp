@@ -43,6 +43,14 @@ KVPresentation *active()
     return program()->activePresentation();
 }
 
+bool hasSlides(KVPresentation *presentation)
+{
+    int slides = 0;
+    if (presentation)
+        presentation->coreDocument()->slides()->getCount(&slides);
+    return slides > 0;
+}
+
 class KCommand_NewFile final : public KCommandSystem {
     static bool usesTemplate(ULONG id)
     {
@@ -99,10 +107,11 @@ class DocumentCommand : public KCommandPresentation {
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) final
     {
         item->setVisible(true);
-        item->setEnabled(active() != nullptr);
+        item->setEnabled(active() && can(active()));
         return S_OK;
     }
     virtual HRESULT run(KVPresentation *presentation) = 0;
+    virtual bool can(KVPresentation *) { return true; }
 };
 
 class KCommand_SaveFile final : public DocumentCommand {
@@ -170,6 +179,7 @@ class KCommand_PrintDlg final : public KCommandPresentation {
             return E_FAIL;
         if (mode != recent)
             program()->settings()->SetValue(Setting::RecentPrintMode, mode);
+        announcePrinting(presentation);
         if (mode == Directly)
             return printWithCurrentSettings(presentation, id == CmdPrintManualDuplex);
         if (_zav_RegQueryValueI(RootVyn, u"Application Settings", ShowPrintDialogKey, 0))
@@ -187,10 +197,7 @@ class KCommand_PrintDlg final : public KCommandPresentation {
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
-        int slides = 0;
-        if (KVPresentation *presentation = active())
-            presentation->coreDocument()->slides()->getCount(&slides);
-        item->setEnabled(slides > 0);
+        item->setEnabled(hasSlides(active()));
         if (id == CmdRecentPrint) {
             const bool directly = program()->settings()->number(Setting::RecentPrintMode) == Directly;
             item->setCaption(directly ? zrt::kCachedTr("vyn_vynuil", "Print directly", "VY_Caption_RecentPrint_PrintDirect")
@@ -267,6 +274,10 @@ private:
         if (SUCCEEDED(hr))
             dialog->ShowModal();
         return hr;
+    }
+    bool can(KVPresentation *presentation) override
+    {
+        return (m_id != ExportPdfDialog && m_id != ExportOfdDialog) || hasSlides(presentation);
     }
     const int m_id;
 };

@@ -13,19 +13,22 @@ namespace {
 class KCommand_OnSlide final : public KCommandPresentation {
     static KVPane *slidePane()
     {
-        const KVDocumentWindow *window = activeDocumentWindow();
-        KVPane *pane = window && selection::slide() ? window->findPaneByKind(SlideView) : nullptr;
-        return pane && pane != window->activePane() ? pane : nullptr;
+        KVDocumentWindow *window = activeDocumentWindow();
+        IKVynViewPage *page = window && selection::slide() ? window->GetActiveViewPage() : nullptr;
+        auto *pane = page ? static_cast<KVPane *>(page->GetMainView()) : nullptr;
+        const bool showsSlide = pane && (pane->GetKind() == SlideView || pane->GetKind() == MasterView);
+        return showsSlide && pane != window->activePane() ? pane : nullptr;
     }
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *values, IKApplication *) override
     {
         KVPane *pane = slidePane();
         if (!pane)
             return E_FAIL;
+        const int kind = pane->GetKind();
         goOnIn(pane);
         const HRESULT result = pane->Exec(group, id, option, values);
         // A dialog may have given the keys back to the list.
-        if (KVPane *still = activeDocumentWindow() ? activeDocumentWindow()->findPaneByKind(SlideView) : nullptr)
+        if (KVPane *still = activeDocumentWindow() ? activeDocumentWindow()->findPaneByKind(kind) : nullptr)
             goOnIn(still);
         return result;
     }

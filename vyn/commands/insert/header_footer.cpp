@@ -17,11 +17,14 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/commands/tables/tables.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/text_fields.h"
 #include "vyn/tables/interaction/table_control.h"
+#include "vyn/view/panes/print_preview_pane.h"
 
 using zbase::tv_stdptr;
 
@@ -51,7 +54,10 @@ HeaderFooterPages shownPages()
         tv_stdptr<IPrintOption> options;
         if (SUCCEEDED(page->getPresentation()->getPrintOptions(options.put())) && options)
             options->getOutputType(&type);
-        shown.pages = { page.get() };
+        tv_stdptr<IPrintPreviewInfo> preview;
+        selection::view()->QueryService(iidOf<IPrintPreviewInfo>(), preview.putVoid());
+        const SlideLayer *looked = preview ? selection::document()->getSlideById(preview->GetCurrentSlideId()) : nullptr;
+        shown.pages = { looked ? looked->getSlide() : page.get() };
         shown.startsWithNotes = type != IPrintOption::PrintSlides;
     } else if (kind == NotesPageView || kind == HandoutMasterView || kind == NotesMasterView) {
         shown.notes = page.get(); // the document keeps it

@@ -17,6 +17,7 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -310,6 +311,14 @@ private:
     AbstractShape *m_shape = nullptr;
 };
 
+/// Its settings would belong to a text that isn't there.
+bool waitsForText(AbstractShape *shape)
+{
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    return placeholder && (placeholder->placeholderType() < PlaceholderDate || placeholder->placeholderType() == PlaceholderObject)
+        && isShapeEmpty(shape, false);
+}
+
 /// isAction: more than a link, such as a sound.
 bool canLink(bool isAction = false)
 {
@@ -322,9 +331,9 @@ bool canLink(bool isAction = false)
     if (selection::editedText())
         return !isAction || kind != OutlineView;
     // In tables and diagrams the texts are linked; a click on a medium plays it already.
-    const AbstractShape *shape = selection::singleShape();
+    AbstractShape *shape = selection::singleShape();
     return shape && !shape->isGroupShape() && !shape->hasTable() && !shape->hasSmartArt() && !shape->isControlShape()
-        && (isAction || !shape->hasMedia());
+        && (isAction ? !waitsForText(shape) : !shape->hasMedia());
 }
 
 HRESULT runDialog(InsertDialog id, IUnknown *object, const NamedText &name)

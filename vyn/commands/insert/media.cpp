@@ -165,7 +165,8 @@ class KCommand_MovieFile final : public KCommandPresentation {
                     kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
             tv_stdptr<IKTags> tags;
             if (SUCCEEDED(hr) && kind.isVideo && SUCCEEDED(shapeBehind(added.get())->GetTags(tags.put(), 1)))
-                tags->setValue(QString::fromLatin1(FilmSignTag), QStringLiteral("1"));
+                for (const char *tag : { FilmSignTag, "ZAV_WM_UNIT_MEDIACOVER_BTN_STATE" })
+                    tags->setValue(QString::fromLatin1(tag), QStringLiteral("1"));
             if (SUCCEEDED(hr) && id == CmdLinkBackgroundMusic)
                 hr = playThroughShow(shapeBehind(added.get()));
             else if (SUCCEEDED(hr) && startsByItself)
@@ -187,8 +188,8 @@ class KCommand_MovieFile final : public KCommandPresentation {
         item->setVisible(id == CmdMovieFile ? !takesOnlineVideo() : id != CmdInsertVideo || takesOnlineVideo());
         // Nothing plays on notes pages and handouts, and among many slides nobody sees where it went.
         const int kind = selection::view() ? selection::view()->GetKind() : SlideView;
-        const bool canPlay = kind != SorterView && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
-        item->setEnabled(canPlay && selection::slide() && !isActiveDocumentReadOnly());
+        const bool canPlay = takesNewObjects() && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
+        item->setEnabled(canPlay);
         return S_OK;
     }
 };

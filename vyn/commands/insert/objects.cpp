@@ -78,7 +78,7 @@ class KCommand_InsertObject final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly());
+        item->setEnabled(takesNewObjects());
         return S_OK;
     }
 };
@@ -159,6 +159,7 @@ class KCommand_OleObjectSaveToFile final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
+        item->setVisible(object());
         item->setEnabled(object());
         return S_OK;
     }
@@ -307,7 +308,7 @@ CommandRows objectCommands()
     static KCommand_ObjectVerbs verbs;
     static KCommand_ObjectLinks links;
     return { { CommandRow::Document, CmdInsertObject, { StateEnabled }, &insert },
-        { CommandRow::Document, CmdOleObjectSaveToFile, { StateEnabled }, &save },
+        { CommandRow::Document, CmdOleObjectSaveToFile, { StateVisible, StateEnabled }, &save },
         { CommandRow::Document, CmdConvertObject, { StateVisible, StateEnabled }, &convert },
         { CommandRow::Document, CmdEditObjectVerbList, { StateEnabled, StateIndex, StateList }, &verbs },
         { CommandRow::Document, CmdEditObject, { StateVisible, StateEnabled }, &edit },

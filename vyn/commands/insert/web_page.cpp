@@ -44,6 +44,9 @@ class KCommand_WebPage final : public CommandHandler {
     void tell(const CommandCall &call, ICommandItem &item) override
     {
         item.setVisible(KxWebViewContainer::isAvailable() && (call.id == CmdWebPage || !addressOf(call.id).isEmpty()));
+        // Not among slides only, nor on paper.
+        IKVynView *view = selection::view();
+        item.setEnabled(view && (view->GetKind() <= OutlineView || (call.id == CmdWebPage && view->GetKind() == MasterView)));
     }
 };
 

@@ -22,8 +22,14 @@ bool isForVideo(ULONG id)
 /// Notes to play, which no recording can be cut from.
 bool isNotes(const drawing::AbstractShape *sound)
 {
-    const QString suffix = QFileInfo(sound->media()->text(MediaLink)).suffix().toLower();
-    return suffix == QLatin1String("mid") || suffix == QLatin1String("rmi");
+    // Sounds in the presentation have no file any more, only names.
+    const zbase::ByteSourcePtr data = sound->media()->data();
+    for (const QString &name : { sound->media()->text(MediaLink), data ? data->name() : QString(), sound->media()->text(MediaName) }) {
+        const QString suffix = QFileInfo(name).suffix().toLower();
+        if (!suffix.isEmpty())
+            return suffix == QLatin1String("mid") || suffix == QLatin1String("rmi");
+    }
+    return false;
 }
 
 class KCommand_MediaDialog final : public CommandHandler {
@@ -52,11 +58,11 @@ class KCommand_PlayMedia final : public CommandHandler {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const auto shapes = media::selected();
-        const bool suits = shapes.size() == 1 && media::isVideo(shapes.first()) == isForVideo(call.id);
+        const drawing::AbstractShape *shape = media::single();
+        const bool suits = shape && media::isVideo(shape) == isForVideo(call.id);
         item.setVisible(suits);
         item.setEnabled(suits);
-        IKMediaGraph *graph = suits ? KVApplication::getInstance()->activePresentation()->media().find(shapes.first()) : nullptr;
+        IKMediaGraph *graph = suits ? KVApplication::getInstance()->activePresentation()->media().find(shape) : nullptr;
         const bool plays = graph && graph->GetState() == IKMediaGraph::Playing;
         static const NamedText video[] = { { "vyn_vynuil", "Play", "VyPlayMedia" }, { "vyn_vynuil", "Pause", "VyPauseMedia" } },
                                sound[] = { { "vyn_vynuil", "Play Audio", "" }, { "vyn_vynuil", "Pause Audio", "" } };

@@ -1,5 +1,6 @@
 #include "vyn/commands/media/playback.h"
 
+#include "core/app/dialog/open_outside.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
@@ -21,6 +22,10 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QApplication>
+
+#include <limits>
+
 using drawing::AbstractShape;
 
 namespace {
@@ -34,6 +39,12 @@ QList<AbstractShape *> media::selected()
     const QList<AbstractShape *> shapes = selection::shapes();
     const bool areMedia = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasMedia() && webPageOf(shape->media()).isEmpty(); });
     return areMedia ? shapes : QList<AbstractShape *>();
+}
+
+AbstractShape *media::single()
+{
+    const QList<AbstractShape *> shapes = selection::shapes();
+    return shapes.size() == 1 && shapes.first()->hasMedia() ? shapes.first() : nullptr;
 }
 
 bool media::canChange() { return !selected().isEmpty() && !isActiveDocumentReadOnly(); }
@@ -88,10 +99,13 @@ void media::change(const NamedText &name, const std::function<void(KMovieInforma
 
 void media::togglePlay()
 {
-    const QList<AbstractShape *> shapes = selected();
+    AbstractShape *shape = single();
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    if (shapes.size() == 1 && presentation)
-        presentation->media().toggle(shapes.first());
+    const QUrl page = shape ? webPageOf(shape->media()) : QUrl();
+    if (!page.isEmpty())
+        openOutside(QApplication::activeWindow(), page);
+    else if (shape && presentation)
+        presentation->media().toggle(shape);
 }
 
 bool media::isBackgroundMusic()
@@ -180,17 +194,35 @@ std::optional<float> media::fade(float MediaCut::*which)
     return isSame ? std::optional(first) : std::nullopt;
 }
 
+/// Where the other fade and what is cut off leave room in that length.
+static float fadeRoom(const AbstractShape *shape, float length, float MediaCut::*which)
+{
+    MediaCut cut = mediaCutOf(shape->media());
+    cut.*which = 0;
+    return std::max(length - cut.start - cut.end - cut.fadeIn - cut.fadeOut, 0.f);
+}
+
+std::optional<float> media::longestFade(float MediaCut::*which)
+{
+    std::optional<float> longest;
+    for (const AbstractShape *shape : selected()) {
+        ZVALUE length = 0;
+        shape->media()->GetProperty(MediaLength, &length);
+        if (!length)
+            return std::nullopt;
+        longest = std::min(longest.value_or(std::numeric_limits<float>::max()), fadeRoom(shape, float(length), which));
+    }
+    return longest;
+}
+
 void media::setFade(float MediaCut::*which, float milliseconds)
 {
     const QList<AbstractShape *> shapes = selected();
     if (!canChange())
         return;
     std::vector<float> rooms;
-    for (const AbstractShape *shape : shapes) { // before the step: events run while lengths are asked
-        MediaCut cut = mediaCutOf(shape->media());
-        cut.*which = 0;
-        rooms.push_back(std::max(float(lengthOf(shape)) - cut.start - cut.end - cut.fadeIn - cut.fadeOut, 0.f));
-    }
+    for (const AbstractShape *shape : shapes) // before the step: events run while lengths are asked
+        rooms.push_back(fadeRoom(shape, float(lengthOf(shape)), which));
     KTransToolGuard step(selection::transactionTool(), which == &MediaCut::fadeIn ? fadeInStep : fadeOutStep);
     HRESULT hr = S_OK;
     for (int i = 0; i < shapes.size() && SUCCEEDED(hr); ++i) {

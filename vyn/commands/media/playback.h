@@ -23,8 +23,10 @@ IKMsgHandler *createMediaCovers(AbstractLayerControl *shapes);
 namespace media {
 constexpr int TrimDialog = 32821, SoundDialog = 32787, MovieDialog = 32788, InsertDialog = 32797, DeleteMusicDialog = 32803;
 
-/// Empty when anything else is selected, too.
+/// Empty when anything else is selected, too, or one that a page of the web plays.
 QList<drawing::AbstractShape *> selected();
+/// The only selected one, whoever plays it; else null.
+drawing::AbstractShape *single();
 bool canChange();
 bool isVideo(const drawing::AbstractShape *shape);
 
@@ -41,7 +43,7 @@ inline constexpr NamedText PlaybackStep { "vyn_ezubean", "video", "EZU_MEDIA_PLA
 /// All of them, as one undo step.
 void change(const NamedText &name, const std::function<void(KMovieInformation &)> &change);
 
-/// Plays the only selected one where it lies, or holds it.
+/// Plays the only selected one where it lies, or holds it. Pages of the web open outside.
 void togglePlay();
 /// All are sounds that go on behind the slides without being seen.
 bool isBackgroundMusic();
@@ -54,6 +56,8 @@ qint64 length();
 void setCut(const MediaCut &cut, const QImage &poster = {});
 /// Fading of all of them, as far as each has room for it; nothing when they differ.
 std::optional<float> fade(float MediaCut::*which);
+/// The longest that all have room for; nothing while a length isn't known yet.
+std::optional<float> longestFade(float MediaCut::*which);
 void setFade(float MediaCut::*which, float milliseconds);
 /// Of the only selected video.
 void setPoster(const QImage &poster);

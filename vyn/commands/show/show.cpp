@@ -154,7 +154,7 @@ class KCommand_SpeakerNotesDlg final : public ShowCommandBase {
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        item->setEnabled(selection::slides().size() == 1);
+        item->setEnabled(showsSlides() && selection::slides().size() == 1);
         return S_OK;
     }
 };
@@ -319,10 +319,9 @@ class KCommand_SlideShowLocation final : public MonitorCommand {
     }
     HRESULT GetStrings(ULONG, void *, IKApplication *application, ICommandItem *item) override
     {
-        static const NamedText primary { "vyn_vynuil", "Primary Monitor", "VyPRIMARYMONITOR" };
         static const NamedText other { "vyn_vynuil", "Monitor %1", "VyOTHERMONITOR" };
         m_names.clear();
-        m_names.addString(primary.text());
+        m_names.addString(QCoreApplication::translate("KxVynSlideShowLocationCommand", "Main Monitor"));
         for (int i = 1; i < displays(application); ++i)
             m_names.addString(other.text().arg(i + 1));
         item->setStringList(&m_names);

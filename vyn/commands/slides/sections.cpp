@@ -208,7 +208,7 @@ class KCommand_Section final : public KCommandPresentation {
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         const Target target;
-        item->setVisible(true);
+        item->setVisible(target.isInList() || (id != CmdSection && id != CmdAddSection));
         item->setEnabled(target.sections && target.isInList() && !isActiveDocumentReadOnly() && isEnabled(target, id));
         return S_OK;
     }

@@ -68,6 +68,16 @@ public:
     }
 };
 
+/// The slide of a notes page is known there, too.
+void allowOnNotesPage(ICommandItem *item)
+{
+    IKVynView *view = selection::view();
+    if (!view || view->GetKind() != NotesPageView)
+        return;
+    item->setVisible(true);
+    item->setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly());
+}
+
 void offerLayouts()
 {
     BOOL wanted = 0;
@@ -167,6 +177,13 @@ class KCommand_DeleteSlide final : public SlidesCommand {
         step.done = 1;
         return S_OK;
     }
+    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
+    {
+        const HRESULT hr = SlidesCommand::Get(id, in, application, item);
+        if (hr == S_OK)
+            allowOnNotesPage(item);
+        return hr;
+    }
 };
 
 class KCommand_ResetSlide final : public SlidesCommand {
@@ -242,9 +259,7 @@ class KCommand_HideSlide final : public SlidesCommand {
         const HRESULT hr = SlidesCommand::Get(id, in, application, item);
         if (hr != S_OK)
             return hr;
-        IKVynView *view = selection::view();
-        if (view && view->GetKind() == NotesPageView) // its slide is known there, too
-            item->setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly());
+        allowOnNotesPage(item);
         item->setChecked(areHidden());
         return S_OK;
     }

@@ -1,10 +1,13 @@
 // With nothing selected on a slide, formats are meant for texts that are still to come.
 #include "core/api/enums.h"
 #include "core/base/strings.h"
+#include "core/drawing/command_color.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
+#include "core/text/font_info.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
@@ -46,16 +49,40 @@ constexpr struct {
     { CmdItalic, &Font::get_Italic, &Font::put_Italic, { "vyn_vynuil", "Italic", "VyFONTITALIC" } },
     { CmdUnderline, &Font::get_Underline, &Font::put_Underline, { "vyn_vynuil", "Underline", "VyFONTUNDERLINE" } },
     { CmdShadow, &Font::get_Shadow, &Font::put_Shadow, { "vyn_vynuil", "Text Shadow", "VyFONTSHADOW" } },
+    { CmdSuperscript, &Font::get_Superscript, &Font::put_Superscript, { "vyn_vynuil", "Superscript", "VySUPERSCRIPT" } },
+    { CmdSubscript, &Font::get_Subscript, &Font::put_Subscript, { "vyn_vynuil", "Subscript", "VySUBSCRIPT" } },
 };
 constexpr CommandId kAlignments[] = { CmdFormatAlignLeft, CmdFormatAlignCenter, CmdFormatAlignRight, CmdFormatAlignJustify,
     CmdFormatAlignDistributed };
+
+HRESULT setColor(Font *font, uint32_t value)
+{
+    constexpr uint32_t FirstRgb = 0xFFFFFF, Text = 2;
+    tv_stdptr<vynoldapi::ColorFormat> color;
+    const HRESULT hr = font->get_Color(color.put());
+    if (FAILED(hr))
+        return hr;
+    return value >= FirstRgb ? color->put_RGB(int32_t(value & 0xFFFFFF))
+                             : color->put_SchemeColor(value > drawing::ThemeCommandColor ? int32_t(value & 0xFFFF) : int32_t(Text));
+}
+
+/// On the sizes that the buttons know.
+HRESULT stepSize(Font *font, bool larger)
+{
+    constexpr float TwipsPerPoint = 20;
+    float points = 0;
+    const HRESULT hr = font->get_Size(&points);
+    return SUCCEEDED(hr) ? font->put_Size(float(_TxStepFontSize(qRound(points * TwipsPerPoint), larger)) / TwipsPerPoint) : hr;
+}
 
 class KCommand_DefaultTextStyle final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         static const NamedText fontStep { "vyn_vynuil", "Font", "VyFONT" }, sizeStep { "vyn_vynuil", "Font Size", "VyFONTSIZE" },
-            alignStep { "vyn_vynuil", "Alignment", "VyALIGNMENT" };
+            alignStep { "vyn_vynuil", "Alignment", "VyALIGNMENT" }, fontAlignStep { "vyn_vynuil", "Font Alignment", "VyFONTALIGNMENT" },
+            colorStep { "vyn_vynuil", "Font Color", "VyFONTCOLOR" }, largerStep { "vyn_vynuil", "Increase Font Size", "VyINCREASEFONTSIZE" },
+            smallerStep { "vyn_vynuil", "Decrease Font Size", "VyDECREASEFONTSIZE" };
         const IKVynView *view = selection::view();
         const int kind = view ? const_cast<IKVynView *>(view)->GetKind() : NotesView;
         tv_stdptr<vynoldapi::TextStyleLevel> level;
@@ -77,11 +104,22 @@ class KCommand_DefaultTextStyle final : public CommandHandler {
             const int points = qBound(0, call.number(StateValue, 0) / TwipsPerPoint, MostPoints);
             return points ? call.change(sizeStep, [&] { return font->put_Size(float(points)); }) : HRESULT(S_FALSE);
         }
+        if (call.id == CmdFontColor)
+            return call.change(colorStep, [&] { return setColor(font.get(), uint32_t(call.number(StateValue, 0))); });
+        const bool larger = call.id == CmdIncreaseFontSize;
+        if (larger || call.id == CmdDecreaseFontSize)
+            return call.change(larger ? largerStep : smallerStep, [&] { return stepSize(font.get(), larger); });
         tv_stdptr<vynoldapi::ParagraphFormat> paragraph;
+        if (FAILED(level->get_ParagraphFormat(paragraph.put())))
+            return E_FAIL;
+        if (call.id == CmdFontAlignment) {
+            constexpr int32_t alignments[] = { 2, 3, 1, 4 };
+            const int value = call.number(StateValue, 0);
+            const int32_t chosen = alignments[value >= 0 && value < int(std::size(alignments)) ? value : 0];
+            return call.change(fontAlignStep, [&] { return paragraph->put_BaseLineAlignment(chosen); });
+        }
         const auto *alignment = std::find(std::begin(kAlignments), std::end(kAlignments), call.id);
-        return FAILED(level->get_ParagraphFormat(paragraph.put()))
-            ? E_FAIL
-            : call.change(alignStep, [&] { return paragraph->put_Alignment(int32_t(alignment - std::begin(kAlignments)) + 1); });
+        return call.change(alignStep, [&] { return paragraph->put_Alignment(int32_t(alignment - std::begin(kAlignments)) + 1); });
     }
     /// Buttons show what is selected. Only scripts and recorded work come here.
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(false); }
@@ -98,7 +136,7 @@ CommandRows defaultTextStyleCommands()
         add(toggle.id);
     for (const CommandId id : kAlignments)
         add(id);
-    add(CmdFontName);
-    add(CmdFontSize);
+    for (const CommandId id : { CmdFontName, CmdFontSize, CmdFontColor, CmdIncreaseFontSize, CmdDecreaseFontSize, CmdFontAlignment })
+        add(id);
     return rows;
 }

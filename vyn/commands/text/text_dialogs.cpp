@@ -25,10 +25,13 @@ class KCommand_TextDlg final : public KCommandPresentation {
         int list = found->list;
         return runDialog(found->dialog, nullptr, list ? &list : nullptr) ? S_OK : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
-        item->setVisible(true);
-        item->setEnabled(!isActiveDocumentReadOnly() && !textsToFormat(nullptr).isEmpty());
+        // Diagrams choose their bullets themselves.
+        const bool isOfList = id == CmdBulletsNumber || id == CmdMoreBullets || id == CmdMoreNumber;
+        const bool suits = !isOfList || !selection::isDiagram();
+        item->setVisible(suits);
+        item->setEnabled(suits && !isActiveDocumentReadOnly() && !textsToFormat(nullptr).isEmpty());
         return S_OK;
     }
 };

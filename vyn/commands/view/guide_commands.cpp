@@ -111,7 +111,7 @@ class KCommand_GuidesColor final : public CommandHandler {
     {
         const KGuideLine *guide = currentGuide();
         item.setEnabled(guide);
-        item.setValue(guide ? int(guide->color.rgb()) : 0);
+        item.setValue(guide ? int(drawing::commandValue(guide->color.rgb())) : 0);
     }
 };
 

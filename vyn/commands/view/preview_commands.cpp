@@ -18,6 +18,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/view/panes/print_preview_pane.h"
 
 #include <algorithm>
@@ -98,6 +99,14 @@ struct Property {
 };
 const Property kWhat { [](const Options &o) { return o.number(&IPrintOption::getOutputType); },
     [](const Options &o, int value) { return o.own->put_OutputType(value); } };
+/// Whole pages run across, which handouts begin with, too.
+const Property kPage { [](const Options &o) {
+                          return o.record->getStoredValue(IPrintOption::HandoutOrder) == IPrintOption::RowsFirst ? kWhat.read(o) : 0;
+                      },
+    [](const Options &o, int value) {
+        o.own->put_HandoutOrder(IPrintOption::RowsFirst);
+        return kWhat.write(o, value);
+    } };
 const Property kOrder { [](const Options &o) { return o.record->getStoredValue(IPrintOption::HandoutOrder); },
     [](const Options &o, int value) { return o.own->put_HandoutOrder(value); } };
 const Property kGrey { [](const Options &o) { return int(o.number(&IPrintOption::getPrintColorType) != 1); },
@@ -126,10 +135,12 @@ const Property kCopies { [](const Options &o) { return o.record->getStoredValue(
         }
         return o.own->put_PrintCopies(copies);
     } };
-/// Of notes pages, handouts and outlines.
+/// Of notes pages, handouts and outlines. Slides keep their own, which is shown.
 const Property kOrientation { [](const Options &o) {
-                                 int value = IPageSetup::Portrait;
-                                 o.setup->getNotesOrientation(&value);
+                                 const QSizeF slides = slideSize(selection::presentation());
+                                 int value = slides.width() < slides.height() ? IPageSetup::Portrait : IPageSetup::Landscape;
+                                 if (kWhat.read(o) != IPrintOption::PrintSlides)
+                                     o.setup->getNotesOrientation(&value);
                                  return value;
                              },
     [](const Options &o, int value) {
@@ -170,9 +181,9 @@ const PrintSetting kSettings[] = {
     { CmdPrevPrintVertical, kOrder, IPrintOption::ColumnsFirst },
     { CmdPrevLandscape, kOrientation, IPageSetup::Landscape },
     { CmdPrevPortrait, kOrientation, IPageSetup::Portrait },
-    { CmdPrintContentFullSlide2022, kWhat, IPrintOption::PrintSlides },
-    { CmdPrintContentNotesPages2022, kWhat, IPrintOption::PrintNotes },
-    { CmdPrintContentOutline2022, kWhat, IPrintOption::PrintOutline },
+    { CmdPrintContentFullSlide2022, kPage, IPrintOption::PrintSlides },
+    { CmdPrintContentNotesPages2022, kPage, IPrintOption::PrintNotes },
+    { CmdPrintContentOutline2022, kPage, IPrintOption::PrintOutline },
     { CmdPrevColorGray, kGrey, TakeValue },
     { CmdPrintCopies, kCopies, TakeValue },
     { CmdPrintCollate, kCollate, TakeValue },
@@ -209,7 +220,13 @@ class KCommandPrint final : public CommandHandler {
         const bool hasRows = what == IPrintOption::PrintHandouts6 || what == 8 || what == 9;
         item.setEnabled(options && previewOf(call) && (!isOrder || hasRows)
             && (!isOrientation || what != IPrintOption::PrintSlides)
-            && (call.id != CmdPrevFrameSlides || what != IPrintOption::PrintOutline));
+            && (call.id != CmdPrevFrameSlides || what != IPrintOption::PrintOutline)
+            && (call.id != CmdPrevPrintHiddenSlide || hasHiddenSlides())
+            && (call.id != CmdPrintRangeNamedSlide || !customShowNames(KVApplication::getInstance()->activePresentation()).isEmpty()));
+        if (call.id == CmdPrintCollate) {
+            static const NamedText together { "vyn_vynuil", "Collated", "VyPrintCollated" }, apart { "vyn_vynuil", "UnCollated", "VyPrintUnCollated" };
+            item.setText((now ? together : apart).characters());
+        }
         item.setValue(now);
         item.setChecked(setting.deed < 0 ? now != 0 : now == setting.deed);
     }
@@ -348,6 +365,6 @@ CommandRows previewCommands()
         { Document, CmdPrintRangeSpecifySlide, { StateVisible, StateEnabled, StateValue, StateText }, &numbers },
     };
     for (const PrintSetting &each : kSettings)
-        rows.push_back({ Document, each.id, { StateEnabled, StateChecked, StateValue }, &setting });
+        rows.push_back({ Document, each.id, { StateEnabled, StateChecked, StateValue, StateText }, &setting });
     return rows;
 }

@@ -16,6 +16,8 @@ KVPane *previewOf(const CommandCall &call);
 /// After a change: the pages follow at once.
 void showNewPages(const CommandCall &call);
 
+bool hasHiddenSlides();
+
 /// What the printer itself lets people choose: true when they confirmed. Set by the program's dialogs.
 extern bool (*askForPrinterProperties)(const QString &printer, KDeviceMode *mode, QWidget *parent);
 

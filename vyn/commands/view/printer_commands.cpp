@@ -249,16 +249,6 @@ QStringList customShows()
     return names;
 }
 
-bool hasHiddenSlides()
-{
-    ISlides *slides = KVApplication::getInstance()->activePresentation()->coreDocument()->slides();
-    int count = 0, i = 0;
-    slides->getCount(&count);
-    while (i < count && !slides->item(i)->isHidden())
-        ++i;
-    return i < count;
-}
-
 QString chosenShow(const PreviewOptions &settings)
 {
     const WCHAR *name = nullptr;
@@ -319,6 +309,16 @@ class KCommand_PrintRangeAndOtherSettings final : public CommandHandler {
     }
 };
 
+}
+
+bool hasHiddenSlides()
+{
+    ISlides *slides = KVApplication::getInstance()->activePresentation()->coreDocument()->slides();
+    int count = 0, i = 0;
+    slides->getCount(&count);
+    while (i < count && !slides->item(i)->isHidden())
+        ++i;
+    return i < count;
 }
 
 CommandRows printerCommands()

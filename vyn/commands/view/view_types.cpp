@@ -113,7 +113,7 @@ class KCommand_ToolbarGroup final : public CommandHandler {
     HRESULT run(const CommandCall &) override { return S_FALSE; }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        enum { Slides = 1, Sorter = 2, Masters = 4, Preview = 5 };
+        enum { Slides = 1, Sorter = 2, Show = 3, Masters = 4, Preview = 5, Reading = 6 };
         KVDocumentWindow *window = activeDocumentWindow();
         int32_t view = ViewType::Normal;
         if (window)
@@ -121,6 +121,8 @@ class KCommand_ToolbarGroup final : public CommandHandler {
         item.setValue(view == ViewType::SlideMaster || view == ViewType::MasterThumbnails || view == ViewType::TitleMaster ? Masters
                 : view == ViewType::SlideSorter                                                                             ? Sorter
                 : view == ViewType::PrintPreview                                                                            ? Preview
+                : view == ViewType::Presenter                                                                               ? Show
+                : view == ViewType::Reading                                                                                 ? Reading
                                                                                                                             : Slides);
     }
 };

@@ -1,5 +1,6 @@
 #include "vyn/interaction/selection/master_select_tool.h"
 
+#include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/presentation_info.h"
@@ -18,6 +19,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/controls/document_control.h"
 
 #include <algorithm>
 
@@ -137,7 +139,7 @@ static bool isUsed(IPresentation *presentation, IMasterBase *master)
 // What slides follow, and the last master, stay.
 HRESULT KVynMasterSelectTool::DeleteSelection()
 {
-    if (m_host.presentationInfo && m_host.presentationInfo->IsReadOnly())
+    if (!mayDo(m_host.document->getDocument(), RightEdit))
         return S_FALSE;
     const std::vector<IMasterBase *> all = KCoreMasterBaseVisitor(m_host.presentation).masterBases();
     const std::vector<int> selected = GetSelected();

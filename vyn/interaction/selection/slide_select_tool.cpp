@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/data_mgr.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/document_rights.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -399,7 +400,7 @@ HRESULT KVynSlideSelectTool::Paste(const QMimeData *data, int slidesBefore, int 
 
 HRESULT KVynSlideSelectTool::DeleteSelection()
 {
-    if (m_host.presentationInfo && (m_host.presentationInfo->IsBusy() || m_host.presentationInfo->IsReadOnly()))
+    if ((m_host.presentationInfo && m_host.presentationInfo->IsBusy()) || !mayDo(m_host.document->getDocument(), RightEdit))
         return S_FALSE;
     const int section = m_host.sections ? m_host.sections->GetCurrentSectionIndex() : 0;
     if (section > 0 || (m_host.sections && m_host.sections->GetSectionSelectFlag()))

@@ -242,10 +242,13 @@ static QByteArray shapesTag(const ShapePointers &shapes)
             kinds.append(kind);
     };
     for (const drawing::AbstractShape *shape : shapes) {
-        if (shape->isOleObjectShape())
-            objects.append(KVynOleCoreObject(const_cast<drawing::AbstractShape *>(shape)).progId());
+        // One entry for each object, but one for all shapes of a kind.
+        if (shape->isOleObjectShape()) {
+            const QString name = KVynOleCoreObject(const_cast<drawing::AbstractShape *>(shape)).progId();
+            objects.append(name.isEmpty() ? QStringLiteral("object") : name);
+        }
         if (shape->hasMedia()) {
-            add(QStringLiteral("Object"));
+            kinds.append(QStringLiteral("Object"));
             continue;
         }
         add(shape->getInnerEnglishName());

@@ -30,9 +30,9 @@ HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added)
     return call<ImportDrawingsEntry>("ImportDrawings", stream, page, added);
 }
 
-HRESULT compareDesigns(IMaster *first, IMaster *second)
+HRESULT compareDesigns(IMaster *first, IMaster *second, bool withAdditions)
 {
-    return call<CompareDesignObjectsEntry>("compareDesignObjects", first, second);
+    return call<CompareDesignObjectsEntry>("compareDesignObjects", first, second, withAdditions);
 }
 
 HRESULT exportText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange &range)

@@ -48,7 +48,8 @@ HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added);
 
 
 /// S_OK: both look the same with all their layouts, whatever their names. S_FALSE: they differ.
-HRESULT compareDesigns(IMaster *first, IMaster *second);
+/// withAdditions: also in what people drew on them, in transitions and in headers and footers.
+HRESULT compareDesigns(IMaster *first, IMaster *second, bool withAdditions);
 
 /// A piece of text with its formats, links and fields; read into another text, whose caller has deleted what it replaces.
 HRESULT exportText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange &range);
@@ -67,7 +68,7 @@ HRESULT exportPiece(IStream *stream, ISlideBase *page, PresentationPiece piece);
 HRESULT exportMetroBlob(IStream *stream, drawing::AbstractShape *shape);
 
 // The module's entries.
-using CompareDesignObjectsEntry = HRESULT(IMaster *, IMaster *);
+using CompareDesignObjectsEntry = HRESULT(IMaster *, IMaster *, bool);
 using ExportSlidesEntry = HRESULT(IStream *, IPresentation *, const PageList *);
 using ImportSlidesEntry = HRESULT(SlidesImportEnvParam *);
 using ExportDrawingsEntry = HRESULT(IStream *, const ShapePointers *);

@@ -63,7 +63,7 @@ QImage signOfFile(const QString &path, const QString &label, const QString &icon
     QFont font = QGuiApplication::font();
     font.setPixelSize(12);
     const QFontMetrics metrics(font);
-    const QString name = inLines(label.isEmpty() ? file.fileName() : label, metrics, Width);
+    const QString name = inLines(label, metrics, Width);
     constexpr int Breaks = Qt::AlignHCenter | Qt::AlignTop | Qt::TextWrapAnywhere;
     const int most = MostLines * metrics.lineSpacing();
     const int lines = std::min(metrics.boundingRect(0, 0, Width, most, Breaks, name).height(), most);

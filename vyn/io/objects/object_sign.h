@@ -2,7 +2,7 @@
 class QImage;
 class QString;
 
-/// What stands for a file of another program on the slide: its sign and its name.
-/// label: instead of the name. iconFile: a picture, or a file with several, instead of the sign of its kind; null when it holds
+/// What stands for a file of another program on the slide: its sign above the label, which may be empty.
+/// iconFile: a picture, or a file with several, instead of the sign of its kind; null when it holds
 /// none of that number.
-QImage signOfFile(const QString &path, const QString &label = {}, const QString &iconFile = {}, int iconIndex = 0);
+QImage signOfFile(const QString &path, const QString &label, const QString &iconFile = {}, int iconIndex = 0);

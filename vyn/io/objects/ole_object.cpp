@@ -121,6 +121,13 @@ struct Found {
     int start = 0, size = 0;
 };
 
+/// Of a compound file that is the document itself; null for others.
+const char *suffixOf(const StorageEntry &root)
+{
+    const auto *const found = std::find_if(std::begin(kDocuments), std::end(kDocuments), [&](const auto &document) { return root.find(QLatin1String(document.stream)); });
+    return found == std::end(kDocuments) ? nullptr : found->suffix;
+}
+
 Found findFile(const StorageEntry &root, const QString &program)
 {
     if (const auto stream = root.find(QLatin1String(kAnyFile))) {
@@ -132,10 +139,8 @@ Found findFile(const StorageEntry &root, const QString &program)
         const int start = file.size + 4;
         return { file.name, stream, start, int(std::min<quint32>(size, quint32(bytes.size() - start))) };
     }
-    for (const auto &document : kDocuments) {
-        if (root.find(QLatin1String(document.stream)))
-            return { QLatin1String("object.") + QLatin1String(document.suffix), nullptr };
-    }
+    if (const char *suffix = suffixOf(root))
+        return { QLatin1String("object.") + QLatin1String(suffix), nullptr };
     const auto whole = [&](const char *name, const QString &suffix) -> Found {
         const auto stream = root.find(QLatin1String(name));
         return !stream || suffix.isEmpty() ? Found() : Found { QLatin1String("object.") + suffix, stream, 0, bytesOf(*stream).size() };
@@ -402,8 +407,7 @@ HRESULT KVynOleCoreObject::SetIconDisplay(const QString &iconFile, int index, co
         return S_FALSE;
     edit([&label](Node &object) {
         object.setAttribute("showAsIcon", "1");
-        if (!label.isEmpty())
-            object.setAttribute("name", label);
+        object.setAttribute("name", label);
     });
     return SetPresentationPicture(sign);
 }
@@ -493,6 +497,10 @@ void KVynOleCoreObject::embed(AbstractShape *frame, const EmbeddedFile &file, bo
     const auto *const known = std::find_if(
         std::begin(kPackages), std::end(kPackages), [&](const auto &row) { return suffix == QLatin1String(row.suffix); });
     const bool isPackage = known != std::end(kPackages) && file.bytes.startsWith("PK");
+    const auto *const program = zbase::KClassTable::instance().findExtension(QLatin1Char('.') + suffix);
+    const auto compound = isCompoundFile(file.bytes) ? readCompoundFile(file.bytes) : nullptr;
+    // Its program reads it as it is.
+    const bool isDocument = program && compound && suffixOf(*compound);
 
     Node root("a:graphicData");
     const std::pair<const char *, const char *> spaces[] = { { "xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main" },
@@ -505,7 +513,7 @@ void KVynOleCoreObject::embed(AbstractShape *frame, const EmbeddedFile &file, bo
     if (asIcon)
         object->setAttribute("showAsIcon", "1");
     object->setAttribute("r:id", "rId1");
-    object->setAttribute("progId", isPackage ? known->program : "Package");
+    object->setAttribute("progId", isPackage || isDocument || (file.isLinked && program) ? program->progId : QStringLiteral("Package"));
     // By which people resized it: later pictures keep that scale.
     if (const IKBlipAtom *shown = frame->picture().blip().blipAtom()) {
         object->setAttribute("imgW", QString::number(qint64(shown->image().widthIn(zpt::LengthUnit::Emu))));
@@ -528,7 +536,7 @@ void KVynOleCoreObject::embed(AbstractShape *frame, const EmbeddedFile &file, bo
             zbase::byteSource(file.bytes, QStringLiteral("ppt/embeddings/%1.%2").arg(QLatin1String(known->part), suffix)));
     else
         relation("oleObject", QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"),
-            zbase::byteSource(wrapper(name, file.bytes), QStringLiteral("ppt/embeddings/oleObject1.bin")));
+            zbase::byteSource(isDocument ? file.bytes : wrapper(name, file.bytes), QStringLiteral("ppt/embeddings/oleObject1.bin")));
     frame->setRawParts(raw);
     KVynOleCoreObject(frame).showPicture(frame->extents());
 }

@@ -35,7 +35,10 @@ HRESULT changeFollowed(SlideLayer *slide, DKSlideDataBase *record, int id)
         return hr;
     VynDocumentLayer *document = presentation->documentLayer();
     document->onSlideLayerFollowChanged(slide);
+    KTransactionTool *history = presentation->getDataLayer()->transactionTool();
+    if (!history) // files that are only looked into have none
+        return S_OK;
     const auto step = zbase::adoptPtr(
         zbase::KComObject<KCommandAdapter>::create(new KSlideLayerFollowIdChangeTransCommand(document, slide), LayerTransactionCommand));
-    return presentation->getDataLayer()->transactionTool()->appendCommand(step.get(), 0);
+    return history->appendCommand(step.get(), 0);
 }

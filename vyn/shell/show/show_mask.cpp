@@ -4,6 +4,7 @@
 #include "core/app/style/style.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/base/notify_records.h"
+#include "core/runtime/services.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/application.h"
@@ -16,6 +17,8 @@
 
 #include <QApplication>
 #include <QBoxLayout>
+#include <QGraphicsDropShadowEffect>
+#include <QGraphicsOpacityEffect>
 #include <QLabel>
 #include <QPainter>
 #include <QPropertyAnimation>
@@ -57,6 +60,12 @@ public:
     }
 };
 
+/// state: where the button is.
+void postClick(const char *action, const char *state)
+{
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("pcvyn_slideplay_windowswitch_click"), { { "action", action }, { "state", state } });
+}
+
 std::vector<KVSlideShowWindow *> runningShows()
 {
     std::vector<KVSlideShowWindow *> shows;
@@ -79,6 +88,7 @@ KxVynSlideShowMessageBar::KxVynSlideShowMessageBar(KxVynMainWindow *owner)
     , m_icon(new QLabel(this))
     , m_text(new QLabel(tr("Currently Showing"), this))
     , m_way(new QPropertyAnimation(this, "pos", this))
+    , m_comes(new QPropertyAnimation(this))
 {
     setAttribute(Qt::WA_StyledBackground);
     setStyleSheet(QStringLiteral("KxVynSlideShowMessageBar { border: 1px solid #E2651A; border-radius: 6px; background: #FEF1EA; }"
@@ -86,8 +96,22 @@ KxVynSlideShowMessageBar::KxVynSlideShowMessageBar(KxVynMainWindow *owner)
     m_icon->setPixmap(KApplication::loadIcon(QStringLiteral("SlideShow")).pixmap(px(16), px(16)));
     auto *resume = new KxVynSlideShowMessageBarButton(tr("Resume"), this);
     auto *end = new KxVynSlideShowMessageBarButton(tr("Close All"), this);
-    connect(resume, &QPushButton::clicked, this, [] { KxVynSlideShowMask::resumeShow(); });
-    connect(end, &QPushButton::clicked, this, [] { KxVynSlideShowMask::endAllShows(); });
+    connect(resume, &QPushButton::clicked, this, [] {
+        KxVynSlideShowMask::resumeShow();
+        postClick("resume", "view");
+    });
+    connect(end, &QPushButton::clicked, this, [this] {
+        KxVynSlideShowMask::endAllShows(m_owner);
+        postClick("end", "view");
+    });
+    connect(m_way, &QAbstractAnimation::finished, this, [this] {
+        auto *shadow = new QGraphicsDropShadowEffect(this);
+        shadow->setBlurRadius(4);
+        shadow->setColor(QColor(17, 19, 23, 26));
+        shadow->setOffset(0, 2);
+        setGraphicsEffect(shadow);
+        place();
+    });
     auto *row = new QHBoxLayout(this);
     row->setSpacing(px(12));
     row->addStretch(1);
@@ -121,7 +145,17 @@ void KxVynSlideShowMessageBar::enter()
     show();
     raise();
     const QPoint target = placeBelowTabs();
-    m_way->setDuration(300);
+    constexpr int Time = 300;
+    auto *opacity = new QGraphicsOpacityEffect(this);
+    opacity->setOpacity(0);
+    setGraphicsEffect(opacity);
+    m_comes->setTargetObject(opacity);
+    m_comes->setPropertyName("opacity");
+    m_comes->setDuration(Time);
+    m_comes->setStartValue(0.0);
+    m_comes->setEndValue(0.99);
+    m_comes->start();
+    m_way->setDuration(Time);
     m_way->setStartValue(target - QPoint(0, px(30)));
     m_way->setEndValue(target);
     m_way->start();
@@ -145,14 +179,21 @@ KxVynSlideShowMask::KxVynSlideShowMask(KxVynMainWindow *owner)
     auto *resume = new KxVynSlideShowMaskButton(QStringLiteral("SlideShow"), tr("Resume"), true, this);
     auto *browse = new KxVynSlideShowMaskButton(QStringLiteral("SlideSorter"), tr("Browse Slides"), false, this);
     auto *end = new KxVynSlideShowMaskButton(QStringLiteral("EndShow"), tr("Close All"), false, this);
-    connect(resume, &QPushButton::clicked, this, &KxVynSlideShowMask::resumeShow);
+    connect(resume, &QPushButton::clicked, this, [] {
+        resumeShow();
+        postClick("resume", "Smegma");
+    });
     connect(browse, &QPushButton::clicked, this, [] {
+        postClick("glance", "Smegma");
         for (KMainWindow *window : KApplication::instance()->getMainWindows()) {
             if (auto *mask = window->findChild<KxVynSlideShowMask *>(QString(), Qt::FindDirectChildrenOnly))
                 mask->browse();
         }
     });
-    connect(end, &QPushButton::clicked, this, &KxVynSlideShowMask::endAllShows);
+    connect(end, &QPushButton::clicked, this, [owner] {
+        endAllShows(owner);
+        postClick("end", "Smegma");
+    });
     auto *row = new QHBoxLayout(this);
     row->setSpacing(px(30));
     row->addStretch(1);
@@ -186,14 +227,17 @@ void KxVynSlideShowMask::resumeShow()
     show->Activate();
 }
 
-void KxVynSlideShowMask::endAllShows()
+void KxVynSlideShowMask::endAllShows(const KxVynMainWindow *asking)
 {
+    const QPointer<KxSubWindow> document(asking->currentDocumentWindow());
     for (KVSlideShowWindow *show : runningShows()) {
         zavVynSldShowWinQueryCloseNotify question(static_cast<vynoldapi::SlideShowWindow *>(show));
         show->FireCoreNotify(&question);
         if (question.mayClose)
             show->ExitShow();
     }
+    if (document)
+        document->activate();
 }
 
 bool KxVynSlideShowMask::shouldShowMask() const
@@ -218,6 +262,7 @@ void KxVynSlideShowMask::refresh()
     show();
     raise();
     hideTaskPane(true);
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("pcvyn_slideplay_windowswitch"), { { "action", "windowswitch" } });
 }
 
 void KxVynSlideShowMask::browse()

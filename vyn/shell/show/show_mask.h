@@ -24,7 +24,7 @@ private:
 
     KxVynMainWindow *m_owner;
     QLabel *m_icon, *m_text;
-    QPropertyAnimation *m_way;
+    QPropertyAnimation *m_way, *m_comes;
 };
 
 /// Covers a main window to which somebody came back while a show fills a display. Of several main windows one is covered, the
@@ -37,7 +37,8 @@ public:
     /// A show with a window of its own runs. A speaker at his desk sees it anyway.
     static bool isShowRunning();
     static void resumeShow();
-    static void endAllShows();
+    /// Afterwards the document of the asking window is in front.
+    static void endAllShows(const KxVynMainWindow *asking);
     /// The window uncovers what it shows, and the strip remains.
     void browse();
     void hideAll();

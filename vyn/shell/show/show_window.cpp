@@ -11,7 +11,6 @@
 #include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_view.h"
 #include "vyn/shell/show/show_web_page.h"
-#include "vyn/ui/media/show_media_bar.h"
 #include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/count_down_widget.h"
 
@@ -191,18 +190,6 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
     case NotifyRehearsalBarVisible:
     case NotifyRehearsalBarState:
     case NotifyRehearsalBarRefresh: followRehearsal(); break;
-    case NotifyPlayerMediaBarFirst: {
-        const auto *bar = static_cast<zavPlayerMediaBarNotify *>(notify);
-        const double ratio = devicePixelRatioF();
-        if (!m_mediaBar)
-            m_mediaBar = new KxVynPlayerMediaBar(m_view);
-        m_mediaBar->showFor(static_cast<IKMediaGraph *>(bar->control), QRectF(bar->rect.topLeft() / ratio, bar->rect.size() / ratio));
-        break;
-    }
-    case NotifyPlayerMediaBarFirst + 1:
-        if (m_mediaBar)
-            m_mediaBar->leave();
-        break;
     default: break;
     }
     return true;

@@ -6,7 +6,6 @@
 #include <QPointer>
 
 class KxRehearsalToolbar;
-class KxVynPlayerMediaBar;
 class KxVynSlideView;
 class QScreen;
 struct IKSlideShowWindow;
@@ -49,6 +48,5 @@ private:
     bool m_isMoving = false; ///< to another display
     QPointer<QWidget> m_countDown, m_bar;
     QPointer<KxRehearsalToolbar> m_rehearsal;
-    QPointer<KxVynPlayerMediaBar> m_mediaBar;
     KInhibitSleep m_awake { QStringLiteral("Slide show") };
 };

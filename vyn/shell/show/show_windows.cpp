@@ -10,6 +10,7 @@
 #include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_web_page.h"
 #include "vyn/shell/show/show_window.h"
+#include "vyn/ui/media/show_media_bar.h"
 #include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/preview_window.h"
 #include "vyn/ui/views/document_view.h"
@@ -89,6 +90,7 @@ bool ShowWindowsNotify::addWindowNotify(IKWindow *window, zavNotify *)
             new KxVynShowWindowPreview(own, pane);
         return true;
     }
+    new KxVynPlayerMediaBar(show);
     if (own && !own->hasOwnWidget()) {
         new ReadingLinks(show);
         return true;

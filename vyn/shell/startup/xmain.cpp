@@ -180,7 +180,9 @@ int run(KxVynApplication &application)
         KxApplication::messageBox(problem, BoxWarning);
     const ApiAccess others;
     QTimer::singleShot(0, &application, loadAddIns);
+    setCrashRescue([] { KVApplication::getInstance()->SaveEmergencyBackups(); });
     const int exitCode = KApplication::exec();
+    setCrashRescue(nullptr);
     if (recorder.isRecording() && !recorder.stop(&problem))
         std::fprintf(stderr, "The recording is lost: %s\n", qUtf8Printable(problem));
     return exitCode;

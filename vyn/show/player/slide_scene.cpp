@@ -138,7 +138,9 @@ static QImage withPicture(const MediumPlace &medium, const QImage &picture, doub
         place.setSize({ double(seen.width()) / whole.width(), double(seen.height()) / whole.height() });
         place.moveCenter({ 0.5, 0.5 });
     }
-    painter.drawImage(place, picture);
+    // The pixels that it only touches at its edge are whole pixels of the shell.
+    const double alongX = 1.0 / whole.width(), alongY = 1.0 / whole.height();
+    painter.drawImage(place.size() == QSizeF(1, 1) ? place.adjusted(-alongX, -alongY, alongX, alongY) : place, picture);
     painter.end();
     image.setDevicePixelRatio(ratio);
     return image;

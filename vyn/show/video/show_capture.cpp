@@ -8,6 +8,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/show/video/video_job.h"
 
@@ -41,7 +42,9 @@ protected:
         if (notify->code != NotifyPlayerCapture)
             return true;
         auto *request = static_cast<zavVynServicePlayerCaptureNotify *>(notify);
-        auto *presentation = dynamic_cast<KVPresentation *>(request->presentation);
+        if (request->kind != FormatWebm)
+            return true;
+        auto *presentation = request->presentation ? dynamic_cast<KVPresentation *>(request->presentation) : KVApplication::getInstance()->activePresentation();
         request->available = instance().canCapture(presentation);
         if (request->available && request->action)
             request->shown = instance().start(presentation) == S_OK;

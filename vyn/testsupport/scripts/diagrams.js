@@ -66,6 +66,7 @@ for (const wrong of [() => node("a").Demote(), () => node("a").Promote(), () => 
     fails(wrong);
 
 same([...node("a").Shapes].some(own => own.Name === node("a").Shape.Name), true, "shape among those of its point");
+same([...shape.DiagramNode.Children].map(own => own.Shape.TextFrame.TextRange.Text), "a,c,d", "nodes of the diagram's own node");
 same(old("c").NextNode().Shape.TextFrame.TextRange.Text, "d", "next node");
 fails(() => old("d").NextNode());
 fails(() => old("a").MoveNode(old("b"), 1));

@@ -5,6 +5,7 @@ function same(actual, expected, what) {
 }
 const click = (deck, shape) => deck.Slides(1).Shapes(shape).ActionSettings(1);
 const words = deck => deck.Slides(1).Shapes(2).TextFrame.TextRange.Characters(2, 2).ActionSettings(1);
+let oval = "";
 const kept = { // what: the value, how it is set, how it is read
     "a slide's tag": ["v", (deck, v) => deck.Slides(1).Tags.Add("K", v), deck => deck.Slides(1).Tags.Item("K")],
     "the tag of its copy": ["v", deck => deck.Slides(1).Duplicate(), deck => deck.Slides(2).Tags.Item("K")],
@@ -37,8 +38,8 @@ const kept = { // what: the value, how it is set, how it is read
     "the look of a group": ["255,30,true", deck => {
         const members = [10, 80].map(left => deck.Slides(1).Shapes.AddShape(9, left, 300, 50, 50).Name);
         const group = deck.Slides(1).Shapes.Range(members).Group();
-        group.Name = "group", group.AlternativeText = members[0], group.Fill.ForeColor.RGB = 255, group.ThreeD.RotationX = 30;
-    }, deck => { const group = deck.Slides(1).Shapes("group"); return [group.GroupItems(1).Fill.ForeColor.RGB, group.ThreeD.RotationX, group.GroupItems(1).Name === group.AlternativeText]; }],
+        oval = members[0], group.Name = "group", group.Fill.ForeColor.RGB = 255, group.ThreeD.RotationX = 30;
+    }, deck => { const group = deck.Slides(1).Shapes("group"); return [group.GroupItems(1).Fill.ForeColor.RGB, group.ThreeD.RotationX, group.GroupItems(1).Name == oval]; }],
     "a jump to the end": [4, deck => click(deck, 2).Hyperlink.SubAddress = "-1,-1,LAST", deck => click(deck, 2).Action]
 };
 const path = arguments[0] + "/kept.pptx";

@@ -78,10 +78,12 @@ MediaControls::MediaControls(QWidget *parent)
     m_mute->installEventFilter(this);
     connect(m_play, &QToolButton::clicked, this, &MediaControls::playOrPause);
     connect(m_position, &QSlider::valueChanged, this, [this](int value) {
-        if (m_graph && m_graph->GetDuration() > 0)
+        if (hasGraph() && m_graph->GetDuration() > 0)
             m_graph->SetPosition(timeAt(value));
     });
     connect(m_position, &KxVynMediaSlider::mouseHover, this, [this](int value) {
+        if (!hasGraph())
+            return;
         const QPoint above(QCursor::pos().x(), m_position->mapToGlobal(QPoint(0, -px(40))).y());
         QToolTip::showText(above, formatMediaTime(timeAt(value)), m_position);
     });
@@ -93,6 +95,8 @@ MediaControls::MediaControls(QWidget *parent)
     connect(m_position, &QSlider::sliderReleased, this, [this] {
         if (std::exchange(m_playedBefore, false) && m_graph)
             m_graph->Resume();
+        else
+            step(0); // what never played shows its picture there, too
         refresh();
     });
     connect(m_volume, &QSlider::valueChanged, this, [this](int percent) {
@@ -241,7 +245,7 @@ void MediaControls::refresh()
     m_play->setIcon(style()->standardIcon(plays ? QStyle::SP_MediaPause : QStyle::SP_MediaPlay));
     m_play->setToolTip(plays ? tr("Pause") : tr("Play"));
     const qint64 length = m_graph ? m_graph->GetDuration() : 0, position = m_graph ? m_graph->GetPosition() : 0;
-    m_position->setEnabled(length > 0);
+    m_position->setEnabled(!m_graph || length > 0); // who looks for a place makes the graph
     if (!m_position->isSliderDown()) {
         const QSignalBlocker quiet(m_position);
         m_position->setValue(length > 0 ? int(position * WholeWay / length) : 0);

@@ -1,17 +1,30 @@
 #pragma once
+#include "core/base/notify_sink.h"
 #include "vyn/ui/media/media_controls.h"
 
 #include <QTimer>
 
-/// Lies over the lower edge of the video or sound that the pointer rests on in a show.
-class KxVynPlayerMediaBar : public MediaControls {
+struct IKSlideShowWindow;
+struct zavPlayerMediaBarNotify;
+
+/// Lies over the lower edge of the video or sound that the pointer rests on in a show, wherever that is seen: on a display of
+/// its own, in a document window or on the speaker's desk. Goes with the show.
+class KxVynPlayerMediaBar : public MediaControls, public KxWindowCoreNotify {
     Q_OBJECT
 public:
-    explicit KxVynPlayerMediaBar(QWidget *parent);
-    /// place: of the medium, in pixels of the parent.
-    void showFor(IKMediaGraph *graph, const QRectF &place);
-    void leave();
+    explicit KxVynPlayerMediaBar(IKSlideShowWindow *show);
+
+protected:
+    bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
+    bool destroyNotify(zavNotify *notify) override;
 
 private:
+    void attachToMedium(const zavPlayerMediaBarNotify &request);
+    /// Where the medium is seen at all. Pixels of the screen, as all here.
+    QRect placeBar(const QRect &medium, const QRect &view) const;
+    void invisibleBar();
+
+    IKSlideShowWindow *m_show;
+    QRect m_medium;
     QTimer m_clock; ///< while it is seen
 };

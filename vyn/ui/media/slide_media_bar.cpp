@@ -122,7 +122,7 @@ QRect KxVynMediaBarWidget::placeBeside(const QRect &medium) const
 
 void KxVynMediaBarWidget::follow()
 {
-    const bool isInFront = m_view->isVisible() && m_view->paneKind() == SlideView && m_view->window()->isActiveWindow();
+    const bool isInFront = m_view->isVisible() && (m_view->paneKind() == SlideView || m_view->paneKind() == MasterView) && m_view->window()->isActiveWindow();
     AbstractShape *shape = isInFront ? wantedShape() : nullptr;
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     KMediaGraphs *graphs = presentation ? &presentation->media() : nullptr;

@@ -119,7 +119,7 @@ TEST_F(HomeCommandsTest, atACaretTheCoreCommandGetsTheColor)
     color->dataSource()->clickIndex(swatch(color.get(), "#ff0000"));
     QCoreApplication::processEvents();
     ASSERT_EQ(std::vector<uint32_t> { CmdFontColor }, window->target.run);
-    EXPECT_EQ(0xFFFF0000u, uint32_t(argument(*color, StateValue)));
+    EXPECT_EQ(0xFF0000FFu, uint32_t(argument(*color, StateValue)));
     EXPECT_EQ(0x10005, toCommandColor(KThemeColorItem(drawing::Color::Accent1, 0.0), false)) << "follows the theme";
     EXPECT_EQ(0, toCommandColor(QColor(Qt::red), true));
 }

@@ -30,6 +30,7 @@ protected:
 };
 
 using KxVynPlayerCaptureListCommand = CaptureCommand<KListCommand>;
+using KxVynStatusPlayerCaptureSettingCommand = CaptureCommand<KTriggerCommand>;
 
 class KxVynPlayerCaptureSettingCommand : public CaptureCommand<KTriggerCommand> {
 public:
@@ -53,6 +54,7 @@ public:
 };
 
 const KCommandRegistration<KxVynPlayerCaptureSettingCommand, KxMainWindow> s_record(u"KxVynPlayerCaptureSettingCommand");
+const KCommandRegistration<KxVynStatusPlayerCaptureSettingCommand, KxMainWindow> s_status(u"KxVynStatusPlayerCaptureSettingCommand");
 const KCommandRegistration<KxVynPlayerCaptureListCommand, KxMainWindow> s_list(u"KxVynPlayerCaptureListCommand");
 const KCommandRegistration<KxVynPlayerCaptureOpenDirCommand, KxMainWindow> s_folder(u"KxVynPlayerCaptureOpenDirCommand");
 

@@ -14,8 +14,8 @@ constexpr struct AddOn {
     int code;
     const char *name, *enabled, *failure;
 } kAddOns[] = {
-    { NotifyApower, "zapower", "zapower/supportscreenrecorder", QT_TRANSLATE_NOOP("KxVynShowAddOnCtrl", "The screen recorder can't be started.") },
-    { NotifyBulletScreen, "bulletscreen", "bulletscreen/supportbulletscreen", QT_TRANSLATE_NOOP("KxVynShowAddOnCtrl", "Live comments can't be started.") },
+    { NotifyApower, "zapower", "zapower/supportscreenrecorder", QT_TRANSLATE_NOOP("KxVynShowAddOnCtrl", "Apower Load Failed") },
+    { NotifyBulletScreen, "bulletscreen", "bulletscreen/supportbulletscreen", QT_TRANSLATE_NOOP("KxVynShowAddOnCtrl", "BulletScreen Load Failed") },
 };
 
 }

@@ -5,6 +5,7 @@
 #include "core/app/style/style.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
+#include "core/layer/document_rights.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/product.h"
 #include "core/runtime/texts.h"
@@ -129,7 +130,7 @@ void checkLinks(KVPresentation *presentation)
         KNoticeBox box { {}, question.text(), { { QCoreApplication::translate("KxVynDrTipWidget", "Don't Update"), AnswerNo },
             { QCoreApplication::translate("KxVynDrTipWidget", "Update Links"), AnswerYes } }, AnswerNo };
         const QPointer<KPresentationNotices> alive(&notices);
-        if (presentation->IsReadOnly() || !presentation->application()->shellService() || box.ask() != AnswerYes || !alive)
+        if (!mayDo(presentation, RightEdit) || !presentation->application()->shellService() || box.ask() != AnswerYes || !alive)
             return;
         notices.remove(Links);
     }

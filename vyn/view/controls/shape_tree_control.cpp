@@ -3,6 +3,7 @@
 #include "core/api/shape.h"
 #include "core/base/variant.h"
 #include "core/drawing/api_factory.h"
+#include "core/drawing/shape_selection.h"
 #include "core/edit/shape_edit.h"
 #include "core/edit/shape_text_commands.h"
 #include "core/edit/tools.h"
@@ -111,7 +112,12 @@ public:
     HRESULT DeleteShape(IKShape *shape) override { return tell(shape, &IVynShapeEx::DeleteByUser); }
     HRESULT DeleteShapes(const QList<drawing::AbstractShape *> &shapes) override
     {
-        return drawing::smartart::deletePoints(shapes) ? HRESULT(S_OK) : HRESULT(NotHandled);
+        drawing::AbstractShape *next = nullptr;
+        if (!drawing::smartart::deletePoints(shapes, &next))
+            return NotHandled;
+        if (next)
+            m_control->shapeSelection()->selectModel(next, ReplaceSelection);
+        return S_OK;
     }
     HRESULT GetDefaultShapeExtent(int wantWidth, int *out) override
     {

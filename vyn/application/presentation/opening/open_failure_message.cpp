@@ -43,6 +43,10 @@ const NamedText *textFor(HRESULT why, bool hasPath)
         "Unsupported encrypted file format. Please contact with the creator.\n(%s)", "VY_OpenProvALGVerFailure" };
     static const NamedText noPermission { "zav_filter", "Sorry, you have no permission to read this document!\n(%s)",
         "_ZavPrompt_NoFileReadPermission" };
+    static const NamedText noServer { "zav_filter", "Failed to communicate with security document server!",
+        "_ZavPrompt_SecurityDocumentServerFailed" };
+    static const NamedText isSecret { "zav_filter", "The document is a secret-label document and can not be opened.\n(%s)",
+        "_ZavPrompt_SecretLabel" };
 
     switch (why) {
     case DiskFull:
@@ -59,6 +63,10 @@ const NamedText *textFor(HRESULT why, bool hasPath)
         return &unknownCipher;
     case IoNoReadPermission:
         return &noPermission;
+    case IoRightsServer:
+        return &noServer;
+    case IoSecretLabel:
+        return &isSecret;
     default:
         return nullptr;
     }

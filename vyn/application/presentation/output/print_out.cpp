@@ -7,6 +7,7 @@
 #include "core/layer/shell_service.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/services.h"
+#include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/output/output.h"
@@ -27,6 +28,12 @@ using zbase::adoptPtr;
 using zbase::tv_stdptr;
 
 constexpr int NotifyInterval = 500; // milliseconds
+
+static const NamedText kPrinterGone { "zav_print",
+    "Qiv Office cannot print. Please check whether the printer is turned on or connected.\nIf the problem still exists, you can "
+    "print a test page by right-clicking the printer icon in system and then choosing Properties from the shortcut menu to check "
+    "whether your printer has been installed correctly.",
+    "_zavErr_Print_InvalidPrinter" };
 
 static QString text(const char *source)
 {
@@ -243,6 +250,13 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     return isDeferred ? S_OK : runJob();
 }
 
+void announcePrinting(KVPresentation *presentation)
+{
+    IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(presentation);
+    zavNotify notice(NotifyBeforePrint, sender);
+    sender->FireCoreNotify(&notice);
+}
+
 HRESULT KVPresentation::deferPrintOut()
 {
     currentJob().deferred = true;
@@ -264,11 +278,8 @@ HRESULT KVPresentation::PrintOut(int32_t first, int32_t last, BSTR printToFile, 
     oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource, int32_t announce, int32_t quiet,
     BSTR pictures, int32_t announceProgress, IUnknown *progress)
 {
-    if (announce) {
-        IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(this);
-        zavNotify notice(NotifyBeforePrint, sender);
-        sender->FireCoreNotify(&notice);
-    }
+    if (announce)
+        announcePrinting(this);
     PrintJob job = printJobOfWindow(this);
     job.choice.first = first;
     job.choice.last = last;
@@ -350,6 +361,13 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
     if (choice.file.isEmpty() && choice.pictures.isEmpty() && zav_qt::QPrinterInfo::availablePrinterNames().isEmpty()) {
         KPrintInfoCollectHelper::sendPrintErrorTip();
         application->showMessage(text("Qiv Office has not found any installed printers."), BoxWarning);
+        return S_FALSE;
+    }
+    if (choice.file.isEmpty() && choice.pictures.isEmpty() && !choice.printer.isEmpty()
+        && !zav_qt::QPrinterInfo::availablePrinterNames().contains(choice.printer)) {
+        // The next job goes to the usual printer.
+        KPrintHelper(presentation).SetActivePrinter({});
+        application->showMessage(kPrinterGone.text(), BoxWarning);
         return S_FALSE;
     }
     setStringWMCode(getWMCodeFromSyServer(buildWatermarkInfo(presentation)));

@@ -36,6 +36,8 @@ void tellAfterPrint(KVPresentation *presentation);
 
 /// Prints with what the print options say of printer, copies and so on.
 HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex = false);
+/// Listeners hear of it before people choose how, or before the job when there is nothing to choose.
+void announcePrinting(KVPresentation *presentation);
 
 /// Tells how far a job is, but not more often than somebody can read.
 class KPrintNotifyHelper {

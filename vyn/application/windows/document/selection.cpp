@@ -266,7 +266,8 @@ void KVSelection::showPageMaster(int category)
         return;
     const KSelectionBatch batch(this);
     selection->activeSlideContainer(category);
-    selection->getActiveSlideContainerSelection()->setDisplayedSlide(master, 0);
+    // Selected like a slide: only then do commands reach what is on it.
+    master->getSelection(selection->getSelectionId())->selectModel(master, ReplaceSelection);
 }
 
 void KVSelection::showSlides(int index)

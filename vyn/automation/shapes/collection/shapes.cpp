@@ -593,8 +593,9 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     HRESULT hr = m_tree->GetDrawingDataMgr(data.put());
     QImage picture;
     const bool asIcon = displayAsIcon != zavFalse || FAILED(pictureOfFile(path, nullptr, &picture));
+    const QString label = SysStringLen(iconLabel) ? bstrToQString(iconLabel) : file.fileName();
     if (asIcon)
-        picture = signOfFile(path, bstrToQString(iconLabel), bstrToQString(iconFileName), iconIndex);
+        picture = signOfFile(path, label, bstrToQString(iconFileName), iconIndex);
     if (SUCCEEDED(hr))
         hr = picture.isNull() ? E_INVALIDARG : data->pictureStore()->createFromImage(BlipPng, picture, sign.put());
     if (FAILED(hr))
@@ -605,7 +606,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         if (shape) {
             shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
             shape->setDescription(file.fileName());
-            KVynOleCoreObject::embed(shape, object, asIcon, bstrToQString(iconLabel));
+            KVynOleCoreObject::embed(shape, object, asIcon, label);
         }
         return shape;
     };

@@ -9,6 +9,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
+#include "core/layer/document_rights.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -246,7 +247,7 @@ HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
     static const NamedText name { "vyn_vyncore", "Update Link", "VyUPDATELINK" };
     const links::Kind kind = links::kindOf(shape);
     const QString path = links::fileOf(shape);
-    if (kind == links::Kind::None || m_presentation->IsReadOnly())
+    if (kind == links::Kind::None || !mayDo(m_presentation, RightEdit))
         return kind == links::Kind::None ? S_FALSE : E_ACCESSDENIED;
     if (!QFileInfo(path).isFile())
         return STG_E_FILENOTFOUND;

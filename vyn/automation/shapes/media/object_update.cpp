@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/media/object_update.h"
 
 #include "core/drawing/shape.h"
+#include "core/layer/document_rights.h"
 #include "core/layer/object.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -130,7 +131,7 @@ public:
 private:
     void show(const QImage &picture)
     {
-        if (!m_presentation->coreDocument() || m_presentation->IsReadOnly())
+        if (!m_presentation->coreDocument() || !mayDo(m_presentation, RightEdit))
             return;
         const KPresentationUndo &undo = m_presentation->undo();
         const bool isNext = !m_request.file.isLinked && undo.newestSerial() == m_serial;

@@ -118,6 +118,26 @@ TEST_F(ObjectUpdate, presentationsShowTheirFirstSlide)
     }
 }
 
+TEST_F(ObjectUpdate, filesOfKnownProgramsKeepTheirProgram)
+{
+    const QString sample = qEnvironmentVariable("VYN_SAMPLES") + "/ppt/49648.ppt", old = program.file("old.ppt");
+    if (!QFile::copy(sample, old))
+        GTEST_SKIP();
+    write(program.file("sheet.xls"), "x");
+    const struct {
+        QString path;
+        bool isLinked;
+        const char *program;
+    } cases[] = { { old, false, "PowerPoint.Show.8" }, { old, true, "PowerPoint.Show.8" }, { program.file("sheet.xls"), true, "Excel.Sheet.8" },
+        { program.file("sheet.xls"), false, "Package" } };
+    for (const auto &c : cases) {
+        drawing::AbstractShape *object = add(c.path, c.isLinked);
+        ASSERT_TRUE(object);
+        EXPECT_EQ(c.program, KVynOleCoreObject(object).progId()) << c.isLinked;
+        EXPECT_EQ(c.isLinked ? QByteArray() : read(c.path), KVynOleCoreObject(object).file().bytes) << c.program;
+    }
+}
+
 TEST_F(ObjectUpdate, iconsBecomeContentAgain)
 {
     drawing::AbstractShape *object = add(deck(true), false);

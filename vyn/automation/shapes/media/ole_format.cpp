@@ -1,7 +1,10 @@
 // What scripts see of an object of another program.
 #include "core/api/shape_formats.h"
+#include "core/base/class_table.h"
 #include "core/base/com_object.h"
+#include "core/chart/markup_node.h"
 #include "core/drawing/shape.h"
+#include "core/store/raw_parts.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
@@ -12,6 +15,21 @@
 using drawing::AbstractShape;
 
 namespace {
+
+/// "Forms.TextBox.1"; its class id where nobody here knows the name.
+QString programOfControl(const AbstractShape &shape)
+{
+    for (const zav::RawParts::Part &part : shape.rawParts().parts()) {
+        const auto markup = part.name.endsWith(QLatin1String("/control")) && part.bytes ? chart::Node::parse(part.bytes->read()) : nullptr;
+        const QString id = markup ? markup->attribute("ax:classid") : QString();
+        GUID control {};
+        if (!guidFromText(id, &control))
+            continue;
+        const auto *known = zbase::KClassTable::instance().find(control);
+        return known ? known->progId : id;
+    }
+    return {};
+}
 
 class KApiOleFormat : public KCoreObject<oldapi::ZavOLEFormat> {
     Z_MAP_BEGIN(KApiOleFormat)
@@ -30,7 +48,7 @@ public:
         AbstractShape *shape = living();
         if (!result || !shape)
             return result ? E_FAIL : E_INVALIDARG;
-        *result = bstrFrom(KVynOleCoreObject(shape).progId());
+        *result = bstrFrom(shape->isControlShape() ? programOfControl(*shape) : KVynOleCoreObject(shape).progId());
         return S_OK;
     }
     /// The program that made it runs for itself and can't be driven from here.

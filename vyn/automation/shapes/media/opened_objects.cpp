@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/open_outside.h"
 #include "core/drawing/shape.h"
+#include "core/layer/document_rights.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -113,7 +114,7 @@ void OpenedObjects::takeBack()
         m_watcher.addPath(object.path);
         KVPresentation *presentation = findPresentation(object.presentation);
         const bool isSaved = bytes != object.bytes || saved != object.saved;
-        if (bytes.isEmpty() || !isSaved || presentation->IsReadOnly() || !getSlideBase(object.shape.get()))
+        if (bytes.isEmpty() || !isSaved || !mayDo(presentation, RightEdit) || !getSlideBase(object.shape.get()))
             continue;
         // Saved as it was, it still counts when the presentation has gone back to another version.
         if (bytes != KVynOleCoreObject(object.shape.get()).file().bytes)

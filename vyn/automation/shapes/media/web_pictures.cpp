@@ -5,6 +5,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
+#include "core/layer/document_rights.h"
 #include "core/paint/variant_image.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/media/media_graphs.h"
@@ -175,7 +176,7 @@ void KImgDownLoadMgr::apply()
     const KVynCloudSvrCenterHelper cloud(m_presentation);
     std::vector<AbstractShape *> arrived;
     tv_stdptr<IKDrawingDataMgr> data;
-    if (m_presentation->coreDocument() && !m_presentation->IsReadOnly() && SUCCEEDED(m_presentation->coreDocument()->getDrawingDataManager(data.put()))) {
+    if (m_presentation->coreDocument() && mayDo(m_presentation, RightEdit) && SUCCEEDED(m_presentation->coreDocument()->getDrawingDataManager(data.put()))) {
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), QCoreApplication::translate("KxVynDrTipWidget", "Load from the Web"));
         for (const auto &[address, download] : m_downloads) {
             for (const ObjectRef<AbstractShape> &each : download.shapes) {

@@ -5,6 +5,7 @@
 #include "core/app/gallery/color_combo.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
+#include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/model/shape_effects.h"
@@ -831,7 +832,10 @@ void showEffectOptions(QWidget *parent, int page)
 void registerEffectOptions()
 {
     KEzuDocService::get().openOptions = [] {
-        if (QWidget *window = QApplication::activeWindow())
+        QWidget *window = QApplication::activeWindow();
+        if (!window)
+            window = KxApplication::currentMainWindow();
+        if (window)
             showEffectOptions(window, KxVynAnimationOptionsDlg::Effects);
     };
 }

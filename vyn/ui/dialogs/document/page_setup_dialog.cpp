@@ -292,7 +292,10 @@ HRESULT KxPageSetupDlg::dialogUpdate()
         sizes.append(size.size(QPageSize::Millimeter) / 10);
     }
     m_paper->setPresets(names, sizes, {});
-    m_paper->setSize(paperSize(m_presentation->model()) / TwipsPerCm);
+    // The paper lies as the notes do, which the ribbon may have turned without it.
+    const QSizeF paper = paperSize(m_presentation->model()) / TwipsPerCm, notes = notesSize(m_presentation->model());
+    const bool isTurned = (notes.width() < notes.height()) != (paper.width() < paper.height());
+    m_paper->setSize(isTurned ? paper.transposed() : paper);
 
     m_presentation->model()->pageSetup()->getFirstSlideNumber(&first);
     m_firstNumber->setValue(first);

@@ -50,6 +50,20 @@ TEST_F(PageSetupTest, listSizesAndOrientationFollowOneAnother)
     EXPECT_EQ("Custom 29.7x21 landscape", shown());
 }
 
+TEST_F(PageSetupTest, notesThatTheRibbonTurnedAreShownSoAndTurnBack)
+{
+    const QSizeF upright = notesSize(second->model());
+    ASSERT_LT(upright.width(), upright.height());
+    resizeNotes(second->model(), upright.transposed());
+    KxPageSetupDlg dialog;
+    open(dialog);
+    auto *portrait = dialog.findChild<QRadioButton *>("rbPaperVertical");
+    EXPECT_FALSE(portrait->isChecked());
+    portrait->click();
+    dialog.accept();
+    EXPECT_EQ(upright, notesSize(second->model()));
+}
+
 TEST_F(PageSetupTest, slidesChangeOnlyWhenTheirSizeDoes)
 {
     const QSizeF before = slideSize(second->model());

@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/open_outside.h"
 #include "core/app/style/style.h"
+#include "core/layer/document_rights.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -82,7 +83,7 @@ QVariant KxEditLinksHelper::headerData(int section, Qt::Orientation orientation,
 template <class Change> void KxEditLinksHelper::change(int row, const QString &name, Change &&change)
 {
     AbstractShape *shape = linkAt(row);
-    if (!shape || m_presentation->IsReadOnly())
+    if (!shape || !mayDo(m_presentation, RightEdit))
         return;
     {
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), name);

@@ -12,6 +12,7 @@ class KxPasteSpecialDlg : public KxShellDialog {
 public:
     explicit KxPasteSpecialDlg(QWidget *parent = nullptr);
     int dialogType() const override { return PasteSpecialDialog; }
+    HRESULT dialogUpdate() override { return userData() ? S_OK : E_FAIL; }
     void accept() override;
 
 private:

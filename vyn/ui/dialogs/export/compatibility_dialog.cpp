@@ -20,6 +20,7 @@ public:
     explicit KxCompatibilityCheckerDlg(QWidget *parent);
     int dialogType() const override { return CompatibilityDialog; }
     void dialogUserdataChanged() override;
+    HRESULT dialogUpdate() override { return userData() ? S_OK : E_FAIL; }
 
 private:
     void setMsgVisble(bool on);
@@ -81,6 +82,8 @@ void KxCompatibilityCheckerDlg::setMsgVisble(bool on)
 
 void KxCompatibilityCheckerDlg::dialogUserdataChanged()
 {
+    if (!userData())
+        return;
     const auto &lines = *static_cast<const std::vector<KCompatibilityChecker::Line> *>(userData());
     m_findings->setRowCount(int(lines.size()));
     for (int row = 0; row < int(lines.size()); ++row) {

@@ -44,9 +44,16 @@ void KParaBorderPickCtrl::setBorderPicked(ParaBordersIndex index, bool picked)
     Q_EMIT borderStateChanged(index);
 }
 
+/// As far as people choose a pen here.
+static bool looksSame(const drawing::Outline &a, const drawing::Outline &b)
+{
+    return a.dashType() == b.dashType() && a.width() == b.width() && a.fill().color() == b.fill().color();
+}
+
 void KParaBorderPickCtrl::toggleBorderPicked(ParaBordersIndex index)
 {
-    setBorderPicked(index, !isBorderPicked(index) || !(border(index).pen == m_pen));
+    const Border &now = border(index);
+    setBorderPicked(index, !now.isPicked || now.isMixed || !looksSame(now.pen, m_pen));
 }
 
 // ------------------------------------------------------------------------------------------------------------- pointer

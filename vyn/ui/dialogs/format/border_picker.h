@@ -14,7 +14,7 @@ class KParaBorderPickCtrl : public QWidget {
 public:
     struct Border {
         drawing::Outline pen;
-        bool isPicked = false;
+        bool isPicked = false, isMixed = false;
     };
 
     explicit KParaBorderPickCtrl(QWidget *parent = nullptr);

@@ -9,6 +9,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/texts.h"
+#include "core/text/fonts.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/text/bullets.h"
 #include "vyn/commands/design/format_dialogs.h"
@@ -42,17 +43,22 @@ void BulletNumberGridWidget::setSamples(const QVector<ListSample> &samples)
     update();
 }
 
-void BulletNumberGridWidget::selectSample(const ListSample &sample)
+bool BulletNumberGridWidget::selectSample(const ListSample &sample)
 {
+    // Fonts of letters have the same bullets, and the text may say none.
+    const auto symbols = [](const ListSample &of) { return TxFonts::isSymbolFont(of.font) ? of.font : QString(); };
     for (int i = 0; i < m_samples.size(); ++i) {
-        if (m_samples.at(i).sign == sample.sign && (m_numbers || m_samples.at(i).font == sample.font))
-            return setSelectedCell(i + 1);
+        if (m_samples.at(i).sign != sample.sign || (!m_numbers && symbols(m_samples.at(i)) != symbols(sample)))
+            continue;
+        setSelectedCell(i + 1);
+        return true;
     }
     if (m_samples.isEmpty())
-        return;
+        return true;
     m_samples.last() = sample;
     setSelectedCell(m_samples.size());
     update();
+    return false;
 }
 
 const ListSample *BulletNumberGridWidget::selectedSample() const
@@ -203,9 +209,13 @@ HRESULT KxBulletsNumberingDlg::dialogUpdate()
     for (const Page &page : m_pages)
         page.grid->setSelectedCell(m_shown.type == TxNoList ? 0 : -1);
     // Lists that differ, and pictures, have no sample.
-    if (m_shown.type == TxBulletList || m_shown.type == TxNumberList)
-        m_pages[m_shown.type == TxNumberList].grid->selectSample({ m_shown.sign, m_shown.font, {} });
-    m_shownCell = page().grid->selectedCell();
+    if (m_shown.type == TxBulletList || m_shown.type == TxNumberList) {
+        BulletNumberGridWidget *grid = m_pages[m_shown.type == TxNumberList].grid;
+        const bool isKnown = grid->selectSample({ m_shown.sign, m_shown.font, {} });
+        m_reset->setEnabled(!isKnown && m_shown.type == TxBulletList);
+        if (const ListSample *sample = grid->selectedSample())
+            m_shown.font = sample->font; // so that the text keeps its own one unless people choose another bullet
+    }
     for (const Page &page : m_pages) {
         page.size->setEnabled(m_shown.type != TxNoList);
         page.color->setEnabled(m_shown.type != TxNoList);
@@ -217,8 +227,8 @@ void KxBulletsNumberingDlg::showColor(const TextBulletColor &color)
 {
     const QColor seen = color.hasBuClr() ? KThemeColorItem(color.color()).toQColor() : QColor();
     for (const Page &page : m_pages) {
-        if (color.hasBuClr())
-            page.color->setCurrentColor(KThemeColorItem(color.color()), false);
+        const auto *automatic = static_cast<KxAutoColorItem *>(page.color->getAutoColor()->item(0));
+        page.color->setCurrentColor(color.hasBuClr() ? KThemeColorItem(color.color()) : automatic->getColor(), false);
         page.grid->setColor(seen);
     }
 }
@@ -291,6 +301,7 @@ void KxBulletsNumberingDlg::reset()
     m_pages[0].grid->setSamples(bulletSamples());
     m_first->setValue(1);
     m_pages[0].size->setValue(100);
+    setColor(TextBulletColor::followText());
     m_reset->setEnabled(false);
 }
 

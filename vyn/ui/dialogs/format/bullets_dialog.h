@@ -16,8 +16,8 @@ class BulletNumberGridWidget : public KGridCtrlEx {
 public:
     BulletNumberGridWidget(const QVector<ListSample> &samples, bool isNumbers, QWidget *parent);
     void setSamples(const QVector<ListSample> &samples);
-    /// Puts it into the last cell when no other one has it.
-    void selectSample(const ListSample &sample);
+    /// False: no cell had it, so the last one shows it now.
+    bool selectSample(const ListSample &sample);
     /// Null when none or nothing is selected.
     const ListSample *selectedSample() const;
 
@@ -66,6 +66,5 @@ private:
     BulletsNumbSpinBox *m_first;
     QPushButton *m_reset;
     TxListFormat m_shown; ///< what the text has
-    int m_shownCell = -1;
     std::optional<drawing::TextBulletColor> m_color; ///< once people chose one
 };

@@ -1,6 +1,7 @@
 // Formatting dialogs show what is selected; OK makes one undo step of all that people did there, Cancel leaves no trace.
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/widgets/format_controls.h"
 #include "core/base/variant.h"
 #include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/formats.h"
@@ -142,6 +143,43 @@ TEST_F(FormatDialogsTest, shapesTakeTheirFillAndWords)
     frame->get_TextRange(text.put());
     text->get_Text(words.put());
     EXPECT_EQ("Two\rlines", words.toQString());
+}
+
+TEST_F(FormatDialogsTest, cancelTakesBackWhatASliderChanged)
+{
+    tv_stdptr<vynoldapi::Shape> box;
+    tv_stdptr<vynoldapi::FillFormat> fill;
+    float transparency = 1;
+    shapes()->AddShape(oldapi::ZavAutoShapeType(1), 100, 100, 100, 50, box.put());
+    box->Select(KVariant(true));
+    run(CmdFillEffects, [](QDialog *dialog) {
+        for (KFormatPercent *percent : dialog->findChildren<KFormatPercent *>()) {
+            Q_EMIT percent->dragStarted();
+            Q_EMIT percent->valueEdited(50);
+            Q_EMIT percent->dragEnded();
+        }
+        dialog->reject();
+    });
+    box->get_Fill(fill.put());
+    fill->get_Transparency(&transparency);
+    EXPECT_EQ(0, transparency);
+}
+
+TEST_F(FormatDialogsTest, aClickTakesABorderAwayThatHasThePenAlready)
+{
+    KParaBorderPickCtrl preview;
+    drawing::Outline pen, line;
+    pen.setWidth(12700);
+    pen.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
+    line = pen;
+    line.setJoinType(drawing::LineJoinType(1)); // nobody chooses it here
+    preview.setPen(pen);
+    preview.setBorder(TopBorder, { line, true });
+    preview.setBorder(LeftBorder, { pen, true, true });
+    preview.toggleBorderPicked(TopBorder);
+    preview.toggleBorderPicked(LeftBorder);
+    EXPECT_FALSE(preview.isBorderPicked(TopBorder));
+    EXPECT_TRUE(preview.isBorderPicked(LeftBorder)) << "lines that differed all get the pen first";
 }
 
 TEST_F(FormatDialogsTest, listsChangeOnlyWherePeopleTouchedThem)

@@ -200,7 +200,7 @@ void KxFormatTableDlg::showFormats()
                 [](FormatItem &item) { return item.line(); });
         // Lines that differ are shown in the pen, and stay as they are until somebody touches them.
         KParaBorderPickCtrl::Border border { line.mixed ? m_preview->pen() : line.value,
-            line.mixed || (line.count && line.value.fill().type() != drawing::FillNone) };
+            line.mixed || (line.count && line.value.fill().type() != drawing::FillNone), line.mixed };
         m_preview->setBorder(ParaBordersIndex(i), border);
         m_buttons[size_t(i)]->setChecked(border.isPicked);
     }

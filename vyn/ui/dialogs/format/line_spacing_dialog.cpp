@@ -54,10 +54,12 @@ KxLineSpaceDlg::Field KxLineSpaceDlg::makeField(QVBoxLayout *column, const QStri
     row->addWidget(made.unit);
     group->setFocusProxy(made.amount);
     column->addWidget(group);
-    connect(made.amount, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, [this, index](double amount) {
+    const auto take = [this, index](double amount) {
         if (!m_showing)
             m_fields[index].now.amount = amount;
-    });
+    };
+    connect(made.amount, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, take);
+    connect(made.amount, &KDoubleSpinBoxBase::valueEdited, this, take); // for spaces that differed it may be the old number
     connect(made.unit, QOverload<int>::of(&QComboBox::activated), this, [this, index](int unit) {
         Field &field = m_fields[index];
         const double factor = unit == field.now.unit ? 1 : unit == Points ? m_line : 1 / m_line;

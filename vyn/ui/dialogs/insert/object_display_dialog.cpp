@@ -29,6 +29,8 @@ KxObjectDisplayDlg::KxObjectDisplayDlg(QWidget *parent)
 void KxObjectDisplayDlg::dialogUserdataChanged()
 {
     const auto *display = static_cast<ObjectDisplay *>(userData());
+    if (!display)
+        return;
     m_forms[display->form]->setChecked(true);
     m_label->setText(display->label);
 }

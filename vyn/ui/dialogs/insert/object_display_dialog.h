@@ -10,6 +10,7 @@ class KxObjectDisplayDlg : public KxShellDialog {
 public:
     explicit KxObjectDisplayDlg(QWidget *parent = nullptr);
     int dialogType() const override { return ObjectDisplayDialog; }
+    HRESULT dialogUpdate() override { return userData() ? S_OK : E_FAIL; }
     void dialogUserdataChanged() override;
     void accept() override;
 

@@ -38,6 +38,7 @@ class KxSignatureDlg : public KxShellDialog {
 public:
     explicit KxSignatureDlg(QWidget *parent = nullptr);
     int dialogType() const override { return SignatureDialog; }
+    HRESULT dialogUpdate() override { return userData() ? S_OK : E_FAIL; }
     void accept() override;
 
 private:

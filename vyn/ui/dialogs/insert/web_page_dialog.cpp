@@ -64,6 +64,7 @@ public:
         });
     }
     int dialogType() const override { return WebPageDialog; }
+    HRESULT dialogUpdate() override { return userData() ? S_OK : E_FAIL; }
     void dialogUserdataChanged() override
     {
         const auto *begin = static_cast<const ChosenWebPage *>(userData());

@@ -50,6 +50,7 @@ public:
         m_record->setFocus();
     }
     int dialogType() const override { return RecordSoundDialog; }
+    HRESULT dialogUpdate() override { return userData() ? S_OK : E_FAIL; }
 
     void accept() override
     {

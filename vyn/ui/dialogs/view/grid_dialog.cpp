@@ -3,6 +3,7 @@
 #include "core/app/style/style.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/base/strings.h"
+#include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
@@ -118,7 +119,7 @@ HRESULT KxGridAndGuidsDlg::dialogUpdate()
     oldapi::ZavTriState snaps {};
     m_presentation->get_SnapToGrid(&snaps);
     m_snap->setChecked(snaps);
-    m_snap->setEnabled(!m_presentation->IsReadOnly());
+    m_snap->setEnabled(mayDo(m_presentation.get(), RightEdit));
     m_grid->setChecked(settings->number(Setting::ShowGridLine));
     m_guides->setChecked(settings->number(Setting::ShowGuideLine));
     m_follow->setEnabled(m_guides->isChecked());

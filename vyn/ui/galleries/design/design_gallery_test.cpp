@@ -5,6 +5,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/framework/api_call_record.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/insert_slides.h"
 #include "vyn/application/designs/template_pool.h"
@@ -12,6 +13,7 @@
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/design/theme_commands.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
@@ -104,6 +106,18 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
         EXPECT_EQ(masters, countMasters());
     }
     EXPECT_FALSE(designAt(document, 9999 << 16 | KVDesignTemplatePool::Available));
+}
+
+TEST_F(PreviewTest, aTemplateComesOnceThoughPeopleDrewOnTheMaster)
+{
+    KPresentation *document = second->coreDocument();
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), document->designs()->masterItem(0)->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 50, 50, nullptr));
+    IMaster *brick = designAt(document, KVDesignTemplatePool::Available);
+    for (const HRESULT expected : { S_OK, S_FALSE })
+        EXPECT_EQ(expected, chooseDesign(brick));
+    EXPECT_FALSE(document->designs()->masterItem(2));
 }
 
 TEST_F(PreviewTest, savedDesignsAreOfferedWithTheirSize)

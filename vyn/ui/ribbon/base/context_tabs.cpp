@@ -137,7 +137,7 @@ KxVynMediaToolContext::KxVynMediaToolContext(QObject *host, QObject *parent)
 
 bool KxVynMediaToolContext::isCoreVisible()
 {
-    return !media::selected().isEmpty();
+    return media::single() || !media::selected().isEmpty();
 }
 
 KxVynPictureToolContext::KxVynPictureToolContext(QObject *host, QObject *parent)

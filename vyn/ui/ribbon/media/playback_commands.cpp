@@ -23,6 +23,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QLineEdit>
 #include <QTemporaryFile>
 
 namespace {
@@ -192,9 +193,9 @@ public:
     using KTriggerCommand::KTriggerCommand;
     void update() override
     {
-        const auto shapes = media::selected();
-        setEnabled(shapes.size() == 1);
-        IKMediaGraph *graph = isEnabled() ? KVApplication::getInstance()->activePresentation()->media().find(shapes.first()) : nullptr;
+        const drawing::AbstractShape *shape = media::single();
+        setEnabled(shape);
+        IKMediaGraph *graph = shape ? KVApplication::getInstance()->activePresentation()->media().find(shape) : nullptr;
         const bool plays = graph && graph->GetState() == IKMediaGraph::Playing;
         setText(plays ? QCoreApplication::translate("KxVynMediaPlayCommand", "Pause") : QCoreApplication::translate("KxVynMediaPlayCommand", "Play"));
         setIcon(KApplication::loadIcon(plays ? QStringLiteral("MediaPause") : QStringLiteral("MediaPlay")));
@@ -303,16 +304,16 @@ private:
     }
     bool canRead() const override
     {
-        return media::areAll([](const KMovieInformation &playback) { return playback.slides > 1; });
+        const IKVynView *view = selection::view();
+        return view && const_cast<IKVynView *>(view)->GetKind() == SlideView && areAll(false)
+            && media::areAll([](const KMovieInformation &playback) { return playback.slides > 1; });
     }
     double read() const override
     {
         const int slides = media::playback().slides;
         if (!media::areAll([slides](const KMovieInformation &playback) { return playback.slides == slides; }))
             return -1;
-        int count = 0;
-        selection::presentation()->slides()->getCount(&count);
-        return number() + qMin(slides, count - index()) - 1;
+        return number() + slides - 1; // also behind slides that come after the last one
     }
 };
 
@@ -348,11 +349,31 @@ public:
     TimeCommand(QObject *host, QObject *parent)
         : NumberCommand(host, parent)
     {
-        constexpr double Longest = 24 * 60 * 60;
         setDecimals(2);
         setStep(0.25);
         setSuffix(QStringLiteral("s"));
         setUpperBound(Longest);
+    }
+    void update() override
+    {
+        const std::optional<float> longest = IsFade ? media::longestFade(Time) : std::nullopt;
+        const double now = longest ? double(*longest) / Second : Longest;
+        if (now != upperBound()) {
+            setUpperBound(now);
+            notifyChanged();
+        }
+        NumberCommand::update();
+    }
+    KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override
+    {
+        KFormatSpinboxPanel *panel = NumberCommand::createSpinboxPanel(parent);
+        QLineEdit *field = panel->spinBox()->lineEdit();
+        const auto tellMixed = [this, field] { // an empty field stands for several
+            field->setPlaceholderText(IsFade && isEnabled() ? QCoreApplication::translate("KxMediaFadeInSpinBoxCommand", "Auto") : QString());
+        };
+        connect(this, &KCommand::changed, field, tellMixed);
+        tellMixed();
+        return panel;
     }
     void onValueChanged(double value) override
     {
@@ -367,6 +388,7 @@ public:
     }
 
 private:
+    static constexpr double Longest = 24 * 60 * 60;
     static constexpr bool IsFade = Time == &MediaCut::fadeIn || Time == &MediaCut::fadeOut;
     bool canRead() const override { return IsFade || media::selected().size() == 1; }
     double read() const override

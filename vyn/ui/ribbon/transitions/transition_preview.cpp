@@ -42,8 +42,15 @@ bool canPlay(const KxMainWindow *window)
 class KxVynSlidePreviewListCommand : public KListCommand {
 public:
     using KListCommand::KListCommand;
-    void update() override { setEnabled(!isActiveDocumentReadOnly() && canPlay(mainWindow())); }
+    void update() override { setEnabled(!isActiveDocumentReadOnly() && canPlay(mainWindow()) && hasTransition()); }
     void onTriggered() override { playTransition(); }
+
+private:
+    /// The same one, where several slides are selected.
+    static bool hasTransition()
+    {
+        return transitions::common<int>(transitions::selected(), TransitionEffect::None, [](const SlideTransition &one) { return one.effect; }) != TransitionEffect::None;
+    }
 };
 
 /// Plays the animations of the slide that is shown.

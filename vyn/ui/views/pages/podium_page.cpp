@@ -37,6 +37,8 @@ using zbase::tv_stdptr;
 
 namespace {
 
+/// The menu of the show itself, which has sliders.
+constexpr QLatin1String Lights("Lights");
 constexpr int Margin = 40, HalfGap = 14, Row = 24, Tool = 40, Strip = 160, Turn = 32;
 
 QColor themeColor(const QWidget *widget, const char *key)
@@ -159,8 +161,12 @@ void KxVynVpPodium::addToolButton(QBoxLayout *row, const char *menu, const char 
 
 void KxVynVpPodium::openMenu(QToolButton *button)
 {
-    if (KxMainWindow *window = subWindow()->mainWindow())
-        window->popupCommandBar(button->objectName(), button->mapToGlobal(QPoint(0, button->height())));
+    const QPoint corner = button->mapToGlobal(QPoint(0, button->height()));
+    const auto show = progress();
+    if (button->objectName() == Lights && show)
+        show->OpenLightsMenu(corner.x(), corner.y());
+    else if (KxMainWindow *window = subWindow()->mainWindow())
+        window->popupCommandBar(button->objectName(), corner);
     // Its menu took the mouse, and nobody told it that the mouse is gone.
     button->setAttribute(Qt::WA_UnderMouse, false);
     button->update();
@@ -237,7 +243,7 @@ QWidget *KxVynVpPodium::makeLeft()
     column->addSpacing(px(8));
     column->addLayout(tools);
     addToolButton(tools, "Paint Brush Popup Menu", "BallpointPen", tr("Ink type"));
-    addToolButton(tools, "Spotlight Popup Menu", "SpotLight", tr("spotlight"));
+    addToolButton(tools, Lights.latin1(), "SpotLight", tr("spotlight"));
     addToolButton(tools, "More Options Popup Menu", "BlackScreen", tr("more"));
     addServices(tools);
     tools->addStretch(1);
