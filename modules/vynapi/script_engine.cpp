@@ -412,7 +412,7 @@ QJSValue ScriptEngine::commandState(const QString &name)
 {
     const uint32_t id = numberOf(name);
     CommandState state = id ? stateOf(CommandCall::here(id)) : CommandState();
-    if (const KCommand *button = state.enabled ? nullptr : buttonOf(name)) {
+    if (const KCommand *button = state.known ? nullptr : buttonOf(name)) {
         state.enabled = button->isEnabled();
         state.checked = button->checkedHint();
         state.caption = button->text();

@@ -285,6 +285,9 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return E_FAIL;
+    KVPresentation *document = KVApplication::getInstance()->activePresentation();
+    ZavPasteNotify begins(NotifyBeforePaste, static_cast<vynoldapi::_Presentation *>(document), false);
+    document->FireCoreNotify(&begins);
     const int position = insertionPosition();
     int added = 0;
     {
@@ -299,7 +302,6 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     for (int i = 0; info && i < added; ++i)
         info->SelectSlide(presentation->slides()->item(position + i), i > 0);
     // The window offers the other format.
-    KVPresentation *document = KVApplication::getInstance()->activePresentation();
     ZavPasteNotify pasted(NotifyAfterPaste, static_cast<vynoldapi::_Presentation *>(document), design == PastedDesign::Own);
     document->FireCoreNotify(&pasted);
     return S_OK;

@@ -218,6 +218,13 @@ bool hasSelected(KCommentHandler *shown)
 {
     return shown->selected();
 }
+/// Nobody changes what he doesn't see.
+bool showsSelected(KCommentHandler *shown)
+{
+    oldapi::ZavTriState areShown {};
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    return shown->selected() && presentation && SUCCEEDED(presentation->get_DisplayComments(&areShown)) && int(areShown);
+}
 
 /// Comments and ink go together, of the slide or of all.
 class KCommand_DelPresentationMark final : public CommandHandler {
@@ -318,7 +325,7 @@ private:
 CommandRows commentCommands()
 {
     constexpr auto Reads = CommentCommand::Reads, Changes = CommentCommand::Changes;
-    static CommentCommand writing(Changes, always, write), editing(Changes, hasSelected, edit), removing(Changes, hasSelected, remove),
+    static CommentCommand writing(Changes, always, write), editing(Changes, showsSelected, edit), removing(Changes, showsSelected, remove),
         copying(Reads, hasSelected, copy);
     static KCommand_NextComment walking(NeedsNothing);
     static KCommand_InsertComment inserting(NeedsPage | NeedsChange);

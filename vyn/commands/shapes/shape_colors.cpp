@@ -66,6 +66,12 @@ class KCommand_FillColor final : public CommandHandler {
         // The lines of tables belong to their cells.
         const bool hasTable = std::any_of(shapes.begin(), shapes.end(), [](const drawing::AbstractShape *shape) { return shape->hasTable(); });
         item.setEnabled(!hasTable || target.kind == KxColorModel::Fill);
+        const auto hasNone = [&](const drawing::AbstractShape *shape) {
+            return (target.kind == KxColorModel::Fill ? shape->fill() : shape->outline().fill()).type() == drawing::FillNone;
+        };
+        const bool canBeNone = target.kind == KxColorModel::Fill || target.kind == KxColorModel::Line;
+        if (call.id == target.choose && canBeNone && std::all_of(shapes.begin(), shapes.end(), hasNone))
+            return item.setValue(int(NoColor));
         const Color color = call.id == target.again ? Color(target.last()) : target.shown();
         item.setValue(color.isEmpty() ? 0 : int(toCommandColor(color, false)));
     }
