@@ -32,6 +32,11 @@ same([text.Find("POINT", 12).Start, text.Find("POINT", 0, true), text.Find("t", 
 same([text.Find("1\\.5").Text, text.Find("S.*d").Text, text.Find("[0-9]").Start], "1.5,Second,45", "found patterns");
 same([text.Replace("First", "1st").Text, text.Paragraphs(1).Text], "1st,1st point. It goes on.\r", "replaced text");
 deck.Undo();
+{
+    const number = text.Paragraphs(1).InsertSlideNumber();
+    same([text.Find("*"), text.Replace("*", "x"), text.Find("[^a-z]*").Length], ",,0", "fields are no characters");
+    number.Delete();
+}
 
 // Single properties: [owner, member, value, what is read then]
 const ownersOf = shape => {
