@@ -187,7 +187,7 @@ HRESULT KVSlideRange::Copy()
 {
     const std::vector<ISlideBase *> all = existing(pages());
     if (std::any_of(all.begin(), all.end(), [](ISlideBase *page) { return dynamic_cast<INotesPage *>(page); }))
-        return E_NOTIMPL;
+        return E_FAIL; // its slide isn't meant
     const std::vector<ISlide *> slides = inOrder();
     return slides.empty() ? E_FAIL : copyPages({ slides.begin(), slides.end() });
 }

@@ -33,9 +33,12 @@ same([text.Find("1\\.5").Text, text.Find("S.*d").Text, text.Find("[0-9]").Start]
 same([text.Replace("First", "1st").Text, text.Paragraphs(1).Text], "1st,1st point. It goes on.\r", "replaced text");
 deck.Undo();
 {
-    const number = text.Paragraphs(1).InsertSlideNumber();
-    same([text.Find("*"), text.Replace("*", "x"), text.Find("[^a-z]*").Length], ",,0", "fields are no characters");
-    number.Delete();
+    const box = slide.Shapes.AddTextbox(1, 0, 0, 200, 30);
+    box.TextFrame.TextRange.InsertSlideNumber();
+    box.TextFrame.TextRange.InsertBefore("Page ");
+    const page = box.TextFrame.TextRange;
+    same([page.Find("*"), page.Replace("*", "x"), page.Find(" .*").Length, page.Text], ",,1,Page 1", "fields are no characters");
+    box.Delete();
 }
 
 // Single properties: [owner, member, value, what is read then]
