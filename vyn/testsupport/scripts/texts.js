@@ -32,6 +32,14 @@ same([text.Find("POINT", 12).Start, text.Find("POINT", 0, true), text.Find("t", 
 same([text.Find("1\\.5").Text, text.Find("S.*d").Text, text.Find("[0-9]").Start], "1.5,Second,45", "found patterns");
 same([text.Replace("First", "1st").Text, text.Paragraphs(1).Text], "1st,1st point. It goes on.\r", "replaced text");
 deck.Undo();
+{
+    const box = slide.Shapes.AddTextbox(1, 0, 0, 200, 30);
+    box.TextFrame.TextRange.InsertSlideNumber();
+    box.TextFrame.TextRange.InsertBefore("Page ");
+    const page = box.TextFrame.TextRange;
+    same([page.Find("*"), page.Replace("*", "x"), page.Find(" .*").Length, page.Text], ",,1,Page 1", "fields are no characters");
+    box.Delete();
+}
 
 // Single properties: [owner, member, value, what is read then]
 const ownersOf = shape => {
