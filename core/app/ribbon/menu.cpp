@@ -77,6 +77,7 @@ void KMenuWidget::updateItems()
     if (const auto *list = qobject_cast<KAbstractListCommand *>(m_command.data()))
         addEntries(list);
     tidySeparators();
+    updateGeometry();
 }
 
 void KMenuWidget::addEntries(const KAbstractListCommand *list)

@@ -63,12 +63,22 @@ public:
         const QColor back = selected ? c.checked : option.state & QStyle::State_MouseOver ? c.hover : QColor(Qt::transparent);
         KDrawHelper::drawBackGroundPlus(painter, row, back, QColor(), px(3));
         painter->setPen(!(option.state & QStyle::State_Enabled) ? c.disabled : hidden ? c.secondary : c.text);
-        const QRect text = row.adjusted(nameStart(index), 0, -px(32), 0);
+        const QRect text = nameRect(option.rect, index);
         if (index.data(GroupRole).toBool())
             KDrawHelper::drawIcon(painter, arrow(option.rect, index),
                 KApplication::loadIcon(index.data(FoldedRole).toBool() ? QStringLiteral("arrow-right") : QStringLiteral("arrow-down")));
         painter->drawText(text, Qt::AlignVCenter, option.fontMetrics.elidedText(index.data().toString(), Qt::ElideRight, text.width()));
         KDrawHelper::drawIcon(painter, eye(option.rect), KApplication::loadIcon(hidden ? QStringLiteral("view-hidden") : QStringLiteral("view-visible")));
+    }
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        QWidget *editor = QStyledItemDelegate::createEditor(parent, option, index);
+        editor->setAutoFillBackground(true); // covers the old name
+        return editor;
+    }
+    void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        editor->setGeometry(nameRect(option.rect, index));
     }
     bool editorEvent(QEvent *event, QAbstractItemModel *, const QStyleOptionViewItem &option, const QModelIndex &index) override
     {
@@ -87,6 +97,7 @@ public:
 
 private:
     static int nameStart(const QModelIndex &index) { return px(8 + 16 * (index.data(DepthRole).toInt() + index.data(GroupRole).toBool())); }
+    static QRect nameRect(const QRect &row, const QModelIndex &index) { return row.adjusted(px(2) + nameStart(index), 1, -px(34), -1); }
     static QRect arrow(const QRect &row, const QModelIndex &index)
     {
         const int side = px(12);
