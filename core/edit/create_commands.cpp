@@ -233,7 +233,7 @@ public:
         if (!drawing || !drawing->canEdit())
             return E_FAIL;
         const TextTarget selected = application ? selectedTexts(application->activeView()) : TextTarget();
-        const bool isText = !selected.isEmpty() && dynamic_cast<TextSelection *>(selected.range()) && selected.length();
+        const bool isText = !selected.isEmpty() && dynamic_cast<TextSelection *>(selected.range());
         AbstractShape *box = nullptr;
         {
             KTransToolGuard step(
