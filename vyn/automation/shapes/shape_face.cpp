@@ -9,6 +9,7 @@
 #include "core/drawing/shape_range.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/log.h"
+#include "core/runtime/texts.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/automation/diagrams/diagram_nodes.h"
@@ -669,12 +670,17 @@ MEMBER(HRESULT)::Copy()
 
 MEMBER(HRESULT)::Cut()
 {
-    return changeAll("Cut", [&](const ShapeList &all) {
-        HRESULT hr = Copy();
-        for (int i = 0; i < all.size() && SUCCEEDED(hr); ++i)
-            hr = deleteShape(all[i]);
-        return hr;
+    static const NamedText step { "vyn_vyncore", "Cut", "VY_CUTSLIDE" };
+    const ShapeList all = shapes();
+    const HRESULT hr = apiCall(this, document(), { ApiName, "Cut", step.text() }, [&] {
+        HRESULT done = Copy();
+        for (int i = 0; i < all.size() && SUCCEEDED(done); ++i)
+            done = IsRange ? deleteByUser(all[i]) : deleteShape(all[i]);
+        return done;
     });
+    if (IsRange && SUCCEEDED(hr))
+        m_range->Reset();
+    return hr;
 }
 
 template class KShapeFace<vynoldapi::Shape>;
