@@ -317,12 +317,12 @@ void KxVynDesignCommand::refill()
     dataSource()->changed();
 }
 
-QWidget *KxVynDesignCommand::createExtendedWidget(QWidget *parent)
+void KxVynDesignCommand::beforePopup()
 {
     // Template files come and go.
     refill();
     update();
-    return KPreviewGalleryCommand::createExtendedWidget(parent);
+    KPreviewGalleryCommand::beforePopup();
 }
 
 bool KxVynDesignCommand::prepare(int index)
@@ -366,11 +366,11 @@ KxNewFromTemplateCommand::KxNewFromTemplateCommand(QObject *host, QObject *paren
     setDataSource(new KxVynDesignModel(this, KxVynDesignModel::Templates));
 }
 
-QWidget *KxNewFromTemplateCommand::createExtendedWidget(QWidget *parent)
+void KxNewFromTemplateCommand::beforePopup()
 {
     dataSource()->setDirty();
     dataSource()->fetchItems();
-    return KGalleryCommand::createExtendedWidget(parent);
+    KGalleryCommand::beforePopup();
 }
 
 void KxNewFromTemplateCommand::onIndexClicked(int index)
