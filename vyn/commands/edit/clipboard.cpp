@@ -299,9 +299,10 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
         joinActiveSection(presentation, position, added);
         step.done = 1;
     }
-    const auto info = selection::info();
-    for (int i = 0; info && i < added; ++i)
-        info->SelectSlide(presentation->slides()->item(position + i), i > 0);
+    std::vector<ISlideBase *> slides;
+    for (int i = 0; i < added; ++i)
+        slides.push_back(presentation->slides()->item(position + i));
+    selectPages(slides);
     // The window offers the other format.
     ZavPasteNotify pasted(NotifyAfterPaste, static_cast<vynoldapi::_Presentation *>(document), design == PastedDesign::Own);
     document->FireCoreNotify(&pasted);
