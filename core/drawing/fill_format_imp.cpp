@@ -45,13 +45,21 @@ HRESULT KFillFormat_Imp::changed(Shape *shape)
 
 HRESULT KFillFormat_Imp::_setFillVisible(Shape *shape, bool visible)
 {
+    const Fill shown = _getFill(shape);
+    if (visible == (shown.type() != FillNone) && !shown.isNull())
+        return S_OK;
     if (!visible) {
-        shape->setFill(Fill::No);
+        Fill hidden = Fill::No;
+        if (shown.type() == FillSolid)
+            hidden.setColor(shown.color());
+        shape->setFill(hidden);
         return changed(shape);
     }
-    if (_getFill(shape).type() != FillNone)
-        return S_OK;
-    // The style's fill comes back, or where it has none the theme's first accent.
+    // Its colour comes back, else the style's fill, or where it has none the theme's first accent.
+    if (!shown.color().isEmpty()) {
+        shape->setFill(Fill(shown.color()));
+        return changed(shape);
+    }
     const Fill styled = _fillStyle(shape);
     shape->setFill(styled.type() != FillNone ? styled : Fill(Color(Color::Accent1)));
     return changed(shape);

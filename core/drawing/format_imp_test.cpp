@@ -52,9 +52,12 @@ TEST_F(FormatTest, hiddenFillsComeBack)
 {
     AbstractShape *shape = factory->createNormalShape(ShapeRect, true);
     EXPECT_EQ(S_OK, fills._setFillVisible(shape, false));
-    EXPECT_EQ(Fill::No, shape->fill());
+    EXPECT_EQ(FillNone, shape->fill().type());
     EXPECT_EQ(S_OK, fills._setFillVisible(shape, true));
     EXPECT_EQ(0xFF4472C4, seenFill(shape));
+    shape->setFill(Fill(Color::fromRgb(0xFF0000)));
+    EXPECT_TRUE(SUCCEEDED(fills._setFillVisible(shape, false)) && SUCCEEDED(fills._setFillVisible(shape, true)));
+    EXPECT_EQ(0xFFFF0000, seenFill(shape));
 }
 
 TEST(Gradients, readyOnesAreKnownAgain)
@@ -69,7 +72,12 @@ TEST(Gradients, readyOnesAreKnownAgain)
             EXPECT_EQ(0, stops.first().pos);
             EXPECT_EQ(1, stops.last().pos);
             EXPECT_TRUE(std::is_sorted(stops.begin(), stops.end(), [](auto &a, auto &b) { return a.pos < b.pos; }));
-            EXPECT_EQ(17, presetOfStops(readyGradient(style, variant, presetStops(17)).stops()));
+            for (int preset = 0; preset < 30; ++preset)
+                EXPECT_EQ(preset, presetOf(readyGradient(style, variant, presetStops(preset))));
+            Fill two(FillGradient);
+            two.setStops({ { Color::fromRgb(1), 0 }, { Color::fromRgb(2), 1 } });
+            const GradientStops both = twoColorStops(readyGradient(style, variant, two.stops()));
+            EXPECT_NE(both.first().color, both.last().color) << "two colours stay two";
         }
     }
     EXPECT_TRUE(readyGradient(8, 1, twoColorStops(start)).isNull());

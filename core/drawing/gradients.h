@@ -22,7 +22,7 @@ GradientStops twoColorStops(const Fill &fill);
 // The other way round.
 int gradientStyleOf(const Fill &fill); ///< -2 when it is none of the styles
 int gradientVariantOf(const Fill &fill); ///< 0 when it is no gradient
-int presetOfStops(const GradientStops &stops); ///< -1 when it is none
+int presetOf(const Fill &gradient); ///< -1 when it is none
 /// False unless the stops are a colour and its own shade or tint.
 bool degreeOfStops(const GradientStops &stops, double *degree);
 
@@ -33,7 +33,10 @@ Fill converted(const Fill &shown, FillType type);
 QRgb samplePictureFillColor(const zpt::VariantImage &image);
 /// The colour that people see as that of the fill: a gradient's first, of a picture the average.
 Color foreColor(const Fill &fill);
-/// Of a pattern, or a gradient's last.
+/// Of a pattern, or where a gradient ends or turns back.
 Color backColor(const Fill &fill);
+/// Two colours stay two: a gradient that runs there and back ends as it begins.
+void setForeStop(GradientStops &stops, const Color &color);
+void setBackStop(GradientStops &stops, const Color &color);
 
 }

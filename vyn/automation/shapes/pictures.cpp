@@ -14,6 +14,7 @@
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/original_picture.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/io/export/draw_util.h"
 #include "vyn/io/export/picture_file.h"
 #include "vyn/model/shapes/shape_tree.h"
 
@@ -75,22 +76,6 @@ HRESULT changePicture(AbstractShape *shape, const Fill &picture)
     return shape->isPicture() ? setPageRect(shape, placeInFrame(frame, naturalSizeOf(picture))) : S_OK;
 }
 
-/// What isn't clear. Shapes leave room for lines and effects that they may not have.
-static QRect paintedPart(const QImage &image)
-{
-    QRect part;
-    for (int y = 0; y < image.height(); ++y) {
-        const auto *row = reinterpret_cast<const QRgb *>(image.constScanLine(y));
-        const auto isPainted = [](QRgb pixel) { return qAlpha(pixel) != 0; };
-        const auto *end = row + image.width(), *first = std::find_if(row, end, isPainted);
-        if (first == end)
-            continue;
-        const auto last = std::find_if(std::make_reverse_iterator(end), std::make_reverse_iterator(row), isPainted);
-        part |= QRect(QPoint(int(first - row), y), QPoint(int(last.base() - row) - 1, y));
-    }
-    return part;
-}
-
 void paintVisual(ShapeVisual *visual, zpt::PainterExt *painter)
 {
     const KDrawingEnvParam environment;
@@ -100,14 +85,14 @@ void paintVisual(ShapeVisual *visual, zpt::PainterExt *painter)
     (*painter)->restore();
 }
 
-/// Writes them into one picture.
-static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &path, double factor, QString format)
+/// Writes them into one picture. Factors: across and down.
+static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &path, const QSizeF &factors, QString format)
 {
     constexpr double TwipsPerInch = 1440, MostPixels = 16384, ScreenDots = 96, FileDots = 150;
     const double dots = format.isEmpty() ? FileDots : ScreenDots;
     format = (format.isEmpty() ? QFileInfo(path).suffix() : format).toLower();
     const bool isVector = zpt::isVectorFormat(format.toLatin1());
-    if (!canWritePicture(format) || !(factor > 0))
+    if (!canWritePicture(format) || factors.isEmpty())
         return E_INVALIDARG;
     QRectF bounds, frames;
     for (ShapeVisual *visual : visuals) {
@@ -115,14 +100,14 @@ static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &
         bounds = bounds.isNull() ? own : bounds.united(own);
         frames |= visual->calcTransFromCurrent2Layer().mapRect(QRectF(QPointF(), visual->getAnchorRect().size()));
     }
-    const double scale = factor * (isVector ? zpt::kVectorDotsPerInch : dots) / TwipsPerInch;
-    const QSize size = (bounds.size() * scale).toSize().expandedTo({ 1, 1 });
+    const QSizeF scale = factors * ((isVector ? zpt::kVectorDotsPerInch : dots) / TwipsPerInch);
+    const QSize size = QSizeF(bounds.width() * scale.width(), bounds.height() * scale.height()).toSize().expandedTo({ 1, 1 });
     if (size.width() > MostPixels || size.height() > MostPixels)
         return E_INVALIDARG;
     const auto paint = [&](QPaintDevice *device) {
         zpt::PainterExt painter(device);
         painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
-        painter->scale(scale, scale);
+        painter->scale(scale.width(), scale.height());
         painter->translate(-bounds.topLeft());
         for (ShapeVisual *visual : visuals)
             paintVisual(visual, &painter);
@@ -133,7 +118,7 @@ static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::transparent);
     paint(&image);
-    const QRectF frame = QTransform::fromScale(scale, scale).mapRect(frames.translated(-bounds.topLeft()));
+    const QRectF frame = QTransform::fromScale(scale.width(), scale.height()).mapRect(frames.translated(-bounds.topLeft()));
     image = image.copy(paintedPart(image) | (frame.toRect() & image.rect()));
     constexpr double InchesPerMetre = 1 / 0.0254;
     image.setDotsPerMeterX(qRound(dots * InchesPerMetre));
@@ -143,10 +128,8 @@ static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &
     return writePicture(image, &picture, format) ? writeWholeFile(path, picture.data()) : E_FAIL;
 }
 
-HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path, double factor, QString format)
+static HRESULT writeShapes(const QList<AbstractShape *> &shapes, const QString &path, const QSizeF &factors, const QString &format)
 {
-    if (shapes.size() == 1 && factor == 1 && format.isEmpty() && SUCCEEDED(exportOriginalPicture(shapes.first(), path)))
-        return S_OK;
     ShapeTreeControl *drawing = shapes.isEmpty() ? nullptr : drawingOf(shapes.first());
     if (!drawing)
         return E_FAIL;
@@ -155,14 +138,21 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
         if (ShapeVisual *visual = drawing->visualOf(shape))
             visuals.append(visual);
     }
-    return writeVisuals(visuals, path, factor, format);
+    return writeVisuals(visuals, path, factors, format);
+}
+
+HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path, double factor)
+{
+    if (shapes.size() == 1 && factor == 1 && SUCCEEDED(exportOriginalPicture(shapes.first(), path)))
+        return S_OK;
+    return writeShapes(shapes, path, { factor, factor }, {});
 }
 
 HRESULT exportBackground(ShapeTreeControl *drawing, const QString &path)
 {
     const AbstractVisual *shapes = drawing ? drawing->getVisual() : nullptr;
     auto *background = shapes ? dynamic_cast<ShapeVisual *>(shapes->getBackgroundVisual()) : nullptr;
-    return background ? writeVisuals({ background }, path, 1, {}) : E_FAIL;
+    return background ? writeVisuals({ background }, path, { 1, 1 }, {}) : E_FAIL;
 }
 
 HRESULT exportAs(const QList<AbstractShape *> &shapes, const QString &path, int filter, int width, int height)
@@ -173,8 +163,7 @@ HRESULT exportAs(const QList<AbstractShape *> &shapes, const QString &path, int 
     if (shapes.isEmpty())
         return E_FAIL;
     const QSizeF page = pageSizeOf(shapes.first());
-    const double factor = width > 0 && page.width() > 0 ? width / page.width()
-        : height > 0 && page.height() > 0               ? height / page.height()
-                                                        : 1;
-    return exportPicture(shapes, path, factor, QLatin1String(extensions[filter]));
+    const double across = width > 0 && page.width() > 0 ? width / page.width() : 0,
+                 down = height > 0 && page.height() > 0 ? height / page.height() : across ? across : 1;
+    return writeShapes(shapes, path, { across ? across : down, down }, QLatin1String(extensions[filter]));
 }

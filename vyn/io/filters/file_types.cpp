@@ -2,7 +2,9 @@
 
 #include "core/base/module_loader.h"
 #include "core/markup/filter_service.h"
+#include "core/runtime/product.h"
 #include "vyn/io/export/picture_file.h"
+#include "vyn/io/filters/outside_program.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -36,6 +38,8 @@ static std::vector<FileType> builtinTypes()
             FileWay::Module, nullptr, "pptwriter" },
         { FormatPps, ".pps", 0x20200007, "pptreader", Both, 7, QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint 97-2003 Show"),
             FileWay::Module, nullptr, "pptwriter" },
+        { FormatPpa, ".ppa", 0x20200009, "pptreader", FilterOpen, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft Powerpoint 97-2003 AddIns") },
         { FormatVyd, ".vyd", 0x20200003, "pptreader", Both, 40, QT_TRANSLATE_NOOP("vyn_vyncore", "Qiv Presentation Files"),
             FileWay::Module, nullptr, "pptwriter" },
         { FormatVyt, ".vyt", 0x20200004, "pptreader", Both, 41, QT_TRANSLATE_NOOP("vyn_vyncore", "Qiv Presentation Templates"),
@@ -163,11 +167,18 @@ QStringList FileType::patterns() const
     return all;
 }
 
+/// Somebody has to convert them.
+static bool canConvert(PresentationFormat format)
+{
+    const QString odp = zrt::configs::getString(QStringLiteral("Support/OpenOdfFileFormat"));
+    return hasOutsideProgram(QStringLiteral("Support/ConverterCommand")) && !(format == FormatOdp && (odp == QLatin1String("0") || odp == QLatin1String("false")));
+}
+
 std::vector<const FileType *> openedTypes()
 {
     std::vector<const FileType *> types;
     for (const FileType &type : fileTypes()) {
-        if (type.directions & FilterOpen && zbase::moduleExists(QString::fromUtf8(type.module)))
+        if (type.directions & FilterOpen && (isConverted(type.format) ? canConvert(type.format) : zbase::moduleExists(QString::fromUtf8(type.module))))
             types.push_back(&type);
     }
     return types;

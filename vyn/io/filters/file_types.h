@@ -43,6 +43,7 @@ enum PresentationFormat : int {
     FormatOdp = 42,
     FormatOtp = 43,
     FormatDocx = 44,
+    FormatPpa = 45,
     FormatAdded = 1000, ///< those of modules from elsewhere follow
 };
 

@@ -107,10 +107,19 @@ AbstractTextFrame *firstTextFrom(const std::vector<AbstractTextFrame *> &texts, 
     return texts.empty() ? nullptr : texts.front();
 }
 
-static QString contentsOf(const AbstractTextFrame *frame)
+std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const AbstractTextFrame *frame) const
 {
-    AbstractTextStream *text = frame->textstream();
-    return text->text(0, text->GetLength() - 1);
+    AbstractTextStream *stream = frame->textstream();
+    QString whole = stream->text(0, stream->GetLength() - 1);
+    for (int i = 0; i < stream->GetPlaceholderCount(); ++i) {
+        int position = 0;
+        KPlaceholderFilter *field = nullptr;
+        if (SUCCEEDED(stream->GetPlaceholder(i, position, &field)) && position < whole.size())
+            whole[position] = QChar::ObjectReplacementCharacter;
+        if (field)
+            field->Release();
+    }
+    return matchesIn(whole);
 }
 
 KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTextMatcher &what,
@@ -124,7 +133,7 @@ KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTe
     // The text that it starts in comes again at the end, with what lies before the position.
     for (int i = 0; i <= count && count; ++i) {
         AbstractTextFrame *frame = texts[size_t((first + i) % count)];
-        for (const TxBeanGCPRange &match : what.matchesIn(contentsOf(frame))) {
+        for (const TxBeanGCPRange &match : what.matchesIn(frame)) {
             if ((i == 0 && match.start < position) || (i == count && match.start >= position))
                 continue;
             *wrapped = first + i >= count;
@@ -154,7 +163,7 @@ int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, c
 {
     int count = 0;
     for (AbstractTextFrame *frame : textsOf(presentation)) {
-        const std::vector<TxBeanGCPRange> matches = what.matchesIn(contentsOf(frame));
+        const std::vector<TxBeanGCPRange> matches = what.matchesIn(frame);
         // The last one first, so that the others stay where they are.
         for (auto match = matches.rbegin(); match != matches.rend(); ++match)
             count += SUCCEEDED(replaceText({ frame, *match }, text));

@@ -21,6 +21,8 @@ struct KFindTextMatcher {
 
     /// In order; they don't overlap.
     std::vector<TxBeanGCPRange> matchesIn(const QString &text) const;
+    /// Fields are no characters, whatever stands for them.
+    std::vector<TxBeanGCPRange> matchesIn(const drawing::AbstractTextFrame *frame) const;
 };
 
 struct KFoundText {

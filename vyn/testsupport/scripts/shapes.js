@@ -161,6 +161,15 @@ same([page.Shapes("rod").ConnectorFormat.EndConnectedShape.Name, page.Shapes("ar
     page.Shapes("group").GroupItems(1).Left], "ball,0.75,11,300", "what belongs to shapes in the file");
 same([page.Shapes("arrow").Fill.PresetTexture, page.Shapes("arrow").Fill.TextureName], "20,water", "texture in the file");
 // Pictures get the name that they were asked for; what is deleted leaves its range
+// A page twice as wide, but no higher: so is the shape
+const sizes = [1, 2].map(wide => {
+    const file = arguments[0] + "/wide.png";
+    page.Shapes("arrow").Export(file, 2, 960 * wide, 540);
+    const picture = page.Shapes.AddPicture(file, 0, -1, 0, 0), size = [picture.Width, picture.Height];
+    picture.Delete();
+    return size;
+});
+same([sizes[1][0] / sizes[0][0], sizes[1][1] / sizes[0][1]].map(Math.round), "2,1", "stretched export");
 page.Shapes("arrow").Export(arguments[0] + "/arrow.data", 0);
 const title = again.SlideMaster.Shapes.Range(1), words = () => again.Slides.Add(1, vyLayoutTitle).Shapes(1).TextFrame.TextRange.Font.Color.RGB;
 const plainWords = words();

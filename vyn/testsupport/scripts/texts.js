@@ -165,6 +165,26 @@ list.ParagraphFormat.SpaceAfter = 6;
 same([list.ParagraphFormat.LineRuleAfter, list.ParagraphFormat.SpaceAfter], "0,6", "space of a text that said nothing about it");
 slide.Shapes(slide.Shapes.Count).Delete();
 
+// Who had the whole text has the whole new one, whoever wrote it, and also after undoing and redoing
+const note = slide.Shapes.AddTextbox(1, 0, 0, 300), noteText = note.TextFrame.TextRange, noteFont = noteText.Font;
+for (const [now, next] of [["", "abc"], ["abc", "d"], ["d", "one two"], ["one two", "one\rtwo\rthree"]]) {
+    note.TextFrame2.TextRange.Text = next;
+    same(noteText.Text, next, "text behind “" + now + "”");
+    noteFont.Bold = -3;
+    same(note.TextFrame.TextRange.Font.Bold, noteFont.Bold, "format of “" + next + "”");
+    deck.Undo();
+    deck.Undo();
+    same(noteText.Text, now, "text after undoing");
+    deck.Redo();
+    same(noteText.Text, next, "text after redoing");
+}
+note.TextFrame2.TextRange.Paragraphs(2).ParagraphFormat.Alignment = 2;
+same([1, 2, 3].map(i => noteText.Paragraphs(i).ParagraphFormat.Alignment), "1,2,1", "alignments");
+const noteBullet = noteText.ParagraphFormat.Bullet;
+same([41, 44].map(style => (noteBullet.Style = style, noteBullet.Style)), "41,44", "Thai numbers");
+fails(() => noteBullet.Style = 35, "numbers that no file can keep");
+note.Delete();
+
 // Several shapes at once
 const all = slide.Shapes.Range([1, 2]).TextFrame.TextRange;
 all.Font.Color.RGB = 0x800000;

@@ -3,6 +3,8 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/filter_medium.h"
+#include "core/base/notify.h"
+#include "core/base/notify_codes.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/statistics.h"
@@ -213,8 +215,14 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         ? *std::exchange(args.prepared, {})
         : KVynFilterService::prepare(KVynFilterService::readersFor(args.source), args.source, notifier.get(), nullptr);
     m_settingUp = true;
-    const HRESULT hr = file.fill(m_model.get(), notifier.get());
+    HRESULT hr = file.fill(m_model.get(), notifier.get());
     m_settingUp = false;
+    if (hr == IoUnknownFormat && isFile) {
+        // Listeners may know better what such a file is, and what to answer.
+        zavNotfiyArg1<QString> unknown(NotifySecretLabel, application(), path);
+        unknown.arg = reinterpret_cast<ZVALUE>(&hr);
+        application()->FireCoreNotify(&unknown);
+    }
     const HRESULT allowed = SUCCEEDED(hr) && !args.untitled ? askToModify(notifier.get()) : hr;
     if (FAILED(allowed))
         return allowed;

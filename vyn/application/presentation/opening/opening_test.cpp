@@ -79,6 +79,35 @@ TEST_F(ForeignFiles, canBeGivenUp)
     EXPECT_TRUE(program.shell.told.isEmpty());
 }
 
+TEST(UnknownFiles, areLeftToWhoKnowsThem)
+{
+    TestProgram program;
+    QFile file(program.file("letter.abc"));
+    file.open(QIODevice::WriteOnly);
+    file.write("something else");
+    file.close();
+    struct : zbase::KFakeUnknown<IKCoreNotify> {
+        int OnCoreNotify(zavNotify *notify) override
+        {
+            constexpr int UnknownFormat = 0xB0;
+            if (notify->code == UnknownFormat) {
+                name = static_cast<zavNotfiyArg1<QString> *>(notify)->a1;
+                *reinterpret_cast<HRESULT *>(notify->arg) = IoAlreadyTold;
+            }
+            return 1;
+        }
+        QString name;
+    } listener;
+    EXPECT_FALSE(program.open(file.fileName()));
+    const int told = program.shell.told.size();
+    EXPECT_EQ(told, 1);
+    program.application->RegisterCoreNotify(1, &listener);
+    EXPECT_FALSE(program.open(file.fileName()));
+    program.application->UnRegisterCoreNotify(1, &listener);
+    EXPECT_EQ(listener.name, file.fileName());
+    EXPECT_EQ(program.shell.told.size(), told) << "the listener has told it";
+}
+
 TEST(Opening, largeFilesAreReadInTurns)
 {
     TestProgram program;
