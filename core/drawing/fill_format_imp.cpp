@@ -1,5 +1,6 @@
 #include "core/drawing/format_imp.h"
 
+#include "core/drawing/gradients.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
 #include "core/layer/change_hints.h"
@@ -49,20 +50,14 @@ HRESULT KFillFormat_Imp::_setFillVisible(Shape *shape, bool visible)
     if (visible == (shown.type() != FillNone) && !shown.isNull())
         return S_OK;
     if (!visible) {
-        Fill hidden = Fill::No;
-        if (shown.type() == FillSolid)
-            hidden.setColor(shown.color());
-        shape->setFill(hidden);
+        shape->setFill(hiddenFill(shown));
         return changed(shape);
     }
-    // Its colour comes back, else the style's fill, or where it has none the theme's first accent.
-    if (!shown.color().isEmpty()) {
-        shape->setFill(Fill(shown.color()));
-        return changed(shape);
-    }
+    // What was hidden comes back, else the style's fill, or where it has none the theme's first accent.
     const Fill styled = _fillStyle(shape);
-    shape->setFill(styled.type() != FillNone ? styled : Fill(Color(Color::Accent1)));
-    return changed(shape);
+    const Fill before = revealedFill(shown, styled.type() != FillNone ? styled : Fill(Color(Color::Accent1)));
+    const bool isOfGroup = shape->isChildShape() && before == _getFill(shape->parentGroup());
+    return _setFill(shape, isOfGroup ? Fill(FillGroup) : before == styled ? Fill() : before);
 }
 
 HRESULT KFillFormat_Imp::_setFill(Shape *shape, const Fill &fill)

@@ -55,9 +55,22 @@ TEST_F(FormatTest, hiddenFillsComeBack)
     EXPECT_EQ(FillNone, shape->fill().type());
     EXPECT_EQ(S_OK, fills._setFillVisible(shape, true));
     EXPECT_EQ(0xFF4472C4, seenFill(shape));
-    shape->setFill(Fill(Color::fromRgb(0xFF0000)));
-    EXPECT_TRUE(SUCCEEDED(fills._setFillVisible(shape, false)) && SUCCEEDED(fills._setFillVisible(shape, true)));
-    EXPECT_EQ(0xFFFF0000, seenFill(shape));
+    EXPECT_TRUE(shape->fill().isNull()) << "it goes on with its style";
+
+    Fill picture(FillPicture), pattern(FillPattern);
+    picture.setStretched(true);
+    picture.mutableBlip().mutableEffects();
+    picture.setSourceRectangle({ 0.1, 0, 0, 0 });
+    pattern.setPattern(PresetPattern(9));
+    pattern.setColor(Color::fromRgb(0x00FF00));
+    for (const Fill &fill : { Fill(Color::fromRgb(0xFF0000)), readyGradient(1, 3, presetStops(4)), picture, pattern }) {
+        shape->setFill(fill);
+        fills._setFillVisible(shape, false);
+        EXPECT_EQ(FillNone, shape->fill().type());
+        fills._setFillVisible(shape, true);
+        EXPECT_TRUE(shape->fill() == fill) << fill.type();
+        EXPECT_TRUE(converted(converted(fill, FillNone), fill.type()) == fill) << "by the list of kinds, too";
+    }
 }
 
 TEST(Gradients, readyOnesAreKnownAgain)

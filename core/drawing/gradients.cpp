@@ -223,10 +223,42 @@ Fill readyGradient(int style, int variant, const GradientStops &colors)
     return fill;
 }
 
-Fill converted(const Fill &shown, FillType type)
+Fill hiddenFill(const Fill &shown)
+{
+    Fill hidden(FillNone);
+#define M(Type, name, Name, ...)                                                                                       \
+    if (shown.has##Name())                                                                                             \
+        hidden.set##Name(shown.name());
+    DRAWING_FILL_MEMBERS(M)
+#undef M
+    return hidden;
+}
+
+Fill revealedFill(const Fill &fill, const Fill &otherwise)
+{
+    if (fill.type() != FillNone)
+        return fill;
+    const FillType type = fill.hasBlip() ? FillPicture
+        : fill.hasStops()                ? FillGradient
+        : fill.hasPattern()              ? FillPattern
+        : fill.hasColor()                ? FillSolid
+                                         : FillNone;
+    if (type == FillNone)
+        return otherwise;
+    Fill shown = fill;
+    shown.setType(type);
+    if (fill.hasBackgroundColor()) // also of a solid fill, see converted()
+        shown.setBackgroundColor(fill.backgroundColor());
+    return shown;
+}
+
+Fill converted(const Fill &before, FillType type)
 {
     constexpr int Horizontal = 1;
     constexpr double Light = 0.875;
+    if (type == FillNone)
+        return hiddenFill(before);
+    const Fill shown = revealedFill(before);
     if (shown.type() == type && !shown.isNull() && (type != FillGradient || !shown.stops().isEmpty()))
         return shown;
     if (type == FillGradient)

@@ -26,6 +26,10 @@ int presetOf(const Fill &gradient); ///< -1 when it is none
 /// False unless the stops are a colour and its own shade or tint.
 bool degreeOfStops(const GradientStops &stops, double *degree);
 
+/// Shows nothing, but keeps what the fill was.
+Fill hiddenFill(const Fill &shown);
+/// What a hidden fill was, or the other one when nobody knows. A fill that shows stays as it is.
+Fill revealedFill(const Fill &fill, const Fill &otherwise = {});
 /// A fill of another kind that goes on with the colours of the one that shows; the same one if it is of that kind.
 Fill converted(const Fill &shown, FillType type);
 

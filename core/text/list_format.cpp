@@ -153,8 +153,13 @@ static HRESULT setList(KTextParaBase *para, const TextPiece &where, const TxList
         if (on)
             para->SetBulletChar(format.sign);
     }
+    // The font of bullets may show numbers as signs, and that of numbers the sign as a letter.
     if (on && !format.font.isEmpty())
         para->SetBulletFont(wstr(format.font), 0);
+    else if (numbers && before != TxNumberList)
+        para->SetBulletFont(u"+mj-lt", 0);
+    else if (type == TxBulletList && before == TxNumberList && format.sign <= 0)
+        para->ClearProps({ Pap::OwnBulletFont, Pap::BulletFont, Pap::OwnBulletChar, Pap::BulletChar });
     if (on && format.size)
         para->SetBulletPercent(*format.size);
     if (on && format.color) {

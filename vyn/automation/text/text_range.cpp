@@ -18,6 +18,7 @@
 #include "vyn/automation/text/fonts.h"
 #include "vyn/automation/text/paragraph_formats.h"
 #include "vyn/automation/text/text_editing.h"
+#include "vyn/model/text/find_text.h"
 
 using zbase::tv_stdptr;
 
@@ -271,7 +272,7 @@ MEMBER::Find(BSTR findText, int32_t after, Switch matchCase, Switch wholeWords, 
         return S_FALSE;
     if (!m_text.isAlive())
         return E_FAIL;
-    const TxBeanGCPRange found = findPattern(m_text.text(), bstrToQString(findText), after,
+    const TxBeanGCPRange found = findPattern(findableText(m_text.stream(), m_text.first().visible()), bstrToQString(findText), after,
         wantedState(matchCase, false) && matchCase != -3, wantedState(wholeWords, false) && wholeWords != -3);
     return found.start < 0 ? S_FALSE : part({ m_text.start() + found.start, found.length }, result);
 }

@@ -56,6 +56,7 @@ static std::vector<FileType> builtinTypes()
             QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page Files"), FileWay::Module, ".mhtml" },
         { FormatHtml, ".html", 0xFFF0000D, kWebPages, Both, 12,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Web Page Files"), FileWay::Module, ".htm" },
+        { FormatCustom, ".spptx", 0xFFF0000E, "pptxrw", Both, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Public Custom Document Format") },
         { FormatPdf, ".pdf", 0, "", FilterSave, 32, QT_TRANSLATE_NOOP("vyn_vyncore", "PDF Format"), FileWay::Pages },
         { FormatOfd, ".ofd", 0, "", FilterSave, 102, QT_TRANSLATE_NOOP("vyn_vyncore", "OFD Format"), FileWay::Pages },
         { FormatMp4, ".mp4", 0, "", FilterSave, 39, QT_TRANSLATE_NOOP("vyn_vyncore", "MPEG-4 Video"), FileWay::Film },
@@ -178,7 +179,7 @@ std::vector<const FileType *> openedTypes()
 {
     std::vector<const FileType *> types;
     for (const FileType &type : fileTypes()) {
-        if (type.directions & FilterOpen && (isConverted(type.format) ? canConvert(type.format) : zbase::moduleExists(QString::fromUtf8(type.module))))
+        if (type.directions & FilterOpen && type.format != FormatCustom && (isConverted(type.format) ? canConvert(type.format) : zbase::moduleExists(QString::fromUtf8(type.module))))
             types.push_back(&type);
     }
     return types;
@@ -218,7 +219,8 @@ std::vector<const FileType *> savedTypes()
 {
     std::vector<const FileType *> types;
     for (const FileType &type : fileTypes()) {
-        if (canSaveFormat(type.format))
+        // Nobody should choose what only listeners can write.
+        if (canSaveFormat(type.format) && type.format != FormatCustom)
             types.push_back(&type);
     }
     return types;

@@ -22,6 +22,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 using drawing::AbstractTextFrame;
+using zbase::tv_stdptr;
 
 // ---- In one text ----
 
@@ -107,19 +108,21 @@ AbstractTextFrame *firstTextFrom(const std::vector<AbstractTextFrame *> &texts, 
     return texts.empty() ? nullptr : texts.front();
 }
 
-std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const AbstractTextFrame *frame) const
+QString findableText(AbstractTextStream *stream, const TxBeanGCPRange &range)
 {
-    AbstractTextStream *stream = frame->textstream();
-    QString whole = stream->text(0, stream->GetLength() - 1);
+    QString text = stream->text(range.start, range.length);
     for (int i = 0; i < stream->GetPlaceholderCount(); ++i) {
         int position = 0;
-        KPlaceholderFilter *field = nullptr;
-        if (SUCCEEDED(stream->GetPlaceholder(i, position, &field)) && position < whole.size())
-            whole[position] = QChar::ObjectReplacementCharacter;
-        if (field)
-            field->Release();
+        tv_stdptr<KPlaceholderFilter> field;
+        if (SUCCEEDED(stream->GetPlaceholder(i, position, field.put())) && position >= range.start && position < range.start + text.size())
+            text[position - range.start] = QChar::ObjectReplacementCharacter;
     }
-    return matchesIn(whole);
+    return text;
+}
+
+std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const AbstractTextFrame *frame) const
+{
+    return matchesIn(findableText(frame->textstream(), { 0, frame->textstream()->GetLength() - 1 }));
 }
 
 KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTextMatcher &what,

@@ -32,6 +32,20 @@ same([text.Find("POINT", 12).Start, text.Find("POINT", 0, true), text.Find("t", 
 same([text.Find("1\\.5").Text, text.Find("S.*d").Text, text.Find("[0-9]").Start], "1.5,Second,45", "found patterns");
 same([text.Replace("First", "1st").Text, text.Paragraphs(1).Text], "1st,1st point. It goes on.\r", "replaced text");
 deck.Undo();
+{
+    const box = slide.Shapes.AddTextbox(1, 0, 0, 200, 30);
+    box.TextFrame.TextRange.InsertSlideNumber();
+    box.TextFrame.TextRange.InsertBefore("Page ");
+    const page = box.TextFrame.TextRange;
+    same([page.Find("*"), page.Replace("*", "x"), page.Find(" .*").Length, page.Text], ",,1,Page 1", "fields are no characters");
+    const next = deck.Slides.Add(2, 7).Shapes.AddTextbox(1, 0, 0, 200, 30).TextFrame.TextRange;
+    next.InsertSlideNumber();
+    next.Text; // what was asked last is no measure for the others
+    deck.SaveCopyAs(arguments[0] + "/texts.txt");
+    same(readFile(arguments[0] + "/texts.txt").match(/Page \d/), "Page 1", "number in a file of plain text");
+    deck.Slides(2).Delete();
+    box.Delete();
+}
 
 // Single properties: [owner, member, value, what is read then]
 const ownersOf = shape => {
@@ -99,11 +113,13 @@ same([level.LeftMargin, owners.paragraph2.LeftIndent, shape.TextFrame.Ruler.Leve
 const signed = slide.Shapes.AddTextbox(1, 50, 50, 400, 40), signedText = signed.TextFrame.TextRange;
 signedText.Text = "one\rtwo";
 const signs = signedText.ParagraphFormat.Bullet, indents = signed.TextFrame2.TextRange.ParagraphFormat;
+signs.Font.Name = "Wingdings";
 const standing = () => [signs.Type, indents.LeftIndent, indents.FirstLineIndent];
 signs.Visible = true;
 same([standing(), signedText.Paragraphs(2).ParagraphFormat.Bullet.Number], "2,33.75,-33.75,2", "numbers that were switched on");
 signs.Visible = false;
 same(standing(), "0,0,0", "text without numbers");
+same(signs.Font.Name !== "Wingdings", true, "numbers in a font of signs");
 indents.LeftIndentChars = 200;
 signs.Character = 0x2022;
 same([indents.LeftIndent, indents.FirstLineIndent], "58.5,-22.5", "a bullet behind an indent in characters");
@@ -178,8 +194,12 @@ for (const [now, next] of [["", "abc"], ["abc", "d"], ["d", "one two"], ["one tw
     deck.Redo();
     same(noteText.Text, next, "text after redoing");
 }
+noteText.Text = "one";
+const opening = noteText.Paragraphs(1);
+note.TextFrame2.TextRange.InsertAfter("\rtwo\rthree");
+same(opening.Text, "one", "paragraph that was the only one");
 note.TextFrame2.TextRange.Paragraphs(2).ParagraphFormat.Alignment = 2;
-same([1, 2, 3].map(i => noteText.Paragraphs(i).ParagraphFormat.Alignment), "1,2,1", "alignments");
+same([1, 2, 3].map(i => note.TextFrame.TextRange.Paragraphs(i).ParagraphFormat.Alignment), "1,2,1", "alignments");
 const noteBullet = noteText.ParagraphFormat.Bullet;
 same([41, 44].map(style => (noteBullet.Style = style, noteBullet.Style)), "41,44", "Thai numbers");
 fails(() => noteBullet.Style = 35, "numbers that no file can keep");

@@ -12,6 +12,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/opening/custom_documents.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -211,11 +212,17 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     notifier->keepDamage(&damage);
     m_readOnly = args.readOnly;
 
-    const PreparedFile file = args.prepared
+    PreparedFile file = args.prepared
         ? *std::exchange(args.prepared, {})
         : KVynFilterService::prepare(KVynFilterService::readersFor(args.source), args.source, notifier.get(), nullptr);
     m_settingUp = true;
     HRESULT hr = file.fill(m_model.get(), notifier.get());
+    bool isCustom = false;
+    if (hr == IoUnknownFormat && isFile) {
+        hr = loadCustomDocument(this, args.source, notifier.get(), &file);
+        isCustom = hr == S_OK;
+        hr = isCustom ? file.fill(m_model.get(), notifier.get()) : hr;
+    }
     m_settingUp = false;
     if (hr == IoUnknownFormat && isFile) {
         // Listeners may know better what such a file is, and what to answer.
@@ -247,7 +254,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const FileType *named = fileType(formatOfPath(path));
     const bool isVariant = type && named && !qstrcmp(type->module, named->module)
         && isXmlPackage(type->format) == isXmlPackage(named->format);
-    setFormat(wasConverted || !type ? FormatPptx : isVariant ? named->format : type->format);
+    setFormat(isCustom ? FormatCustom : wasConverted || !type ? FormatPptx : isVariant ? named->format : type->format);
     QString document;
     if (isFile && !args.untitled && _zav_DecodeBackupFileName(wstr(path), &document) && !document.isEmpty()) {
         // The work of a crashed run: saving puts it into the document's own place.

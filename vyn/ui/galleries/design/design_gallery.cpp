@@ -181,7 +181,12 @@ public:
             return false;
         addPicture(templatePictures(), source->design(), source->path(), width());
         source->release();
-        statusChanged();
+        // It may stand among the last used ones, too.
+        for (int i = 0; i < model()->count(); ++i) {
+            auto *other = dynamic_cast<TemplateItem *>(model()->element(i));
+            if (other && other->source->path() == source->path())
+                other->statusChanged();
+        }
         return true;
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
@@ -285,7 +290,7 @@ KxVynDesignCommand::KxVynDesignCommand(QObject *host, QObject *parent)
 void KxVynDesignCommand::update()
 {
     const QVector<IMaster *> masters = KxVynDesignModel::masters();
-    setEnabled(!masters.isEmpty() && !isActiveDocumentReadOnly());
+    setEnabled(!masters.isEmpty() && !isActiveDocumentReadOnly() && takesDesigns());
     if (isInPreview())
         return;
     // Another presentation, masters that came and went, that have another theme, or that people were editing.
@@ -317,12 +322,12 @@ void KxVynDesignCommand::refill()
     dataSource()->changed();
 }
 
-QWidget *KxVynDesignCommand::createExtendedWidget(QWidget *parent)
+void KxVynDesignCommand::beforePopup()
 {
     // Template files come and go.
     refill();
     update();
-    return KPreviewGalleryCommand::createExtendedWidget(parent);
+    KPreviewGalleryCommand::beforePopup();
 }
 
 bool KxVynDesignCommand::prepare(int index)
@@ -366,11 +371,11 @@ KxNewFromTemplateCommand::KxNewFromTemplateCommand(QObject *host, QObject *paren
     setDataSource(new KxVynDesignModel(this, KxVynDesignModel::Templates));
 }
 
-QWidget *KxNewFromTemplateCommand::createExtendedWidget(QWidget *parent)
+void KxNewFromTemplateCommand::beforePopup()
 {
     dataSource()->setDirty();
     dataSource()->fetchItems();
-    return KGalleryCommand::createExtendedWidget(parent);
+    KGalleryCommand::beforePopup();
 }
 
 void KxNewFromTemplateCommand::onIndexClicked(int index)
