@@ -38,6 +38,12 @@ deck.Undo();
     box.TextFrame.TextRange.InsertBefore("Page ");
     const page = box.TextFrame.TextRange;
     same([page.Find("*"), page.Replace("*", "x"), page.Find(" .*").Length, page.Text], ",,1,Page 1", "fields are no characters");
+    const next = deck.Slides.Add(2, 7).Shapes.AddTextbox(1, 0, 0, 200, 30).TextFrame.TextRange;
+    next.InsertSlideNumber();
+    next.Text; // what was asked last is no measure for the others
+    deck.SaveCopyAs(arguments[0] + "/texts.txt");
+    same(readFile(arguments[0] + "/texts.txt").match(/Page \d/), "Page 1", "number in a file of plain text");
+    deck.Slides(2).Delete();
     box.Delete();
 }
 

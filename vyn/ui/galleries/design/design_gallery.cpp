@@ -181,7 +181,12 @@ public:
             return false;
         addPicture(templatePictures(), source->design(), source->path(), width());
         source->release();
-        statusChanged();
+        // It may stand among the last used ones, too.
+        for (int i = 0; i < model()->count(); ++i) {
+            auto *other = dynamic_cast<TemplateItem *>(model()->element(i));
+            if (other && other->source->path() == source->path())
+                other->statusChanged();
+        }
         return true;
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
@@ -285,7 +290,7 @@ KxVynDesignCommand::KxVynDesignCommand(QObject *host, QObject *parent)
 void KxVynDesignCommand::update()
 {
     const QVector<IMaster *> masters = KxVynDesignModel::masters();
-    setEnabled(!masters.isEmpty() && !isActiveDocumentReadOnly());
+    setEnabled(!masters.isEmpty() && !isActiveDocumentReadOnly() && takesDesigns());
     if (isInPreview())
         return;
     // Another presentation, masters that came and went, that have another theme, or that people were editing.
