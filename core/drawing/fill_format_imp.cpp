@@ -1,5 +1,6 @@
 #include "core/drawing/format_imp.h"
 
+#include "core/drawing/gradients.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
 #include "core/layer/change_hints.h"
@@ -45,16 +46,18 @@ HRESULT KFillFormat_Imp::changed(Shape *shape)
 
 HRESULT KFillFormat_Imp::_setFillVisible(Shape *shape, bool visible)
 {
+    const Fill shown = _getFill(shape);
+    if (visible == (shown.type() != FillNone) && !shown.isNull())
+        return S_OK;
     if (!visible) {
-        shape->setFill(Fill::No);
+        shape->setFill(hiddenFill(shown));
         return changed(shape);
     }
-    if (_getFill(shape).type() != FillNone)
-        return S_OK;
-    // The style's fill comes back, or where it has none the theme's first accent.
+    // What was hidden comes back, else the style's fill, or where it has none the theme's first accent.
     const Fill styled = _fillStyle(shape);
-    shape->setFill(styled.type() != FillNone ? styled : Fill(Color(Color::Accent1)));
-    return changed(shape);
+    const Fill before = revealedFill(shown, styled.type() != FillNone ? styled : Fill(Color(Color::Accent1)));
+    const bool isOfGroup = shape->isChildShape() && before == _getFill(shape->parentGroup());
+    return _setFill(shape, isOfGroup ? Fill(FillGroup) : before == styled ? Fill() : before);
 }
 
 HRESULT KFillFormat_Imp::_setFill(Shape *shape, const Fill &fill)

@@ -52,9 +52,25 @@ TEST_F(FormatTest, hiddenFillsComeBack)
 {
     AbstractShape *shape = factory->createNormalShape(ShapeRect, true);
     EXPECT_EQ(S_OK, fills._setFillVisible(shape, false));
-    EXPECT_EQ(Fill::No, shape->fill());
+    EXPECT_EQ(FillNone, shape->fill().type());
     EXPECT_EQ(S_OK, fills._setFillVisible(shape, true));
     EXPECT_EQ(0xFF4472C4, seenFill(shape));
+    EXPECT_TRUE(shape->fill().isNull()) << "it goes on with its style";
+
+    Fill picture(FillPicture), pattern(FillPattern);
+    picture.setStretched(true);
+    picture.mutableBlip().mutableEffects();
+    picture.setSourceRectangle({ 0.1, 0, 0, 0 });
+    pattern.setPattern(PresetPattern(9));
+    pattern.setColor(Color::fromRgb(0x00FF00));
+    for (const Fill &fill : { Fill(Color::fromRgb(0xFF0000)), readyGradient(1, 3, presetStops(4)), picture, pattern }) {
+        shape->setFill(fill);
+        fills._setFillVisible(shape, false);
+        EXPECT_EQ(FillNone, shape->fill().type());
+        fills._setFillVisible(shape, true);
+        EXPECT_TRUE(shape->fill() == fill) << fill.type();
+        EXPECT_TRUE(converted(converted(fill, FillNone), fill.type()) == fill) << "by the list of kinds, too";
+    }
 }
 
 TEST(Gradients, readyOnesAreKnownAgain)
@@ -69,7 +85,12 @@ TEST(Gradients, readyOnesAreKnownAgain)
             EXPECT_EQ(0, stops.first().pos);
             EXPECT_EQ(1, stops.last().pos);
             EXPECT_TRUE(std::is_sorted(stops.begin(), stops.end(), [](auto &a, auto &b) { return a.pos < b.pos; }));
-            EXPECT_EQ(17, presetOfStops(readyGradient(style, variant, presetStops(17)).stops()));
+            for (int preset = 0; preset < 30; ++preset)
+                EXPECT_EQ(preset, presetOf(readyGradient(style, variant, presetStops(preset))));
+            Fill two(FillGradient);
+            two.setStops({ { Color::fromRgb(1), 0 }, { Color::fromRgb(2), 1 } });
+            const GradientStops both = twoColorStops(readyGradient(style, variant, two.stops()));
+            EXPECT_NE(both.first().color, both.last().color) << "two colours stay two";
         }
     }
     EXPECT_TRUE(readyGradient(8, 1, twoColorStops(start)).isNull());

@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/drawing/effect_format_imp.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/gradients.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/ink.h"
 #include "core/drawing/svg.h"
@@ -27,8 +28,10 @@ Fill fillOf(const Svg &svg)
 {
     if (!svg.hasFillColor() && !svg.hasGradientStopList() && !svg.hasFillType())
         return {};
+    if (svg.getFillType() == FillNone)
+        return hiddenFill(translucent(svg.getFillColor(), svg.getFillOpacity()));
     if (svg.getFillType() != FillGradient)
-        return svg.getFillType() == FillNone ? Fill::No : translucent(svg.getFillColor(), svg.getFillOpacity());
+        return translucent(svg.getFillColor(), svg.getFillOpacity());
     Fill fill(FillGradient);
     fill.setStops(svg.getGradientStopList());
     fill.setShadeType(svg.getGradientShadeType());
@@ -122,6 +125,11 @@ public:
     {
         if (show && m_shape->isBackgroundFillUsed())
             return S_OK;
+        if (m_shape->hasSvg()) {
+            const Fill now = fill();
+            const bool isSo = !now.isNull() && show == (now.type() != FillNone);
+            return isSo ? S_OK : setFill(show ? revealedFill(now, Fill(Color(Color::Accent1))) : hiddenFill(now));
+        }
         useBackground(false);
         return fills()->_setFillVisible(m_shape, show);
     }

@@ -138,9 +138,29 @@ Color foreColor(const Fill &fill)
     return fill.type() == FillGradient && !fill.stops().isEmpty() ? fill.stops().first().color : fill.color();
 }
 
+static int backStopOf(const GradientStops &stops)
+{
+    return isMirrored(stops) ? stops.size() / 2 : stops.size() - 1;
+}
+
 Color backColor(const Fill &fill)
 {
-    return fill.type() == FillGradient && !fill.stops().isEmpty() ? fill.stops().last().color : fill.backgroundColor();
+    const GradientStops stops = fill.stops();
+    return fill.type() == FillGradient && !stops.isEmpty() ? stops[backStopOf(stops)].color : fill.backgroundColor();
+}
+
+void setForeStop(GradientStops &stops, const Color &color)
+{
+    if (isMirrored(stops))
+        stops.last().color = color;
+    if (!stops.isEmpty())
+        stops.first().color = color;
+}
+
+void setBackStop(GradientStops &stops, const Color &color)
+{
+    if (!stops.isEmpty())
+        stops[backStopOf(stops)].color = color;
 }
 
 GradientStops presetStops(int preset)
@@ -203,10 +223,42 @@ Fill readyGradient(int style, int variant, const GradientStops &colors)
     return fill;
 }
 
-Fill converted(const Fill &shown, FillType type)
+Fill hiddenFill(const Fill &shown)
+{
+    Fill hidden(FillNone);
+#define M(Type, name, Name, ...)                                                                                       \
+    if (shown.has##Name())                                                                                             \
+        hidden.set##Name(shown.name());
+    DRAWING_FILL_MEMBERS(M)
+#undef M
+    return hidden;
+}
+
+Fill revealedFill(const Fill &fill, const Fill &otherwise)
+{
+    if (fill.type() != FillNone)
+        return fill;
+    const FillType type = fill.hasBlip() ? FillPicture
+        : fill.hasStops()                ? FillGradient
+        : fill.hasPattern()              ? FillPattern
+        : fill.hasColor()                ? FillSolid
+                                         : FillNone;
+    if (type == FillNone)
+        return otherwise;
+    Fill shown = fill;
+    shown.setType(type);
+    if (fill.hasBackgroundColor()) // also of a solid fill, see converted()
+        shown.setBackgroundColor(fill.backgroundColor());
+    return shown;
+}
+
+Fill converted(const Fill &before, FillType type)
 {
     constexpr int Horizontal = 1;
     constexpr double Light = 0.875;
+    if (type == FillNone)
+        return hiddenFill(before);
+    const Fill shown = revealedFill(before);
     if (shown.type() == type && !shown.isNull() && (type != FillGradient || !shown.stops().isEmpty()))
         return shown;
     if (type == FillGradient)
@@ -275,18 +327,31 @@ bool degreeOfStops(const GradientStops &stops, double *degree)
     return stops.size() > 1 && std::all_of(stops.begin(), stops.end(), [&](const GradientStop &stop) { return stop.color == stops.first().color; });
 }
 
-int presetOfStops(const GradientStops &stops)
+int presetOf(const Fill &gradient)
 {
-    for (int preset = 0; preset < int(kPresets.size()) && !stops.isEmpty(); ++preset) {
-        const GradientStops wanted = presetStops(preset);
-        const bool isSame = std::all_of(wanted.begin(), wanted.end(), [&](const GradientStop &stop) {
-            return std::any_of(
-                stops.begin(), stops.end(), [&](const GradientStop &own) { return own.color == stop.color; });
+    GradientStops stops = gradient.stops();
+    if (isMirrored(stops) && gradientVariantOf(gradient) == 4)
+        stops = stops.mid(stops.size() / 2); // begins where it turns
+    else if (gradientVariantOf(gradient) % 2 == 0)
+        reverse(stops);
+    const auto find = [&](auto &&has) {
+        for (int preset = 0; preset < int(kPresets.size()) && !stops.isEmpty(); ++preset) {
+            const GradientStops wanted = presetStops(preset);
+            if (has(wanted))
+                return preset;
+        }
+        return -1;
+    };
+    // Some have the same colours in another order; others' files may have them in any.
+    const int exact = find([&](const GradientStops &wanted) {
+        return wanted.size() <= stops.size()
+            && std::equal(wanted.begin(), wanted.end(), stops.begin(), [](auto &a, auto &b) { return a.color == b.color; });
+    });
+    return exact >= 0 ? exact : find([&](const GradientStops &wanted) {
+        return std::all_of(wanted.begin(), wanted.end(), [&](const GradientStop &stop) {
+            return std::any_of(stops.begin(), stops.end(), [&](const GradientStop &own) { return own.color == stop.color; });
         });
-        if (isSame)
-            return preset;
-    }
-    return -1;
+    });
 }
 
 }

@@ -1,5 +1,6 @@
 #include "core/drawing/format_imp.h"
 
+#include "core/drawing/gradients.h"
 #include "core/drawing/theme.h"
 #include "core/layer/change_hints.h"
 
@@ -106,16 +107,16 @@ HRESULT KLineFormat_Imp::_put_Visible(Shape *shape, bool visible)
         return S_OK;
     if (isVisible) {
         shape->setHiddenOutline(_getLine(shape));
-        shape->mutableOutline().setFill(Fill::No);
-        return changed(shape);
-    }
-    if (shape->hasHiddenOutline()) {
-        const Outline hidden = shape->hiddenOutline();
-        shape->setOutline(hidden);
-        shape->setHiddenOutline({});
+        shape->mutableOutline().setFill(hiddenFill(_getLine(shape).fill()));
         return changed(shape);
     }
     const Fill styled = _lineStyle(shape).fill();
-    shape->mutableOutline().setFill(styled.type() != FillNone ? styled : Fill(Color(Color::Text1)));
+    const Fill before = revealedFill(_getLine(shape).fill(), styled.type() != FillNone ? styled : Fill(Color(Color::Text1)));
+    // Another line may have been shown and hidden since.
+    if (const Outline hidden = shape->hiddenOutline(); !hidden.isNull() && hidden.fill() == before)
+        shape->setOutline(hidden);
+    else
+        shape->mutableOutline().setFill(before);
+    shape->setHiddenOutline({});
     return changed(shape);
 }

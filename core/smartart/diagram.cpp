@@ -15,6 +15,7 @@
 #include "core/smartart/registration.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_target.h"
 
 #include <QBuffer>
 #include <QHash>
@@ -119,8 +120,14 @@ QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size)
 Diagram::Diagram(GroupShape *group)
     : m_group(group)
 {
-    if (group && group->hasSmartArt())
+    if (group && group->hasSmartArt()) {
         load();
+    } else if (group && group->hasDiagram()) {
+        model = pointsOf(group);
+        colors = colorSets().front().definition;
+        style = quickStyles().front().definition;
+        layout = findEntry(layouts(), QStringLiteral("urn:vyn:diagram:organisation"))->definition;
+    }
 }
 
 Diagram::Diagram(GroupShape *group, DataModel model, Element layout, Element colors, Element style)
@@ -523,6 +530,8 @@ bool Diagram::apply()
     for (const LaidShape &shape : placed.shapes)
         model.shapes.push_back(shape.point);
     model.shapeConnections = placed.connections;
+    if (m_group->hasDiagram())
+        m_group->forgetDiagram();
     const bool isShown = show(m_group, packageWith(drawing, {}));
     if (isShown && s_listener)
         s_listener(m_group, before, shownPoints());
@@ -552,6 +561,8 @@ bool Diagram::isUnderstood() const
 
 QString Diagram::pointOf(const AbstractShape *shape) const
 {
+    if (m_group->hasDiagram())
+        return shape && shape->parentGroup() == m_group && !shape->isConnector() ? QString::number(shape->id()) : QString();
     const zav::RawParts::Part *origin = shape ? dml::diagramOrigin(shape) : nullptr;
     const std::vector<Element> shown = origin ? shownBy(origin->name) : std::vector<Element>();
     if (!shown.empty())
@@ -668,6 +679,21 @@ bool Diagram::setBranch(const QString &pointId, const QString &branch)
     if (first)
         setVariable(first, "dgm:hierBranch", branch);
     return first;
+}
+
+void Diagram::forgetTextSizes()
+{
+    const std::function<void(Element &)> clear = [&](Element &element) {
+        if (element.name == "a:rPr" || element.name == "a:endParaRPr")
+            element.set("sz", {});
+        std::for_each(element.children.begin(), element.children.end(), clear);
+    };
+    const std::function<void(Item &)> clearBelow = [&](Item &item) {
+        if (Element *text = item.point.child("dgm:t"))
+            clear(*text);
+        std::for_each(item.children.begin(), item.children.end(), clearBelow);
+    };
+    clearBelow(model.root);
 }
 
 void Diagram::reset()
@@ -855,6 +881,44 @@ DataModel pointsOf(AbstractTextFrame *text)
         }
     };
     fill(model.root);
+    return model;
+}
+
+DataModel pointsOf(const GroupShape *oldDiagram)
+{
+    QHash<const AbstractShape *, const AbstractShape *> above;
+    std::vector<AbstractShape *> boxes;
+    for (int i = 0; i < oldDiagram->childCount(); ++i) {
+        AbstractShape *shape = oldDiagram->childAt(i);
+        if (!shape->isConnector()) {
+            boxes.push_back(shape);
+            continue;
+        }
+        AbstractShape *a = oldDiagram->find(shape->startConnection().shapeId), *b = oldDiagram->find(shape->endConnection().shapeId);
+        if (a && b && a->offset().y() != b->offset().y())
+            a->offset().y() < b->offset().y() ? above.insert(b, a) : above.insert(a, b);
+    }
+    const auto saysNothing = [&](AbstractShape *shape) {
+        const bool isJoined = above.contains(shape) || !above.keys(shape).isEmpty();
+        return !isJoined && !(shape->textFrame() && shape->textFrame()->hasText());
+    };
+    boxes.erase(std::remove_if(boxes.begin(), boxes.end(), saysNothing), boxes.end());
+    const auto place = [](const AbstractShape *shape) { return std::pair(shape->offset().y(), shape->offset().x()); };
+    std::stable_sort(boxes.begin(), boxes.end(), [&](auto *a, auto *b) { return place(a) < place(b); });
+
+    DataModel model;
+    const std::function<void(Item &, const AbstractShape *)> fill = [&](Item &item, const AbstractShape *box) {
+        for (AbstractShape *own : boxes) {
+            const AbstractShape *upper = above.value(own);
+            if ((std::find(boxes.begin(), boxes.end(), upper) == boxes.end() ? nullptr : upper) != box)
+                continue;
+            Item child = Item::create(own->textFrame() ? wholeText(own->textFrame()).text().simplified() : QString());
+            child.point.set("modelId", QString::number(own->id()));
+            fill(child, own);
+            item.children.push_back(std::move(child));
+        }
+    };
+    fill(model.root, nullptr);
     return model;
 }
 

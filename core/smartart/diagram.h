@@ -23,7 +23,7 @@ struct ShownPoint;
 /// when they are applied.
 class Diagram {
 public:
-    /// Null members when the group is no diagram, or a broken one.
+    /// Null members when the group is no diagram, or a broken one. Boxes of old diagrams are points by their ids.
     explicit Diagram(GroupShape *group);
     /// For a group that is to become one.
     Diagram(GroupShape *group, DataModel model, Element layout, Element colors, Element style);
@@ -34,7 +34,8 @@ public:
     DataModel model;
     Element layout, colors, style; ///< dgm:layoutDef, dgm:colorsDef, dgm:styleDef
 
-    /// Lays the diagram out for the group's size and replaces the group's shapes. Belongs into a transaction.
+    /// Lays the diagram out for the group's size and replaces the group's shapes. Old diagrams become new ones by that.
+    /// Belongs into a transaction.
     bool apply();
     /// Whether the layout finds the places that the shapes have: other programs may know tricks that we don't.
     bool isUnderstood() const;
@@ -58,6 +59,8 @@ public:
     QString branch(const QString &pointId) const;
     bool setBranch(const QString &pointId, const QString &branch);
 
+    /// Texts get the sizes that the layout finds for them.
+    void forgetTextSizes();
     /// Forgets what people did to the looks and places of single shapes.
     void reset();
 
@@ -106,6 +109,9 @@ void followFrames(GroupShape *page);
 
 /// A point for each paragraph that says something; indented ones lie below those before them.
 DataModel pointsOf(AbstractTextFrame *text);
+
+/// What the boxes of an old diagram say; connectors lead from each to those below it.
+DataModel pointsOf(const GroupShape *oldDiagram);
 
 /// The diagram that a shape stands for or belongs to; null for others.
 GroupShape *diagramAround(AbstractShape *shape);

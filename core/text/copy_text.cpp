@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/layer/input.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_range.h"
 
 #include <QLocale>
 
@@ -12,11 +13,13 @@ int defaultInsertedTextFontSize()
     return size;
 }
 
-/// Without the marks at its end.
+/// Without the marks at its end; of a caret the word there.
 static TxBeanGCPRange wordsOf(const TextPiece &selected)
 {
     TxBeanGCPRange range = selected.visible();
-    const QString text = selected.text();
+    if (!range.length)
+        range = txWordAround(selected.stream(), range.start);
+    const QString text = selected.part(range).text();
     while (range.length > 0 && (text[range.length - 1] == QLatin1Char('\r') || text[range.length - 1] == QLatin1Char('\v')))
         --range.length;
     return range;
@@ -42,16 +45,15 @@ HRESULT copySelectionTextToFrame(drawing::AbstractTextFrame *frame, const TextPi
     constexpr int TwipsPerPoint = 20;
     auto *to = frame ? dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()) : nullptr;
     auto *from = dynamic_cast<KTextStreamBase *>(selected.stream());
-    const TxBeanGCPRange range = wordsOf(selected);
+    const TxBeanGCPRange range = from ? from->integralRange(wordsOf(selected)) : TxBeanGCPRange();
     if (!to || !from || !range.length)
         return to && from ? HRESULT(NotHandled) : E_FAIL;
-    // All of it first: fields and equations come along.
-    HRESULT hr = from->CopyDataTo(to);
-    const TxBeanGCPRange behind { range.end(), to->GetLength() - range.end() }, before { 0, range.start };
-    if (SUCCEEDED(hr) && behind.length > 1)
-        hr = to->DeleteText(&behind, 1, 1, 0);
-    if (SUCCEEDED(hr) && before.length)
-        hr = to->DeleteText(&before, 1, 0, 0);
+    // All of it first: fields come along, and what stands in the middle of an equation.
+    const HRESULT hr = from->CopyDataTo(to);
+    TxData part = to->data();
+    part.replace(range.end(), int(part.text.size()) - 1 - range.end(), {}, {});
+    part.replace(0, range.start, {}, {});
+    to->setData(std::move(part));
     return FAILED(hr) ? hr : TextTarget({ selected.part(range) }).readRuns([&](IKTextFont *font, const TextPiece &run) {
         const TxBeanGCPRange there { run.start() - range.start, run.length() };
         keepFace(font);

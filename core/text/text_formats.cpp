@@ -1,6 +1,7 @@
 #include "core/text/text_formats.h"
 
 #include "core/drawing/api_factory.h"
+#include "core/drawing/gradients.h"
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
 #include "core/text/text_frame_property.h"
@@ -29,9 +30,8 @@ public:
     HRESULT setFill(const Fill &fill) override { return fill.type() == FillBackground ? E_INVALIDARG : m_font->SetTextFill(fill); }
     HRESULT showFill(bool show) override
     {
-        if (!show)
-            return m_font->SetTextFill(Fill::No);
-        return fill().type() == FillNone ? m_font->SetTextFill(Fill(Color(Color::Text1))) : S_OK;
+        const Fill now = fill();
+        return show == (now.type() != FillNone) ? S_OK : m_font->SetTextFill(show ? revealedFill(now, Fill(Color(Color::Text1))) : hiddenFill(now));
     }
     Outline line() override { return m_font->GetTextOutline(); }
     Outline ownLine() override
@@ -45,7 +45,7 @@ public:
         Outline own = line();
         if (show == (own.fill().type() != FillNone))
             return S_OK;
-        own.setFill(show ? Fill(Color(Color::Text1)) : Fill::No);
+        own.setFill(show ? revealedFill(own.fill(), Fill(Color(Color::Text1))) : hiddenFill(own.fill()));
         return m_font->SetTextOutline(own);
     }
     EffectList effects() override { return m_font->GetTextEffects(); }

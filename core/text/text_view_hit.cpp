@@ -286,7 +286,7 @@ static bool keepsWords(const drawing::AbstractTextFrame *frame)
 {
     const drawing::AbstractShape *shape = frame ? frame->hostShape() : nullptr;
     for (const drawing::GroupShape *group = shape ? shape->parentGroup() : nullptr; group; group = group->parentGroup()) {
-        if (group->hasSmartArt())
+        if (group->hasSmartArt() || group->hasDiagram())
             return true;
     }
     return false;

@@ -284,7 +284,7 @@ static QString normalizeLineBreaks(QString text)
 HRESULT KTextEffectBuild::InitTextEffectBuild(
     int preset, const WCHAR *text, const WCHAR *fontName, float points, bool bold, bool italic)
 {
-    if (!PresetStyles::style(preset) || !text || !*text || points < 1 || points > 4000)
+    if (!PresetStyles::style(preset) || points < 1 || points > 4000)
         return E_INVALIDARG;
     m_preset = preset;
     m_text = normalizeLineBreaks(toQString(text));

@@ -407,6 +407,16 @@ void DeckRecords::writeNamedShows(RecordWriter &out) const
         out.end();
 }
 
+/// What shapes look like that people draw in old programs: in the colours of the page.
+static void writeNewShapes(RecordWriter &out)
+{
+    enum : uint32_t { FromScheme = 0x08000000, Background = 0, Text, Shadow, Accent = 4 };
+    ShapeFormats formats;
+    for (const auto &[option, color] : { std::pair { FillColor, Accent }, { FillBackColor, Background }, { LineColor, Text }, { ShadowColor, Shadow } })
+        formats.set(option, FromScheme | color);
+    formats.write(out);
+}
+
 QByteArray DeckRecords::documentRecord()
 {
     enum { AllShapes = 0xF006, End = 0x03EA, OfSlides = 3, OfNotes = 4 };
@@ -421,6 +431,7 @@ QByteArray DeckRecords::documentRecord()
     out.start(RtArtGroup);
     out.add(AllShapes, m_numbers.table(m_drawings));
     m_parts.writePictureList(out);
+    writeNewShapes(out);
     out.end();
     out.end();
     writePageList(out, Masters, m_masters);

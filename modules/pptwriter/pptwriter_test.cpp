@@ -18,6 +18,7 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
 #include "vyn/application/presentation/saving/preview.h"
+#include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
@@ -205,6 +206,19 @@ TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
     zav::RawParts raw = diagram->rawParts();
     raw.append({ QStringLiteral("grpSp"), QStringLiteral("extLst"), {}, zbase::byteSource(drawing::GroupShape::OldDiagramMark) });
     diagram->setRawParts(raw);
+
+    // Its texts take one scale that lets each fit, none larger than it began.
+    tv_stdptr<oldapi::_ZavDiagram> chart;
+    ASSERT_EQ(S_OK, createDiagram(nullptr, diagram, chart.put()));
+    tv_stdptr<oldapi::_ZavDiagramNode> nodes[2];
+    int size = 0;
+    for (int i = 0; i < 2; ++i)
+        ASSERT_EQ(S_OK, createDiagramNode(nullptr, diagram->childAt(i), nodes[i].put()));
+    ASSERT_TRUE(SUCCEEDED(nodes[0]->SetOriginFontSize(20)) && SUCCEEDED(nodes[0]->SetFontSize(200)));
+    ASSERT_TRUE(SUCCEEDED(nodes[1]->SetFontSize(50)) && SUCCEEDED(chart->FitNodeText()));
+    EXPECT_TRUE(SUCCEEDED(nodes[0]->GetFontSize(&size)) && size > 1 && size <= 20) << size;
+    const int head = size;
+    EXPECT_TRUE(SUCCEEDED(nodes[1]->GetFontSize(&size)) && std::abs(size * 4 - head) <= 3) << size << " beside " << head;
 
     for (const bool isOld : { true, false }) {
         VynShapeTree *page = reopened(isOld);

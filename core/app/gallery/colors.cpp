@@ -8,6 +8,7 @@
 #include "core/drawing/api_factory.h"
 #include "core/drawing/body_3d.h"
 #include "core/drawing/command_color.h"
+#include "core/drawing/gradients.h"
 
 #include <QPainter>
 
@@ -433,12 +434,9 @@ QWidget *KxColorCommand::createExtendedWidget(QWidget *parent)
     return KxGalleryCommand::createExtendedWidget(parent);
 }
 
-HRESULT KxColorCommand::Get(const GUID *, ULONG, void *, void *out)
+HRESULT KxColorCommand::Get(const GUID *, ULONG code, void *, void *out)
 {
-    if (!out)
-        return E_POINTER;
-    *static_cast<ZVALUE *>(out) = toCommandColor(lastColor(), lastColor().isEmpty());
-    return S_OK;
+    return answerNumber(code, toCommandColor(lastColor(), lastColor().isEmpty()), out);
 }
 
 void KxColorCommand::onTriggered()
@@ -559,9 +557,9 @@ HRESULT changeSelected(bool text, const QString &step, FormatReach reach, const 
     return getter.target(option) ? getter.change(option, step, reach, change) : E_NOTIMPL;
 }
 
-drawing::Fill fillOf(const KThemeColorItem &color, bool noColor)
+drawing::Fill fillOf(const drawing::Fill &now, const KThemeColorItem &color, bool noColor)
 {
-    return noColor ? drawing::Fill(drawing::Fill::No) : drawing::Fill(color);
+    return noColor ? drawing::hiddenFill(now) : drawing::Fill(color);
 }
 
 /// An empty list says "no effects", a null one would bring back those of the style.
@@ -574,11 +572,11 @@ void removeShadows(drawing::EffectList &effects)
     effects.removePresetShadow();
 }
 
-HRESULT putLine(bool text, const QString &step, const drawing::Fill &fill)
+HRESULT putLine(bool text, const QString &step, const KThemeColorItem &color, bool noColor)
 {
     return changeSelected(text, step, FormatReach::Members, [&](FormatItem &item) {
         drawing::Outline line = item.ownLine();
-        line.setFill(fill);
+        line.setFill(fillOf(item.line().fill(), color, noColor));
         return item.setLine(line);
     });
 }
@@ -587,7 +585,7 @@ HRESULT putLine(bool text, const QString &step, const drawing::Fill &fill)
 HRESULT PutFontColor(const KThemeColorItem &color, bool noColor)
 {
     return changeSelected(true, KxColorModel::tr("Font Color"), FormatReach::Members,
-        [&](FormatItem &item) { return item.setFill(fillOf(color, noColor)); });
+        [&](FormatItem &item) { return item.setFill(fillOf(item.fill(), color, noColor)); });
 }
 
 HRESULT PutHighlightColor(const KThemeColorItem &color, bool noColor)
@@ -599,17 +597,17 @@ HRESULT PutHighlightColor(const KThemeColorItem &color, bool noColor)
 HRESULT PutFillColor(const KThemeColorItem &color, bool noColor)
 {
     return changeSelected(false, KxColorModel::tr("Fill Color"), FormatReach::AsSelected,
-        [&](FormatItem &item) { return item.setFill(fillOf(color, noColor)); });
+        [&](FormatItem &item) { return item.setFill(fillOf(item.fill(), color, noColor)); });
 }
 
 HRESULT PutLineColor(const KThemeColorItem &color, bool noColor)
 {
-    return putLine(false, KxColorModel::tr("Line Color"), fillOf(color, noColor));
+    return putLine(false, KxColorModel::tr("Line Color"), color, noColor);
 }
 
 HRESULT PutFontOutlineColor(const KThemeColorItem &color, bool noColor)
 {
-    return putLine(true, KxColorModel::tr("Font Color"), fillOf(color, noColor));
+    return putLine(true, KxColorModel::tr("Font Color"), color, noColor);
 }
 
 HRESULT PutShadowColor(const KThemeColorItem &color, bool noColor)

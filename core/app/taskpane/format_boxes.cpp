@@ -6,6 +6,7 @@
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/taskpane/format_fill.h"
+#include "core/drawing/gradients.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/textures.h"
 #include "core/layer/change_hints.h"
@@ -235,7 +236,7 @@ void KxPrstFillCombobox::showPopup()
         const Fill fill = m_fills->fillAt(i);
         if (!fill.isNull())
             m_fills->element(i)->setVisible(group()->offers(fill.type()));
-        if (current < 0 && (fill.isNull() ? texture > 0 && m_fills->textureAt(i) == texture : fill == now))
+        if (current < 0 && (fill.isNull() ? texture > 0 && m_fills->textureAt(i) == texture : fill == now || (fill.type() == FillNone && now.type() == FillNone)))
             current = i;
     }
     m_fills->setCurrentIndex(current);
@@ -251,7 +252,7 @@ void KxPrstFillCombobox::itemChosen(int index)
     if (const int texture = m_fills->textureAt(index))
         group()->cbTextureIndexClicked(texture);
     else if (!fill.isNull())
-        group()->changeFill([&](Fill &changed) { changed = fill; }, FormatReach::AsSelected);
+        group()->changeFill([&](Fill &changed) { changed = fill.type() == FillNone ? hiddenFill(changed) : fill; }, FormatReach::AsSelected);
 }
 
 KxTextTransformCombobox::KxTextTransformCombobox(KxFormatGroupContent *content, QWidget *parent)

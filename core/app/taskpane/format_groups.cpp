@@ -37,7 +37,7 @@ Color keepOpacity(Color color, const Color &old)
 /// The line's colour: where there is none yet, a black line appears.
 Fill visibleFill(const Outline &line)
 {
-    return line.fill().isNull() || line.fill().type() == FillNone ? Fill(Color(Color::Text1)) : line.fill();
+    return revealedFill(line.fill(), Fill(Color(Color::Text1)));
 }
 
 /// set changes the line that the item itself has, and may look at the one that shows.

@@ -22,34 +22,32 @@ KRecentFile::KRecentFile(KRecentFiles *list, QString path, bool readOnly)
 
 HRESULT KRecentFile::get_Name(BSTR *result)
 {
-    if (!result)
-        return E_INVALIDARG;
+    if (!result || IsFree())
+        return result ? E_FAIL : E_INVALIDARG;
     *result = bstrFrom(m_path.mid(m_path.lastIndexOf(QLatin1Char('/')) + 1));
     return S_OK;
 }
 
 HRESULT KRecentFile::get_Path(BSTR *result)
 {
-    if (!result)
-        return E_INVALIDARG;
+    if (!result || IsFree())
+        return result ? E_FAIL : E_INVALIDARG;
     *result = bstrFrom(m_path.left(m_path.lastIndexOf(QLatin1Char('/')) + 1));
     return S_OK;
 }
 
 HRESULT KRecentFile::get_Index(int32_t *result)
 {
-    if (!result)
-        return E_INVALIDARG;
-    if (IsFree())
-        return E_FAIL;
+    if (!result || IsFree())
+        return result ? E_FAIL : E_INVALIDARG;
     *result = m_list->indexOf(this) + 1;
     return S_OK;
 }
 
 HRESULT KRecentFile::get_ReadOnly(BOOL *result)
 {
-    if (!result)
-        return E_INVALIDARG;
+    if (!result || IsFree())
+        return result ? E_FAIL : E_INVALIDARG;
     *result = m_readOnly ? -1 : 0;
     return S_OK;
 }

@@ -4,6 +4,8 @@
 #include "core/base/variant.h"
 #include "vyn/api/framework/tri_state.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/diagrams/node_text.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 
 #include <iterator>
@@ -118,6 +120,82 @@ HRESULT KVynDiagram::get_StyleIndex(int32_t *result)
 HRESULT KVynDiagram::put_StyleIndex(int32_t value)
 {
     return change({ "KDiagram", "put_StyleIndex" }, [=](Diagram &diagram) { return diagram.setOldLook(value); }, value);
+}
+
+HRESULT KVynDiagram::RunFirstDiagramAction()
+{
+    return change({ "KDiagram", "RunFirstDiagramAction" }, [](Diagram &) { return true; });
+}
+
+HRESULT KVynDiagram::RunSecondDiagramAction()
+{
+    return change({ "KDiagram", "RunSecondDiagramAction" }, [](Diagram &diagram) { return diagram.reset(), true; });
+}
+
+enum NodeSet { Assistants, Lines, Boxes };
+
+static QList<AbstractShape *> shapesIn(GroupShape *group, NodeSet set)
+{
+    QList<AbstractShape *> shapes;
+    Diagram diagram(group);
+    for (int i = 0; diagram.isValid() && i < group->childCount(); ++i) {
+        AbstractShape *shape = group->childAt(i);
+        const Item *item = diagram.model.find(diagram.pointOf(shape));
+        const NodeSet own = !item ? Lines : item->isAssistant() ? Assistants : Boxes;
+        if (item != &diagram.model.root && (own == set || (set == Boxes && own == Assistants)))
+            shapes.append(shape);
+    }
+    return shapes;
+}
+
+static HRESULT hasShapes(GroupShape *group, NodeSet set, int32_t *result)
+{
+    return result ? *result = group && !shapesIn(group, set).isEmpty(), S_OK : E_INVALIDARG;
+}
+
+/// An empty set leaves the selection alone, and so does a page that nobody sees.
+static HRESULT selectSet(GroupShape *group, std::initializer_list<NodeSet> sets)
+{
+    QList<AbstractShape *> shapes;
+    for (const NodeSet set : sets)
+        shapes += group ? shapesIn(group, set) : QList<AbstractShape *>();
+    if (!shapes.isEmpty())
+        selectShapes(shapes, true);
+    return group ? S_OK : E_FAIL;
+}
+
+HRESULT KVynDiagram::HasFirstNodeSet(int32_t *result) { return hasShapes(group(), Assistants, result); }
+HRESULT KVynDiagram::HasSecondNodeSet(int32_t *result) { return hasShapes(group(), Lines, result); }
+HRESULT KVynDiagram::SelectFirstNodeSet() { return selectSet(group(), { Assistants }); }
+HRESULT KVynDiagram::SelectSecondNodeSet() { return selectSet(group(), { Lines }); }
+HRESULT KVynDiagram::SelectThirdNodeSet() { return selectSet(group(), { Boxes, Lines }); }
+
+HRESULT KVynDiagram::FitNodeText()
+{
+    if (group() && group()->hasSmartArt())
+        return change({ "KDiagram", "FitNodeText" }, [](Diagram &diagram) { return diagram.forgetTextSizes(), true; });
+    return apiCall(this, group() ? documentOf(group()) : nullptr, { "KDiagram", "FitNodeText" }, [&] {
+        std::vector<NodeText> texts;
+        float common = 0;
+        for (AbstractShape *shape : shapesIn(group(), Boxes)) {
+            const NodeText text(shape);
+            if (text.isEmpty())
+                continue;
+            const float ratio = float(text.fittingFontSize()) / float(text.fontSize());
+            common = texts.empty() ? ratio : std::min(common, ratio);
+            texts.push_back(text);
+        }
+        for (NodeText &text : texts) {
+            // So that letters can grow again when there is room.
+            const QSize size = text.originSize();
+            const int fontSize = text.originFontSize();
+            if (const HRESULT hr = text.scale(common); FAILED(hr))
+                return hr;
+            text.setOriginSize(size);
+            text.setOriginFontSize(fontSize);
+        }
+        return HRESULT(S_OK);
+    });
 }
 
 // ---- Nodes ----
@@ -250,10 +328,15 @@ HRESULT KVynDiagramNode::get__Children(_ZavDiagramNodeChildren **result)
     return group() ? makeDiagramObject<KVynDiagramNodeChildren>(result, GetParent(), group(), m_id) : E_FAIL;
 }
 
-HRESULT KVynDiagramNode::get__Shape(ZavShape **result)
+AbstractShape *KVynDiagramNode::shape() const
 {
     const Diagram diagram(group());
-    AbstractShape *shape = !diagram.isValid() ? nullptr : m_id.isNull() ? group() : diagram.shapeOf(m_id);
+    return !diagram.isValid() ? nullptr : m_id.isNull() ? group() : diagram.shapeOf(m_id);
+}
+
+HRESULT KVynDiagramNode::get__Shape(ZavShape **result)
+{
+    AbstractShape *shape = this->shape();
     vynoldapi::Shape *object = nullptr;
     const HRESULT hr = result && shape ? createShape(GetParent(), shape, &object) : E_FAIL;
     if (result)
@@ -282,10 +365,77 @@ HRESULT KVynDiagramNode::get_Layout(ZavOrgChartLayoutType *result)
 
 HRESULT KVynDiagramNode::put_Layout(ZavOrgChartLayoutType value)
 {
-    if (value < zavOrgChartLayoutStandard || value > zavOrgChartLayoutRightHanging)
-        return E_INVALIDARG;
+    const bool isKnown = value >= zavOrgChartLayoutStandard && value <= zavOrgChartLayoutRightHanging;
     return change({ "KDiagramNode", "put_Layout" },
-        [=](Diagram &diagram) { return !m_id.isNull() && diagram.setBranch(m_id, QLatin1String(kBranches[value - 1])); }, value);
+        [=](Diagram &diagram) { return !m_id.isNull() && diagram.setBranch(m_id, QLatin1String(kBranches[isKnown ? value - 1 : 0])); }, value);
+}
+
+// ---- Their texts ----
+
+template <class Read>
+HRESULT KVynDiagramNode::readText(int32_t *result, bool isKept, Read &&read)
+{
+    AbstractShape *box = group() && (!isKept || group()->hasDiagram()) ? shape() : nullptr;
+    if (!result || !box || !box->textFrame())
+        return E_FAIL;
+    read(NodeText(box));
+    return S_OK;
+}
+
+template <class Change, class... Arguments>
+HRESULT KVynDiagramNode::changeText(const char *method, bool isKept, Change &&change, const Arguments &...arguments)
+{
+    AbstractShape *box = group() && (!isKept || group()->hasDiagram()) ? shape() : nullptr;
+    if (!box || !box->textFrame())
+        return E_FAIL;
+    return apiCall(this, documentOf(box), { "KDiagramNode", method }, [&] {
+        NodeText text(box);
+        return change(text);
+    }, arguments...);
+}
+
+HRESULT KVynDiagramNode::HasNodeText(int32_t *result)
+{
+    return result ? *result = !NodeText(shape()).isEmpty(), S_OK : E_INVALIDARG;
+}
+
+HRESULT KVynDiagramNode::GetFontSize(int32_t *result)
+{
+    return readText(result, false, [&](const NodeText &text) { *result = text.fontSize(); });
+}
+HRESULT KVynDiagramNode::SetFontSize(int32_t size)
+{
+    return changeText("SetFontSize", false, [=](NodeText &text) { return text.setFontSize(size); }, size);
+}
+
+HRESULT KVynDiagramNode::GetOriginSize(int32_t *width, int32_t *height)
+{
+    return readText(width && height ? width : nullptr, true, [&](const NodeText &text) {
+        *width = text.originSize().width();
+        *height = text.originSize().height();
+    });
+}
+HRESULT KVynDiagramNode::SetOriginSize(int32_t width, int32_t height)
+{
+    return changeText("SetOriginSize", true, [=](NodeText &text) { return text.setOriginSize({ width, height }); }, width, height);
+}
+
+HRESULT KVynDiagramNode::GetOriginFontSize(int32_t *result)
+{
+    return readText(result, true, [&](const NodeText &text) { *result = text.originFontSize(); });
+}
+HRESULT KVynDiagramNode::SetOriginFontSize(int32_t size)
+{
+    return changeText("SetOriginFontSize", true, [=](NodeText &text) { return text.setOriginFontSize(size); }, size);
+}
+
+HRESULT KVynDiagramNode::GetTextHintEnable(int32_t *result)
+{
+    return readText(result, true, [&](const NodeText &text) { *result = text.hasHint(); });
+}
+HRESULT KVynDiagramNode::SetTextHintEnable(int32_t flag)
+{
+    return changeText("SetTextHintEnable", true, [=](NodeText &text) { return text.setHint(flag); }, flag);
 }
 
 // ---- Children ----
@@ -356,13 +506,14 @@ HRESULT KVynDiagramNodeChildren::get__LastChild(Node **result)
 
 HRESULT createDiagram(IKCoreObject *parent, AbstractShape *shape, _ZavDiagram **out)
 {
-    auto *group = shape && shape->hasSmartArt() ? dynamic_cast<GroupShape *>(shape) : nullptr;
+    auto *group = shape && (shape->hasSmartArt() || shape->hasDiagram()) ? dynamic_cast<GroupShape *>(shape) : nullptr;
     return group ? makeDiagramObject<KVynDiagram>(out, parent, group) : E_FAIL;
 }
 
 HRESULT createDiagramNode(IKCoreObject *parent, AbstractShape *shape, _ZavDiagramNode **out)
 {
-    GroupShape *group = shape ? diagramAround(shape) : nullptr;
+    GroupShape *own = dynamic_cast<GroupShape *>(shape), *above = shape ? shape->parentGroup() : nullptr;
+    GroupShape *group = own && own->hasDiagram() ? own : above && above->hasDiagram() ? above : shape ? diagramAround(shape) : nullptr;
     // Scripts begin with the node of the whole diagram, which holds those of the first level.
     const QString id = group && group != shape ? Diagram(group).pointOf(shape) : QString();
     return !group || (id.isNull() && group != shape) ? E_FAIL : makeDiagramObject<KVynDiagramNode>(out, parent, group, id);

@@ -18,6 +18,14 @@ public:
     Z_PROPERTY(oldapi::ZavTriState, Reverse)
     HRESULT Convert(int32_t type) override;
     Z_PROPERTY(int32_t, StyleIndex)
+    HRESULT RunFirstDiagramAction() override;
+    HRESULT RunSecondDiagramAction() override;
+    HRESULT HasFirstNodeSet(int32_t *result) override;
+    HRESULT HasSecondNodeSet(int32_t *result) override;
+    HRESULT SelectFirstNodeSet() override;
+    HRESULT SelectSecondNodeSet() override;
+    HRESULT SelectThirdNodeSet() override;
+    HRESULT FitNodeText() override;
 };
 
 class KVynDiagramNode : public KDiagramObject<KCoreObject<oldapi::_ZavDiagramNode>> {
@@ -49,8 +57,25 @@ public:
     Z_GETTER(oldapi::ZavShape *, _Shape)
     Z_GETTER(oldapi::_ZavDiagram *, _Diagram)
     Z_PROPERTY(oldapi::ZavOrgChartLayoutType, Layout)
+    HRESULT HasNodeText(int32_t *result) override;
+    HRESULT GetFontSize(int32_t *result) override;
+    HRESULT SetFontSize(int32_t size) override;
+    HRESULT GetOriginSize(int32_t *width, int32_t *height) override;
+    HRESULT SetOriginSize(int32_t width, int32_t height) override;
+    HRESULT GetOriginFontSize(int32_t *result) override;
+    HRESULT SetOriginFontSize(int32_t size) override;
+    HRESULT GetTextHintEnable(int32_t *result) override;
+    HRESULT SetTextHintEnable(int32_t flag) override;
 
 private:
+    drawing::AbstractShape *shape() const;
+    // isKept: boxes of old diagrams alone have it.
+    /// read: void (const NodeText &)
+    template <class Read>
+    HRESULT readText(int32_t *result, bool isKept, Read &&read);
+    /// change: HRESULT (NodeText &)
+    template <class Change, class... Arguments>
+    HRESULT changeText(const char *method, bool isKept, Change &&change, const Arguments &...arguments);
     HRESULT beside(int step, Node **result);
     /// change: bool (DataModel &, const QString &other). The other one belongs to the same diagram.
     template <class Change>

@@ -35,7 +35,7 @@ public:
 protected:
     drawing::GroupShape *group() const
     {
-        return documentOf(m_group.get()) && m_group.get()->hasSmartArt() ? m_group.get() : nullptr;
+        return documentOf(m_group.get()) && (m_group.get()->hasSmartArt() || m_group.get()->hasDiagram()) ? m_group.get() : nullptr;
     }
     /// change: bool (Diagram &). False: nothing is changed, and the call fails.
     template <class Change, class... Arguments>

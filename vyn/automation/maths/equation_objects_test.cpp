@@ -2,6 +2,7 @@
 
 #include "core/maths/math_editor.h"
 #include "core/store/trans_guard.h"
+#include "core/text/copy_text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 #include <gtest/gtest.h>
@@ -230,5 +231,22 @@ TEST_F(EquationObjects, blanksBesideEquationsBecomeLineEndsAndBack)
     for (const auto &[isDisplay, expected] : { std::pair(true, "before\vx\vafter\r"), std::pair(false, "before x after\r") }) {
         EXPECT_EQ(S_OK, editor.changeMathType(frame->mathMgr()->equations().first(), isDisplay));
         EXPECT_EQ(expected, text->text());
+    }
+}
+
+TEST_F(EquationObjects, partsAreCopiedIntoOtherTexts)
+{
+    const auto own = equation("(x+1)/(yz)");
+    tv_stdptr<IKTextRange> whole;
+    frame->GetTextRange(whole.put());
+    const struct {
+        TxBeanGCPRange selected;
+        const char *copied;
+    } cases[] = { { { 1, 3 }, "x+1" }, { { 3, 3 }, "(x+1)/yz" } };
+    for (const auto &one : cases) {
+        const auto other = box();
+        frame = shapeBehind(other.get())->makeTextFrame();
+        EXPECT_EQ(S_OK, copySelectionTextToFrame(frame, TextPiece(whole.get()).part(one.selected)));
+        EXPECT_EQ(one.copied, line());
     }
 }

@@ -150,8 +150,21 @@ bool KVHeaderFooter::isDate() const
 
 template <class Change, class T> HRESULT KVHeaderFooter::changeEach(const char *method, Change &&change, const T &value)
 {
+    // Some pages may not show it; the others change all the same.
     return apiCall(
-        this, documentOf(m_pages), { m_element->name, method }, [&] { return forEach(m_pages, change); }, value);
+        this, documentOf(m_pages), { m_element->name, method },
+        [&] {
+            HRESULT refusal = E_FAIL;
+            bool hasChanged = false;
+            for (const PageRef &page : m_pages) {
+                const tv_stdptr<HF> settings = settingsOf(page.get());
+                const HRESULT hr = settings ? change(settings.get()) : E_FAIL;
+                hasChanged |= SUCCEEDED(hr);
+                refusal = FAILED(hr) ? hr : refusal;
+            }
+            return hasChanged ? S_OK : refusal;
+        },
+        value);
 }
 
 /// read: T (IHeaderFooter *). -2 where the pages differ.

@@ -317,13 +317,14 @@ void KVSecurities::searchProperties(IUnknown *properties, Category category)
         const auto value = [=] {
             KVariant held;
             property->get_Value(held.put());
-            const bool says = held.vt == VT_BSTR || (held.vt == VT_DATE ? held.date != 0 : !held.toQString().isEmpty() && held.toQString() != QLatin1String("0"));
-            return says ? held.toQString() : QString();
+            return held;
         };
-        if (category == BuiltInProperty && value().isEmpty())
+        const KVariant now = value();
+        const bool saysNothing = now.toQString().isEmpty() || (now.vt == VT_DATE ? now.date == 0 : now.vt != VT_BSTR && now.toQString() == QLatin1String("0"));
+        if (category == BuiltInProperty && saysNothing)
             continue;
         Finding found;
-        found.describe = [=] { return textOf(property.get(), &oldapi::DocumentProperty::get_Name) + QStringLiteral(": ") + value(); };
+        found.describe = [=] { return textOf(property.get(), &oldapi::DocumentProperty::get_Name) + QStringLiteral(": ") + value().toQString(); };
         found.remove = [=] { return property->Delete(); };
         add(category, found);
     }

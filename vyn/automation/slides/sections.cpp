@@ -100,8 +100,10 @@ HRESULT KVSectionProperties::SectionID(int32_t sectionIndex, BSTR *result)
 
 HRESULT KVSectionProperties::SlidesCount(int32_t sectionIndex, int32_t *result)
 {
+    if (sectionIndex < 1 || !document())
+        return document() ? DISP_E_BADINDEX : E_FAIL;
     const tv_stdptr<ISection> own = section(sectionIndex);
-    return own ? answer(result, own->getSlideCount()) : DISP_E_BADINDEX;
+    return answer(result, own ? own->getSlideCount() : 0); // a section that isn't there has none
 }
 
 HRESULT KVSectionProperties::FirstSlide(int32_t sectionIndex, int32_t *result)

@@ -19,6 +19,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QBuffer>
@@ -268,14 +269,10 @@ HRESULT KVSlide::MoveTo(int32_t toPos)
     return change<ISlide>(
         "MoveTo",
         [&](ISlide *own) {
-            ISlides *slides = own->getPresentation()->slides();
-            int count = 0, from = 0;
-            slides->getCount(&count);
-            if (toPos < 1 || toPos > count || FAILED(slides->indexOf(own, &from)))
-                return E_INVALIDARG;
-            // Gaps are counted while the slide still stands in its old place.
-            const int gap = toPos - 1 > from ? toPos : toPos - 1;
-            return toPos - 1 == from ? S_FALSE : slides->move(from, gap);
+            const HRESULT hr = moveSlides({ own }, toPos - 1);
+            if (hr == S_OK && toPos == 1)
+                joinSectionBehind({ own });
+            return hr;
         },
         toPos);
 }

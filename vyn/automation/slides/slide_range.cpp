@@ -14,6 +14,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -184,6 +185,9 @@ HRESULT KVSlideRange::Select()
 
 HRESULT KVSlideRange::Copy()
 {
+    const std::vector<ISlideBase *> all = existing(pages());
+    if (std::any_of(all.begin(), all.end(), [](ISlideBase *page) { return dynamic_cast<INotesPage *>(page); }))
+        return E_FAIL; // its slide isn't meant
     const std::vector<ISlide *> slides = inOrder();
     return slides.empty() ? E_FAIL : copyPages({ slides.begin(), slides.end() });
 }
@@ -228,7 +232,15 @@ HRESULT KVSlideRange::Delete()
 HRESULT KVSlideRange::MoveTo(int32_t toPos)
 {
     return change(
-        "MoveTo", [&] { return moveSlides(inOrder(), toPos - 1); }, toPos);
+        "MoveTo",
+        [&] {
+            const std::vector<ISlide *> slides = inOrder();
+            const HRESULT hr = moveSlides(slides, toPos - 1);
+            if (hr == S_OK && toPos == 1)
+                joinSectionBehind(slides);
+            return hr;
+        },
+        toPos);
 }
 
 HRESULT KVSlideRange::Duplicate(vynoldapi::SlideRange **result)

@@ -20,6 +20,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_order.h"
 
 #include <QHash>
 
@@ -102,7 +103,8 @@ HRESULT KVSlides::Range(VARIANT index, vynoldapi::SlideRange **result)
     std::vector<ISlideBase *> found;
     if (!slides())
         return E_FAIL;
-    if (isMissingVariant(index)) {
+    const VariantArg number(index);
+    if (isMissingVariant(index) || (number.isNumber() && number.toLong() <= 0)) {
         for (int i = 0; ISlide *slide = slides()->item(i); ++i)
             found.push_back(slide);
         return createSlideRange(GetParent(), found, result);
@@ -111,8 +113,7 @@ HRESULT KVSlides::Range(VARIANT index, vynoldapi::SlideRange **result)
         ISlide *slide = find(one);
         if (!slide)
             return DISP_E_BADINDEX;
-        if (std::find(found.begin(), found.end(), slide) == found.end())
-            found.push_back(slide);
+        found.push_back(slide);
     }
     return createSlideRange(GetParent(), found, result);
 }
@@ -208,7 +209,7 @@ HRESULT KVSlides::InsertFromFileKeepFormat(
 
 HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
 {
-    int32_t count = 0, after = 0;
+    int32_t count = 0;
     if (FAILED(get_Count(&count)))
         return E_FAIL;
     if (index != -1 && (index < 1 || index > count + 1))
@@ -218,16 +219,24 @@ HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
     if (!notice.isAllowed())
         return E_ACCESSDENIED;
     const int position = index == -1 ? count : index - 1;
+    std::vector<ISlide *> added;
     const HRESULT hr = change(
         { "Slides", "Paste", step.text() },
-        [&](KPresentation *target) { return pasteSlidesFromPackage(vynMimeData::onClipboard(), target, position, PastedDesign::Neighbour); }, index);
-    if (FAILED(hr) || FAILED(get_Count(&after)))
+        [&](KPresentation *target) {
+            int more = 0;
+            const HRESULT pasted = pasteSlidesFromPackage(vynMimeData::onClipboard(), target, position, PastedDesign::Neighbour, &more);
+            for (int i = 0; i < more; ++i)
+                added.push_back(slides()->item(position + i));
+            if (SUCCEEDED(pasted) && !position)
+                joinSectionBehind(added);
+            return pasted;
+        },
+        index);
+    if (FAILED(hr))
         return hr;
-    std::vector<ISlideBase *> added;
-    for (int i = position; i < position + after - count; ++i)
-        added.push_back(slides()->item(i));
-    selectPages(added);
-    return result ? createSlideRange(GetParent(), added, result) : hr;
+    const std::vector<ISlideBase *> pages(added.begin(), added.end());
+    selectPages(pages);
+    return result ? createSlideRange(GetParent(), pages, result) : hr;
 }
 
 /// Models know no files: ready-made slides come in here.

@@ -21,7 +21,7 @@ public:
     HRESULT Item(VARIANT index, vynoldapi::_Slide **result) override;
     /// Null when there is none.
     HRESULT FindBySlideID(int32_t slideID, vynoldapi::_Slide **result) override;
-    /// A number, a name, an array of both, or nothing for all slides.
+    /// A number, a name, an array of both, or nothing or 0 for all slides.
     HRESULT Range(VARIANT index, vynoldapi::SlideRange **result) override;
     // The new slide is shown.
     HRESULT Add(int32_t index, oldapi::VySlideLayout layout, vynoldapi::_Slide **result) override;

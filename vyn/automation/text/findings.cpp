@@ -150,8 +150,7 @@ HRESULT findTexts(IKCoreObject *parent, IPresentation *presentation, const KFind
         return E_INVALIDARG;
     tv_stdptr<KVFindings> findings = makeFindings(parent);
     for (drawing::AbstractTextFrame *frame : textsOf(presentation)) {
-        const auto *stream = dynamic_cast<KTextStreamBase *>(frame->textstream());
-        for (const TxBeanGCPRange &range : stream ? what.matchesIn(stream->data().text) : std::vector<TxBeanGCPRange>())
+        for (const TxBeanGCPRange &range : what.matchesIn(frame))
             findings->add(frame, range);
     }
     *out = findings.detach();

@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
+#include "core/text/font_info.h"
 #include "core/text/list_format.h"
 #include "core/text/text_filter_helper.h"
 #include "core/text/text_frame_control.h"
@@ -17,6 +18,7 @@
 #include "vyn/automation/text/fonts.h"
 #include "vyn/automation/text/paragraph_formats.h"
 #include "vyn/automation/text/text_editing.h"
+#include "vyn/model/text/find_text.h"
 
 using zbase::tv_stdptr;
 
@@ -92,8 +94,8 @@ HRESULT KVTextRange::get_ActionSettings(vynoldapi::ActionSettings **result)
 MEMBER::get_LanguageID(int32_t *result)
 {
     return commonOfRuns(m_text, result, [](IKTextFont *font) {
-        const int own = font->GetLanguageID();
-        return own ? own : font->GetAltLanguageID();
+        const int own = font->GetLanguageID(), other = font->GetAltLanguageID();
+        return own > 0 ? own : other > 0 ? other : txLanguageOf(font);
     });
 }
 
@@ -270,7 +272,7 @@ MEMBER::Find(BSTR findText, int32_t after, Switch matchCase, Switch wholeWords, 
         return S_FALSE;
     if (!m_text.isAlive())
         return E_FAIL;
-    const TxBeanGCPRange found = findPattern(m_text.text(), bstrToQString(findText), after,
+    const TxBeanGCPRange found = findPattern(findableText(m_text.stream(), m_text.first().visible()), bstrToQString(findText), after,
         wantedState(matchCase, false) && matchCase != -3, wantedState(wholeWords, false) && wholeWords != -3);
     return found.start < 0 ? S_FALSE : part({ m_text.start() + found.start, found.length }, result);
 }

@@ -6,6 +6,7 @@
 #include "core/text/list_format.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/text/text_editing.h"
+#include "vyn/model/text/find_text.h"
 #include "vyn/automation/text/text_units.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 
@@ -47,7 +48,8 @@ TxBeanGCPRange KTextRangeInfo::FindText(
 {
     if (!m_text.isAlive() || pattern.isEmpty())
         return { -1, 0 };
-    TxBeanGCPRange found = findPattern(m_text.text(), pattern, after, matchCase, wholeWords, matchWidth);
+    TxBeanGCPRange found = findPattern(
+        findableText(m_text.stream(), m_text.first().visible()), pattern, after, matchCase, wholeWords, matchWidth);
     found.start += found.start < 0 ? 0 : m_text.start();
     return found;
 }

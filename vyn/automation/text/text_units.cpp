@@ -144,9 +144,10 @@ static QString translated(const QString &pattern)
             const bool isSyntax = QStringLiteral("(){}").contains(next);
             out += isSyntax || next.isNull() ? QString(next.isNull() ? c : next) : QLatin1Char('\\') + QString(next);
         } else if (c == QLatin1Char('[')) {
-            out += brackets(pattern, i);
+            const bool isNegated = next == QLatin1Char('^');
+            out += isNegated ? QStringLiteral("(?:(?!\uFFFC)%1)").arg(brackets(pattern, i)) : brackets(pattern, i);
         } else if (c == QLatin1Char('.')) {
-            out += QLatin1String("[^\\n\\r]");
+            out += QStringLiteral("[^\\n\\r\uFFFC]");
         } else if (c == QLatin1Char('^') && begins) {
             out += c;
             atStart = true;

@@ -13,7 +13,7 @@ TxBeanGCPRange unitsFrom(const TextPiece &piece, TextUnit unit, int start, int l
 /// The visual that shows the text, also where nobody sees it. Null without a pane.
 drawing::AbstractTextframeVisual *visualOf(const TextPiece &piece);
 
-/// The first match of a pattern of the basic kind (POSIX) from a position on. Without regard to case wide letters count
+/// The first match of a pattern of the basic kind (POSIX) from a position on. Fields (U+FFFC) match nothing. Without regard to case wide letters count
 /// as ordinary ones, unless matchWidth says otherwise. A negative start: none, or the pattern is no valid one.
 TxBeanGCPRange findPattern(const QString &text, const QString &pattern, int from, bool matchCase, bool wholeWords,
     bool matchWidth = false);

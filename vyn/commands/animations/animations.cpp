@@ -145,8 +145,8 @@ public:
                     continue;
                 for (const int made : setTextBuild(&timing, id, shape, buildFor(shape))) {
                     constexpr double AfterEachOther = 0.2;
+                    SetTextUnitOnParagraph(&timing, made, m_byLetter ? KEzuEffect::ByLetter : KEzuEffect::AllAtOnce);
                     KEzuEffect *own = timing.find(made);
-                    setTextUnit(own, m_byLetter ? KEzuEffect::ByLetter : KEzuEffect::AllAtOnce);
                     if (m_byLetter && !usualTextDelay(*own).isTime)
                         setTextDelay(own, AfterEachOther);
                     done.push_back(made);
@@ -412,14 +412,14 @@ HRESULT animations::remove()
 {
     const std::vector<int> ids = selected();
     const bool wereAlone = areChosenAlone();
-    int next = 0;
+    std::vector<int> next;
     const HRESULT hr = ids.empty() ? E_FAIL : change([&](KEzuOperation &timing) {
-        next = ::removeEffects(&timing, ids);
+        next = ::removeEffects(&timing, ids, unfoldedTexts());
         return true;
     });
     // So that the next press removes the next one.
-    if (SUCCEEDED(hr) && wereAlone && next)
-        chooseAlone({ next });
+    if (SUCCEEDED(hr) && wereAlone && !next.empty())
+        chooseAlone(next);
     return hr;
 }
 

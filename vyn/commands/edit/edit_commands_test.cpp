@@ -210,6 +210,17 @@ TEST_F(EditCommandsTest, searchingGoesThroughNotesAndOn)
     EXPECT_EQ(3, KVFindReplaceIterator::replaceAll(what, "one one")) << "what is new is not replaced again";
 }
 
+TEST_F(EditCommandsTest, fieldsAreNeverFoundNorReplaced)
+{
+    write(0, 0, "2*3");
+    showFoundText({ placeholder(0, 0)->textFrame(), { 3, 0 } });
+    ASSERT_EQ(S_OK, run(CmdSlideNumber));
+    KFindTextMatcher what;
+    what.text = "*";
+    EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, " by "));
+    EXPECT_EQ(1, placeholder(0, 0)->textFrame()->ensureTextStream()->GetPlaceholderCount());
+}
+
 TEST_F(EditCommandsTest, otherWordsBeginAnotherSearch)
 {
     for (int i = 0; i < 2; ++i)

@@ -13,6 +13,7 @@
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fields.h"
 
 #include <QMimeData>
 #include <QTextCodec>
@@ -25,22 +26,15 @@ namespace {
 constexpr int TwipsPerPoint = 20;
 
 /// What the characters show: fields are one character in the text.
-QString shownText(const KTextStreamBase *text, int start, int end)
+QString shownText(KTextStreamBase *text, int start, int end)
 {
     const TxData &data = text->data();
-    QString shown = data.text.mid(start, end - start);
-    if (shown.contains(QChar(omath::StartMark))) {
+    if (data.text.midRef(start, end - start).contains(QChar(omath::StartMark))) {
         // Equations as people type them.
         const omath::List tree = omath::parse(data.text, start, end, [&](int place) { return omath::structureOf(data.spans[data.spanAt(place)].chp); });
         return omath::convertToRomanPlain(omath::linearText(data.text, tree));
     }
-    for (int i = data.fields.size() - 1; i >= 0; --i) {
-        const int place = data.fields[i].pos;
-        zbase::tv_bstr value;
-        if (place >= start && place < end && SUCCEEDED(data.fields[i].filter->getText(value.put())))
-            shown.replace(place - start, 1, toQString(value.get()));
-    }
-    return shown;
+    return ::shownText(text, { start, end - start });
 }
 
 QString linkOf(KTextFontBase *font)

@@ -1,5 +1,6 @@
 #include "vyn/model/slides/slide_order.h"
 
+#include "core/base/ptr.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/sections.h"
@@ -99,4 +100,15 @@ HRESULT moveSlidesToSection(const std::vector<ISlide *> &slides, ISections *sect
         section->insertSlide(number, first + int(i));
     }
     return FAILED(hr) ? hr : S_OK;
+}
+
+HRESULT joinSectionBehind(const std::vector<ISlide *> &slides)
+{
+    IPresentation *presentation = slides.empty() ? nullptr : slides.front()->getPresentation();
+    ISlide *next = presentation ? presentation->slides()->item(int(slides.size())) : nullptr;
+    zbase::tv_stdptr<ISections> sections;
+    if (!next || FAILED(presentation->getSections(sections.put())))
+        return S_FALSE;
+    ISection *section = sections->getSection(sections->findSectionOfSlide(numberOf(next)));
+    return section ? moveSlidesToSection(slides, sections.get(), section, 0) : S_FALSE;
 }

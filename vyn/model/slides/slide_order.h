@@ -19,3 +19,5 @@ std::vector<ISlide *> slidesInOrder(const std::vector<ISlideBase *> &pages);
 HRESULT moveSlides(const std::vector<ISlide *> &slides, int position);
 /// The same within a section, behind so many of its other slides.
 HRESULT moveSlidesToSection(const std::vector<ISlide *> &slides, ISections *sections, ISection *section, int place);
+/// Slides that came before all others join the section of the one behind them, which empty sections may stand before.
+HRESULT joinSectionBehind(const std::vector<ISlide *> &slides);

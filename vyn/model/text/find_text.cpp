@@ -22,6 +22,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 using drawing::AbstractTextFrame;
+using zbase::tv_stdptr;
 
 // ---- In one text ----
 
@@ -107,10 +108,21 @@ AbstractTextFrame *firstTextFrom(const std::vector<AbstractTextFrame *> &texts, 
     return texts.empty() ? nullptr : texts.front();
 }
 
-static QString contentsOf(const AbstractTextFrame *frame)
+QString findableText(AbstractTextStream *stream, const TxBeanGCPRange &range)
 {
-    AbstractTextStream *text = frame->textstream();
-    return text->text(0, text->GetLength() - 1);
+    QString text = stream->text(range.start, range.length);
+    for (int i = 0; i < stream->GetPlaceholderCount(); ++i) {
+        int position = 0;
+        tv_stdptr<KPlaceholderFilter> field;
+        if (SUCCEEDED(stream->GetPlaceholder(i, position, field.put())) && position >= range.start && position < range.start + text.size())
+            text[position - range.start] = QChar::ObjectReplacementCharacter;
+    }
+    return text;
+}
+
+std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const AbstractTextFrame *frame) const
+{
+    return matchesIn(findableText(frame->textstream(), { 0, frame->textstream()->GetLength() - 1 }));
 }
 
 KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTextMatcher &what,
@@ -124,7 +136,7 @@ KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTe
     // The text that it starts in comes again at the end, with what lies before the position.
     for (int i = 0; i <= count && count; ++i) {
         AbstractTextFrame *frame = texts[size_t((first + i) % count)];
-        for (const TxBeanGCPRange &match : what.matchesIn(contentsOf(frame))) {
+        for (const TxBeanGCPRange &match : what.matchesIn(frame)) {
             if ((i == 0 && match.start < position) || (i == count && match.start >= position))
                 continue;
             *wrapped = first + i >= count;
@@ -154,7 +166,7 @@ int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, c
 {
     int count = 0;
     for (AbstractTextFrame *frame : textsOf(presentation)) {
-        const std::vector<TxBeanGCPRange> matches = what.matchesIn(contentsOf(frame));
+        const std::vector<TxBeanGCPRange> matches = what.matchesIn(frame);
         // The last one first, so that the others stay where they are.
         for (auto match = matches.rbegin(); match != matches.rend(); ++match)
             count += SUCCEEDED(replaceText({ frame, *match }, text));

@@ -6,11 +6,15 @@
 
 #include <vector>
 
+class AbstractTextStream;
 struct IPresentation;
 struct ISlideBase;
 namespace drawing {
 class AbstractTextFrame;
 }
+
+/// A stretch with U+FFFC for each field: fields are no characters, whatever stands for them.
+QString findableText(AbstractTextStream *stream, const TxBeanGCPRange &range);
 
 /// What to look for.
 struct KFindTextMatcher {
@@ -21,6 +25,8 @@ struct KFindTextMatcher {
 
     /// In order; they don't overlap.
     std::vector<TxBeanGCPRange> matchesIn(const QString &text) const;
+    /// Fields don't match.
+    std::vector<TxBeanGCPRange> matchesIn(const drawing::AbstractTextFrame *frame) const;
 };
 
 struct KFoundText {

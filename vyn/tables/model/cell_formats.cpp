@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/gradients.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme_agent.h"
 #include "vyn/tables/model/table_edit.h"
@@ -24,8 +25,7 @@ Fill filled(Fill fill, const StyleMatrixReference &reference)
 Outline shownLine(Outline line)
 {
     constexpr double UsualWidth = EmuPerPoint; // EMU
-    if (line.fill().type() == FillNone)
-        line.setFill(Fill(Color(Color::Text1)));
+    line.setFill(revealedFill(line.fill(), Fill(Color(Color::Text1))));
     if (!line.hasWidth())
         line.setWidth(UsualWidth);
     return line;
@@ -87,7 +87,7 @@ public:
             return S_OK;
         if (show)
             return setLine(ownLine());
-        now.setFill(Fill::No);
+        now.setFill(hiddenFill(now.fill()));
         return setLine(now);
     }
     AbstractShape *host() override { return m_table->frame(); }
@@ -167,12 +167,12 @@ public:
     }
     HRESULT showFill(bool show) override
     {
-        if (!show)
-            return setFill(Fill::No);
-        if (fill().type() != FillNone)
+        if (show == (fill().type() != FillNone))
             return S_OK;
-        // What the style says comes back; when that is nothing, too, something has to be seen all the same.
-        setFill({});
+        if (!show)
+            return setFill(hiddenFill(m_cell->fill()));
+        // Its own fill comes back, else what the style says; when that is nothing, too, something has to be seen all the same.
+        setFill(revealedFill(m_cell->fill()));
         return fill().type() == FillNone ? setFill(Fill(Color(Color::Accent1))) : S_OK;
     }
     Outline line() override

@@ -32,6 +32,20 @@ same([text.Find("POINT", 12).Start, text.Find("POINT", 0, true), text.Find("t", 
 same([text.Find("1\\.5").Text, text.Find("S.*d").Text, text.Find("[0-9]").Start], "1.5,Second,45", "found patterns");
 same([text.Replace("First", "1st").Text, text.Paragraphs(1).Text], "1st,1st point. It goes on.\r", "replaced text");
 deck.Undo();
+{
+    const box = slide.Shapes.AddTextbox(1, 0, 0, 200, 30);
+    box.TextFrame.TextRange.InsertSlideNumber();
+    box.TextFrame.TextRange.InsertBefore("Page ");
+    const page = box.TextFrame.TextRange;
+    same([page.Find("*"), page.Replace("*", "x"), page.Find(" .*").Length, page.Text], ",,1,Page 1", "fields are no characters");
+    const next = deck.Slides.Add(2, 7).Shapes.AddTextbox(1, 0, 0, 200, 30).TextFrame.TextRange;
+    next.InsertSlideNumber();
+    next.Text; // what was asked last is no measure for the others
+    deck.SaveCopyAs(arguments[0] + "/texts.txt");
+    same(readFile(arguments[0] + "/texts.txt").match(/Page \d/), "Page 1", "number in a file of plain text");
+    deck.Slides(2).Delete();
+    box.Delete();
+}
 
 // Single properties: [owner, member, value, what is read then]
 const ownersOf = shape => {
@@ -166,6 +180,26 @@ same(slide.Shapes(slide.Shapes.Count).TextFrame.TextRange.Text, "SliXde !", "tex
 list.ParagraphFormat.SpaceAfter = 6;
 same([list.ParagraphFormat.LineRuleAfter, list.ParagraphFormat.SpaceAfter], "0,6", "space of a text that said nothing about it");
 slide.Shapes(slide.Shapes.Count).Delete();
+
+// Who had the whole text has the whole new one, whoever wrote it, and also after undoing and redoing
+const note = slide.Shapes.AddTextbox(1, 0, 0, 300), noteText = note.TextFrame.TextRange, noteFont = noteText.Font;
+for (const [now, next] of [["", "abc"], ["abc", "d"], ["d", "one two"], ["one two", "one\rtwo\rthree"]]) {
+    note.TextFrame2.TextRange.Text = next;
+    same(noteText.Text, next, "text behind “" + now + "”");
+    noteFont.Bold = -3;
+    same(note.TextFrame.TextRange.Font.Bold, noteFont.Bold, "format of “" + next + "”");
+    deck.Undo();
+    deck.Undo();
+    same(noteText.Text, now, "text after undoing");
+    deck.Redo();
+    same(noteText.Text, next, "text after redoing");
+}
+note.TextFrame2.TextRange.Paragraphs(2).ParagraphFormat.Alignment = 2;
+same([1, 2, 3].map(i => noteText.Paragraphs(i).ParagraphFormat.Alignment), "1,2,1", "alignments");
+const noteBullet = noteText.ParagraphFormat.Bullet;
+same([41, 44].map(style => (noteBullet.Style = style, noteBullet.Style)), "41,44", "Thai numbers");
+fails(() => noteBullet.Style = 35, "numbers that no file can keep");
+note.Delete();
 
 // Several shapes at once
 const all = slide.Shapes.Range([1, 2]).TextFrame.TextRange;

@@ -4,18 +4,12 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/runtime/texts.h"
-#include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
 #include "core/store/trans_guard.h"
-#include "core/text/text_target.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
-
-#include <QHash>
-
-#include <algorithm>
 
 using namespace drawing;
 using namespace drawing::smartart;
@@ -33,60 +27,19 @@ void findOldDiagrams(GroupShape *group, std::vector<GroupShape *> *found)
     }
 }
 
-/// Its texts; connectors lead from each box to those below it.
-class Outline {
-public:
-    explicit Outline(const GroupShape *diagram)
-    {
-        for (int i = 0; i < diagram->childCount(); ++i) {
-            AbstractShape *shape = diagram->childAt(i);
-            if (shape->isConnector())
-                connect(diagram->find(shape->startConnection().shapeId), diagram->find(shape->endConnection().shapeId));
-            else if (AbstractTextFrame *text = shape->textFrame(); text && text->hasText())
-                m_boxes.push_back(shape);
-        }
-        const auto place = [](const AbstractShape *shape) { return std::pair(shape->offset().y(), shape->offset().x()); };
-        std::stable_sort(m_boxes.begin(), m_boxes.end(), [&](auto *a, auto *b) { return place(a) < place(b); });
-        add(nullptr, 0);
-    }
-    std::vector<OutlineLine> lines;
-
-private:
-    void connect(AbstractShape *a, AbstractShape *b)
-    {
-        if (a && b && a->offset().y() != b->offset().y())
-            a->offset().y() < b->offset().y() ? m_above.insert(b, a) : m_above.insert(a, b);
-    }
-    void add(const AbstractShape *above, int level)
-    {
-        for (AbstractShape *box : m_boxes) {
-            const AbstractShape *own = m_above.value(box);
-            if ((std::find(m_boxes.begin(), m_boxes.end(), own) == m_boxes.end() ? nullptr : own) != above)
-                continue;
-            lines.push_back({ level, wholeText(box->textFrame()).text().simplified(), QString() });
-            add(box, level + 1);
-        }
-    }
-
-    std::vector<AbstractShape *> m_boxes;
-    QHash<const AbstractShape *, const AbstractShape *> m_above;
-};
-
 void makeNew(ShapeTree *tree, GroupShape *old)
 {
-    const CatalogueEntry *layout = findEntry(layouts(), QStringLiteral("urn:vyn:diagram:organisation"));
-    DataModel points;
-    points.setOutline(Outline(old).lines);
+    const Diagram known(old);
     const AbstractShape *top = old;
     while (top->parentGroup() && top->parentGroup() != tree)
         top = top->parentGroup();
-    GroupShape *made = layout && !points.root.children.empty() ? tree->_createGroupShape(-1) : nullptr;
+    GroupShape *made = !known.model.root.children.empty() ? tree->_createGroupShape(-1) : nullptr;
     if (!made)
         return old->forgetDiagram();
     const QRectF place = parentToPage(*old).mapRect(placeOf(*old));
     made->setOffset(place.topLeft());
     made->setExtents(place.size());
-    if (!Diagram(made, points, layout->definition, colorSets().front().definition, quickStyles().front().definition).apply()) {
+    if (!Diagram(made, known.model, known.layout, known.colors, known.style).apply()) {
         tree->removeChild(made);
         return old->forgetDiagram();
     }

@@ -75,18 +75,19 @@ bool setStopColor(Fill &fill, int stop, const Color &color)
 
 bool setFillColor(Fill &fill, ApiColorKind kind, int stop, const Color &color)
 {
-    const bool isGradient = fill.type() == FillGradient && !fill.stops().isEmpty();
     if (kind == ColorOfFillStop)
         return setStopColor(fill, stop, color);
+    GradientStops stops = fill.type() == FillGradient ? fill.stops() : GradientStops();
+    if (!stops.isEmpty()) {
+        kind == ColorOfFillBack ? setBackStop(stops, color) : setForeStop(stops, color);
+        fill.setStops(stops);
+        return true;
+    }
     if (kind == ColorOfFillBack) {
-        if (isGradient)
-            return setStopColor(fill, fill.stops().size(), color);
         // Also of a solid fill: a gradient or pattern made from it next takes it up.
         fill.setBackgroundColor(color);
         return true;
     }
-    if (isGradient)
-        return setStopColor(fill, 1, color);
     if (fill.type() != FillSolid && fill.type() != FillPattern) {
         const Color back = fill.backgroundColor();
         fill = Fill(FillSolid);

@@ -328,7 +328,7 @@ static int gradientColors(const Fill &fill)
 {
     double degree = 0;
     return fill.type() != FillGradient           ? -2
-        : presetOfStops(fill.stops()) >= 0       ? 3
+        : presetOf(fill) >= 0                    ? 3
         : degreeOfStops(fill.stops(), &degree) ? 1
                                                  : 2;
 }
@@ -341,7 +341,7 @@ static double gradientDegree(const Fill &fill)
 
 static int presetGradient(const Fill &fill)
 {
-    const int preset = presetOfStops(fill.stops());
+    const int preset = presetOf(fill);
     return preset < 0 ? -2 : preset + 1;
 }
 

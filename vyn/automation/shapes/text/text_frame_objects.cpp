@@ -86,9 +86,9 @@ HRESULT KTextFrameFace<I>::changeEach(const char *method, Change &&change, const
     }                                                                                                                  \
     MEMBER::put_Margin##Side(float value)                                                                              \
     {                                                                                                                  \
-        constexpr float Most = 100000, Unset = 10000000;                                                               \
-        if (!(std::abs(value) < Most))                                                                                 \
-            return value == Unset ? S_OK : E_INVALIDARG;                                                               \
+        constexpr float Most = 100000;                                                                                 \
+        if (!(std::abs(value) < Most)) /* what frames that differ answer changes nothing */                            \
+            return std::abs(value - mixedValue<float>()) <= 1 ? S_OK : E_INVALIDARG;                                   \
         const auto set = [=](AbstractTextFrame *frame) {                                                               \
             frame->setTextInset##Side(qRound(value * EmuPerPoint));                                                     \
             return S_OK;                                                                                               \

@@ -10,6 +10,8 @@
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide_layout.h"
 
+#include <algorithm>
+
 using zbase::tv_stdptr;
 
 void KVSlideLayouts::init(IKCoreObject *parent, ISlideBase *master)
@@ -64,7 +66,7 @@ HRESULT KVSlideLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
     auto *master = m_master.as<IMaster>();
     if (!master)
         return E_FAIL;
-    if (index < 1 || index > master->followLayoutCount() + 1)
+    if (index < 0 || index > master->followLayoutCount() + 1)
         return DISP_E_BADINDEX;
     tv_stdptr<ISlideLayout> layout;
     const HRESULT hr = apiCall(
@@ -72,7 +74,7 @@ HRESULT KVSlideLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
         [&] {
             QStringList names = layoutNames(master);
             const HRESULT made =
-                KVynObjectCreator::newDefaultSlideLayout(master, index - 1, LayoutCustom, layout.put());
+                KVynObjectCreator::newDefaultSlideLayout(master, std::max(0, index - 1), LayoutCustom, layout.put());
             if (FAILED(made))
                 return made;
             layout->setName(zrt::kCachedTr("vyn_vyncore", "Custom Layout", "VY_CUSTOM_LAYOUT"));
@@ -92,13 +94,13 @@ HRESULT KVSlideLayouts::Paste(int32_t index)
     if (!master)
         return E_FAIL;
     const int count = master->followLayoutCount();
-    if (index != -1 && (index < 1 || index > count + 1))
+    if (index != -1 && (index < 0 || index > count + 1))
         return DISP_E_BADINDEX;
     const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(m_master.document()).get(), zavDocCopyNotify::Paste);
     if (!notice.isAllowed())
         return E_ACCESSDENIED;
     static const NamedText step { "vyn_vyncore", "Paste", "VY_PASTE" };
-    const int position = index == -1 ? count : index - 1;
+    const int position = index == -1 ? count : std::max(0, index - 1); // 0 is the beginning, too
     const HRESULT hr = apiCall(
         this, m_master.document(), { "CustomLayouts", "Paste", step.text() },
         [&] { return pasteLayoutsFromPackage(vynMimeData::onClipboard(), master, position); }, index);

@@ -135,10 +135,21 @@ template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Select()
     return showMasters(existing());
 }
 
+/// As the document has them.
+static std::vector<IMasterBase *> inOrder(std::vector<IMasterBase *> pages)
+{
+    if (!pages.empty()) {
+        const KCoreMasterBaseVisitor all(pages.front()->getPresentation());
+        std::sort(pages.begin(), pages.end(),
+            [&](IMasterBase *a, IMasterBase *b) { return all.getMasterBaseIndex(a) < all.getMasterBaseIndex(b); });
+    }
+    return pages;
+}
+
 template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Copy()
 {
-    const std::vector<ISlideBase *> pages = existing();
-    return pages.empty() ? E_FAIL : copyPages(pages);
+    const std::vector<IMasterBase *> pages = inOrder(existingAs<IMasterBase>());
+    return pages.empty() ? E_FAIL : copyPages({ pages.begin(), pages.end() });
 }
 
 template <class Interface> HRESULT KApiMasterRangeBase<Interface>::deletePages()
@@ -226,13 +237,7 @@ template <class Interface> HRESULT KApiMasterRangeBase<Interface>::containsItem(
 
 template <class Interface> HRESULT KApiMasterRangeBase<Interface>::cloneSorted(vynoldapi::GeneralMasterRange **result)
 {
-    std::vector<IMasterBase *> pages = existingAs<IMasterBase>();
-    if (!pages.empty()) {
-        const KCoreMasterBaseVisitor all(pages.front()->getPresentation());
-        std::sort(pages.begin(), pages.end(),
-            [&](IMasterBase *a, IMasterBase *b) { return all.getMasterBaseIndex(a) < all.getMasterBaseIndex(b); });
-    }
-    return createMasterRange(this->GetParent(), pages, result);
+    return createMasterRange(this->GetParent(), inOrder(existingAs<IMasterBase>()), result);
 }
 
 /// Copies of masters bring their layouts along.

@@ -787,6 +787,8 @@ void KxVynAnimationOptionsDlg::accept()
     std::vector<int> chosen = m_ids;
     const HRESULT hr = animations::change([&](KEzuOperation &timing) {
         for (const int id : m_ids) {
+            if (m_writes.count(Letters))
+                SetTextUnitOnParagraph(&timing, id, KEzuEffect::TextUnit(m_letterUnit->currentIndex()));
             KEzuEffect *effect = timing.find(id);
             if (!effect)
                 continue;

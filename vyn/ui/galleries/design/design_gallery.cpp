@@ -257,12 +257,14 @@ bool KxVynDesignModel::prepareItems()
         return false;
     if (m_offer == All)
         addHeader(KxVynDesignCommand::tr("Used in This Presentation"));
-    for (int i = 0; i < used.size(); ++i)
-        addElement(new UsedDesignItem(this, used[i], i));
     if (m_offer == UsedAndBlank) {
+        for (int i = used.size() - 1; i >= 0; --i)
+            addElement(new UsedDesignItem(this, used[i], i));
         addElement(new BlankItem(this));
         return true;
     }
+    for (int i = 0; i < used.size(); ++i)
+        addElement(new UsedDesignItem(this, used[i], i));
     KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
     const auto add = [this](const QString &title, KVDesignTemplatePool::Category category, const std::vector<KVDesignTemplate *> &templates) {
         if (!templates.empty())
