@@ -10,6 +10,8 @@
 #include "core/text/text_range.h"
 #include "core/text/text_styles.h"
 
+#include <limits>
+
 AbstractTextStream::~AbstractTextStream()
 {
     const auto ranges = std::move(m_ranges);
@@ -72,8 +74,11 @@ void AbstractTextStream::tellChanged()
 
 void AbstractTextStream::onReplaced(int pos, int removed, int inserted, int oldLength)
 {
+    // What is added to a text lies beside it: who has its only paragraph doesn't get the next one.
+    constexpr int Nobody = std::numeric_limits<int>::max(), Empty = 1;
+    const int whole = removed || oldLength <= Empty ? oldLength : Nobody;
     for (KTextRangeBase *range : m_ranges)
-        range->onReplaced(pos, removed, inserted, oldLength);
+        range->onReplaced(pos, removed, inserted, whole);
     if (removed)
         _OnDataDeleted(pos, removed, 0);
     if (inserted)

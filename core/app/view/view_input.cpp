@@ -45,6 +45,8 @@ HRESULT KxView::sendMouse(int action, Qt::MouseButton button, ZAV_ShiftState shi
 void KxView::press(QMouseEvent *event, bool second)
 {
     m_rest.stop();
+    if (m_pointer->button == event->button())
+        loseRelease();
     // A second button doesn't disturb what the first one does.
     if (m_pointer->button != Qt::NoButton)
         return;
@@ -111,6 +113,9 @@ void KxView::mouseMoveEvent(QMouseEvent *event)
     // Buttons that appear beside the pointer must not stay covered.
     if (std::exchange(m_pointer->tip, false))
         QToolTip::hideText();
+    // It came up over something that lay on the view and has gone since.
+    if (m_pointer->button != Qt::NoButton && !(event->buttons() & m_pointer->button))
+        loseRelease();
     if (m_pointer->button == Qt::NoButton) {
         m_rest.start(RestTime, this);
     } else {

@@ -87,6 +87,18 @@ TEST_F(ViewWidget, aSystemDragTakesTheReleaseButNotTheNextPress)
     EXPECT_EQ(takeLog(), "101");
 }
 
+TEST_F(ViewWidget, aReleaseThatNobodySawLeavesNoButtonPressed)
+{
+    mouse(QEvent::MouseButtonPress, 2000, 2000, Qt::LeftButton);
+    takeLog();
+    QMouseEvent move(QEvent::MouseMove, QPointF(400, 300), Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+    QApplication::sendEvent(view, &move);
+    EXPECT_EQ(takeLog(), "102 103") << "nothing is dragged";
+    mouse(QEvent::MouseButtonPress, 2000, 2000, Qt::LeftButton);
+    mouse(QEvent::MouseButtonPress, 9000, 9000, Qt::LeftButton);
+    EXPECT_EQ(takeLog(), "101 102 101");
+}
+
 TEST_F(ViewWidget, aDialogThatComesBetweenLeavesNoButtonPressed)
 {
     // Opened by the double click itself, which waits for the dialog.

@@ -296,7 +296,7 @@ class KCommand_AnimaAutoPreview final : public KCommandPresentation {
     HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
     {
         const auto own = settings(application);
-        item->setEnabled(bool(own));
+        item->setEnabled(own && animations::slide());
         item->setChecked(own && own->number(Setting::PlayAutoPreviewEffect));
         return S_OK;
     }
@@ -358,8 +358,7 @@ HRESULT animations::change(const std::function<bool(KEzuOperation &timing)> &cha
     return hr;
 }
 
-/// On layouts and masters slides take the first effect of each level, so it may not differ from the others.
-static void addLevelTemplates(const KEzuOperation &timing, std::vector<int> *ids)
+void animations::addLevelTemplates(const KEzuOperation &timing, std::vector<int> *ids)
 {
     if (!timing.slide()->isMasterKind())
         return;

@@ -48,7 +48,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         return E_FAIL;
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;
-    const QString html = !asPlain && piece.isEmpty() && (mode == PasteMode::KeepsFormat || !data->hasText()) ? htmlIn(data) : QString();
+    const QString html = !asPlain && (mode == PasteMode::KeepsFormat || !data->hasText()) ? htmlIn(data) : QString();
     if (piece.isEmpty() && html.isEmpty() && !data->hasText())
         return E_FAIL;
     if (text->isEditLocked())

@@ -194,8 +194,12 @@ for (const [now, next] of [["", "abc"], ["abc", "d"], ["d", "one two"], ["one tw
     deck.Redo();
     same(noteText.Text, next, "text after redoing");
 }
+noteText.Text = "one";
+const opening = noteText.Paragraphs(1);
+note.TextFrame2.TextRange.InsertAfter("\rtwo\rthree");
+same(opening.Text, "one", "paragraph that was the only one");
 note.TextFrame2.TextRange.Paragraphs(2).ParagraphFormat.Alignment = 2;
-same([1, 2, 3].map(i => noteText.Paragraphs(i).ParagraphFormat.Alignment), "1,2,1", "alignments");
+same([1, 2, 3].map(i => note.TextFrame.TextRange.Paragraphs(i).ParagraphFormat.Alignment), "1,2,1", "alignments");
 const noteBullet = noteText.ParagraphFormat.Bullet;
 same([41, 44].map(style => (noteBullet.Style = style, noteBullet.Style)), "41,44", "Thai numbers");
 fails(() => noteBullet.Style = 35, "numbers that no file can keep");
