@@ -280,7 +280,9 @@ HRESULT ScriptPresentation::put_DisplayComments(ZavTriState value)
     static const NamedText name { "vyn_vyncore", "Display Comments", "VY_DisplayComments" };
     if (!coreDocument())
         return E_FAIL;
-    const HRESULT hr = asStep(&undo(), name, [&] { return coreDocument()->setDataFlag(DKPresentationData::ShowsComments, int(value) != 0); });
+    const auto show = [&] { return coreDocument()->setDataFlag(DKPresentationData::ShowsComments, int(value) != 0); };
+    // Who may only read a presentation chooses what he sees of it, too.
+    const HRESULT hr = coreDocument()->canEdit() ? asStep(&undo(), name, show) : show();
     if (FAILED(hr))
         return hr;
     events().FireEvent(PresentationEvent::ViewOptions, 0);

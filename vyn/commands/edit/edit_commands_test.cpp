@@ -17,6 +17,7 @@
 #include "vyn/commands/insert/insert.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/commands/tables/tables.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comments.h"
@@ -423,6 +424,11 @@ TEST_F(EditCommandsTest, eachPresentationHidesItsOwnComments)
     EXPECT_TRUE(!count() && !areShown(second)) << "one step";
     second->undo().Undo(0, 1);
     EXPECT_TRUE(view->needDisplayInk());
+
+    const RightsPair readOnly { 0, 0 };
+    zbase::queryInterface<IPresentRightInfo>(static_cast<IPresentation *>(second->coreDocument()))->setRightInfo(&readOnly);
+    second->put_DisplayComments(oldapi::ZavTriState(VARIANT_FALSE));
+    EXPECT_FALSE(view->needDisplayInk()) << "readers choose, too";
 }
 
 TEST_F(EditCommandsTest, allLinksOfTheSelectedTextGo)
