@@ -86,10 +86,15 @@ template <class Change> void KxEditLinksHelper::change(int row, const QString &n
     AbstractShape *shape = linkAt(row);
     if (!shape || !mayDo(m_presentation, RightEdit))
         return;
+    HRESULT hr = S_OK;
     {
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), name);
-        step.done = change(shape) == S_OK;
+        hr = change(shape);
+        step.done = hr == S_OK;
     }
+    // Sounds and pictures need their files once more before they can do without.
+    if (FAILED(hr))
+        KxApplication::messageBox(tr("The linked file is not available."), BoxWarning);
     Q_EMIT dataChanged(index(row, 0), index(row, Columns - 1));
 }
 

@@ -15,6 +15,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/text/font_replacement.h"
+#include "vyn/model/text/used_fonts.h"
 
 #include <QDialogButtonBox>
 #include <QHeaderView>
@@ -93,11 +94,12 @@ KxFontSubstitutionDlg::KxFontSubstitutionDlg(QWidget *parent)
 
 HRESULT KxFontSubstitutionDlg::dialogUpdate()
 {
-    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    IPresentation *presentation = selection::presentation();
     auto *table = dynamic_cast<KFontTable *>(fontTable().get());
     if (!presentation || !table)
         return E_FAIL;
-    for (const QString &name : presentation->missingFonts())
+    // Also those of texts that are new, and when nobody wants to be reminded.
+    for (const QString &name : missingFonts(presentation))
         m_before.insert(name, table->renderFamily(table->indexOf(name), 0));
     {
         const QSignalBlocker quiet(m_family);

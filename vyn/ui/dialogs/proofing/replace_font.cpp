@@ -16,6 +16,7 @@
 #include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/text/used_fonts.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -82,7 +83,7 @@ HRESULT KxReplaceFontDlg::dialogUpdate()
     m_from->addItems(documentFonts(m_presentation));
     // Else those that the machine lacks are the likely ones.
     const int selected = m_from->findText(currentFont(), Qt::MatchFixedString);
-    m_from->setCurrentIndex(qMax(0, selected >= 0 ? selected : m_from->findText(m_presentation->missingFonts().value(0), Qt::MatchFixedString)));
+    m_from->setCurrentIndex(qMax(0, selected >= 0 ? selected : m_from->findText(missingFonts(m_presentation->model()).value(0), Qt::MatchFixedString)));
     m_to->clear();
     m_to->addItems(TxFonts::families());
     m_to->setCurrentIndex(qMax(0, m_to->findText(TxFonts::substitute(m_from->currentText()))));

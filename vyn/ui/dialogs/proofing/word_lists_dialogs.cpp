@@ -89,7 +89,7 @@ int KxCustomDictionaryDlg::current() const
 /// The default one first, the others by their places.
 HRESULT KxCustomDictionaryDlg::dialogUpdate()
 {
-    const QSignalBlocker quiet(m_list);
+    QSignalBlocker quiet(m_list);
     const int current = m_list->currentRow();
     const QVector<WordLists::List> &lists = wordLists().lists();
     m_rows.resize(lists.size());
@@ -106,6 +106,7 @@ HRESULT KxCustomDictionaryDlg::dialogUpdate()
     bold.setBold(true);
     m_list->item(0)->setFont(bold);
     m_list->setCurrentRow(qBound(0, current, m_list->count() - 1));
+    quiet.unblock();
     Q_EMIT m_list->QListWidget::currentRowChanged(m_list->currentRow());
     SpellChecker::instance()->refresh();
     return S_OK;
