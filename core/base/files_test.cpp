@@ -104,9 +104,12 @@ TEST(ReplaceFile, fullDiskLeavesEverythingAsItWas)
     EXPECT_EQ("new", content(target));
     EXPECT_FALSE(QFileInfo::exists(fresh));
 
-    QFile rest(disk.path + "/rest");
-    ASSERT_TRUE(rest.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
-    while (rest.write(QByteArray(1000, 'r')) > 0) { }
+    // The system counts roughly: a disk that was full for one file may take the first page of another.
+    for (int i = 0, refused = 0; refused < 5; ++i) {
+        QFile rest(disk.path + "/rest" + QString::number(i));
+        refused += !rest.open(QIODevice::WriteOnly | QIODevice::Unbuffered) || rest.write(QByteArray(1000, 'r')) <= 0;
+        while (rest.write(QByteArray(1000, 'r')) > 0) { }
+    }
     EXPECT_EQ(STG_E_MEDIUMFULL, writeWholeFile(target, "a few words"));
     EXPECT_EQ("new", content(target));
 }
