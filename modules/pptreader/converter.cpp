@@ -524,7 +524,8 @@ private:
         });
         writeTags(p, slide.record);
         p.w.end();
-        writeMapping(p, colors, master->colors);
+        if (!writeKeptColors(p, slide, colors, master->above ? master->above->theme : master->theme))
+            writeMapping(p, colors, master->colors);
         writeTransition(p, slide.record);
         writeTiming(p, slide, int(index));
         m_comments.write(p, slide, int(index + 1));
@@ -547,6 +548,29 @@ private:
     {
         p.w.start("p:clrMapOvr").empty("a:masterClrMapping");
         p.w.end();
+    }
+
+    /// As newer programs left them. False where there are none, or an older one has changed them since.
+    bool writeKeptColors(Part &page, const Page &slide, const ColorScheme &colors, const KeptTheme &above)
+    {
+        const bool isKept = slide.record.find(RtLaterTheme) || slide.record.find(RtLaterColorMap);
+        const KeptTheme own = isKept ? KeptTheme(slide, colors, above) : KeptTheme();
+        if (!isKept || !above || above.hasOtherColors() || own.hasOtherColors())
+            return false;
+        page.w.start("p:clrMapOvr");
+        if (own.map() == above.map())
+            page.w.empty("a:masterClrMapping");
+        else {
+            page.w.empty("a:overrideClrMapping");
+            writeColorMap(page.w, own.map());
+        }
+        page.w.end();
+        if (own) {
+            Part p(m_all, m_package.freeName(QStringLiteral("ppt/theme/themeOverride%1.xml")), colors);
+            p.finish("themeOverride", own.markup(p));
+            page.relate("themeOverride", p.name);
+        }
+        return true;
     }
 
     /// Pages with colours of their own override the theme.

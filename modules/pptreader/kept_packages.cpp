@@ -392,41 +392,59 @@ ThemeColors::ThemeColors(const QByteArray &theme)
     xml::Reader r(theme);
     if (!r.readRoot())
         return;
+    const auto readScheme = [&] {
+        const std::string_view whole = r.whole();
+        start = int(whole.data() - r.document().constData());
+        size = int(whole.size());
+        for (xml::Children entry(r); entry.next();) {
+            const std::string_view name = r.localName();
+            for (xml::Children color(r); color.next();) {
+                const bool isOfSystem = r.name() == "sysClr"_x;
+                const uint rgb = r.string(isOfSystem ? "lastClr"_x : "val"_x).toUInt(nullptr, 16);
+                colors.insert(QByteArray(name.data(), int(name.size())), rgb);
+            }
+        }
+    };
     for (xml::Children elements(r); elements.next();) {
+        if (r.name() == "clrScheme"_x) // of a slide
+            readScheme();
         if (r.name() != "themeElements"_x)
             continue;
         for (xml::Children scheme(r); scheme.next();) {
-            if (r.name() != "clrScheme"_x)
-                continue;
-            const std::string_view whole = r.whole();
-            start = int(whole.data() - r.document().constData());
-            size = int(whole.size());
-            for (xml::Children entry(r); entry.next();) {
-                const std::string_view name = r.localName();
-                for (xml::Children color(r); color.next();) {
-                    const bool isOfSystem = r.name() == "sysClr"_x;
-                    const uint rgb = r.string(isOfSystem ? "lastClr"_x : "val"_x).toUInt(nullptr, 16);
-                    colors.insert(QByteArray(name.data(), int(name.size())), rgb);
-                }
-            }
+            if (r.name() == "clrScheme"_x)
+                readScheme();
         }
     }
 }
 
 }
 
-KeptTheme::KeptTheme(const Page &page, const ColorScheme &colors)
+KeptTheme::KeptTheme(const Page &page, const ColorScheme &colors, const KeptTheme &above)
     : m_kept(page.record.find(RtLaterTheme))
+    , m_map(above.m_map)
     , m_colors(colors)
 {
     constexpr size_t InScheme[] = { 0, 1, 2, 3, 4, 5, 10, 11 };
     const Record map = page.record.find(RtLaterColorMap);
     xml::Reader r(QByteArray(map.data, map.size));
-    const bool hasMap = m_kept && map && r.readRoot();
-    for (size_t i = 0; hasMap && i < m_map.size(); ++i)
-        m_map[i] = r.string(xml::nameCode(kMapped[i])).toLatin1();
-    const ThemeColors known(m_kept.markup());
-    for (size_t i = 0; m_kept && i < colors.size(); ++i) {
+    const auto readMap = [&] {
+        for (size_t i = 0; i < m_map.size(); ++i)
+            m_map[i] = r.string(xml::nameCode(kMapped[i])).toLatin1();
+    };
+    if ((m_kept || above) && map && r.readRoot()) {
+        if (r.name() != "clrMapOvr"_x)
+            readMap();
+        else {
+            for (xml::Children own(r); own.next();) {
+                if (r.name() == "overrideClrMapping"_x)
+                    readMap();
+            }
+        }
+    }
+    ThemeColors known(m_kept.markup());
+    if (known.colors.isEmpty())
+        known = ThemeColors(above.m_kept.markup());
+    for (size_t i = 0; (m_kept || above) && i < colors.size(); ++i) {
         const QByteArray name = m_map[InScheme[i]].isEmpty() ? QByteArray(kUsual[InScheme[i]]) : m_map[InScheme[i]];
         m_hasOtherColors = m_hasOtherColors || (known.colors.value(name) ^ colors[i]) & 0xFFFFFF;
     }

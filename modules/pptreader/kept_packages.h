@@ -58,11 +58,17 @@ class KeptTheme {
 public:
     KeptTheme() = default;
     /// Where an older program has changed the colours, those of the records count.
-    KeptTheme(const Page &page, const ColorScheme &colors);
+    KeptTheme(const Page &page, const ColorScheme &colors)
+        : KeptTheme(page, colors, KeptTheme())
+    {
+    }
+    /// Slides have only what differs from the theme above them.
+    KeptTheme(const Page &page, const ColorScheme &colors, const KeptTheme &above);
 
     explicit operator bool() const { return bool(m_kept); }
     QByteArray markup(Part &part) const;
     const ColorMap &map() const { return m_map; }
+    bool hasOtherColors() const { return m_hasOtherColors; }
     QString font(bool ofTitles) const;
 
 private:

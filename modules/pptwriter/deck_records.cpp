@@ -167,6 +167,7 @@ DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
     drawing.write(out, slide.child(content::Drawing));
     writePageEnd(out, slide, drawing);
     out.add(RtLaterLayoutNumber, Bytes().i32(slide.number(content::MasterNumber)).i32(slide.number(content::LayoutNumber)));
+    writeKept(out, slide, content::KeptTheme, RtLaterTheme);
     writeKept(out, slide, content::KeptColorMapping, RtLaterColorMap);
     out.end();
     page.object = addObject(out.records());

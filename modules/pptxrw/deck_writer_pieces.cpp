@@ -97,7 +97,7 @@ QByteArray DeckWriter::colorMapping(ISlideBase *page)
 HRESULT DeckWriter::writeThemePiece(ISlideBase *master)
 {
     auto *known = dynamic_cast<IMasterBase *>(master);
-    return known ? finishPiece(writeTheme(known)) : E_INVALIDARG;
+    return known ? finishPiece(writeTheme(known)) : writePiece(nullptr, [master](dml::WriteContext &c) { PageWriter(master).writeThemeOverride(c); });
 }
 
 /// Those that the file came with, and what its tables use.

@@ -303,6 +303,10 @@ void KPageSource::writeSlide(ISlide *slide)
     m_out.attributes(list);
     KExportClient(m_env, m_out, slide).writeDrawing();
     writeTiming(m_env, m_out, slide);
+    if (slide->getThemeOverride())
+        writePiece(m_out, content::KeptTheme, slide, PresentationPiece::Theme);
+    if (slide->getSchemeColorMapping())
+        writePiece(m_out, content::KeptColorMapping, slide, PresentationPiece::ColorMapping);
     writeNotesSlide(slide);
     m_out.end();
 }

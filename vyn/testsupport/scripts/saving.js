@@ -29,6 +29,7 @@ const kept = { // what: the value, how it is set, how it is read
     "where text will stand in a shape that has none": [2, deck => deck.Slides(1).Shapes.AddShape(1, 400, 10, 100, 50).Name = "empty",
         deck => deck.Slides(1).Shapes("empty").TextFrame.TextRange.ParagraphFormat.Alignment],
     "a slide's name": ["Intro", (deck, v) => deck.Slides(1).Name = v, deck => deck.Slides(1).Name],
+    "a slide's own colours": [4660, (deck, v) => deck.Slides(1).ThemeColorScheme.Colors(7).RGB = v, deck => deck.Slides(1).ThemeColorScheme.Colors(7).RGB],
     "the look of a link": ["255,65280,0", deck => { const link = words(deck).Hyperlink; link.Address = "http://a.example/"; link.HlinkColor = 255; link.FolHlinkColor = 65280; link.HlinkUnderline = 0; },
         deck => [words(deck).Hyperlink.HlinkColor, words(deck).Hyperlink.FolHlinkColor, words(deck).Hyperlink.HlinkUnderline]],
     "the tip of a link": ["tip", (deck, v) => words(deck).Hyperlink.ScreenTip = v, deck => words(deck).Hyperlink.ScreenTip],
