@@ -367,20 +367,21 @@ private:
     }
     void findText(TxBeanGCPRange range)
     {
-        m_range = range;
-        if (range.length) { // the end of the paragraph is no part of a link
-            if (m_text->data().text.at(range.end() - 1) == QChar(TxParagraphMark))
+        // The end of the paragraph is no part of a link.
+        const auto take = [this](const TxBeanGCPRange &taken) {
+            m_range = taken;
+            if (taken.length && m_text->data().text.at(taken.end() - 1) == QChar(TxParagraphMark))
                 --m_range.length;
+        };
+        take(range);
+        if (range.length)
             return;
-        }
         tv_stdptr<IKTxReadIterator> links;
         tv_stdptr<IUnknown> found;
         TxBeanGCPRange linked;
         if (SUCCEEDED(m_text->CreateReadIterator(links.put())) && SUCCEEDED(links->MoveTo(std::max(range.start - 1, 0)))
-            && SUCCEEDED(links->GetInteraction(&linked, found.put())) && found && linked.end() >= range.start) {
-            m_range = linked;
-            return;
-        }
+            && SUCCEEDED(links->GetInteraction(&linked, found.put())) && found && linked.end() >= range.start)
+            return take(linked);
         const QString &all = m_text->data().text;
         int start = range.start, end = range.start;
         while (start > 0 && isWordCharacter(all.at(start - 1)))

@@ -266,7 +266,10 @@ TEST_F(InsertDialogsTest, aLinkHasColoursOfItsOwnUntilAllFollowTheTheme)
     EXPECT_EQ(look(), "332211 0");
     EXPECT_EQ(themeColor(), usual);
 
-    // It keeps them with another text, and its own dialog leads to them, too.
+    // With the caret in it, too, it keeps them with another text, and its own dialog leads to them.
+    tv_stdptr<vynoldapi::TextRange> caret;
+    text->Characters(4, 0, caret.put());
+    caret->Select();
     const auto selectAll = [&] {
         frame->get_TextRange(text.put());
         text->Select();
