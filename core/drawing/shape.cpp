@@ -9,6 +9,7 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
 #include "core/layer/layer.h"
+#include "core/layer/visual.h"
 
 namespace drawing {
 
@@ -41,6 +42,12 @@ ZavAtomPtr &AbstractShape::getAtom(int)
 
 ShapeData &AbstractShape::edit(unsigned hint)
 {
+    // What was painted lies where the shape is now. Tables and charts tell it themselves, when all of them fits together.
+    const bool isNew = hint & ~pendingHints() & ~unsigned(ChangeHint::Name);
+    for (size_t i = 0; isNew && i < visuals().size() && !hasGraphicData(); ++i) {
+        if (!visuals()[i].visual->isGeometryDirty())
+            visuals()[i].visual->beforeChangeModel(this, hint);
+    }
     logPropertyChange(0, m_data.get(), hint);
     return *m_data.as<ShapeData>();
 }

@@ -3,6 +3,7 @@
 #include "core/drawing/format_imp.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_tree.h"
+#include "core/layer/change_hints.h"
 
 #include <algorithm>
 #include <cmath>
@@ -77,6 +78,7 @@ QList<AbstractShape *> ungroupShape(GroupShape *group)
     AbstractModel *parent = group->getParent();
     if (!parent)
         return members;
+    group->notifyModelChanging(ChangeHint::Structure);
     for (int i = 0; i < group->childCount(); ++i)
         members.append(group->childAt(i));
 

@@ -114,6 +114,29 @@ TEST_F(ShapeCommands, groupingAndDeletingLeaveNoEmptyGroups)
     EXPECT_EQ(3, document->tree->childCount());
 }
 
+TEST_F(ShapeCommands, nothingStaysPaintedWhereShapesWere)
+{
+    const auto showAll = [&] {
+        for (AbstractShape *shape : { a, b, c })
+            control->visualOf(shape)->getDirtyRect(RedrawGeometry);
+        place(a);
+        control->getVisual()->calcDirtyRegion();
+    };
+    showAll();
+    {
+        TestStep step(*document);
+        a->setOffset(a->offset() + QPointF(0, 5000 * EmuPerTwip));
+        a->notifyModelChanged(ChangeHint::Anchor);
+    }
+    EXPECT_TRUE(control->getVisual()->calcDirtyRegion().contains(QRectF(1000, 1000, 2000, 1000)));
+    select({ b, c });
+    run(shapes, 41000);
+    showAll();
+    select({ b });
+    run(shapes, 41231);
+    EXPECT_TRUE(control->getVisual()->calcDirtyRegion().contains(QRectF(4000, 2000, 1000, 1000)));
+}
+
 TEST_F(ShapeCommands, mergedShapesCoverWhatTheyShould)
 {
     AbstractShape *left = add(ShapeRect, { 0, 0, 3000, 1000 }), *right = add(ShapeRect, { 2000, 0, 3000, 1000 });

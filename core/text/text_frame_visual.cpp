@@ -1,6 +1,7 @@
 #include "core/text/text_frame_visual.h"
 
 #include "core/base/units.h"
+#include "core/drawing/effect_painter.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/text_warp.h"
@@ -469,10 +470,26 @@ HRESULT AbstractTextframeVisual::getEditBoundRect(RECT &rect) const
     return S_OK;
 }
 
+/// Shadows, glows and reflections of letters.
+static QRectF withEffects(const ZavRenderCache *text, const QRectF &letters)
+{
+    QRectF all = letters;
+    EffectSource source;
+    source.box = source.bounds = letters;
+    for (int i = 0; text && i < int(text->paragraphs().size()); ++i) {
+        for (const TxCharFormat &format : text->paragraphs()[size_t(i)].layout->source().formats) {
+            if (format.effects.hasVisibleEffect())
+                all |= EffectPainter(source, format.effects).bounds();
+        }
+    }
+    return all;
+}
+
 QRectF AbstractTextframeVisual::boundingRectSelf(int flag) const
 {
     // Text may reach beyond its frame.
-    return hasText() ? rect() | serviceBound() : DefaultVisual::boundingRectSelf(flag);
+    return hasText() ? rect() | withEffects(viewHit() ? viewHit()->upToDateCache() : nullptr, serviceBound())
+                     : DefaultVisual::boundingRectSelf(flag);
 }
 
 bool AbstractTextframeVisual::isNeedHitTest(const QPointF &point) const

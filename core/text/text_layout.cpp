@@ -68,8 +68,10 @@ std::shared_ptr<ZavRenderCache> TxLayout::layOutParagraphs(
     if (width <= 0) {
         // Lines are aligned within the widest of them, which must be known first.
         double widest = regionWidth;
+        // Broken lines don't tell how wide they would be.
+        const Earlier unbroken(cache && cache->m_width <= 0 ? cache : nullptr, sources.size());
         for (size_t i = 0; i < sources.size(); ++i) {
-            auto known = earlier.find(int(i), [&](const TxParaSource &old) {
+            auto known = unbroken.find(int(i), [&](const TxParaSource &old) {
                 sources[i].width = old.width;
                 return sources[i].isEqual(old);
             });

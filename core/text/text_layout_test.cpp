@@ -123,6 +123,14 @@ TEST(TextLayout, typingLaysOutOneParagraph)
     EXPECT_EQ(after->paragraphs()[2].layout, last->paragraphs()[3].layout);
 }
 
+TEST(TextLayout, linesGrowTogetherWhenNothingBreaksThemAnyMore)
+{
+    Text text("one two three");
+    const auto broken = text.layOut(1600);
+    ASSERT_EQ(2u, broken->lines().size());
+    EXPECT_EQ(1u, text.layOut(0, broken.get())->lines().size());
+}
+
 TEST(TextLayout, spacingCountsInLinesAndPoints)
 {
     auto height = [](std::initializer_list<std::pair<uint32_t, int>> values) {

@@ -107,6 +107,8 @@ HRESULT deleteShape(AbstractShape *shape)
     if (!parent || shape->isBackground())
         return E_FAIL;
     GroupShape *group = shape->parentGroup();
+    for (GroupShape *above = group; above; above = above->parentGroup())
+        above->notifyModelChanging(ChangeHint::Structure); // its effects lie around all members
     parent->removeChild(shape);
     while (group && group->childCount() == 0) {
         GroupShape *above = group->parentGroup();

@@ -81,6 +81,8 @@ HRESULT setPageRect(AbstractShape *shape, const QRectF &rect)
     const QPointF centre = parentToPage(*shape).inverted().map(middle * EmuPerPoint);
 
     shape->notifyModelChanging(ChangeHint::Anchor);
+    for (GroupShape *group = shape->parentGroup(); group; group = group->parentGroup())
+        group->notifyModelChanging(ChangeHint::Anchor);
     shape->setExtents(size);
     shape->setOffset(centre - QPointF(size.width(), size.height()) / 2);
     shape->notifyModelChanged(ChangeHint::Anchor);

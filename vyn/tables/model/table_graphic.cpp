@@ -259,6 +259,7 @@ void TableGraphic::setBackground(const drawing::Fill &fill)
 
 void TableGraphic::setEffects(const drawing::EffectList &effects)
 {
+    notifyModelChanging(ChangeHint::Effects);
     edit(ChangeHint::Effects).effects = effects;
 }
 

@@ -27,6 +27,8 @@ public:
 
     bool isLayerVisual() const override { return true; }
     QRectF boundingRectSelf(int flag = 0) const override;
+    /// What its shadow covers is repainted with the frame around it.
+    QRectF boundingRect() const override { return boundingRectSelf(1) | AbstractVisual::boundingRect(); }
     void paintEvent(VisualPaintEvent *event) override;
     void onModelChanged(AbstractModel *model, unsigned hint) override;
 

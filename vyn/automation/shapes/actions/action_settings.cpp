@@ -1,8 +1,8 @@
 #include "vyn/automation/shapes/actions/action_settings.h"
 
+#include "core/app/dialog/open_outside.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
-#include "core/runtime/log.h"
 #include "core/text/text_format.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/automation/text/text_editing.h"
@@ -613,7 +613,7 @@ HRESULT KVShapeHyperlink::Delete()
     });
 }
 
-// Opening and making files is the show's and the program's business.
+// Making files is the program's business.
 
 HRESULT KVShapeHyperlink::AddToFavorites()
 {
@@ -622,13 +622,17 @@ HRESULT KVShapeHyperlink::AddToFavorites()
 
 HRESULT KVShapeHyperlink::Follow()
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    const auto link = m_action.link();
+    const QString address = link ? toQString(link->GetAddress()) : QString();
+    if (address.isEmpty()) // places in the presentation are for the show
+        return m_action.document() ? S_FALSE : E_FAIL;
+    zbase::tv_bstr folder;
+    m_action.document()->GetPath(folder.put());
+    return openOutside(nullptr, outsideTarget(address, folder.toQString())) == OutsideFailed ? E_FAIL : S_OK;
 }
 
 HRESULT KVShapeHyperlink::CreateNewDocument(BSTR, ZavTriState, ZavTriState)
 {
-    Z_NOT_WRITTEN();
     return E_NOTIMPL;
 }
 
