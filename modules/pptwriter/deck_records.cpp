@@ -82,7 +82,9 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
     RecordWriter flags;
     if (constexpr int Preserved = 1; page.number(content::IsPreserved))
         flags.add(RtPageFlags, Bytes().i32(Preserved));
-    writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timingRecords(page, drawing.numbers(), m_parts) } });
+    const QByteArray timing = timingRecords(page, drawing.numbers(), m_parts);
+    writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing } });
+    out.addRaw(laterTimingRecords(page, drawing.numbers(), timing));
 }
 
 DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)

@@ -101,7 +101,7 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     if (category == CategorySlide || category == CategoryLayout || category == CategoryMaster) {
         if (m_additions == WithAdditions)
             dml::writeKept(c, "transition");
-        writeTiming(c, [this](unsigned id) { return m_page->getShapeTree()->find(id) != nullptr; });
+        writeTiming(c);
     }
     if (m_additions == WithAdditions)
         writeHeaderFooter(c);
@@ -248,6 +248,11 @@ void PageWriter::writeColorMapping(dml::WriteContext &c) const
     else
         c.xml.empty("a:masterClrMapping");
     c.xml.end();
+}
+
+void PageWriter::writeTiming(dml::WriteContext &c) const
+{
+    writeTiming(c, [this](unsigned id) { return m_page->getShapeTree()->find(id) != nullptr; });
 }
 
 void PageWriter::writeTiming(dml::WriteContext &c, const std::function<bool(unsigned shape)> &isThere) const

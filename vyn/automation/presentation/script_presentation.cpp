@@ -39,7 +39,6 @@
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/view/controls/view_options.h"
 
 using oldapi::ZavTriState;
 
@@ -284,7 +283,6 @@ HRESULT ScriptPresentation::put_DisplayComments(ZavTriState value)
     const HRESULT hr = asStep(&undo(), name, [&] { return coreDocument()->setDataFlag(DKPresentationData::ShowsComments, int(value) != 0); });
     if (FAILED(hr))
         return hr;
-    ViewOptions::get().showComments = int(value) != 0;
     events().FireEvent(PresentationEvent::ViewOptions, 0);
     return hr;
 }

@@ -296,7 +296,7 @@ class KCommand_AnimaAutoPreview final : public KCommandPresentation {
     HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
     {
         const auto own = settings(application);
-        item->setEnabled(bool(own));
+        item->setEnabled(own && animations::slide());
         item->setChecked(own && own->number(Setting::PlayAutoPreviewEffect));
         return S_OK;
     }

@@ -36,6 +36,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/page_object.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/commands/animations/animations.h"
@@ -269,7 +270,9 @@ template <class Add> HRESULT addToPage(const NamedText &name, bool evenly, Add &
             KVApplication::getInstance()->showMessage((needsMuchMemory() ? mayLackMemory : isUnreadable).text(), BoxWarning);
         if (FAILED(hr))
             return hr;
-        if (!beside.isEmpty() && !added.isEmpty())
+        // Copies of empty placeholders take their place.
+        const bool isBeside = !beside.isEmpty() && std::all_of(beside.begin(), beside.end(), getSlideBase);
+        if (isBeside && !added.isEmpty())
             placeEvenly(beside, added);
         else if (added.size() != 1 || !fillSelectedPlaceholder(added.first()))
             offsetInsertedShapes(page, added);
@@ -299,9 +302,10 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
         joinActiveSection(presentation, position, added);
         step.done = 1;
     }
-    const auto info = selection::info();
-    for (int i = 0; info && i < added; ++i)
-        info->SelectSlide(presentation->slides()->item(position + i), i > 0);
+    std::vector<ISlideBase *> slides;
+    for (int i = 0; i < added; ++i)
+        slides.push_back(presentation->slides()->item(position + i));
+    selectPages(slides);
     // The window offers the other format.
     ZavPasteNotify pasted(NotifyAfterPaste, static_cast<vynoldapi::_Presentation *>(document), design == PastedDesign::Own);
     document->FireCoreNotify(&pasted);
@@ -323,7 +327,7 @@ HRESULT pasteMastersOntoSlides(const QMimeData *data, const NamedText &name)
     return hr;
 }
 
-/// Behind the master or layout that is selected.
+/// Behind the master or layout that is selected; what came is selected then.
 HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const NamedText &name)
 {
     const auto info = selection::info();
@@ -334,22 +338,27 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
     auto *layout = dynamic_cast<ISlideLayout *>(last);
     if (layout)
         master = dynamic_cast<IMaster *>(layout->getFollowedSlide());
-    KTransToolGuard step(selection::transactionTool(), name);
     HRESULT hr = E_FAIL;
-    if (contentKindOf(data) == LayoutsCopied && master && design != PastedDesign::Own) {
-        int position = 0;
-        while (layout && position < master->followLayoutCount() && master->followLayout(position++) != layout) { }
-        hr = pasteLayoutsFromPackage(data, master, position);
-    } else {
-        int position = 0;
-        while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position++) != master) { }
-        int count = 0;
-        hr = pasteMastersFromPackage(data, presentation, position, &count);
-        // Nobody uses them yet, but somebody wanted them.
-        for (int i = 0; SUCCEEDED(hr) && i < count; ++i)
-            presentation->designs()->masterItem(position + i)->design()->setPreserved(1);
+    std::vector<ISlideBase *> pasted;
+    {
+        KTransToolGuard step(selection::transactionTool(), name);
+        int position = 0, count = 0;
+        if (contentKindOf(data) == LayoutsCopied && master && design != PastedDesign::Own) {
+            while (layout && position < master->followLayoutCount() && master->followLayout(position++) != layout) { }
+            hr = pasteLayoutsFromPackage(data, master, position, &count);
+            for (int i = 0; SUCCEEDED(hr) && i < count; ++i)
+                pasted.push_back(master->followLayout(position + i));
+        } else {
+            while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position++) != master) { }
+            hr = pasteMastersFromPackage(data, presentation, position, &count);
+            for (int i = 0; SUCCEEDED(hr) && i < count; ++i) {
+                pasted.push_back(presentation->designs()->masterItem(position + i));
+                presentation->designs()->masterItem(position + i)->design()->setPreserved(1); // nobody uses it yet, but somebody wanted it
+            }
+        }
+        step.done = SUCCEEDED(hr);
     }
-    step.done = SUCCEEDED(hr);
+    selectPages(pasted);
     return hr;
 }
 

@@ -13,6 +13,7 @@
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_filter_helper.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
@@ -92,13 +93,13 @@ void showComments()
 std::optional<QPointF> placeOfCaret(drawing::AbstractShape *shape)
 {
     const drawing::TextFrameControl *edited = selection::editedText();
-    drawing::AbstractTextframeVisual *text = edited ? edited->textFrame()->textVisual() : nullptr;
+    const auto *editor = edited ? dynamic_cast<const KTxFilterHelper *>(edited->getFilterHelper()) : nullptr;
+    drawing::AbstractTextframeVisual *text = editor ? edited->textFrame()->textVisual() : nullptr;
     drawing::ShapeTreeControl *drawing = text ? drawingOf(shape) : nullptr;
     const drawing::ShapeVisual *frame = drawing ? drawing->visualOf(shape) : nullptr;
     if (!frame)
         return {};
-    const TxBeanGCPRange letter { selection::rangeIn(edited).start, 1 };
-    const QPointF place = text->calcTransFromCurrent2View().map(text->calcTextRegion(&letter, true, 0).topLeft());
+    const QPointF place = text->calcTransFromCurrent2View().map(editor->caretRect().topLeft());
     return frame->calcTransFromCurrent2Layer().map(frame->calcTransFromCurrent2View().inverted().map(place));
 }
 
@@ -119,10 +120,15 @@ QPoint placeOfNew()
 HRESULT write(KCommentHandler *shown)
 {
     tv_stdptr<IComment> comment;
-    showComments();
-    const HRESULT hr = shown->add(placeOfNew(), comment.put());
-    if (FAILED(hr))
-        return hr;
+    {
+        // One undo takes the comment away and hides the others again.
+        KTransToolGuard step(selection::transactionTool(), NamedText { "vyn_vynuil", "Insert Comment", "VyINSERTCOMMENT" });
+        showComments();
+        const HRESULT hr = shown->add(placeOfNew(), comment.put());
+        if (FAILED(hr))
+            return hr;
+        step.done = 1;
+    }
     shown->goTo(comment.get());
     shown->edit(comment.get());
     return S_OK;

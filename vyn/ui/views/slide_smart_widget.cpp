@@ -176,10 +176,12 @@ void KxVynSlideSmartWidget::showPasteButton(bool inSourceFormat)
     clearPasteRange();
     KVPresentation *presentation = presentationOf(m_view);
     auto *window = dynamic_cast<KVDocumentWindow *>(m_view->coreView()->GetWindow());
-    const std::vector<ISlide *> pasted = window && window->selection() ? window->selection()->GetSelectedSlides() : std::vector<ISlide *>();
-    if (!presentation || pasted.empty())
+    tv_stdptr<ISlide> shown;
+    if (window && window->selection())
+        window->selection()->GetDisplayedSlide(shown.put());
+    if (!presentation || !shown)
         return;
-    pasted.back()->getIndex(&m_pasted);
+    shown->getIndex(&m_pasted);
     m_pasteStep = presentation->undo().newestSerial();
     m_paste = new KQuickHelpButton(m_view);
     m_paste->setIcon(KApplication::loadIcon(QStringLiteral("Paste")));

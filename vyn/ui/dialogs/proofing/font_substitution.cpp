@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 
+#include "core/app/dialog/control_names.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/combo_box.h"
@@ -78,6 +79,8 @@ KxFontSubstitutionDlg::KxFontSubstitutionDlg(QWidget *parent)
     column->addWidget(m_sentence);
     column->addWidget(m_sample);
     column->addWidget(buttons);
+    nameControls({ { "ltwMissSubstitutionFonts", m_table }, { "cmbSysFont", m_family }, { "labelViewAndPrint", m_sentence },
+        { "btnPermanentConversion", convert }, { "btnBox", buttons } });
     connect(m_table, &QTreeWidget::currentItemChanged, this, &KxFontSubstitutionDlg::showRow);
     connect(m_family, &QComboBox::currentTextChanged, this, &KxFontSubstitutionDlg::choose);
     connect(convert, &QPushButton::clicked, this, &KxFontSubstitutionDlg::convert);

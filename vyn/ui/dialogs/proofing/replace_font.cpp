@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/dialog/control_names.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/app/window/main_window.h"
@@ -64,6 +65,7 @@ KxReplaceFontDlg::KxReplaceFontDlg(QWidget *parent)
     add(0, tr("Re&place:"), m_from, m_replace);
     add(2, tr("Replace &with:"), m_to, close);
     grid->setSizeConstraint(QLayout::SetFixedSize);
+    nameControls({ { "fcbReplace", m_from }, { "fcbReplaceAs", m_to }, { "btnReplace", m_replace }, { "btnClose", close } });
     for (KComboBox *box : { m_from, m_to })
         connect(box, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &KxReplaceFontDlg::updateButton);
     connect(m_replace, &QPushButton::clicked, this, &KxReplaceFontDlg::replace);
