@@ -23,7 +23,7 @@ public:
 struct Tips : QObject {
     Q_OBJECT
 public:
-    Q_INVOKABLE bool tryAddTips(QWidget *, const QVariantMap &options) { return options["configKey"] == "Known" || options["isTabWidget"].toBool(); }
+    Q_INVOKABLE bool tryAddTips(QWidget *, const KxTipsType &, const QVariantMap &options) { return options["configKey"] == "Known" || options["isTabWidget"].toBool(); }
     Q_INVOKABLE bool isKeyConfig(const QString &key) { return key == "Known_1"; }
     Q_INVOKABLE bool setTipsKey(QWidget *widget, const QString &key)
     {

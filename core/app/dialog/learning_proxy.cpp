@@ -23,7 +23,9 @@ QObject *KLearningProxy::tips()
 bool KLearningProxy::tryAddTips(QWidget *widget, const QVariantMap &options)
 {
     bool added = false;
-    return tips() && QMetaObject::invokeMethod(tips(), "tryAddTips", Q_RETURN_ARG(bool, added), Q_ARG(QWidget *, widget), Q_ARG(QVariantMap, options)) && added;
+    return tips()
+        && QMetaObject::invokeMethod(tips(), "tryAddTips", Q_RETURN_ARG(bool, added), Q_ARG(QWidget *, widget), Q_ARG(KxTipsType, DialogTips), Q_ARG(QVariantMap, options))
+        && added;
 }
 
 bool KLearningProxy::isKeyConfig(const QString &key)

@@ -5,6 +5,10 @@
 class QTabWidget;
 class QWidget;
 
+/// Where tips stand; add-ons take it as an argument.
+enum KxTipsType { DialogTips = 1 };
+Q_DECLARE_METATYPE(KxTipsType)
+
 /// Tips about dialogs, from the add-on "zlearningtips". Without it there are none.
 class KLearningProxy {
 public:

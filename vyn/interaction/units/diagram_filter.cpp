@@ -208,7 +208,7 @@ void KVynVirtualDiagramFilter::paintFrame(zpt::PainterExt *painter, const QRectF
     const QPen pen = zpt::PainterFactory::hairLinePen(QColor(0x7F, 0x86, 0x91));
     QPainterPath outline;
     outline.addRect(frame);
-    painter->strokePath(outline, pen, true);
+    painter->strokePath(outline, QPen(QColor(0xD0, 0xD3, 0xD8), 10), true);
     painter->setPen(pen);
     painter->setBrush(Qt::white);
     for (const auto &handle : Handles) {
@@ -307,12 +307,20 @@ HRESULT KVynVirtualDiagramFilter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState s
 {
     const QPointF point(x, y);
     setPointer(x, y);
+    // Pictures that are being cropped have handles of their own where the frame is.
+    if (!m_dragging && m_drawing->isPicCropState()) {
+        exitDiagram();
+        return NotHandled;
+    }
     switch (event) {
     case MousePress:
     case MouseRightPress: {
         m_grab = event == MousePress && m_drawing->canEdit() && !(shift & (ShiftKey | CtrlKey)) ? grabAt(point) : None;
         if (m_grab != None) {
-            holdUnit();
+            // A single shape stays selected: its own tools are still wanted.
+            if (m_shapes.size() > 1)
+                holdUnit();
+            m_unitSelected = true;
             return S_OK;
         }
         return press(shapeAt(point)) ? HRESULT(S_OK) : HRESULT(NotHandled);
@@ -357,6 +365,8 @@ HRESULT KVynVirtualDiagramFilter::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
         const bool dragging = m_dragging;
         if (dragging)
             OnLeaveUIL();
+        else if (shown().contains(lastPointer()))
+            m_unitSelected = false;
         else
             exitDiagram();
         return dragging ? HRESULT(S_OK) : HRESULT(NotHandled);

@@ -90,6 +90,16 @@ TEST_F(DiagramFilter, DeleteTakesTheUnitOnceItsFrameIsHeld)
     EXPECT_TRUE(filter()->unitShapes().empty());
 }
 
+TEST_F(DiagramFilter, EscapeInTheFrameLetsGoOfItAndKeepsItShown)
+{
+    edited.click(2000, 1500);
+    edited.click(2500, 880);
+    ASSERT_TRUE(filter()->unitSelected());
+    edited.pane->onKeyboard(KeyDown, KeyEscape, 0);
+    EXPECT_FALSE(filter()->unitSelected());
+    EXPECT_EQ((ShapeList { first, second }), filter()->unitShapes());
+}
+
 TEST(UnitFrame, ContentKeepsItsProportions)
 {
     const QRectF frame(0, 0, 4000, 2000), content(1000, 500, 2000, 1000);

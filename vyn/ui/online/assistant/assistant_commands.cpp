@@ -45,11 +45,12 @@ public:
     void onTriggered() override
     {
         postAiUsageEvent(position(), "ai_click");
-        m_helper->showAigcBox({ { "AigcWidgetBoxType", m_box }, { "open_position", position() } });
+        showBox("open_position", position());
     }
 
 protected:
     virtual QString position() const { return commandName(); }
+    void showBox(const char *key, const QString &position) { m_helper->showAigcBox({ { "AigcWidgetBoxType", m_box }, { key, position } }); }
 
 private:
     QString m_entry;
@@ -75,9 +76,8 @@ protected:
 class kxVynGeneratePageCommand : public KxVynAigcCommand {
 public:
     using KxVynAigcCommand::KxVynAigcCommand;
-
-protected:
-    QString position() const override { return QStringLiteral("generatepageonthumbviewbottom"); }
+    // The box knows this place by another key.
+    void onTriggered() override { showBox("functionPositionInfo", QStringLiteral("generatepageonthumbviewbottom")); }
 };
 
 /// One or two pictures and one to four texts: the add-on for designs can arrange them.

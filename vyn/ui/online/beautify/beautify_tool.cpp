@@ -76,6 +76,12 @@ static QString lastCode(drawing::AbstractShape *shape)
     return UnitDescriptor(shape).unitType().section(QLatin1Char('_'), -1);
 }
 
+/// The title of a table of contents, which designs write themselves: it stays, and never comes as a prompt.
+static bool isContentsTitle(const QString &text)
+{
+    return text.simplified() == QStringLiteral(u"\u76EE\u5F55");
+}
+
 bool BeautifyToolImpl::isPresetTextEdited(drawing::AbstractShape *shape)
 {
     ShapeTags tags(shape);
@@ -85,7 +91,7 @@ bool BeautifyToolImpl::isPresetTextEdited(drawing::AbstractShape *shape)
         return true;
     if (code == QLatin1String("i") || code == QLatin1String("h") || isDiagramElementCode(code) || text.isEmpty())
         return false;
-    return text != design.presetText().simplified();
+    return isContentsTitle(text) || text != design.presetText().simplified();
 }
 
 void BeautifyToolImpl::applyPresetText(drawing::AbstractShape *shape, bool remove)
@@ -96,7 +102,7 @@ void BeautifyToolImpl::applyPresetText(drawing::AbstractShape *shape, bool remov
     if (!fits || (remove ? isPresetTextEdited(shape) : !shapeText(shape).isEmpty()))
         return;
     const QString text = remove ? QString() : design.presetText();
-    if (!remove && text.isEmpty())
+    if (!remove && (text.isEmpty() || isContentsTitle(text)))
         return;
     static const NamedText name { "vyn_vynuil", "Change Text", "VyPresetText" };
     KTransToolGuard step(selection::transactionTool(), name);

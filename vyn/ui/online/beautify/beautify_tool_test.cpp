@@ -34,6 +34,12 @@ TEST_F(BeautifyTool, promptsComeAndGoUntilPeopleWrite)
     setShapeText(shape, "Mine");
     vyn->applyPresetText(shape, true);
     EXPECT_EQ("Mine", shapeText(shape));
+
+    const QString contents = QStringLiteral(u"\u76EE\u5F55");
+    tags.setValue("ZAV_WM_UNIT_PRESET_TEXT", contents);
+    setShapeText(shape, contents);
+    vyn->applyPresetText(shape, true);
+    EXPECT_EQ(contents, shapeText(shape)) << "the title of a table of contents is no prompt";
 }
 
 TEST_F(BeautifyTool, buttonsTellTheAddOnWhatToLayOut)

@@ -212,7 +212,7 @@ void KxUploadMaster::upload(const QByteArray &file)
                              .arg(QDate::currentDate().toString(QStringLiteral("yyyyMMdd")),
                                  QString::fromLatin1(QCryptographicHash::hash(QUuid::createUuid().toString().toUtf8(), QCryptographicHash::Md5).toHex()));
     QVariantMap request { { QStringLiteral("bucket"), QLatin1String(kBucket) }, { QStringLiteral("method"), QStringLiteral("PUT") },
-        { QStringLiteral("resource"), name } };
+        { QStringLiteral("resource"), name }, { QStringLiteral("headers"), QStringLiteral("x-zss-acl:private\nx-zss-server-side-encryption:AES256") } };
     request.insert(QStringLiteral("sig"), signVariant(request, sharedKey()));
     ZDownloadParams params { NetworkPermit::forService(QLatin1String(kService)), QUrl(address + (address.endsWith(QLatin1Char('/')) ? "token" : "/token")) };
     params.verb = "POST";
@@ -244,7 +244,9 @@ void KxUploadMaster::putFile(const QByteArray &file, const QJsonObject &token)
     ZDownloadParams params { NetworkPermit::forService(QLatin1String(kService)), QUrl(root + QLatin1Char('/') + QLatin1String(kBucket) + QLatin1Char('/') + m_wantedKey) };
     params.verb = "PUT";
     params.body = file;
-    params.headers = { { "Authorization", text("authorization").toUtf8() }, { "Date", text("date").toUtf8() } };
+    // The design is for nobody but the service. What the request for the token named is signed with it.
+    params.headers = { { "Authorization", text("authorization").toUtf8() }, { "Date", text("date").toUtf8() }, { "x-zss-acl", "private" },
+        { "x-zss-server-side-encryption", "AES256" } };
     auto *task = new ZDownloadTask(params, QCoreApplication::translate("vyn_vynuil", "Sending the design"), this);
     connect(task, &ZDownloadTask::onSuccess, this, [this, task] {
         task->deleteLater();

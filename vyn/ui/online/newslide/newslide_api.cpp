@@ -47,7 +47,7 @@ static QJsonValue layoutThumbnails(const QJsonObject &arguments)
     QJsonArray masters;
     if (presentation) {
         presentation->designs()->getCount(&total);
-        KSlideLayoutHelp layouts(presentation, [](ISlideBase *page, const QSize &size) { return paintSlide(page, size); });
+        KSlideLayoutHelp layouts(presentation, [](ISlideBase *page, const QSize &size) { return paintSlide(page, size); }, shownSlide());
         const QSize box(236, currentScreenType() == WideScreen ? 132 : 177);
         layouts.setThumbnailSize(slideSize(presentation).scaled(box, Qt::KeepAspectRatio).toSize());
         if (SUCCEEDED(layouts.loadMasterLayoutByDesignRange(arguments["begin"].toInt(1), arguments["end"].toInt(1))))
