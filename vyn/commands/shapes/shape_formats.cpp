@@ -3,6 +3,8 @@
 #include "core/base/strings.h"
 #include "core/edit/selected_formats.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -188,7 +190,11 @@ class FormatCommand final : public KCommandPresentation {
         if (!row)
             return E_FAIL;
         const int value = call ? call->number(StateValue, call->text().toInt()) : 0;
-        return row->run(formats, value);
+        static const NamedText name { "zav_drawing", "Format Object", "DRAWING2_FORMAT_OBJECT" };
+        KTransToolGuard step(selection::transactionTool(), name);
+        const HRESULT hr = row->run(formats, value);
+        step.done = SUCCEEDED(hr);
+        return hr;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {

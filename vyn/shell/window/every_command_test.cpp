@@ -105,6 +105,23 @@ struct EveryCommand : Commands, WindowTest {
     KVDocumentWindow *view() const { return deck ? static_cast<KVDocumentWindow *>(deck->documentWindows()->activeWindow()) : nullptr; }
     int stepCount() const { return deck ? deck->undo().GetUndoCount() : 0; }
 
+    /// Of the last ones those that are named for scripts, or not at all.
+    std::string stepsForScripts(int steps) const
+    {
+        BSTR *names = nullptr;
+        int count = 0;
+        std::string found;
+        deck->undo().GetUndoList(&names, steps, &count);
+        for (int i = 0; i < count; ++i) {
+            const QString name = bstrToQString(names[i]);
+            if (name.isEmpty() || name.startsWith(QLatin1String("VBA-")))
+                found += '"' + name.toStdString() + '"';
+            SysFreeString(names[i]);
+        }
+        free(names);
+        return found;
+    }
+
     void goTo(In situation)
     {
         KVDocumentWindow *window = view();
@@ -278,6 +295,7 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
                 continue;
             KVynGuideLines::of(deck->coreDocument())->SetGuides(guides); // how people look at slides has no steps
             if (const int made = stepCount() - steps) {
+                EXPECT_EQ("", stepsForScripts(made)) << "people read this: " << where.constData();
                 EXPECT_EQ(S_OK, deck->Undo(made)) << where.constData();
                 EXPECT_EQ("", changedParts(before, file())) << "can't be undone: " << where.constData();
             }
