@@ -170,6 +170,8 @@ TEST_F(ShapeContentsTest, NewPicturesFillEmptyPlaceholders)
     body->setRotation(drawing::Angle::fromDegree(20));
     EXPECT_TRUE(fillEmptyPlaceholder(picture, PlaceholderPicture));
     EXPECT_EQ(drawing::ShapeEllipse, picture->geometryType());
+    EXPECT_EQ(QRectF(100, 100, 200, 200), pageRectOf(picture)) << "cut, not squeezed";
+    EXPECT_FALSE(picture->picture().sourceRectangle().isNull());
     EXPECT_EQ(drawing::Angle::fromDegree(20), picture->rotation());
     EXPECT_EQ(position, picture->getIndex());
     EXPECT_EQ(count, slide()->getShapeTree()->childCount());

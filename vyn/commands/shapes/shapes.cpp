@@ -54,7 +54,7 @@ const QByteArrayList &formats()
 QByteArray usualFormat()
 {
     const drawing::AbstractShape *shape = selection::singleShape();
-    const IKBlipAtom *picture = shape && shape->isPicture() ? shape->fill().blip().blipAtom() : nullptr;
+    const IKBlipAtom *picture = shape && shape->isPicture() ? shape->picID() : nullptr;
     const zpt::PictureFormat *format = picture ? zpt::pictureFormatOfBlip(picture->type()) : nullptr;
     return format && formats().contains(format->suffix()) ? format->suffix() : "png";
 }

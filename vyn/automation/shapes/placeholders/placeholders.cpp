@@ -264,6 +264,23 @@ static void takeLook(VynIndividualShape *picture, const VynIndividualShape *plac
         picture->setShape3D(place->shape3D());
 }
 
+/// A place that has a form, or is there for pictures, is filled: what doesn't fit into it is cut off.
+static void cropTo(VynIndividualShape *picture, const VynIndividualShape *place)
+{
+    const Transform2D *transform = place->transform2DFetcher();
+    const QRectF room = transform ? transform->rect() : QRectF();
+    Fill face = picture->picture();
+    const bool isWhole = place->placeholderType() != PlaceholderPicture && place->geometryFetcher().type() == ShapeRect;
+    if (isWhole || room.isEmpty() || picture->extents().isEmpty() || !face.sourceRectangle().isNull())
+        return;
+    const QSizeF all = picture->extents().scaled(room.size(), Qt::KeepAspectRatioByExpanding);
+    const double x = (1 - room.width() / all.width()) / 2, y = (1 - room.height() / all.height()) / 2;
+    face.setSourceRectangle({ x, y, x, y });
+    picture->setPicture(face);
+    picture->setOffset(room.topLeft());
+    picture->setExtents(room.size());
+}
+
 static bool moveInto(VynIndividualShape *target, VynIndividualShape *content)
 {
     ShapeTree *tree = content->shapeTree();
@@ -272,6 +289,8 @@ static bool moveInto(VynIndividualShape *target, VynIndividualShape *content)
     applyPlaceholderToShape(content, target);
     if (content->isPicture())
         takeLook(content, target);
+    if (content->isPicture() && !content->hasMedia() && !content->isOleObjectShape())
+        cropTo(content, target);
     const int index = target->getIndex();
     tree->removeChild(target);
     tree->moveChild(content->getIndex(), index);
