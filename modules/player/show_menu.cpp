@@ -89,7 +89,7 @@ void KShowView::openMenu(const QPoint &point)
         });
     };
     const auto command = [&](QMenu *to, const char *name, uint32_t id, const char *key = "") {
-        return add(to, text(name) + QLatin1Char('\t') + text(key), [=] { run(id); });
+        return add(to, text(name) + QLatin1Char('\t') + QLatin1String(key), [=] { run(id); });
     };
 
     command(menu, "&Next", ShowCommand::Next, "N");
