@@ -98,11 +98,13 @@ void KVynVirtualDiagramFilter::exitDiagram()
 
 void KVynVirtualDiagramFilter::refreshDiagram()
 {
-    if (m_unit.isEmpty() || m_dragging)
+    if (m_unit.isEmpty() || m_dragging || m_keepActive)
         return;
     const ShapeList shapes = unitShapes();
     if (std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->isHidden(); })) {
+        const QString gone = m_unit;
         exitDiagram();
+        tell(ZavVirtualDiagramHelpBarNotify::Deleted, gone);
         return;
     }
     const QRectF frame = frameRect(shapes);
@@ -461,6 +463,8 @@ void KVynVirtualDiagramFilter::deleteUnit()
         step.done = SUCCEEDED(m_drawing->exec(nullptr, CmdDeleteObject, OLECMDEXECOPT_DODEFAULT, nullptr));
     }
     m_keepActive = false;
+    if (m_unit.isEmpty())
+        return; // told when its last shape went
     exitDiagram();
     tell(ZavVirtualDiagramHelpBarNotify::Deleted, unit);
 }

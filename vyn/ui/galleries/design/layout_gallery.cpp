@@ -210,7 +210,8 @@ bool KLayoutThumbnailModel::prepareItems()
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return false;
-    const std::vector<ISlide *> slides = selection::slides();
+    // The design of the slide that a new one would follow comes first.
+    const int before = insertionPosition();
     // Pictures are painted when they are seen: here only the order of the layouts is noted.
     QVector<ISlideBase *> pages;
     KSlideLayoutHelp layouts(
@@ -219,7 +220,7 @@ bool KLayoutThumbnailModel::prepareItems()
             pages.append(page);
             return QImage();
         },
-        slides.empty() ? nullptr : slides.back());
+        before > 0 ? presentation->slides()->item(before - 1) : nullptr);
     layouts.loadMasterLayout();
     if (m_kind == WithPresets)
         layouts.loadPresetCustomLayout(0, 0);

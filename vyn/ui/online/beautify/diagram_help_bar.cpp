@@ -43,9 +43,12 @@ bool KxDiagramQuickHelpBarContainer::needHidding(IKShapeRange *)
 
 void KxDiagramQuickHelpBarContainer::updateHelpBar()
 {
+    IBeautifyDiagramFilter *filter = activeDiagramFilter();
+    // An add-on works on the unit, perhaps in a dialog of its own: its tools stay as they are.
+    if (filter && filter->keepActive())
+        return;
     if (needHidding(nullptr))
         return hideContainer();
-    IBeautifyDiagramFilter *filter = activeDiagramFilter();
     const beautify::ShapeList shapes = filter->unitShapes();
     drawing::ShapeVisual *visual = getShapeVisual(beautify::topmostShape(shapes.front()));
     if (!visual)
