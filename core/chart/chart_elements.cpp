@@ -354,9 +354,10 @@ std::vector<Node *> runFormats(Node &owner)
         text.make("a:lstStyle");
         text.make("a:p");
         for (Node *paragraph : text.all("a:p")) {
-            formats.push_back(paragraph->make("a:pPr/a:defRPr"));
+            // Readers take the first that says something: words know better than their paragraph.
             for (Node *run : paragraph->all("a:r"))
                 formats.push_back(run->make("a:rPr"));
+            formats.push_back(paragraph->make("a:pPr/a:defRPr"));
         }
     };
     if (owner.is("c:chartSpace")) {

@@ -297,6 +297,12 @@ IKShellService *shellOf(IKApplication *application)
     return shell;
 }
 
+/// A name may hold what stands between several.
+QStringList filesNamed(const QString &names)
+{
+    return QFileInfo::exists(names) ? QStringList(names) : names.split(QLatin1Char(';'), Qt::SkipEmptyParts);
+}
+
 QStringList askForPictures(IKApplication *application, bool several)
 {
     IKShellService *shell = shellOf(application);
@@ -315,7 +321,7 @@ QStringList askForPictures(IKApplication *application, bool several)
     tv_stdptr<IROStringsMap> answer;
     if (shell->InputBox(OpenFileBox, &parameters, answer.put()) != 1)
         return {};
-    const QStringList files = mapValue(answer.get(), u"FileNames").split(';', Qt::SkipEmptyParts);
+    const QStringList files = filesNamed(mapValue(answer.get(), u"FileNames"));
     if (!files.isEmpty())
         s_folder = QFileInfo(files.first()).path();
     return files;
@@ -473,9 +479,7 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
     QStringList files;
     KVariant given;
     if (arguments && SUCCEEDED(arguments->getNamedParam(u"FileNames", &given)) && given.vt == VT_BSTR)
-        // A name may hold what stands between several.
-        files = QFileInfo::exists(toQString(given.bstrVal)) ? QStringList(toQString(given.bstrVal))
-                                                            : toQString(given.bstrVal).split(';', Qt::SkipEmptyParts);
+        files = filesNamed(toQString(given.bstrVal));
     if (files.isEmpty())
         files = askForPictures(drawing->getApplication(), true);
     if (files.isEmpty())

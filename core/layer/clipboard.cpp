@@ -44,9 +44,15 @@ QString _zav_GetClipboardFormatName(UINT format)
     return format < FirstFormat ? QString() : formatNames().value(int(format - FirstFormat));
 }
 
-QString clipboardMimeType(const QString &formatName)
+QString clipboardFormatName(const QString &offered)
 {
-    return QStringLiteral("application/x-vyn;name=\"%1\"").arg(formatName);
+    // The second is how earlier versions of this program wrote them.
+    for (const char *before : { "value=", "x-vyn;name=" }) {
+        const int at = offered.indexOf(QLatin1String(before), 0, Qt::CaseInsensitive);
+        if (at >= 0)
+            return offered.mid(at + int(strlen(before)) + 1).chopped(1);
+    }
+    return offered;
 }
 
 UINT _zav_GetRegisterClipboardFormatValue(int linkSourceFormat)

@@ -30,7 +30,7 @@ private:
 
 /// The registered name, empty for an unknown number.
 QString _zav_GetClipboardFormatName(UINT format);
-/// The MIME type under which a registered format travels between programs.
-QString clipboardMimeType(const QString &formatName);
+/// The format's own name: some desktops bring it in quotes behind "value=".
+QString clipboardFormatName(const QString &offered);
 enum LinkSourceFormat { LinkSource = 0, LinkSourceDescriptor = 1 };
 UINT _zav_GetRegisterClipboardFormatValue(int linkSourceFormat);

@@ -8,22 +8,34 @@ static const NamedText saveTitle { "zav_zavcomm", "Save As", "_zav_SaveDiagTitle
 void KOpenSaveDlgParams::initOpenParams(const Wishes &wishes)
 {
     addString(QStringLiteral("Title"), wishes.title.isEmpty() ? openTitle.text() : wishes.title);
-    addCommon(wishes);
+    addString(QStringLiteral("Options"), QString::number(wishes.options, 16));
+    addNames(wishes);
+    addFiles(wishes);
+    addBool(QStringLiteral("CanCustom"), false);
+    if (wishes.options & NoRecentFiles)
+        addString(QStringLiteral("IsShowRecentTab"), QStringLiteral("false"));
 }
 
 void KOpenSaveDlgParams::initSaveParams(const Wishes &wishes)
 {
     addString(QStringLiteral("Title"), wishes.title.isEmpty() ? saveTitle.text() : wishes.title);
+    addString(QStringLiteral("Options"), QLatin1String("0x") + QString::number(wishes.options, 16));
+    addNames(wishes);
     addString(QStringLiteral("DefaultFileName"), wishes.defaultFileName);
-    addCommon(wishes);
+    addFiles(wishes);
+    addString(QStringLiteral("SecurityFilters"), {});
 }
 
-void KOpenSaveDlgParams::addCommon(const Wishes &wishes)
+void KOpenSaveDlgParams::addNames(const Wishes &wishes)
 {
-    addString(QStringLiteral("Options"), QLatin1String("0x") + QString::number(wishes.options, 16));
     addString(QStringLiteral("FilterIndex"), QString::number(wishes.filterIndex));
     addString(QStringLiteral("FileName"), wishes.fileName);
     addString(QStringLiteral("DefaultExt"), wishes.extension);
+}
+
+void KOpenSaveDlgParams::addFiles(const Wishes &wishes)
+{
+    addBool(QStringLiteral("Ctl3D"), false);
     addString(QStringLiteral("Filter"), wishes.filter);
     addString(QStringLiteral("InitialDir"), wishes.folder);
 }

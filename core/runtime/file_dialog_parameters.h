@@ -4,7 +4,7 @@
 /// What the file dialogs are told.
 class KOpenSaveDlgParams : public KROStringsMapImpl {
 public:
-    static constexpr uint32_t SeveralFiles = 0x200; ///< among the options
+    static constexpr uint32_t SeveralFiles = 0x200, NoRecentFiles = 0x01000000; ///< among the options
     struct Wishes {
         QString title {}; ///< empty: "Open" or "Save As"
         QString filter {}; ///< "Pictures|*.png;*.jpg|All files|*.*"
@@ -16,5 +16,6 @@ public:
     void initSaveParams(const Wishes &wishes);
 
 private:
-    void addCommon(const Wishes &wishes);
+    void addNames(const Wishes &wishes);
+    void addFiles(const Wishes &wishes);
 };

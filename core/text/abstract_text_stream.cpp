@@ -10,6 +10,8 @@
 #include "core/text/text_range.h"
 #include "core/text/text_styles.h"
 
+#include <limits>
+
 AbstractTextStream::~AbstractTextStream()
 {
     const auto ranges = std::move(m_ranges);
@@ -39,14 +41,10 @@ void AbstractTextStream::detachRange(KTextRangeBase *range)
     }
 }
 
-void AbstractTextStream::clampRanges()
-{
-    for (KTextRangeBase *range : m_ranges)
-        range->clamp();
-}
-
 void AbstractTextStream::followRanges(const QString &before)
 {
+    if (m_ranges.empty())
+        return;
     const QString now = text();
     const int most = qMin(before.size(), now.size());
     int start = 0, rest = 0;
@@ -56,14 +54,9 @@ void AbstractTextStream::followRanges(const QString &before)
         ++rest;
     const int removed = before.size() - start - rest, inserted = now.size() - start - rest;
     for (KTextRangeBase *range : m_ranges) {
-        if (!removed)
-            range->onInserted(start, inserted);
-        else if (!inserted)
-            range->onDeleted(start, removed);
-        else
-            range->onReplaced(start, removed, inserted);
+        range->onReplaced(start, removed, inserted, before.size());
+        range->clamp();
     }
-    clampRanges();
 }
 
 void AbstractTextStream::tellChanging()
@@ -79,10 +72,21 @@ void AbstractTextStream::tellChanged()
         m_frame->notifyModelChanged(ChangeHint::TextReplaced);
 }
 
+void AbstractTextStream::onReplaced(int pos, int removed, int inserted, int oldLength)
+{
+    // What is added to a text lies beside it: who has its only paragraph doesn't get the next one.
+    constexpr int Nobody = std::numeric_limits<int>::max(), Empty = 1;
+    const int whole = removed || oldLength <= Empty ? oldLength : Nobody;
+    for (KTextRangeBase *range : m_ranges)
+        range->onReplaced(pos, removed, inserted, whole);
+    if (removed)
+        _OnDataDeleted(pos, removed, 0);
+    if (inserted)
+        _OnDataInserted(pos, inserted, _GetInsertFlag(pos));
+}
+
 HRESULT AbstractTextStream::_OnDataInserted(int pos, int n, int)
 {
-    for (KTextRangeBase *range : m_ranges)
-        range->onInserted(pos, n);
     if (!GetTextRangeRegister()->isEmpty())
         GetTextRangeRegister()->onInserted(pos, n);
     return S_OK;
@@ -90,8 +94,6 @@ HRESULT AbstractTextStream::_OnDataInserted(int pos, int n, int)
 
 HRESULT AbstractTextStream::_OnDataDeleted(int pos, int n, int)
 {
-    for (KTextRangeBase *range : m_ranges)
-        range->onDeleted(pos, n);
     if (!GetTextRangeRegister()->isEmpty())
         GetTextRangeRegister()->onDeleted(pos, n);
     return S_OK;

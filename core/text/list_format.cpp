@@ -52,12 +52,16 @@ void setIndents(KTextParaBase *para, int left, int first)
 
 }
 
+static bool styleHasBullets(KTextParaBase *para)
+{
+    return !para->IsPapStyle() && int(para->GetStyleProp(Pap::ListType, nullptr)) == TxBulletList;
+}
+
 void txHang(KTextParaBase *para, const TextPiece &where, bool numbered, bool wide)
 {
     const Indents own = indentsOf(para, where);
     const Indents style(where, [=](uint32_t id) { return int(para->GetStyleProp(id, nullptr)); });
-    const bool styleHasBullets = !para->IsPapStyle() && int(para->GetStyleProp(Pap::ListType, nullptr)) == TxBulletList;
-    if (!numbered && styleHasBullets && own.standsAs(style)) {
+    if (!numbered && styleHasBullets(para) && own.standsAs(style)) {
         para->ClearProps({ Pap::LeftIndent, Pap::FirstIndent });
         return;
     }
@@ -107,6 +111,18 @@ const WCHAR *txLevelStepName(int by)
 
 // --------------------------------------------------------------------------------------------------------------- lists
 
+/// Bullets that nobody chose: those of the style, else the usual ones.
+static void setUsualBullet(KTextParaBase *para)
+{
+    constexpr int Dot = 0x2022;
+    if (styleHasBullets(para)) {
+        para->ClearProps({ Pap::BulletChar, Pap::BulletFont, Pap::OwnBulletFont });
+        return;
+    }
+    para->SetBulletChar(Dot);
+    para->SetBulletFont(u"Arial", 0);
+}
+
 static HRESULT setList(KTextParaBase *para, const TextPiece &where, const TxListFormat &format)
 {
     constexpr int ArabicPeriod = 3;
@@ -126,13 +142,24 @@ static HRESULT setList(KTextParaBase *para, const TextPiece &where, const TxList
         para->SetListType(TxNumberList);
         if (!isOfLevel)
             para->SetNoLineNumber(number, 0);
+    } else if (on && format.sign <= 0) {
+        // Who asks for bullets and has some keeps them.
+        if (before != TxBulletList && before != TxPictureList) {
+            para->SetListType(format.type);
+            setUsualBullet(para);
+        }
     } else {
         para->SetListType(format.type);
-        if (on && format.sign > 0)
+        if (on)
             para->SetBulletChar(format.sign);
     }
+    // The font of bullets may show numbers as signs, and that of numbers the sign as a letter.
     if (on && !format.font.isEmpty())
         para->SetBulletFont(wstr(format.font), 0);
+    else if (numbers && before != TxNumberList)
+        para->SetBulletFont(u"+mj-lt", 0);
+    else if (type == TxBulletList && before == TxNumberList && format.sign <= 0)
+        para->ClearProps({ Pap::OwnBulletFont, Pap::BulletFont, Pap::OwnBulletChar, Pap::BulletChar });
     if (on && format.size)
         para->SetBulletPercent(*format.size);
     if (on && format.color) {

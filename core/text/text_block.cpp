@@ -63,6 +63,14 @@ double TxBlock::linesWidth() const
     return m_layout->bounds().width();
 }
 
+QVector<double> TxBlock::lineTops() const
+{
+    QVector<double> tops;
+    for (const ZavRenderCache::Line &line : m_layout->lines())
+        tops.append(line.top);
+    return tops << m_layout->height();
+}
+
 void TxBlock::draw(QPainter *painter) const
 {
     painter->save();

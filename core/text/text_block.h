@@ -35,6 +35,8 @@ public:
     QSizeF size() const;
     /// Of its longest line.
     double linesWidth() const;
+    /// Where each line begins, and at last where the text ends.
+    QVector<double> lineTops() const;
     /// Its upper left corner lies at the painter's origin.
     void draw(QPainter *painter) const;
 

@@ -55,24 +55,22 @@ void KTextRangeBase::setEnds(int anchor, int active)
     m_active = active;
 }
 
-void KTextRangeBase::onInserted(int pos, int n)
+void KTextRangeBase::onReplaced(int pos, int removed, int inserted, int oldLength)
 {
-    // Text at a caret pushes the caret on; at the end of a range it stays outside.
+    const int grown = inserted - removed;
     const bool caret = m_anchor == m_active;
     const int end = qMax(m_anchor, m_active);
-    auto moved = [&](int at) { return at > pos || (at == pos && (caret || at != end)) ? at + n : at; };
-    setEnds(moved(m_anchor), moved(m_active));
-}
-
-void KTextRangeBase::onDeleted(int pos, int n)
-{
-    auto moved = [&](int at) { return at <= pos ? at : qMax(pos, at - n); };
-    setEnds(moved(m_anchor), moved(m_active));
-}
-
-void KTextRangeBase::onReplaced(int pos, int removed, int inserted)
-{
-    auto moved = [&](int at) { return at >= pos + removed ? at + inserted - removed : qMin(at, pos + inserted); };
+    if (qMin(m_anchor, m_active) == 0 && end >= oldLength - 1 && !isCaretOnly()) {
+        const bool backwards = m_anchor > m_active;
+        setEnds(backwards ? end + grown : 0, backwards ? 0 : end + grown);
+        return;
+    }
+    auto moved = [&](int at) {
+        if (removed)
+            return at >= pos + removed ? at + grown : qMin(at, pos + inserted);
+        // Text at a caret pushes the caret on; at the end of a range it stays outside.
+        return at > pos || (at == pos && (caret || at != end)) ? at + inserted : at;
+    };
     setEnds(moved(m_anchor), moved(m_active));
 }
 

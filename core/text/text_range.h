@@ -124,16 +124,16 @@ public:
 
     /// Both ends in order.
     TxBeanGCPRange range();
-    void onInserted(int pos, int n);
-    void onDeleted(int pos, int n);
-    /// Who had the whole old text has the whole new one.
-    void onReplaced(int pos, int removed, int inserted);
+    /// Called when new characters stand where others were. Who had all of the old text, be it empty, has all of the new one.
+    void onReplaced(int pos, int removed, int inserted, int oldLength);
     /// Keeps both ends inside the text when it is another one.
     void clamp();
 
 protected:
     virtual ~KTextRangeBase();
     virtual void _GetTextRange(int *anchor, int *active);
+    /// A blinking caret in an empty text stands for a place, all others for the text.
+    virtual bool isCaretOnly() const { return false; }
     void setEnds(int anchor, int active);
     /// Text inserted at the caret lies before it when typing moves the caret itself.
     AbstractTextStream *stream() const;

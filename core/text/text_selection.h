@@ -112,6 +112,7 @@ public:
     void activate();
 
 private:
+    bool isCaretOnly() const override { return m_anchor == m_active; }
     AbstractTextFrame *frame() const;
 
     int m_id;

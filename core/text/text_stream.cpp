@@ -193,10 +193,7 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
                 recordParagraphPair(GetParaUnit(added), GetParaUnit(paras.related));
         }
     }
-    if (removed)
-        _OnDataDeleted(pos, removed, 0);
-    if (!text.isEmpty())
-        _OnDataInserted(pos, int(text.size()), _GetInsertFlag(pos));
+    onReplaced(pos, removed, int(text.size()), m_data.text.size() + removed - int(text.size()));
     return S_OK;
 }
 
@@ -402,9 +399,10 @@ void KTextStreamBase::setData(TxData data)
     Change change(this);
     for (TxPara &para : data.paras)
         para.unit.reset();
+    const QString before = m_data.text;
     m_data = std::move(data);
     m_data.settleSpans(0, m_data.text.size());
-    clampRanges();
+    followRanges(before);
 }
 
 HRESULT KTextStreamBase::OnBeforeDataChange(int, int, int)

@@ -272,14 +272,14 @@ public:
 protected:
     virtual ~AbstractTextStream();
 
-    /// Moves ranges and tells the frame. Overrides call the base.
+    /// After each change of the text: moves what is bound to places in it.
+    void onReplaced(int pos, int removed, int inserted, int oldLength);
+    /// Overrides call the base.
     virtual HRESULT _OnDataInserted(int pos, int n, int flag);
     virtual HRESULT _OnDataDeleted(int pos, int n, int flag);
     virtual int _GetInsertFlag(int pos);
 
-    /// Keeps ranges inside the text when it is another one.
-    void clampRanges();
-    /// After undo: ranges stay with what stands in the former text and in the present one.
+    /// After undo, or when the whole text is set: ranges stay with what stands in the former text and in the present one.
     void followRanges(const QString &before);
     /// Around each change: the frame's visuals note what they show, and lay out anew.
     void tellChanging();

@@ -670,6 +670,8 @@ private:
         }
         w.end();
         writeTransition(p, master.page.record);
+        constexpr int NoSlide = -1;
+        writeTiming(p, master.page, NoSlide);
         writeFooterSwitches(w, m_footers, master.page);
         p.isTextOnFill = false;
         p.textGround = p.pageGround;

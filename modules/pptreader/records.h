@@ -77,6 +77,7 @@ enum RecordType : uint16_t {
     RtLaterNotesStyles = 0x0427,
     RtLaterTableStyles = 0x0428,
     RtLaterTiming = 0x2B0B,
+    RtTimingSum = 0x2B0D, ///< of the older records when they were written with it
     RtExObjList = 0x0409,
     RtDrawingGroup = 0x040B,
     RtDrawing = 0x040C,

@@ -608,11 +608,13 @@ static OldAnimation readOldAnimation(const Deck &deck, int slide, const Part::An
 }
 
 /// As newer programs left it, unless effects came or went since. Shapes go by the numbers of the records there.
-static QByteArray keptTiming(Part &part, const Page &page, const QByteArray &converted)
+static QByteArray keptTiming(Part &part, const Page &page, const QByteArray &converted, const QByteArray &older)
 {
     constexpr char Behavior[] = "<p:cBhvr";
     const KeptMarkup kept(page.record.find(RtLaterTiming));
-    if (!kept || kept.markup().count(Behavior) != converted.count(Behavior))
+    const Record sum = page.record.find(RtTimingSum);
+    const bool isUntouched = sum && sum.cursor().u32() == qChecksum(older.constData(), uint(older.size()));
+    if (!kept || (!isUntouched && kept.markup().count(Behavior) != converted.count(Behavior)))
         return {};
     QByteArray markup = kept.adopted(part, kept.markup());
     constexpr const char *elements[] = { "spTgt", "bldP", "bldGraphic", "bldOleChart", "bldDgm", "inkTgt" };
@@ -633,22 +635,28 @@ static QByteArray keptTiming(Part &part, const Page &page, const QByteArray &con
         }
         markup.append(done, int(old.constData() + old.size() - done));
     }
-    return markup.mid(markup.indexOf("<p:timing"));
+    return markup.mid(markup.startsWith("<?") ? markup.indexOf('<', 1) : 0);
+}
+
+/// With its header.
+static QByteArray wholeRecord(const Record &record)
+{
+    constexpr int Header = 8;
+    return record ? QByteArray(record.data - Header, record.size + Header) : QByteArray();
 }
 
 void writeTiming(Part &part, const Page &page, int number)
 {
-    const Record later = taggedRecord(page.record, "___PPT10"), tree = later.find(RtNode);
-    if (!tree) {
+    const Record later = taggedRecord(page.record, "___PPT10"), tree = later.find(RtNode), builds = later.find(RtBuildList);
+    const MarkupElement timing = tree ? KAnimateImporter(part).timing(tree, builds) : MarkupElement();
+    const QByteArray markup = timing.name.isEmpty() ? QByteArray() : timing.write();
+    const QByteArray kept = keptTiming(part, page, markup, wholeRecord(tree) + wholeRecord(builds));
+    if (!kept.isEmpty() || !markup.isEmpty())
+        part.w.raw(kept.isEmpty() ? markup : kept);
+    else if (!tree) {
         for (const Part::Animated &animated : part.animated)
             part.all.oldAnimations.push_back(readOldAnimation(part.deck, number, animated));
-        return;
     }
-    const MarkupElement timing = KAnimateImporter(part).timing(tree, later.find(RtBuildList));
-    const QByteArray markup = timing.name.isEmpty() ? QByteArray() : timing.write();
-    const QByteArray kept = keptTiming(part, page, markup);
-    if (!markup.isEmpty())
-        part.w.raw(kept.isEmpty() ? markup : kept);
 }
 
 static void addOldAnimation(KEzuOperation &timing, drawing::AbstractShape *shape, const OldAnimation &animation)

@@ -82,7 +82,9 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
     RecordWriter flags;
     if (constexpr int Preserved = 1; page.number(content::IsPreserved))
         flags.add(RtPageFlags, Bytes().i32(Preserved));
-    writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timingRecords(page, drawing.numbers(), m_parts) } });
+    const QByteArray timing = timingRecords(page, drawing.numbers(), m_parts);
+    writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing } });
+    out.addRaw(laterTimingRecords(page, drawing.numbers(), timing));
 }
 
 DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
@@ -407,6 +409,16 @@ void DeckRecords::writeNamedShows(RecordWriter &out) const
         out.end();
 }
 
+/// What shapes look like that people draw in old programs: in the colours of the page.
+static void writeNewShapes(RecordWriter &out)
+{
+    enum : uint32_t { FromScheme = 0x08000000, Background = 0, Text, Shadow, Accent = 4 };
+    ShapeFormats formats;
+    for (const auto &[option, color] : { std::pair { FillColor, Accent }, { FillBackColor, Background }, { LineColor, Text }, { ShadowColor, Shadow } })
+        formats.set(option, FromScheme | color);
+    formats.write(out);
+}
+
 QByteArray DeckRecords::documentRecord()
 {
     enum { AllShapes = 0xF006, End = 0x03EA, OfSlides = 3, OfNotes = 4 };
@@ -421,6 +433,7 @@ QByteArray DeckRecords::documentRecord()
     out.start(RtArtGroup);
     out.add(AllShapes, m_numbers.table(m_drawings));
     m_parts.writePictureList(out);
+    writeNewShapes(out);
     out.end();
     out.end();
     writePageList(out, Masters, m_masters);

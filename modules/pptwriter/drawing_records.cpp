@@ -72,15 +72,16 @@ uint32_t ShapeNumbers::next(int page, int id)
 {
     constexpr uint32_t BlockSize = 1024;
     ++m_count;
-    const auto isOfPage = [page](const Block &block) { return block.page == page; };
-    auto own = std::find_if(m_blocks.begin(), m_blocks.end(), isOfPage);
+    auto own = m_blocks.end(); // pages come one after the other
+    while (own != m_blocks.begin() && std::prev(own)->page == page)
+        --own;
     if (own == m_blocks.end())
         own = m_blocks.insert(own, { page, 0 });
     const auto first = uint32_t(own - m_blocks.begin() + 1) * BlockSize;
     uint32_t number = first + uint32_t(id);
     if (id < 0 || id >= int(BlockSize) || m_taken.contains(number)) {
         // The page's first block is for shapes that keep their ids.
-        auto more = std::find_if(m_blocks.rbegin(), m_blocks.rend(), isOfPage).base() - 1;
+        auto more = std::prev(m_blocks.end());
         if (more == own || more->used == BlockSize)
             more = m_blocks.insert(m_blocks.end(), { page, 0 });
         own = more;
@@ -293,7 +294,7 @@ void DrawingRecords::writeTablePart(RecordWriter &out, const ContentNode &part, 
     if (!isLine)
         formats.turn(LineSwitches, 0x8, false);
     out.start(RtShape);
-    newShape(out, isLine ? int(OldLine) : Rectangle, InGroup | HasPlace);
+    newShape(out, isLine ? int(OldLine) : Rectangle, flagsOf(part) | InGroup);
     formats.write(out);
     writeAnchor(out, placeOf(part.list(content::Anchor), isInGroup), 0, true);
     writeClientData(out, part, text.numberings);

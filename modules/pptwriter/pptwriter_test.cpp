@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
+#include "core/markup/dml.h"
 #include "core/smartart/diagram.h"
 #include "core/store/trans_guard.h"
 #include "core/text/field.h"
@@ -13,6 +14,7 @@
 #include "core/runtime/document_properties.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/presets/presets.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
@@ -120,6 +122,36 @@ TEST_F(OldPrograms, seeTheColorsThatEffectsGive)
     const auto markup = timingMarkup(again->coreDocument()->slides()->item(0));
     ASSERT_TRUE(markup);
     EXPECT_EQ(2, markup->write().count("<p:clrVal><a:schemeClr val=\"accent2\"/>")) << markup->write().constData();
+}
+
+TEST_F(OldPrograms, keepAnimationsThatTheyDoNotKnow)
+{
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, made.put()));
+    auto *diagram = dynamic_cast<drawing::GroupShape *>(shapeBehind(made.get()));
+    ASSERT_TRUE(diagram && diagram->childCount() > 1);
+    ISlideBase *master = presentation->coreDocument()->designs()->masterItem(0);
+    {
+        KEzuOperation timing(slide()), ofMaster(master);
+        for (const int index : { 0, 1 }) {
+            EffectTarget target { diagram->id() };
+            target.graphic = { "p:graphicEl" };
+            target.graphic.add({ "a:dgm" }).set("id", dml::diagramOrigin(diagram->childAt(index))->name).set("bldStep", "sp");
+            timing.insert(makeEffect(*findPreset(KEzuEffect::Entrance, 2), target));
+        }
+        timing.store();
+        ofMaster.insert(makeEffect(*findPreset(KEzuEffect::Entrance, 2), { master->getShapeTree()->childAt(0)->id() }));
+        ofMaster.store();
+    }
+    for (const bool isOld : { true, false }) {
+        ASSERT_TRUE(reopened(isOld));
+        const auto timing = timingOf(again->coreDocument()->slides()->item(0));
+        const auto ofMaster = timingOf(again->coreDocument()->designs()->masterItem(0));
+        EXPECT_EQ(isOld ? 0u : 2u, timing->sequences[0].effects.size());
+        EXPECT_EQ(1u, ofMaster->sequences[0].effects.size());
+        for (const KEzuEffect &effect : timing->sequences[0].effects)
+            EXPECT_FALSE(effect.target().point().isEmpty());
+    }
 }
 
 TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)

@@ -1,11 +1,15 @@
 #include "modules/pptwriter/timing_records.h"
 
+#include "core/markup/package.h"
+#include "modules/pptreader/records.h"
 #include "modules/pptreader/time_records.h"
 #include "vyn/animation/model/markup_element.h"
 #include "vyn/io/content/content_tags.h"
 
 #include <algorithm>
 #include <cstring>
+
+#include <QBuffer>
 
 namespace ppt {
 
@@ -490,6 +494,45 @@ QByteArray timingRecords(const ContentNode &page, const QHash<int, uint32_t> &sh
     const ContentNode &timing = page.child(content::Timing);
     const MarkupElement markup = MarkupElement::parse(timing.bytes(content::Bytes));
     return markup.name.isEmpty() ? QByteArray() : TimingWriter(page, shapes, parts).write(markup);
+}
+
+/// Names shapes by their numbers in the file.
+static QByteArray renumbered(const QByteArray &bytes, const QHash<int, uint32_t> &shapes)
+{
+    const std::unique_ptr<opc::Package> kept = opc::Package::fromBytes(bytes);
+    const opc::Relationship *main = kept ? kept->relationships({}).first("officeDocument") : nullptr;
+    MarkupElement timing = main ? MarkupElement::parse(kept->read(main->target)) : MarkupElement();
+    if (timing.name.isEmpty())
+        return {};
+    timing.visit([&](MarkupElement &element) {
+        if (element.has("spid"))
+            element.set("spid", shapes.value(int(element.number("spid"))));
+    });
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    opc::PackageWriter out(&file);
+    out.add(main->target, kept->contentType(main->target), timing.write());
+    opc::Relationships ways;
+    for (opc::Relationship way : kept->relationships(main->target)) {
+        if (!way.external)
+            way.target = out.copy(*kept, way.target);
+        ways.append(way);
+    }
+    out.setRelationships(main->target, ways);
+    out.setRelationships({}, kept->relationships({}));
+    return out.finish() ? file.data() : QByteArray();
+}
+
+QByteArray laterTimingRecords(const ContentNode &page, const QHash<int, uint32_t> &shapes, const QByteArray &older)
+{
+    const ContentNode &timing = page.child(content::KeptTiming);
+    const QByteArray package = timing.tag ? renumbered(timing.bytes(content::Bytes), shapes) : QByteArray();
+    if (package.isEmpty())
+        return {};
+    RecordWriter out;
+    out.add(RtLaterTiming, package);
+    out.add(RtTimingSum, Bytes().u32(qChecksum(older.constData(), uint(older.size()))));
+    return out.records();
 }
 
 }

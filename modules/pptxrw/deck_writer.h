@@ -39,6 +39,7 @@ public:
     HRESULT writeShapePiece(drawing::AbstractShape *shape);
     HRESULT writeLayoutPiece(ISlideBase *layout);
     HRESULT writeTextStylesPiece(ISlideBase *master);
+    HRESULT writeTimingPiece(ISlideBase *page);
     HRESULT writeThemePiece(ISlideBase *master);
     /// S_FALSE when there are none.
     HRESULT writeTableStylesPiece();

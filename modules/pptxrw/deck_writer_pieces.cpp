@@ -79,6 +79,11 @@ HRESULT DeckWriter::writeTextStylesPiece(ISlideBase *master)
     return writePiece(&master->getRecord()->rawParts(), [master](dml::WriteContext &c) { PageWriter(master).writeTextStyles(c); });
 }
 
+HRESULT DeckWriter::writeTimingPiece(ISlideBase *page)
+{
+    return writePiece(&page->getRecord()->rawParts(), [page](dml::WriteContext &c) { PageWriter(page).writeTiming(c); });
+}
+
 QByteArray DeckWriter::colorMapping(ISlideBase *page)
 {
     const zav::RawParts none;

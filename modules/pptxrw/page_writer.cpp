@@ -10,6 +10,7 @@
 #include "modules/pptxrw/timing_targets.h"
 #include "modules/pptxrw/words.h"
 #include "modules/pptxrw/write_host.h"
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/document/presentation.h"
@@ -100,13 +101,33 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     if (category == CategorySlide || category == CategoryLayout || category == CategoryMaster) {
         if (m_additions == WithAdditions)
             dml::writeKept(c, "transition");
-        writeTiming(c, [this](unsigned id) { return m_page->getShapeTree()->find(id) != nullptr; });
+        writeTiming(c);
     }
     if (m_additions == WithAdditions)
         writeHeaderFooter(c);
     writeTextStyles(c);
     dml::writeKept(c, "page/extLst");
     out.end();
+}
+
+/// What clicks on shapes played that stay behind comes with clicks on the slide.
+static zav::RawParts withoutTriggers(ISlideBase *page, const zav::RawParts &all, const std::function<bool(unsigned shape)> &isThere)
+{
+    KEzuOperation timing(page);
+    std::vector<unsigned> gone;
+    for (const KEzuSequence &sequence : timing.sequences) {
+        if (sequence.trigger && !isThere(sequence.trigger))
+            gone.push_back(sequence.trigger);
+    }
+    if (gone.empty())
+        return all;
+    for (const unsigned shape : gone)
+        timing.removeShape(shape);
+    const QByteArray markup = timing.markup().write();
+    zav::RawParts parts;
+    for (const zav::RawParts::Part &part : all.parts())
+        parts.append(part.owner == QLatin1String("timing") ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(markup) } : part);
+    return parts;
 }
 
 void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractShape *> &shapes) const
@@ -129,13 +150,15 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
     if (!hasOwnColors(m_page))
         writeColorMapping(c);
     if (const zav::KDTDAtom *record = m_page->getRecord()) {
-        const zav::RawParts *const outer = std::exchange(c.raw, &record->rawParts());
-        writeTiming(c, [&](unsigned id) {
+        const auto isThere = [&](unsigned id) {
             const AbstractModel *shape = m_page->getShapeTree()->find(id);
             while (shape && std::find(shapes.begin(), shapes.end(), shape) == shapes.end())
                 shape = shape->getParent();
             return shape != nullptr;
-        });
+        };
+        const zav::RawParts parts = withoutTriggers(m_page, record->rawParts(), isThere);
+        const zav::RawParts *const outer = std::exchange(c.raw, &parts);
+        writeTiming(c, isThere);
         c.raw = outer;
     }
     out.end();
@@ -225,6 +248,11 @@ void PageWriter::writeColorMapping(dml::WriteContext &c) const
     else
         c.xml.empty("a:masterClrMapping");
     c.xml.end();
+}
+
+void PageWriter::writeTiming(dml::WriteContext &c) const
+{
+    writeTiming(c, [this](unsigned id) { return m_page->getShapeTree()->find(id) != nullptr; });
 }
 
 void PageWriter::writeTiming(dml::WriteContext &c, const std::function<bool(unsigned shape)> &isThere) const

@@ -31,6 +31,7 @@ public:
     /// A slide that has the colours of the page, and only some of its shapes.
     void writeShapes(dml::WriteContext &, const std::vector<drawing::AbstractShape *> &shapes) const;
     void writeColorMapping(dml::WriteContext &) const;
+    void writeTiming(dml::WriteContext &) const;
     void writeTextStyles(dml::WriteContext &) const;
     /// False when the page has the colours and fonts of its master.
     bool writeThemeOverride(dml::WriteContext &) const;

@@ -37,6 +37,11 @@ ENTRY HRESULT ExportTextStyles(IStream *stream, ISlideBase *page)
     return writePiece(stream, page, [page](DeckWriter &writer) { return writer.writeTextStylesPiece(page); });
 }
 
+ENTRY HRESULT ExportTiming(IStream *stream, ISlideBase *page)
+{
+    return writePiece(stream, page, [page](DeckWriter &writer) { return writer.writeTimingPiece(page); });
+}
+
 ENTRY HRESULT ExportColorMapping(IStream *stream, ISlideBase *page)
 {
     return stream && page ? writeToStream(stream, DeckWriter::colorMapping(page)) : E_INVALIDARG;

@@ -109,6 +109,8 @@ QByteArray textElements(ISlide *slide, AbstractVisual *page)
 /// Shapes that lead somewhere when they are clicked.
 static void addShapeLinks(AbstractShape *shape, AbstractVisual *page, std::vector<SlideTextLink> *links)
 {
+    if (shape->isHidden())
+        return;
     tv_stdptr<IKActionSettingsImpl> actions;
     tv_stdptr<IKActionSettingImpl> click;
     tv_stdptr<IKHyperlink> link;

@@ -15,9 +15,24 @@ static HRESULT hold(const char *reason)
     return S_FALSE;
 }
 
+/// Who looks for what keeps a program alive switches these on in its settings, before the start.
+static bool isSwitchedOn(const WCHAR *name)
+{
+    return _zav_RegQueryValueI(RootVyn, u"Application Settings", name, 0) == 1;
+}
+
+static void appendLockAppLog(const QString &text)
+{
+    static const bool isWanted = isSwitchedOn(u"enablelockapplog");
+    QFile file(zrt::dirs::userData() + QLatin1String("/lockapp.log"));
+    if (isWanted && file.open(QFile::Append))
+        file.write((QDateTime::currentDateTime().toString() + QLatin1String(": \t") + text + QLatin1Char('\n')).toUtf8());
+}
+
 // Asked whenever something ends that kept the program alive.
 HRESULT KVApplication::TryToQuit()
 {
+    appendLockAppLog(QStringLiteral("try to quit"));
     if (hasPresentations())
         return hold("KVApplication::TryToQuit::HasDocument");
     if (m_previewServers)
@@ -53,20 +68,6 @@ HRESULT KVApplication::LockApp(BOOL lock)
 {
     lockApplication(lock, true);
     return S_OK;
-}
-
-/// Who looks for what keeps a program alive switches these on in its settings, before the start.
-static bool isSwitchedOn(const WCHAR *name)
-{
-    return _zav_RegQueryValueI(RootVyn, u"Application Settings", name, 0) == 1;
-}
-
-static void appendLockAppLog(const QString &text)
-{
-    static const bool isWanted = isSwitchedOn(u"enablelockapplog");
-    QFile file(zrt::dirs::userData() + QLatin1String("/lockapp.log"));
-    if (isWanted && file.open(QFile::Append))
-        file.write((QDateTime::currentDateTime().toString() + QLatin1String(": \t") + text + QLatin1Char('\n')).toUtf8());
 }
 
 int KVApplication::lockApplication(bool lock, bool quitWhenFree)

@@ -70,7 +70,9 @@ HRESULT KVApplication::openUserBlankTemplate()
     VynOpenArgs args;
     args.untitled = true;
     args.addToRecentFiles = false;
-    return m_presentations->openFile(path, args, nullptr);
+    tv_stdptr<KVPresentation> made;
+    const HRESULT hr = m_presentations->openFile(path, args, made.put());
+    return made ? made->ensureFirstSlide() : hr;
 }
 
 HRESULT KVApplication::newPresentation()

@@ -1,6 +1,8 @@
 #include "vyn/automation/registration.h"
 
 #include "core/base/notify_records.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/api_events.h"
 #include "vyn/application/application.h"
@@ -32,16 +34,20 @@ template <class Base, class Class> static Base *make()
 static HRESULT dropOntoPage(
     const QMimeData *data, VynShapeTree *page, const QPointF &middle, ShapeList *added, IKShapeRange **range)
 {
+    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(page));
     const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(documentOf(page)).get(), zavDocCopyNotify::Paste);
-    if (!notice.isAllowed())
+    if (!presentation || !notice.isAllowed())
         return E_ACCESSDENIED;
     PasteWish wish;
     wish.tellsUser = true;
     wish.tabsMakeTable = choosePasteFormat(data, SlideView).format == PasteFormatKind::Text && confirmPasteTabsAsTable(data);
+    // After the question: while it waits, others change the document.
+    KTransToolGuard step(presentation->GetTextTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Paste", "VY_PASTE"));
     const HRESULT hr = pasteOntoPage(data, page, wish, added);
-    if (FAILED(hr))
+    if (hr != S_OK)
         return hr;
     moveTo(*added, middle);
+    step.done = true;
     *range = rangeOf(*added).detach();
     return hr;
 }

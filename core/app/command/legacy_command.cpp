@@ -281,12 +281,9 @@ KxLegacyTriggerCommand::KxLegacyTriggerCommand(QObject *host, QObject *parent, c
     setZavCmd(zavCmd);
 }
 
-HRESULT KxIndexedLegacyTriggerCommand::Get(const GUID *, ULONG, void *, void *out)
+HRESULT KxIndexedLegacyTriggerCommand::Get(const GUID *, ULONG code, void *, void *out)
 {
-    if (!out)
-        return E_POINTER;
-    *static_cast<ZVALUE *>(out) = m_index;
-    return S_OK;
+    return answerNumber(code, m_index, out);
 }
 
 void KxIndexedLegacyTriggerCommand::zavUpdate(IActionTarget *target)
@@ -411,12 +408,9 @@ KxMRUCommand::KxMRUCommand(QObject *host, QObject *parent)
 {
 }
 
-HRESULT KxMRUCommand::Get(const GUID *, ULONG, void *, void *out)
+HRESULT KxMRUCommand::Get(const GUID *, ULONG code, void *, void *out)
 {
-    if (!out)
-        return E_POINTER;
-    *static_cast<ZVALUE *>(out) = index();
-    return S_OK;
+    return answerNumber(code, index(), out);
 }
 
 void KxMRUCommand::zavUpdate(IActionTarget *target)
@@ -455,6 +449,16 @@ HRESULT KxLiteLineEditorCommand::Get(const GUID *, ULONG code, void *, void *out
 void KxLiteLineEditorCommand::zavUpdate(IActionTarget *target)
 {
     setValue(askText(target, StateText));
+}
+
+HRESULT answerNumber(ULONG code, ZVALUE number, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    if (code >> 16 == StateText)
+        return E_NOTIMPL;
+    *static_cast<ZVALUE *>(out) = number;
+    return S_OK;
 }
 
 QStringList toQStringList(IROStrings *strings)

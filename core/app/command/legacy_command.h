@@ -57,6 +57,9 @@ private:
     const tagZavCmdItem *m_item = nullptr;
 };
 
+/// How a command answers as IDataPump when it goes along with a number: whoever asks for a text must not take it for one.
+HRESULT answerNumber(ULONG code, ZVALUE number, void *out);
+
 template <class T>
 class KxLegacyCommandBase : public T, public KLegacyBinding {
 public:

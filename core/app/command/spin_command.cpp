@@ -95,12 +95,9 @@ QWidget *KxSpinboxCommand::createPocketWidget(QWidget *parent)
     return createSpinboxPanel(parent);
 }
 
-HRESULT KxSpinboxCommand::Get(const GUID *, ULONG, void *, void *out)
+HRESULT KxSpinboxCommand::Get(const GUID *, ULONG code, void *, void *out)
 {
-    if (!out)
-        return E_POINTER;
-    *static_cast<ZVALUE *>(out) = toCore(m_value);
-    return S_OK;
+    return answerNumber(code, toCore(m_value), out);
 }
 
 void KxSpinboxCommand::zavUpdate(IActionTarget *target)

@@ -82,6 +82,8 @@ KxHyperlinkDlg::KxHyperlinkDlg(QWidget *parent)
     m_ok = buttons->button(QDialogButtonBox::Ok);
     m_remove = buttons->addButton(tr("&Remove Link"), QDialogButtonBox::DestructiveRole);
     m_remove->hide();
+    m_colors = buttons->addButton(tr("Hyperlink &Color..."), QDialogButtonBox::ResetRole);
+    m_colors->setAutoDefault(false);
     auto *middle = new QHBoxLayout;
     middle->addLayout(side);
     middle->addWidget(m_stack, 1);
@@ -98,6 +100,7 @@ KxHyperlinkDlg::KxHyperlinkDlg(QWidget *parent)
             m_places->removeLink();
         done(DialogConfirmed);
     });
+    connect(m_colors, &QPushButton::clicked, this, [this] { m_appliesColors = (m_places && m_places->chooseColors()) || m_appliesColors; });
     connect(browse, &QPushButton::clicked, this, [this] {
         const QString path = askForFile(this, tr("Link to File"), { QFileDialog::tr("All files") + QStringLiteral(" (*)") });
         if (!path.isEmpty())
@@ -159,6 +162,7 @@ HRESULT KxHyperlinkDlg::dialogUpdate()
     m_places->loadLink(page, m_presentation, m_mayReplaceText, m_isLink, m_address, m_mail, m_text, m_subject, &m_screenTip);
     m_tip->setText(m_screenTip);
     m_remove->setVisible(m_isLink);
+    m_colors->setVisible(m_places->hasColors());
     setWindowTitle(m_isLink ? tr("Edit Hyperlink") : tr("Insert Hyperlink"));
     wrapper->setContext(QStringLiteral("isTreeChanged"), true);
     showPage(page);
@@ -205,6 +209,6 @@ void KxHyperlinkDlg::accept()
         sub = m_target;
     }
     if (m_places)
-        m_places->applyLink(0, address, sub, m_tip->text(), m_text->text(), {}, 0, m_text, m_address, m_mail, nullptr, m_text->isEnabled() && m_text->isModified(), false);
+        m_places->applyLink(0, address, sub, m_tip->text(), m_text->text(), {}, 0, m_text, m_address, m_mail, nullptr, m_text->isEnabled() && m_text->isModified(), m_appliesColors);
     KxShellDialog::accept();
 }

@@ -39,6 +39,10 @@ public:
         QLineEdit *subject, QString *screenTip, int = 0)
         = 0;
     virtual QTreeWidgetItem *addNode(QTreeWidgetItem *parent, const QString &text, int kind, const QString &target, IUnknown *object) = 0;
+    /// Links of shapes have none.
+    virtual bool hasColors() const { return false; }
+    /// Asks for them; true when they are to be applied with the link.
+    virtual bool chooseColors() { return false; }
     /// Writes the link; the context's "activePage" tells of which kind. A disabled text edit leaves the text as it is.
     virtual void applyLink(int, const QString &address, const QString &subAddress, const QString &screenTip, const QString &text, const QString &, int,
         QWidget *textEdit, QLineEdit *addressEdit, QLineEdit *mailEdit, IUnknown *colors, bool replaceText, bool applyColors)
@@ -84,8 +88,8 @@ private:
     QVector<QPushButton *> m_tabs;
     QStackedWidget *m_stack;
     QLineEdit *m_text, *m_address, *m_mail, *m_subject, *m_tip;
-    QPushButton *m_ok, *m_remove;
+    QPushButton *m_ok, *m_remove, *m_colors;
     int m_page = LinkToFile;
     QString m_presentation, m_screenTip, m_target, m_place;
-    bool m_mayReplaceText = false, m_isLink = false;
+    bool m_mayReplaceText = false, m_isLink = false, m_appliesColors = false;
 };

@@ -434,12 +434,9 @@ QWidget *KxColorCommand::createExtendedWidget(QWidget *parent)
     return KxGalleryCommand::createExtendedWidget(parent);
 }
 
-HRESULT KxColorCommand::Get(const GUID *, ULONG, void *, void *out)
+HRESULT KxColorCommand::Get(const GUID *, ULONG code, void *, void *out)
 {
-    if (!out)
-        return E_POINTER;
-    *static_cast<ZVALUE *>(out) = toCommandColor(lastColor(), lastColor().isEmpty());
-    return S_OK;
+    return answerNumber(code, toCommandColor(lastColor(), lastColor().isEmpty()), out);
 }
 
 void KxColorCommand::onTriggered()

@@ -324,10 +324,13 @@ void KxFontComboboxCommand::initBox(KxGalleryFontPreviewComboBox *box)
     box->setCurrentText(m_family, true);
 }
 
-HRESULT KxFontComboboxCommand::Get(const GUID *, ULONG, void *, void *out)
+HRESULT KxFontComboboxCommand::Get(const GUID *, ULONG code, void *, void *out)
 {
     if (!out)
         return E_POINTER;
+    const ULONG kind = code >> 16;
+    if (kind == StateValue || kind == StateIndex || kind == StateChecked)
+        return E_NOTIMPL;
     // The handler frees the text.
     *static_cast<ZVALUE *>(out) = reinterpret_cast<ZVALUE>(bstrFrom(m_chosen));
     return S_OK;

@@ -104,12 +104,9 @@ KxGalleryCommand::KxGalleryCommand(QObject *host, QObject *parent)
 {
 }
 
-HRESULT KxGalleryCommand::Get(const GUID *, ULONG, void *, void *out)
+HRESULT KxGalleryCommand::Get(const GUID *, ULONG code, void *, void *out)
 {
-    if (!out)
-        return E_POINTER;
-    *static_cast<ZVALUE *>(out) = m_chosen;
-    return S_OK;
+    return answerNumber(code, m_chosen, out);
 }
 
 void KxGalleryCommand::zavUpdate(IActionTarget *target)
@@ -139,6 +136,5 @@ HRESULT KxStaticGalleryCommand::Get(const GUID *group, ULONG code, void *in, voi
     const auto *item = dataSource() ? qobject_cast<KxStaticGalleryModelItem *>(dataSource()->element(chosenIndex())) : nullptr;
     if (!out || !item || item->value().isEmpty())
         return KxGalleryCommand::Get(group, code, in, out);
-    *static_cast<ZVALUE *>(out) = item->value().toInt(nullptr, 0);
-    return S_OK;
+    return answerNumber(code, item->value().toInt(nullptr, 0), out);
 }

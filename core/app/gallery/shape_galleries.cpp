@@ -249,12 +249,9 @@ void KxGalleryShapesCommand::zavUpdate(IActionTarget *target)
     dataSource()->setCurrentIndex(current);
 }
 
-HRESULT KxGalleryShapesCommand::Get(const GUID *, ULONG, void *, void *out)
+HRESULT KxGalleryShapesCommand::Get(const GUID *, ULONG code, void *, void *out)
 {
-    if (!out)
-        return E_POINTER;
-    *static_cast<ZVALUE *>(out) = m_shape;
-    return S_OK;
+    return answerNumber(code, m_shape, out);
 }
 
 void KxGalleryShapesCommand::on_indexClicked(int index)

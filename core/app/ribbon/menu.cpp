@@ -77,6 +77,7 @@ void KMenuWidget::updateItems()
     if (const auto *list = qobject_cast<KAbstractListCommand *>(m_command.data()))
         addEntries(list);
     tidySeparators();
+    updateGeometry();
 }
 
 void KMenuWidget::addEntries(const KAbstractListCommand *list)
@@ -171,6 +172,8 @@ void KMenuWidget::addCommand(KCommand *command)
     action->setIcon(command->icon());
     action->setIconVisibleInMenu(true);
     action->setEnabled(command->isEnabled());
+    // Menus of panes stay open.
+    connect(command, &KCommand::changed, action, [action, command] { action->setEnabled(command->isEnabled()); });
     action->setStatusTip(command->detail());
     action->setObjectName(command->commandName());
     if (command->checkedHint() || qobject_cast<KCheckBoxCommand *>(command)) {

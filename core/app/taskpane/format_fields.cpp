@@ -62,7 +62,7 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         row.label = label;
         row.control = control;
         if (field.kind != KFormatField::Percent && field.kind != KFormatField::Paragraph)
-            control->setFixedWidth(px(112));
+            control->setFixedWidth(px(120));
     };
     switch (field.kind) {
     case KFormatField::Heading: {

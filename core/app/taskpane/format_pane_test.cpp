@@ -9,7 +9,9 @@
 #include "core/drawing/format_imp.h"
 #include "core/drawing/shape_range.h"
 
+#include <QListWidget>
 #include <QSpinBox>
+#include <QToolButton>
 
 #include <gtest/gtest.h>
 
@@ -165,12 +167,15 @@ namespace {
 class ShapeList : public KxTpSelectShapeCommand {
 public:
     TestDocument *document = nullptr;
+    const AbstractShape *unlisted = nullptr;
     using KxTpSelectShapeCommand::KxTpSelectShapeCommand;
     void initShapeIdList(QList<int> &ids) override
     {
         m_shapes.clear();
         for (int i = document->tree->getChildCount() - 1; i >= 0; --i) {
             auto *shape = dynamic_cast<AbstractShape *>(document->tree->getChild(i));
+            if (shape == unlisted)
+                continue;
             ids.append(int(shape->id()));
             m_shapes.insert(int(shape->id()), { int(shape->id()), zbase::tv_stdptr<IUnknown>(static_cast<IKShape *>(shape)) });
         }
@@ -189,15 +194,28 @@ TEST_F(FormatPaneTest, theListOfShapesChangesTheSlide)
     command.put_Visible(ids[0], oldapi::ZavTriState(0));
     EXPECT_EQ("Sun", second->getName());
     EXPECT_TRUE(second->isHidden());
-    command.move(ids[1], -1);
-    EXPECT_EQ(first, document->tree->getChild(1)) << "brought forward";
-    command.move(ids[1], -1);
-    EXPECT_EQ(first, document->tree->getChild(1)) << "there is no place before the first";
     command.rename(12345, "Nobody");
-    command.moveBehind(ids[1], ids[0]);
-    EXPECT_EQ(second, document->tree->getChild(1));
     command.moveBehind(ids[1], -1);
     EXPECT_EQ(first, document->tree->getChild(1)) << "in front of all";
     command.moveBehind(ids[0], ids[1]);
     EXPECT_EQ(second, document->tree->getChild(0)) << "it was there already";
+}
+
+TEST_F(FormatPaneTest, arrowsMoveTheChosenShapePastTheNextThatIsListed)
+{
+    AbstractShape *third = document->add(ShapeRect, { 0, 0, 1000000, 500000 });
+    ShapeList command(&pane, &pane);
+    command.document = document.get();
+    command.unlisted = second;
+    KxTpSelectShape list(&command, nullptr);
+    auto *rows = list.findChild<QListWidget *>();
+    rows->setCurrentRow(1);
+    const QList<QToolButton *> arrows = list.findChildren<QToolButton *>(QString(), Qt::FindDirectChildrenOnly);
+    ASSERT_EQ(2, arrows.size());
+    arrows[0]->click();
+    EXPECT_EQ(first, document->tree->getChild(2)) << "in front of both others";
+    EXPECT_EQ(0, rows->currentRow());
+    EXPECT_FALSE(arrows[0]->isEnabled());
+    arrows[1]->click();
+    EXPECT_EQ(third, document->tree->getChild(2)) << "the same shape moved back";
 }

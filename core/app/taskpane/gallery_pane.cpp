@@ -5,6 +5,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/gallery/gallery_view.h"
+#include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
@@ -61,12 +62,29 @@ private:
         label->setContentsMargins(px(12), px(10), px(12), px(4));
         column->addWidget(label);
     }
+    /// Below the entries.
+    void refreshMenu()
+    {
+        QVector<bool> shown;
+        for (int i = 0; i < m_gallery->count(); ++i) {
+            m_gallery->subCommand(i)->instantUpdate();
+            shown.append(m_gallery->subCommand(i)->isVisible());
+        }
+        auto *menu = findChild<KMenuWidget *>();
+        if (menu && shown != m_shownCommands)
+            menu->updateItems();
+        m_shownCommands = shown;
+    }
     bool event(QEvent *event) override
     {
         if (dynamic_cast<KIdleEvent *>(event)) {
             m_gallery->instantUpdate();
+            refreshMenu();
             m_content->setEnabled(m_gallery->isEnabled());
         }
+        // A dialog or another program may have made new entries.
+        if (event->type() == QEvent::WindowActivate)
+            m_gallery->beforePopup();
         // A choice closes drop-downs, but not this.
         if (int(event->type()) == ClosePopupEvent)
             return event->accept(), true;
@@ -74,6 +92,7 @@ private:
     }
     KGalleryCommand *m_gallery;
     QWidget *m_content;
+    QVector<bool> m_shownCommands;
 };
 
 }

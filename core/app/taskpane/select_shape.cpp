@@ -63,12 +63,22 @@ public:
         const QColor back = selected ? c.checked : option.state & QStyle::State_MouseOver ? c.hover : QColor(Qt::transparent);
         KDrawHelper::drawBackGroundPlus(painter, row, back, QColor(), px(3));
         painter->setPen(!(option.state & QStyle::State_Enabled) ? c.disabled : hidden ? c.secondary : c.text);
-        const QRect text = row.adjusted(nameStart(index), 0, -px(32), 0);
+        const QRect text = nameRect(option.rect, index);
         if (index.data(GroupRole).toBool())
             KDrawHelper::drawIcon(painter, arrow(option.rect, index),
                 KApplication::loadIcon(index.data(FoldedRole).toBool() ? QStringLiteral("arrow-right") : QStringLiteral("arrow-down")));
         painter->drawText(text, Qt::AlignVCenter, option.fontMetrics.elidedText(index.data().toString(), Qt::ElideRight, text.width()));
         KDrawHelper::drawIcon(painter, eye(option.rect), KApplication::loadIcon(hidden ? QStringLiteral("view-hidden") : QStringLiteral("view-visible")));
+    }
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        QWidget *editor = QStyledItemDelegate::createEditor(parent, option, index);
+        editor->setAutoFillBackground(true); // covers the old name
+        return editor;
+    }
+    void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        editor->setGeometry(nameRect(option.rect, index));
     }
     bool editorEvent(QEvent *event, QAbstractItemModel *, const QStyleOptionViewItem &option, const QModelIndex &index) override
     {
@@ -87,6 +97,7 @@ public:
 
 private:
     static int nameStart(const QModelIndex &index) { return px(8 + 16 * (index.data(DepthRole).toInt() + index.data(GroupRole).toBool())); }
+    static QRect nameRect(const QRect &row, const QModelIndex &index) { return row.adjusted(px(2) + nameStart(index), 1, -px(34), -1); }
     static QRect arrow(const QRect &row, const QModelIndex &index)
     {
         const int side = px(12);
@@ -150,18 +161,6 @@ void KxTpSelectShapeCommand::rename(int id, const QString &name)
         shape->setNameValue(name);
         shape->notifyModelChanged(ChangeHint::Name);
     });
-}
-
-void KxTpSelectShapeCommand::move(int id, int places)
-{
-    drawing::AbstractShape *shape = shapeOf(id);
-    AbstractModel *parent = shape ? shape->getParent() : nullptr;
-    if (!parent)
-        return;
-    // The list begins with the front shape, the drawing with the back one.
-    const int from = shape->getIndex(), to = qBound(0, from - places, parent->getChildCount() - 1);
-    if (from != to)
-        inStep(tr("Order"), [&] { parent->moveChild(from, to); });
 }
 
 void KxTpSelectShapeCommand::moveBehind(int id, int other)
@@ -247,8 +246,8 @@ KxTpSelectShape::KxTpSelectShape(KxTpSelectShapeCommand *command, QWidget *paren
 
     connect(all, &QPushButton::clicked, this, [this] { showAll(true); });
     connect(none, &QPushButton::clicked, this, [this] { showAll(false); });
-    connect(m_up, &QToolButton::clicked, this, [this] { moveCurrent(-1); });
-    connect(m_down, &QToolButton::clicked, this, [this] { moveCurrent(1); });
+    connect(m_up, &QToolButton::clicked, this, [this] { moveSelected(-1); });
+    connect(m_down, &QToolButton::clicked, this, [this] { moveSelected(1); });
     connect(m_list, &QListWidget::itemChanged, this, [this](QListWidgetItem *item) {
         if (!m_filling)
             m_command->rename(item->data(IdRole).toInt(), item->text());
@@ -257,8 +256,11 @@ KxTpSelectShape::KxTpSelectShape(KxTpSelectShapeCommand *command, QWidget *paren
         updateButtons();
         if (m_filling || !m_command)
             return;
+        const QList<QListWidgetItem *> chosen = m_list->selectedItems();
+        if (chosen.isEmpty())
+            m_command->select(-1, false);
         bool add = false;
-        for (const QListWidgetItem *item : m_list->selectedItems())
+        for (const QListWidgetItem *item : chosen)
             m_command->select(item->data(IdRole).toInt(), std::exchange(add, true));
     });
     if (IKAppIdleSvr *idle = KApplication::idleSvr())
@@ -306,21 +308,36 @@ void KxTpSelectShape::refresh()
 
 void KxTpSelectShape::updateButtons()
 {
-    const int row = m_list->currentRow();
-    const bool one = m_list->selectedItems().size() == 1;
-    m_up->setEnabled(one && row > 0);
-    m_down->setEnabled(one && row < m_list->count() - 1);
+    m_up->setEnabled(neighbour(selectedRow(), -1) >= 0);
+    m_down->setEnabled(neighbour(selectedRow(), 1) >= 0);
 }
 
-void KxTpSelectShape::moveCurrent(int places)
+int KxTpSelectShape::selectedRow() const
 {
-    const QListWidgetItem *item = m_list->currentItem();
-    if (!item)
+    const QList<QListWidgetItem *> selected = m_list->selectedItems();
+    return selected.size() == 1 ? m_list->row(selected.first()) : -1;
+}
+
+int KxTpSelectShape::neighbour(int row, int step) const
+{
+    if (row < 0 || row >= m_rows.size())
+        return -1;
+    const int depth = m_rows[row].depth;
+    int other = row + step;
+    while (other >= 0 && other < m_rows.size() && m_rows[other].depth > depth)
+        other += step;
+    return other >= 0 && other < m_rows.size() && m_rows[other].depth == depth ? other : -1;
+}
+
+void KxTpSelectShape::moveSelected(int step)
+{
+    const int row = selectedRow(), other = neighbour(row, step);
+    if (other < 0)
         return;
-    const int row = m_list->currentRow();
-    m_command->move(item->data(IdRole).toInt(), places);
-    refresh();
-    m_list->setCurrentRow(qBound(0, row + places, m_list->count() - 1));
+    const int id = m_rows[row].id;
+    drop(row, step < 0 ? other : other + 1);
+    const auto now = std::find_if(m_rows.cbegin(), m_rows.cend(), [id](const Row &one) { return one.id == id; });
+    m_list->setCurrentRow(int(now - m_rows.cbegin()));
 }
 
 void KxTpSelectShape::drop(int row, int before)

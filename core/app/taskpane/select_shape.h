@@ -40,8 +40,6 @@ public:
     /// Null for ids that were not listed.
     drawing::AbstractShape *shapeOf(int id) const;
     void rename(int id, const QString &name);
-    /// To the front for a negative number of places.
-    void move(int id, int places);
     /// Right behind another member of its group or drawing; -1: in front of all.
     void moveBehind(int id, int other);
     /// How many groups it lies in.
@@ -50,7 +48,7 @@ public:
     /// Members of folded groups aren't listed.
     bool isFolded(int id) const { return m_folded.contains(id); }
     void setFolded(int id, bool folded) { folded ? void(m_folded.insert(id)) : void(m_folded.remove(id)); }
-    /// add: keeps what is selected.
+    /// add: keeps what is selected. -1: none.
     void select(int id, bool add);
 
 protected:
@@ -87,7 +85,11 @@ private:
     };
     /// The row was dragged in front of another one.
     void drop(int row, int before);
-    void moveCurrent(int places);
+    /// The next row above (-1) or below (1) of the same group or drawing; -1 without one.
+    int neighbour(int row, int step) const;
+    void moveSelected(int step);
+    /// -1 for several or none.
+    int selectedRow() const;
     void showAll(bool visible);
     void updateButtons();
 

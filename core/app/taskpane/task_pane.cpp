@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/format_helper.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
@@ -95,7 +96,9 @@ void KxTaskPaneCommand::update()
     const KxTaskPaneContainer *container = window ? window->taskpaneContainer() : nullptr;
     const bool hasPane = factoryName() != QLatin1String("KxTaskPaneCommand"); // what it shows comes with the subclass
     setVisible(hasPane);
-    setEnabled(hasPane && container && (!m_needsDocument || window->currentSubWindow()));
+    // What needs a document changes it.
+    const bool hasDocument = container && window->currentSubWindow() && !fmt_helper::isActiveDocumentReadOnly(KxApplication::coreApplication());
+    setEnabled(hasPane && container && (!m_needsDocument || hasDocument));
     setCheckedHint(container && container->isActivated(this));
 }
 

@@ -195,6 +195,8 @@ bool SpellChecker::isRight(const QString &text, int language, Patience patience)
     QString word = text;
     word.remove(QChar(0xAD));
     word.replace(QChar(0x2019), QLatin1Char('\''));
+    while (word.startsWith(QLatin1Char('\''))) // an opening quotation mark looks the same
+        word.remove(0, 1);
     if (word.size() < 2 || word.size() > Longest || m_ignored.contains(word) || m_lists.contains(word))
         return true;
     const bool hasDigit = std::any_of(word.begin(), word.end(), [](QChar c) { return c.isNumber(); });

@@ -47,6 +47,7 @@ TEST_F(Spelling, WordsAreJudgedInTheirLanguage)
     for (const auto &c : cases)
         EXPECT_EQ(c.right, isRight(c.word, c.language)) << c.word << ' ' << c.language;
     m_checker->setRules({ true, false, false });
+    EXPECT_TRUE(isRight("\u2019house")) << "quoted";
     EXPECT_FALSE(isRight("HUOSE"));
     EXPECT_FALSE(isRight("huose2"));
     EXPECT_TRUE(m_checker->suggestions("huose", English).contains("house"));

@@ -301,14 +301,21 @@ bool KEzuEffect::lastsOn() const
     return !behaviours().empty() && std::all_of(behaviours().begin(), behaviours().end(), isEndless);
 }
 
+static bool isNextClick(const MarkupElement &condition) { return condition.is("evt", "onNext") || condition.is("evt", "onClick"); }
+
 bool KEzuEffect::endsWithNextClick() const
 {
-    return time().child("p:endCondLst");
+    const MarkupElement *ends = time().child("p:endCondLst");
+    return ends && std::any_of(ends->children.begin(), ends->children.end(), isNextClick);
 }
 
 void KEzuEffect::setEndsWithNextClick(bool on)
 {
-    time().removeChildren("p:endCondLst");
+    if (MarkupElement *ends = time().child("p:endCondLst")) {
+        ends->children.erase(std::remove_if(ends->children.begin(), ends->children.end(), isNextClick), ends->children.end());
+        if (ends->children.empty())
+            time().removeChildren("p:endCondLst");
+    }
     if (!on)
         return;
     MarkupElement &condition = part("p:endCondLst").add({ "p:cond" });
@@ -329,7 +336,7 @@ double KEzuEffect::repeatCount() const
 {
     if (!time().is("repeatCount", "indefinite"))
         return time().number("repeatCount", Thousand) / Thousand;
-    return time().child("p:endCondLst") ? UntilNextClick : UntilSlideEnds;
+    return endsWithNextClick() ? UntilNextClick : UntilSlideEnds;
 }
 
 void KEzuEffect::setRepeatCount(double count)

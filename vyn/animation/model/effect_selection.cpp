@@ -6,6 +6,7 @@
 #include "core/markup/dml.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_selection.h"
+#include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -122,7 +123,21 @@ bool areChosenAlone(SlideSelection &selection)
     return animationTargets(selection).shapes.empty() && !selectedEffects(selection).empty();
 }
 
-int removeEffects(KEzuOperation *timing, const std::vector<int> &ids)
+/// All that one line of a list stands for.
+static std::vector<int> lineAt(const std::vector<KEzuEffect> &effects, int index, const UnfoldedTexts &unfolded)
+{
+    std::vector<int> ids;
+    for (const auto &run : foldableRuns(effects)) {
+        const KEzuEffect &first = effects[size_t(run.first)];
+        if (index < run.first || index > run.second || unfolded.count({ first.target().shape, first.group() }))
+            continue;
+        for (int i = run.first; i <= run.second; ++i)
+            ids.push_back(effects[size_t(i)].id());
+    }
+    return ids.empty() ? std::vector<int> { effects[size_t(index)].id() } : ids;
+}
+
+std::vector<int> removeEffects(KEzuOperation *timing, const std::vector<int> &ids, const UnfoldedTexts &unfolded)
 {
     const bool areTemplates = timing->slide()->isMasterKind();
     int sequence = -1, index = 0; // of the last one
@@ -142,17 +157,17 @@ int removeEffects(KEzuOperation *timing, const std::vector<int> &ids)
         effects.erase(std::remove_if(effects.begin(), effects.end(), goes), effects.end());
     }
     if (sequence < 0)
-        return 0;
-    const auto &effects = timing->sequences[size_t(sequence)].effects;
-    if (index < int(effects.size()))
-        return effects[size_t(index)].id();
-    for (size_t next = size_t(sequence) + 1; next < timing->sequences.size(); ++next) {
-        if (!timing->sequences[next].effects.empty())
-            return timing->sequences[next].effects.front().id();
+        return {};
+    const auto &sequences = timing->sequences;
+    if (index < int(sequences[size_t(sequence)].effects.size()))
+        return lineAt(sequences[size_t(sequence)].effects, index, unfolded);
+    for (size_t next = size_t(sequence) + 1; next < sequences.size(); ++next) {
+        if (!sequences[next].effects.empty())
+            return lineAt(sequences[next].effects, 0, unfolded);
     }
     for (size_t last = size_t(sequence) + 1; last-- > 0;) {
-        if (!timing->sequences[last].effects.empty())
-            return timing->sequences[last].effects.back().id();
+        if (!sequences[last].effects.empty())
+            return lineAt(sequences[last].effects, int(sequences[last].effects.size()) - 1, unfolded);
     }
-    return 0;
+    return {};
 }

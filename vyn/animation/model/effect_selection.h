@@ -32,5 +32,7 @@ void chooseEffects(SlideSelection *selection, const std::vector<int> &ids);
 /// They were chosen, and nothing is selected on the slide: what is picked next changes them, and keys are theirs.
 bool areChosenAlone(SlideSelection &selection);
 
-/// On layouts and masters a text goes with all that moves it. Gives the effect to choose next; 0 when none is left.
-int removeEffects(KEzuOperation *timing, const std::vector<int> &ids);
+/// Texts whose effects a list shows one by one: shape and group.
+using UnfoldedTexts = std::set<std::pair<unsigned, int>>;
+/// On layouts and masters a text goes with all that moves it. Gives what to choose next: the effects of one line of the list.
+std::vector<int> removeEffects(KEzuOperation *timing, const std::vector<int> &ids, const UnfoldedTexts &unfolded);

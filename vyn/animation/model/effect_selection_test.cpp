@@ -52,3 +52,18 @@ TEST_F(ShapesTest, effectsFollowWhatEachWindowSelects)
     chooseEffects(&there, ofStar);
     EXPECT_TRUE(areChosenAlone(there));
 }
+
+TEST_F(ShapesTest, deletingEffectsGoesOnLineByLine)
+{
+    box();
+    AbstractShape *list = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+    list->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
+    KEzuOperation timing(slide());
+    const std::vector<int> ids = addPreset(&timing, list, *findPreset(KEzuEffect::Entrance, 10), TextBuild::ByParagraph);
+    ASSERT_EQ(ids.size(), 3u);
+    const int group = std::as_const(timing).find(ids[1])->group();
+    KEzuOperation other = timing;
+    EXPECT_EQ(removeEffects(&timing, { ids[0] }, {}), (std::vector<int> { ids[1], ids[2] })) << "a folded text is one line";
+    EXPECT_EQ(removeEffects(&other, { ids[0] }, { { list->id(), group } }), std::vector<int> { ids[1] });
+    EXPECT_TRUE(removeEffects(&timing, { ids[1], ids[2] }, {}).empty());
+}

@@ -8,12 +8,22 @@
 #include <cmath>
 #include <map>
 
+/// In an empty placeholder it ends at once, but people see and arrange what it will do there.
+static KEzuEffect withText(const KEzuEffect &effect)
+{
+    KEzuEffect whole = effect;
+    if (effect.markup().child("p:cTn")->isOn("nodePh"))
+        whole.markup().child("p:cTn")->removeChildren("p:endCondLst");
+    return whole;
+}
+
 std::vector<EffectTime> effectTimes(const KEzuSequence &sequence, ISlideBase *slide)
 {
     std::vector<EffectTime> times;
     int click = 0;
     double begin = 0, end = 0; // of those that start together, after the click
-    for (const KEzuEffect &effect : sequence.effects) {
+    for (const KEzuEffect &own : sequence.effects) {
+        const KEzuEffect effect = withText(own);
         if (effect.start() == KEzuEffect::OnClick || (sequence.trigger && times.empty())) {
             ++click;
             begin = end = 0;

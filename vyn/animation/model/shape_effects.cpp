@@ -72,7 +72,7 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
     for (const KEzuSequence &sequence : sequences) {
         // A click on the shape itself becomes one on its copy.
         const unsigned ownTrigger = copyOf(copies, sequence.trigger);
-        const bool isThere = to->slide() && sequence.trigger && to->slide()->getShapeTree()->find(sequence.trigger);
+        const bool isThere = to->slide() && to->slide() == from.slide() && sequence.trigger && to->slide()->getShapeTree()->find(sequence.trigger);
         const unsigned trigger = ownTrigger ? ownTrigger : isThere ? sequence.trigger : 0;
         for (const KEzuEffect &effect : sequence.effects) {
             EffectTarget target = effect.target();

@@ -482,7 +482,10 @@ KEzuSequence &KEzuOperation::sequenceOf(unsigned trigger)
 void KEzuOperation::setTrigger(int id, unsigned trigger)
 {
     const Place place = placeOf(id);
-    if (place.index < 0 || sequences[size_t(place.sequence)].trigger == trigger)
+    if (place.index < 0)
+        return;
+    const size_t wanted = size_t(&sequenceOf(trigger) - sequences.data());
+    if (wanted == size_t(place.sequence))
         return;
     auto &from = sequences[size_t(place.sequence)].effects;
     const unsigned shape = from[size_t(place.index)].target().shape;
@@ -494,7 +497,7 @@ void KEzuOperation::setTrigger(int id, unsigned trigger)
     std::copy_if(from.begin(), from.end(), std::back_inserter(moved), isMade);
     from.erase(std::remove_if(from.begin(), from.end(), isMade), from.end());
     moved.front().setStart(KEzuEffect::OnClick);
-    auto &to = sequenceOf(trigger).effects;
+    auto &to = sequences[wanted].effects;
     to.insert(to.end(), moved.begin(), moved.end());
 }
 
@@ -645,6 +648,8 @@ MarkupElement &KEzuOperation::ensureMedium(unsigned shape, bool isVideo)
     MarkupElement &time = use.add({ "p:cTn" });
     time.set("id", id).set("fill", "hold").set("display", 0);
     time.add({ "p:stCondLst" }).add({ "p:cond" }).set("delay", "indefinite");
+    if (!isVideo)
+        time.add({ "p:endCondLst" }).add(condition("onStopAudio"));
     use.add({ "p:tgtEl" }).add({ "p:spTgt" }).set("spid", shape);
     return use;
 }

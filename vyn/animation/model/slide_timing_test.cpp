@@ -332,6 +332,23 @@ TEST_F(EffectKeeperTest, copiesMoveAsTheirOriginals)
     EXPECT_EQ(paragraphs(), QStringLiteral("012012"));
 }
 
+TEST_F(EffectKeeperTest, copiesWithoutTheirTriggerMoveWithAClickOnTheSlide)
+{
+    const auto button = box();
+    step([&] {
+        KEzuOperation timing(slide());
+        timing.setTrigger(std::as_const(timing).sequences[0].effects[0].id(), shapeBehind(button.get())->id());
+        timing.store();
+    });
+    ASSERT_EQ(timingOf(slide())->sequences.size(), 2u);
+    const size_t before = timingOf(slide())->sequences[0].effects.size();
+    const std::unique_ptr<QMimeData> copied = vynMimeData::copyOfShapes({ shape });
+    ShapeList added;
+    step([&] { ASSERT_EQ(S_OK, pasteOntoPage(copied.get(), slide()->getShapeTree(), {}, &added)); });
+    EXPECT_EQ(timingOf(slide())->sequences[0].effects.size(), before + 3);
+    EXPECT_EQ(timingOf(slide())->sequences.size(), 2u);
+}
+
 TEST_F(EffectKeeperTest, paintedEffectsFitTheOtherText)
 {
     const auto plain = box();

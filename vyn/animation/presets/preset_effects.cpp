@@ -11,6 +11,7 @@
 #include "vyn/animation/presets/preset_steps.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/model/animation/effect_types.h"
+#include "vyn/model/shapes/individual_shape.h"
 
 #include <QRandomGenerator>
 
@@ -173,9 +174,12 @@ KEzuEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target,
 
 void changePreset(KEzuEffect *effect, const AnimationPreset &preset, int variant)
 {
+    const bool rewinds = effect->rewinds();
     if (preset.kind != KEzuEffect::MotionPath)
         effect->setTurnsBack(false);
     fill(effect, preset, variant, effect->target());
+    if (rewinds)
+        effect->setRewinds(true);
 }
 
 static bool isRandom(const KEzuEffect &effect)
@@ -195,8 +199,15 @@ std::unique_ptr<KEzuOperation> withRandomPresets(const KEzuOperation &timing)
     for (KEzuSequence &sequence : settled->sequences) {
         for (KEzuEffect &effect : sequence.effects) {
             const int number = presets[QRandomGenerator::global()->bounded(int(std::size(presets)))];
-            if (isRandom(effect))
-                changePreset(&effect, *findPreset(effect.kind(), number));
+            if (!isRandom(effect))
+                continue;
+            const KEzuEffect own = effect;
+            changePreset(&effect, *findPreset(effect.kind(), number));
+            // Only what it does is a matter of chance.
+            effect.setAcceleration(own.acceleration());
+            effect.setDeceleration(own.deceleration());
+            const TextDelay delay = textDelay(own);
+            delay.isTime ? effect.setTextDelay(own.textUnit(), delay.value) : effect.setTextUnit(own.textUnit(), delay.value);
         }
     }
     return settled;
@@ -315,6 +326,18 @@ static bool isOfTextOnly(const AnimationPreset *preset)
     return preset && GetAnimationTypeByEffect(preset->number) == EffectClass::Text;
 }
 
+/// Nothing is seen of an empty placeholder: effects end there as soon as they begin, until it has text.
+static void completeNewEffect(KEzuOperation *timing, int id, const drawing::AbstractShape *shape)
+{
+    const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
+    if (!own || !own->isPlaceholder() || !own->hasTextFrame() || !paragraphsOf(shape).empty() || hasVisibleFormat(shape))
+        return;
+    MarkupElement &time = *timing->find(id)->markup().child("p:cTn");
+    time.set("nodePh", 1);
+    MarkupElement &end = partOfTimeNode(time, "p:endCondLst").add({ "p:cond" });
+    end.set("evt", "begin").set("delay", 0).add({ "p:tn" }).set("val", id);
+}
+
 /// Takes an effect of a whole shape apart, if that is wanted and it has text, and puts the pieces in its place.
 static std::vector<int> insertBuilt(KEzuOperation *timing, KEzuEffect effect, const drawing::AbstractShape *shape, TextBuild build,
     int sequence, int index)
@@ -338,6 +361,7 @@ static std::vector<int> insertBuilt(KEzuOperation *timing, KEzuEffect effect, co
         }
         ids.push_back(timing->insert(std::move(piece), sequence, index < 0 ? -1 : index++).id());
         SyncTextUnit(timing, ids.back());
+        completeNewEffect(timing, ids.back(), shape);
     }
     return ids;
 }
@@ -712,7 +736,7 @@ Growth effectGrowth(const KEzuEffect &effect)
     constexpr double Same = 100000;
     if (!by || by->number("x") == by->number("y"))
         return Growth::Both;
-    return by->number("x") == Same ? Growth::Height : Growth::Width;
+    return by->number("x") == Same ? Growth::Height : by->number("y") == Same ? Growth::Width : Growth::Both;
 }
 
 void setEffectGrowth(KEzuEffect *effect, Growth growth)

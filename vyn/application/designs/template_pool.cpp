@@ -72,7 +72,7 @@ std::vector<KVDesignTemplate *> KVDesignTemplatePool::available()
     folders.append(zrt::dirs::templates());
     std::vector<KVDesignTemplate *> found;
     for (const QString &folder : folders) {
-        const QStringList kinds { "*.potx", "*.potm", "*.thmx", "*.pot" };
+        const QStringList kinds { "*.potx", "*.potm", "*.thmx", "*.pot", "*.vyt" };
         for (const QFileInfo &file : QDir(folder).entryInfoList(kinds, QDir::Files | QDir::Readable, QDir::Name | QDir::IgnoreCase))
             found.push_back(AddTemplate(file.absoluteFilePath()));
     }

@@ -165,21 +165,20 @@ HRESULT KVEffect::get_EffectParameters(vynoldapi::EffectParameters **result)
     return makeEffectObject<KVEffectParameters>(this, m_effect, result);
 }
 
-/// Where the animated text begins, and its length, without the end of the last paragraph.
+/// Where the animated paragraphs begin, and their length with the mark at the end.
 static std::pair<int, int> textRange(const EffectRef &ref, const KEzuEffect &effect)
 {
     const EffectTarget target = effect.target();
     const auto paragraphs = paragraphsOf(ref.shape());
-    if (paragraphs.empty() || target.isBackground)
+    if (paragraphs.empty() || target.firstParagraph < 0)
         return { -1, -1 };
     int start = 0, from = 0, end = 0;
     for (int i = 0; i < int(paragraphs.size()); ++i) {
         if (i == target.firstParagraph)
             from = start;
-        end = start + paragraphs[size_t(i)].text.size();
+        start = end = start + paragraphs[size_t(i)].text.size() + 1;
         if (i == target.lastParagraph)
             break;
-        start = end + 1;
     }
     return { from, end - from };
 }
@@ -491,7 +490,15 @@ HRESULT KVEffectParameters::get_Direction(int32_t *result)
 HRESULT KVEffectParameters::put_Direction(int32_t value)
 {
     return m_effect.call(
-        this, { name(), "put_Direction" }, [value](KEzuOperation &, KEzuEffect &effect) { return setVariant(&effect, value) ? S_OK : E_FAIL; }, value);
+        this, { name(), "put_Direction" },
+        [value](KEzuOperation &, KEzuEffect &effect) {
+            constexpr int Appear = 1;
+            const AnimationPreset *preset = presetOf(effect);
+            // Macros tell all effects the same, and those without directions have nothing to change.
+            const bool hasNone = preset && preset->variants.empty() && preset->number != Appear;
+            return hasNone || setVariant(&effect, value) ? S_OK : E_FAIL;
+        },
+        value);
 }
 
 static AnimationPreset::Option optionOf(const KEzuEffect &effect)

@@ -21,10 +21,16 @@ HRESULT createTimeLine(IKCoreObject *parent, const PageRefs &pages, vynoldapi::T
     return S_OK;
 }
 
-static HRESULT createSequence(IKCoreObject *parent, const PageRef &page, unsigned trigger, vynoldapi::Sequence **out)
+static int nodeOf(const KEzuSequence &sequence)
+{
+    const MarkupElement *time = sequence.markup.child("p:cTn");
+    return time ? int(time->number("id")) : 0;
+}
+
+static HRESULT createSequence(IKCoreObject *parent, const PageRef &page, unsigned trigger, vynoldapi::Sequence **out, int node = 0)
 {
     auto *sequence = zbase::KComObject<KVSequence>::create();
-    sequence->init(parent, page, trigger);
+    sequence->init(parent, page, trigger, node);
     *out = sequence;
     return S_OK;
 }
@@ -81,7 +87,7 @@ HRESULT KVSequences::Item(int32_t index, vynoldapi::Sequence **result)
     const size_t place = size_t(index) + 1;
     const auto timing = timingOf(m_page.get());
     if (place < timing->sequences.size())
-        return createSequence(GetParent(), m_page, timing->sequences[place].trigger, result);
+        return createSequence(GetParent(), m_page, timing->sequences[place].trigger, result, nodeOf(timing->sequences[place]));
     *result = m_added[place - timing->sequences.size()].get();
     (*result)->AddRef();
     return S_OK;
@@ -109,20 +115,27 @@ HRESULT KVSequences::makeItem(int index, IKCoreObject **out)
 
 // ---- One sequence ----
 
-void KVSequence::init(IKCoreObject *parent, const PageRef &page, unsigned trigger)
+void KVSequence::init(IKCoreObject *parent, const PageRef &page, unsigned trigger, int node)
 {
     m_page = page;
     m_trigger = trigger;
+    m_node = node;
     _Create(parent->GetApplication(), parent);
 }
 
 const KEzuSequence *KVSequence::find(const KEzuOperation &timing) const
 {
     for (const KEzuSequence &sequence : timing.sequences) {
-        if (sequence.trigger == m_trigger)
+        if (sequence.trigger == m_trigger && (!m_node || nodeOf(sequence) == m_node))
             return &sequence;
     }
     return nullptr;
+}
+
+int KVSequence::ensureIn(KEzuOperation &timing) const
+{
+    const KEzuSequence *own = m_node ? find(timing) : nullptr;
+    return int((own ? own : &timing.sequenceOf(m_trigger)) - timing.sequences.data());
 }
 
 HRESULT KVSequence::get_Count(int32_t *result)
@@ -184,10 +197,12 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
     const HRESULT hr = apiCall(
         this, m_page.document(), { "KVSequence", "AddEffect" },
         [&] {
-            if (!isMain)
+            if (!isMain && m_trigger != shape->id()) {
                 m_trigger = shape->id();
+                m_node = 0;
+            }
             KEzuOperation timing(m_page.get());
-            const int sequence = int(&timing.sequenceOf(m_trigger) - timing.sequences.data());
+            const int sequence = ensureIn(timing);
             const auto ids = addPreset(&timing, shape, *preset, TextBuild(level), sequence, index > 0 ? index - 1 : -1);
             if (ids.empty())
                 return E_FAIL;
@@ -196,7 +211,10 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
                 timing.find(id)->setStart(KEzuEffect::Start(trigger));
             else
                 timing.find(id)->setStart(KEzuEffect::OnClick);
-            return timing.store();
+            const HRESULT stored = timing.store();
+            const auto now = timingOf(m_page.get());
+            m_node = isMain || FAILED(stored) ? 0 : nodeOf(now->sequences[size_t(now->placeOf(id).sequence)]);
+            return stored;
         },
         object, effectId, level, trigger, int32_t(exit), index);
     return FAILED(hr) ? hr : createEffect(GetParent(), { m_page, id }, result);
@@ -219,7 +237,7 @@ HRESULT KVSequence::Clone(vynoldapi::Effect *effect, int32_t index, vynoldapi::E
                 kept.set("grpId", copy.group());
                 timing.ensureBuild(copy) = std::move(kept);
             }
-            const int sequence = int(&timing.sequenceOf(m_trigger) - timing.sequences.data());
+            const int sequence = ensureIn(timing);
             id = timing.insert(std::move(copy), sequence, index > 0 ? index - 1 : -1).id();
             return S_OK;
         },

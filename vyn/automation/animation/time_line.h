@@ -51,7 +51,8 @@ class KVSequence : public KMadeItems<vynoldapi::Sequence> {
 public:
     static constexpr unsigned OfNextShape = ~0u;
     /// trigger: the shape whose click begins it; 0 for the slide's own, OfNextShape for one that is still to come.
-    void init(IKCoreObject *parent, const PageRef &page, unsigned trigger);
+    /// node: the id of its time node, where several begin with the same shape.
+    void init(IKCoreObject *parent, const PageRef &page, unsigned trigger, int node = 0);
     bool waitsForShape() const { return m_trigger == OfNextShape; }
 
     Z_GETTER(int32_t, Count)
@@ -73,10 +74,13 @@ protected:
 
 private:
     const KEzuSequence *find(const KEzuOperation &timing) const;
+    /// Its number there, made when it is missing.
+    int ensureIn(KEzuOperation &timing) const;
     /// edit: (KEzuOperation &, KEzuEffect &, int *id of what the caller gets).
     template <class Edit, class... Arguments>
     HRESULT convert(const char *method, vynoldapi::Effect *effect, vynoldapi::Effect **result, Edit &&edit, const Arguments &...arguments);
 
     PageRef m_page;
     unsigned m_trigger = 0;
+    int m_node = 0;
 };

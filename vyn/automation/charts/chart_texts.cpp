@@ -89,6 +89,34 @@ HRESULT KVynChartTextRange2::get_ParagraphFormat(ZavParagraphFormat2 **result)
     return createTextObject<KVynChartTextParagraphFormat2>(this, m_text, result);
 }
 
+/// Gives back the range in place of what came in.
+static HRESULT answerItself(HRESULT hr, KVynChartTextRange2 *range, ZavTextRange2 **result)
+{
+    if (FAILED(hr) || !result)
+        return hr;
+    (*result)->Release();
+    *result = range;
+    range->AddRef();
+    return hr;
+}
+
+HRESULT KVynChartTextRange2::InsertAfter(BSTR text, Range **result)
+{
+    const HRESULT hr = KVTextRange2::InsertAfter(text, result);
+    return SysStringLen(text) ? answerItself(hr, this, result) : hr;
+}
+
+HRESULT KVynChartTextRange2::InsertBefore(BSTR text, Range **result)
+{
+    const HRESULT hr = KVTextRange2::InsertBefore(text, result);
+    return SysStringLen(text) ? answerItself(hr, this, result) : hr;
+}
+
+HRESULT KVynChartTextRange2::InsertSymbol(BSTR fontName, int32_t charNumber, Switch unicode, Range **result)
+{
+    return answerItself(KVTextRange2::InsertSymbol(fontName, charNumber, unicode, result), this, result);
+}
+
 HRESULT KVynChartTextRange2::makePart(const TextTarget &text, TextUnit unit, Range **result)
 {
     const HRESULT hr = createTextObject<KVynChartTextRange2>(GetParent(), text, result);

@@ -34,6 +34,10 @@ public:
     HRESULT get_BoundWidth(float *result) override { return result ? E_FAIL : E_INVALIDARG; }
     HRESULT get_BoundHeight(float *result) override { return result ? E_FAIL : E_INVALIDARG; }
     HRESULT PasteSpecial(int32_t, Range **result) override { return Paste(result); }
+    // Answer the range itself, which has the new text now. Where nothing is inserted, an empty one at that place.
+    HRESULT InsertAfter(BSTR text, Range **result) override;
+    HRESULT InsertBefore(BSTR text, Range **result) override;
+    HRESULT InsertSymbol(BSTR fontName, int32_t charNumber, Switch unicode, Range **result) override;
 
 protected:
     HRESULT makePart(const TextTarget &text, TextUnit unit, Range **result) override;

@@ -296,8 +296,8 @@ enum { UsualBreaks = 1, OwnBreaks = 3 };
 /// All lines are broken anew, also by undo.
 static HRESULT layOutTexts(IPresentation *presentation, HRESULT result)
 {
-    for (int i = 0; IMaster *master = SUCCEEDED(result) ? presentation->designs()->masterItem(i) : nullptr; ++i)
-        announceThemeChange(master);
+    if (SUCCEEDED(result))
+        announceThemeChange(presentation);
     return result;
 }
 

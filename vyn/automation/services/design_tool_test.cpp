@@ -57,4 +57,8 @@ TEST_F(DesignToolTest, appliesADesignToWhatPeopleMean)
     EXPECT_EQ(S_OK, tool->ReplaceDesign(file("White")));
     EXPECT_EQ("White.potx", design(2));
     EXPECT_FALSE(document()->designs()->masterItem(1));
+    const KVariant black = file("Black");
+    EXPECT_EQ(S_OK, tool->AddDesign(black));
+    EXPECT_EQ(S_OK, tool->ApplyDesign(black));
+    EXPECT_EQ("Black.potx", design(0)) << "it was there, and kept without slides";
 }

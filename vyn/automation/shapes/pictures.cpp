@@ -14,6 +14,7 @@
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/original_picture.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/io/export/draw_util.h"
 #include "vyn/io/export/picture_file.h"
 #include "vyn/model/shapes/shape_tree.h"
 
@@ -73,22 +74,6 @@ HRESULT changePicture(AbstractShape *shape, const Fill &picture)
     shape->notifyModelChanging(ChangeHint::Fill);
     setPictureOf(shape, picture);
     return shape->isPicture() ? setPageRect(shape, placeInFrame(frame, naturalSizeOf(picture))) : S_OK;
-}
-
-/// What isn't clear. Shapes leave room for lines and effects that they may not have.
-static QRect paintedPart(const QImage &image)
-{
-    QRect part;
-    for (int y = 0; y < image.height(); ++y) {
-        const auto *row = reinterpret_cast<const QRgb *>(image.constScanLine(y));
-        const auto isPainted = [](QRgb pixel) { return qAlpha(pixel) != 0; };
-        const auto *end = row + image.width(), *first = std::find_if(row, end, isPainted);
-        if (first == end)
-            continue;
-        const auto last = std::find_if(std::make_reverse_iterator(end), std::make_reverse_iterator(row), isPainted);
-        part |= QRect(QPoint(int(first - row), y), QPoint(int(last.base() - row) - 1, y));
-    }
-    return part;
 }
 
 void paintVisual(ShapeVisual *visual, zpt::PainterExt *painter)

@@ -40,6 +40,7 @@
 #include "vyn/io/html/import_html.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -96,7 +97,7 @@ public:
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
         if (SUCCEEDED(hr) && !picture->image().isNull())
-            return insert(picture.get());
+            return insert(picture.get(), seenSize(picture->image()));
         const QStringList files = filesIn(data);
         return files.isEmpty() ? PictureUnreadable : pasteFiles(files);
     }
@@ -112,10 +113,6 @@ public:
         auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
         const bool isIcon = shown.isNull();
         const QString label = wish.iconLabel.isEmpty() ? QFileInfo(file.name).fileName() : wish.iconLabel;
-        if (vynMimeData::contentKindOf(data) == vynMimeData::SlidesCopied) { // at half their size, as embedded presentations are shown
-            shown.setDotsPerMeterX(2 * shown.dotsPerMeterX());
-            shown.setDotsPerMeterY(2 * shown.dotsPerMeterY());
-        }
         HRESULT hr = pictures->pictureStore()->createFromImage(
             BlipPng, isIcon ? signOfFile(file.name, label, wish.iconFile, wish.iconIndex) : shown, picture.put());
         if (SUCCEEDED(hr))
@@ -272,11 +269,19 @@ private:
             animateCopies(KEzuOperation(copy.slide()), pairs, m_tree->getSlide());
     }
     static bool contentKindIsText(const QMimeData *data) { return vynMimeData::contentKindOf(data) == vynMimeData::TextCopied; }
-    HRESULT insert(IKBlipAtom *picture)
+    /// Programs tell any low resolution for what they copy from the screen.
+    QSizeF seenSize(const zpt::VariantImage &image) const
+    {
+        constexpr double ScreenDots = 96, PointsPerInch = 72;
+        if (!image.isRaster() || std::min(image.originalDpiX(), image.originalDpiY()) >= ScreenDots)
+            return { -1, -1 };
+        return adjustShapeSizeToPage(QSizeF(image.orgWidth(), image.orgHeight()) * PointsPerInch / ScreenDots, pageSizeOf(m_tree));
+    }
+    HRESULT insert(IKBlipAtom *picture, const QSizeF &size = { -1, -1 })
     {
         const auto shapes = zbase::queryInterface<IVynShapesEx>(m_shapes.get());
         oldapi::ZavShape *object = nullptr;
-        const HRESULT hr = shapes->InsertPicture(picture, { -1, -1, -1, -1 }, m_wish.fillsPlaceholder, &object);
+        const HRESULT hr = shapes->InsertPicture(picture, { { -1, -1 }, size }, m_wish.fillsPlaceholder, &object);
         const auto holder = zbase::adoptPtr(object);
         if (AbstractShape *shape = SUCCEEDED(hr) ? shapeBehind(object) : nullptr)
             m_added.append(shape);
@@ -334,8 +339,12 @@ private:
                 "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
                 "VY_Cannot_InsertSound" };
         const QString family = familyOfFile(file);
-        const NamedText &text = family == QLatin1String("video") ? noMovie : family == QLatin1String("audio") ? noSound : noPicture;
-        const QString message = text.text() + QLatin1Char('\n') + file;
+        const NamedText *text = family == QLatin1String("video") ? &noMovie
+            : family == QLatin1String("audio")                   ? &noSound
+            : family == QLatin1String("image")                   ? &noPicture
+                                                                 : nullptr;
+        const QString message = text ? text->text() + QLatin1Char('\n') + file
+                                     : QCoreApplication::translate("vyn_vynuil", "“%1” can't be read.").arg(file);
         QTimer::singleShot(0, qApp, [message] { KVApplication::getInstance()->showMessage(message, BoxWarning); });
     }
 
@@ -382,7 +391,13 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
         const KPasteSpecItem best = choosePasteFormat(data, SlideView, wish.mode);
         switch (best.format) {
         case PasteFormatKind::None: return E_FAIL;
-        case PasteFormatKind::Shapes: return page.pasteShapes(copiedShapes(data));
+        case PasteFormatKind::Shapes: {
+            const HRESULT hr = page.pasteShapes(copiedShapes(data));
+            // Another program may mean other bytes by the same name.
+            if (SUCCEEDED(hr) || !ownData(data, Descriptor).isEmpty())
+                return hr;
+            return data->hasImage() ? page.pastePicture(data, { PasteFormatKind::Image, {} }) : data->hasText() ? page.pasteText(data, wish.mode) : hr;
+        }
         case PasteFormatKind::Files: return page.pasteFiles(filesIn(data));
         case PasteFormatKind::FormattedText:
         case PasteFormatKind::Text:

@@ -9,6 +9,7 @@
 #include "core/drawing/shape_range.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/log.h"
+#include "core/runtime/texts.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/automation/diagrams/diagram_nodes.h"
@@ -191,7 +192,7 @@ MEMBER(HRESULT)::get_LockAspectRatio(ZavTriState *result)
 MEMBER(HRESULT)::put_LockAspectRatio(ZavTriState value)
 {
     if (value == zavTriStateMixed)
-        return E_INVALIDARG;
+        return IsRange ? S_FALSE : E_INVALIDARG; // what a range answered may be given back
     return changeEach(
         "put_LockAspectRatio",
         [=](AbstractShape *shape) {
@@ -362,12 +363,21 @@ MEMBER(HRESULT)::get_HasTextFrame(ZavTriState *result)
     return common(result, [](const AbstractShape *shape) { return triState(!shape->hasTable() && canAddText(shape)); });
 }
 
+/// One among several is enough.
+template <class I>
+template <class Test>
+HRESULT KShapeFace<I>::someShape(ZavTriState *result, Test &&test) const
+{
+    const ShapeList all = shapes();
+    if (!result || all.isEmpty())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = triState(std::any_of(all.begin(), all.end(), test));
+    return S_OK;
+}
+
 MEMBER(HRESULT)::get_HasTable(ZavTriState *result)
 {
-    const HRESULT hr = common(result, [](const AbstractShape *shape) { return triState(shape->hasTable()); });
-    if (SUCCEEDED(hr) && *result == zavTriStateMixed)
-        *result = zavTrue; // one is enough
-    return hr;
+    return someShape(result, [](const AbstractShape *shape) { return shape->hasTable(); });
 }
 
 MEMBER(HRESULT)::get_HasChart(ZavTriState *result)
@@ -377,14 +387,14 @@ MEMBER(HRESULT)::get_HasChart(ZavTriState *result)
 
 MEMBER(HRESULT)::get_HasDiagram(ZavTriState *result)
 {
-    return common(result, [](const AbstractShape *shape) { return triState(shape->hasSmartArt()); });
+    return someShape(result, [](const AbstractShape *shape) { return shape->hasSmartArt(); });
 }
 
 MEMBER(HRESULT)::get_HasDiagramNode(ZavTriState *result)
 {
-    return common(result, [](AbstractShape *shape) {
+    return someShape(result, [](AbstractShape *shape) {
         const GroupShape *group = smartart::diagramAround(shape);
-        return triState(group && group != shape);
+        return group && group != shape;
     });
 }
 
@@ -660,12 +670,17 @@ MEMBER(HRESULT)::Copy()
 
 MEMBER(HRESULT)::Cut()
 {
-    return changeAll("Cut", [&](const ShapeList &all) {
-        HRESULT hr = Copy();
-        for (int i = 0; i < all.size() && SUCCEEDED(hr); ++i)
-            hr = deleteShape(all[i]);
-        return hr;
+    static const NamedText step { "vyn_vyncore", "Cut", "VY_CUTSLIDE" };
+    const ShapeList all = shapes();
+    const HRESULT hr = apiCall(this, document(), { ApiName, "Cut", step.text() }, [&] {
+        HRESULT done = Copy();
+        for (int i = 0; i < all.size() && SUCCEEDED(done); ++i)
+            done = IsRange ? deleteByUser(all[i]) : deleteShape(all[i]);
+        return done;
     });
+    if (IsRange && SUCCEEDED(hr))
+        m_range->Reset();
+    return hr;
 }
 
 template class KShapeFace<vynoldapi::Shape>;

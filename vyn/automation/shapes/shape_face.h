@@ -140,6 +140,8 @@ protected:
 private:
     template <class T>
     HRESULT text(BSTR *result, T &&get) const;
+    template <class Test>
+    HRESULT someShape(oldapi::ZavTriState *result, Test &&test) const;
 
     zbase::tv_stdptr<IKShapeRange> m_range;
 };

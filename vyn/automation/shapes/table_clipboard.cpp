@@ -61,10 +61,12 @@ bool hasCells(const QMimeData *data, PasteMode mode)
 HRESULT pasteIntoCells(const QMimeData *data, TableGraphic *table, KObjTableCellRange *cells, PasteMode mode)
 {
     const QByteArray package = mode == PasteMode::PlainText ? QByteArray() : ownData(data, Table);
-    if (!package.isEmpty())
-        return pasteCopiedTable(mode == PasteMode::KeepsFormat ? withOwnLook(package) : package, table, cells);
+    HRESULT hr = package.isEmpty() ? E_FAIL : pasteCopiedTable(mode == PasteMode::KeepsFormat ? withOwnLook(package) : package, table, cells);
+    // Another program may mean other bytes by the same name.
+    if (SUCCEEDED(hr) || (!package.isEmpty() && !data->hasText()))
+        return hr;
     CellBlock block = cellsIn(data, mode);
-    HRESULT hr = S_OK;
+    hr = S_OK;
     // Each line goes into a row of its own where several are selected.
     const bool isForeignText = data->hasText() && ownData(data, TextPiece).isEmpty();
     if (block.cells.empty() && isForeignText && cells->rowCount() > 1 && data->text().trimmed().contains('\n'))

@@ -204,6 +204,20 @@ namespace {
 #define NO_GETTER(Type, Name)                                                                                          \
     HRESULT get_##Name(Type *) override { return E_NOTIMPL; }
 
+/// Like all that bullets answer, their colour knows -2 for "differs".
+class KVBulletFontColorFormat : public KVynColorFormat {
+public:
+    HRESULT get_RGB(int32_t *result) override
+    {
+        const HRESULT hr = KVynColorFormat::get_RGB(result);
+        if (hr == S_FALSE)
+            *result = MixedCode;
+        return hr;
+    }
+    HRESULT get_MixedRGB(int32_t *) override { return E_NOTIMPL; }
+    HRESULT get__Name(BSTR *) override { return E_NOTIMPL; }
+};
+
 /// The bullets' own font name, size and colour. In everything else bullets look like the text behind them, so setting
 /// that formats the text.
 template <class Font> class KVBulletFont : public Font {
@@ -262,7 +276,12 @@ public:
     NO_PROPERTY(TriState, AutoRotateNumbers)
     HRESULT get_Color(vynoldapi::ColorFormat **result) override
     {
-        return createColorFormat(this, formatTargetOfBullets(m_text), ColorOfFill, u"Color", result);
+        if (!result)
+            return E_INVALIDARG;
+        auto *color = zbase::KComObject<KVBulletFontColorFormat>::create();
+        color->init(this, formatTargetOfBullets(m_text));
+        *result = color;
+        return S_OK;
     }
 };
 

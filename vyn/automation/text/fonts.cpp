@@ -303,7 +303,7 @@ template class KApiTextFont<ZavFont2>;
 
 HRESULT KVFont::get_Color(vynoldapi::ColorFormat **result)
 {
-    return m_text.isAlive() ? createColorFormat(this, formatTargetOf(m_text), drawing::ColorOfFill, u"Color", result)
+    return m_text.isAlive() ? createColorFormat(this, formatTargetOf(m_text), drawing::ColorOfFill, u"ForeColor", result)
                             : E_FAIL;
 }
 
@@ -321,14 +321,14 @@ FORMAT(ShadowFormat, KVynShadowFormat, ZavShadowFormat)
 HRESULT KVFont2::get_Highlight(ZavColorFormat **result)
 {
     return m_text.isAlive()
-        ? createColorFormat(this, formatTargetOf(m_text), drawing::ColorOfHighlight, u"Highlight", result)
+        ? createColorFormat(this, formatTargetOf(m_text), drawing::ColorOfHighlight, u"HighlightColor", result)
         : E_FAIL;
 }
 
 HRESULT KVFont2::get_UnderlineColor(ZavColorFormat **result)
 {
     return m_text.isAlive()
-        ? createColorFormat(this, formatTargetOf(m_text), drawing::ColorOfUnderline, u"UnderlineColor", result)
+        ? createColorFormat(this, formatTargetOf(m_text), drawing::ColorOfUnderline, u"UnderLineColor", result)
         : E_FAIL;
 }
 

@@ -150,16 +150,20 @@ template <class I> struct KApiTextParagraphFormat<I>::Space {
     HRESULT (KTextParaBase::*get)(float *, int *);
     HRESULT (KTextParaBase::*set)(float, int);
     bool converts; ///< when its rule changes
+
+    bool isInLines(KTextParaBase *para) const
+    {
+        int inLines = 1, isDefault = 0;
+        (para->*get)(nullptr, &inLines);
+        para->GetPropA(id, nullptr, &isDefault);
+        // Where nobody speaks of lines, distances between paragraphs are points.
+        return inLines && (converts || !isDefault);
+    }
 };
 
 MEMBER::getRule(TriState *result, const Space &space) const
 {
-    return commonOfParas(m_text, result, [&](KTextParaBase *para) {
-        float amount = 0;
-        int inLines = 1;
-        (para->*space.get)(&amount, &inLines);
-        return triState(inLines);
-    });
+    return commonOfParas(m_text, result, [&](KTextParaBase *para) { return triState(space.isInLines(para)); });
 }
 
 MEMBER::putRule(const char *method, TriState value, const Space &space)
@@ -167,14 +171,13 @@ MEMBER::putRule(const char *method, TriState value, const Space &space)
     return edit(
         method,
         [&](KTextParaBase *para, const TextPiece &where) -> HRESULT {
-            float amount = 0;
-            int inLines = 1;
-            (para->*space.get)(&amount, &inLines);
-            const bool wanted = wantedState(value, inLines);
+            const bool inLines = space.isInLines(para), wanted = wantedState(value, inLines);
             if (!space.converts)
                 return (para->*space.set)(0, wanted);
-            if (wanted == (inLines != 0))
+            if (wanted == inLines)
                 return S_FALSE;
+            float amount = 0;
+            (para->*space.get)(&amount, nullptr);
             const double height = IKFontInfo(TextTarget(where.range())).GetMinLineHeight();
             return (para->*space.set)(float(wanted ? amount / height : amount * height), wanted);
         },
@@ -203,14 +206,7 @@ MEMBER::putAmount(const char *method, float value, const Space &space)
         return S_OK;
     return edit(
         method,
-        [&](KTextParaBase *para, const TextPiece &) {
-            float amount = 0;
-            int inLines = 1, isDefault = 0;
-            (para->*space.get)(&amount, &inLines);
-            para->GetPropA(space.id, nullptr, &isDefault);
-            // Six lines where nobody speaks of lines would drive the text off its page.
-            return (para->*space.set)(value, inLines && (space.converts || !isDefault));
-        },
+        [&](KTextParaBase *para, const TextPiece &) { return (para->*space.set)(value, space.isInLines(para)); },
         value);
 }
 

@@ -192,7 +192,7 @@ private:
     HRESULT make(int index, Stop **result)
     {
         auto *stop = zbase::KComObject<KVTabStop<Family>>::create();
-        stop->init(this->GetParent(), m_text);
+        stop->init(this, m_text);
         stop->setIndex(index);
         *result = stop;
         return S_OK;

@@ -39,22 +39,17 @@ template <class Edit> static HRESULT editEach(const TextTarget &text, TxBeanGCPR
 }
 
 /// Puts a text in place of a range and answers where it stands. It looks like the first character of the old one.
-static HRESULT put(const TextPiece &piece, const TxBeanGCPRange &old, const QString &text, TxBeanGCPRange *added)
+static HRESULT put(const TextPiece &piece, const TxBeanGCPRange &range, const QString &text, TxBeanGCPRange *added)
 {
-    const auto remove = [&](int start, int length) {
-        return length > 0 ? std::min<HRESULT>(piece.part({ start, length }).range()->DeleteText(1), S_OK) : S_OK;
-    };
-    const int before = piece.stream()->GetLength(), inside = old.length > 0;
+    const TxBeanGCPRange old = piece.stream()->integralRange(range); // equations go as a whole
+    const TextPiece place = piece.part(old);
+    const int before = piece.stream()->GetLength();
     HRESULT hr = S_OK;
-    // Within the old text, so that other ranges which begin or end with it have the new one.
     if (!text.isEmpty())
-        hr = piece.part({ old.start + inside, 0 }).range()->InsertText(wstr(text), text.size(), nullptr);
-    const int length = piece.stream()->GetLength() - before;
-    if (SUCCEEDED(hr))
-        hr = remove(old.start + inside + length, old.length - inside);
-    if (SUCCEEDED(hr))
-        hr = remove(old.start, inside);
-    *added = { old.start, length };
+        hr = place.range()->InsertText(wstr(text), text.size(), old.length ? place.font().get() : nullptr);
+    else if (old.length)
+        hr = std::min<HRESULT>(place.range()->DeleteText(1), S_OK);
+    *added = { old.start, old.length + piece.stream()->GetLength() - before };
     return hr;
 }
 

@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
+#include "core/text/font_info.h"
 #include "core/text/list_format.h"
 #include "core/text/text_filter_helper.h"
 #include "core/text/text_frame_control.h"
@@ -93,8 +94,8 @@ HRESULT KVTextRange::get_ActionSettings(vynoldapi::ActionSettings **result)
 MEMBER::get_LanguageID(int32_t *result)
 {
     return commonOfRuns(m_text, result, [](IKTextFont *font) {
-        const int own = font->GetLanguageID();
-        return own ? own : font->GetAltLanguageID();
+        const int own = font->GetLanguageID(), other = font->GetAltLanguageID();
+        return own > 0 ? own : other > 0 ? other : txLanguageOf(font);
     });
 }
 

@@ -145,8 +145,8 @@ public:
                     continue;
                 for (const int made : setTextBuild(&timing, id, shape, buildFor(shape))) {
                     constexpr double AfterEachOther = 0.2;
+                    SetTextUnitOnParagraph(&timing, made, m_byLetter ? KEzuEffect::ByLetter : KEzuEffect::AllAtOnce);
                     KEzuEffect *own = timing.find(made);
-                    setTextUnit(own, m_byLetter ? KEzuEffect::ByLetter : KEzuEffect::AllAtOnce);
                     if (m_byLetter && !usualTextDelay(*own).isTime)
                         setTextDelay(own, AfterEachOther);
                     done.push_back(made);
@@ -358,8 +358,7 @@ HRESULT animations::change(const std::function<bool(KEzuOperation &timing)> &cha
     return hr;
 }
 
-/// On layouts and masters slides take the first effect of each level, so it may not differ from the others.
-static void addLevelTemplates(const KEzuOperation &timing, std::vector<int> *ids)
+void animations::addLevelTemplates(const KEzuOperation &timing, std::vector<int> *ids)
 {
     if (!timing.slide()->isMasterKind())
         return;
@@ -412,14 +411,14 @@ HRESULT animations::remove()
 {
     const std::vector<int> ids = selected();
     const bool wereAlone = areChosenAlone();
-    int next = 0;
+    std::vector<int> next;
     const HRESULT hr = ids.empty() ? E_FAIL : change([&](KEzuOperation &timing) {
-        next = ::removeEffects(&timing, ids);
+        next = ::removeEffects(&timing, ids, unfoldedTexts());
         return true;
     });
     // So that the next press removes the next one.
-    if (SUCCEEDED(hr) && wereAlone && next)
-        chooseAlone({ next });
+    if (SUCCEEDED(hr) && wereAlone && !next.empty())
+        chooseAlone(next);
     return hr;
 }
 

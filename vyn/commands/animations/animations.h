@@ -35,6 +35,9 @@ HRESULT change(const std::function<bool(KEzuOperation &timing)> &change);
 /// The same for each selected effect.
 HRESULT changeSelected(const std::function<void(KEzuOperation &timing, KEzuEffect &effect)> &change);
 
+/// On layouts and masters slides take the first effect of each level of a text: it changes with the others.
+void addLevelTemplates(const KEzuOperation &timing, std::vector<int> *ids);
+
 /// Which effects suit all selected shapes, as EffectClass bits; 0 when one of them can't be animated.
 unsigned suitableEffects();
 

@@ -67,8 +67,7 @@ class KCommand_InsertChart final : public KCommandPresentation {
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        IKVynView *view = selection::view();
-        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly() && view->GetKind() != SorterView);
+        item->setEnabled(takesNewObjects());
         return S_OK;
     }
 };

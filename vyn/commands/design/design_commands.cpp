@@ -43,8 +43,7 @@ static bool amongMasters()
     return shown && shown->isMasterKind();
 }
 
-/// Notes and handouts have a master, but no design to choose.
-static bool takesDesigns()
+bool takesDesigns()
 {
     IKVynView *view = selection::view();
     const int kind = view ? view->GetKind() : SlideView;

@@ -5,6 +5,8 @@
 /// Gives the design to what is selected, inside the caller's step: a single slide stands for all that have its design,
 /// several for themselves; among masters it takes the place of the selected ones. S_FALSE: all have it already. also: DesignUse::Also, besides.
 HRESULT chooseDesign(IMaster *design, unsigned also = 0);
+/// Not among notes and handouts: they have a master, but no design to choose.
+bool takesDesigns();
 /// position << 16 of the design that all that is selected has; -1: of several, or of nothing.
 int chosenDesign();
 

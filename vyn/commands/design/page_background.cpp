@@ -151,7 +151,8 @@ void page_background::applyToAll()
         return;
     const Family family = familyOf(document, source->getCategory());
     const int graphics = source->displayMasterShapes();
-    const VynBackground *look = source->getBackground(0);
+    // Whoever edits layouts hands on what they see there.
+    const VynBackground *look = source->getCategory() == CategoryLayout ? source->getEffectiveBackground() : source->getBackground(0);
     if (look) {
         for (ISlideBase *master : family.masters) {
             if (master && master != source.get())

@@ -162,6 +162,14 @@ void select(AbstractShape *shape)
         shapes->shapeSelection()->selectModel(shape, ReplaceSelection);
 }
 
+/// Not for paper.
+bool canInsert()
+{
+    IKVynView *view = selection::view();
+    const int kind = view ? view->GetKind() : SorterView;
+    return takesNewObjects() && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
+}
+
 class InsertCommand final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -174,10 +182,7 @@ class InsertCommand final : public KCommandPresentation {
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        IKVynView *view = selection::view();
-        const int kind = view ? view->GetKind() : SorterView;
-        const bool takesDiagrams = kind != SorterView && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
-        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly() && takesDiagrams);
+        item->setEnabled(canInsert());
         return S_OK;
     }
 };
@@ -194,8 +199,7 @@ class KCommand_InsertOrgChart final : public KCommandPresentation {
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        IKVynView *view = selection::view();
-        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly() && view->GetKind() != SorterView);
+        item->setEnabled(canInsert());
         return S_OK;
     }
 };

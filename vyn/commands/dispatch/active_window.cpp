@@ -55,6 +55,12 @@ void makeRoomFor(drawing::AbstractShape *inserted)
     step.done = takeLayoutFor(object) == S_OK;
 }
 
+bool takesNewObjects()
+{
+    IKVynView *view = selection::view();
+    return view && view->GetKind() != SorterView && view->GetKind() != PrintPreviewView && selection::slide() && !isActiveDocumentReadOnly();
+}
+
 drawing::ShapeTreeControl *drawingForNewObjects()
 {
     KVDocumentWindow *window = activeDocumentWindow();

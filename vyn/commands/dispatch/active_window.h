@@ -13,6 +13,9 @@ KVDocumentWindow *activeDocumentWindow();
 /// Makes a pane the active one, which gets the keys as well.
 void goOnIn(KVPane *pane);
 
+/// A page that takes new objects: not among all slides, nor as it is printed, where nobody would see them come.
+bool takesNewObjects();
+
 /// After an insertion by people: where they want it so, the slide takes a layout that has a place for the object.
 void makeRoomFor(drawing::AbstractShape *inserted);
 

@@ -39,6 +39,7 @@
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/automation/shapes/table_clipboard.h"
+#include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -479,8 +480,13 @@ bool hasSelection()
 
 class KCommand_Clear final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &call) override { return hasSelection() ? call.change(clearStep, removeSelected) : S_FALSE; }
-    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasSelection()); }
+    HRESULT run(const CommandCall &call) override
+    {
+        if (hasSelection())
+            return call.change(clearStep, removeSelected);
+        return animations::areChosenAlone() ? animations::remove() : S_FALSE;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasSelection() || animations::areChosenAlone()); }
 };
 
 class KCommand_Copy final : public KCommandPresentation {

@@ -8,6 +8,8 @@
 #include <QString>
 #include <QUrl>
 
+#include <optional>
+
 class AbstractLayerControl;
 struct IKMsgHandler;
 struct IKTextRange;
@@ -51,6 +53,13 @@ struct DateTimeChoice {
 /// In place of what the range holds, within the caller's step.
 HRESULT insertDateTime(IKTextRange *range, const DateTimeChoice &choice);
 
+/// How linked text looks, now and after the dialog. Invalid colours are those of the theme.
+struct KVynHyperLinkData {
+    QColor linkColor, visitedLinkColor;
+    bool isUnderlined = true;
+    bool applyToAll = false; ///< else only the link that is edited
+};
+
 /// Where a link leads, and what stands for it.
 struct LinkValue {
     enum Jump { ToAddress = 7, ToNextSlide = 1, ToPreviousSlide, ToFirstSlide, ToLastSlide, ToShow = 10 };
@@ -62,14 +71,9 @@ struct LinkValue {
     QString text;
     bool hasOwnText = false; ///< of a shape, or of several lines: it can't be changed
     int page = -1; ///< of the dialog; -1: that which the link needs
+    std::optional<KVynHyperLinkData> look; ///< that somebody chose; else it stays
 };
 
-/// How linked text looks, now and after the dialog. Invalid colours are those of the theme.
-struct KVynHyperLinkData {
-    QColor linkColor, visitedLinkColor;
-    bool isUnderlined = true;
-    bool applyToAll = false; ///< else only the link that is edited
-};
 /// userData: KVynHyperLinkData
 constexpr int LinkColorDialog = 20617;
 
@@ -79,6 +83,8 @@ struct ILinkTarget : IUnknown {
     /// Text that the link gets when it differs from what is there.
     virtual HRESULT setLink(const LinkValue &value) = 0;
     virtual HRESULT removeLink() = 0;
+    /// Shapes have none.
+    virtual std::optional<KVynHyperLinkData> look() = 0;
     virtual IPresentation *presentation() = 0;
 };
 Z_NAMED_IID(ILinkTarget)

@@ -99,6 +99,7 @@ public:
     }
     HRESULT setLink(const LinkValue &value) override { return ::setLink(m_setting.get(), value); }
     HRESULT removeLink() override { return m_setting->put_Action(0); }
+    std::optional<KVynHyperLinkData> look() override { return {}; }
     IPresentation *presentation() override { return selection::presentation(); }
 
 private:
@@ -120,6 +121,79 @@ const NamedText removeStep { "vyn_vynuil", "Remove Hyperlink", "VyRemoveHyperlin
 const NamedText colorStep { "vyn_vynuil", "Change Hyperlink Color", "VyChangeHyperlinkColor" };
 const NamedText allColorsStep { "vyn_vynuil", "Change Hyperlink Theme Color", "VyChangeHyperlinkThemeColor" };
 const NamedText actionStep { "vyn_vynuil", "Action Settings", "VyACTIONSETTINGS" };
+
+constexpr int LikeTheme = -1;
+
+int numberOf(const QColor &color)
+{
+    return color.isValid() ? color.blue() << 16 | color.green() << 8 | color.red() : LikeTheme;
+}
+QColor colorOf(int number)
+{
+    return number == LikeTheme ? QColor() : QColor(number & 0xFF, number >> 8 & 0xFF, number >> 16 & 0xFF);
+}
+
+/// What a link has of its own; the rest is like the theme.
+struct OwnLook {
+    int32_t color = LikeTheme, visited = LikeTheme, underline = LikeTheme;
+
+    static OwnLook of(vynoldapi::Hyperlink *link)
+    {
+        OwnLook look;
+        if (link) {
+            link->get_HlinkColor(&look.color);
+            link->get_FolHlinkColor(&look.visited);
+            link->get_HlinkUnderline(&look.underline);
+        }
+        return look;
+    }
+    HRESULT give(vynoldapi::Hyperlink *link) const
+    {
+        link->put_HlinkColor(color);
+        link->put_FolHlinkColor(visited);
+        return link->put_HlinkUnderline(underline);
+    }
+};
+
+/// All links that have no look of their own follow, also those that come later.
+HRESULT restyleThemeLinks(const KVynHyperLinkData &look)
+{
+    using Links = drawing::ThemeHyperlinkScheme;
+    for (ISlideBase *master : selectedMasters()) {
+        const drawing::ThemeColorScheme *now = master->getThemeAgent()->colorScheme();
+        drawing::ThemeColorScheme colors = now ? *now : drawing::ThemeColorScheme();
+        if (look.linkColor.isValid())
+            colors.setColor(drawing::Color::Hyperlink, drawing::Color::fromQColor(look.linkColor));
+        if (look.visitedLinkColor.isValid())
+            colors.setColor(drawing::Color::FollowedHyperlink, drawing::Color::fromQColor(look.visitedLinkColor));
+        const Links links(look.isUnderlined ? Links::Underlined : Links::NotUnderlined);
+        const HRESULT hr = setThemeParts(master, { &colors, nullptr, nullptr, &links });
+        if (FAILED(hr))
+            return hr;
+    }
+    return S_OK;
+}
+
+bool areThemeLinksUnderlined()
+{
+    const std::vector<ISlideBase *> masters = selectedMasters();
+    const auto *links = masters.empty() ? nullptr : masters.front()->getThemeAgent()->hyperlinkScheme();
+    return !links || links->underline() == drawing::ThemeHyperlinkScheme::Underlined;
+}
+
+KVynHyperLinkData lookOf(vynoldapi::Hyperlink *link)
+{
+    const OwnLook own = OwnLook::of(link);
+    return { colorOf(own.color), colorOf(own.visited), own.underline == LikeTheme ? areThemeLinksUnderlined() : own.underline != 0 };
+}
+
+HRESULT restyle(vynoldapi::Hyperlink *link, const KVynHyperLinkData &look)
+{
+    if (!look.applyToAll)
+        return OwnLook { numberOf(look.linkColor), numberOf(look.visitedLinkColor), look.isUnderlined }.give(link);
+    OwnLook().give(link);
+    return restyleThemeLinks(look);
+}
 
 bool isWordCharacter(QChar character) { return character.isLetterOrNumber() || character == '_' || character == '\''; }
 
@@ -186,6 +260,7 @@ public:
     HRESULT setLink(const LinkValue &value) override
     {
         const bool isWritten = m_text && (!m_range.length || (!value.text.isEmpty() && value.text != m_text->text(m_range.start, m_range.length)));
+        const OwnLook before = isWritten ? OwnLook::of(hyperlink().get()) : OwnLook();
         if (isWritten) {
             const QString text = !value.text.isEmpty() ? value.text : value.address;
             const HRESULT hr = replaceText(text);
@@ -197,6 +272,9 @@ public:
         const HRESULT hr = settings && SUCCEEDED(settings->Item(1, click.put())) ? ::setLink(click.get(), value) : E_FAIL;
         if (FAILED(hr))
             return hr;
+        // New text has a new link.
+        if (const auto link = value.look || isWritten ? hyperlink() : nullptr)
+            value.look ? restyle(link.get(), *value.look) : before.give(link.get());
         if (isWritten)
             showFoundText({ m_text->GetTextFrame(), { m_range.end(), 0 } });
         return S_OK;
@@ -212,6 +290,10 @@ public:
                 break;
         }
         return hr;
+    }
+    std::optional<KVynHyperLinkData> look() override
+    {
+        return m_text ? lookOf(hyperlink().get()) : std::optional<KVynHyperLinkData>();
     }
     IPresentation *presentation() override { return selection::presentation(); }
 
@@ -410,43 +492,6 @@ class KCommand_EditHyperlink final : public KCommandPresentation {
     }
 };
 
-constexpr int LikeTheme = -1;
-
-int numberOf(const QColor &color)
-{
-    return color.isValid() ? color.blue() << 16 | color.green() << 8 | color.red() : LikeTheme;
-}
-QColor colorOf(int number)
-{
-    return number == LikeTheme ? QColor() : QColor(number & 0xFF, number >> 8 & 0xFF, number >> 16 & 0xFF);
-}
-
-/// All links that have no look of their own follow, also those that come later.
-HRESULT restyleThemeLinks(const KVynHyperLinkData &look)
-{
-    using Links = drawing::ThemeHyperlinkScheme;
-    for (ISlideBase *master : selectedMasters()) {
-        const drawing::ThemeColorScheme *now = master->getThemeAgent()->colorScheme();
-        drawing::ThemeColorScheme colors = now ? *now : drawing::ThemeColorScheme();
-        if (look.linkColor.isValid())
-            colors.setColor(drawing::Color::Hyperlink, drawing::Color::fromQColor(look.linkColor));
-        if (look.visitedLinkColor.isValid())
-            colors.setColor(drawing::Color::FollowedHyperlink, drawing::Color::fromQColor(look.visitedLinkColor));
-        const Links links(look.isUnderlined ? Links::Underlined : Links::NotUnderlined);
-        const HRESULT hr = setThemeParts(master, { &colors, nullptr, nullptr, &links });
-        if (FAILED(hr))
-            return hr;
-    }
-    return S_OK;
-}
-
-bool areThemeLinksUnderlined()
-{
-    const std::vector<ISlideBase *> masters = selectedMasters();
-    const auto *links = masters.empty() ? nullptr : masters.front()->getThemeAgent()->hyperlinkScheme();
-    return !links || links->underline() == drawing::ThemeHyperlinkScheme::Underlined;
-}
-
 class KCommand_HyperlinkColor final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
@@ -455,26 +500,10 @@ class KCommand_HyperlinkColor final : public CommandHandler {
         const auto link = target && target->isText() && target->hasLink() ? target->hyperlink() : nullptr;
         if (!link)
             return E_FAIL;
-        int32_t color = LikeTheme, visited = LikeTheme, underline = LikeTheme;
-        link->get_HlinkColor(&color);
-        link->get_FolHlinkColor(&visited);
-        link->get_HlinkUnderline(&underline);
-        KVynHyperLinkData look { colorOf(color), colorOf(visited), underline == LikeTheme ? areThemeLinksUnderlined() : underline != 0 };
+        KVynHyperLinkData look = lookOf(link.get());
         if (::runDialog(LinkColorDialog, nullptr, &look) != DialogConfirmed)
             return S_FALSE;
-        if (look.applyToAll) {
-            return call.change(allColorsStep, [&] {
-                link->put_HlinkColor(LikeTheme);
-                link->put_FolHlinkColor(LikeTheme);
-                link->put_HlinkUnderline(LikeTheme);
-                return restyleThemeLinks(look);
-            });
-        }
-        return call.change(colorStep, [&] {
-            link->put_HlinkColor(numberOf(look.linkColor));
-            link->put_FolHlinkColor(numberOf(look.visitedLinkColor));
-            return link->put_HlinkUnderline(look.isUnderlined);
-        });
+        return call.change(look.applyToAll ? allColorsStep : colorStep, [&] { return restyle(link.get(), look); });
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {

@@ -188,8 +188,8 @@ class KCommand_MovieFile final : public KCommandPresentation {
         item->setVisible(id == CmdMovieFile ? !takesOnlineVideo() : id != CmdInsertVideo || takesOnlineVideo());
         // Nothing plays on notes pages and handouts, and among many slides nobody sees where it went.
         const int kind = selection::view() ? selection::view()->GetKind() : SlideView;
-        const bool canPlay = kind != SorterView && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
-        item->setEnabled(canPlay && selection::slide() && !isActiveDocumentReadOnly());
+        const bool canPlay = takesNewObjects() && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
+        item->setEnabled(canPlay);
         return S_OK;
     }
 };

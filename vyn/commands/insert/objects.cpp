@@ -78,7 +78,7 @@ class KCommand_InsertObject final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly());
+        item->setEnabled(takesNewObjects());
         return S_OK;
     }
 };

@@ -11,6 +11,7 @@
 #include "core/api/enums.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/text.h"
@@ -101,7 +102,7 @@ class KCommand_InsertSymbol final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setEnabled((selection::editedText() || selection::page()) && !isActiveDocumentReadOnly());
+        item->setEnabled(takesNewObjects());
         return S_OK;
     }
 };

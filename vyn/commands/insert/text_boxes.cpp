@@ -15,6 +15,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/text_boxes/text_box_data.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
@@ -76,6 +77,7 @@ class KCommand_InsertSpecialTextbox final : public CommandHandler {
             editText(shapeBehind(box.get()));
         return hr;
     }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }
 };
 
 /// Members of groups can't.
@@ -132,6 +134,7 @@ class KCommand_TextboxSample final : public CommandHandler {
         sampleTool()->isActive() ? sampleTool()->clear() : chooseSample();
         return S_OK;
     }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }
 };
 
 class KCommand_SetCustomTextboxMenu final : public CommandHandler {

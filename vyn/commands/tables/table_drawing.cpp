@@ -19,6 +19,7 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/tables.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
@@ -446,8 +447,7 @@ class KCommand_DrawTable final : public KCommandPresentation {
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
-        IKVynView *view = selection::view();
-        item->setEnabled(view && selection::slide() && !isActiveDocumentReadOnly() && view->GetKind() != SorterView);
+        item->setEnabled(takesNewObjects());
         item->setChecked(isOn(id));
         return S_OK;
     }

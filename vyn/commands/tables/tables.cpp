@@ -304,9 +304,7 @@ class InsertCommand final : public KCommandPresentation {
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        const IKVynView *view = selection::view();
-        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly()
-            && const_cast<IKVynView *>(view)->GetKind() != SorterView);
+        item->setEnabled(takesNewObjects());
         return S_OK;
     }
 };

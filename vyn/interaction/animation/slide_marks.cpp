@@ -19,6 +19,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_selections.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/controls/view_options.h"
 #include "vyn/view/visuals/document_visual.h"
@@ -309,6 +310,20 @@ HRESULT KEzuUilogic::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const Q
     }
 }
 
+/// Size cursors show in which direction a handle moves, whatever turn the path has.
+static int cursorOf(PathDrag::Grip grip, const TurnedPath &path)
+{
+    if (grip < PathDrag::TopLeft)
+        return CursorRotate;
+    if (grip > PathDrag::Left)
+        return CursorEditPoint;
+    constexpr int across[] = { -1, 0, 1, 1, 1, 0, -1, -1 }, down[] = { -1, -1, -1, 0, 1, 1, 1, 0 };
+    constexpr int cursors[] = { CursorSizeHorizontal, CursorSizeFalling, CursorSizeVertical, CursorSizeRising };
+    const QTransform turn = PathDrag::turnOf(path);
+    const QPointF way = turn.map(QPointF(across[grip - PathDrag::TopLeft], down[grip - PathDrag::TopLeft])) - turn.map(QPointF());
+    return cursors[(std::lround(std::atan2(way.y(), way.x()) / (M_PI / 4)) + 8) % 4];
+}
+
 HRESULT KEzuUilogic::hover(const QPointF &point)
 {
     ICursor *cursor = m_control->getCursor();
@@ -324,13 +339,11 @@ HRESULT KEzuUilogic::hover(const QPointF &point)
         return S_OK;
     }
     PathDrag::Grip grip = PathDrag::None;
-    handleAt(point, &grip);
-    static constexpr int cursors[] = { 0, 0, CursorRotate, CursorSizeFalling, CursorSizeVertical, CursorSizeRising, CursorSizeHorizontal,
-        CursorSizeFalling, CursorSizeVertical, CursorSizeRising, CursorSizeHorizontal, CursorEditPoint, CursorEditPoint };
+    const KMotionPathObject *held = handleAt(point, &grip);
     if (grip == PathDrag::None && !wayAt(point))
         return NotHandled;
     if (cursor)
-        cursor->setCursor(grip == PathDrag::None ? int(CursorMove) : cursors[grip]);
+        cursor->setCursor(held ? cursorOf(grip, held->path) : int(CursorMove));
     return S_OK;
 }
 
@@ -444,8 +457,9 @@ void KEzuUilogic::removeSelected()
     KTransToolGuard guard(m_control->getTransactionTool(), animationStep);
     KEzuOperation timing(page());
     readSelection();
-    const int next = removeEffects(&timing, m_selected);
+    const SlideSelection *own = selection();
+    const std::vector<int> next = removeEffects(&timing, m_selected, own ? own->effects.unfolded : UnfoldedTexts());
     guard.done = SUCCEEDED(timing.store());
     KEzuDocService::get().edited = 0;
-    choose(next ? std::vector<int> { next } : std::vector<int>(), false);
+    choose(next, false);
 }

@@ -33,9 +33,7 @@ using zbase::tv_stdptr;
 
 namespace vynMimeData {
 
-static const char SourceName[] = "Presentation";
-
-static QString typeOf(const char *format) { return clipboardMimeType(QLatin1String(format)); }
+static const char SourceName[] = "application/x-vyn-presentation";
 
 // ---- The descriptor: records of a tag, a length and that many bytes
 
@@ -60,6 +58,14 @@ static QByteArray describe(ContentKind kind)
     return bytes;
 }
 
+/// The name under which the data has a format; empty when it hasn't.
+static QString offeredType(const QMimeData *data, const char *format)
+{
+    const QStringList types = data ? data->formats() : QStringList();
+    const auto type = std::find_if(types.begin(), types.end(), [&](const QString &offered) { return clipboardFormatName(offered) == QLatin1String(format); });
+    return type == types.end() ? QString() : *type;
+}
+
 ContentKind contentKindOf(const QMimeData *data)
 {
     const QByteArray bytes = ownData(data, Descriptor);
@@ -71,7 +77,14 @@ ContentKind contentKindOf(const QMimeData *data)
             return ContentKind(wordAt(bytes, at + 6));
         at += 4 + length;
     }
-    return NothingKnown;
+    // Other programs know the formats without the descriptor.
+    constexpr struct {
+        const char *format;
+        ContentKind kind;
+    } known[] = { { SlidesPackage, SlidesCopied }, { Drawings, ShapesCopied }, { Table, ShapesCopied }, { DraggedPicture, ShapesCopied },
+        { Objects, ShapesCopied }, { TextPiece, TextCopied } };
+    const auto offered = std::find_if(std::begin(known), std::end(known), [&](const auto &row) { return !offeredType(data, row.format).isEmpty(); });
+    return offered == std::end(known) ? NothingKnown : offered->kind;
 }
 
 // ---- The data
@@ -79,17 +92,17 @@ ContentKind contentKindOf(const QMimeData *data)
 VynMimeData::VynMimeData(ContentKind kind, const char *format, const QByteArray &package, const QString &source)
     : m_copied(kind, package)
 {
-    setData(typeOf(format), package);
-    setData(typeOf(Descriptor), describe(kind));
-    setData(typeOf(SourceName), source.toUtf8());
+    setData(format, package);
+    setData(Descriptor, describe(kind));
+    setData(SourceName, source.toUtf8());
 }
 
 QStringList VynMimeData::formats() const
 {
     QStringList all = QMimeData::formats();
     for (const ClipboardFormat &format : clipboardFormats()) {
-        if (format.kinds & m_copied.kind && !all.contains(mimeTypeOf(format)))
-            all.append(mimeTypeOf(format));
+        if (format.kinds & m_copied.kind && !all.contains(QLatin1String(format.mimeType)))
+            all.append(QLatin1String(format.mimeType));
     }
     return all;
 }
@@ -97,7 +110,7 @@ QStringList VynMimeData::formats() const
 QVariant VynMimeData::retrieveData(const QString &type, QVariant::Type wanted) const
 {
     for (const ClipboardFormat &format : clipboardFormats()) {
-        if (!(format.kinds & m_copied.kind) || type != mimeTypeOf(format))
+        if (!(format.kinds & m_copied.kind) || type != QLatin1String(format.mimeType))
             continue;
         return format.make ? QVariant(format.make(m_copied)) : QVariant(m_copied.picture());
     }
@@ -106,13 +119,18 @@ QVariant VynMimeData::retrieveData(const QString &type, QVariant::Type wanted) c
 
 QByteArray ownData(const QMimeData *data, const char *format)
 {
-    return data && data->hasFormat(typeOf(format)) ? data->data(typeOf(format)) : QByteArray();
+    const QString type = offeredType(data, format);
+    return type.isEmpty() ? QByteArray() : data->data(type);
 }
 
 QByteArray copiedShapes(const QMimeData *data)
 {
-    const QByteArray drawings = ownData(data, Drawings);
-    return drawings.isEmpty() ? ownData(data, Table) : drawings;
+    QByteArray shapes;
+    for (const char *format : { Drawings, Table, DraggedPicture, Objects }) {
+        if (shapes.isEmpty())
+            shapes = ownData(data, format);
+    }
+    return shapes;
 }
 
 bool comesFrom(const QMimeData *data, IPresentation *presentation)
@@ -164,6 +182,8 @@ std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &parts)
 {
     if (parts.size() == 1)
         return copyOfText(dynamic_cast<KTextStreamBase *>(parts.front().text), parts.front().range);
+    if (parts.empty() || !mayCopy(parts.front().text->GetTextFrame()))
+        return nullptr;
     QStringList plain;
     QString html;
     for (const TxPart &part : parts) {
@@ -266,9 +286,13 @@ std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
         return nullptr;
     const ShapePointers shapes = inOrder(selected);
     const TableGraphic *table = shapes.size() == 1 ? tableOf(shapes.front()) : nullptr;
-    auto data = dataFor(ShapesCopied, table ? Table : Drawings, packageOf(shapes), identityOf(getSlideBase(shapes.front())));
+    const auto areAll = [&](auto &&is) { return std::all_of(shapes.begin(), shapes.end(), is); };
+    const bool areObjects = areAll([](const drawing::AbstractShape *shape) { return shape->isOleObjectShape(); });
+    auto data = dataFor(ShapesCopied, areObjects ? Objects : table ? Table : Drawings, packageOf(shapes), identityOf(getSlideBase(shapes.front())));
     if (data)
-        data->setData(clipboardMimeType("Talvane Shapes Tag"), shapesTag(shapes));
+        data->setData("Talvane Shapes Tag", shapesTag(shapes));
+    if (data && areAll([](const drawing::AbstractShape *shape) { return shape->isPicture(); }))
+        data->setData(PicturesAlone, {});
     if (data && table)
         data->setHtml(htmlOf(table, table->wholeRange()));
     QStringList plain;
@@ -351,7 +375,9 @@ std::unique_ptr<QMimeData> copyOfPages(const PageList &selected)
     if (data && kind == SlidesCopied && pages.size() == 1 && document && SUCCEEDED(document->GetPath(folder.put()))
         && SUCCEEDED(document->GetName(name.put())) && !bstrToQString(folder.get()).isEmpty()) {
         const QString file = QDir(bstrToQString(folder.get())).filePath(bstrToQString(name.get()));
-        data->setData(typeOf(SlideLink), (file + QLatin1Char('\n') + QString::number(numberOf(static_cast<ISlide *>(pages.front())))).toUtf8());
+        const QString number = QString::number(numberOf(static_cast<ISlide *>(pages.front())));
+        data->setData(SlideLink, linkSource(file, number));
+        data->setData(SlideLinkDescriptor, objectDescriptor(file + QLatin1Char('!') + number));
     }
     return data;
 }

@@ -18,10 +18,14 @@ namespace vynMimeData {
 constexpr char SlidesPackage[] = "PowerPoint 14.0 Slides Package"; ///< slides, masters or layouts
 constexpr char Drawings[] = "Art::GVML ClipFormat"; ///< shapes
 constexpr char Table[] = "Art::Table ClipFormat"; ///< the same, of one table alone
+constexpr char Objects[] = "Talvane VYN 10.0 Format"; ///< the same, of embedded objects alone
+constexpr char DraggedPicture[] = "Talvane Drag Pic Format"; ///< the same, as other programs of the suite drag it
+constexpr char PicturesAlone[] = "Sq Embeded Pic Format"; ///< only says so
 constexpr char TextPiece[] = "Art::Text ClipFormat";
 constexpr char Descriptor[] = "Talvane Data Descriptor"; ///< what there is: see ContentKind
 constexpr char EmbeddedFile[] = "Embed Source"; ///< slides as an object for documents of other programs
-constexpr char SlideLink[] = "Link Source"; ///< the file and the number of a single slide
+constexpr char SlideLink[] = "Link Source"; ///< the way to a single slide in its file
+constexpr char SlideLinkDescriptor[] = "Link Source Descriptor"; ///< the same as text, see linkIn
 constexpr char ObjectDescriptor[] = "Object Descriptor"; ///< what that object is called
 
 /// What the program puts on the clipboard: copied things as bytes, as they were then. Pictures and objects for other

@@ -44,21 +44,6 @@ QByteArray embeddedFile(const CopiedContent &copied)
     return writeCompoundFile(root);
 }
 
-QByteArray objectDescriptor(const CopiedContent &)
-{
-    constexpr quint32 NameOffset = 52, Content = 1, Status = 0x20;
-    const QString name = toQString(zrt::kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_SN_VYN"));
-    const auto end = NameOffset + quint32(name.size()) * 2;
-    QByteArray bytes;
-    append(bytes, end + 2);
-    bytes.append(reinterpret_cast<const char *>(&PresentationClass), sizeof PresentationClass);
-    for (const quint32 value : { Content, 0u, 0u, 0u, 0u, Status, NameOffset, end })
-        append(bytes, value);
-    for (const QChar character : name + QChar(0))
-        append(bytes, character.unicode());
-    return bytes;
-}
-
 template <int format> QByteArray pixels(const CopiedContent &copied)
 {
     constexpr const char *names[] = { "png", "bmp", "jpeg" };
@@ -75,6 +60,54 @@ template <int format> QByteArray drawing(const CopiedContent &copied)
 
 }
 
+QByteArray objectDescriptor(const QString &source)
+{
+    constexpr quint32 NameOffset = 52, Content = 1, Status = 0x20;
+    const QString name = toQString(zrt::kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_SN_VYN"));
+    // Without a source the end of the name stands for it.
+    const quint32 end = NameOffset + quint32(name.size()) * 2, sourceOffset = source.isEmpty() ? end : end + 2;
+    QByteArray bytes;
+    append(bytes, sourceOffset + quint32(source.size()) * 2 + 2);
+    bytes.append(reinterpret_cast<const char *>(&PresentationClass), sizeof PresentationClass);
+    for (const quint32 value : { Content, 0u, 0u, 0u, 0u, Status, NameOffset, sourceOffset })
+        append(bytes, value);
+    for (const QChar character : name + QChar(0) + (source.isEmpty() ? QString() : source + QChar(0)))
+        append(bytes, character.unicode());
+    return bytes;
+}
+
+QByteArray linkSource(const QString &file, const QString &item)
+{
+    // Two names in one: that of the file, and that of the item in it. Each stands in single bytes, the file's in UTF-16, too.
+    constexpr char Composite[] = "00000309-0000-0000-C000-000000000046", File[] = "00000303-0000-0000-C000-000000000046",
+                   Item[] = "00000304-0000-0000-C000-000000000046";
+    constexpr quint16 NoServer = 0xFFFF, Version = 0xDEAD, UnicodeName = 3;
+    QByteArray bytes;
+    const auto addClass = [&](const CLSID &id) { bytes.append(reinterpret_cast<const char *>(&id), sizeof id); };
+    const auto addText = [&](const QByteArray &text) {
+        append(bytes, quint32(text.size() + 1));
+        bytes.append(text.constData(), text.size() + 1);
+    };
+    addClass(guidFromText(Composite));
+    append(bytes, quint32(2));
+    addClass(guidFromText(File));
+    append(bytes, quint16(0));
+    addText(file.toLatin1());
+    append(bytes, NoServer);
+    append(bytes, Version);
+    bytes.append(QByteArray(20, 0));
+    append(bytes, quint32(file.size() * 2 + 6));
+    append(bytes, quint32(file.size() * 2));
+    append(bytes, UnicodeName);
+    for (const QChar character : file)
+        append(bytes, character.unicode());
+    addClass(guidFromText(Item));
+    addText("!");
+    addText(item.toLatin1());
+    addClass(PresentationClass);
+    return bytes;
+}
+
 const std::vector<ClipboardFormat> &clipboardFormats()
 {
     using F = PasteFormatKind;
@@ -83,28 +116,28 @@ const std::vector<ClipboardFormat> &clipboardFormats()
         { "text/html", F::Html, 96, Nobody, nullptr },
         { "text/plain", F::Text, 95, Nobody, nullptr },
         { OfficeObject, F::Object, 92, Nobody, nullptr },
+        { "CF_ENHMETAFILE", F::Metafile, 91, Pictured, drawing<1> },
         { "image/x-emf", F::Metafile, 91, Pictured, drawing<1> },
         { "image/emf", F::Metafile, 91, Pictured, drawing<1> },
+        { "CF_METAFILEPICT", F::WindowsMetafile, 90, Pictured, drawing<2> },
         { "image/x-wmf", F::WindowsMetafile, 90, Pictured, drawing<2> },
         { "image/wmf", F::WindowsMetafile, 90, Pictured, drawing<2> },
         { "image/svg+xml", F::Svg, 89, Pictured, drawing<0> },
         { "image/png", F::Png, 88, Pictured, pixels<0> },
+        { "PNG", F::Png, 88, Pictured, pixels<0> },
         { "image/bmp", F::Bitmap, 85, Pictured, pixels<1> },
         { "image/jpeg", F::Jpeg, 80, Pictured, pixels<2> },
+        { "JPG", F::Jpeg, 80, Pictured, pixels<2> },
+        { "JFIF", F::Jpeg, 80, Nobody, nullptr },
         { "image/gif", F::Gif, 70, Nobody, nullptr },
+        { "GIF", F::Gif, 70, Nobody, nullptr },
         { "application/x-qt-image", F::Image, 60, Pictured, nullptr },
         { EmbeddedFile, F::Object, 1, SlidesCopied, embeddedFile },
-        { ObjectDescriptor, F::None, 0, SlidesCopied, objectDescriptor },
+        { ObjectDescriptor, F::None, 0, SlidesCopied, [](const CopiedContent &) { return objectDescriptor({}); } },
         { "application/vnd.openxmlformats-officedocument.presentationml.presentation", F::None, 0, SlidesCopied,
             [](const CopiedContent &copied) { return copied.package; } },
     };
     return all;
-}
-
-QString mimeTypeOf(const ClipboardFormat &format)
-{
-    const QLatin1String name(format.mimeType);
-    return name.contains(QLatin1Char('/')) ? QString(name) : clipboardMimeType(name);
 }
 
 }

@@ -41,13 +41,17 @@ private:
 };
 
 struct ClipboardFormat {
-    const char *mimeType; ///< without a slash: a name of the office world, see clipboardMimeType
+    const char *mimeType; ///< without a slash: a name of the office world
     PasteFormatKind format;
     int priority; ///< of what is pasted: the best first
     int kinds; ///< which contents offer it
     QByteArray (*make)(const CopiedContent &); ///< when somebody asks; null: only read, or made while copying
 };
 const std::vector<ClipboardFormat> &clipboardFormats();
-QString mimeTypeOf(const ClipboardFormat &format);
+
+/// What a presentation is called as an object; source: where it lies, for links.
+QByteArray objectDescriptor(const QString &source);
+/// How documents of other programs find a part of a file.
+QByteArray linkSource(const QString &file, const QString &item);
 
 }

@@ -9,6 +9,7 @@
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/text/text_stream.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -117,6 +118,11 @@ TEST(PasteFormats, theBestFormatThatThePaneTakes)
         { page, SlideView, PasteMode::Usual, F::Text },
         { page, SlideView, PasteMode::KeepsFormat, F::Html },
         { page, SorterView, PasteMode::Usual, F::None },
+        { { "text/plain", "Art::Table ClipFormat" }, SlideView, PasteMode::Usual, F::Shapes },
+        { { "application/x-qt-windows-mime;VALUE=\"Art::GVML ClipFormat\"" }, SlideView, PasteMode::Usual, F::Shapes },
+        { { "application/x-vyn;name=\"PowerPoint 14.0 Slides Package\"" }, SorterView, PasteMode::Usual, F::Slides },
+        { { "PNG", "text/plain" }, OutlineView, PasteMode::Usual, F::Text },
+        { { "PNG" }, SlideView, PasteMode::Usual, F::Png },
         { { "image/png", "text/plain" }, NotesView, PasteMode::Usual, F::Text },
         { { "image/png", "image/svg+xml", "image/bmp" }, SlideView, PasteMode::Usual, F::Svg },
         { { "image/jpeg;quality=9", "image/gif" }, SlideView, PasteMode::Usual, F::Jpeg },
@@ -184,6 +190,37 @@ TEST_F(ClipboardTest, whatOtherProgramsEmbedComesWithItsFile)
             EXPECT_EQ(KVynOleCoreObject(added[0]).file().bytes, document.data());
         }
     }
+}
+
+TEST_F(ClipboardTest, picturesComeAsLargeAsTheyWereSeen)
+{
+    const auto widthOf = [this](const QMimeData &data, PasteDataType type) {
+        ShapeList added;
+        EXPECT_EQ(S_OK, pasteOntoPage(&data, slide()->getShapeTree(), { type }, &added));
+        return added.size() == 1 ? added[0]->extents().width() / EmuPerPoint : 0;
+    };
+    // Programs tell any low resolution for pixels of the screen.
+    for (const auto &[dots, expected] : { std::pair { 72, 75.0 }, { 96, 75.0 }, { 300, 24.0 } }) {
+        QImage pixels(100, 100, QImage::Format_RGB32);
+        pixels.fill(Qt::red);
+        pixels.setDotsPerMeterX(qRound(dots / 0.0254));
+        pixels.setDotsPerMeterY(qRound(dots / 0.0254));
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        pixels.save(&file, "png");
+        QMimeData data;
+        data.setData("image/png", file.data());
+        EXPECT_NEAR(widthOf(data, PastePng), expected, 0.1) << dots;
+    }
+    // Of shapes with what is painted around them, of slides half.
+    drawing::AbstractShape *shape = shapeBehind(box().get());
+    shape->setExtents(QSizeF(200, 100) * EmuPerPoint);
+    drawing::Outline line = shape->outline();
+    line.setFill(drawing::Fill(drawing::Color(drawing::Color::Accent2)));
+    line.setWidth(6 * EmuPerPoint);
+    shape->setOutline(line);
+    EXPECT_NEAR(widthOf(*vynMimeData::copyOfShapes({ shape }), PastePng), 206, 0.8);
+    EXPECT_NEAR(widthOf(*vynMimeData::copyOfPages({ slide() }), PastePng), pageSizeOf(shape).width() / 2, 0.5);
 }
 
 TEST_F(ClipboardTest, markupBecomesShapesBelowEachOther)

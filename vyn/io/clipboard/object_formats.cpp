@@ -7,6 +7,7 @@
 
 #include <QMimeData>
 #include <QMimeDatabase>
+#include <QtEndian>
 
 namespace vynMimeData {
 
@@ -43,8 +44,14 @@ static QString suffixOf(const QByteArray &document)
 
 ::EmbeddedFile linkIn(const QMimeData *data)
 {
-    const QStringList parts = QString::fromUtf8(ownData(data, SlideLink)).split(QLatin1Char('\n'));
-    return { parts.value(0), {}, true, parts.value(1) };
+    constexpr int SourcePlace = 48;
+    const QByteArray descriptor = ownData(data, SlideLinkDescriptor);
+    const quint32 offset = descriptor.size() < SourcePlace + 4 ? 0 : qFromLittleEndian<quint32>(descriptor.constData() + SourcePlace);
+    if (!offset || offset >= quint32(descriptor.size()))
+        return {};
+    const QString source = QString::fromUtf16(reinterpret_cast<const char16_t *>(descriptor.mid(int(offset)).append(2, 0).constData()));
+    const int end = source.lastIndexOf(QLatin1Char('!'));
+    return end < 0 ? ::EmbeddedFile() : ::EmbeddedFile { source.left(end), {}, true, source.mid(end + 1) };
 }
 
 QString objectTypeIn(const QMimeData *data)

@@ -1,5 +1,6 @@
 #include "vyn/io/clipboard/paste_formats.h"
 
+#include "core/layer/clipboard.h"
 #include "core/layer/input.h"
 #include "vyn/io/clipboard/browser_data.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -96,13 +97,12 @@ std::vector<KPasteSpecItem> enumClipboardPasteFormats(const QMimeData *data)
         all.push_back({ FilePriority, { F::Files, QStringLiteral("text/uri-list") } });
     const QStringList types = data->formats();
     for (const ClipboardFormat &known : clipboardFormats()) {
-        const bool isThere = known.format != F::None
-            && std::any_of(types.begin(), types.end(), [&](const QString &type) {
-            return type == mimeTypeOf(known)
+        const auto type = std::find_if(types.begin(), types.end(), [&](const QString &type) {
+            return clipboardFormatName(type) == QLatin1String(known.mimeType)
                 || type.section(QLatin1Char(';'), 0, 0).compare(QLatin1String(known.mimeType), Qt::CaseInsensitive) == 0;
         });
-        if (isThere)
-            all.push_back({ known.priority, { known.format, QLatin1String(known.mimeType) } });
+        if (known.format != F::None && type != types.end())
+            all.push_back({ known.priority, { known.format, *type } });
     }
     // Messengers put a text of their own beside a picture or file, which nobody means.
     const bool isFromMessenger = std::any_of(types.begin(), types.end(), [](const QString &type) { return type.contains(QLatin1String("_RichEdit_Format")); });

@@ -48,7 +48,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         return E_FAIL;
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;
-    const QString html = !asPlain && piece.isEmpty() && (mode == PasteMode::KeepsFormat || !data->hasText()) ? htmlIn(data) : QString();
+    const QString html = !asPlain && (mode == PasteMode::KeepsFormat || !data->hasText()) ? htmlIn(data) : QString();
     if (piece.isEmpty() && html.isEmpty() && !data->hasText())
         return E_FAIL;
     if (text->isEditLocked())
@@ -60,13 +60,14 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
             return hr;
     }
     int count = 0;
-    if (!asPlain && !piece.isEmpty()) {
-        tv_stdptr<IStream> source;
-        HRESULT hr = createStreamOnBytes(piece, source.put());
-        if (SUCCEEDED(hr))
-            hr = importText(source.get(), text, old.start, &count);
-        if (FAILED(hr))
-            return hr;
+    tv_stdptr<IStream> source;
+    HRESULT hr = asPlain || piece.isEmpty() ? E_FAIL : createStreamOnBytes(piece, source.put());
+    if (SUCCEEDED(hr))
+        hr = importText(source.get(), text, old.start, &count);
+    // Another program may mean other bytes by the same name.
+    if (FAILED(hr) && (hr != E_FAIL || (html.isEmpty() && !data->hasText())))
+        return hr;
+    if (SUCCEEDED(hr)) {
         if (mode == PasteMode::Usual && count)
             takeLook(text, { old.start, count }, lookOf(format));
     } else {

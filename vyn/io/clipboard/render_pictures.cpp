@@ -36,7 +36,12 @@ QImage renderCopied(const QByteArray &package, bool onlyShapes)
     if (!copied.slide())
         return {};
     const KDrawUtil4IO picture = pictureOf(copied, onlyShapes);
-    return picture.image(pixelsFor(picture.size()), onlyShapes ? Qt::transparent : Qt::white);
+    QImage image = picture.image(pixelsFor(picture.size()), onlyShapes ? Qt::transparent : Qt::white);
+    if (!onlyShapes) {
+        image.setDotsPerMeterX(2 * image.dotsPerMeterX());
+        image.setDotsPerMeterY(2 * image.dotsPerMeterY());
+    }
+    return image;
 }
 
 QByteArray drawCopied(const QByteArray &package, bool onlyShapes, const QByteArray &format)
@@ -45,5 +50,5 @@ QByteArray drawCopied(const QByteArray &package, bool onlyShapes, const QByteArr
     if (!copied.slide())
         return {};
     const KDrawUtil4IO picture = pictureOf(copied, onlyShapes);
-    return picture.drawing(format, pixelsFor(picture.size()));
+    return picture.drawing(format, pixelsFor(picture.size()) / (onlyShapes ? 1 : 2));
 }

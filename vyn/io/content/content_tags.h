@@ -55,6 +55,7 @@ enum Tag : uint32_t {
     KeptTheme = 0x0E000012,
     KeptColorMapping = 0x0E000017,
     KeptLayout = 0x07050008,
+    KeptTiming = 0x0E000024,
 
     Drawing = 0x090D0001,
     ShapeList = 0x090D0003,

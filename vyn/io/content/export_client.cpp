@@ -159,7 +159,7 @@ bool isShownAsPicture(const AbstractShape *shape)
     // What lies around the shape doesn't fit on a picture of its size.
     const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
     const EffectList effects = single ? single->effectsFetcher().effects() : EffectList();
-    if (!shape->hasTable() && !effects.isNull() && (effects.hasInnerShadow() || effects.hasSoftEdges()))
+    if (!shape->hasTable() && !effects.isNull() && (effects.hasInnerShadow() || effects.hasSoftEdges() || effects.hasFillOverlay()))
         return true;
     if (!shape->hasTable() && isTextShownAsPicture(shape->textFrame()))
         return true;
@@ -418,6 +418,12 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
     }
 }
 
+static int textFlow(const AbstractTextFrame *frame)
+{
+    constexpr int flows[] = { 0, 3, 2, 5, 1, 1, 5 };
+    return flows[int(frame->verticalType())];
+}
+
 void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
 {
     FillFetcher fill = shape->fillFetcher();
@@ -434,8 +440,7 @@ void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
     list.addInt(PropTextWrap, frame->textWrap() == TextWrapEnum::None ? 2 : 0);
     const int anchor = std::min(int(frame->textAnchorType()), 2);
     list.addInt(PropTextAnchor, frame->textAnchorCenter() ? anchor + 3 : anchor);
-    constexpr int flows[] = { 0, 3, 2, 5, 1, 1, 5 };
-    list.addInt(PropTextFlow, flows[int(frame->verticalType())]);
+    list.addInt(PropTextFlow, textFlow(frame));
     list.addInt(PropFitShape, frame->autoFit() == TextAutoFit::ShapeToText);
 }
 
@@ -591,7 +596,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
         anchor->addInt(content::AnchorHeight, qRound((bottom - top) * EmuPerTwip));
         return anchor;
     };
-    const auto writeLine = [&](objtable::CellPart part, int row, int column, double x1, double y1, double x2, double y2) {
+    const auto writeLine = [&](objtable::CellPart part, int row, int column, double x1, double y1, double x2, double y2, int flags = 0) {
         objtable::LineProp line;
         if (!looks.line(part, row, column, line))
             return;
@@ -603,7 +608,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
         KAttributes list;
         KAttributes *formats = m_out.appendNewAttributes();
         addFormats(m_env, m_out, shown.fill(), shown, {}, *formats);
-        list.addPointer(content::Anchor, anchorOf(x1, y1, x2, y2)).addPointer(content::Formats, formats);
+        list.addInt(content::ShapeFlags, flags).addPointer(content::Anchor, anchorOf(x1, y1, x2, y2)).addPointer(content::Formats, formats);
         m_out.element(content::TableLine, list);
     };
     m_out.start(content::Table);
@@ -627,7 +632,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             if (frame) {
                 formats->addInt(PropInsetLeft, frame->textInsetLeft()).addInt(PropInsetTop, frame->textInsetTop());
                 formats->addInt(PropInsetRight, frame->textInsetRight()).addInt(PropInsetBottom, frame->textInsetBottom());
-                formats->addInt(PropTextAnchor, std::min(int(frame->textAnchorType()), 2));
+                formats->addInt(PropTextAnchor, std::min(int(frame->textAnchorType()), 2)).addInt(PropTextFlow, textFlow(frame));
             }
             list.addPointer(content::Anchor, anchorOf(left, top, right, bottom)).addPointer(content::Formats, formats);
             m_out.attributes(list);
@@ -642,6 +647,11 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             const double left = table->shownX(columns[size_t(column)]), right = table->shownX(columns[size_t(column) + 1]);
             const double top = rows[size_t(row)], bottom = rows[size_t(row) + 1];
             const KObjTableCellRange area = table->area(row, column);
+            if (area.firstRow == row && area.firstCol == column) {
+                const double end = table->shownX(columns[size_t(area.endCol)]), foot = rows[size_t(area.endRow)];
+                writeLine(objtable::DownDiagonal, row, column, left, top, end, foot);
+                writeLine(objtable::UpDiagonal, row, column, left, top, end, foot, content::FlippedDown);
+            }
             if (!row)
                 writeLine(objtable::TopLine, row, column, left, top, right, top);
             if (!column)

@@ -4,10 +4,16 @@
 #include "core/text/text_stream.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/io/compatibility/animation_compatibility.h"
 #include "vyn/io/content/content_tags.h"
+#include "vyn/io/content/export_client.h"
 #include "vyn/io/content/export_env.h"
+#include "vyn/io/content/page_source.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+
+#include <algorithm>
+#include <set>
 
 /// Old files count characters where ours name paragraphs.
 static void bindToCharacters(MarkupElement *timing, ISlideBase *page)
@@ -31,9 +37,37 @@ static void bindToCharacters(MarkupElement *timing, ISlideBase *page)
     });
 }
 
+/// Old programs know no parts of diagrams and charts, and no paragraphs of what they see as a picture: all that lies there
+/// from the start.
+static void leaveOutUnseen(KEzuOperation *timing, ISlideBase *page)
+{
+    std::set<std::pair<unsigned, int>> builds; ///< of texts in pictures
+    for (const KEzuSequence &sequence : timing->sequences) {
+        for (const KEzuEffect &effect : sequence.effects) {
+            const EffectTarget target = effect.target();
+            const drawing::AbstractShape *shape = target.firstParagraph < 0 ? nullptr : page->getShapeTree()->find(target.shape);
+            if (shape && isShownAsPicture(shape))
+                builds.emplace(target.shape, effect.group());
+        }
+    }
+    for (KEzuSequence &sequence : timing->sequences) {
+        auto &effects = sequence.effects;
+        const auto isUnseen = [&](const KEzuEffect &effect) {
+            const EffectTarget target = effect.target();
+            return !target.graphic.name.isEmpty() || builds.count({ target.shape, effect.group() });
+        };
+        effects.erase(std::remove_if(effects.begin(), effects.end(), isUnseen), effects.end());
+    }
+}
+
 void writeTiming(KVynExportEnv &env, KContentWriter &out, ISlideBase *page)
 {
-    const KEzuOperation timing(page);
+    // Layouts are kept as a whole.
+    if (page->getCategory() != CategoryLayout
+        && (KAnimCompatibilityHelper::hasP14Anim(page) || KAnimCompatibilityHelper::needExportAnimation12(page, isShownAsPicture)))
+        writePiece(out, content::KeptTiming, page, PresentationPiece::Timing);
+    KEzuOperation timing(page);
+    leaveOutUnseen(&timing, page);
     MarkupElement markup = timing.markup();
     if (markup.name.isEmpty())
         return;

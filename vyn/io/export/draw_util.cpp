@@ -11,6 +11,21 @@
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+QRect paintedPart(const QImage &image)
+{
+    QRect part;
+    for (int y = 0; y < image.height(); ++y) {
+        const auto *row = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+        const auto isPainted = [](QRgb pixel) { return qAlpha(pixel) != 0; };
+        const auto *end = row + image.width(), *first = std::find_if(row, end, isPainted);
+        if (first == end)
+            continue;
+        const auto last = std::find_if(std::make_reverse_iterator(end), std::make_reverse_iterator(row), isPainted);
+        part |= QRect(QPoint(int(first - row), y), QPoint(int(last.base() - row) - 1, y));
+    }
+    return part;
+}
+
 KDrawUtil4IO::KDrawUtil4IO(ISlideBase *slide)
     : m_size(getSlideSizeF(slide->getPresentation()))
 {
@@ -23,24 +38,37 @@ KDrawUtil4IO::KDrawUtil4IO(ISlideBase *slide)
 KDrawUtil4IO::KDrawUtil4IO(const std::vector<drawing::AbstractShape *> &shapes, AbstractContext *context)
 {
     std::vector<AbstractVisual *> visuals;
-    QRectF bounds;
+    QRectF bounds, frames;
     for (drawing::AbstractShape *shape : shapes) {
         if (AbstractVisual *visual = shape->getVisual(context)) {
             visuals.push_back(visual);
-            bounds |= visual->calcTransFromCurrent2Layer().mapRect(visual->boundingRectSelf());
+            bounds |= visual->calcTransFromCurrent2Layer().mapRect(visual->boundingRectSelf(1));
+            frames |= visual->calcTransFromCurrent2Layer().mapRect(visual->rect());
         }
     }
-    m_size = bounds.size();
-    m_paint = [=](zpt::PainterExt *painter) {
-        (*painter)->translate(-bounds.topLeft());
-        for (AbstractVisual *visual : visuals) {
-            const KDrawingEnvParam environment;
-            (*painter)->save();
-            (*painter)->setTransform(visual->calcTransFromCurrent2Layer(), true);
-            visual->renderSelf(painter, &environment);
-            (*painter)->restore();
-        }
+    const auto show = [&](const QRectF &part) {
+        m_size = part.size();
+        m_paint = [=](zpt::PainterExt *painter) {
+            (*painter)->translate(-part.topLeft());
+            for (AbstractVisual *visual : visuals) {
+                const KDrawingEnvParam environment;
+                (*painter)->save();
+                (*painter)->setTransform(visual->calcTransFromCurrent2Layer(), true);
+                visual->renderSelf(painter, &environment);
+                (*painter)->restore();
+            }
+        };
     };
+    show(bounds);
+    // Shapes leave room for the longest corners and widest effects that they could have.
+    constexpr double FinestStep = 7.5, MostSteps = 2000;
+    const double step = std::max({ FinestStep, bounds.width() / MostSteps, bounds.height() / MostSteps });
+    const QSize steps = (bounds.size() / step).toSize().expandedTo({ 1, 1 });
+    const QRect painted = paintedPart(image(steps, Qt::transparent));
+    const double stepX = bounds.width() / steps.width(), stepY = bounds.height() / steps.height();
+    if (!painted.isEmpty())
+        frames |= QRectF(painted.x() * stepX, painted.y() * stepY, painted.width() * stepX, painted.height() * stepY).translated(bounds.topLeft());
+    show(frames);
 }
 
 KDrawUtil4IO::KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *context)

@@ -15,6 +15,9 @@ namespace zpt {
 class PainterExt;
 }
 
+/// What isn't clear.
+QRect paintedPart(const QImage &image);
+
 /// A slide, or some shapes, as a picture for files and other programs.
 class KDrawUtil4IO {
 public:

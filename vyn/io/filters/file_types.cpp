@@ -2,7 +2,9 @@
 
 #include "core/base/module_loader.h"
 #include "core/markup/filter_service.h"
+#include "core/runtime/product.h"
 #include "vyn/io/export/picture_file.h"
+#include "vyn/io/filters/outside_program.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -36,6 +38,8 @@ static std::vector<FileType> builtinTypes()
             FileWay::Module, nullptr, "pptwriter" },
         { FormatPps, ".pps", 0x20200007, "pptreader", Both, 7, QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint 97-2003 Show"),
             FileWay::Module, nullptr, "pptwriter" },
+        { FormatPpa, ".ppa", 0x20200009, "pptreader", FilterOpen, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft Powerpoint 97-2003 AddIns") },
         { FormatVyd, ".vyd", 0x20200003, "pptreader", Both, 40, QT_TRANSLATE_NOOP("vyn_vyncore", "Qiv Presentation Files"),
             FileWay::Module, nullptr, "pptwriter" },
         { FormatVyt, ".vyt", 0x20200004, "pptreader", Both, 41, QT_TRANSLATE_NOOP("vyn_vyncore", "Qiv Presentation Templates"),
@@ -52,6 +56,7 @@ static std::vector<FileType> builtinTypes()
             QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page Files"), FileWay::Module, ".mhtml" },
         { FormatHtml, ".html", 0xFFF0000D, kWebPages, Both, 12,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Web Page Files"), FileWay::Module, ".htm" },
+        { FormatCustom, ".spptx", 0xFFF0000E, "pptxrw", Both, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Public Custom Document Format") },
         { FormatPdf, ".pdf", 0, "", FilterSave, 32, QT_TRANSLATE_NOOP("vyn_vyncore", "PDF Format"), FileWay::Pages },
         { FormatOfd, ".ofd", 0, "", FilterSave, 102, QT_TRANSLATE_NOOP("vyn_vyncore", "OFD Format"), FileWay::Pages },
         { FormatMp4, ".mp4", 0, "", FilterSave, 39, QT_TRANSLATE_NOOP("vyn_vyncore", "MPEG-4 Video"), FileWay::Film },
@@ -163,11 +168,18 @@ QStringList FileType::patterns() const
     return all;
 }
 
+/// Somebody has to convert them.
+static bool canConvert(PresentationFormat format)
+{
+    const QString odp = zrt::configs::getString(QStringLiteral("Support/OpenOdfFileFormat"));
+    return hasOutsideProgram(QStringLiteral("Support/ConverterCommand")) && !(format == FormatOdp && (odp == QLatin1String("0") || odp == QLatin1String("false")));
+}
+
 std::vector<const FileType *> openedTypes()
 {
     std::vector<const FileType *> types;
     for (const FileType &type : fileTypes()) {
-        if (type.directions & FilterOpen && zbase::moduleExists(QString::fromUtf8(type.module)))
+        if (type.directions & FilterOpen && type.format != FormatCustom && (isConverted(type.format) ? canConvert(type.format) : zbase::moduleExists(QString::fromUtf8(type.module))))
             types.push_back(&type);
     }
     return types;
@@ -207,7 +219,8 @@ std::vector<const FileType *> savedTypes()
 {
     std::vector<const FileType *> types;
     for (const FileType &type : fileTypes()) {
-        if (canSaveFormat(type.format))
+        // Nobody should choose what only listeners can write.
+        if (canSaveFormat(type.format) && type.format != FormatCustom)
             types.push_back(&type);
     }
     return types;

@@ -43,6 +43,8 @@ enum PresentationFormat : int {
     FormatOdp = 42,
     FormatOtp = 43,
     FormatDocx = 44,
+    FormatPpa = 45,
+    FormatCustom = 46, ///< listeners read and write it, see custom_documents.h
     FormatAdded = 1000, ///< those of modules from elsewhere follow
 };
 

@@ -48,6 +48,8 @@ QStringList commandOf(const QString &setting, const CommandGaps &gaps)
 
 }
 
+bool hasOutsideProgram(const QString &setting) { return !commandOf(setting, {}).isEmpty(); }
+
 HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBreakIO *work, QByteArray *printed)
 {
     constexpr int Look = 100; // milliseconds

@@ -12,6 +12,8 @@ struct IBreakIO;
 /// What takes the place of a word in braces, such as "{file}".
 using CommandGaps = std::vector<std::pair<QLatin1String, QString>>;
 
+/// The setting names a program that is installed.
+bool hasOutsideProgram(const QString &setting);
 /// Waits for its end, three minutes at most. Any thread; cancelling ends it. printed: what it wrote to its output.
 /// E_NOTIMPL: the setting is empty, or its program isn't installed.
 HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBreakIO *work, QByteArray *printed = nullptr);

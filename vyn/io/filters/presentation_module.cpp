@@ -57,7 +57,7 @@ HRESULT importTextFormat(IStream *stream, drawing::AbstractTextFrame *text)
 
 HRESULT exportPiece(IStream *stream, ISlideBase *page, PresentationPiece piece)
 {
-    static constexpr const char *entries[] = { "ExportTheme", "ExportLayout", "ExportTextStyles", "ExportColorMapping", "ExportTableStyles" };
+    static constexpr const char *entries[] = { "ExportTheme", "ExportLayout", "ExportTextStyles", "ExportColorMapping", "ExportTableStyles", "ExportTiming" };
     return call<ExportPieceEntry>(entries[int(piece)], stream, page);
 }
 

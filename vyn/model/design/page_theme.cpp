@@ -5,7 +5,9 @@
 #include "core/store/trans_command.h"
 #include "core/store/transaction_tool.h"
 #include "vyn/model/design/slide_theme.h"
+#include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 
@@ -59,4 +61,10 @@ void announceThemeChange(ISlideBase *page)
     if (layer->transactionEnabled() && SUCCEEDED(layer->createThemeChangeCommand(refresh.put())))
         page->getPresentation()->getDataLayer()->transactionTool()->appendCommand(refresh.get(), 0);
     layer->onThemeChanged();
+}
+
+void announceThemeChange(IPresentation *presentation)
+{
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
+        announceThemeChange(master);
 }

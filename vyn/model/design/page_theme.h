@@ -8,6 +8,7 @@ class ThemeFontScheme;
 class ThemeFormatScheme;
 class ThemeHyperlinkScheme;
 }
+struct IPresentation;
 struct ISlideBase;
 
 /// Null parts stay as they are.
@@ -22,3 +23,5 @@ struct ThemeParts {
 HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts);
 /// What was painted with the old look of a page is painted anew, there and on what follows it, also after undoing.
 void announceThemeChange(ISlideBase *page);
+/// The same for all slides: whatever their texts are laid out by has changed.
+void announceThemeChange(IPresentation *presentation);

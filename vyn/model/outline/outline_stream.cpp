@@ -107,10 +107,7 @@ void KVynOutlineTextStream::moveRanges(const std::vector<KVynObjUnit> &now)
         ++tail;
     const int place = (first < now.size() ? now[first].start : now.empty() ? 0 : now.back().end()) + head;
     const int removed = before.size() - head - tail, added = after.size() - head - tail;
-    if (removed)
-        _OnDataDeleted(place, removed, 0);
-    if (added)
-        _OnDataInserted(place, added, 0);
+    onReplaced(place, removed, added, m_units.empty() ? 0 : m_units.back().end());
     // Of a whole line, the break before it came or went: the place is where somebody would have written it.
     const QStringRef changed = added ? after.midRef(head, added) : before.midRef(head, removed);
     const bool isLine = head > 0 && before.at(head - 1) == QLatin1Char('\r') && changed.endsWith(QLatin1Char('\r'));
@@ -262,10 +259,8 @@ HRESULT KVynOutlineTextStream::write(
     const int added = text->GetLength() - before + replaced;
     if (isMath)
         shown->EnterEdit(unit.start + own + added);
-    if (SUCCEEDED(hr) && replaced > 0)
-        _OnDataDeleted(unit.start + own, replaced, 0);
-    if (SUCCEEDED(hr) && added > 0)
-        _OnDataInserted(unit.start + own, added, _GetInsertFlag(unit.start + own));
+    if (SUCCEEDED(hr))
+        onReplaced(unit.start + own, replaced, added, m_units.back().end());
     unit.letters = text->text(); // ranges are right already
     sync();
     return hr;

@@ -6,6 +6,10 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/window_for_tests.h"
+#include "core/layer/command_ids.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/recorded_value.h"
 #include "vyn/shell/registration/legacy_command_names.h"
 
 #include <gtest/gtest.h>
@@ -96,4 +100,18 @@ TEST(CommandNames, keepTheirNumbers)
         EXPECT_EQ(row.flags, item->flags);
     }
     EXPECT_EQ(nullptr, __findZavCmd(2, "bold")) << "names compare exactly";
+}
+
+// Recording a macro ended the program at the first letter size that somebody chose.
+TEST_F(MainWindowTest, whatGoesAlongWithCommandsCanBeWrittenDown)
+{
+    int asked = 0;
+    for (KCommand *command : window->commands()->all()) {
+        SCOPED_TRACE(command->commandName().toStdString());
+        if (auto *arguments = dynamic_cast<IDataPump *>(command)) {
+            recordedValue({ CmdBold, nullptr, nullptr, arguments });
+            ++asked;
+        }
+    }
+    EXPECT_GT(asked, 300);
 }

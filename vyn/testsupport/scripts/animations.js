@@ -25,7 +25,7 @@ same([fly.Index, fly.Timing.TriggerType, fade.Timing.TriggerType, fade.Shape.Id]
 fails(() => main.AddEffect(box, 2, 0, 4, false, -1), "a click on a shape in the main sequence");
 fails(() => main.AddEffect(box, 52, 0, 1, false, -1), "an effect that doesn't exist");
 const first = main.AddEffect(list, 1, 2, 1, false, -1);
-same([main.Count, first.Paragraph, first.TextRangeStart, first.TextRangeLength], "6,1,0,3", "a text by paragraphs");
+same([main.Count, first.Paragraph, first.TextRangeStart, first.TextRangeLength], "6,1,0,4", "a text by paragraphs");
 same([first.EffectInformation.BuildLevel, main.Item(6).Paragraph], "2,3", "levels");
 
 // Moving
@@ -149,6 +149,14 @@ const clicked = sequences.Add(-1).AddEffect(star, 10, 0, 4, false, -1);
 same([sequences.Count, clicked.Timing.TriggerType, clicked.Timing.TriggerShape.Id], [1, 4, star.Id], "a click on a shape");
 fade.Timing.TriggerShape = list;
 same([sequences.Count, main.Count, fade.Timing.TriggerShape.Id], [2, 5, list.Id], "another trigger");
+
+// What a change leaves alone
+const grown = main.AddEffect(star, 59, 0, 1, false, -1);
+grown.Timing.RewindAtEnd = true;
+grown.EffectParameters.Direction = 3;
+grown.EffectType = 10;
+same(grown.Timing.RewindAtEnd, -1, "an effect that rewinds and became another one");
+grown.Delete();
 
 fails(() => fade.Timing.TriggerShape = deck.Slides.Add(2, vyLayoutObject).Shapes.AddShape(1, 0, 0, 9, 9), "a trigger on another slide");
 fails(() => deck.Slides.Item(2).TimeLine.MainSequence.Clone(fade, -1), "an effect of another slide");

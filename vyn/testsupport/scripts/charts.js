@@ -244,6 +244,11 @@ same([words.Text, words.Characters(6, 1).Font.UnderlineStyle, words.Characters(9
 heading.Characters(9, 4).Font.Color = 0xFF;
 heading.Characters(9, 4).Text = "cod";
 same([heading.Text, heading.Characters(9, 3).Font.Color, heading.Characters(1, 4).Font.Size], ["Tons of cod", 0xFF, 30], "title with another word");
+same([words.InsertAfter("!").Text, words.InsertAfter("").Text, words.Text], "Tons of cod!,,Tons of cod!", "what inserting answers");
+words.Font.Size = 31;
+same([heading.Font.Size, heading.Characters().Font.Size], "31,31", "size of a title, whoever set it");
+heading.Text = "A longer title than before";
+same(words.Text, heading.Text, "title that was taken before");
 heading.Format.TextFrame2.Orientation = 2;
 same([heading.Orientation, heading.Format.TextFrame2.Orientation], "90,2", "upright title");
 deck.Undo();

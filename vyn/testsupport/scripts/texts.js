@@ -113,11 +113,13 @@ same([level.LeftMargin, owners.paragraph2.LeftIndent, shape.TextFrame.Ruler.Leve
 const signed = slide.Shapes.AddTextbox(1, 50, 50, 400, 40), signedText = signed.TextFrame.TextRange;
 signedText.Text = "one\rtwo";
 const signs = signedText.ParagraphFormat.Bullet, indents = signed.TextFrame2.TextRange.ParagraphFormat;
+signs.Font.Name = "Wingdings";
 const standing = () => [signs.Type, indents.LeftIndent, indents.FirstLineIndent];
 signs.Visible = true;
 same([standing(), signedText.Paragraphs(2).ParagraphFormat.Bullet.Number], "2,33.75,-33.75,2", "numbers that were switched on");
 signs.Visible = false;
 same(standing(), "0,0,0", "text without numbers");
+same(signs.Font.Name !== "Wingdings", true, "numbers in a font of signs");
 indents.LeftIndentChars = 200;
 signs.Character = 0x2022;
 same([indents.LeftIndent, indents.FirstLineIndent], "58.5,-22.5", "a bullet behind an indent in characters");
@@ -178,6 +180,30 @@ same(slide.Shapes(slide.Shapes.Count).TextFrame.TextRange.Text, "SliXde !", "tex
 list.ParagraphFormat.SpaceAfter = 6;
 same([list.ParagraphFormat.LineRuleAfter, list.ParagraphFormat.SpaceAfter], "0,6", "space of a text that said nothing about it");
 slide.Shapes(slide.Shapes.Count).Delete();
+
+// Who had the whole text has the whole new one, whoever wrote it, and also after undoing and redoing
+const note = slide.Shapes.AddTextbox(1, 0, 0, 300), noteText = note.TextFrame.TextRange, noteFont = noteText.Font;
+for (const [now, next] of [["", "abc"], ["abc", "d"], ["d", "one two"], ["one two", "one\rtwo\rthree"]]) {
+    note.TextFrame2.TextRange.Text = next;
+    same(noteText.Text, next, "text behind “" + now + "”");
+    noteFont.Bold = -3;
+    same(note.TextFrame.TextRange.Font.Bold, noteFont.Bold, "format of “" + next + "”");
+    deck.Undo();
+    deck.Undo();
+    same(noteText.Text, now, "text after undoing");
+    deck.Redo();
+    same(noteText.Text, next, "text after redoing");
+}
+noteText.Text = "one";
+const opening = noteText.Paragraphs(1);
+note.TextFrame2.TextRange.InsertAfter("\rtwo\rthree");
+same(opening.Text, "one", "paragraph that was the only one");
+note.TextFrame2.TextRange.Paragraphs(2).ParagraphFormat.Alignment = 2;
+same([1, 2, 3].map(i => note.TextFrame.TextRange.Paragraphs(i).ParagraphFormat.Alignment), "1,2,1", "alignments");
+const noteBullet = noteText.ParagraphFormat.Bullet;
+same([41, 44].map(style => (noteBullet.Style = style, noteBullet.Style)), "41,44", "Thai numbers");
+fails(() => noteBullet.Style = 35, "numbers that no file can keep");
+note.Delete();
 
 // Several shapes at once
 const all = slide.Shapes.Range([1, 2]).TextFrame.TextRange;

@@ -42,14 +42,6 @@ IFormatFactory *formatFactory()
 
 }
 
-void KxVynFormatCommand::update()
-{
-    if (isActiveDocumentReadOnly())
-        setEnabled(false);
-    else
-        KxTpFormatCommand::update();
-}
-
 QWidget *KxVynFormatCommand::createExtendedWidget(QWidget *parent)
 {
     return new KxVynTpFormatting(this, parent);

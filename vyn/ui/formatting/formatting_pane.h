@@ -8,7 +8,6 @@ class KxVynFormatCommand : public KxTpFormatCommand {
     Q_OBJECT
 public:
     using KxTpFormatCommand::KxTpFormatCommand;
-    void update() override;
     QWidget *createExtendedWidget(QWidget *parent) override;
 };
 

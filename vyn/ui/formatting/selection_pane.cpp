@@ -25,12 +25,17 @@ drawing::ShapeTreeControl *shownDrawing()
     return view ? view->GetShownShapeTreeControl() : nullptr;
 }
 
+bool canUse()
+{
+    return shownDrawing() && !isActiveDocumentReadOnly();
+}
+
 /// Groups are followed by their members. Only the kinds that people want to see.
 class KxTpVynSelectShapeCommand : public KxTpSelectShapeCommand {
 public:
     using KxTpSelectShapeCommand::KxTpSelectShapeCommand;
     QWidget *createExtendedWidget(QWidget *parent) override;
-    bool isUsable() override { return shownDrawing(); }
+    bool isUsable() override { return canUse(); }
     void initShapeIdList(QList<int> &ids) override
     {
         m_shapes.clear();
@@ -154,7 +159,7 @@ public:
     void update() override
     {
         KxObjectSelectCommand::update();
-        if (!shownDrawing())
+        if (!canUse())
             setEnabled(false);
     }
 };
@@ -164,7 +169,7 @@ const KCommandRegistration<KxVynObjectSelectCommand, KxMainWindow> s_command(u"K
 class KxVynObjectSelectAudioCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(shownDrawing()); }
+    void update() override { setEnabled(canUse()); }
     void onTriggered() override
     {
         const drawing::ShapeTreeControl *drawing = shownDrawing();

@@ -171,11 +171,7 @@ public:
         else
             KxApplication::messageBox(tr("This is not a valid measurement."), BoxWarning);
     }
-    HRESULT Get(const GUID *, ULONG, void *, void *out) override
-    {
-        *static_cast<ZVALUE *>(out) = m_zoom;
-        return S_OK;
-    }
+    HRESULT Get(const GUID *, ULONG code, void *, void *out) override { return answerNumber(code, m_zoom, out); }
 
 private:
     enum { Fits = -1 };

@@ -31,9 +31,11 @@ template <class Visit> static void visitLinksIn(drawing::AbstractShape *shape, d
 }
 
 /// visit: (AbstractShape *, AbstractTextFrame *, const TxBeanGCPRange &, KVynTextFont *, IKHyperlink *). Also in groups
-/// and the cells of tables.
+/// and the cells of tables, but not where nothing is shown.
 template <class Visit> static void visitLinks(drawing::AbstractShape *shape, Visit &&visit)
 {
+    if (shape->isHidden())
+        return;
     visitLinksIn(shape, shape->textFrame(), visit);
     auto *cells = shape->hasTable() ? dynamic_cast<drawing::IShapeContent *>(shape->getGraphicData()) : nullptr;
     for (drawing::AbstractTextFrame *text : cells ? cells->innerTexts() : std::vector<drawing::AbstractTextFrame *>())

@@ -36,6 +36,11 @@ double PlainLines::height(double width) const
     return TxBlock({ m_run }, width).size().height();
 }
 
+QVector<double> PlainLines::lineTops(double width) const
+{
+    return TxBlock({ m_run }, width).lineTops();
+}
+
 void PlainLines::draw(zpt::PainterExt *painter, const QRectF &place) const
 {
     const zpt::GraphicsStorer state(painter->painter());
@@ -122,14 +127,18 @@ double OutlineText::height(double width) const
 std::pair<int, double> OutlineText::fit(const QSizeF &place, int from) const
 {
     double sum = 0;
-    for (int i = from; i < count(); ++i) {
-        const Part &part = m_parts[size_t(i)];
-        const double height = part.lines.height(place.width() - part.indent);
-        if (i > from && sum + height > place.height() + 1)
-            return { i, sum };
-        sum += height;
+    int line = 0;
+    for (const Part &part : m_parts) {
+        const QVector<double> tops = part.lines.lineTops(place.width() - part.indent);
+        for (int i = 1; i < tops.size(); ++i, ++line) {
+            const double height = tops[i] - tops[i - 1];
+            if (line > from && sum + height > place.height() + 1)
+                return { line, sum };
+            if (line >= from)
+                sum += height;
+        }
     }
-    return { count(), sum };
+    return { End, sum };
 }
 
 void OutlineText::draw(zpt::PainterExt *painter, const QRectF &place, int from) const
@@ -142,13 +151,23 @@ void OutlineText::draw(zpt::PainterExt *painter, const QRectF &place, int from) 
         painter->painter()->drawRect(QRectF(place.left() + m_numberWidth + 60, place.top() + 70, SignWidth, SignHeight));
     }
     double top = place.top();
-    for (int i = from, end = fit(place.size(), from).first; i < end; ++i) {
-        const Part &part = m_parts[size_t(i)];
-        const QRectF own(place.left() + part.indent, top, place.width() - part.indent, place.height());
-        const double height = part.lines.height(own.width());
-        if (!part.isEmpty)
-            part.lines.draw(painter, own);
-        if (part.hasBullet)
+    int line = 0;
+    const int end = fit(place.size(), from).first;
+    for (const Part &part : m_parts) {
+        const QVector<double> tops = part.lines.lineTops(place.width() - part.indent);
+        const int count = tops.size() - 1, first = qMax(from - line, 0), last = qMin(end - line, count);
+        line += count;
+        if (first >= last)
+            continue;
+        const double height = tops[last] - tops[first];
+        const QRectF own(place.left() + part.indent, top, place.width() - part.indent, height);
+        if (!part.isEmpty) {
+            const zpt::GraphicsStorer state(painter->painter());
+            if (height < tops[count])
+                painter->painter()->setClipRect(own, Qt::IntersectClip);
+            part.lines.draw(painter, own.translated(0, -tops[first]));
+        }
+        if (part.hasBullet && !first)
             m_bullet.draw(painter, QRectF(own.left() - 180, top, 180, height));
         top += height;
     }

@@ -4,6 +4,7 @@
 
 #include <QRectF>
 
+#include <limits>
 #include <vector>
 
 struct ISlideBase;
@@ -16,6 +17,7 @@ class PlainLines {
 public:
     PlainLines(ISlideBase *page, const QString &text, double points, bool bold = false, const QColor &ink = Qt::black);
     double height(double width) const;
+    QVector<double> lineTops(double width) const;
     void draw(zpt::PainterExt *painter, const QRectF &place) const;
 
 private:
@@ -28,11 +30,11 @@ public:
     /// Shows a number of its own where the slide stands elsewhere than in the presentation.
     explicit OutlineText(ISlideBase *slide, int number = -1, const QColor &ink = Qt::black);
     double height(double width) const;
-    /// From the title, 0, or a later paragraph on. Those that would leave the place are left out, but one is always drawn.
+    /// From the title, 0, or a later line on. Those that would leave the place are left out, but one is always drawn.
     void draw(zpt::PainterExt *painter, const QRectF &place, int from = 0) const;
-    /// The first paragraph that draw leaves out there, and how high those before it are.
+    static constexpr int End = std::numeric_limits<int>::max();
+    /// The first line that draw leaves out there, or End, and how high those before it are.
     std::pair<int, double> fit(const QSizeF &place, int from) const;
-    int count() const { return int(m_parts.size()); }
 
 private:
     struct Part {

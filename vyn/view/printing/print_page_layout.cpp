@@ -219,7 +219,7 @@ void KPrintPageLayout::paginateOutline()
             ++page;
             top = Gap;
         }
-        for (int from = 0, end = 0; from < text.count(); from = end) {
+        for (int from = 0, end = 0; from != OutlineText::End; from = end) {
             // What is longer goes on on the next page.
             if (from) {
                 ++page;

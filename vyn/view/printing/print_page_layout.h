@@ -62,7 +62,7 @@ public:
 private:
     struct OutlineEntry {
         double top, height;
-        int page, item, from; ///< the first paragraph of the slide that stands there
+        int page, item, from; ///< the slide's first line that stands there
     };
     void reloadSettings(const QSizeF &device);
     void layoutFrames();

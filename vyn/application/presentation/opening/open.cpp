@@ -3,6 +3,8 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/filter_medium.h"
+#include "core/base/notify.h"
+#include "core/base/notify_codes.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/statistics.h"
@@ -10,6 +12,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/opening/custom_documents.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -209,12 +212,24 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     notifier->keepDamage(&damage);
     m_readOnly = args.readOnly;
 
-    const PreparedFile file = args.prepared
+    PreparedFile file = args.prepared
         ? *std::exchange(args.prepared, {})
         : KVynFilterService::prepare(KVynFilterService::readersFor(args.source), args.source, notifier.get(), nullptr);
     m_settingUp = true;
-    const HRESULT hr = file.fill(m_model.get(), notifier.get());
+    HRESULT hr = file.fill(m_model.get(), notifier.get());
+    bool isCustom = false;
+    if (hr == IoUnknownFormat && isFile) {
+        hr = loadCustomDocument(this, args.source, notifier.get(), &file);
+        isCustom = hr == S_OK;
+        hr = isCustom ? file.fill(m_model.get(), notifier.get()) : hr;
+    }
     m_settingUp = false;
+    if (hr == IoUnknownFormat && isFile) {
+        // Listeners may know better what such a file is, and what to answer.
+        zavNotfiyArg1<QString> unknown(NotifySecretLabel, application(), path);
+        unknown.arg = reinterpret_cast<ZVALUE>(&hr);
+        application()->FireCoreNotify(&unknown);
+    }
     const HRESULT allowed = SUCCEEDED(hr) && !args.untitled ? askToModify(notifier.get()) : hr;
     if (FAILED(allowed))
         return allowed;
@@ -239,7 +254,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const FileType *named = fileType(formatOfPath(path));
     const bool isVariant = type && named && !qstrcmp(type->module, named->module)
         && isXmlPackage(type->format) == isXmlPackage(named->format);
-    setFormat(wasConverted || !type ? FormatPptx : isVariant ? named->format : type->format);
+    setFormat(isCustom ? FormatCustom : wasConverted || !type ? FormatPptx : isVariant ? named->format : type->format);
     QString document;
     if (isFile && !args.untitled && _zav_DecodeBackupFileName(wstr(path), &document) && !document.isEmpty()) {
         // The work of a crashed run: saving puts it into the document's own place.

@@ -1,4 +1,7 @@
 #include "core/base/filter_medium.h"
+#include "core/base/notify_records.h"
+#include "core/base/stream.h"
+#include "core/base/strings.h"
 #include "core/runtime/product.h"
 #include "core/runtime/running_work.h"
 #include "vyn/application/application_for_tests.h"
@@ -77,6 +80,87 @@ TEST_F(ForeignFiles, canBeGivenUp)
     EXPECT_LT(time.elapsed(), 5000);
     EXPECT_EQ(0u, program.application->presentations()->GetCount());
     EXPECT_TRUE(program.shell.told.isEmpty());
+}
+
+TEST(CustomDocuments, areReadAndWrittenByTheirListener)
+{
+    TestProgram program;
+    program.addPresentation()->writeCopy(program.file("plain.pptx"), FormatPptx);
+    program.application->presentations()->presentationAt(0)->Close(VARIANT_TRUE);
+    const auto turned = [](const QString &path) {
+        QFile file(path);
+        file.open(QIODevice::ReadOnly);
+        QByteArray bytes = file.readAll();
+        std::reverse(bytes.begin(), bytes.end());
+        return bytes;
+    };
+    QFile file(program.file("secret.spptx"));
+    file.open(QIODevice::WriteOnly);
+    file.write(turned(program.file("plain.pptx")));
+    file.close();
+    EXPECT_FALSE(program.open(file.fileName())) << "nobody knows it";
+    struct Listener : zbase::KFakeUnknown<IKCoreNotify> {
+        int OnCoreNotify(zavNotify *notify) override
+        {
+            auto *question = dynamic_cast<zavCustomSecurityNotify *>(notify);
+            if (!question)
+                return 1;
+            const QString path = bstrToQString(question->medium->name);
+            question->result = path.endsWith(".spptx");
+            if (question->code == NotifySecurityOpen) {
+                IStream *content = nullptr;
+                createStreamOnBytes(turned(path), &content);
+                question->result = reinterpret_cast<ZVALUE>(content);
+            } else if (question->code == NotifySecuritySave) {
+                const QByteArray bytes = turned(bstrToQString(question->temporary->name));
+                QFile target(path);
+                question->result = target.open(QIODevice::WriteOnly) && target.write(bytes) == bytes.size();
+            }
+            return 1;
+        }
+        std::function<QByteArray(const QString &)> turned;
+    } listener;
+    listener.turned = turned;
+    program.application->RegisterCoreNotify(1, &listener);
+    KVPresentation *opened = program.open(file.fileName());
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(opened->format(), FormatCustom);
+    opened->coreDocument()->slides()->remove(opened->coreDocument()->slides()->item(0));
+    const QByteArray before = turned(file.fileName());
+    EXPECT_EQ(opened->Save(), S_OK);
+    EXPECT_NE(turned(file.fileName()), before);
+    EXPECT_TRUE(turned(file.fileName()).startsWith("PK"));
+    opened->Close(VARIANT_TRUE);
+    program.application->UnRegisterCoreNotify(1, &listener);
+}
+
+TEST(UnknownFiles, areLeftToWhoKnowsThem)
+{
+    TestProgram program;
+    QFile file(program.file("letter.abc"));
+    file.open(QIODevice::WriteOnly);
+    file.write("something else");
+    file.close();
+    struct : zbase::KFakeUnknown<IKCoreNotify> {
+        int OnCoreNotify(zavNotify *notify) override
+        {
+            constexpr int UnknownFormat = 0xB0;
+            if (notify->code == UnknownFormat) {
+                name = static_cast<zavNotfiyArg1<QString> *>(notify)->a1;
+                *reinterpret_cast<HRESULT *>(notify->arg) = IoAlreadyTold;
+            }
+            return 1;
+        }
+        QString name;
+    } listener;
+    EXPECT_FALSE(program.open(file.fileName()));
+    const int told = program.shell.told.size();
+    EXPECT_EQ(told, 1);
+    program.application->RegisterCoreNotify(1, &listener);
+    EXPECT_FALSE(program.open(file.fileName()));
+    program.application->UnRegisterCoreNotify(1, &listener);
+    EXPECT_EQ(listener.name, file.fileName());
+    EXPECT_EQ(program.shell.told.size(), told) << "the listener has told it";
 }
 
 TEST(Opening, largeFilesAreReadInTurns)

@@ -4,6 +4,7 @@
 #include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/presentation/opening/custom_documents.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/io/filters/file_types.h"
@@ -92,6 +93,10 @@ HRESULT KPresentationFile::begin(KVPresentation *presentation, int format)
         return STG_E_PATHNOTFOUND;
     if (!type)
         return IoUnknownFormat;
+    if (format == FormatCustom) {
+        m_custom = presentation;
+        format = FormatPptx;
+    }
     m_temporary = makeFileBeside(m_path);
     m_isBeside = !m_temporary.isEmpty();
     if (m_isBeside)
@@ -158,6 +163,8 @@ HRESULT KPresentationFile::write(IBreakIO *work)
 
 HRESULT KPresentationFile::place()
 {
+    if (m_custom)
+        return saveCustomDocument(m_custom.get(), m_path, &m_medium);
     if (!m_isBeside)
         return overwrite();
     const HRESULT hr = m_replacement->replace();

@@ -47,5 +47,6 @@ private:
     HRESULT m_described = S_OK; ///< S_FALSE: there is more
     bool m_inTurn = false;
     zbase::tv_stdptr<IKSnapshot> m_snapshot;
+    zbase::tv_stdptr<KVPresentation> m_custom; ///< a listener writes its file
     FilterReader m_reader; ///< opens it again
 };

@@ -144,28 +144,24 @@ HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange 
         return NotHandled;
     QList<drawing::AbstractShape *> added;
     zbase::tv_stdptr<IKShapeRange> made;
-    {
-        const IKDataTransfer *transfer = m_control->getDataTransfer();
-        const bool isShapes = choosePasteFormat(data, m_kind).format == PasteFormatKind::Shapes; // not words of a text
-        const bool isReturned = transfer && transfer->isOwnDrag(data) && isShapes;
-        KTransToolGuard step(control->getTransactionTool(), isReturned ? zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP") : zrt::kCachedTr("vyn_vyncore", "Paste", "VY_PASTE"));
-        const QPointF middle = m_control->mapPt2DestLayer(control, twips) * EmuPerTwip;
-        if (isReturned) {
-            // They had left, and came back.
-            const QList<drawing::AbstractShape *> shapes = control->selectedShapes();
-            QRectF all;
-            for (const drawing::AbstractShape *shape : shapes)
-                all |= QRectF(shape->offset(), shape->extents());
-            for (drawing::AbstractShape *shape : shapes)
-                shape->setOffset(shape->offset() + middle - all.center());
-            step.done = !shapes.isEmpty();
-            return S_OK;
-        }
-        const HRESULT hr = scriptObjects().dropOntoPage(data, page, middle, &added, made.put());
-        if (hr != S_OK)
-            return hr;
-        step.done = 1;
+    const IKDataTransfer *transfer = m_control->getDataTransfer();
+    const bool isShapes = choosePasteFormat(data, m_kind).format == PasteFormatKind::Shapes; // not words of a text
+    const QPointF middle = m_control->mapPt2DestLayer(control, twips) * EmuPerTwip;
+    if (transfer && transfer->isOwnDrag(data) && isShapes) {
+        // They had left, and came back.
+        KTransToolGuard step(control->getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
+        const QList<drawing::AbstractShape *> shapes = control->selectedShapes();
+        QRectF all;
+        for (const drawing::AbstractShape *shape : shapes)
+            all |= QRectF(shape->offset(), shape->extents());
+        for (drawing::AbstractShape *shape : shapes)
+            shape->setOffset(shape->offset() + middle - all.center());
+        step.done = !shapes.isEmpty();
+        return S_OK;
     }
+    const HRESULT hr = scriptObjects().dropOntoPage(data, page, middle, &added, made.put());
+    if (hr != S_OK)
+        return hr;
     for (int i = 0; i < added.size(); ++i)
         control->shapeSelection()->selectModel(added[i], i ? AddToSelection : ReplaceSelection);
     if (range)

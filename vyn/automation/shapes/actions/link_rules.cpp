@@ -2,6 +2,7 @@
 
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -33,11 +34,14 @@ QString placeOfSlide(IPresentation *presentation, int index)
     int id = 0;
     if (!slide || FAILED(slide->getSlideId(&id)))
         return {};
+    int number = 1;
+    presentation->pageSetup()->getFirstSlideNumber(&number);
+    number += index;
     const QString title = slideTitleText(slide);
     return QStringLiteral("%1,%2,%3")
         .arg(id & int(SlideNumberMask))
-        .arg(index + 1)
-        .arg(title.isEmpty() ? QCoreApplication::translate("vyn_vynuil", "Slide %1").arg(index + 1) : title);
+        .arg(number)
+        .arg(title.isEmpty() ? QCoreApplication::translate("vyn_vynuil", "Slide %1").arg(number) : title);
 }
 
 JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place)

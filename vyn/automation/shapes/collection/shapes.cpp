@@ -263,10 +263,9 @@ HRESULT KVynShapes::AddConnector(
     ZavConnectorType type, float beginX, float beginY, float endX, float endY, Shape **result)
 {
     constexpr PresetShapeType forms[] = { ShapeStraightConnector1, ShapeBentConnector3, ShapeCurvedConnector3 };
-    if (!isFinite({ beginX, beginY, endX, endY }))
-        return E_INVALIDARG;
-    const bool isKnown = type >= zavConnectorStraight && type <= zavConnectorCurve;
-    return addLine("AddConnector", forms[isKnown ? type - 1 : 0], { beginX, beginY }, { endX, endY }, result);
+    return isFinite({ beginX, beginY, endX, endY }) && type >= zavConnectorStraight && type <= zavConnectorCurve
+        ? addLine("AddConnector", forms[type - 1], { beginX, beginY }, { endX, endY }, result)
+        : E_INVALIDARG;
 }
 
 HRESULT KVynShapes::AddCallout(int32_t type, float left, float top, float width, float height, Shape **result)
@@ -430,7 +429,10 @@ HRESULT KVynShapes::AddChart2(int32_t style, int32_t type, float left, float top
             chart->edit([&](chart::Node &root) { return root.set("c:style", std::min(style, 48)), S_OK; });
         return frame;
     };
-    return add("AddChart2", result, make, style, type, left, top, width, height, newLayout);
+    const HRESULT hr = add("AddChart2", result, make, style, type, left, top, width, height, newLayout);
+    if (SUCCEEDED(hr) && result)
+        (*result)->Select(KVariant(true)); // where its slide is shown
+    return hr;
 }
 
 // ---- Diagrams ----

@@ -26,7 +26,7 @@ using zbase::tv_stdptr;
 static constexpr int PixelsPerMeter = 3780; // 96 for an inch
 
 // Playlists are missing on purpose: whoever plays them asks the servers that they name.
-static constexpr char kVideoEndings[] = "mp4 m4v mov avi wmv mpg mpeg mkv webm flv ogv 3gp 3gpp 3g2 3gp2 mp4v asf wm dvr-ms mpe m1v m2v mod mpv mpv2 mp2v mpa m2ts m2t ts tts";
+static constexpr char kVideoEndings[] = "mp4 m4v mov avi wmv mpg mpeg mkv webm flv f4v vob ogv 3gp 3gpp 3g2 3gp2 mp4v asf wm dvr-ms mpe m1v m2v mod mpv mpv2 mp2v mpa m2ts m2t ts tts";
 static constexpr char kSoundEndings[] = "mp3 m4a wav wma aac ogg oga opus flac aif aiff aifc adts adt au snd mid midi rmi mp2";
 
 QStringList mediumEndings(bool isVideo)

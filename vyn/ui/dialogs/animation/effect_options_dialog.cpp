@@ -786,7 +786,11 @@ void KxVynAnimationOptionsDlg::accept()
     reportUsage();
     std::vector<int> chosen = m_ids;
     const HRESULT hr = animations::change([&](KEzuOperation &timing) {
-        for (const int id : m_ids) {
+        std::vector<int> ids = m_ids;
+        animations::addLevelTemplates(timing, &ids);
+        for (const int id : ids) {
+            if (m_writes.count(Letters))
+                SetTextUnitOnParagraph(&timing, id, KEzuEffect::TextUnit(m_letterUnit->currentIndex()));
             KEzuEffect *effect = timing.find(id);
             if (!effect)
                 continue;

@@ -122,9 +122,9 @@ void KxEditLinksHelper::openSource(int row)
 {
     const QUrl target = linkAt(row) ? outsideTarget(links::fileOf(linkAt(row))) : QUrl();
     if (target.isEmpty())
+        KxApplication::messageBox(tr("The linked file is not available."), BoxWarning);
+    else if (openOutside(nullptr, target) == OutsideFailed)
         KxApplication::messageBox(tr("The file you specified cannot be open."), BoxWarning);
-    else
-        openOutside(nullptr, target);
 }
 
 // ---- The dialog

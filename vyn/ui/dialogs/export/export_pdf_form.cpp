@@ -93,6 +93,8 @@ void kdlgExportToPDF::adaptToOfd(QDialog *dialog)
     for (QWidget *control : m_onlyOfPdf)
         control->hide();
     cbEmbedFont->show();
+    for (KPwdLineEdit *password : { filePassword, makeSureFilePassword })
+        password->setMaxLength(permissionsPassword->maxLength());
     permissionOptionsCheckBox->setText(tr("Passw&ord to protect permission settings"));
 }
 

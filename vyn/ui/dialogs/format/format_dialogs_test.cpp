@@ -18,7 +18,9 @@
 #include "vyn/ui/dialogs/format/list_spin_boxes.h"
 
 #include <QDialog>
+#include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QRadioButton>
 #include <QTabWidget>
 
@@ -163,6 +165,35 @@ TEST_F(FormatDialogsTest, cancelTakesBackWhatASliderChanged)
     box->get_Fill(fill.put());
     fill->get_Transparency(&transparency);
     EXPECT_EQ(0, transparency);
+}
+
+TEST_F(FormatDialogsTest, cancelTakesBackWhatAnInnerDialogChanged)
+{
+    tv_stdptr<vynoldapi::Shape> box;
+    shapes()->AddTextbox(oldapi::ZavTextOrientation(1), 100, 100, 300, 100, box.put());
+    box->Select(KVariant(true));
+    const int steps = second->undo().GetUndoCount();
+    const KDialogScript inner = [](QDialog *dialog) {
+        choose(dialog, "Custom");
+        dialog->findChild<QLineEdit *>()->setText("xyz");
+        dialog->accept();
+    };
+    for (const bool isKept : { false, true }) {
+        const KDialogScript outer = [=](QDialog *dialog) {
+            for (QPushButton *button : dialog->findChildren<QPushButton *>()) {
+                if (button->text().remove('&') == "Typography...")
+                    button->click();
+            }
+            isKept ? dialog->accept() : dialog->reject();
+        };
+        prepareTestAnswers({ QVariant::fromValue(outer), QVariant::fromValue(inner) });
+        const auto window = zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow());
+        dynamic_cast<KVDocumentWindow *>(window.get())->runCommand(CmdLineBreak);
+        zbase::tv_bstr characters;
+        second->get_NoLineBreakBefore(characters.put());
+        EXPECT_EQ(isKept, characters.toQString() == "xyz");
+        EXPECT_EQ(steps + isKept, second->undo().GetUndoCount());
+    }
 }
 
 TEST_F(FormatDialogsTest, aClickTakesABorderAwayThatHasThePenAlready)

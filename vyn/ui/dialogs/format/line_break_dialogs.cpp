@@ -21,6 +21,8 @@
 #include <QPushButton>
 #include <QRadioButton>
 
+#include <memory>
+
 using zbase::tv_bstr;
 
 static QDialogButtonBox *addButtons(QDialog *dialog)
@@ -29,6 +31,19 @@ static QDialogButtonBox *addButtons(QDialog *dialog)
     QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     return buttons;
+}
+
+/// What the inner dialog changes belongs to the outer one: cancelling that takes it back.
+static void runInside(QDialog *outer, int id, IUnknown *object)
+{
+    auto step = std::make_shared<KFormatTransGuard>(KxApplication::coreApplication(), outer->windowTitle(), true);
+    step->start();
+    QObject::connect(outer, &QDialog::finished, outer, [step = std::move(step)](int result) mutable {
+        if (result == QDialog::Accepted)
+            step->commit();
+        step.reset();
+    });
+    runDialog(id, object);
 }
 
 // ---------------------------------------------------------------------------------------------------------- characters
@@ -130,7 +145,7 @@ KxAsianLineBreakDlg::KxAsianLineBreakDlg(QWidget *parent)
     }
     auto *typography = new QPushButton(tr("&Typography..."), this);
     typography->setAutoDefault(false);
-    connect(typography, &QPushButton::clicked, this, [] { runDialog(TypographyDialog, nullptr); });
+    connect(typography, &QPushButton::clicked, this, [this] { runInside(this, TypographyDialog, nullptr); });
     auto *below = new QHBoxLayout;
     below->addWidget(typography);
     below->addWidget(addButtons(this), 1);
@@ -186,5 +201,5 @@ void KxAsianLineBreakDlg::accept()
 
 void KxVynParagraphDlg::openTypographyDialog()
 {
-    runDialog(LineBreakDialog, objParam());
+    runInside(this, LineBreakDialog, objParam());
 }

@@ -23,7 +23,6 @@
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QGroupBox>
-#include <QInputDialog>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -48,7 +47,7 @@ const struct {
     { QT_TRANSLATE_NOOP("KActionPage", "Last slide"), LinkValue::ToLastSlide, AsksNothing },
     { QT_TRANSLATE_NOOP("KActionPage", "Last slide viewed"), LastSlideViewed, AsksNothing },
     { QT_TRANSLATE_NOOP("KActionPage", "End show"), EndShow, AsksNothing },
-    { QT_TRANSLATE_NOOP("KActionPage", "Custom show..."), CustomShow, AsksForShow },
+    { QT_TRANSLATE_NOOP("KActionPage", "Custom show ..."), CustomShow, AsksForShow },
     { QT_TRANSLATE_NOOP("KActionPage", "Slide..."), OpenLink, AsksForSlide },
     { QT_TRANSLATE_NOOP("KActionPage", "URL..."), OpenLink, AsksForAddress },
     { QT_TRANSLATE_NOOP("KActionPage", "Other Qiv Presentation file..."), OpenLink, AsksForPresentation },
@@ -86,7 +85,9 @@ QString nameOfLink(IPresentation *presentation, const LinkValue &link)
     int index = -1;
     if (ISlide *slide = slideOfPlace(presentation, link))
         presentation->slides()->indexOf(slide, &index);
-    return index >= 0 ? nameOfSlide(presentation, index) : QStringLiteral("%1. %2").arg(link.place.section(',', 1, 1), link.place.section(',', 2));
+    if (index >= 0)
+        return nameOfSlide(presentation, index);
+    return link.place.count(',') < 2 ? link.place : link.place.section(',', 1, 1) + QStringLiteral(". ") + link.place.section(',', 2);
 }
 
 }
@@ -124,9 +125,9 @@ KActionPage::KActionPage(const QString &when, IPresentation *presentation, drawi
     auto *browse = named(new QPushButton(tr("&Browse...")), "BrowseBtn");
     add(Nothing, tr("&None"), "NoneRadio", {});
     add(GoesTo, tr("&Hyperlink to:"), "HyperlinkRadio", { named(m_target, "HyperlinkCombo") });
-    add(RunsProgram, tr("&Run program:"), "RunProgramRadio", { named(m_program, "RunProgramLine"), browse });
+    add(RunsProgram, tr("&Run program"), "RunProgramRadio", { named(m_program, "RunProgramLine"), browse });
     add(RunsMacro, tr("Run %1 &macro").arg(QLatin1String("JS")), "RunMacroRadio", { named(m_macro, "RunMacroCombo") });
-    add(StartsObject, tr("Object &action:"), "ObjectRadio", { named(m_object, "ObjectCombo") });
+    add(StartsObject, tr("Object &action"), "ObjectRadio", { named(m_object, "ObjectCombo") });
     auto *column = new QVBoxLayout(this);
     column->addWidget(action);
     column->addWidget(named(m_plays, "SoundChk"));
@@ -155,6 +156,15 @@ KActionPage::KActionPage(const QString &when, IPresentation *presentation, drawi
     for (QAbstractButton *button : m_kind->buttons())
         connect(button, &QAbstractButton::toggled, this, &KActionPage::refresh);
     connect(m_plays, &QCheckBox::toggled, this, &KActionPage::refresh);
+    // Whoever chooses what happens goes on with the field for it.
+    connect(m_kind, &QButtonGroup::idClicked, this, [this](int kind) {
+        if (QWidget *field = fieldOf(kind))
+            field->setFocus();
+    });
+    connect(m_plays, &QCheckBox::clicked, m_sound, [this](bool on) {
+        if (on)
+            m_sound->setFocus();
+    });
     connect(m_target, QOverload<int>::of(&QComboBox::activated), this, &KActionPage::askForTarget);
     connect(m_sound, QOverload<int>::of(&QComboBox::activated), this, &KActionPage::askForSound);
     connect(browse, &QPushButton::clicked, this, [this] {
@@ -166,12 +176,16 @@ KActionPage::KActionPage(const QString &when, IPresentation *presentation, drawi
     });
 }
 
+QWidget *KActionPage::fieldOf(int kind) const
+{
+    QWidget *const fields[] = { nullptr, m_target, m_program, m_macro, m_object };
+    return fields[kind];
+}
+
 void KActionPage::refresh()
 {
-    const std::pair<Kind, QWidget *> fields[]
-        = { { GoesTo, m_target }, { RunsProgram, m_program }, { RunsMacro, m_macro }, { StartsObject, m_object } };
-    for (const auto &[kind, field] : fields)
-        field->setEnabled(m_kind->checkedId() == kind);
+    for (const int kind : { GoesTo, RunsProgram, RunsMacro, StartsObject })
+        fieldOf(kind)->setEnabled(m_kind->checkedId() == kind);
     m_sound->setEnabled(m_plays->isChecked());
 }
 
@@ -181,13 +195,13 @@ bool KActionPage::isEmpty() const
 }
 
 /// The list; below it the place that it leads to now, where that has a name of its own.
-void KActionPage::fillTargets(const LinkValue &link)
+void KActionPage::fillTargets(const LinkValue &link, const QString &name)
 {
     m_link = link;
     m_target->clear();
     for (const auto &target : kTargets)
         m_target->addItem(tr(target.name));
-    const QString own = link.jump == CustomShow ? link.show : link.jump == OpenLink ? nameOfLink(m_presentation, link) : QString();
+    const QString own = !name.isEmpty() ? name : link.jump == CustomShow ? link.show : link.jump == OpenLink ? nameOfLink(m_presentation, link) : QString();
     if (!own.isEmpty()) {
         m_target->addItem(own);
         m_target->setCurrentIndex(FixedTargets);
@@ -204,6 +218,7 @@ void KActionPage::askForTarget(int index)
         return;
     const auto &target = kTargets[index];
     LinkValue link;
+    QString name;
     link.jump = target.jump;
     bool isChosen = target.asks == AsksNothing;
     switch (target.asks) {
@@ -215,24 +230,25 @@ void KActionPage::askForTarget(int index)
         KxVynLinkToSlidesDlg picker(m_presentation, now + 1, this);
         isChosen = runModal(&picker) == QDialog::Accepted;
         link.place = placeOfSlide(m_presentation, picker.selectedSlideNumber() - 1);
+        name = link.place.section(',', 2);
         break;
     }
     case AsksForShow: {
         KxVynLinkToCustomShowsDlg picker(m_presentation, this);
         picker.selectShow(m_link.show);
-        picker.setShowAndReturn(m_link.jump != CustomShow || m_link.returns);
+        picker.setShowAndReturn(m_link.returns);
         isChosen = runModal(&picker) == QDialog::Accepted;
         link.show = picker.selectedShowName();
         link.returns = picker.isShowAndReturn();
         break;
     }
     case AsksForAddress: {
-        const QString now = m_link.jump == OpenLink && !m_link.address.isEmpty() ? nameOfLink(m_presentation, m_link) : QStringLiteral("https://");
-        const QString typed = KxHyperlinkDlg::completeAddress(
-            QInputDialog::getText(this, tr("Hyperlink To URL"), tr("&URL:"), QLineEdit::Normal, now, &isChosen));
+        QString typed = m_link.jump == OpenLink && !m_link.address.isEmpty() ? nameOfLink(m_presentation, m_link) : QString();
+        isChosen = KxInputBoxDlg::getText(this, tr("Hyperlink To URL"), tr("&URL"), &typed);
+        typed = KxHyperlinkDlg::completeAddress(typed);
         link.address = typed.section(QLatin1Char('#'), 0, 0);
         link.place = typed.section(QLatin1Char('#'), 1);
-        isChosen = isChosen && !link.address.isEmpty() && link.address != QLatin1String("https://");
+        isChosen = isChosen && !link.address.isEmpty();
         break;
     }
     case AsksForPresentation:
@@ -243,7 +259,7 @@ void KActionPage::askForTarget(int index)
         isChosen = !link.address.isEmpty();
         break;
     }
-    fillTargets(isChosen ? link : LinkValue(m_link));
+    fillTargets(isChosen ? link : LinkValue(m_link), isChosen ? name : QString());
 }
 
 void KActionPage::askForSound(int index)

@@ -23,8 +23,11 @@ public:
 
 private:
     enum Kind { Nothing, GoesTo, RunsProgram, RunsMacro, StartsObject };
+    /// What is filled in for a choice; null for none.
+    QWidget *fieldOf(int kind) const;
     void refresh();
-    void fillTargets(const LinkValue &link);
+    /// name: of the place that was just picked.
+    void fillTargets(const LinkValue &link, const QString &name = {});
     void askForTarget(int index);
     void askForSound(int index);
     void readSound(vynoldapi::ActionSetting *setting);

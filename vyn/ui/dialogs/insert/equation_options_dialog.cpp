@@ -3,12 +3,10 @@
 #include "core/app/style/style.h"
 #include "core/base/strings.h"
 #include "core/store/trans_guard.h"
-#include "core/text/text_frame.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/slide_base.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -19,19 +17,6 @@
 namespace {
 
 QString text(const char *source) { return QCoreApplication::translate("KxDlgEquationOptions", source); }
-
-/// Lays the equations out anew.
-void refresh(AbstractModel *model)
-{
-    constexpr unsigned LayoutChanged = 0x1A4FFE;
-    auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
-    if (frame && frame->isMath()) {
-        frame->notifyModelChanging(LayoutChanged);
-        frame->notifyModelChanged(LayoutChanged);
-    }
-    for (int i = 0; i < model->getChildCount(); ++i)
-        refresh(model->getChild(i));
-}
 
 }
 
@@ -86,7 +71,5 @@ void KxVynEquationOptionsDlg::accept()
         return;
     KTransToolGuard step(selection::transactionTool(), tr("Equation Options"));
     step.done = SUCCEEDED(m_settings->SetBreakBin(rule));
-    const auto page = selection::slide();
-    if (page)
-        refresh(page->getShapeTree());
+    announceThemeChange(selection::presentation());
 }

@@ -265,6 +265,34 @@ TEST_F(InsertDialogsTest, aLinkHasColoursOfItsOwnUntilAllFollowTheTheme)
     ASSERT_EQ(S_OK, run(HyperlinkColor, choose("Apply To Current")));
     EXPECT_EQ(look(), "332211 0");
     EXPECT_EQ(themeColor(), usual);
+
+    // It keeps them with another text, and its own dialog leads to them, too.
+    const auto selectAll = [&] {
+        frame->get_TextRange(text.put());
+        text->Select();
+    };
+    ASSERT_EQ(S_OK, run(Link, [](QDialog *dialog) {
+        dialog->findChild<QLineEdit *>({}, Qt::FindDirectChildrenOnly)->setText("all our pages");
+        find<QPushButton>(dialog, "OK")->click();
+    }));
+    selectAll();
+    zbase::tv_bstr written;
+    text->get_Text(written.put());
+    EXPECT_EQ(written.toQString(), "all our pages");
+    EXPECT_EQ(look(), "332211 0");
+    const KDialogScript link = [](QDialog *dialog) {
+        find<QPushButton>(dialog, "Hyperlink Color...")->click();
+        find<QPushButton>(dialog, "OK")->click();
+    };
+    const KDialogScript underline = [](QDialog *dialog) {
+        find<QRadioButton>(dialog, "Link Underlined")->setChecked(true);
+        find<QPushButton>(dialog, "Apply To Current")->click();
+    };
+    prepareTestAnswers({ QVariant::fromValue(link), QVariant::fromValue(underline) });
+    ASSERT_EQ(S_OK, run(Link));
+    EXPECT_EQ(look(), "332211 1");
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(look(), "332211 0");
     ASSERT_EQ(S_OK, run(HyperlinkColor, choose("Apply To All")));
     EXPECT_EQ(look(), "ffffffff -1");
     EXPECT_EQ(themeColor(), "#112233");

@@ -6,7 +6,11 @@
 #include "core/runtime/downloads.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/application/services/upload.h"
+#include "vyn/automation/shapes/actions/link_rules.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/ui/dialogs/dialogs.h"
 #include "vyn/ui/dialogs/insert/place_pickers.h"
 #include "vyn/ui/dialogs/insert/places.h"
@@ -22,9 +26,12 @@ using zbase::tv_stdptr;
 
 namespace {
 
-class Places final : public KHyperlinkWidget {
+enum HyperlinkNodeKind { Jump = 1, SlideGroup, SlidePlace, ShowGroup, ShowPlace };
+enum NodeRole { KindRole = Qt::UserRole, TargetRole };
+
+class KxHyperlinkVynPage final : public KHyperlinkWidget {
 public:
-    explicit Places(QWidget *parent)
+    explicit KxHyperlinkVynPage(QWidget *parent)
         : KHyperlinkWidget(parent)
         , m_tree(new QTreeWidget)
         , m_preview(new KSlidePreview(KQIVStyle::dpiScaledSize({ 187, 120 })))
@@ -44,7 +51,7 @@ public:
         layout->setContentsMargins({});
         layout->addLayout(left, 1);
         layout->addLayout(right);
-        connect(m_tree, &QTreeWidget::currentItemChanged, this, &Places::followPlace);
+        connect(m_tree, &QTreeWidget::currentItemChanged, this, &KxHyperlinkVynPage::followPlace);
         connect(m_tree, &QTreeWidget::itemDoubleClicked, this, &KHyperlinkWidget::placeChosen);
     }
     int initPage(KDialogWrapperBase *wrapper) override
@@ -58,6 +65,7 @@ public:
         if (const auto setting = zbase::queryInterface<vynoldapi::ActionSetting>(object))
             m_target = linkTargetOf(setting.get());
         m_old = m_target ? m_target->link() : LinkValue();
+        m_look = m_target ? m_target->look() : std::nullopt;
     }
     bool canEditTextToDisplay(int, int) override { return !m_old.hasOwnText; }
     QString textToDisplay(int) override { return m_old.text; }
@@ -84,8 +92,10 @@ public:
     void fillTree() override
     {
         m_returns->setChecked(m_old.returns);
-        if (m_target)
-            fillWithPlaces(m_tree, m_target->presentation(), m_old);
+        m_tree->clear();
+        if (m_target && m_target->presentation())
+            addPlaces(m_target->presentation());
+        m_tree->expandAll();
         followPlace();
     }
     void loadLink(int &activePage, QString &, bool &mayReplaceText, bool &isLink, QLineEdit *address, QLineEdit *mail, QLineEdit *textEdit,
@@ -93,22 +103,34 @@ public:
     {
         activePage = initialPage(nullptr);
         isLink = m_old.jump > 0;
-        mayReplaceText = !m_old.hasOwnText && m_old.text.isEmpty();
+        mayReplaceText = !m_old.hasOwnText && (m_old.text.isEmpty() || m_old.text == m_old.address);
         textEdit->setEnabled(canEditTextToDisplay(0, 0));
         textEdit->setText(m_old.hasOwnText ? tr("<<Selection in document>>") : m_old.text);
         loadPageFields(nullptr, activePage, *screenTip, address, mail, subject);
     }
-    QTreeWidgetItem *addNode(QTreeWidgetItem *, const QString &, int, const QString &, IUnknown *) override { return nullptr; }
+    QTreeWidgetItem *addNode(QTreeWidgetItem *parent, const QString &text, int kind, const QString &target, IUnknown *) override
+    {
+        auto *item = new QTreeWidgetItem(parent ? parent : m_tree->invisibleRootItem(), { text });
+        item->setData(0, KindRole, kind);
+        item->setData(0, TargetRole, target.isEmpty() ? text : target);
+        if (kind == SlideGroup || kind == ShowGroup)
+            item->setFlags(Qt::ItemIsEnabled);
+        return item;
+    }
+    bool hasColors() const override { return m_look.has_value(); }
+    bool chooseColors() override { return runDialog(LinkColorDialog, nullptr, &*m_look) == DialogConfirmed; }
     void applyLink(int, const QString &address, const QString &subAddress, const QString &screenTip, const QString &text, const QString &, int,
-        QWidget *textEdit, QLineEdit *, QLineEdit *, IUnknown *, bool, bool) override
+        QWidget *textEdit, QLineEdit *, QLineEdit *, IUnknown *, bool, bool applyColors) override
     {
         LinkValue value;
         value.jump = LinkValue::ToAddress;
         value.address = address;
         value.place = subAddress;
         const bool isPlace = m_page && *m_page == LinkToPlace;
-        if (isPlace && !placeIn(m_tree, &value))
+        if (isPlace && !findPlace(&value))
             return;
+        if (applyColors)
+            value.look = m_look;
         value.returns = m_returns->isChecked();
         value.tip = screenTip;
         if (textEdit->isEnabled())
@@ -142,18 +164,56 @@ private:
                 });
         });
     }
+    void addPlaces(IPresentation *presentation)
+    {
+        const auto add = [this](QTreeWidgetItem *parent, const QString &text, HyperlinkNodeKind kind, const QString &target, bool isCurrent) {
+            QTreeWidgetItem *item = addNode(parent, text, kind, target, nullptr);
+            if (isCurrent)
+                m_tree->setCurrentItem(item);
+        };
+        const std::tuple<QString, const char *, int> jumps[] = { { tr("First Slide"), "-1,-1,FIRST", LinkValue::ToFirstSlide },
+            { tr("Last Slide"), "-1,-1,LAST", LinkValue::ToLastSlide }, { tr("Next Slide"), "-1,-1,NEXT", LinkValue::ToNextSlide },
+            { tr("Previous Slide"), "-1,-1,PREV", LinkValue::ToPreviousSlide } };
+        for (const auto &[name, target, jump] : jumps)
+            add(nullptr, name, Jump, QLatin1String(target), m_old.jump == jump);
+        QTreeWidgetItem *slides = addNode(nullptr, tr("Slide Title"), SlideGroup, {}, nullptr);
+        const auto idIn = [](const QString &place) { return place.section(QLatin1Char(','), 0, 0).toInt(); };
+        const int linked = m_old.address.isEmpty() && m_old.jump == LinkValue::ToAddress ? idIn(m_old.place) : 0;
+        for (int i = 0; presentation->slides()->item(i); ++i) {
+            const QString place = placeOfSlide(presentation, i);
+            add(slides, nameOfSlide(presentation, i, ""), SlidePlace, place, linked && linked == idIn(place));
+        }
+        const QStringList shows = customShows(presentation);
+        QTreeWidgetItem *custom = shows.isEmpty() ? nullptr : addNode(nullptr, tr("Custom Show"), ShowGroup, {}, nullptr);
+        for (const QString &show : shows)
+            add(custom, show, ShowPlace, show, m_old.jump == LinkValue::ToShow && m_old.show == show);
+    }
+    /// Where the chosen node leads; false when that is nowhere.
+    bool findPlace(LinkValue *value) const
+    {
+        const QTreeWidgetItem *item = m_tree->currentItem();
+        const int kind = item ? item->data(0, KindRole).toInt() : SlideGroup;
+        if (kind == SlideGroup || kind == ShowGroup)
+            return false;
+        const QString target = item->data(0, TargetRole).toString();
+        value->jump = kind == ShowPlace ? int(LinkValue::ToShow) : kind == SlidePlace ? int(LinkValue::ToAddress) : int(classifyJumpTarget(nullptr, target).action);
+        value->address.clear();
+        value->place = kind == SlidePlace ? target : QString();
+        value->show = kind == ShowPlace ? target : QString();
+        return true;
+    }
     /// A slide's title goes without its number.
     QString textOfPlace() const
     {
         LinkValue value;
-        if (!placeIn(m_tree, &value))
+        if (!findPlace(&value))
             return {};
         return value.jump == LinkValue::ToAddress ? value.place.section(QLatin1Char(','), 2) : m_tree->currentItem()->text(0);
     }
     void followPlace()
     {
         LinkValue value;
-        const bool isPlace = m_target && placeIn(m_tree, &value);
+        const bool isPlace = m_target && findPlace(&value);
         m_preview->showSlide(isPlace ? slideOfPlace(m_target->presentation(), value) : nullptr);
         m_returns->setEnabled(value.jump == LinkValue::ToShow);
         Q_EMIT placeChanged(textOfPlace());
@@ -164,15 +224,16 @@ private:
     QCheckBox *m_returns;
     tv_stdptr<ILinkTarget> m_target;
     LinkValue m_old;
+    std::optional<KVynHyperLinkData> m_look;
     int *m_page = nullptr;
 };
 
-class Wrapper final : public KxWrapper {
+class KxHyperlinkWrapperVYN final : public KxWrapper {
 public:
-    KHyperlinkWidget *createPage(QWidget *dialog) override { return new Places(dialog); }
+    KHyperlinkWidget *createPage(QWidget *dialog) override { return new KxHyperlinkVynPage(dialog); }
 };
 
-class Dialog final : public KxHyperlinkDlg {
+class KxHyperlinkVynDlg final : public KxHyperlinkDlg {
 public:
     using KxHyperlinkDlg::KxHyperlinkDlg;
     int dialogType() const override { return LinkDialog; }
@@ -182,10 +243,10 @@ public:
 
 IShellDialogInit *makeLinkDialog(QWidget *parent)
 {
-    return new Dialog(parent);
+    return new KxHyperlinkVynDlg(parent);
 }
 
 KDialogWrapperBase *makeLinkPlaces()
 {
-    return new Wrapper;
+    return new KxHyperlinkWrapperVYN;
 }

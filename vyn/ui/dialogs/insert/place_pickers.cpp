@@ -10,6 +10,7 @@
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
+#include <QKeyEvent>
 #include <QListWidget>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -91,6 +92,15 @@ void KxVynLinkToCustomShowsDlg::selectShow(const QString &name)
 {
     const QList<QListWidgetItem *> found = m_list->findItems(name, Qt::MatchFixedString | Qt::MatchCaseSensitive);
     m_list->setCurrentRow(found.isEmpty() ? 0 : m_list->row(found.first()));
+}
+
+/// The list leaves these two to the dialog.
+void KxVynLinkToCustomShowsDlg::keyPressEvent(QKeyEvent *event)
+{
+    const int step = event->key() == Qt::Key_Left ? -1 : event->key() == Qt::Key_Right ? 1 : 0;
+    if (!step || !m_list->hasFocus())
+        return KPlacePicker::keyPressEvent(event);
+    m_list->setCurrentRow(qBound(0, m_list->currentRow() + step, m_list->count() - 1));
 }
 
 void KxVynLinkToCustomShowsDlg::setShowAndReturn(bool on)

@@ -50,6 +50,9 @@ public:
     bool isShowAndReturn() const;
     QString selectedShowName() const;
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     QCheckBox *m_returns;
 };

@@ -4,6 +4,7 @@
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "core/base/strings.h"
+#include "core/layer/document_rights.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
@@ -166,6 +167,7 @@ public:
         : m_presentation(presentation)
     {
         presentation->get_PrintOptions(m_options.put());
+        setEnabled(mayDo(presentation, RightPrint));
         addGroup(tr("Default print setting for this document"), "line_print");
         m_recent = radio("rdbtn_recent_sett", tr("Use the most &recently print settings"));
         m_own = radio("rdbtn_new_sett", tr("Use the following &print settings:"));
@@ -195,8 +197,8 @@ public:
         m_fit = check("cbbtn_print_scaleToFitPaper", tr("Print scale to &fit paper"));
         m_fit->setToolTip(tr("When checked, the slideshow will make full use of the margins of the\npaper when printing, and the printing area will be enlarged."));
         group()->addWidget(m_settings);
-        addGroup(tr("Print options"));
-        m_dialog = addCheck("cbbtn_print_options_showprintsettingsdialog", tr("&Show the print settings dialog"));
+        addGroup(tr("print options"));
+        m_dialog = addCheck("cbbtn_print_options_showprintsettingsdialog", tr("&show the print settings dialog"));
         connect(m_own, &QRadioButton::toggled, m_settings, &QWidget::setEnabled);
         connect(m_what, qOverload<int>(&QComboBox::currentIndexChanged), m_frame, [this](int what) {
             const bool isOutline = what == m_what->count() - 1;
@@ -218,6 +220,7 @@ public:
         m_frame->setChecked(frame);
         m_hidden->setChecked(hidden);
         m_fit->setChecked(fit);
+        m_fit->setVisible(program()->settings()->number(Setting::PrintCompatibleMso)); // else printing never looks at it
         (m_options.query<IKPrintOptionsInfo>()->GetKeepFlag() ? m_recent : m_own)->setChecked(true);
         m_settings->setEnabled(m_own->isChecked());
         m_dialog->setChecked(_zav_RegQueryValueI(RootVyn, u"Application Settings", ShowPrintDialogKey, 0));
@@ -270,6 +273,7 @@ public:
     {
         addGroup(tr("Password protection"));
         group()->addWidget(m_fields);
+        setEnabled(mayDo(presentation, RightEdit));
     }
     void load() override { m_fields->load(); }
     void findFaults(IDlgError &errors) override { m_fields->findFaults(errors); }

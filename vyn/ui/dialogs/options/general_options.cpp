@@ -91,10 +91,10 @@ public:
         sides->addStretch();
 
         addGroup(tr("Slide show"), "groupBox_slideshow");
-        addRows({ { "cbbtn_ink", "Prompt to &keep ink when exiting", Setting::SlideShowPromptToKeepAnnotation },
-            { "cbbtn_menu", "Show menu on right mouse click(&P)", Setting::SlideShowRightClickMemu },
-            { "cbbtn_black_end", "&End with black slide", Setting::SlideShowBlackSlideEnd },
-            { "cbbtn_show_toolbar", "&Show Toolbar", Setting::SlideShowToolBar } });
+        addRows({ { "cbbtn_ink", "Prompt to &keep ink when exiting", Setting::SlideShowPromptToKeepAnnotation, OptionRow::NeedsWindow },
+            { "cbbtn_menu", "Show menu on right mouse click(&P)", Setting::SlideShowRightClickMemu, OptionRow::NeedsWindow },
+            { "cbbtn_black_end", "&End with black slide", Setting::SlideShowBlackSlideEnd, OptionRow::NeedsWindow },
+            { "cbbtn_show_toolbar", "&Show Toolbar", Setting::SlideShowToolBar, OptionRow::NeedsWindow } });
 
         addGroup(tr("Ribbon options"), "groupBox_ribbon");
         m_folds = addCheck("cbbtn_hideRibbonWithTab", tr("Double click t&ab to hide ribbon"));
@@ -105,6 +105,8 @@ public:
         BOOL showsLayouts = 0;
         program()->options()->get_ShowLayoutTaskpaneWhenInsertSlide(&showsLayouts);
         m_layouts->setChecked(showsLayouts);
+        for (QWidget *ofWindows : std::initializer_list<QWidget *> { m_layouts, m_folds, m_side->buttons().first()->parentWidget() })
+            ofWindows->setEnabled(program()->activeWindow());
         m_panes->setChecked(program()->settings()->number(Setting::ShowStartUpTaskPane));
         m_look->setCurrentIndex(int(KAppSkin::instance()->mode()));
         m_classic->setEnabled(fileButton());
@@ -157,13 +159,13 @@ class EditOptions final : public OptionsPage {
 public:
     EditOptions()
     {
-        constexpr int LeastSteps = 3, MostSteps = 150;
+        constexpr int Any = 100000; // what can't be is told when people are done
         addGroup(tr("Editing options"));
         auto *row = new QHBoxLayout;
         auto *label = new QLabel(tr("Max U&ndo/Redo:"));
         m_steps = new KxHexSpinBox;
         m_steps->setObjectName(QStringLiteral("spxMaxUndoStep"));
-        m_steps->setRange(LeastSteps, MostSteps);
+        m_steps->setRange(0, Any);
         label->setBuddy(m_steps);
         row->addWidget(label);
         row->addWidget(m_steps);
@@ -178,7 +180,7 @@ public:
         addGroup(tr("Apply when working"));
         m_layout = addCheck("cbbtn_auto_layolut", tr("Apply Auto&Layout to new objects."));
         addGroup(tr("Image Size and Quality"));
-        addRows({ { "cbbtnIsShowPicCompressDlg", "Default &insert images of original size", Setting::IsShowPicCompressDlg, OptionRow::Inverted } });
+        addRows({ { "cbbtnIsShowPicCompressDlg", "Default &insert images of original size", Setting::IsShowPicCompressDlg, OptionRow::Inverted | OptionRow::NeedsWindow } });
     }
     void load() override
     {
@@ -187,6 +189,13 @@ public:
         const auto on = std::count_if(std::begin(kObjects), std::end(kObjects), [](Setting::Id id) { return program()->settings()->number(id); });
         m_layout->setTristate(on && on < int(std::size(kObjects)));
         m_layout->setCheckState(m_layout->isTristate() ? Qt::PartiallyChecked : on ? Qt::Checked : Qt::Unchecked);
+    }
+    void findFaults(IDlgError &errors) override
+    {
+        constexpr int Least = 3, Most = 150;
+        errors.removeError(m_steps);
+        if (m_steps->value() < Least || m_steps->value() > Most)
+            errors.addError(m_steps, tr("Max Undo/Redo steps must be between %1 and %2.").arg(Least).arg(Most));
     }
     void apply() override
     {

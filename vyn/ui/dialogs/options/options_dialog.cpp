@@ -2,6 +2,7 @@
 
 #include "core/app/style/style.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/product.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/command_route.h"
@@ -25,13 +26,14 @@ constexpr struct {
     const char *title;
     OptionsPage *(*make)(KVPresentation *);
     bool needsPresentation;
+    const char *feature = nullptr; ///< without which the product has no such page
 } kPages[] = {
     { 0, QT_TR_NOOP("View"), makeViewOptions, false },
     { 1, QT_TR_NOOP("Edit"), makeEditOptions, false },
     { 2, QT_TR_NOOP("General and Save"), makeGeneralOptions, false },
     { 3, QT_TR_NOOP("Backup Setting"), makeBackupOptions, false },
     { 4, QT_TR_NOOP("Print"), makePrintOptions, true },
-    { 5, QT_TR_NOOP("Spell Check"), makeSpellingOptions, false },
+    { 5, QT_TR_NOOP("Spell Check"), makeSpellingOptions, false, "SpellCheck" },
     { 6, QT_TR_NOOP("Security"), makeSecurityOptions, true },
     { 7, QT_TR_NOOP("Feedback"), makeFeedbackOptions, false },
     { 8, QT_TR_NOOP("Language"), makeLanguageOptions, false },
@@ -106,7 +108,8 @@ HRESULT KxOptionsDlg::dialogUpdate()
         presentation = KVApplication::getInstance()->activePresentation();
     if (!m_pages->count()) {
         for (const auto &page : kPages) {
-            if (page.needsPresentation && !presentation)
+            const bool isSupported = !page.feature || zrt::product::isSupported(QLatin1String(page.feature));
+            if (!isSupported || (page.needsPresentation && !presentation))
                 continue;
             auto *scroll = new QScrollArea(m_pages);
             scroll->setFrameShape(QFrame::NoFrame);
@@ -147,8 +150,10 @@ void KxOptionsDlg::accept()
     if (!checkErrorList())
         return;
     s_lastPage = m_pages->currentWidget()->property(PageNumber).toInt();
-    for (OptionsPage *page : pages())
-        page->apply();
+    for (OptionsPage *page : pages()) {
+        if (page->isEnabled())
+            page->apply();
+    }
     KVApplication::getInstance()->firePresentationsChanged();
     KxShellDialog::accept();
 }

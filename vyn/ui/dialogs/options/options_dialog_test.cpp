@@ -102,6 +102,16 @@ TEST_F(OptionsDialogTest, eachBoxIsKept)
     }
 }
 
+TEST_F(OptionsDialogTest, popularCommandsAreThere)
+{
+    KxOptionsDlg dialog;
+    dialog.dialogUpdate();
+    QString counts;
+    for (const QListWidget *list : dialog.findChildren<QListWidget *>())
+        counts += list->objectName().isEmpty() ? QString::number(list->count()) + ' ' : QString();
+    EXPECT_EQ(counts, "24 32 ") << "of the quick access bar and the ribbon";
+}
+
 TEST_F(OptionsDialogTest, theFileButtonOpensTheOldMenuWhereWanted)
 {
     window->headerBar()->fileButton()->setAllowClassicMenu(true);

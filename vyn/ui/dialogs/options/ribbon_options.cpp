@@ -17,10 +17,22 @@ namespace {
 
 constexpr int Name = Qt::UserRole;
 
-/// Those that people look for first.
-const char *const kPopular[] = { "NewBlankFile", "OpenFile", "SaveFile", "PrintToPDF", "Print", "PrintDirect", "Undo", "Redo", "Copy", "Paste", "DeleteSlide",
-    "SlideShowFromCurrent", "IncreaseFontSize", "Bold", "NewSlide", "FontColor", "InsertPictureFromFile", "InsertTextboxHorizontal", "FormatPainter",
-    "DecreaseFontSize", "FontName", "Center", "IncreaseSpace", "ChangePicture", "CustomAnimation", "SaveAsPIC", "HighlightColor", "Group", "SendMail" };
+// Those that people look for first.
+const QStringList &ribbonCommandNames()
+{
+    static const QStringList names = QStringLiteral("NewBlankFile OpenFile SaveFile PrintToPDF Print PrintDirect Undo Redo Copy Paste DeleteSlide "
+        "SlideShowFromCurrent IncreaseFontSize Bold NewSlide FontColor Insert_InsertPictureFromFile InsertTextboxHorizontal FormatPainter "
+        "DecreaseFontSize FontName PictureCropPopup Center BackDrop IncreaseSpace ChangePicture CustomAnimation RbFileMenuSaveAsMenu SaveAsPIC "
+        "HighlightColor_TextTool Group SendMail").split(QLatin1Char(' '));
+    return names;
+}
+
+/// The bar has the commands for files already.
+const QStringList &quickAccessCommandNames()
+{
+    static const QStringList names = ribbonCommandNames().mid(ribbonCommandNames().indexOf(QStringLiteral("Copy")));
+    return names;
+}
 
 KCommands *commands()
 {
@@ -36,8 +48,9 @@ QString plainText(const KCommand *command)
 /// Commands by kind, to choose from.
 class CommandChooser final : public QWidget {
 public:
-    CommandChooser()
-        : m_kind(new KComboBoxEx)
+    explicit CommandChooser(const QStringList &popular)
+        : m_popular(popular)
+        , m_kind(new KComboBoxEx)
         , m_list(new QListWidget)
     {
         m_kind->addItems({ tr("Popular Commands"), tr("All Commands"), tr("Macros") });
@@ -67,8 +80,8 @@ private:
             item->setData(Name, command->commandName());
         };
         if (m_kind->currentIndex() == Popular) {
-            for (const char *name : kPopular)
-                add(known->findCommand(QLatin1String(name)));
+            for (const QString &name : m_popular)
+                add(known->findCommand(name));
         } else if (m_kind->currentIndex() == All) {
             for (const KCommand *command : known->all()) {
                 if (!qobject_cast<const KRbTabCommand *>(command) && known->findCommand(command->commandName()) == command && !command->icon().isNull())
@@ -86,6 +99,7 @@ private:
         }
     }
 
+    const QStringList m_popular;
     KComboBoxEx *m_kind;
     QListWidget *m_list;
 };
@@ -105,8 +119,8 @@ QTreeWidgetItem *entry(const QString &name)
 /// Commands on the left, what stands in the window on the right.
 class CustomizePage : public OptionsPage {
 public:
-    explicit CustomizePage(const QString &title)
-        : m_chooser(new CommandChooser)
+    CustomizePage(const QString &title, const QStringList &popular)
+        : m_chooser(new CommandChooser(popular))
         , m_tree(new QTreeWidget)
         , m_buttons(new QVBoxLayout)
     {
@@ -199,7 +213,7 @@ void applyWishes()
 class QuickAccessPage final : public CustomizePage {
 public:
     QuickAccessPage()
-        : CustomizePage(tr("Quick Access Toolbar"))
+        : CustomizePage(tr("Quick Access Toolbar"), quickAccessCommandNames())
     {
         addButton(tr("R&eset"), [this] { fill(RibbonCustomization::standardQuickAccess(commands())); });
         tree()->setRootIsDecorated(false);
@@ -241,7 +255,7 @@ private:
 class RibbonPage final : public CustomizePage {
 public:
     RibbonPage()
-        : CustomizePage(tr("Customize Ribbon"))
+        : CustomizePage(tr("Customize Ribbon"), ribbonCommandNames())
     {
         addButton(tr("New &Tab"), [this] {
             QTreeWidgetItem *tab = addTab(tr("New Tab"));

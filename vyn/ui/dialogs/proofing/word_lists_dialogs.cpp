@@ -29,7 +29,7 @@ KxCustomDictionaryDlg::KxCustomDictionaryDlg(QWidget *parent)
     , m_path(new QLabel(this))
     , m_folder(QDir::homePath())
 {
-    setWindowTitle(tr("Custom Dictionaries"));
+    setWindowTitle(tr("Custom Dictionary"));
     setWndClassName(this, "KxCustomDictionaryDlg");
     m_list->setMinimumWidth(int(KQIVStyle::dpiScaled(300)));
     m_path->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);

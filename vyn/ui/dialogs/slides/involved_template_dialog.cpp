@@ -51,6 +51,7 @@ HRESULT KxInvolvedTemplateDlg::dialogUpdate()
     if (!userData())
         return E_FAIL;
     m_designs.fetchItems();
-    m_designs.setCurrentIndex(chosenDesign() >= 0 ? chosenDesign() >> 16 : -1);
+    // The newest design comes first, a blank one at the end.
+    m_designs.setCurrentIndex(chosenDesign() >= 0 ? m_designs.count() - 2 - (chosenDesign() >> 16) : -1);
     return S_OK;
 }

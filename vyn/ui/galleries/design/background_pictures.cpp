@@ -80,14 +80,22 @@ public:
     }
 };
 
-/// What the layout or master shows comes back.
+/// What the layout or master shows comes back, unless that is a picture, too.
 class KxDeleteBackgroundPictureCommand : public BackgroundCommand {
 public:
     using BackgroundCommand::BackgroundCommand;
-    void update() override { setEnabled(!isActiveDocumentReadOnly() && shownPicture().blipAtom() && page_background::canFollow()); }
+    void update() override { setEnabled(!isActiveDocumentReadOnly() && shownPicture().blipAtom()); }
     void onTriggered() override
     {
-        changeInStep(KxApplication::coreApplication(), kDelete.text(), [] { page_background::follow(); });
+        const FormatTargetPtr pages = page_background::formats();
+        if (!pages)
+            return;
+        changeInStep(KxApplication::coreApplication(), kDelete.text(), [&] {
+            page_background::follow();
+            pages->change(FormatReach::AsSelected, [](FormatItem &page) {
+                return page.fill().type() == FillPicture ? page.setFill(Fill(Color(Color::Background1))) : S_OK;
+            });
+        });
     }
 };
 

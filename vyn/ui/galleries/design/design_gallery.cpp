@@ -181,7 +181,12 @@ public:
             return false;
         addPicture(templatePictures(), source->design(), source->path(), width());
         source->release();
-        statusChanged();
+        // It may stand among the last used ones, too.
+        for (int i = 0; i < model()->count(); ++i) {
+            auto *other = dynamic_cast<TemplateItem *>(model()->element(i));
+            if (other && other->source->path() == source->path())
+                other->statusChanged();
+        }
         return true;
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
@@ -252,12 +257,14 @@ bool KxVynDesignModel::prepareItems()
         return false;
     if (m_offer == All)
         addHeader(KxVynDesignCommand::tr("Used in This Presentation"));
-    for (int i = 0; i < used.size(); ++i)
-        addElement(new UsedDesignItem(this, used[i], i));
     if (m_offer == UsedAndBlank) {
+        for (int i = used.size() - 1; i >= 0; --i)
+            addElement(new UsedDesignItem(this, used[i], i));
         addElement(new BlankItem(this));
         return true;
     }
+    for (int i = 0; i < used.size(); ++i)
+        addElement(new UsedDesignItem(this, used[i], i));
     KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
     const auto add = [this](const QString &title, KVDesignTemplatePool::Category category, const std::vector<KVDesignTemplate *> &templates) {
         if (!templates.empty())
@@ -283,7 +290,7 @@ KxVynDesignCommand::KxVynDesignCommand(QObject *host, QObject *parent)
 void KxVynDesignCommand::update()
 {
     const QVector<IMaster *> masters = KxVynDesignModel::masters();
-    setEnabled(!masters.isEmpty() && !isActiveDocumentReadOnly());
+    setEnabled(!masters.isEmpty() && !isActiveDocumentReadOnly() && takesDesigns());
     if (isInPreview())
         return;
     // Another presentation, masters that came and went, that have another theme, or that people were editing.
@@ -315,12 +322,12 @@ void KxVynDesignCommand::refill()
     dataSource()->changed();
 }
 
-QWidget *KxVynDesignCommand::createExtendedWidget(QWidget *parent)
+void KxVynDesignCommand::beforePopup()
 {
     // Template files come and go.
     refill();
     update();
-    return KPreviewGalleryCommand::createExtendedWidget(parent);
+    KPreviewGalleryCommand::beforePopup();
 }
 
 bool KxVynDesignCommand::prepare(int index)
@@ -364,11 +371,11 @@ KxNewFromTemplateCommand::KxNewFromTemplateCommand(QObject *host, QObject *paren
     setDataSource(new KxVynDesignModel(this, KxVynDesignModel::Templates));
 }
 
-QWidget *KxNewFromTemplateCommand::createExtendedWidget(QWidget *parent)
+void KxNewFromTemplateCommand::beforePopup()
 {
     dataSource()->setDirty();
     dataSource()->fetchItems();
-    return KGalleryCommand::createExtendedWidget(parent);
+    KGalleryCommand::beforePopup();
 }
 
 void KxNewFromTemplateCommand::onIndexClicked(int index)

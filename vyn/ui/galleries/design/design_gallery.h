@@ -40,7 +40,7 @@ class KxVynDesignCommand : public KPreviewGalleryCommand {
 public:
     KxVynDesignCommand(QObject *host, QObject *parent);
     void update() override;
-    QWidget *createExtendedWidget(QWidget *parent) override;
+    void beforePopup() override;
 
 protected:
     QString step() const override { return tr("Design"); }
@@ -60,7 +60,7 @@ class KxNewFromTemplateCommand : public KGalleryCommand {
 public:
     KxNewFromTemplateCommand(QObject *host, QObject *parent);
     void update() override { }
-    QWidget *createExtendedWidget(QWidget *parent) override;
+    void beforePopup() override;
 
 protected:
     void onIndexClicked(int index) override;

@@ -104,12 +104,9 @@ public:
         dataSource()->setDirty(); // the service can be set meanwhile
         return KxGalleryCommand::createExtendedWidget(parent);
     }
-    HRESULT Get(const GUID *, ULONG, void *, void *out) override
+    HRESULT Get(const GUID *, ULONG code, void *, void *out) override
     {
-        if (!out)
-            return E_POINTER;
-        *static_cast<ZVALUE *>(out) = m_layout ? NewSlideOfLayout | m_layout : 0;
-        return S_OK;
+        return answerNumber(code, m_layout ? NewSlideOfLayout | m_layout : 0, out);
     }
 
 protected:

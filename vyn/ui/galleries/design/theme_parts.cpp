@@ -141,11 +141,11 @@ void KxVynThemePartCommand::update()
     dataSource()->setCurrentIndex(marked);
 }
 
-QWidget *KxVynThemePartCommand::createExtendedWidget(QWidget *parent)
+void KxVynThemePartCommand::beforePopup()
 {
     refill();
     update();
-    return KxGalleryCommand::createExtendedWidget(parent);
+    KPreviewGalleryCommand::beforePopup();
 }
 
 // ---- Effects

@@ -8,7 +8,7 @@ class KxVynThemePartCommand : public KPreviewGalleryCommand {
     Q_OBJECT
 public:
     void update() override;
-    QWidget *createExtendedWidget(QWidget *parent) override;
+    void beforePopup() override;
 
 protected:
     KxVynThemePartCommand(QObject *host, QObject *parent);

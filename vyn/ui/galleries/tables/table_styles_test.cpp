@@ -1,6 +1,10 @@
 #include "core/app/gallery/gallery_command.h"
+#include "core/app/gallery/gallery_view.h"
 #include "core/app/window_for_tests.h"
 #include "core/runtime/product.h"
+#include "vyn/commands/tables/tables.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/galleries/tables/table_style_tabs.h"
 
 #include <gtest/gtest.h>
 
@@ -17,4 +21,21 @@ TEST(TableStyles, comeWithTheirPartsWhereTheseCantBeChosen)
         EXPECT_EQ(count, isCustomizable ? 74 : 125);
     }
     zrt::product::overrideValue(QStringLiteral("CustomizableTableStyleList"), QString());
+}
+
+struct TableStylesPane : WindowTest { };
+
+TEST_F(TableStylesPane, followsTheSelectedTable)
+{
+    const std::unique_ptr<KCommand> command(KCommandFactory::createCommand(QStringLiteral("KxVYNTableStyleCommand"), window, nullptr));
+    const std::unique_ptr<QWidget> pane(command->createExtendedWidget(nullptr));
+    auto *pages = pane->findChild<KxTableStyleTabWidget *>();
+    ASSERT_TRUE(pages);
+    const auto areOn = [&] { return pages->findChild<KGalleryView *>()->model()->isEnable(); };
+    EXPECT_FALSE(areOn());
+    EXPECT_EQ(0, pages->currentTab());
+    ASSERT_EQ(S_OK, tables::insert(3, 3));
+    command->update();
+    EXPECT_TRUE(areOn());
+    EXPECT_EQ(2, pages->currentTab()) << "new tables have a medium style";
 }

@@ -32,8 +32,7 @@ public:
     }
     HRESULT Get(const GUID *, ULONG code, void *, void *out) override
     {
-        *static_cast<ZVALUE *>(out) = ZVALUE(code >> 16 == StateIndex ? m_index : m_value);
-        return S_OK;
+        return answerNumber(code, code >> 16 == StateIndex ? m_index : m_value, out);
     }
 
 private:

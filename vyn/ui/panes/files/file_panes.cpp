@@ -5,6 +5,7 @@
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/base/strings.h"
+#include "core/base/variant.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
@@ -80,10 +81,12 @@ public:
     }
 
 private:
-    void showEvent(QShowEvent *event) override
+    bool event(QEvent *event) override
     {
-        fill();
-        QWidget::showEvent(event);
+        // Other programs add files, too.
+        if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate)
+            fill();
+        return QWidget::event(event);
     }
     void fill()
     {
@@ -119,8 +122,9 @@ void insertClipArt(const QString &path)
     zbase::tv_stdptr<vynoldapi::Shape> added;
     IKCoreObject *document = static_cast<vynoldapi::_Presentation *>(program()->activePresentation());
     constexpr float Usual = -1;
-    if (page && SUCCEEDED(createShapes(document, page->getShapeTree(), shapes.put())))
-        shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, Usual, Usual, Usual, Usual, added.put());
+    if (page && SUCCEEDED(createShapes(document, page->getShapeTree(), shapes.put()))
+        && SUCCEEDED(shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, Usual, Usual, Usual, Usual, added.put())))
+        added->Select(KVariant(true));
 }
 
 template <class Command> using Pane = KCommandRegistration<Command, KxMainWindow>;

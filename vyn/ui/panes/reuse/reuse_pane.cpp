@@ -159,8 +159,18 @@ bool KxVynReuseSlidesPane::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == m_files && event->type() == QEvent::Wheel)
         return true; // or a turn would open another file
-    if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason)
+    // People change the path, but read the name.
+    const int current = m_files->currentIndex();
+    if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason) {
+        if (m_files->currentText() == m_files->itemText(current))
+            m_files->setEditText(m_files->itemData(current).toString());
         QTimer::singleShot(0, m_files->lineEdit(), &QLineEdit::selectAll);
+    }
+    if (event->type() == QEvent::FocusOut) {
+        if (m_files->currentText() == m_files->itemData(current).toString())
+            m_files->setEditText(m_files->itemText(current));
+        m_files->lineEdit()->setCursorPosition(0); // the name stands there
+    }
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent *>(event)->key();
         if (key == Qt::Key_Up || key == Qt::Key_Down) {
@@ -232,6 +242,7 @@ void KxVynReuseSlidesPane::open(const QString &path)
     paths.prepend(path);
     settings.setValue(kRecentKey, QStringList(paths.mid(0, MostRecent)));
     showSource();
+    m_list->galleryView()->setFocus();
 }
 
 void KxVynReuseSlidesPane::showSource()
@@ -260,6 +271,8 @@ void KxVynReuseSlidesPane::showSource()
         };
         ISlide *slide = slideAt(m_slides, i);
         const auto applyTheme = [slide](const DesignUse &use) {
+            if (isActiveDocumentReadOnly())
+                return;
             changeInStep(KxApplication::coreApplication(), tr("Modify Theme"), [&] {
                 const std::vector<ISlide *> selected = selection::slides();
                 applyDesign(dynamic_cast<KPresentation *>(selection::presentation()), masterOf(slide), use, { selected.begin(), selected.end() });

@@ -67,7 +67,7 @@ public:
     }
     void update() override
     {
-        setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
+        setEnabled(transitions::canChange());
         // Recognising is dear, so only after changes.
         const KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         const std::pair<const void *, int> state { selection::slide().get(),
@@ -129,7 +129,7 @@ public:
     void update() override
     {
         IPresentation *presentation = selection::presentation();
-        setEnabled(presentation && !isActiveDocumentReadOnly() && selection::slide());
+        setEnabled(transitions::canChange());
         // With one design it would be the same as for all slides.
         setVisible(!ToMaster || (presentation && presentation->designs()->masterItem(1)));
     }

@@ -44,12 +44,9 @@ void KxVynColorTargetCommand::applyColor(const QColor &color)
         click();
 }
 
-HRESULT KxVynColorTargetCommand::Get(const GUID *, ULONG, void *, void *out)
+HRESULT KxVynColorTargetCommand::Get(const GUID *, ULONG code, void *, void *out)
 {
-    if (!out)
-        return E_POINTER;
-    *static_cast<ZVALUE *>(out) = toCommandColor(m_color, false);
-    return S_OK;
+    return answerNumber(code, toCommandColor(m_color, false), out);
 }
 
 void KxVynMoreColorCommand::onTriggered()

@@ -143,8 +143,12 @@ public:
             if (item && !item->style->id.compare(style->id, Qt::CaseInsensitive) && (item->options == StyleItem::OfTable || item->options == (now & ~RightToLeft)))
                 index = i;
         }
-        if (index != currentIndex())
+        if (index != currentIndex()) {
             setCurrentIndex(index);
+            auto *pages = qobject_cast<KxTableStyleTabWidget *>(parent());
+            if (pages && index >= 0)
+                pages->setCurrentTab(groupOf(*static_cast<StyleItem *>(element(index))->style));
+        }
         if (now == options && enabled == m_enabled)
             return;
         options = now;
@@ -243,6 +247,8 @@ public:
             return;
         const std::vector<TableGraphic *> all = tables::selected();
         m_model->follow(all);
+        for (StyleModel *page : pages())
+            page->follow(all);
         setEnabled(!all.empty());
     }
 
@@ -262,6 +268,7 @@ private:
     KScrollGalleryView *createPage(int group, QWidget *parent)
     {
         auto *styles = new StyleModel(parent, group);
+        m_pages.append(styles);
         constexpr int Columns = 7; // as many as there are colours
         styles->setColumns(Columns);
         styles->follow(tables::selected());
@@ -271,7 +278,15 @@ private:
         return new KScrollGalleryView(styles, KGalleryViewType(), parent);
     }
 
+    /// Of those that are open: a pane stays so while other tables are selected.
+    const QVector<QPointer<StyleModel>> &pages()
+    {
+        m_pages.removeAll({});
+        return m_pages;
+    }
+
     StyleModel *m_model;
+    QVector<QPointer<StyleModel>> m_pages;
 };
 
 /// Back to a plain grid, without any look of single cells.

@@ -62,12 +62,9 @@ void KxVynFontSizeCommand::comboBoxTriggered(const QString &text)
         trigger();
 }
 
-HRESULT KxVynFontSizeCommand::Get(const GUID *, ULONG, void *, void *out)
+HRESULT KxVynFontSizeCommand::Get(const GUID *, ULONG code, void *, void *out)
 {
-    if (!out)
-        return E_POINTER;
-    *static_cast<ZVALUE *>(out) = m_requested;
-    return S_OK;
+    return answerNumber(code, m_requested, out);
 }
 
 void KxVynFontSizeCommand::zavUpdate(IActionTarget *target)

@@ -5,6 +5,7 @@
 #include "core/app/command/legacy_command.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
+#include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/show.h"
@@ -60,7 +61,7 @@ public:
     void update() override
     {
         const auto slide = selection::slide();
-        setEnabled(slide && canPlay(mainWindow()) && hasEffects(slide.get()));
+        setEnabled(slide && canPlay(mainWindow()) && (hasEffects(slide.get()) || withInheritedEffects(slide.get())));
     }
     void onTriggered() override { playAnimations(); }
 };
