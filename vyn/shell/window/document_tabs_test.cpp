@@ -243,7 +243,7 @@ TEST_F(DocumentTabsTest, documentsThatAListenerKeepsKeepTheirWindow)
     program->application->registerEventSink(&keeper);
     window->close();
     EXPECT_TRUE(window->isVisible());
-    EXPECT_EQ(tabs().size(), 1);
+    EXPECT_EQ(program->application->presentations()->GetCount(), 1u);
     keeper.kept = nullptr;
     window->close();
     EXPECT_FALSE(program->application->hasPresentations());

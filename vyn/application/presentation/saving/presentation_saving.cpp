@@ -127,8 +127,9 @@ HRESULT KPresentationSaving::mayWrite(const QString &path) const
     const QFileInfo file(path);
     const bool isTaken = other ? other != m_presentation : file.isWritable() && !_XFileCanLockForRW(wstr(path));
     // Without this, a new file would take the place of one that nobody may write.
-    const QFileInfo changed(file.exists() ? path : file.path());
-    const bool isProtected = other ? m_presentation->IsReadOnly() : changed.exists() && !changed.isWritable();
+    const bool isProtected = other ? m_presentation->IsReadOnly()
+        : file.exists()            ? !file.isWritable()
+                                   : QFileInfo::exists(file.path()) && !_XIsWritableDir(wstr(file.path()));
     return isTaken ? RenameInUse : isProtected ? STG_E_ACCESSDENIED : S_OK;
 }
 
