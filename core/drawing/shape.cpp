@@ -2,6 +2,7 @@
 
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/svg.h"
 #include "core/drawing/text_face.h"
@@ -327,9 +328,18 @@ void AbstractShape::setExtents(const QSizeF &extents)
         content->followFrame(extents);
 }
 
+/// Turn and flips belong to the place: a shape without one shows those that it inherits.
+static const Transform2D &shownPlace(const AbstractShape &shape)
+{
+    IKClientAnchor *client = shape.hasTransform2D() ? nullptr : const_cast<AbstractShape &>(shape).GetClientAnchor();
+    const auto *above = dynamic_cast<const IInheritedPlace *>(client);
+    const Transform2D *inherited = above ? above->inheritedPlace(shape) : nullptr;
+    return inherited ? *inherited : *shape.transform2D();
+}
+
 Angle AbstractShape::rotation() const
 {
-    return data().transform.rotation();
+    return shownPlace(*this).rotation();
 }
 
 bool AbstractShape::hasRotation() const
@@ -356,12 +366,12 @@ void AbstractShape::removeRotation()
 
 bool AbstractShape::horizontalFlipped() const
 {
-    return data().transform.horizontalFlipped();
+    return shownPlace(*this).horizontalFlipped();
 }
 
 bool AbstractShape::verticalFlipped() const
 {
-    return data().transform.verticalFlipped();
+    return shownPlace(*this).verticalFlipped();
 }
 
 void AbstractShape::setHorizontalFlipped(bool flipped)

@@ -5,6 +5,16 @@
 namespace drawing {
 
 class AbstractShape;
+class Transform2D;
+
+/// A client anchor that knows where shapes without a place of their own lie.
+struct IInheritedPlace {
+    /// Null when there is none.
+    virtual const Transform2D *inheritedPlace(const AbstractShape &shape) const = 0;
+
+protected:
+    ~IInheritedPlace() = default;
+};
 
 /// Place and size in the parent's space, EMU. Shapes that inherit theirs answer what their anchor says.
 QRectF placeOf(const AbstractShape &shape);

@@ -1,8 +1,8 @@
 #include "modules/player/medium_file.h"
 
+#include "vyn/automation/shapes/media/links.h"
+
 #include <QDir>
-#include <QFileInfo>
-#include <QUrl>
 
 MediumFile::MediumFile(IKExObjAtom *medium, const QString &folder)
 {
@@ -15,13 +15,5 @@ MediumFile::MediumFile(IKExObjAtom *medium, const QString &folder)
         m_copy.close();
         return;
     }
-    const QString link = medium->text(MediaLink);
-    const QUrl url(link);
-    m_path = QDir(folder).absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : link);
-    if (!url.isLocalFile() && !QFileInfo::exists(m_path)) // files bring encoded names along
-        m_path = QDir(folder).absoluteFilePath(QUrl::fromPercentEncoding(link.toUtf8()));
-    // Presentations are moved together with the files beside them.
-    const QString beside = QDir(folder).filePath(QFileInfo(m_path).fileName());
-    if (!folder.isEmpty() && !QFileInfo::exists(m_path) && QFileInfo(beside).isFile())
-        m_path = beside;
+    m_path = links::fileOfMedium(folder, medium->text(MediaLink));
 }

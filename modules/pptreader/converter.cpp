@@ -459,7 +459,17 @@ private:
     static void writeFooterSwitches(xml::Writer &w, const HeaderFooter &footer, const Page &master)
     {
         const auto isShown = [&](int flag, bool isFilled, const char *type) { return footer.flags & flag && (isFilled || FooterBox(master, type).hasOwnContent); };
-        w.empty("p:hf").attribute("sldNum", bool(footer.flags & HeaderFooter::Number));
+        w.empty("p:hf");
+        if (const Record own = master.record.find(RtLaterFooterSwitches)) {
+            const int switches = own.cursor().u8();
+            int bit = 1;
+            for (const char *name : { "dt", "ftr", "hdr", "sldNum" }) {
+                w.attribute(name, bool(switches & bit));
+                bit <<= 1;
+            }
+            return;
+        }
+        w.attribute("sldNum", bool(footer.flags & HeaderFooter::Number));
         w.attribute("hdr", isShown(HeaderFooter::Header, !footer.header.isEmpty(), "hdr"));
         w.attribute("ftr", isShown(HeaderFooter::Footer, !footer.footer.isEmpty(), "ftr"));
         w.attribute("dt", isShown(HeaderFooter::Date, footer.flags & HeaderFooter::Today || !footer.date.isEmpty(), "dt"));

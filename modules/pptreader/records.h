@@ -74,6 +74,7 @@ enum RecordType : uint16_t {
     RtLaterFooter = 0x0420,
     RtLaterLayoutNumber = 0x0422, ///< of a slide: its master and its layout there
     RtLaterTextStyles = 0x0423,
+    RtLaterFooterSwitches = 0x0424, ///< of a master; older programs have the same for all
     RtLaterNotesStyles = 0x0427,
     RtLaterTableStyles = 0x0428,
     RtLaterTiming = 0x2B0B,

@@ -85,6 +85,15 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
     const QByteArray timing = timingRecords(page, drawing.numbers(), m_parts);
     writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing } });
     out.addRaw(laterTimingRecords(page, drawing.numbers(), timing));
+    if (page.tag != content::Slide && page.has(content::HeaderFooterFlags)) {
+        enum Flag { Date = 1, Number = 8, Header = 0x10, Footer = 0x20 };
+        int switches = 0, bit = 1;
+        for (const int flag : { Date, Footer, Header, Number }) {
+            switches |= page.number(content::HeaderFooterFlags) & flag ? bit : 0;
+            bit <<= 1;
+        }
+        out.add(RtLaterFooterSwitches, Bytes().u8(switches));
+    }
 }
 
 DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)

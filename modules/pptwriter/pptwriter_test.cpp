@@ -25,7 +25,9 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/records/header_footer.h"
+#include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -329,6 +331,8 @@ TEST_F(OldPrograms, giveNewPagesTheSameFooters)
         const tv_stdptr<IHeaderFooter> ofMaster = settingsOf(presentation->coreDocument()->designs()->masterItem(0));
         ASSERT_TRUE(SUCCEEDED(ofMaster->SetFooter(u"words")) && SUCCEEDED(ofMaster->SetFooterFlag(1)));
         ASSERT_TRUE(SUCCEEDED(settingsOf(slide())->SetFooterFlag(0)));
+        ASSERT_TRUE(SUCCEEDED(settingsOf(presentation->coreDocument()->notesMaster())->SetDateFlag(1)));
+        ASSERT_TRUE(SUCCEEDED(settingsOf(presentation->coreDocument()->handoutMaster())->SetDateFlag(0)));
         step.done = 1;
     }
     ASSERT_TRUE(reopened());
@@ -336,6 +340,8 @@ TEST_F(OldPrograms, giveNewPagesTheSameFooters)
     EXPECT_TRUE(settings->GetFooterFlag());
     EXPECT_FALSE(settings->GetSlideNumberFlag());
     EXPECT_FALSE(settingsOf(again->coreDocument()->slides()->item(0))->GetFooterFlag()) << "one that shows none";
+    EXPECT_TRUE(settingsOf(again->coreDocument()->notesMaster())->GetDateFlag());
+    EXPECT_FALSE(settingsOf(again->coreDocument()->handoutMaster())->GetDateFlag());
 }
 
 TEST_F(OldPrograms, seeKnownFormsInColorsOfTheThemeAndFootersOnce)

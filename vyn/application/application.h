@@ -185,7 +185,9 @@ public:
     /// Programs that show files with this one keep it alive. Both answer how many are left.
     int addPreviewServerRef() { return ++m_previewServers; }
     int releasePreviewServerRef();
-    /// By which other programs start this one; with the main version.
+    /// "14.0", or "12.0" when the suite's setting or the installation says so; read once.
+    static QString getCompatibleVersion();
+    /// By which other programs start this one; with the main version that it is compatible with.
     QString getProgId();
     static constexpr uint32_t getIdentityTag() { return 0x4B56594E; }
     // Pictures that can be made again are dropped, and painted anew when somebody looks.

@@ -1,6 +1,7 @@
 // Work is kept safe while people do it.
 #include "core/base/files.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/product.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/presentation.h"
@@ -20,7 +21,10 @@ int KVApplication::isBackupEnabled()
     const auto says = [this](Setting::Id setting, char answer) { return m_settings->text(setting) == QLatin1Char(answer); };
     const bool isForced = says(s_isFrameworkHosted ? Setting::EmbedForceAutoBackupEnabled : Setting::ForceAutoBackupEnabled, '1'),
                isOff = says(s_isFrameworkHosted ? Setting::EmbedAutoBackupEnabled : Setting::AutoBackupEnabled, '0');
-    return isBackupAllowed() && (m_settings->number(Setting::EnableBackUp) || isForced) && !isOff;
+    // An edition may go without backups, or leave people no choice.
+    constexpr uint32_t Backups = 0x1000077;
+    const bool isWanted = m_settings->number(Setting::EnableBackUp) || isForced || !zrt::product::isSupported(QStringLiteral("EnableBackupSwitch"));
+    return isBackupAllowed() && _zav_QueryFeatureState(Backups) && isWanted && !isOff;
 }
 
 int KVApplication::getBackupMode()

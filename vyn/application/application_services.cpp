@@ -10,6 +10,8 @@
 #include "core/layer/shell_service.h"
 #include "core/layer/visual.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/product.h"
+#include "core/runtime/settings.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
@@ -103,11 +105,20 @@ bool KVApplication::onDeviceQuery()
 
 // ---- What it is ----
 
+QString KVApplication::getCompatibleVersion()
+{
+    static const bool isVersion14 = [] {
+        enum Type { AsInstalled = 3, Version14 = 4 };
+        constexpr uint32_t Compatibility = 0x1000065; // 3: version 14
+        const int type = _zav_RegQueryValueI(RootCommon, u"", u"compatible_type", AsInstalled);
+        return type == Version14 || (type == AsInstalled && _zav_QueryFeatureState(Compatibility) == 3);
+    }();
+    return isVersion14 ? QStringLiteral("14.0") : QStringLiteral("12.0");
+}
+
 QString KVApplication::getProgId()
 {
-    zbase::tv_bstr version;
-    get_VersionText(version.put());
-    return QStringLiteral("PowerPoint.Application.") + version.toQString().section(QLatin1Char('.'), 0, 0);
+    return QStringLiteral("PowerPoint.Application.") + getCompatibleVersion().section(QLatin1Char('.'), 0, 0);
 }
 
 HRESULT KVApplication::getContextMenuName(uint32_t index, BSTR *out)

@@ -169,6 +169,20 @@ TEST(Application, KeepsWhatTheUserSet)
     }
 }
 
+TEST(Application, BacksUpAsTheEditionAllows)
+{
+    TestProgram program;
+    program.application->settings()->SetValue(Setting::EnableBackUp, 0);
+    EXPECT_FALSE(program.application->isBackupEnabled());
+    const QString choice = QStringLiteral("EnableBackupSwitch"), backups = QStringLiteral("feature-1000077");
+    zrt::product::overrideValue(choice, QStringLiteral("0"));
+    EXPECT_TRUE(program.application->isBackupEnabled()) << "people have no choice";
+    zrt::product::overrideValue(backups, QStringLiteral("0"));
+    EXPECT_FALSE(program.application->isBackupEnabled());
+    zrt::product::overrideValue(choice, {});
+    zrt::product::overrideValue(backups, {});
+}
+
 TEST(Application, SharesBackupSettingsWithItsSuite)
 {
     const QString edition = QStringLiteral("support/DefaultBackupMode");

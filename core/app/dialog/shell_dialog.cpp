@@ -4,6 +4,7 @@
 #include "core/app/dialog/learning_proxy.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/popup/popup.h"
+#include "core/app/style/style.h"
 #include "core/base/com_object.h"
 
 #include <QCoreApplication>
@@ -378,6 +379,7 @@ bool KxInputBoxDlg::getText(QWidget *parent, const QString &title, const QString
     dialog.setWindowTitle(title);
     dialog.setLabelText(label);
     dialog.setTextValue(*text);
+    dialog.resize(px(360), dialog.sizeHint().height());
     if (runModal(&dialog) != QDialog::Accepted)
         return false;
     *text = dialog.textValue();

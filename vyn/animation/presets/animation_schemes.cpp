@@ -224,9 +224,9 @@ QString animationSchemeTip(int scheme)
     const Scheme &own = schemes()[size_t(scheme)];
     const auto translated = [](const char *text) { return QCoreApplication::translate("AnimationScheme", text); };
     QStringList lines;
-    if (const TransitionChoice *transition = own.transitions[1] ? kindOfTransition(*own.transitions[1]) : nullptr)
+    if (const TransitionChoice *transition = own.transitions[1] ? findTransition(*own.transitions[1]) : nullptr)
         lines.append(
-            translated("Slide Transition: %1").arg(QCoreApplication::translate("SlideTransition", transition->name)));
+            translated("Slide Transition: %1").arg(QCoreApplication::translate("SlideTransition", transition->detail)));
     for (const auto &[role, text] :
         { std::pair(SchemeEffect::Title, "Title: %1"), { SchemeEffect::Body, "Body: %1" } }) {
         const auto effect = std::find_if(own.effects.begin(), own.effects.end(),

@@ -40,6 +40,7 @@ TEST_F(ShapesTest, animationSchemesAreAppliedAndKnownAgain)
             isOver |= effect.kind() == KEzuEffect::Exit;
         }
     }
+    EXPECT_EQ(animationSchemeTip(21), "Slide Transition: Push Right\nTitle: Fly In\nBody: Unfold") << "not just any push";
     EXPECT_EQ(apply(0), S_OK);
     EXPECT_EQ(recognizeAnimationScheme(slide()), 0);
     EXPECT_EQ(timingOf(slide())->sequences[0].effects.size(), 1u);

@@ -92,13 +92,13 @@ constexpr TransitionChoice kChoices[] = {
     { "Random", 513, 1500, "Random", "Random Transition" },
 };
 
-const TransitionChoice *find(int effect)
+}
+
+const TransitionChoice *findTransition(int effect)
 {
     const auto at = std::find_if(
         std::begin(kChoices), std::end(kChoices), [effect](const TransitionChoice &row) { return row.effect == effect; });
     return at == std::end(kChoices) ? nullptr : at;
-}
-
 }
 
 std::vector<const TransitionChoice *> transitionKinds()
@@ -113,7 +113,7 @@ std::vector<const TransitionChoice *> transitionKinds()
 
 const TransitionChoice *kindOfTransition(int effect)
 {
-    const TransitionChoice *row = find(effect);
+    const TransitionChoice *row = findTransition(effect);
     while (row && !row->kind)
         --row;
     return row;
@@ -133,7 +133,7 @@ std::vector<const TransitionChoice *> transitionsLike(int effect)
 
 void setEffect(SlideTransition *transition, int effect)
 {
-    const TransitionChoice *row = find(effect);
+    const TransitionChoice *row = findTransition(effect);
     if (row && row->duration >= 0 && transition->effect != effect)
         setDuration(transition, row->duration);
     transition->effect = effect;

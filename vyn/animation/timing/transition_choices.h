@@ -12,11 +12,13 @@ struct TransitionChoice {
     const char *detail; ///< says more
 };
 
+/// Null for effects that aren't offered.
+const TransitionChoice *findTransition(int effect);
 /// The first of each kind, which is the usual one, in the order of the gallery.
 std::vector<const TransitionChoice *> transitionKinds();
 /// Those of the kind that the effect belongs to.
 std::vector<const TransitionChoice *> transitionsLike(int effect);
-/// The first of its kind; null for effects that aren't offered.
+/// The first of its kind; null likewise.
 const TransitionChoice *kindOfTransition(int effect);
 
 /// With the duration that suits the effect, when it is another one than before.

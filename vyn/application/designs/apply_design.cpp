@@ -97,11 +97,18 @@ bool isDesignNameTaken(const QString &name, IMaster *by)
     return std::any_of(all.begin(), all.end(), [&](IMaster *other) { return other != by && designName(other) == name; });
 }
 
+/// "Vyn" of "2_Vyn", as copies are called.
+static QString nameWithoutNumber(QString name)
+{
+    static const QRegularExpression number(QStringLiteral("^\\d+_"));
+    return name.remove(number);
+}
+
 HRESULT giveUniqueDesignName(IMaster *master, const QString &wanted)
 {
     QString name = wanted;
     for (int number = 1; isDesignNameTaken(name, master); ++number)
-        name = QStringLiteral("%1_%2").arg(number).arg(wanted);
+        name = QStringLiteral("%1_%2").arg(number).arg(nameWithoutNumber(wanted));
     return master->setName(wstr(name));
 }
 
@@ -118,16 +125,11 @@ void ownDrawnShapes(KPresentation *read)
     }
 }
 
-/// "Vyn" of "2_Vyn", as giveUniqueDesignName calls a copy.
-static QString nameWithoutNumber(IMaster *master)
-{
-    return designName(master).remove(QRegularExpression(QStringLiteral("^\\d+_")));
-}
-
 IMaster *findEquivalentDesign(IMaster *design, IPresentation *among, bool withAdditions)
 {
+    const QString name = nameWithoutNumber(designName(design));
     for (IMaster *other : mastersOf(among)) {
-        if (other != design && nameWithoutNumber(other) == nameWithoutNumber(design) && compareDesigns(design, other, withAdditions) == S_OK)
+        if (other != design && nameWithoutNumber(designName(other)) == name && compareDesigns(design, other, withAdditions) == S_OK)
             return other;
     }
     return nullptr;

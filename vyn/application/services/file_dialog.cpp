@@ -149,8 +149,11 @@ public:
             }
             return;
         }
-        if (type != oldapi::zavFileDialogFolderPicker)
+        if (type != oldapi::zavFileDialogFolderPicker) {
             m_choice->filters.append({ text("Common Files"), openPatterns().join(QLatin1Char(';')) });
+            for (const FileType *kind : openedTypes())
+                m_choice->filters.append({ text(kind->description), kind->patterns().join(QLatin1Char(';')) });
+        }
         m_choice->filters.append({ text("All Files"), QStringLiteral("*.*") });
     }
 

@@ -5,6 +5,7 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/tri_state.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/model/shapes/shape_tree.h"
 
@@ -63,7 +64,7 @@ template <class T, class Edit> HRESULT KVynPlaySettings::change(const char *meth
                 IKExObjAtom *medium = shape->media();
                 KMovieInformation playback = mediaPlayback(timing, shape->id());
                 edit(playback);
-                setMediaPlayback(timing, shape->id(), medium->mediaKind() == MediaVideo, playback, double(lengthOfMedium(medium, medium->text(MediaLink))));
+                setMediaPlayback(timing, shape->id(), medium->mediaKind() == MediaVideo, playback, double(lengthOfMedium(medium, links::fileOf(shape))));
             }
             return timing.store();
         },

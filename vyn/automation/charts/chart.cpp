@@ -510,7 +510,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         const PartRef selected = element() ? chart()->selectedElement() : PartRef();
         if (!result || !element())
             return result ? E_ACCESSDENIED : E_INVALIDARG;
-        if (selected.part != Part::None)
+        if (selected.part != Part::None && selected.part != Part::ChartArea)
             return VynChartShapeTreeApiFactory::CreateElement(this, chart(), selected, result);
         AddRef();
         *result = this;

@@ -8,19 +8,20 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_geometry.h"
 
 using namespace drawing;
 
 AbstractShape *makeChart(KDynamicShapeFactory &factory, chart::ChartType type, const QRectF *place)
 {
-    constexpr double PartOfPage = 0.7;
+    constexpr QSizeF usual(538.55, 311.8); // points
     auto *frame = static_cast<VynIndividualShape *>(factory.createNormalShape(ShapeRect, false));
     if (!frame)
         return nullptr;
     if (place) {
         setPageRect(frame, *place);
     } else {
-        const QSizeF page = pageSizeOf(frame), size = page * PartOfPage;
+        const QSizeF page = pageSizeOf(frame), size = adjustShapeSizeToPage(usual, page);
         setPageRect(frame, QRectF(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size));
         fillEmptyPlaceholder(frame, PlaceholderChart);
     }

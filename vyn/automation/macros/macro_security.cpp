@@ -1,28 +1,27 @@
 #include "vyn/automation/macros/macro_security.h"
 
 #include "core/runtime/settings.h"
+#include "vyn/application/application.h"
 
 namespace {
 
 /// Other macro engines look for the same answers in a place that depends on the version they are compatible with.
-int compatibleRoot()
+int macroSecurityRegistryRoot()
 {
-    enum Type { Usual = 3, Version14 = 4 };
-    static const int type = _zav_RegQueryValueI(RootCommon, u"", u"compatible_type", Usual);
-    return RootMacroSecurity + (type == Usual || type == Version14 ? 2 : 1); // else version 12
+    return RootMacroSecurity + (KVApplication::getCompatibleVersion() == QLatin1String("14.0") ? 2 : 1); // else "12.0"
 }
 constexpr const WCHAR *kCompatible = u"Security", *kOwn = u"Application Settings";
 
 int read(const WCHAR *compatibleName, const WCHAR *ownName, int standard)
 {
     HRESULT hr = S_OK;
-    const int value = _zav_RegQueryValueI(compatibleRoot(), kCompatible, compatibleName, standard, &hr);
+    const int value = _zav_RegQueryValueI(macroSecurityRegistryRoot(), kCompatible, compatibleName, standard, &hr);
     return SUCCEEDED(hr) ? value : _zav_RegQueryValueI(RootVyn, kOwn, ownName, standard, nullptr);
 }
 
 void write(const WCHAR *compatibleName, const WCHAR *ownName, int value)
 {
-    _zav_RegSetValueI(compatibleRoot(), kCompatible, compatibleName, value);
+    _zav_RegSetValueI(macroSecurityRegistryRoot(), kCompatible, compatibleName, value);
     _zav_RegSetValueI(RootVyn, kOwn, ownName, value);
 }
 
@@ -40,7 +39,10 @@ void setMacroSecurityLevel(int level)
 
 bool macroProjectTrust()
 {
-    return read(u"AccessVBOM", u"VbaVBProjectTrustCheck", 0) != 0;
+    constexpr int First = 4; // places higher: where others may have decided it
+    HRESULT hr = S_OK;
+    const int value = _zav_RegQueryValueI(macroSecurityRegistryRoot() + First, kCompatible, u"AccessVBOM", 0, &hr);
+    return (SUCCEEDED(hr) ? value : read(u"AccessVBOM", u"VbaVBProjectTrustCheck", 0)) != 0;
 }
 
 void setMacroProjectTrust(bool trusted)

@@ -219,6 +219,10 @@ HRESULT ScriptApplication::get_VersionText(BSTR *result)
 {
     return answer(result, bstrFrom(versionPart(u"MajorVersion") + QLatin1Char('.') + versionPart(u"FirstVersion")));
 }
+HRESULT ScriptApplication::get_CompatibleVersion(BSTR *result)
+{
+    return answer(result, bstrFrom(getCompatibleVersion()));
+}
 
 HRESULT ScriptApplication::StartStatistics()
 {
@@ -315,6 +319,11 @@ HRESULT ScriptApplication::get_AdvApiRoot(IKCoreObject **result)
 }
 HRESULT ScriptApplication::queryExtension(const GUID &id, void **out)
 {
+    if (id == iidOf<oldapi::AdvApiRoot>()) {
+        tv_stdptr<IKCoreObject> advanced;
+        const HRESULT hr = get_AdvApiRoot(advanced.put());
+        return SUCCEEDED(hr) ? advanced->QueryInterface(id, out) : hr;
+    }
     if (id != iidOf<oldapi::_ApplicationEx>())
         return E_NOINTERFACE;
     if (!m_extended && settings())

@@ -40,6 +40,7 @@ public:
     HRESULT get_ProductName(BSTR *result) override;
     HRESULT get_BuildText(BSTR *result) override;
     HRESULT get_VersionText(BSTR *result) override;
+    HRESULT get_CompatibleVersion(BSTR *result) override;
     HRESULT get_Caption(BSTR *result) override;
     HRESULT put_Caption(BSTR value) override;
     HRESULT get_PluginPlatform(IKCoreObject **result) override;

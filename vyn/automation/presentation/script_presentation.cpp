@@ -39,7 +39,6 @@
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/view/controls/view_options.h"
 
 using oldapi::ZavTriState;
 
@@ -281,10 +280,11 @@ HRESULT ScriptPresentation::put_DisplayComments(ZavTriState value)
     static const NamedText name { "vyn_vyncore", "Display Comments", "VY_DisplayComments" };
     if (!coreDocument())
         return E_FAIL;
-    const HRESULT hr = asStep(&undo(), name, [&] { return coreDocument()->setDataFlag(DKPresentationData::ShowsComments, int(value) != 0); });
+    const auto show = [&] { return coreDocument()->setDataFlag(DKPresentationData::ShowsComments, int(value) != 0); };
+    // Who may only read a presentation chooses what he sees of it, too.
+    const HRESULT hr = coreDocument()->canEdit() ? asStep(&undo(), name, show) : show();
     if (FAILED(hr))
         return hr;
-    ViewOptions::get().showComments = int(value) != 0;
     events().FireEvent(PresentationEvent::ViewOptions, 0);
     return hr;
 }

@@ -9,6 +9,7 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_geometry.h"
 
 using namespace drawing;
 using namespace drawing::smartart;
@@ -46,8 +47,8 @@ GroupShape *makeDiagram(ShapeTree *tree, const QString &layoutId, const QRectF *
         group->setExtents(area.size());
         takePlaceholder(group, target);
     } else {
-        constexpr double PartOfPage = 0.7;
-        const QSizeF page = pageSizeOf(group), size = page * PartOfPage;
+        constexpr QSizeF usual(640, 426.65); // points
+        const QSizeF page = pageSizeOf(group), size = adjustShapeSizeToPage(usual, page);
         setPageRect(group, QRectF(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size));
     }
     Diagram diagram(group, model ? *model : firstPoints(layout->definition), layout->definition,

@@ -361,7 +361,7 @@ HRESULT KVynShape::AddDirtyRectWithHandles(double zoom, QRectF *rect)
 QVector<ConnectionSite> KVynShape::GetConnectionSites()
 {
     const AbstractShape *shape = single();
-    return shape ? shape->geometry2D().connectionSites(placeOf(*shape).size(), 1 / EmuPerPoint)
+    return shape ? formOf(shape).connectionSites(placeOf(*shape).size(), 1 / EmuPerPoint)
                  : QVector<ConnectionSite>();
 }
 

@@ -208,9 +208,15 @@ HRESULT flipShape(AbstractShape *shape, ZavFlipCmd command)
 
 // ---- Form ----
 
+Geometry2D formOf(const AbstractShape *shape)
+{
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    return placeholder ? placeholder->geometryFetcher() : shape->geometry2D();
+}
+
 int autoShapeTypeOf(const AbstractShape *shape)
 {
-    const int form = shape->geometryType();
+    const int form = formOf(shape).type();
     int type = zavShapeMixed;
     const HRESULT hr = form == ShapeCustom                    ? E_FAIL
         : shape->isVml() && form >= VmlShapeBase              ? OplConvertToZavShapeType(form - VmlShapeBase, &type)

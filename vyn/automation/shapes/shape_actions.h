@@ -32,6 +32,8 @@ HRESULT setRotation(drawing::AbstractShape *shape, float degrees);
 HRESULT flipShape(drawing::AbstractShape *shape, oldapi::ZavFlipCmd command);
 bool canFlip(const drawing::AbstractShape *shape);
 
+/// A placeholder without one has that of the placeholder that it follows.
+drawing::Geometry2D formOf(const drawing::AbstractShape *shape);
 int autoShapeTypeOf(const drawing::AbstractShape *shape);
 /// Connectors stay docked at the nearest point of the new form. A group passes it on to its members. S_FALSE for
 /// shapes that have no form of their own.

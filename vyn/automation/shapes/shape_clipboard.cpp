@@ -480,17 +480,19 @@ static QRectF placeOf(const AbstractShape *shape)
 void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
 {
     constexpr double Step = 200 * EmuPerTwip; // 200 twips
-    const auto isCovered = [&] {
-        for (int i = 0; i < page->childCount(); ++i) {
-            const AbstractShape *other = page->childAt(i);
-            const bool isNew = std::find(added.begin(), added.end(), other) != added.end();
-            const QRectF place = placeOf(other), own = placeOf(added.first());
-            if (!isNew && (place.topLeft() - own.topLeft()).manhattanLength() < 1 && place.size() == own.size())
-                return true;
-        }
-        return false;
+    QVector<QRectF> old;
+    for (int i = 0; i < page->childCount(); ++i) {
+        if (!added.contains(page->childAt(i)))
+            old.append(placeOf(page->childAt(i)));
+    }
+    const auto covers = [&](const AbstractShape *shape) {
+        const QRectF own = placeOf(shape);
+        return std::any_of(old.begin(), old.end(), [&](const QRectF &place) {
+            return (place.topLeft() - own.topLeft()).manhattanLength() < 1 && place.size() == own.size();
+        });
     };
-    while (!added.isEmpty() && isCovered()) {
+    // All together: what was arranged stays so.
+    while (std::any_of(added.begin(), added.end(), covers)) {
         for (AbstractShape *shape : added)
             shape->setOffset(shape->offset() + QPointF(Step, Step));
     }

@@ -14,6 +14,7 @@
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_frame.h"
 
 using namespace oldapi;
@@ -164,11 +165,26 @@ TEST_F(ShapeContentsTest, NewPicturesFillEmptyPlaceholders)
     text->SetText(u"mine");
     EXPECT_FALSE(fillEmptyPlaceholder(picture, PlaceholderPicture)) << "full of text";
     text->SetText(u"");
+    setPageRect(body, { 100, 100, 200, 200 });
+    body->setPresetGeometry(drawing::ShapeEllipse);
+    body->setRotation(drawing::Angle::fromDegree(20));
     EXPECT_TRUE(fillEmptyPlaceholder(picture, PlaceholderPicture));
+    EXPECT_EQ(drawing::ShapeEllipse, picture->geometryType());
+    EXPECT_EQ(drawing::Angle::fromDegree(20), picture->rotation());
     EXPECT_EQ(position, picture->getIndex());
     EXPECT_EQ(count, slide()->getShapeTree()->childCount());
     EXPECT_TRUE(picture->isPlaceholder() && picture->isPicture());
     EXPECT_FALSE(fillEmptyPlaceholder(add(), PlaceholderPicture)) << "taken";
+
+    VynIndividualShape *place = slidePlaceholders(slide()).front(), *source = place->follow();
+    ASSERT_TRUE(source);
+    for (VynIndividualShape *both : { source, place })
+        both->setPlaceholderType(PlaceholderObject);
+    ASSERT_EQ(source, place->follow());
+    source->setPresetGeometry(drawing::ShapeEllipse);
+    picture = add();
+    EXPECT_TRUE(fillEmptyPlaceholder(picture, PlaceholderPicture));
+    EXPECT_EQ(drawing::ShapeEllipse, picture->geometryFetcher().type()) << "as the layout wants it";
 }
 
 TEST_F(ShapeContentsTest, PlacesOfThePageKnowTheirShapes)

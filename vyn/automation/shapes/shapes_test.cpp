@@ -8,6 +8,7 @@
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/model/shapes/individual_shape.h"
 
 #include <cmath>
@@ -316,4 +317,12 @@ TEST_F(ShapesTest, ConnectorsTakeTheShortestWay)
     second->put_Left(400);
     expectPlace(line.get(), { 200, 125, 200, 0 }, "follows");
     EXPECT_EQ(E_INVALIDARG, first->get_ConnectorFormat(format.put()));
+}
+
+TEST_F(ShapesTest, WhatIsPastedTogetherCoversNothing)
+{
+    const tv_stdptr<Shape> old = box(300, 100), first = box(100, 100), second = box(300, 100);
+    offsetInsertedShapes(slide()->getShapeTree(), { shapeBehind(first.get()), shapeBehind(second.get()) });
+    expectPlace(second.get(), { 310, 110, 100, 50 }, "the one that covered the old one");
+    expectPlace(first.get(), { 110, 110, 100, 50 }, "goes with it");
 }

@@ -6,6 +6,7 @@
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/context.h"
+#include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
@@ -133,6 +134,8 @@ public:
     }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
+        enum { Mixed, Paragraphs, SmallestParagraphs, Letters };
+        animations::logUse("textplay", m_byLetter ? Letters : m_build == Deepest ? SmallestParagraphs : m_build == TextBuild::ByParagraph ? Paragraphs : Mixed);
         std::vector<int> chosen;
         const HRESULT hr = animations::change([&](KEzuOperation &timing) {
             std::vector<int> done;
@@ -196,6 +199,8 @@ class KCommand_AnimationEffectOption final : public CommandHandler {
         const auto open = KEzuDocService::get().openOptions;
         if (!open || animations::selected().empty())
             return E_FAIL;
+        constexpr int Options = 4;
+        animations::logUse("textplay", Options);
         open();
         return S_OK;
     }
@@ -217,6 +222,7 @@ public:
             { "vyn_vynuil", "After you click OK, all animations on the \"Presentation\" will be deleted.", "VyRemoveAnimation" },
         };
         const auto slides = pages();
+        animations::logUse("deleteanimation", m_scope);
         if (slides.empty()
             || KVApplication::getInstance()->showMessage(questions[m_scope].text(), BoxOkCancel | BoxWarning) != AnswerOk)
             return E_FAIL;
@@ -290,13 +296,15 @@ class KCommand_AnimaAutoPreview final : public KCommandPresentation {
     }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
+        constexpr int ByItself = 1;
         const auto own = settings(application);
+        animations::logUse("animapreview", ByItself);
         return own ? own->SetValue(Setting::PlayAutoPreviewEffect, !own->number(Setting::PlayAutoPreviewEffect)) : E_FAIL;
     }
     HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
     {
         const auto own = settings(application);
-        item->setEnabled(bool(own));
+        item->setEnabled(own && animations::slide());
         item->setChecked(own && own->number(Setting::PlayAutoPreviewEffect));
         return S_OK;
     }
@@ -555,6 +563,13 @@ HRESULT animations::apply(const AnimationPreset *preset, Others others)
 }
 
 void (*animations::playSelected)() = nullptr;
+
+void animations::logUse(const char *element, int kind)
+{
+    const QString name = QLatin1String(element);
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tob_vyn_animation_display"),
+        { { "page_name", "animation_tab" }, { "element_name", name }, { "element_type", "button" }, { name + "_type", QString::number(kind) } });
+}
 
 std::unique_ptr<KEzuOperation> animations::preview(const AnimationPreset &preset)
 {

@@ -62,6 +62,9 @@ HRESULT moveTo(const std::vector<int> &ids, int sequence, int index);
 bool canMove(int by);
 HRESULT move(int by);
 
+/// What people use of the tab goes into the operation log. kind: which of the element's variants.
+void logUse(const char *element, int kind);
+
 /// Plays the selected effects, where the user wants to see what changed. Set by the window.
 extern void (*playSelected)();
 

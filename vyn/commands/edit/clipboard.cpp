@@ -270,7 +270,9 @@ template <class Add> HRESULT addToPage(const NamedText &name, bool evenly, Add &
             KVApplication::getInstance()->showMessage((needsMuchMemory() ? mayLackMemory : isUnreadable).text(), BoxWarning);
         if (FAILED(hr))
             return hr;
-        if (!beside.isEmpty() && !added.isEmpty())
+        // Copies of empty placeholders take their place.
+        const bool isBeside = !beside.isEmpty() && std::all_of(beside.begin(), beside.end(), getSlideBase);
+        if (isBeside && !added.isEmpty())
             placeEvenly(beside, added);
         else if (added.size() != 1 || !fillSelectedPlaceholder(added.first()))
             offsetInsertedShapes(page, added);

@@ -177,6 +177,15 @@ TEST_F(ClipboardCommandsTest, copiesOfCopiesGoOnAsPeoplePlacedTheFirst)
     }
 }
 
+TEST_F(ClipboardCommandsTest, emptyPlaceholdersCanBeDuplicated)
+{
+    const int before = page()->childCount();
+    run(CmdSelectAll);
+    for (int i = 0; i < 2; ++i)
+        run(CmdDuplicate);
+    EXPECT_EQ(page()->childCount(), before) << "the slide has room for one of each";
+}
+
 TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)
 {
     put("text/plain", "from elsewhere");

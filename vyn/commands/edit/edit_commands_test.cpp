@@ -17,8 +17,10 @@
 #include "vyn/commands/insert/insert.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/commands/tables/tables.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -85,6 +87,15 @@ struct EditCommandsTest : WindowTest {
         zbase::tv_stdptr<ICommandDispatcherEx> commands;
         createCommandDispatcher(KVApplication::getInstance(), table, -1, commands.put());
         return commands->Exec(nullptr, id, 0, nullptr);
+    }
+    bool isOn(ULONG id)
+    {
+        ZVALUE on = 0;
+        zbase::tv_stdptr<ICommandDispatcherEx> commands;
+        createCommandDispatcher(KVApplication::getInstance(), CommandRow::Document, -1, commands.put());
+        commands->Get(nullptr, stateCode(StateRefresh, id), nullptr, nullptr);
+        commands->Get(nullptr, stateCode(StateEnabled, id), nullptr, &on);
+        return on != 0;
     }
 };
 
@@ -360,19 +371,71 @@ TEST_F(EditCommandsTest, commandsConcernWhatIsSelectedOfAText)
     EXPECT_TRUE(isBold(5));
 }
 
+/// What happens on a click on a part of a text, or under the pointer.
+static zbase::tv_stdptr<vynoldapi::ActionSetting> actionOf(KTextStreamBase *text, TxBeanGCPRange part, int when)
+{
+    zbase::tv_stdptr<IKTextRange> range;
+    zbase::tv_stdptr<vynoldapi::ActionSettings> settings;
+    zbase::tv_stdptr<vynoldapi::ActionSetting> action;
+    _TxCreateTextRange(text, part, range.put());
+    createActionSettings(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), TextTarget(range.get()), settings.put());
+    settings->Item(when, action.put());
+    return action;
+}
+
+TEST_F(EditCommandsTest, onlyWhatLeadsAwayIsEditedAsALink)
+{
+    enum { NextSlide = 1, EndShow = 6, RunProgram = 9, Click = 1, Pointer = 2 };
+    write(0, 0, "see here");
+    auto *text = dynamic_cast<KTextStreamBase *>(placeholder(0, 0)->textFrame()->ensureTextStream());
+    const TxBeanGCPRange here { 4, 4 };
+    const struct {
+        int click, pointer;
+        bool edit, remove;
+    } cases[] = { { NextSlide, 0, true, true }, { EndShow, 0, true, true }, { RunProgram, 0, false, false }, { 0, NextSlide, true, false }, { 0, 0, false, false } };
+    for (const auto &c : cases) {
+        ASSERT_EQ(S_OK, actionOf(text, here, Click)->put_Action(c.click));
+        ASSERT_EQ(S_OK, actionOf(text, here, Pointer)->put_Action(c.pointer));
+        showFoundText({ text->GetTextFrame(), here });
+        EXPECT_EQ(c.edit, isOn(CmdEditHyperlink)) << c.click << ' ' << c.pointer;
+        EXPECT_EQ(c.remove, isOn(CmdRemoveHyperlink)) << c.click << ' ' << c.pointer;
+    }
+}
+
+TEST_F(EditCommandsTest, eachPresentationHidesItsOwnComments)
+{
+    const auto areShown = [](KVPresentation *presentation) {
+        oldapi::ZavTriState shown {};
+        presentation->get_DisplayComments(&shown);
+        return int(shown) != 0;
+    };
+    const auto count = [this] {
+        zbase::tv_stdptr<IComments> comments;
+        document()->slides()->item(0)->getComments(comments.put());
+        return comments->Count();
+    };
+    ASSERT_EQ(S_OK, second->put_DisplayComments(oldapi::ZavTriState(VARIANT_FALSE)));
+    AbstractLayerControl *view = selection::view()->GetDocumentControl();
+    EXPECT_FALSE(view->needDisplayInk());
+    EXPECT_TRUE(areShown(first));
+    ASSERT_EQ(S_OK, run(CmdNewComment));
+    EXPECT_TRUE(count() == 1 && view->needDisplayInk());
+    second->undo().Undo(0, 1);
+    EXPECT_TRUE(!count() && !areShown(second)) << "one step";
+    second->undo().Undo(0, 1);
+    EXPECT_TRUE(view->needDisplayInk());
+
+    const RightsPair readOnly { 0, 0 };
+    zbase::queryInterface<IPresentRightInfo>(static_cast<IPresentation *>(second->coreDocument()))->setRightInfo(&readOnly);
+    second->put_DisplayComments(oldapi::ZavTriState(VARIANT_FALSE));
+    EXPECT_FALSE(view->needDisplayInk()) << "readers choose, too";
+}
+
 TEST_F(EditCommandsTest, allLinksOfTheSelectedTextGo)
 {
     write(0, 0, "see here or there now");
     auto *text = dynamic_cast<KTextStreamBase *>(placeholder(0, 0)->textFrame()->ensureTextStream());
-    const auto click = [text](TxBeanGCPRange part) {
-        zbase::tv_stdptr<IKTextRange> range;
-        zbase::tv_stdptr<vynoldapi::ActionSettings> settings;
-        zbase::tv_stdptr<vynoldapi::ActionSetting> click;
-        _TxCreateTextRange(text, part, range.put());
-        createActionSettings(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), TextTarget(range.get()), settings.put());
-        settings->Item(1, click.put());
-        return click;
-    };
+    const auto click = [text](TxBeanGCPRange part) { return actionOf(text, part, 1); };
     const TxBeanGCPRange here { 4, 4 }, there { 12, 5 };
     LinkValue value;
     value.jump = LinkValue::ToAddress;

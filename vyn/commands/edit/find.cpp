@@ -141,6 +141,12 @@ HRESULT KVFindReplaceIterator::replace(const QString &text)
     return S_OK;
 }
 
+void KVFindReplaceIterator::selectEnd()
+{
+    showFoundText({ m_found.frame, { m_found.start + m_found.length, 0 } });
+    m_found = {};
+}
+
 int KVFindReplaceIterator::replaceAll(const KFindTextMatcher &what, const QString &text)
 {
     IPresentation *presentation = selection::presentation();

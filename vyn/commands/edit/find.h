@@ -21,6 +21,8 @@ public:
     /// The user selected one without searching, which is as good.
     bool takeSelected(const KFindTextMatcher &what);
     HRESULT replace(const QString &text);
+    /// Leaves the caret behind what was found last.
+    void selectEnd();
     /// Where the user sees what is selected; empty without.
     static QRect placeOnScreen();
     static int replaceAll(const KFindTextMatcher &what, const QString &text);

@@ -21,8 +21,9 @@
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/document_data.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
-#include "vyn/view/controls/view_options.h"
 
 using drawing::AbstractShape;
 
@@ -231,7 +232,7 @@ class InkCommand final : public KCommandPresentation {
             return;
         tool()->setActive();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        if (presentation && !ViewOptions::get().showComments) // nobody would see the lines
+        if (presentation && !selection::presentation()->getDataFlag(DKPresentationData::ShowsComments)) // nobody would see the lines
             presentation->put_DisplayComments(oldapi::ZavTriState(VARIANT_TRUE));
     }
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override

@@ -226,12 +226,25 @@ public:
             click->get_Hyperlink(link.put());
         return link;
     }
-    /// More than a link: a sound, a program, or something that happens under the pointer.
+    enum When { OnClick = 1, UnderPointer = 2 };
+    /// Goes to a slide, a show or an address; a program or sound isn't called a link.
+    bool leadsAway(When when) const
+    {
+        tv_stdptr<vynoldapi::ActionSetting> setting;
+        int32_t action = 0;
+        const auto settings = present();
+        if (settings && SUCCEEDED(settings->Item(when, setting.put())))
+            setting->get_Action(&action);
+        return (action > 0 && action <= LinkValue::ToAddress) || action == LinkValue::ToShow;
+    }
+    /// What the dialog for links has no place for: a sound, a program, the end of the show, or something that happens under
+    /// the pointer.
     bool hasOtherActions() const
     {
-        enum { None = 0, RunMacro = 8, RunProgram = 9, ObjectVerb = 11, Play = 12 };
+        enum { None = 0, LastSlideViewed = 5, EndShow = 6, RunMacro = 8, RunProgram = 9, ObjectVerb = 11, Play = 12 };
+        static constexpr int others[] = { LastSlideViewed, EndShow, RunMacro, RunProgram, ObjectVerb, Play };
         const auto settings = present();
-        for (const int kind : { 1, 2 }) {
+        for (const int kind : { OnClick, UnderPointer }) {
             tv_stdptr<vynoldapi::ActionSetting> setting;
             tv_stdptr<vynoldapi::SoundEffect> sound;
             int32_t action = None, soundKind = 0;
@@ -240,8 +253,8 @@ public:
             setting->get_Action(&action);
             if (SUCCEEDED(setting->get_SoundEffect(sound.put())) && sound)
                 sound->get_Type(&soundKind);
-            const bool isLink = action != RunMacro && action != RunProgram && action != ObjectVerb && action != Play;
-            if (soundKind > 0 || !isLink || (kind == 2 && action > None))
+            const bool isOther = std::find(std::begin(others), std::end(others), action) != std::end(others);
+            if (soundKind > 0 || isOther || (kind == UnderPointer && action > None))
                 return true;
         }
         return false;
@@ -456,6 +469,8 @@ class KCommand_EditHyperlink final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const auto target = LinkTarget::selected();
+        if (target && id == CmdEditHyperlink && target->hasOtherActions())
+            return runDialog(ActionSettingsDialog, target->settings().get(), actionStep);
         if (!target || !target->hasLink())
             return E_FAIL;
         if (id == CmdCopyHyperlink) {
@@ -470,8 +485,6 @@ class KCommand_EditHyperlink final : public KCommandPresentation {
             constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
             return results[openOutside(nullptr, outsideTarget(target->link().address, folder))];
         }
-        if (id == CmdEditHyperlink && target->hasOtherActions())
-            return runDialog(ActionSettingsDialog, target->settings().get(), actionStep);
         if (id == CmdEditHyperlink)
             return runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), editStep);
         KTransToolGuard step(selection::transactionTool(), removeStep);
@@ -484,10 +497,12 @@ class KCommand_EditHyperlink final : public KCommandPresentation {
         if (!item)
             return NotHandled;
         const auto target = selection::editedText() || selection::singleShape() ? LinkTarget::selected() : nullptr;
-        const LinkValue link = target ? target->link() : LinkValue();
-        const bool has = link.jump > 0;
-        item->setVisible(has);
-        item->setEnabled(has && (id == CmdOpenHyperlink || id == CmdCopyHyperlink ? !link.address.isEmpty() : !isActiveDocumentReadOnly()));
+        const bool has = target && target->leadsAway(LinkTarget::OnClick);
+        const bool reads = id == CmdOpenHyperlink || id == CmdCopyHyperlink;
+        const bool hasOther = target && !reads && target->leadsAway(LinkTarget::UnderPointer);
+        item->setVisible(has || hasOther);
+        item->setEnabled(reads ? has && !target->link().address.isEmpty()
+                               : (has || (hasOther && id == CmdEditHyperlink)) && !isActiveDocumentReadOnly());
         return S_OK;
     }
 };

@@ -20,6 +20,8 @@
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
@@ -30,6 +32,7 @@
 #include "vyn/commands/insert/insert.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -66,12 +69,17 @@ class KCommand_InsertObject final : public KCommandPresentation {
             if (SUCCEEDED(hr))
                 hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), isPaintedHere(path) ? zavFalse : zavTrue,
                     nullptr, 0, nullptr, zavFalse, added.put());
+            AbstractShape *object = SUCCEEDED(hr) ? shapeBehind(added.get()) : nullptr;
+            if (object && !fillEmptyPlaceholder(static_cast<VynIndividualShape *>(object), PlaceholderPicture))
+                offsetInsertedShapes(page->getShapeTree(), { object });
             step.done = SUCCEEDED(hr);
         }
-        if (FAILED(hr))
+        if (FAILED(hr)) {
             tell(text("“%1” can't be read.").arg(path));
-        else
+        } else {
+            makeRoomFor(shapeBehind(added.get()));
             added->Select(KVariant(true));
+        }
         return hr;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override

@@ -12,6 +12,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -51,7 +52,7 @@ bool media::canChange() { return !selected().isEmpty() && !isActiveDocumentReadO
 
 bool media::isVideo(const AbstractShape *shape) { return shape->media()->mediaKind() == MediaVideo; }
 
-static qint64 lengthOf(const AbstractShape *shape) { return lengthOfMedium(shape->media(), shape->media()->text(MediaLink)); }
+static qint64 lengthOf(const AbstractShape *shape) { return lengthOfMedium(shape->media(), links::fileOf(shape)); }
 
 /// Without what is cut off.
 static double playedLengthOf(const AbstractShape *shape)

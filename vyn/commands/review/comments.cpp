@@ -120,10 +120,15 @@ QPoint placeOfNew()
 HRESULT write(KCommentHandler *shown)
 {
     tv_stdptr<IComment> comment;
-    showComments();
-    const HRESULT hr = shown->add(placeOfNew(), comment.put());
-    if (FAILED(hr))
-        return hr;
+    {
+        // One undo takes the comment away and hides the others again.
+        KTransToolGuard step(selection::transactionTool(), NamedText { "vyn_vynuil", "Insert Comment", "VyINSERTCOMMENT" });
+        showComments();
+        const HRESULT hr = shown->add(placeOfNew(), comment.put());
+        if (FAILED(hr))
+            return hr;
+        step.done = 1;
+    }
     shown->goTo(comment.get());
     shown->edit(comment.get());
     return S_OK;

@@ -96,7 +96,7 @@ class KCommand_SlideAutoPreview final : public KCommandPresentation {
     HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
     {
         const auto settings = settingsOf(application);
-        item->setEnabled(bool(settings));
+        item->setEnabled(settings && !targets().empty());
         item->setChecked(settings && settings->number(Setting::PlayAutoPreview));
         return S_OK;
     }

@@ -172,6 +172,7 @@ void KPageSource::writeMaster(IMaster *master, int number)
     tv_stdptr<IKTags> tags;
     master->getTags(tags.put(), false);
     writeTags(m_out, tags.get(), list);
+    writeHeaderFooter(master, list);
     m_out.attributes(list);
     writeTextStyles(m_out, m_env.textStyles());
     KExportClient(m_env, m_out, master).writeDrawing();
@@ -235,6 +236,7 @@ void KPageSource::writePageMasters()
         m_out.start(master->getCategory() == CategoryNotesMaster ? content::NotesMaster : content::HandoutMaster);
         KAttributes list;
         writeSlideBaseAttributes(master, list);
+        writeHeaderFooter(master, list);
         m_out.attributes(list);
         KExportClient(m_env, m_out, master).writeDrawing();
         writeDesign(master);

@@ -54,7 +54,8 @@ static void leaveOutUnseen(KEzuOperation *timing, ISlideBase *page)
         auto &effects = sequence.effects;
         const auto isUnseen = [&](const KEzuEffect &effect) {
             const EffectTarget target = effect.target();
-            return !target.graphic.name.isEmpty() || builds.count({ target.shape, effect.group() });
+            const bool isMissing = target.shape && !page->getShapeTree()->find(target.shape);
+            return isMissing || !target.graphic.name.isEmpty() || builds.count({ target.shape, effect.group() });
         };
         effects.erase(std::remove_if(effects.begin(), effects.end(), isUnseen), effects.end());
     }

@@ -80,6 +80,12 @@ HRESULT setAnchorSize(IKClientAnchor *anchor, AbstractShape *shape, int width, i
 
 }
 
+const drawing::Transform2D *PlaceholderPlaces::inheritedPlace(const AbstractShape &shape) const
+{
+    const VynIndividualShape *placeholder = asPlaceholder(&shape);
+    return placeholder ? placeholder->transform2DFetcher() : nullptr;
+}
+
 HRESULT KNormalAnchorImpl::GetAnchor(AbstractShape *shape, RECT *out)
 {
     *out = RECT();

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/ptr.h"
 #include "core/drawing/shape_face.h"
+#include "core/drawing/shape_place.h"
 
 class DKDocument;
 struct IPresentation;
@@ -14,8 +15,17 @@ struct IShapePosChangeHost : IUnknown {
 };
 Z_IID(IShapePosChangeHost, "E3ED17C0-D153-4425-A31C-C6FF06AFC7B0")
 
+/// Placeholders lie where those do that they follow.
+class PlaceholderPlaces : public drawing::IInheritedPlace {
+public:
+    const drawing::Transform2D *inheritedPlace(const drawing::AbstractShape &shape) const override;
+
+protected:
+    ~PlaceholderPlaces() = default;
+};
+
 /// Places of shapes on slides, masters and layouts.
-class KNormalAnchorImpl : public IKClientAnchor, public IShapePosChangeHost {
+class KNormalAnchorImpl : public IKClientAnchor, public IShapePosChangeHost, public PlaceholderPlaces {
     Z_MAP_BEGIN(KNormalAnchorImpl)
     Z_ITEM(IKClientAnchor)
     Z_ITEM(IShapePosChangeHost)
@@ -47,7 +57,7 @@ private:
 };
 
 /// Places of shapes on notes pages.
-class KNotesAnchorImpl : public IKClientAnchor {
+class KNotesAnchorImpl : public IKClientAnchor, public PlaceholderPlaces {
     Z_MAP_BEGIN(KNotesAnchorImpl)
     Z_ITEM(IKClientAnchor)
     Z_MAP_END

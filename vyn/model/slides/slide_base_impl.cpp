@@ -447,7 +447,7 @@ HRESULT KSlideBaseImpl<I>::getTimingRoot(ITimingRoot **out)
     if (!out)
         return E_INVALIDARG;
     *out = nullptr;
-    return kindOf<I>.hasTiming && s_timingRootMaker ? s_timingRootMaker(static_cast<I *>(this), out) : E_FAIL;
+    return kindOf<I>.hasTiming && s_timingRootMaker ? s_timingRootMaker(static_cast<I *>(this), out) : E_NOINTERFACE;
 }
 
 template <class I>

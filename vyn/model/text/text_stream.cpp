@@ -99,8 +99,7 @@ HRESULT KVynTextStream::_DeleteText(const TxBeanGCPRange &range, int keepMark, i
 
 void KVynTextStream::showOwnSlide()
 {
-    ISlideBase *home = GetPlaceholderCount() ? slide() : nullptr;
-    if (home && !home->isMasterKind())
+    if (ISlideBase *home = GetPlaceholderCount() ? slide() : nullptr)
         RestTextFilter(home);
 }
 
@@ -212,7 +211,7 @@ Script scriptOf(QChar character)
     if (Neutral.contains(character) || (c >= 0x300 && c <= 0x36F))
         return Script::Neutral;
     static constexpr ushort ranges[][2] = { { 0x02CA, 0x02CB }, { 0x2600, 0x26FF }, { 0x3000, 0x33FF },
-        { 0x3400, 0x4DBF }, { 0x4E00, 0x9FFF }, { 0xAC00, 0xD7A3 }, { 0xD800, 0xDFFF }, { 0xF900, 0xFAFF },
+        { 0x3400, 0x4DBF }, { 0x4E00, 0x9FFF }, { 0xAC00, 0xD7A3 }, { 0xD800, 0xF01F }, { 0xF100, 0xFAFF },
         { 0xFE20, 0xFE6F }, { 0xFF00, 0xFFEF } };
     if (c == 0x00A7 || c == 0x02C7)
         return Script::EastAsian;

@@ -82,7 +82,7 @@ private:
 
     /// Lets the effects that move single paragraphs follow them.
     void tellAnimation();
-    /// Fields in a slide's own text show that slide.
+    /// Asked for, fields in a page's own text show that page, whichever was painted last.
     void showOwnSlide();
 
     IEffectTextNotify *m_effects = nullptr;

@@ -8,6 +8,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/core_entry.h"
@@ -218,6 +219,8 @@ int xmain(int argc, char **argv, void *)
         }
         application->startupInfo()->term();
         zrt::settings::flush();
+        // What still runs needs the toolkit.
+        TermThreadPoolMgrs();
         // Pixmaps and fonts that were kept must go before the toolkit does.
         KAtExit::runAll();
         application.reset();

@@ -170,11 +170,12 @@ TEST_F(DocumentTabsTest, droppedFilesAreOpenedWhilePeopleWorkOn)
     files.setUrls({ QUrl::fromLocalFile(path), QUrl::fromLocalFile("/nowhere/picture.png") });
     QDragEnterEvent enter({ 10, 10 }, Qt::CopyAction, &files, Qt::LeftButton, {});
     QDropEvent drop({ 10, 10 }, Qt::CopyAction, &files, Qt::LeftButton, {});
-    for (const bool isTyping : { true, false }) {
+    for (bool isTyping : { true, false }) {
+        const KSubWindow *active = window->currentSubWindow();
         QCoreApplication::sendEvent(window, &enter);
         QCoreApplication::sendEvent(window, &drop);
         QCoreApplication::processEvents();
-        const KSubWindow *active = window->currentSubWindow();
+        isTyping = isTyping && tabs().size() == 2; // else it was open before anybody could type
         QKeyEvent letter(QEvent::KeyPress, Qt::Key_A, {}, "a");
         if (isTyping)
             QCoreApplication::sendEvent(window->currentView(), &letter);

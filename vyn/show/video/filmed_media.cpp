@@ -2,13 +2,12 @@
 
 #include "core/base/com_object.h"
 #include "core/drawing/shape.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/show/video/film_source.h"
 
-#include <QDir>
 #include <QFile>
-#include <QUrl>
 
 #include <algorithm>
 #include <cmath>
@@ -196,11 +195,9 @@ void FilmedMedia::play(const SlideSound &sound)
 
 void FilmedMedia::createGraph(const drawing::AbstractShape *shape, const MediaRequest &request, IKMediaGraph **out)
 {
-    const QString link = request.medium->text(MediaLink);
-    const QUrl url(link);
     const QString file = request.medium->data()
         ? fileOf(request.medium->data(), request.medium->text(MediaName))
-        : QDir(request.folder).absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : QUrl::fromPercentEncoding(link.toUtf8()));
+        : links::fileOfMedium(request.folder, request.medium->text(MediaLink));
     QSize size;
     if (request.medium->mediaKind() == MediaVideo) {
         const QSizeF page = pageSizeOf(shape), own = pageRectOf(shape).size();

@@ -93,6 +93,19 @@ same([slides("W").Design.Index, deck.Designs.Count], "1,2", "slides of a deleted
 deck.Designs(2).Delete();
 fails(() => deck.Designs(1).Delete(), "deleting the last design");
 
+// Titles turn, flip and take their form with their master's, until they are changed themselves
+const turned = make(3), above = turned.SlideMaster.Shapes(1), below = turned.Slides(2).Shapes(1);
+above.Rotation = 30;
+above.AutoShapeType = 5;
+same([below.Rotation, below.AutoShapeType, below.Adjustments.Count], "30,5,1", "what a title takes from its master");
+below.IncrementRotation(5);
+above.Rotation = 50;
+same([below.Rotation, turned.Slides(3).Shapes(1).Rotation], "35,50", "a title turned further");
+const ofMasters = turned.SlideMaster.Shapes;
+same(ofMasters(ofMasters.Count).TextFrame.TextRange.Text, "<#>", "the number on a master, whichever slide was painted");
+turned.Saved = true;
+turned.Close();
+
 // What lies on a slide
 const slide = slides("D");
 const footer = slides.Range(["D", "B"]).HeadersFooters.Footer;

@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/modeless_dialog.h"
 
 #include "vyn/application/services/modeless_dialogs.h"
+#include "vyn/commands/edit/find.h"
 
 #include <QCloseEvent>
 #include <QHash>
@@ -39,6 +40,17 @@ void KxModelessDialog::showEvent(QShowEvent *event)
     AddRef();
     if (places().contains(dialogType()))
         move(places().value(dialogType()));
+    stayAside();
+}
+
+void KxModelessDialog::stayAside()
+{
+    if (!isVisible() || KVFindReplaceIterator::selectedText().isEmpty())
+        return;
+    constexpr int Around = 12;
+    const QRect text = KVFindReplaceIterator::placeOnScreen().adjusted(-Around, -Around, Around, Around);
+    const RECT rect { text.left(), text.top(), text.right() + 1, text.bottom() + 1 };
+    AvoidRect(&rect);
 }
 
 void KxModelessDialog::closeEvent(QCloseEvent *event)

@@ -23,6 +23,8 @@ protected:
     bool isOpen() const { return m_isOpen; }
     void accept() override { close(); }
     void reject() override { close(); }
+    /// Text that is selected in the document stays in sight.
+    void stayAside();
     void showEvent(QShowEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     bool event(QEvent *event) override;

@@ -8,6 +8,7 @@
 #include "core/layer/view.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -208,7 +209,7 @@ bool VynAbstractDocumentControl::isCouldPlayVideoView() const
 
 bool VynAbstractDocumentControl::needDisplayInk()
 {
-    return ViewOptions::get().showComments;
+    return document()->getPresentation()->getDataFlag(DKPresentationData::ShowsComments);
 }
 
 QVector<uint32_t> VynAbstractDocumentControl::getSupportGlobalFilters()

@@ -7,7 +7,6 @@ struct ViewOptions {
     /// Shapes that lie on a guide move with it.
     bool shapesFollowGuides = true;
     bool smartGuides = true;
-    bool showComments = true;
 
     static ViewOptions &get();
 };

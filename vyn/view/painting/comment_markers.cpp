@@ -9,11 +9,11 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/document_control.h"
-#include "vyn/view/controls/view_options.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/visuals/document_visual.h"
 #include "vyn/view/visuals/slide_visual.h"
@@ -83,7 +83,7 @@ QVector<KCommentHandler::Marker> KCommentHandler::markers() const
     QVector<Marker> found;
     const SlideVisual *visual = slideVisual();
     const auto comments = this->comments();
-    if (!ViewOptions::get().showComments || !comments || !comments->Count())
+    if (!comments || !comments->Count() || !slide()->getPresentation()->getDataFlag(DKPresentationData::ShowsComments))
         return found;
     const QTransform toDevice = visual->calcTransFromCurrent2Device();
     const QFontMetrics metrics(labelFont());

@@ -40,6 +40,15 @@ void KVynIOProgressAccepter::ReportText(const QString &text, int percent)
 {
     m_hasText = !text.isEmpty();
     m_lastReport.start();
-    zavNotfiyArg4<const WCHAR *, int, int, int> report(NotifyProgress, m_application, wstr(text), m_hasText, percent, 0);
-    m_application->FireCoreNotify(&report);
+    const auto tell = [&](IKCoreObject *listened) {
+        zavNotfiyArg4<const WCHAR *, int, int, int> report(NotifyProgress, listened, wstr(text), m_hasText, percent, 0);
+        listened->FireCoreNotify(&report);
+    };
+    tell(m_application);
+    if (!m_target)
+        m_target = m_application->activeMainWindow();
+    if (m_target)
+        tell(m_target.get());
+    if (!m_hasText)
+        m_target.reset();
 }

@@ -26,6 +26,7 @@
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/collection/freeform_builder.h"
 #include "vyn/automation/shapes/collection/text_box_placement.h"
@@ -195,6 +196,16 @@ QRectF KVynShapes::placeFor(const QRectF &wanted, const QSizeF &natural) const
     if (wanted.x() < 0 && wanted.y() < 0)
         place.moveCenter({ page.width() / 2, page.height() / 2 });
     return place;
+}
+
+/// Sides of -1 stay as they are.
+static void moveWhereAsked(AbstractShape *shape, float left, float top, float width, float height)
+{
+    if (left == -1 && top == -1 && width <= 0 && height <= 0)
+        return;
+    const QRectF old = pageRectOf(shape);
+    setPageRect(shape,
+        { left == -1 ? old.x() : left, top == -1 ? old.y() : top, width > 0 ? width : old.width(), height > 0 ? height : old.height() });
 }
 
 static constexpr NamedText kNewDiagram { "vyn_vynuil", "Insert Smartart Graphic", "VyINSERTSMARTART" };
@@ -447,7 +458,12 @@ HRESULT KVynShapes::AddSmartArt(VARIANT layout, float left, float top, float wid
     const QRectF place(left, top, width, height);
     return add(
         "AddSmartArt", result,
-        [&](KDynamicShapeFactory &) { return makeDiagram(m_tree.get(), entry ? entry->id : QString(), isPlaced ? &place : nullptr); },
+        [&](KDynamicShapeFactory &) {
+            GroupShape *diagram = makeDiagram(m_tree.get(), entry ? entry->id : QString(), isPlaced ? &place : nullptr);
+            if (diagram && !isPlaced)
+                moveWhereAsked(diagram, left, top, width, height);
+            return diagram;
+        },
         left, top, width, height);
 }
 
@@ -510,9 +526,8 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
         shape->setNameValue(medium.name);
         shape->setDescription(page.isEmpty() ? medium.name : page.toDisplayString());
         // A click in the show plays it, in other programs too.
-        constexpr int PlaysMedium = 12;
         if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
-            click->SetAction(PlaysMedium);
+            click->SetAction(PlayMedium);
         // The sign of a sound is small: it goes only where somebody wants it.
         if (medium.isVideo)
             fillEmptyPlaceholder(static_cast<VynIndividualShape *>(shape), PlaceholderMedia);
@@ -549,16 +564,6 @@ HRESULT KVynShapes::AddBackgroundSound(const WCHAR *fileName, ZavShape **out)
     if (SUCCEEDED(hr))
         *out = zbase::tv_stdptr<Shape>(holder).detach();
     return hr;
-}
-
-/// Sides of -1 stay as they are.
-static void moveWhereAsked(AbstractShape *shape, float left, float top, float width, float height)
-{
-    if (left == -1 && top == -1 && width <= 0 && height <= 0)
-        return;
-    const QRectF old = pageRectOf(shape);
-    setPageRect(shape,
-        { left == -1 ? old.x() : left, top == -1 ? old.y() : top, width > 0 ? width : old.width(), height > 0 ? height : old.height() });
 }
 
 HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float height, BSTR className, BSTR fileName,
@@ -609,6 +614,9 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
             shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
             shape->setDescription(file.fileName());
             KVynOleCoreObject::embed(shape, object, asIcon, label);
+            // A click in the show opens it.
+            if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(!isLinked))
+                click->SetAction(RunVerb);
         }
         return shape;
     };

@@ -264,13 +264,11 @@ HRESULT KVynFillFormat::get_PresetTexture(ZavPresetTexture *result)
 
 HRESULT KVynFillFormat::get_TextureType(int32_t *result)
 {
-    constexpr int BuiltIn = 1, FromUser = 2;
-    ZavPresetTexture texture {};
-    const HRESULT hr = result ? get_PresetTexture(&texture) : E_INVALIDARG;
-    if (FAILED(hr))
-        return hr;
-    *result = texture != zavPresetTextureMixed ? BuiltIn : FromUser;
-    return S_OK;
+    constexpr int NoPicture = -2, BuiltIn = 1, FromUser = 2;
+    return read<Fill>(result, [](const Fill &fill) {
+        const IKBlipAtom *picture = fill.type() == FillPicture ? fill.blip().blipAtom() : nullptr;
+        return !picture ? NoPicture : textureOf(picture) > 0 ? BuiltIn : FromUser;
+    });
 }
 
 // ---- Colours ----

@@ -7,6 +7,7 @@
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 
 using namespace drawing;
@@ -26,7 +27,7 @@ void KVynAdjustments::init(IKCoreObject *parent, AbstractShape *shape)
 static const AdjustValues &defaultsOf(const AbstractShape *shape)
 {
     static const AdjustValues none;
-    const Geometry2D form = shape->geometry2D();
+    const Geometry2D form = formOf(shape);
     return form.isNull() ? none : form.constData()->program()->defaults();
 }
 
@@ -48,7 +49,7 @@ HRESULT KVynAdjustments::get_Item(int32_t index, float *result)
     if (!result || index < 1 || index > int(GetCount()))
         return E_INVALIDARG;
     const auto &[name, standard] = defaultsOf(m_shape.get())[index - 1];
-    const Geometry2D form = m_shape->geometry2D();
+    const Geometry2D form = formOf(m_shape.get());
     double value = standard;
     for (const auto &[own, stated] : form.constData()->adjustValues()) {
         if (form.constData()->program()->adjustName(own.value()) == name.value())
@@ -132,7 +133,7 @@ HRESULT createAdjustments(IKCoreObject *parent, AbstractShape *shape, ZavAdjustm
 
 int connectionSiteCountOf(const AbstractShape *shape)
 {
-    return shape->isGroupShape() || shape->isConnector() ? 0 : shape->geometry2D().connectionSiteCount();
+    return shape->isGroupShape() || shape->isConnector() ? 0 : formOf(shape).connectionSiteCount();
 }
 
 static bool isDocked(const AbstractShape *connector, bool begin)
@@ -160,7 +161,7 @@ static HRESULT reroute(AbstractShape *connector)
     QVector<QPointF> points[2];
     for (int end = 0; end < 2; ++end) {
         const QTransform toPage = ownToParent(*ends[end]) * parentToPage(*ends[end]);
-        for (const ConnectionSite &site : ends[end]->geometry2D().connectionSites(placeOf(*ends[end]).size()))
+        for (const ConnectionSite &site : formOf(ends[end]).connectionSites(placeOf(*ends[end]).size()))
             points[end].append(toPage.map(site.point));
     }
     int sites[] = { dockOf(connector, true).site, dockOf(connector, false).site };

@@ -64,16 +64,31 @@ QString sourceOf(const AbstractShape *shape)
     }
 }
 
-QString fileOf(IKDocument *document, const QString &link)
+static QString folderOf(IKDocument *document)
 {
     zbase::tv_bstr folder;
     if (const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document))
         presentation->get_Path(folder.put());
-    const QDir start(folder.toQString());
+    return folder.toQString();
+}
+
+static QString fileFrom(const QDir &start, const QString &link)
+{
     const QUrl url(link);
     const QString plain = start.absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : link);
     // People choose paths, in which a percent sign is one; files bring encoded addresses along.
     return url.isLocalFile() || QFileInfo::exists(plain) ? plain : start.absoluteFilePath(QUrl::fromPercentEncoding(link.toUtf8()));
+}
+
+QString fileOf(IKDocument *document, const QString &link)
+{
+    return fileFrom(QDir(folderOf(document)), link);
+}
+
+QString fileOfMedium(const QString &folder, const QString &link)
+{
+    const QString path = fileFrom(QDir(folder), link), beside = QDir(folder).filePath(QFileInfo(path).fileName());
+    return !folder.isEmpty() && !QFileInfo::exists(path) && QFileInfo(beside).isFile() ? beside : path;
 }
 
 static KVynOleLinkRecord recordOf(const AbstractShape *shape)
@@ -83,6 +98,8 @@ static KVynOleLinkRecord recordOf(const AbstractShape *shape)
 
 QString fileOf(const AbstractShape *shape)
 {
+    if (kindOf(shape) == Kind::Medium)
+        return fileOfMedium(folderOf(documentOf(shape)), sourceOf(shape));
     return fileOf(documentOf(shape), kindOf(shape) == Kind::Object ? recordOf(shape).linkFile : sourceOf(shape));
 }
 
@@ -188,7 +205,7 @@ HRESULT breakLink(AbstractShape *shape)
         IKExObjAtom *media = shape->media();
         if (media->data())
             return S_FALSE;
-        const zbase::ByteSourcePtr bytes = zbase::fileSource(fileOf(document, media->text(MediaLink)));
+        const zbase::ByteSourcePtr bytes = zbase::fileSource(fileOf(shape));
         const HRESULT hr = bytes ? media->setData(bytes) : E_FAIL;
         return SUCCEEDED(hr) ? media->setText(MediaLink, {}) : hr;
     }

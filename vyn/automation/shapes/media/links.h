@@ -18,6 +18,9 @@ Kind kindOf(const drawing::AbstractShape *shape);
 QString sourceOf(const drawing::AbstractShape *shape);
 /// The file that a link means; relative ones start where the presentation lies.
 QString fileOf(IKDocument *document, const QString &link);
+/// The same for a medium of a presentation in that folder. Those that are gone are looked for beside it: both are moved
+/// together.
+QString fileOfMedium(const QString &folder, const QString &link);
 /// The whole file, whichever part of it the shape shows.
 QString fileOf(const drawing::AbstractShape *shape);
 /// What follows its file without being asked for each time. Pictures and media always do.

@@ -53,7 +53,7 @@ HRESULT KVynMediaFormat::times(Times *out) const
 {
     IKExObjAtom *media = this->media();
     const qint64 length =
-        media ? lengthOfMedium(media, links::fileOf(documentOf(m_shape.get()), media->text(MediaLink))) : 0;
+        media ? lengthOfMedium(media, links::fileOf(m_shape.get())) : 0;
     if (!length)
         return E_FAIL;
     out->length = float(length);

@@ -2,9 +2,12 @@
 #include "core/drawing/web_page_medium.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/interfaces/animation.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/media_formats.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+
+#include <QTemporaryDir>
 
 TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
 {
@@ -64,6 +67,19 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     ASSERT_EQ(S_OK, createMediaFormat(nullptr, page->childAt(before), format.put()));
     EXPECT_EQ(S_OK, format->get_Volume(&volume));
     EXPECT_FLOAT_EQ(volume, 0.25f);
+}
+
+TEST(LinkedMedia, areFoundWhereTheyAreNow)
+{
+    const QTemporaryDir folder;
+    for (const char *name : { "100%25 off.wav", "a b.wav" })
+        QFile(folder.filePath(QLatin1String(name))).open(QIODevice::WriteOnly);
+    const struct {
+        const char *link, *file;
+    } cases[] = { { "100%25 off.wav", "100%25 off.wav" }, { "a%20b.wav", "a b.wav" }, { "/gone/a b.wav", "a b.wav" }, { "file:///gone/a%20b.wav", "a b.wav" } };
+    for (const auto &c : cases)
+        EXPECT_EQ(folder.filePath(QLatin1String(c.file)), links::fileOfMedium(folder.path(), QLatin1String(c.link))) << c.link;
+    EXPECT_EQ("/gone/c.wav", links::fileOfMedium(folder.path(), "/gone/c.wav"));
 }
 
 TEST_F(ShapesTest, onlineFilmsAndPagesAreLinks)

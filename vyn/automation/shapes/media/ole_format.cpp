@@ -66,12 +66,12 @@ public:
     }
     HRESULT DoVerb(VARIANT verb) override
     {
-        enum Verb { Primary = 0, Show = -1, Open = -2 };
+        enum Verb { Primary = 0, First = 1, Show = -1, Open = -2 };
         KVariant number;
         VariantCopyInd(number.put(), &verb);
         if (number.vt == VT_EMPTY || number.vt == VT_ERROR)
             return Activate();
-        if (FAILED(VariantChangeType(&number, &number, 0, VT_I4)) || number.lVal < Open || number.lVal > Primary)
+        if (FAILED(VariantChangeType(&number, &number, 0, VT_I4)) || number.lVal < Open || number.lVal > First)
             return E_INVALIDARG;
         return Activate();
     }

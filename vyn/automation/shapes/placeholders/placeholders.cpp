@@ -239,12 +239,39 @@ VynIndividualShape *emptyPlaceholderFor(ShapeTree *tree, PlaceholderType type, c
     return target;
 }
 
+/// A round place makes a round picture. What people changed about the place itself goes over, its layout gives the rest.
+static void takeLook(VynIndividualShape *picture, const VynIndividualShape *place)
+{
+    const Geometry2D form = place->geometryFetcher();
+    if (place->hasGeometry2D())
+        picture->setGeometry2D(form);
+    else if (!form.isNull() && form.type() != ShapeRect)
+        picture->removeGeometry2D();
+    if (const Transform2D *transform = place->transform2DFetcher()) {
+        picture->setRotation(transform->rotation());
+        picture->setHorizontalFlipped(transform->horizontalFlipped());
+        picture->setVerticalFlipped(transform->verticalFlipped());
+    }
+    if (place->hasFillProp())
+        picture->setFill(place->fillProp());
+    if (place->hasOutlineProp())
+        picture->setOutline(place->outlineProp());
+    if (place->hasEffectsProp())
+        picture->setEffects(place->effectsProp());
+    if (place->hasScene3D())
+        picture->setScene3D(place->scene3D());
+    if (place->hasShape3D())
+        picture->setShape3D(place->shape3D());
+}
+
 static bool moveInto(VynIndividualShape *target, VynIndividualShape *content)
 {
     ShapeTree *tree = content->shapeTree();
     if (!target || target == content)
         return false;
     applyPlaceholderToShape(content, target);
+    if (content->isPicture())
+        takeLook(content, target);
     const int index = target->getIndex();
     tree->removeChild(target);
     tree->moveChild(content->getIndex(), index);

@@ -72,9 +72,8 @@ void KApiMasterRangeBase<Interface>::init(IKCoreObject *parent, const std::vecto
 
 template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Item(VARIANT index, Page **result)
 {
-    const VariantArg argument(index);
-    const uint32_t place = uint32_t(argument.toLong()) - 1;
-    if (!result || !argument.isNumber() || place >= m_pages.size())
+    const uint32_t place = uint32_t(VariantArg(index).toLong()) - 1; // "2", too
+    if (!result || place >= m_pages.size())
         return E_INVALIDARG;
     *result = tv_stdptr<Page>(m_pages[place]).detach();
     return S_OK;

@@ -34,7 +34,8 @@ public:
     }
     HRESULT get_Background(vynoldapi::ShapeRange **result) override
     {
-        return createBackgroundRange(this, pages(), result);
+        const PageRefs own = pages();
+        return createBackgroundRange(this, { own.rbegin(), own.rend() }, result); // the last one first, as scripts know it
     }
     HRESULT get_TimeLine(vynoldapi::TimeLine **result) override { return createTimeLine(this, pages(), result); }
     HRESULT get_SlideShowTransition(vynoldapi::SlideShowTransition **result) override

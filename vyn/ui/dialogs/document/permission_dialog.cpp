@@ -53,11 +53,13 @@ HRESULT KxVynPermissionInformationDlg::dialogUpdate()
     auto *list = new QVBoxLayout(group);
     list->addWidget(new QLabel(tr("You have the following permissions:")));
     using E = PermissionEntry;
-    const std::pair<unsigned, QString> names[] = { { E::View, tr("View") }, { E::Edit, tr("Edit") }, { E::Copy, tr("Copy") },
-        { E::Print, tr("Print") }, { E::Save, tr("Save") }, { E::Export, tr("Export") },
-        { E::RunPrograms, tr("Access the document programmatically") }, { E::FullControl, tr("Full Control") } };
-    for (const auto &[right, name] : names) {
-        auto *box = new QCheckBox(name);
+    const std::tuple<unsigned, const char *, QString> boxes[] = { { E::View, "viewCheckBox", tr("View") }, { E::Edit, "editCheckBox", tr("Edit") },
+        { E::Copy, "copyCheckBox", tr("Copy") }, { E::Print, "printCheckBox", tr("Print") }, { E::Save, "saveCheckBox", tr("Save") },
+        { E::Export, "exportCheckBox", tr("Export") }, { E::RunPrograms, "programCheckBox", tr("Access the document programmatically") },
+        { E::FullControl, "fullControlCheckBox", tr("Full Control") } };
+    for (const auto &[right, name, text] : boxes) {
+        auto *box = new QCheckBox(text);
+        box->setObjectName(QLatin1String(name));
         box->setChecked(rights & right);
         box->setEnabled(false);
         list->addWidget(box);

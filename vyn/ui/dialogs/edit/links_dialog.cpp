@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/edit/links_dialog.h"
 
 #include "core/app/application/application.h"
+#include "core/app/dialog/control_names.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/open_outside.h"
@@ -85,10 +86,15 @@ template <class Change> void KxEditLinksHelper::change(int row, const QString &n
     AbstractShape *shape = linkAt(row);
     if (!shape || !mayDo(m_presentation, RightEdit))
         return;
+    HRESULT hr = S_OK;
     {
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), name);
-        step.done = change(shape) == S_OK;
+        hr = change(shape);
+        step.done = hr == S_OK;
     }
+    // Sounds and pictures need their files once more before they can do without.
+    if (FAILED(hr))
+        KxApplication::messageBox(tr("The linked file is not available."), BoxWarning);
     Q_EMIT dataChanged(index(row, 0), index(row, Columns - 1));
 }
 
@@ -150,16 +156,17 @@ KxEditLinksDlg::KxEditLinksDlg(QWidget *parent)
     m_table->horizontalHeader()->setSectionResizeMode(KxEditLinksHelper::File, QHeaderView::Stretch);
 
     auto *buttons = new QVBoxLayout;
-    const auto button = [&](const QString &text, bool changes, auto &&act) {
+    const auto button = [&](const char *name, const QString &text, bool changes, auto &&act) {
         auto *made = new QPushButton(text, this);
         buttons->addWidget(made);
+        made->setObjectName(QLatin1String(name));
         connect(made, &QPushButton::clicked, this, act);
         if (changes)
             m_changes.push_back(made);
     };
-    button(tr("Close"), false, [this] { reject(); });
-    button(tr("&Update Values"), true, [this] { m_model->updateNow(row()); });
-    button(tr("&Change Source..."), true, [this] {
+    button("btnClose", tr("Close"), false, [this] { reject(); });
+    button("btnUpdateValues", tr("&Update Values"), true, [this] { m_model->updateNow(row()); });
+    button("btnChangeSource", tr("&Change Source..."), true, [this] {
         const QString path = askForFile(this, tr("Browse"), { tr("All Files(*.*)") });
         if (path.isEmpty())
             return;
@@ -167,17 +174,19 @@ KxEditLinksDlg::KxEditLinksDlg(QWidget *parent)
         m_model->updateNow(row());
         showCurrent();
     });
-    button(tr("&Open Source"), true, [this] {
+    button("btnOpenSource", tr("&Open Source"), true, [this] {
         // Whoever asked for the file wants to see it, not this dialog.
         const int chosen = row();
         reject();
         m_model->openSource(chosen);
     });
-    button(tr("&Break Link"), true, [this] {
+    button("btnBreakLink", tr("&Break Link"), true, [this] {
         m_model->breakLink(row());
         showCurrent();
     });
     buttons->addStretch();
+
+    nameControls({ { "tvLinkstableView", m_table }, { "lbl_sourcePath", m_path }, { "lbl_TypeValue", m_type }, { "cbMode", m_auto } });
 
     auto *about = new QGridLayout;
     about->addWidget(new QLabel(tr("Source File:"), this), 0, 0);

@@ -169,11 +169,11 @@ KActionPage::KActionPage(const QString &when, IPresentation *presentation, drawi
     connect(m_sound, QOverload<int>::of(&QComboBox::activated), this, &KActionPage::askForSound);
     connect(browse, &QPushButton::clicked, this, [this] {
         const QString file = askForFile(window(), tr("Please Choose a Program to Launch"), { tr("All Files (*)") });
-        if (!file.isEmpty()) {
+        if (!file.isEmpty())
             m_program->setText(file);
-            m_kind->button(RunsProgram)->setChecked(true);
-        }
     });
+    browse->setEnabled(false);
+    connect(m_kind->button(RunsProgram), &QAbstractButton::toggled, browse, &QWidget::setEnabled);
 }
 
 QWidget *KActionPage::fieldOf(int kind) const

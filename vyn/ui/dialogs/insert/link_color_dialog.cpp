@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/insert/link_color_dialog.h"
 
+#include "core/app/dialog/control_names.h"
 #include "core/app/gallery/color_combo.h"
 #include "core/app/gallery/shape_sample.h"
 
@@ -17,6 +18,7 @@ KxHyperlinkColorDlg::KxHyperlinkColorDlg(QWidget *parent)
     , m_plain(new QRadioButton(tr("Link &Without Underline")))
 {
     setWindowTitle(tr("Hyperlink Color"));
+    setWndClassName(this, "KxHyperlinkColorDlg");
     auto *colors = new QGroupBox(tr("Color"), this);
     auto *form = new QFormLayout(colors);
     form->addRow(tr("&Hyperlink Color"), m_link);
@@ -33,6 +35,8 @@ KxHyperlinkColorDlg::KxHyperlinkColorDlg(QWidget *parent)
     for (QWidget *part : { static_cast<QWidget *>(colors), static_cast<QWidget *>(lines), static_cast<QWidget *>(buttons) })
         column->addWidget(part);
     column->setSizeConstraint(QLayout::SetFixedSize);
+    nameControls({ { "linkColorBox", m_link }, { "folHlinkColorBox", m_visited }, { "underlineRadio", m_underlined }, { "noUnderlineRadio", m_plain },
+        { "buttonSingle", single }, { "buttonAll", all } });
     connect(single, &QPushButton::clicked, this, &KxHyperlinkColorDlg::applySingleHyperlink);
     connect(all, &QPushButton::clicked, this, &KxHyperlinkColorDlg::applyAllHyperlink);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);

@@ -1,5 +1,6 @@
 // The program's part of the dialog for links: the places in the presentation, and where links are written.
 #include "core/app/application/application.h"
+#include "core/app/dialog/control_names.h"
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/style/style.h"
 #include "core/base/strings.h"
@@ -51,6 +52,7 @@ public:
         layout->setContentsMargins({});
         layout->addLayout(left, 1);
         layout->addLayout(right);
+        nameControls({ { "vstVYN", m_tree }, { "pbSlidePreviewLabel", m_preview }, { "cbShowAndReturn", m_returns } });
         connect(m_tree, &QTreeWidget::currentItemChanged, this, &KxHyperlinkVynPage::followPlace);
         connect(m_tree, &QTreeWidget::itemDoubleClicked, this, &KHyperlinkWidget::placeChosen);
     }

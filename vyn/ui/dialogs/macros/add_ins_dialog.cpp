@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 
 #include "core/app/application/application.h"
+#include "core/app/dialog/control_names.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
@@ -24,6 +25,7 @@ KxAddInsDlg::KxAddInsDlg(QWidget *parent)
     , m_remove(new QPushButton(tr("&Delete"), this))
 {
     setWindowTitle(tr("Add-Ins"));
+    setWndClassName(this, "KxAddInsDlg");
     auto *add = new QPushButton(tr("&Add..."), this);
     auto *close = new QDialogButtonBox(QDialogButtonBox::Close, Qt::Vertical, this);
     auto *label = new QLabel(tr("Add-Ins available(&V):"), this);
@@ -38,6 +40,8 @@ KxAddInsDlg::KxAddInsDlg(QWidget *parent)
     auto *row = new QHBoxLayout(this);
     row->addLayout(left, 1);
     row->addLayout(buttons);
+
+    nameControls({ { "lswAddIns", m_list }, { "btnLoad", m_load }, { "btnUnInstall", m_unload }, { "btnAdd", add }, { "btnRemove", m_remove }, { "buttonBox", close } });
 
     KVApplication::getInstance()->get_AddIns(m_addIns.put());
     for (uint32_t i = 0; m_addIns && i < m_addIns->GetCount(); ++i)

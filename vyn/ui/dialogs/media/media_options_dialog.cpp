@@ -69,7 +69,7 @@ HRESULT KxMediaOptionsDlg::dialogUpdate()
         check.first->setEnabled(m_isVideo || !media::isBackgroundMusic());
     }
     constexpr qint64 Second = 1000;
-    m_time->setText(KMSecondEdit::textOf(media::length() / Second * Second));
+    m_time->setText(KMSecondEdit::textOf((media::length() + Second / 2) / Second * Second));
     IKExObjAtom *medium = shapes.first()->media();
     const QString link = medium->text(MediaLink), file = QDir::toNativeSeparators(link.isEmpty() ? medium->text(MediaName) : link);
     m_file->setText(m_file->fontMetrics().elidedText(file, Qt::ElideMiddle, px(370)));

@@ -111,7 +111,9 @@ public:
     {
         OptionsPage::load();
         IKSettings *settings = program()->settings();
-        m_backsUp->setChecked(settings->number(Setting::EnableBackUp));
+        const bool isChoice = zrt::product::isSupported(QStringLiteral("EnableBackupSwitch"));
+        m_backsUp->setVisible(isChoice);
+        m_backsUp->setChecked(!isChoice || settings->number(Setting::EnableBackUp));
         const int mode = program()->getBackupMode();
         (mode == IKDisableBackup::IncrementalBackup ? m_soon : mode == IKDisableBackup::TimedBackup ? m_timed : m_smart)->setChecked(true);
         m_minutes->setValue(settings->number(Setting::AutoSaveTimeCycle));

@@ -3,10 +3,13 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/style/chosen_mode.h"
 #include "core/app/style/style.h"
+#include "core/app/taskpane/task_pane.h"
 #include "core/app/widgets/widgets.h"
 #include "core/app/window/main_window.h"
 #include "core/base/strings.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/locale.h"
+#include "core/runtime/product.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/application_info.h"
@@ -16,6 +19,8 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/services/options.h"
 #include "vyn/application/services/start_choice.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -119,19 +124,22 @@ public:
     void apply() override
     {
         constexpr int AlwaysAtStart = 2;
-        const auto showsBar = [] { return program()->settings()->number(Setting::SlideShowToolBar); };
-        const int before = showsBar();
         OptionsPage::apply();
-        if (showsBar() != before)
+        if (zrt::product::versionID() == 1) {
+            const bool showsBar = program()->settings()->number(Setting::SlideShowToolBar);
             ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("command_click"),
-                { { "component", "vyn" }, { "command", showsBar() ? "VynPlayToolbarShow" : "VynPlayToolbarHide" }, { "type", "3" } });
+                { { "component", "vyn" }, { "command", showsBar ? "VynPlayToolbarShow" : "VynPlayToolbarHide" }, { "type", "3" } });
+        }
         program()->options()->put_ShowLayoutTaskpaneWhenInsertSlide(m_layouts->isChecked());
+        const bool showsPanes = m_panes->isChecked() && !program()->settings()->number(Setting::ShowStartUpTaskPane);
         program()->settings()->SetValue(Setting::ShowStartUpTaskPane, m_panes->isChecked() ? AlwaysAtStart : 0);
         program()->setThumbnailAndOutlinePos(m_side->checkedId());
         _zav_RegSetValueI(RootVyn, OwnSettings, u"FontMissRemind", m_missing->isChecked());
         const bool folded = _zav_RegQueryValueI(RootCommon, OwnSettings, u"HideRibbonWithTab", 0);
         _zav_RegSetValueI(RootCommon, OwnSettings, u"HideRibbonWithTab", m_folds->isChecked());
         const KxMainWindow *window = KxApplication::currentMainWindow();
+        if (showsPanes && window && window->taskpaneContainer() && !window->taskpaneContainer()->isVisible())
+            runCommand(CommandCall::here(CmdTaskPane)); // whoever wants it at the start wants it now
         KRbTabWidget *ribbon = window ? window->headerBar() : nullptr;
         if (folded && !m_folds->isChecked() && ribbon && ribbon->subTabBar()->status() == KRbSubTabBar::Folded)
             ribbon->subTabBar()->setStatus(KRbSubTabBar::Open, true); // a double click no longer brings it back

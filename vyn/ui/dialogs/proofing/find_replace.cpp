@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/proofing/find_replace.h"
 
+#include "core/app/dialog/control_names.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/maths/math_tree.h"
@@ -21,7 +22,6 @@ constexpr int MostTexts = 5;
 struct Remembered {
     QStringList found, replacements;
     bool matchCase = false, wholeWords = false, matchWidth = false;
-    QPoint place; ///< of the window's frame; null before the first time
 };
 
 Remembered &remembered()
@@ -105,6 +105,10 @@ KxFindReplaceDlg::KxFindReplaceDlg(QWidget *parent)
     row->addLayout(right);
     row->setSizeConstraint(QLayout::SetFixedSize);
 
+    nameControls({ { "cmbFindText", m_find }, { "labelReplace", m_replacementLabel }, { "cmbReplaceText", m_replacement }, { "cbMatchCase", m_matchCase },
+        { "cbWholeWords", m_wholeWords }, { "cbIgnoreWidth", m_matchWidth }, { "btnFindNext", m_findNext }, { "btnCancel", close },
+        { "btnReplace", m_replace }, { "btnReplaceAll", m_replaceAll } });
+
     connect(m_find, &QComboBox::editTextChanged, this, &KxFindReplaceDlg::updateButtons);
     connect(m_findNext, &QPushButton::clicked, this, &KxFindReplaceDlg::findNext);
     connect(m_replace, &QPushButton::clicked, this, &KxFindReplaceDlg::replace);
@@ -113,19 +117,6 @@ KxFindReplaceDlg::KxFindReplaceDlg(QWidget *parent)
 }
 
 KxFindReplaceDlg::~KxFindReplaceDlg() = default;
-
-void KxFindReplaceDlg::showEvent(QShowEvent *event)
-{
-    if (!remembered().place.isNull())
-        move(remembered().place);
-    KxModelessDialog::showEvent(event);
-}
-
-void KxFindReplaceDlg::hideEvent(QHideEvent *event)
-{
-    remembered().place = frameGeometry().topLeft();
-    KxModelessDialog::hideEvent(event);
-}
 
 int KxFindReplaceDlg::dialogType() const
 {
@@ -136,8 +127,10 @@ HRESULT KxFindReplaceDlg::dialogUpdate()
 {
     setReplacing(userData());
     const QString selected = KVFindReplaceIterator::selectedText();
-    if (!selected.isEmpty())
+    if (!selected.isEmpty()) {
         m_find->setEditText(selected);
+        addToHistory(m_find);
+    }
     m_find->setFocus();
     m_find->lineEdit()->selectAll();
     updateButtons();
@@ -219,10 +212,7 @@ void KxFindReplaceDlg::findNext()
     addToHistory(m_find);
     if (!m_search.next(wanted()))
         return tell(tr("Qiv Presentation has finished searching the document."));
-    constexpr int around = 12;
-    const QRect found = KVFindReplaceIterator::placeOnScreen().adjusted(-around, -around, around, around);
-    const RECT rect { found.left(), found.top(), found.right() + 1, found.bottom() + 1 };
-    AvoidRect(&rect);
+    stayAside();
     activateWindow();
 }
 
@@ -235,8 +225,9 @@ void KxFindReplaceDlg::replace()
         return;
     }
     addToHistory(m_replacement);
-    if (m_search.hasFound() || m_search.takeSelected(wanted()))
-        m_search.replace(m_replacement->currentText());
+    const bool wasSearched = m_search.hasFound();
+    if ((wasSearched || m_search.takeSelected(wanted())) && SUCCEEDED(m_search.replace(m_replacement->currentText())) && !wasSearched)
+        return m_search.selectEnd(); // whoever selected a word meant this one
     findNext();
 }
 
@@ -253,7 +244,7 @@ void KxFindReplaceDlg::replaceAll()
 
 void KxFindReplaceDlg::remember()
 {
-    remembered() = { textsOf(m_find), textsOf(m_replacement), m_matchCase->isChecked(), m_wholeWords->isChecked(), m_matchWidth->isChecked(), remembered().place };
+    remembered() = { textsOf(m_find), textsOf(m_replacement), m_matchCase->isChecked(), m_wholeWords->isChecked(), m_matchWidth->isChecked() };
 }
 
 bool KxFindReplaceDlg::event(QEvent *event)

@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 
+#include "core/app/dialog/control_names.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/combo_box.h"
@@ -14,6 +15,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/text/font_replacement.h"
+#include "vyn/model/text/used_fonts.h"
 
 #include <QDialogButtonBox>
 #include <QHeaderView>
@@ -78,6 +80,8 @@ KxFontSubstitutionDlg::KxFontSubstitutionDlg(QWidget *parent)
     column->addWidget(m_sentence);
     column->addWidget(m_sample);
     column->addWidget(buttons);
+    nameControls({ { "ltwMissSubstitutionFonts", m_table }, { "cmbSysFont", m_family }, { "labelViewAndPrint", m_sentence },
+        { "btnPermanentConversion", convert }, { "btnBox", buttons } });
     connect(m_table, &QTreeWidget::currentItemChanged, this, &KxFontSubstitutionDlg::showRow);
     connect(m_family, &QComboBox::currentTextChanged, this, &KxFontSubstitutionDlg::choose);
     connect(convert, &QPushButton::clicked, this, &KxFontSubstitutionDlg::convert);
@@ -90,11 +94,12 @@ KxFontSubstitutionDlg::KxFontSubstitutionDlg(QWidget *parent)
 
 HRESULT KxFontSubstitutionDlg::dialogUpdate()
 {
-    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    IPresentation *presentation = selection::presentation();
     auto *table = dynamic_cast<KFontTable *>(fontTable().get());
     if (!presentation || !table)
         return E_FAIL;
-    for (const QString &name : presentation->missingFonts())
+    // Also those of texts that are new, and when nobody wants to be reminded.
+    for (const QString &name : missingFonts(presentation))
         m_before.insert(name, table->renderFamily(table->indexOf(name), 0));
     {
         const QSignalBlocker quiet(m_family);

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/dialog/control_names.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/app/window/main_window.h"
@@ -15,6 +16,7 @@
 #include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/text/used_fonts.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -64,6 +66,7 @@ KxReplaceFontDlg::KxReplaceFontDlg(QWidget *parent)
     add(0, tr("Re&place:"), m_from, m_replace);
     add(2, tr("Replace &with:"), m_to, close);
     grid->setSizeConstraint(QLayout::SetFixedSize);
+    nameControls({ { "fcbReplace", m_from }, { "fcbReplaceAs", m_to }, { "btnReplace", m_replace }, { "btnClose", close } });
     for (KComboBox *box : { m_from, m_to })
         connect(box, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &KxReplaceFontDlg::updateButton);
     connect(m_replace, &QPushButton::clicked, this, &KxReplaceFontDlg::replace);
@@ -80,7 +83,7 @@ HRESULT KxReplaceFontDlg::dialogUpdate()
     m_from->addItems(documentFonts(m_presentation));
     // Else those that the machine lacks are the likely ones.
     const int selected = m_from->findText(currentFont(), Qt::MatchFixedString);
-    m_from->setCurrentIndex(qMax(0, selected >= 0 ? selected : m_from->findText(m_presentation->missingFonts().value(0), Qt::MatchFixedString)));
+    m_from->setCurrentIndex(qMax(0, selected >= 0 ? selected : m_from->findText(missingFonts(m_presentation->model()).value(0), Qt::MatchFixedString)));
     m_to->clear();
     m_to->addItems(TxFonts::families());
     m_to->setCurrentIndex(qMax(0, m_to->findText(TxFonts::substitute(m_from->currentText()))));

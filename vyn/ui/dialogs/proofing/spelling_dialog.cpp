@@ -1,11 +1,11 @@
 #include "vyn/ui/dialogs/proofing/spelling_dialog.h"
 
+#include "core/app/dialog/control_names.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/text/text_ids.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/dispatch/run_dialog.h"
-#include "vyn/commands/edit/find.h"
 
 #include <QAction>
 #include <QGridLayout>
@@ -42,8 +42,9 @@ KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
         label->setBuddy(buddy);
         grid->addWidget(label, row, 0);
     };
-    const auto addButton = [&](const QString &text, auto slot) {
+    const auto addButton = [&](const char *name, const QString &text, auto slot) {
         auto *button = new QPushButton(text, this);
+        button->setObjectName(QLatin1String(name));
         button->setAutoDefault(false);
         connect(button, &QPushButton::clicked, this, slot);
         return button;
@@ -69,12 +70,12 @@ KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
     addLabel(4, tr("Suggestio&ns:"), m_suggestions);
     grid->addWidget(m_suggestions, 5, 0, 1, 2);
 
-    column(1, { addButton(tr("&Ignore"), &KxCheckSpellingDlg::goOn), addButton(tr("I&gnore All"), &KxCheckSpellingDlg::ignoreAll),
-                  addButton(tr("&Add to Dictionary"), &KxCheckSpellingDlg::learn) });
-    m_change = addButton(tr("&Change"), &KxCheckSpellingDlg::change);
-    m_changeAll = addButton(tr("Change A&ll"), &KxCheckSpellingDlg::changeAll);
+    column(1, { addButton("btn_ignor", tr("&Ignore"), &KxCheckSpellingDlg::goOn), addButton("btn_ignor_all", tr("I&gnore All"), &KxCheckSpellingDlg::ignoreAll),
+                  addButton("btn_to_dict", tr("&Add to Dictionary"), &KxCheckSpellingDlg::learn) });
+    m_change = addButton("btn_change", tr("&Change"), &KxCheckSpellingDlg::change);
+    m_changeAll = addButton("btn_change_all", tr("Change A&ll"), &KxCheckSpellingDlg::changeAll);
     m_change->setDefault(true);
-    column(5, { m_change, m_changeAll, addButton(tr("&Delete"), &KxCheckSpellingDlg::remove) });
+    column(5, { m_change, m_changeAll, addButton("btn_delete", tr("&Delete"), &KxCheckSpellingDlg::remove) });
 
     auto *options = new QPushButton(tr("&Options"), this);
     auto *menu = new QMenu(options);
@@ -88,9 +89,10 @@ KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
             goOn();
     });
     options->setMenu(menu);
+    nameControls({ { "edit_error", m_paragraph }, { "edit_change", m_replacement }, { "list_suggest", m_suggestions }, { "btn_option", options } });
     options->setAutoDefault(false);
     grid->addWidget(options, 6, 0, Qt::AlignLeft);
-    grid->addWidget(addButton(tr("Close"), &QDialog::reject), 6, 2);
+    grid->addWidget(addButton("btn_close", tr("Close"), &QDialog::reject), 6, 2);
     grid->setColumnStretch(1, 1);
 
     connect(m_replacement, &QLineEdit::textChanged, this, [this](const QString &text) {
@@ -204,23 +206,6 @@ void KxCheckSpellingDlg::showMistake()
         m_suggestions->setCurrentRow(0);
     m_replacement->setFocus();
     m_replacement->selectAll();
-    stayAside();
-}
-
-/// The word on the slide stays in sight.
-void KxCheckSpellingDlg::stayAside()
-{
-    if (!isVisible())
-        return;
-    constexpr int Around = 12;
-    const QRect word = KVFindReplaceIterator::placeOnScreen().adjusted(-Around, -Around, Around, Around);
-    const RECT rect { word.left(), word.top(), word.right() + 1, word.bottom() + 1 };
-    AvoidRect(&rect);
-}
-
-void KxCheckSpellingDlg::showEvent(QShowEvent *event)
-{
-    KxModelessDialog::showEvent(event);
     stayAside();
 }
 

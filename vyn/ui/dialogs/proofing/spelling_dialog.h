@@ -22,11 +22,9 @@ public:
     HRESULT Set_Visible(BOOL visible) override;
 
 protected:
-    void showEvent(QShowEvent *event) override;
     bool event(QEvent *event) override;
 
 private:
-    void stayAside();
     QAction *addRule(QMenu *menu, const QString &text, int setting);
     void change();
     void changeAll();

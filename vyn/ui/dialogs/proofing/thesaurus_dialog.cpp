@@ -1,4 +1,5 @@
 // Other words for the one at the caret.
+#include "core/app/dialog/control_names.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
@@ -31,10 +32,8 @@ public:
     {
         setWindowTitle(tr("Thesaurus"));
         setWndClassName(this, "KxThesaurusDlg");
-        m_word->setObjectName(QStringLiteral("wordCombo"));
         m_word->setEditable(true);
         m_word->setCompleter(nullptr);
-        m_languages->setObjectName(QStringLiteral("langCombo"));
         for (const int language : Thesaurus::instance()->languages())
             m_languages->addItem(textLanguageName(language), language);
         m_words->setHeaderHidden(true);
@@ -58,6 +57,8 @@ public:
         m_replace = buttons->addButton(tr("&Replace"), QDialogButtonBox::AcceptRole);
         m_lookUp = buttons->addButton(tr("Look &Up"), QDialogButtonBox::ActionRole);
         m_lookUp->setAutoDefault(false);
+        nameControls({ { "wordCombo", m_word }, { "langCombo", m_languages }, { "alterList", m_words }, { "replaceBtn", m_replace },
+            { "cancelBtn", buttons->button(QDialogButtonBox::Cancel) } });
         auto *column = new QVBoxLayout(this);
         column->addLayout(top);
         for (QWidget *widget : std::initializer_list<QWidget *> { label, m_words, m_note, buttons })

@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/proofing/word_lists_dialogs.h"
 
+#include "core/app/dialog/control_names.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
@@ -51,11 +52,13 @@ KxCustomDictionaryDlg::KxCustomDictionaryDlg(QWidget *parent)
         wordLists().makeDefault(current());
         dialogUpdate();
     });
-    addButton(tr("&New..."), &KxCustomDictionaryDlg::addNew);
-    addButton(tr("&Add..."), &KxCustomDictionaryDlg::addFile);
+    QPushButton *makeNew = addButton(tr("&New..."), &KxCustomDictionaryDlg::addNew);
+    QPushButton *add = addButton(tr("&Add..."), &KxCustomDictionaryDlg::addFile);
     QPushButton *remove = addButton(tr("&Remove"), &KxCustomDictionaryDlg::removeList);
     right->addStretch();
-    addButton(tr("Close"), &QDialog::reject);
+    QPushButton *close = addButton(tr("Close"), &QDialog::reject);
+    nameControls({ { "list_dictionary", m_list }, { "label_path", m_path }, { "btn_modify", edit }, { "btn_default", makeDefault }, { "btn_new", makeNew },
+        { "btn_add", add }, { "btn_remove", remove }, { "btn_close", close } });
     auto *row = new QHBoxLayout(this);
     row->addLayout(left, 1);
     row->addLayout(right);
@@ -86,7 +89,7 @@ int KxCustomDictionaryDlg::current() const
 /// The default one first, the others by their places.
 HRESULT KxCustomDictionaryDlg::dialogUpdate()
 {
-    const QSignalBlocker quiet(m_list);
+    QSignalBlocker quiet(m_list);
     const int current = m_list->currentRow();
     const QVector<WordLists::List> &lists = wordLists().lists();
     m_rows.resize(lists.size());
@@ -103,6 +106,7 @@ HRESULT KxCustomDictionaryDlg::dialogUpdate()
     bold.setBold(true);
     m_list->item(0)->setFont(bold);
     m_list->setCurrentRow(qBound(0, current, m_list->count() - 1));
+    quiet.unblock();
     Q_EMIT m_list->QListWidget::currentRowChanged(m_list->currentRow());
     SpellChecker::instance()->refresh();
     return S_OK;
@@ -203,6 +207,7 @@ KxEditDictionaryDlg::KxEditDictionaryDlg(int list, QWidget *parent)
     close->setAutoDefault(false);
     m_delete->setAutoDefault(false);
     m_add->setDefault(true);
+    nameControls({ { "edit_word", m_word }, { "list_dictionary", m_words }, { "btn_add", m_add }, { "btn_delete", m_delete }, { "btn_close", close } });
     auto *column = new QVBoxLayout(this);
     const auto add = [&](const QString &text, QWidget *widget) {
         auto *label = new QLabel(text, this);

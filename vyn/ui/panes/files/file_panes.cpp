@@ -1,19 +1,14 @@
 #include "vyn/ui/panes/files/file_panes.h"
 
-#include "core/api/enums.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
-#include "core/base/strings.h"
-#include "core/base/variant.h"
-#include "vyn/api/interfaces/shapes.h"
+#include "core/paint/variant_image.h"
+#include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/automation/shapes/shape_objects.h"
-#include "vyn/commands/dispatch/selection.h"
-#include "vyn/model/slides/slide_base.h"
+#include "vyn/commands/insert/picture_files.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>
@@ -22,7 +17,11 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QLocale>
+#include <QPainter>
+#include <QPersistentModelIndex>
+#include <QPointer>
 #include <QPushButton>
+#include <QQueue>
 #include <QStandardPaths>
 #include <QUrl>
 #include <QVBoxLayout>
@@ -42,7 +41,7 @@ public:
     struct Entry {
         QString title, tip;
         std::function<void()> open;
-        QIcon icon = {};
+        QFileInfo picture = {};
     };
     using Entries = QVector<Entry>;
 
@@ -70,6 +69,7 @@ public:
     {
         m_list->setViewMode(QListView::IconMode);
         m_list->setIconSize(QSize(px(96), px(72)));
+        m_list->setGridSize(QSize(px(112), px(80) + 2 * fontMetrics().height()));
         m_list->setResizeMode(QListView::Adjust);
         m_list->setMovement(QListView::Static);
     }
@@ -93,18 +93,74 @@ private:
         const KVApplication *running = KVApplication::getInstance();
         m_entries = running && running->settings() ? m_find() : Entries();
         m_list->clear();
+        m_unread.clear();
         for (const Entry &entry : m_entries) {
-            auto *item = new QListWidgetItem(entry.icon, entry.title, m_list);
+            auto *item = new QListWidgetItem(entry.title, m_list);
             item->setToolTip(entry.tip);
+            if (!entry.picture.isFile())
+                continue;
+            const auto known = m_pictures.constFind(keyOf(entry.picture));
+            item->setIcon(known != m_pictures.constEnd() ? *known : QIcon(QPixmap::fromImage(emptyPicture(m_list->iconSize()))));
+            if (known == m_pictures.constEnd())
+                m_unread.enqueue(m_list->count() - 1);
         }
         m_list->setVisible(!m_entries.isEmpty());
         m_whenEmpty->setVisible(m_entries.isEmpty());
+        readNextPicture();
+    }
+    /// One after the other: saving needs the threads, too.
+    void readNextPicture()
+    {
+        if (m_isReading || m_unread.isEmpty() || !isVisible())
+            return;
+        m_isReading = true;
+        const int row = m_unread.dequeue();
+        m_read = m_list->model()->index(row, 0);
+        const QFileInfo &file = m_entries[row].picture;
+        zavlite::KThreadPool::globalInstance()->post(
+            [list = QPointer<FileList>(this), key = keyOf(file), path = file.filePath(), size = m_list->iconSize()] {
+                const QImage picture = smallPicture(path, size);
+                if (QCoreApplication *program = QCoreApplication::instance())
+                    QMetaObject::invokeMethod(program, [=] { list ? list->showPicture(key, picture) : void(); });
+            });
+    }
+    void showPicture(const QString &key, const QImage &picture)
+    {
+        const QIcon icon(QPixmap::fromImage(picture));
+        m_pictures.insert(key, icon);
+        m_list->model()->setData(m_read, icon, Qt::DecorationRole);
+        m_isReading = false;
+        readNextPicture();
+    }
+    static QString keyOf(const QFileInfo &file) { return file.filePath() + file.lastModified().toString(Qt::ISODateWithMs); }
+    static QImage emptyPicture(const QSize &size)
+    {
+        QImage image(size, QImage::Format_ARGB32_Premultiplied);
+        image.fill(Qt::transparent);
+        return image;
+    }
+    /// All are equally large, so that nothing moves when they come.
+    static QImage smallPicture(const QString &path, const QSize &room)
+    {
+        QFile file(path);
+        const auto picture = zpt::VariantImage::fromRawData(file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray());
+        QSize size(picture.orgWidth(), picture.orgHeight());
+        if (size.width() > room.width() || size.height() > room.height())
+            size = size.scaled(room, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
+        QImage image = emptyPicture(room);
+        QPainter(&image).drawImage((room.width() - size.width()) / 2, room.height() - size.height(),
+            picture.generateRasterImage(nullptr, size).toImage());
+        return image;
     }
 
     const std::function<Entries()> m_find;
     QListWidget *m_list;
     QLabel *m_whenEmpty;
     Entries m_entries;
+    QHash<QString, QIcon> m_pictures; ///< read before, by file and time
+    QQueue<int> m_unread; ///< rows
+    QPersistentModelIndex m_read; ///< whose picture is being read
+    bool m_isReading = false;
 };
 
 KVApplication *program()
@@ -115,17 +171,6 @@ KVApplication *program()
 void openBackupFile(const QString &path) { program()->presentations()->startOpening(path, {}); }
 
 QString pictureFolder() { return QStandardPaths::writableLocation(QStandardPaths::PicturesLocation); }
-void insertClipArt(const QString &path)
-{
-    const auto page = selection::page();
-    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
-    zbase::tv_stdptr<vynoldapi::Shape> added;
-    IKCoreObject *document = static_cast<vynoldapi::_Presentation *>(program()->activePresentation());
-    constexpr float Usual = -1;
-    if (page && SUCCEEDED(createShapes(document, page->getShapeTree(), shapes.put()))
-        && SUCCEEDED(shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, Usual, Usual, Usual, Usual, added.put())))
-        added->Select(KVariant(true));
-}
 
 template <class Command> using Pane = KCommandRegistration<Command, KxMainWindow>;
 const Pane<KxTpVynBackupCommand> backups(u"KxTpVynBackupCommand");
@@ -155,8 +200,7 @@ QWidget *KxTpVynClipArtCommand::createExtendedWidget(QWidget *parent)
             kinds.append(QStringLiteral("*.") + QString::fromLatin1(format));
         FileList::Entries entries;
         for (const QFileInfo &file : QDir(pictureFolder()).entryInfoList(kinds, QDir::Files, QDir::Name | QDir::IgnoreCase))
-            entries.append({ file.completeBaseName(), file.absoluteFilePath(), [path = file.absoluteFilePath()] { insertClipArt(path); },
-                QIcon(file.absoluteFilePath()) }); // read when it is painted
+            entries.append({ file.completeBaseName(), file.absoluteFilePath(), [path = file.absoluteFilePath()] { insertPictureFile(path); }, file });
         return entries;
     };
     auto *list = new FileList(find, translated("Your folder of pictures is empty."), parent);

@@ -26,6 +26,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDateTime>
 #include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
@@ -65,6 +66,34 @@ public:
     ISlide *const slide;
     const int number;
 };
+
+/// The presentations that windows take slides from. Each file is read once, until it changes on the disk.
+struct KVynReuseSlidesDocMgr {
+    /// Null when it can't be read.
+    static std::shared_ptr<ScratchPresentation> Load(const QString &path);
+};
+
+std::shared_ptr<ScratchPresentation> KVynReuseSlidesDocMgr::Load(const QString &path)
+{
+    struct Source {
+        QString path;
+        QDateTime changed;
+        std::weak_ptr<ScratchPresentation> presentation;
+    };
+    static std::vector<Source> sources;
+    const QDateTime changed = QFileInfo(path).lastModified();
+    for (const Source &source : sources) {
+        const auto known = source.presentation.lock();
+        if (known && source.path == path && source.changed == changed)
+            return known;
+    }
+    auto read = std::make_shared<ScratchPresentation>();
+    if (FAILED(read->read(path, KVApplication::getInstance()->activePresentation())))
+        return nullptr;
+    sources.erase(std::remove_if(sources.begin(), sources.end(), [](const Source &source) { return source.presentation.expired(); }), sources.end());
+    sources.push_back({ path, changed, read });
+    return read;
+}
 
 ISlide *slideAt(const KGalleryAbstractModel &model, int index)
 {
@@ -225,8 +254,8 @@ void KxVynReuseSlidesPane::open(const QString &path)
         KxApplication::messageBox(tr("Fail to open! The specified file does not exist!\n(%1)").arg(path), {}, BoxWarning);
         return;
     }
-    auto presentation = std::make_unique<ScratchPresentation>();
-    if (FAILED(presentation->read(path, KVApplication::getInstance()->activePresentation()))) {
+    auto presentation = KVynReuseSlidesDocMgr::Load(path);
+    if (!presentation) {
         KxApplication::messageBox(tr("Fail to open the file!"), {}, BoxWarning);
         return;
     }

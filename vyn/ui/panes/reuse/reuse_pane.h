@@ -48,7 +48,7 @@ protected:
 
 private:
     struct Source {
-        std::unique_ptr<ScratchPresentation> presentation;
+        std::shared_ptr<ScratchPresentation> presentation; ///< with other windows that show the same file
         QString path, typed; ///< typed: not opened yet
         bool isShown = false;
     };

@@ -111,8 +111,10 @@ public:
     void comboBoxTriggered(const QString &text) override
     {
         const int index = itemList().indexOf(text);
-        if (index >= 0)
-            changeAll([index](KEzuEffect &effect) { effect.setStart(KEzuEffect::Start(index + 1)); });
+        if (index < 0)
+            return;
+        animations::logUse("startplay", index);
+        changeAll([index](KEzuEffect &effect) { effect.setStart(KEzuEffect::Start(index + 1)); });
     }
 };
 

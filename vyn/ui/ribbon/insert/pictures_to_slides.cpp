@@ -3,43 +3,21 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/window/main_window.h"
 #include "core/api/enums.h"
-#include "core/base/variant.h"
-#include "core/drawing/shape_face.h"
-#include "core/edit/shape_commands.h"
 #include "core/runtime/services.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/insert/picture_files.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/commands/dispatch/selection.h"
 
 using zbase::tv_stdptr;
 
 namespace {
-
-/// Hands one file to the command that puts pictures on slides.
-class OneFile : public zbase::KFakeUnknown<IDataPump> {
-public:
-    explicit OneFile(const QString &file)
-        : m_file(file)
-    {
-    }
-    HRESULT GetData(const WCHAR *name, VARIANT *value) override
-    {
-        if (toQString(name) != QLatin1String("FileNames"))
-            return E_NOTIMPL;
-        value->vt = VT_BSTR;
-        value->bstrVal = bstrFrom(m_file);
-        return S_OK;
-    }
-
-private:
-    QString m_file;
-};
 
 /// One picture on each slide from the current one on, with new slides at the end when there are more pictures.
 class KxInsertPicturesToMultiSlide : public KTriggerCommand {
@@ -65,10 +43,7 @@ public:
                 return;
             ++index;
             info->SelectSlide(slide.get(), 0);
-            IKVynView *view = selection::view();
-            OneFile argument(file);
-            tv_stdptr<IKShapeRange> made;
-            if (!view || FAILED(_DgCmdInsertPicture(&argument, view->GetDocumentControl(), made.put())))
+            if (FAILED(insertPictureFile(file)))
                 return;
         }
         step.done = true;
