@@ -149,23 +149,26 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     QStringList chosen;
     int chosenFilter = filterIndex;
     const QVariant prepared = takeTestAnswer(dialog.windowTitle());
-    if (prepared.isValid()) {
-        chosen = prepared.toStringList();
-    } else if (runReadable(dialog) == QDialog::Accepted) {
-        chosen = dialog.selectedFiles();
-        chosenFilter = qMax(0, filters.indexOf(dialog.selectedNameFilter())) + 1;
-    }
-    chosen.removeAll(QString());
-    if (chosen.isEmpty())
-        return InputCancelled;
-    if (save) {
+    for (bool isSettled = false; !isSettled;) {
+        if (prepared.isValid()) {
+            chosen = prepared.toStringList();
+        } else {
+            chosen = runReadable(dialog) == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+            chosenFilter = qMax(0, filters.indexOf(dialog.selectedNameFilter())) + 1;
+        }
+        chosen.removeAll(QString());
+        if (chosen.isEmpty())
+            return InputCancelled;
+        if (!save)
+            break;
         chosenFilter = filterOfTypedName(chosen.first(), filters, chosenFilter - 1) + 1;
         const QString typed = chosen.first(), complete = withExtension(typed, filters.value(chosenFilter - 1), extension);
         // The dialog asked about the name that was typed, not about the one that it becomes.
-        if (complete != typed && QFileInfo::exists(complete)
-            && zMessageBox(nullptr, QFileDialog::tr("%1 already exists.\nDo you want to replace it?").arg(QFileInfo(complete).fileName()), dialog.windowTitle(),
+        isSettled = complete == typed || !QFileInfo::exists(complete)
+            || zMessageBox(nullptr, QFileDialog::tr("%1 already exists.\nDo you want to replace it?").arg(QFileInfo(complete).fileName()), dialog.windowTitle(),
                    BoxYesNo | BoxWarning | BoxSecondDefault)
-                != AnswerYes)
+                == AnswerYes;
+        if (!isSettled && prepared.isValid())
             return InputCancelled;
         chosen = QStringList { complete };
     }

@@ -82,8 +82,10 @@ KRbSubTabBar::KRbSubTabBar(QWidget *parent)
     setMouseTracking(true);
 }
 
-void KRbSubTabBar::setStatus(int status, bool)
+void KRbSubTabBar::setStatus(int status, bool remember)
 {
+    if (remember)
+        _zav_RegSetValueI(RootCommon, u"Application Settings", u"RibbonStatus", status);
     if (status == m_status)
         return;
     m_status = status;
@@ -205,6 +207,7 @@ KRbTabWidget::KRbTabWidget(QWidget *parent)
         }
     });
     connect(m_tabs, &KRbSubTabBar::statusChanged, this, &KRbTabWidget::applyStatus);
+    m_tabs->setStatus(_zav_RegQueryValueI(RootCommon, u"Application Settings", u"RibbonStatus", KRbSubTabBar::Open), false);
 }
 
 void KRbTabWidget::fillBar(QHBoxLayout *bar, const KAbstractListCommand *list, const QString &entrance)

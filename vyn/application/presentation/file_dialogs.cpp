@@ -53,16 +53,19 @@ QString fileNameFromTitle(QString title)
 {
     static const QString ends = QStringLiteral("\r\n\v\f~`@#$%^&-_=+'—([{·‘“〈《「『【〔〖（．［｛￡￥!),.:;?]}¨ˇˉ―‖’”…∶、。〃々〉》」』】〕〗"
                                                "！＂＇），：；？］｀｜｝～￠\\/*\"<>|");
-    constexpr int Longest = 100;
+    constexpr int Longest = 100, MostBytes = 200; // file systems count bytes, and the ending needs some
     title.remove(QLatin1Char('\t')).remove(QChar(0x3000));
     QString phrase;
     for (const QChar c : title + QLatin1Char('.')) {
-        if (!ends.contains(c) && c.isPrint())
+        if (!ends.contains(c) && c.category() != QChar::Other_Control) {
             phrase += c;
-        else if (const QString name = phrase.trimmed(); name.isEmpty())
+        } else if (QString name = phrase.trimmed().left(Longest); name.isEmpty()) {
             phrase.clear();
-        else
-            return name.left(Longest).trimmed();
+        } else {
+            while (!name.isEmpty() && (name.at(name.size() - 1).isHighSurrogate() || name.toUtf8().size() > MostBytes))
+                name.chop(1);
+            return name.trimmed();
+        }
     }
     return {};
 }
@@ -354,6 +357,13 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
     return S_FALSE;
 }
 
+/// What people were told about; another name or folder helps.
+static bool needsOtherPlace(HRESULT hr)
+{
+    return hr == RenameInUse || hr == STG_E_ACCESSDENIED || hr == STG_E_PATHNOTFOUND || hr == STG_E_MEDIUMFULL
+        || hr == SaveWouldLoseWorkOfOthers;
+}
+
 HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
 {
     const auto shell = presentation->application()->shellService();
@@ -377,7 +387,10 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     request.saveAs = true;
     request.path = target.path;
     request.format = target.format;
-    return isExportFormat(target.format) ? exportByUser(presentation, shell.get(), request) : save(presentation, request, way);
+    if (isExportFormat(target.format))
+        return exportByUser(presentation, shell.get(), request);
+    const HRESULT hr = save(presentation, request, way);
+    return needsOtherPlace(hr) ? saveAsByUser(presentation, way, target.format) : hr;
 }
 
 HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
@@ -399,7 +412,7 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
     }
     KSaveRequest request;
     const HRESULT saved = canReplace ? save(presentation, request, way) : S_OK;
-    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way, FormatUnknown);
+    return canReplace && !needsOtherPlace(saved) ? saved : saveAsByUser(presentation, way, FormatUnknown);
 }
 
 /// Where somebody opened a file last, else the usual one.

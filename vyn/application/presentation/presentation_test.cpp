@@ -191,6 +191,7 @@ TEST(Presentations, TitlesBecomeFileNames)
         { "Annual plan: where we go", "Annual plan" }, { "?! ...", {} },
         { "\"Growth\"\vin Europe", "Growth" }, { "../../etc/passwd", "etc" },
         { "Out\tlook\u3000 ", "Outlook" }, { QString(150, 'a'), QString(100, 'a') }, { {}, {} },
+        { u8"😀 Our plan", u8"😀 Our plan" }, { QString(90, QChar(u'计')), QString(66, QChar(u'计')) },
     };
     for (const auto &c : cases)
         EXPECT_EQ(fileNameFromTitle(c.title), c.name) << c.title.toStdString();

@@ -4,6 +4,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
+#include "core/runtime/log.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
@@ -67,7 +68,11 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
     question.replace(QLatin1String("%s"), QFileInfo(presentation->fullPath()).fileName());
     const int answer = KxApplication::ExecMessageBox(
         question, {}, BoxYesNoCancel | BoxWarning, { button("Save"), button("Don't Save"), button("Cancel") });
-    if (answer != AnswerYes)
+    if (answer != AnswerYes) {
+        // Whoever misses work later finds what was chosen.
+        KxLogger::writeInfo(QStringLiteral("KPresentationSave"),
+            QStringLiteral("KxVynApplication::docQueryCloseNotify::MessageBox%1 FileName=%2").arg(QLatin1String(answer == AnswerNo ? "No" : "Cancel"), presentation->fullPath()));
         return answer == AnswerNo;
+    }
     return saveByUser(presentation) == S_OK;
 }

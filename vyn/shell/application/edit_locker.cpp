@@ -1,6 +1,7 @@
 #include "vyn/shell/application/edit_locker.h"
 
 #include "core/app/application/application.h"
+#include "core/app/popup/popup.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/view/view.h"
@@ -63,6 +64,12 @@ void KxVynEditLocker::setChromeEnabled(KxMainWindow *window, bool enabled)
              static_cast<QWidget *>(window->taskpaneContainer()) }) {
         if (part)
             part->setEnabled(enabled);
+    }
+    if (enabled)
+        return;
+    for (KPopupWidget *popup : window->findChildren<KPopupWidget *>()) {
+        if (popup->isVisible())
+            popup->forceClose();
     }
 }
 

@@ -69,7 +69,11 @@ void KxVynMainWindow::showChrome(bool tabs, bool pages)
 {
     getMdiArea()->setDocTabbarVisible(tabs);
     if (KRbTabWidget *header = headerBar()) {
-        header->setNeatMode(!pages, false);
+        // Whoever folds the ribbon finds it folded on the way back.
+        const QString folded = QStringLiteral("RibbonFolded");
+        if (!pages)
+            setLastState(folded, header->subTabBar()->status() == KRbSubTabBar::Folded);
+        header->setNeatMode(!pages || lastState(folded), false);
         header->setTitleMode(!pages, false);
         header->setTabbarVisible(pages, false);
     }

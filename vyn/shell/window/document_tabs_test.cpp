@@ -228,6 +228,29 @@ TEST_F(DocumentTabsTest, oneCancelKeepsAllDocuments)
     EXPECT_EQ(program->application->mainWindows()->GetCount(), 0u);
 }
 
+// It went on without a window, and nobody could save it any more.
+TEST_F(DocumentTabsTest, documentsThatAListenerKeepsKeepTheirWindow)
+{
+    struct Keeper final : zbase::KNonAddRefReleaseUnknown<IEventNotify> {
+        HRESULT QueryInterface(const GUID &, void **) override { return E_NOINTERFACE; }
+        HRESULT Notify(IUnknown *sender, int32_t event, int32_t, const WCHAR *, int32_t *answer) override
+        {
+            *answer = event == EventBeforeClose && sender == kept;
+            return S_OK;
+        }
+        IUnknown *kept = nullptr;
+    } keeper;
+    keeper.kept = static_cast<vynoldapi::_Presentation *>(second);
+    program->application->registerEventSink(&keeper);
+    window->close();
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_EQ(program->application->presentations()->GetCount(), 1u);
+    keeper.kept = nullptr;
+    window->close();
+    EXPECT_FALSE(program->application->hasPresentations());
+    program->application->unregisterEventSink(&keeper);
+}
+
 TEST_F(DocumentTabsTest, formattingPaneIsAboutWhatIsSelectedInTheDocumentInFront)
 {
     const auto quiet = [] { KxApplication::ForceIdle(); };

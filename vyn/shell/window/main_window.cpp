@@ -344,10 +344,13 @@ void KxVynMainWindow::closeEvent(QCloseEvent *event)
     KxMainWindow::closeEvent(event); // asks about unsaved documents
     if (!event->isAccepted() || !coreMainWindow())
         return;
-    closing.commit(); // for good
     // People see the window go at once, however long its documents take.
     hide();
-    closeDocuments();
+    if (!closeDocuments()) {
+        show();
+        return event->ignore();
+    }
+    closing.commit(); // for good
     auto *core = static_cast<IKVynMainWindow *>(coreMainWindow());
     core->SetUse(IKVynMainWindow::Unused);
     core->Destroy();
@@ -385,16 +388,19 @@ bool KxVynMainWindow::askDocuments()
     return true;
 }
 
-void KxVynMainWindow::closeDocuments()
+/// False when a listener keeps one open.
+bool KxVynMainWindow::closeDocuments()
 {
     for (IKDocument *document : ownDocuments()) {
-        if (const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document))
-            presentation->Close(VARIANT_FALSE);
+        const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document);
+        if (presentation && presentation->Close(VARIANT_FALSE) != S_OK)
+            return false;
     }
     // Windows of documents that are shown elsewhere, too.
     IKCoreObjects *windows = coreMainWindow()->windows();
     for (uint32_t i = windows->GetCount(); i > 0; --i)
         windows->GetItem(i - 1)->Destroy();
+    return true;
 }
 
 void KxVynMainWindow::_CreateQuickHelpBar(KCommand *bar)

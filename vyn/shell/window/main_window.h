@@ -75,7 +75,7 @@ private:
     void runCommand(uint32_t id);
     /// False when somebody wants to keep a document.
     bool askDocuments();
-    void closeDocuments();
+    bool closeDocuments();
     /// Those that have all their windows here.
     std::vector<IKDocument *> ownDocuments() const;
     void answerCommandState(zavCommandStateNotify *question);

@@ -28,6 +28,9 @@ ArrowWidget::ArrowWidget(QWidget *button, const QString &text)
 
 void ArrowWidget::point()
 {
+    // It would stand on a show or a dialog.
+    if (const QWidget *active = QApplication::activeWindow(); active && active != m_button->window())
+        return;
     place();
     if (!isVisible())
         qApp->installEventFilter(this);
@@ -45,7 +48,9 @@ void ArrowWidget::place()
 
 bool ArrowWidget::eventFilter(QObject *watched, QEvent *event)
 {
-    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress) {
+    const bool isCovered = event->type() == QEvent::WindowActivate && watched->isWidgetType()
+        && static_cast<QWidget *>(watched)->window() != m_button->window();
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress || isCovered) {
         close();
     } else if (watched == m_button && (event->type() == QEvent::Show || event->type() == QEvent::Move) && m_button->isVisible()) {
         point();

@@ -124,8 +124,13 @@ KPresentationSaving::~KPresentationSaving() = default;
 HRESULT KPresentationSaving::mayWrite(const QString &path) const
 {
     const KVPresentation *other = m_presentation->application()->presentations()->findByPath(path);
-    const bool isTaken = other ? other != m_presentation : QFileInfo(path).isWritable() && !_XFileCanLockForRW(wstr(path));
-    return isTaken ? RenameInUse : other == m_presentation && m_presentation->IsReadOnly() ? STG_E_ACCESSDENIED : S_OK;
+    const QFileInfo file(path);
+    const bool isTaken = other ? other != m_presentation : file.isWritable() && !_XFileCanLockForRW(wstr(path));
+    // Without this, a new file would take the place of one that nobody may write.
+    const bool isProtected = other ? m_presentation->IsReadOnly()
+        : file.exists()            ? !file.isWritable()
+                                   : QFileInfo::exists(file.path()) && !_XIsWritableDir(wstr(file.path()));
+    return isTaken ? RenameInUse : isProtected ? STG_E_ACCESSDENIED : S_OK;
 }
 
 /// Asks whoever can answer; nobody's silence is a yes. What is replaced is kept beside the originals.
@@ -190,7 +195,6 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     HRESULT hr = mayWrite(path);
     if (SUCCEEDED(hr) && p->fileLock().isChangedByOthers(path))
         hr = replaceWorkOfOthers(path);
-    request.wantsOtherName = hr == SaveWouldLoseWorkOfOthers;
     if (FAILED(hr))
         return fail(hr, request, path);
     // The first file of a new one is still the same document.

@@ -17,7 +17,6 @@ struct KSaveRequest {
     bool copy = false; ///< the document goes on as if nothing had been saved
     bool addToRecentFiles = true;
     bool quiet = false; ///< no messages
-    bool wantsOtherName = false; ///< answer: the file holds work of others, which the user keeps
     bool hasPassword = false; ///< else the document keeps the one it has
     QString password; ///< opens the new file; empty: anybody may
 };

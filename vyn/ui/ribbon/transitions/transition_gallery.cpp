@@ -149,18 +149,16 @@ private:
     bool m_enabled = false;
 };
 
+constexpr int Morph = 3954; ///< by objects; words and characters follow
+
 /// For the operation log.
-void reportMorph(int effect)
+void reportMorph(const char *event, const char *what)
 {
-    static constexpr const char *parts[] = { "objects", "words", "characters" };
-    constexpr int Morph = 3954;
-    if (effect >= Morph && effect < Morph + int(std::size(parts)))
-        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tob_vyn_transition_effectoptions"), { { "morph", parts[effect - Morph] }, { "source", "vyn" } });
+    ZDcInfoC::instance()->postGeneralEvent(QLatin1String(event), { { "morph", what }, { "source", "vyn" } });
 }
 
-void choose(KCommand *command, int effect)
+void choose(int effect)
 {
-    reportMorph(effect);
     if (effect >= 0 && SUCCEEDED(transitions::change([effect](SlideTransition &own) { setEffect(&own, effect); })))
         playChangedTransition();
 }
@@ -192,7 +190,12 @@ public:
     }
 
 protected:
-    void onIndexClicked(int index) override { choose(this, m_model->effectAt(index)); }
+    void onIndexClicked(int index) override
+    {
+        if (m_model->effectAt(index) == Morph)
+            reportMorph("tob_vyn_transition_transitionanima", "morph");
+        choose(m_model->effectAt(index));
+    }
 
 private:
     KxVynTransModel *m_model;
@@ -224,7 +227,14 @@ public:
     }
 
 protected:
-    void onIndexClicked(int index) override { choose(this, m_model->effectAt(index)); }
+    void onIndexClicked(int index) override
+    {
+        static constexpr const char *parts[] = { "objects", "words", "characters" };
+        const int effect = m_model->effectAt(index);
+        if (effect >= Morph && effect < Morph + int(std::size(parts)))
+            reportMorph("tob_vyn_transition_effectoptions", parts[effect - Morph]);
+        choose(effect);
+    }
 
 private:
     static int selectedEffect()
