@@ -427,4 +427,11 @@ TEST_F(Tables, partsStandOutAsTheStyleSays)
     EXPECT_TRUE(fromStyle);
     EXPECT_EQ(line.outline.width(), 38100);
     EXPECT_EQ(table_styles::all().size(), 74u);
+
+    // This one has corners of their own, which say nothing of texts.
+    table->setStyle("{E8034E78-7F5D-4C2E-B375-FC64B27BC917}");
+    table->setOptions(UseFirstRow | UseLastCol);
+    const TableProperties look(table);
+    EXPECT_EQ(look.textStyle(0, 2), look.textStyle(0, 1));
+    EXPECT_NE(look.textStyle(0, 2), look.textStyle(1, 1));
 }
