@@ -32,15 +32,14 @@ HRESULT KVynPaneDrag::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
     return NotHandled;
 }
 
-bool KVynPaneDrag::isOutside(int x, int y) const
+bool KVynPaneDrag::isOutside(int x, int y, int beside, int above) const
 {
-    constexpr int Near = 24, Far = 100;
     const UilHostBinding &host = m_control->host();
     int width = 0, height = 0;
     POINT point { x, y };
     host.view->GetClientSize(&width, &height);
     return SUCCEEDED(host.view->GetViewportService()->LPtoDP(&point, 1))
-        && (point.x < -Near || point.x > width + Near || point.y < -Far || point.y > height + Far);
+        && (point.x < -beside || point.x > width + beside || point.y < -above || point.y > height + above);
 }
 
 void KVynPaneDrag::end(int flag)

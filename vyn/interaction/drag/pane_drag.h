@@ -12,8 +12,8 @@ public:
 
 protected:
     virtual void follow(int x, int y) = 0;
-    /// Above and below the pane it only scrolls.
-    bool isOutside(int x, int y) const;
+    /// By more pixels than these. Above and below the pane a drag only scrolls.
+    bool isOutside(int x, int y, int beside = 24, int above = 100) const;
     void end(int flag);
     /// The pane is as before the drag.
     void settle();

@@ -10,7 +10,7 @@
 HRESULT KVynSlideDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
     IVynSelectTool *tool = m_control->selectTool();
-    if (event != MouseDragStart || !layerControl()->canEdit() || !tool || !tool->GetSelectedCount())
+    if (event != MouseDragStart || !tool || !tool->GetSelectedCount())
         return NotHandled;
     m_active = true;
     m_gap = {};
@@ -23,7 +23,9 @@ HRESULT KVynSlideDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event, Z
 
 void KVynSlideDrag::follow(int x, int y)
 {
-    m_gap = gapAt(m_control->host(), x, y);
+    // Slides that can't move here may still be copied to another window. Nothing lands where nobody sees it.
+    const bool canLand = layerControl()->canEdit() && !isOutside(x, y, 0, 0);
+    m_gap = canLand ? gapAt(m_control->host(), x, y) : PageGap {};
     showCursor();
     m_control->host().view->InvalidateRect(nullptr);
 }

@@ -18,16 +18,18 @@ PageGap gapAt(const UilHostBinding &host, int x, int y)
     ZavHitTest hit;
     PaneHit place;
     host.document->hitTest(x, y, 0, &hit);
-    if (hit.kind != HitSlide || !hit.object || FAILED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&place))
-        || place.part == PaneHit::SectionArrow)
+    if (hit.kind != HitSlide || !hit.object || FAILED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&place)))
         return {};
     // On a slide: before it or behind it, whichever is nearer.
     PageGap gap { place.target <= 0 ? -place.target : place.target - 1, place.section };
+    const bool onHeader = place.part == PaneHit::SectionHeader || place.part == PaneHit::SectionArrow;
+    POINT device { x, y };
+    host.view->GetViewportService()->LPtoDP(&device, 1);
     if (place.target > 0) {
-        POINT device { x, y };
-        host.view->GetViewportService()->LPtoDP(&device, 1);
         const bool across = place.columns > 1;
         gap.before += across ? device.x > place.itemRect.center().x() : device.y > place.itemRect.center().y();
+    } else if (onHeader && place.section > 1 && device.y <= place.headerRect.center().y()) {
+        --gap.section; // to the end of the section before
     }
     return gap;
 }
@@ -63,7 +65,7 @@ class SlideDrop : public KFilterUil {
                 return NotHandled;
             owner->showGap(gapOf(param));
             // What another program shows can't be taken away from it.
-            const bool moves = g_dragging && *param->effect & ZavDropParam::Move && !(param->keyState & ZavDropParam::WithCtrl);
+            const bool moves = g_dragging && g_dragging->getLayerControl()->canEdit() && *param->effect & ZavDropParam::Move && !(param->keyState & ZavDropParam::WithCtrl);
             *param->effect = owner->m_gap.before < 0 ? ZavDropParam::None : moves ? ZavDropParam::Move : ZavDropParam::Copy;
             return S_OK;
         }

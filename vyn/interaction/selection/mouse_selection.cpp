@@ -101,10 +101,10 @@ HRESULT KVynMouseSelectHandle::press(const PaneHit &hit, ZAV_ShiftState shift)
         const int first = ranges.firstSlide(header);
         if (ranges.size(header) && qAbs(hit.target) < first)
             tool->AddToSelection(first + ranges.size(header) - 1, true);
-        return tool->ExtendSelection(qAbs(hit.target), isGap(hit));
+        return tool->ExtendSelection(qAbs(hit.target), hit.target <= 0);
     }
     if (isGap(hit))
-        return tool->SelectOnly(-hit.target, hit.section);
+        return tool->SelectOnly(qAbs(hit.target), hit.section);
     if (shift & CtrlKey)
         // What is selected may be about to be copied by a drag, so it stays until the click.
         return tool->IsSelected(hit.target) ? S_FALSE : tool->AddToSelection(hit.target, false);
@@ -123,8 +123,10 @@ HRESULT KVynMouseSelectHandle::click(const PaneHit &hit, ZAV_ShiftState shift)
     const bool page = hit.part == PaneHit::OnSlide || hit.part == PaneHit::BesideSlide;
     if (page && shift & CtrlKey && !(shift & ShiftKey) && m_wasSelected)
         return tool->AddToSelection(hit.target, false);
+    // The only slide of a selected section: Delete must not take its section, too.
+    const bool withSection = host().sections && host().sections->GetCurrentSectionIndex() > 0;
     if (page && !(shift & (ShiftKey | CtrlKey | SecondPress)) && tool->IsSelected(hit.target)
-        && tool->GetSelectedCount() > 1)
+        && (tool->GetSelectedCount() > 1 || withSection))
         return tool->AddToSelection(hit.target, true);
     return S_FALSE;
 }

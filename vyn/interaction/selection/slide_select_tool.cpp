@@ -37,7 +37,7 @@ namespace {
 enum Separator { BehindSlide = 0, UnderHeader = 1, BeforeAll = 2 };
 
 const NamedText kNewSlide { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
-const NamedText kDragAndDrop { "zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP" };
+const NamedText kMove { "vyn_vynuil", "Move", "VyMOVE" };
 const NamedText kDeleteSlide { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
 const NamedText kDeleteSection { "vyn_vynuil", "Delete Section", "VyDeleteSection" };
 const NamedText kDeleteHidden { "vyn_vynuil",
@@ -280,12 +280,15 @@ bool placeInSection(ISlide *slide, int wanted)
     if (!sections || wanted < 1 || wanted > sections->getCount())
         return false;
     const int number = numberOf(slide), now = sections->findSectionOfSlide(number) + 1;
-    const bool atBorder = KSectionRanges(presentation).firstSlide(wanted) >= index + 1;
-    if (now == wanted || !atBorder)
+    const KSectionRanges ranges(presentation);
+    const int first = ranges.firstSlide(wanted);
+    const bool joinsStart = now < wanted && first >= index + 1;
+    const bool joinsEnd = now > wanted && first + ranges.size(wanted) == index + 1;
+    if (!joinsStart && !joinsEnd)
         return false;
     if (now > 0)
         sections->getSection(now - 1)->removeSlide(number);
-    sections->getSection(wanted - 1)->insertSlide(number, 0);
+    sections->getSection(wanted - 1)->insertSlide(number, joinsStart ? 0 : -1);
     return true;
 }
 
@@ -313,12 +316,11 @@ HRESULT KVynSlideSelectTool::InsertNew(int after)
 
 HRESULT KVynSlideSelectTool::MoveSelection(int slidesBefore, int section)
 {
-    static const NamedText name { "vyn_vynuil", "Move", "VyMOVE" };
     ISlides *slides = m_host.presentation->slides();
     std::vector<ISlide *> moving;
     for (const int index : GetSelected())
         moving.push_back(slides->item(index - 1));
-    KTransToolGuard step(m_host.undo, name);
+    KTransToolGuard step(m_host.undo, kMove);
     int to = slidesBefore;
     for (ISlide *slide : moving) {
         int from = 0;
@@ -332,6 +334,9 @@ HRESULT KVynSlideSelectTool::MoveSelection(int slidesBefore, int section)
     // Last one first, so that they keep their order at the start of the section.
     for (auto slide = moving.rbegin(); slide != moving.rend(); ++slide)
         step.done |= placeInSection(*slide, section);
+    // Those of the section behind it join its end, first one first.
+    for (ISlide *slide : moving)
+        step.done |= placeInSection(slide, section);
     if (!step.done)
         return S_FALSE;
     showInSection(section, false);
@@ -383,7 +388,7 @@ HRESULT KVynSlideSelectTool::Paste(const QMimeData *data, int slidesBefore, int 
 {
     int count = 0;
     {
-        KTransToolGuard step(m_host.undo, kDragAndDrop);
+        KTransToolGuard step(m_host.undo, kMove);
         const HRESULT hr = ViewTools::get().pasteSlidesFromPackage(data, m_host.presentation, slidesBefore, &count);
         if (FAILED(hr))
             return hr;

@@ -199,6 +199,9 @@ TEST_F(InteractionTest, slidesAreSelectedWithMouseAndKeys)
     EXPECT_EQ(key(KeyUpArrow), "3: 3");
     click(3, 0, true);
     EXPECT_EQ(key(KeyDownArrow), "4: 4");
+    window->put_ViewType(ViewType::SlideSorter);
+    use(SorterView);
+    EXPECT_EQ(click(5, 0, true), "5:") << "between two rows";
 }
 
 TEST_F(InteractionTest, slidesComeAndGoInOneStep)
@@ -338,16 +341,24 @@ TEST_F(InteractionTest, aSlideIsDraggedAcrossTheBorderOfItsSection)
 {
     divide();
     click(4);
-    POINT from = pointOf(4, false), to = pointOf(5, false);
+    const auto dragTo = [&](POINT to) {
+        const POINT from = pointOf(4, false);
+        for (const uint32_t action : { MousePress, MouseDragStart })
+            pane->OnMouse(int(action), 0, 0, from.x, from.y);
+        pane->OnMouse(int(MouseMove & 0xFFFF), 0xFFFF, LeftButton, to.x, to.y);
+        for (const uint32_t action : { MouseDragEnd, MouseRelease })
+            pane->OnMouse(int(action), 0, 0, to.x, to.y);
+    };
+    POINT to = pointOf(5, false);
     to.y -= (pointOf(6, false).y - to.y) / 2 + 2; // right above the slide, under the header
-    for (const uint32_t action : { MousePress, MouseDragStart })
-        pane->OnMouse(int(action), 0, 0, from.x, from.y);
-    pane->OnMouse(int(MouseMove & 0xFFFF), 0xFFFF, LeftButton, to.x, to.y);
-    for (const uint32_t action : { MouseDragEnd, MouseRelease })
-        pane->OnMouse(int(action), 0, 0, to.x, to.y);
+    dragTo(to);
     EXPECT_EQ(selected(), "4: 4") << "it stays where it is";
     EXPECT_EQ(KSectionRanges(presentation->coreDocument()).sectionOf(4), 2);
     EXPECT_EQ(window->GetActiveSectionNumber(), 2);
+    dragTo(pointOf(3, true));
+    EXPECT_EQ(KSectionRanges(presentation->coreDocument()).sectionOf(4), 1) << "and back";
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(KSectionRanges(presentation->coreDocument()).sectionOf(4), 2);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(KSectionRanges(presentation->coreDocument()).sectionOf(4), 1);
 }
