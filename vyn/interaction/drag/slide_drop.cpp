@@ -64,8 +64,8 @@ class SlideDrop : public KFilterUil {
             if (!owner)
                 return NotHandled;
             owner->showGap(gapOf(param));
-            // What another program shows can't be taken away from it.
-            const bool moves = g_dragging && g_dragging->getLayerControl()->canEdit() && *param->effect & ZavDropParam::Move && !(param->keyState & ZavDropParam::WithCtrl);
+            // Nothing is taken away from other presentations.
+            const bool moves = owner->isFromHere() && g_dragging->getLayerControl()->canEdit() && *param->effect & ZavDropParam::Move && !(param->keyState & ZavDropParam::WithCtrl);
             *param->effect = owner->m_gap.before < 0 ? ZavDropParam::None : moves ? ZavDropParam::Move : ZavDropParam::Copy;
             return S_OK;
         }
@@ -122,22 +122,19 @@ private:
         m_gap = gap;
         m_control->host().view->InvalidateRect(nullptr);
     }
+    bool isFromHere() const { return g_dragging && g_dragging->host().presentation == m_control->host().presentation; }
     HRESULT drop(const QMimeData *data, const PageGap &gap, bool copies)
     {
         IVynSelectTool *tool = m_control->selectTool();
+        if (!isFromHere())
+            return tool->Paste(data, gap.before, gap.section);
         // Another window of the same presentation has its own selection.
-        const bool isSame = g_dragging && g_dragging->host().presentation == m_control->host().presentation;
-        if (isSame && g_dragging != m_control) {
+        if (g_dragging != m_control) {
             bool isFirst = true;
             for (const int index : g_dragging->selectTool()->GetSelected())
                 tool->AddToSelection(index, std::exchange(isFirst, false));
         }
-        if (isSame)
-            return copies ? tool->CopySelection(gap.before, gap.section) : tool->MoveSelection(gap.before, gap.section);
-        const HRESULT hr = tool->Paste(data, gap.before, gap.section);
-        if (SUCCEEDED(hr) && g_dragging && !copies && g_dragging->getLayerControl()->canEdit())
-            g_dragging->selectTool()->DeleteSelection();
-        return hr;
+        return copies ? tool->CopySelection(gap.before, gap.section) : tool->MoveSelection(gap.before, gap.section);
     }
 
     KVynUilControl *m_control;
