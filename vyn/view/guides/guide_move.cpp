@@ -72,7 +72,8 @@ HRESULT KVynGuideMove::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const
     }
     const bool wanted = event == MousePress || event == MouseRightRelease || (event == MouseMove && !(shift & Buttons));
     const int guide = wanted ? guideAt(point) : -1;
-    const bool isFixed = guide >= 0 && guides()->guides()[size_t(guide)].locked && !(shift & CtrlKey);
+    const bool isFixed = guide >= 0
+        && (!m_control->canEdit() || (guides()->guides()[size_t(guide)].locked && !(shift & CtrlKey)));
     if (guide < 0 || (isFixed && event != MouseRightRelease))
         return NotHandled;
     const bool vertical = guides()->guides()[size_t(guide)].vertical;
@@ -144,7 +145,7 @@ HRESULT KVynGuideMove::move(const QPointF &point, bool free)
     const double length = guide.vertical ? size.width() : size.height();
     double at = guide.vertical ? point.x() : point.y();
     float spacing = 0;
-    const bool takesShapes = ViewOptions::get().shapesFollowGuides && !m_copying && m_control->canEdit();
+    const bool takesShapes = ViewOptions::get().shapesFollowGuides && !m_copying;
     if (const auto line = free || !takesShapes ? std::nullopt : lineNear(guide.vertical, at)) {
         at = *line;
     } else if (!free && m_control->document()->getPresentation()->getDataFlag(DKPresentationData::SnapsToGrid)
@@ -223,8 +224,8 @@ double KVynGuideMove::startOf(bool vertical) const
 std::vector<drawing::ShapeVisual *> KVynGuideMove::followers(const KGuideLine &guide) const
 {
     constexpr double Edge = 0.0001;
-    const bool follow = ViewOptions::get().shapesFollowGuides && m_control->canEdit() && guide.position >= Edge
-        && guide.position <= 1 - Edge && guide.position != m_start;
+    const bool follow = ViewOptions::get().shapesFollowGuides && guide.position >= Edge && guide.position <= 1 - Edge
+        && guide.position != m_start;
     return follow ? shapesAt(guide.vertical, startOf(guide.vertical), true) : std::vector<drawing::ShapeVisual *>();
 }
 

@@ -17,6 +17,7 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
@@ -653,6 +654,17 @@ TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
     EXPECT_EQ(looks(), "-x-xx-x-");
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(looks(), "-x-xx---") << "slide 5 had that look already";
+
+    presentation->protection().setFlags(~KPresDocProtection::MayEdit);
+    key('V', CtrlKey | ShiftKey);
+    EXPECT_EQ(looks(), "-x-xx---") << "protected";
+    window->put_ViewType(ViewType::SlideMaster);
+    use(MasterThumbnailsView);
+    const auto pages = [&] { return KCoreMasterBaseVisitor(presentation->coreDocument()).masterBases().size(); };
+    const size_t before = pages();
+    click(2);
+    key(KeyEnter);
+    EXPECT_EQ(pages(), before);
 }
 
 TEST_F(InteractionTest, layoutsTakeOnTheLookOfAnotherAndStayInView)
