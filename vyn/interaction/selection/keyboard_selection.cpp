@@ -28,11 +28,8 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
 {
     if (event != KeyDown || !m_control->selectTool())
         return NotHandled;
-    if ((shift & (CtrlKey | ShiftKey)) == (CtrlKey | ShiftKey) && (key == 'C' || key == 'V') && meansPages()) {
-        if (key == 'C')
-            return copyFormat();
-        return layerControl()->canEdit() ? pasteSlideFormat(m_control->selectTool()->GetSelectedPages(), host().undo) : S_FALSE;
-    }
+    if ((shift & (CtrlKey | ShiftKey)) == (CtrlKey | ShiftKey) && (key == 'C' || key == 'V') && meansPages())
+        return key == 'C' ? copyFormat() : pasteSlideFormat(m_control->selectTool()->GetSelectedPages(), host().undo);
     // With Shift, to the very beginning or end.
     if (m_edits && shift & CtrlKey && !(shift & AltKey) && (key == KeyUpArrow || key == KeyDownArrow)) {
         const int steps = shift & ShiftKey ? m_control->selectTool()->GetItemCount() : 1;
@@ -84,7 +81,7 @@ HRESULT KVynKeyboardSelectHandle::copyFormat()
 HRESULT KVynKeyboardSelectHandle::moveSlides(int places)
 {
     IVynSelectTool *tool = m_control->selectTool();
-    if (!tool->GetSelectedCount() || host().pane->GetPaneKind() == MasterThumbnailsView || !layerControl()->canEdit())
+    if (!tool->GetSelectedCount() || host().pane->GetPaneKind() == MasterThumbnailsView)
         return NotHandled;
     const int before = places < 0 ? tool->GetFirstSelectedIndex() - 1 + places : tool->GetLastSelectedIndex() + places;
     const int to = qBound(0, before, tool->GetItemCount());
@@ -192,8 +189,6 @@ HRESULT KVynKeyboardSelectHandle::enter()
         VynSlideControl *slide = host().document->getActiveSlideControl();
         return slide && writeInTable(slide->getShapeTreeControl()) ? S_OK : HRESULT(NotHandled);
     }
-    if (!layerControl()->canEdit())
-        return S_FALSE;
     IVynSelectTool *tool = m_control->selectTool();
     SlideContainerSelection *selection = host().selection()->getActiveSlideContainerSelection();
     const int section = host().sections && !tool->GetSelectedCount() ? host().sections->GetActiveSectionNumber() : 0;

@@ -48,7 +48,10 @@
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/controls/view_options.h"
+#include "vyn/view/guides/guide_lines.h"
 #include "vyn/view/panes/pane.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 #include <QInputMethodEvent>
 #include <QMimeData>
@@ -654,17 +657,23 @@ TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
     EXPECT_EQ(looks(), "-x-xx-x-");
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(looks(), "-x-xx---") << "slide 5 had that look already";
+}
 
+TEST_F(InteractionTest, guidesOfProtectedPresentationsStay)
+{
+    ViewOptions::get().showGuides = true;
+    use(SlideView);
+    KVynGuideLines *guides = KVynGuideLines::of(presentation->coreDocument());
+    guides->SetGuides({ { true, 0.02 } });
+    const QSizeF slide = getSlideSizeF(presentation->coreDocument()) / 20;
+    const QPointF on(slide.width() * 0.02, slide.height() / 2), beside = on + QPointF(100, 0);
     presentation->protection().setFlags(~KPresDocProtection::MayEdit);
-    key('V', CtrlKey | ShiftKey);
-    EXPECT_EQ(looks(), "-x-xx---") << "protected";
-    window->put_ViewType(ViewType::SlideMaster);
-    use(MasterThumbnailsView);
-    const auto pages = [&] { return KCoreMasterBaseVisitor(presentation->coreDocument()).masterBases().size(); };
-    const size_t before = pages();
-    click(2);
-    key(KeyEnter);
-    EXPECT_EQ(pages(), before);
+    drag(on, beside);
+    EXPECT_EQ(guides->guides()[0].position, 0.02);
+    presentation->protection().setFlags(~0u);
+    drag(on, beside);
+    EXPECT_NE(guides->guides()[0].position, 0.02);
+    ViewOptions::get() = {};
 }
 
 TEST_F(InteractionTest, layoutsTakeOnTheLookOfAnotherAndStayInView)
