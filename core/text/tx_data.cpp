@@ -296,7 +296,9 @@ void TxData::replace(int pos, int removed, QStringView added, const KPropertyBag
     const bool grown = !removed && growSpan(pos, added, format);
     if (!grown)
         replaceSpans(pos, removed, n, format);
-    replaceParas(pos, removed, added, changes);
+    // A mark in place of a mark: the paragraph behind it stays as it is.
+    const int sameMark = removed && n && added.at(n - 1) == QChar(TxParagraphMark) && text.at(pos + removed - 1) == QChar(TxParagraphMark);
+    replaceParas(pos, removed - sameMark, added.left(n - sameMark), changes);
 
     if (!fields.isEmpty()) {
         const int first = fieldAt(pos), behind = removed ? fieldAt(pos + removed) : first;

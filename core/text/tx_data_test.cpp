@@ -91,12 +91,14 @@ TEST(TxData, equalsPlainTextAfterRandomEditsAndUndo)
             const PlainText::Format format { random() % 2 ? 400 : 0, int(random() % 2) };
             data.replace(range.start, range.length, added, charFormat(format.size, format.bold));
 
-            const int first = plain.paraOf(range.start), last = plain.paraOf(range.end());
-            const bool wholeParas = added.isEmpty() && last > first
+            // What follows a mark that is replaced by a mark isn't touched.
+            const int sameMark = range.length && added.endsWith('\r') && plain.text[range.end() - 1] == '\r';
+            const int first = plain.paraOf(range.start), last = plain.paraOf(range.end() - sameMark);
+            const bool wholeParas = added.size() == sameMark && last > first
                 && (range.start == 0 || plain.text[range.start - 1] == '\r');
             const int level = plain.levels[wholeParas ? last : first];
             plain.levels.remove(first, last - first + 1);
-            plain.levels.insert(first, added.count('\r') + 1, level);
+            plain.levels.insert(first, added.count('\r') + 1 - sameMark, level);
             plain.text.replace(range.start, range.length, added);
             plain.formats.remove(range.start, range.length);
             plain.formats.insert(range.start, added.size(), format);

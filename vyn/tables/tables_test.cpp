@@ -11,6 +11,8 @@
 #include "vyn/tables/model/table_paste.h"
 #include "vyn/tables/model/table_selection.h"
 #include "vyn/tables/styles/table_properties.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 #include <gtest/gtest.h>
 
@@ -427,4 +429,25 @@ TEST_F(Tables, partsStandOutAsTheStyleSays)
     EXPECT_TRUE(fromStyle);
     EXPECT_EQ(line.outline.width(), 38100);
     EXPECT_EQ(table_styles::all().size(), 74u);
+
+    // This one has corners of their own, which say nothing of texts.
+    table->setStyle("{E8034E78-7F5D-4C2E-B375-FC64B27BC917}");
+    table->setOptions(UseFirstRow | UseLastCol);
+    const TableProperties look(table);
+    EXPECT_EQ(look.textStyle(0, 2), look.textStyle(0, 1));
+    EXPECT_NE(look.textStyle(0, 2), look.textStyle(1, 1));
+}
+
+TEST_F(Tables, nothingShinesThroughBetweenCellsOfOneColour)
+{
+    make(1, 3);
+    frame->setOffset({ 0, 0 });
+    frame->setExtents(QSizeF(3 * Size, Size));
+    table->setStyle("{2D5ABB26-0587-4C30-8999-92F81FD0307C}"); // without lines
+    for (CellModel *cell : table->cellsIn(table->wholeRange()))
+        cell->setFill(drawing::Fill(drawing::Color::fromRgb(0x102030)));
+    // Columns end within pixels.
+    const QImage picture = paintSlide(slide, (getSlideSizeF(p.document.get()) / 37).toSize());
+    for (int x = 5; x < 120; ++x)
+        ASSERT_EQ(picture.pixelColor(x, 35), QColor(0x10, 0x20, 0x30)) << x;
 }

@@ -306,7 +306,7 @@ MEMBER::InsertAfter(BSTR text, Range **result)
 {
     TxBeanGCPRange added;
     const HRESULT hr = changeText(
-        m_text, this, { ApiName, "InsertAfter" }, [&] { return insertAfter(m_text, paragraphsOf(text), &added); }, text);
+        m_text, this, { ApiName, "InsertAfter", kTyping.text() }, [&] { return insertAfter(m_text, paragraphsOf(text), &added); }, text);
     return answerNew(hr, added, result);
 }
 
@@ -314,7 +314,7 @@ MEMBER::InsertBefore(BSTR text, Range **result)
 {
     TxBeanGCPRange added;
     const HRESULT hr = changeText(
-        m_text, this, { ApiName, "InsertBefore" }, [&] { return insertBefore(m_text, paragraphsOf(text), &added); }, text);
+        m_text, this, { ApiName, "InsertBefore", kTyping.text() }, [&] { return insertBefore(m_text, paragraphsOf(text), &added); }, text);
     return answerNew(hr, added, result);
 }
 

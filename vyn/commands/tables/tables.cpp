@@ -183,9 +183,9 @@ class SplitCommand final : public KCommandPresentation {
         // As many parts as the table still has room for.
         const TableGraphic *table = control->table();
         const Range cells = tables::cells(control);
-        const QSize most((MostLines - table->getColCount()) / cells.colCount() + 1,
-            (MostLines - table->getRowCount()) / cells.rowCount() + 1);
-        const QSize parts = askForSize(tables::SplitCellsDialog, most);
+        const auto most = [](int all, int selected) { return std::max((MostLines - all) / selected + 1, 1); };
+        const QSize parts = askForSize(tables::SplitCellsDialog,
+            { most(table->getColCount(), cells.colCount()), most(table->getRowCount(), cells.rowCount()) });
         if (parts.isEmpty() || parts == QSize(1, 1))
             return S_FALSE;
         static const NamedText name { "vyn_objtable", "Split Cell", "ObjTable_SplitCells" };

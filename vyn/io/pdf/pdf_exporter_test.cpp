@@ -1,8 +1,14 @@
 #include "vyn/io/pdf/pdf_exporter.h"
 
 #include "core/base/variant.h"
+#include "core/drawing/shape.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/print_options.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/printing/print_agent.h"
 
 #include <QProcess>
@@ -32,10 +38,14 @@ struct Deck {
         return KVynPdfExporter(document.document.get()).ExportPdfFile(path(), job, sink);
     }
     /// What another program reads from the file.
-    QString info() const
+    QString info() const { return readBy("pdfinfo", { path() }); }
+    QString text() const { return readBy("pdftotext", { path(), QStringLiteral("-") }); }
+
+private:
+    static QString readBy(const char *program, const QStringList &arguments)
     {
         QProcess reader;
-        reader.start(QStringLiteral("pdfinfo"), { path() });
+        reader.start(QLatin1String(program), arguments);
         reader.waitForFinished();
         return QString::fromUtf8(reader.readAllStandardOutput()).simplified();
     }
@@ -76,6 +86,20 @@ TEST(PdfExport, writesThePagesThatTheOptionsAskFor)
         ASSERT_EQ(S_OK, deck.write(job)) << c.sheet;
         EXPECT_TRUE(deck.info().contains(QStringLiteral("Pages: %1 ").arg(c.pages))) << c.sheet << qPrintable(deck.info());
     }
+}
+
+TEST(PdfExport, writesNotesWhosePageHasNoPictureOfTheSlide)
+{
+    Deck deck;
+    deck.options->setOutputType(IPrintOption::PrintNotes);
+    INotesPage *notes = deck.document->slides()->item(0)->getNotesPage();
+    {
+        TestStep step(deck.document);
+        notes->ensureNotesBody();
+        GetPlaceholderShape(notes, PlaceholderBody)->textFrame()->ensureTextStream()->InsertText(0, 0, u"Remember", 8, nullptr, 0);
+    }
+    ASSERT_EQ(S_OK, deck.write(PrintJob()));
+    EXPECT_TRUE(deck.text().contains(QStringLiteral("Remember"))) << qPrintable(deck.text());
 }
 
 TEST(PdfExport, leavesNothingWhenItIsStoppedOrCannotWrite)

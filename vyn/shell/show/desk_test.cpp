@@ -6,6 +6,7 @@
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -75,6 +76,18 @@ TEST_F(DeskTest, leadsTheShowAndBack)
     label("");
     EXPECT_EQ(ViewType::Normal, viewType());
     EXPECT_EQ(0u, second->showWindows()->GetCount());
+}
+
+TEST_F(DeskTest, leavesMastersInTheirView)
+{
+    auto *document = dynamic_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow());
+    document->showViewType(ViewType::SlideMaster);
+    for (const bool withDesk : { false, true }) {
+        ASSERT_EQ(S_OK, withDesk ? second->StartPresenterShow(2) : second->StartSlideShow(2));
+        second->ExitSlideShow();
+        EXPECT_EQ(ViewType::SlideMaster, viewType());
+        EXPECT_EQ(int(IKSelectionInfo::MasterContainerShown), document->selection()->GetContainerKind()) << withDesk;
+    }
 }
 
 TEST_F(DeskTest, staysAfterEffectsWithoutMovement)

@@ -214,6 +214,8 @@ struct EveryCommand : Commands, WindowTest {
             all << guide.position;
         for (const ISlide *slide : shown->selection()->GetSelectedSlides())
             all << quintptr(slide);
+        for (const IMasterBase *master : shown->selection()->GetSelectedMasters())
+            all << quintptr(master);
         for (const drawing::AbstractShape *shape : selection::shapes())
             all << shape->id();
         if (objtable::VynObjTableControl *table = tables::active()) {

@@ -237,6 +237,9 @@ bool TableProperties::rightLine(int row, int column, LineProp &out) const
         return true;
     if (hasNext && next.endCol == m_columns && uses(UseLastCol) && lastColLeft(row, out))
         return true;
+    // Also beside a cell of the first row that reaches further down.
+    if (hasNext && row == 0 && uses(UseFirstRow) && m_style->findLine({ { S::FirstRow, P::InsideV } }, out))
+        return true;
     if (uses(UseBandCol)) {
         const bool second = (column - uses(UseFirstCol)) % 2;
         if (m_style->findLine({ { second ? S::Band2V : S::Band1V, P::Right }, { S::Band2V, P::Left } }, out))

@@ -163,9 +163,12 @@ static void readBackground(dml::ReadContext &c, TableStyle &style)
     }
 }
 
-/// Cells take their formats from one part; what it doesn't say comes from the whole table.
+/// Cells take their formats from the first part that has any; what it doesn't say comes from the whole table.
 static zbase::tv_stdptr<zav::KStyleSheet> textOf(const TablePartStyle &part, const TablePartStyle *whole)
 {
+    const bool saysFont = std::any_of(part.fonts.begin(), part.fonts.end(), [](int id) { return id >= 0; });
+    if (part.bold < 0 && part.italic < 0 && part.textColor.isEmpty() && !saysFont)
+        return {};
     const auto pick = [whole](
                           int own, int TablePartStyle::*member) { return own >= 0 || !whole ? own : whole->*member; };
     const int bold = pick(part.bold, &TablePartStyle::bold), italic = pick(part.italic, &TablePartStyle::italic);
@@ -173,9 +176,6 @@ static zbase::tv_stdptr<zav::KStyleSheet> textOf(const TablePartStyle &part, con
     std::array<int, 3> fonts = part.fonts;
     for (size_t i = 0; whole && i < fonts.size(); ++i)
         fonts[i] = fonts[i] < 0 ? whole->fonts[i] : fonts[i];
-    const bool saysFont = std::any_of(fonts.begin(), fonts.end(), [](int id) { return id >= 0; });
-    if (bold < 0 && italic < 0 && color.isEmpty() && !saysFont)
-        return {};
     const auto sheet = zav::KStyleSheet::create(nullptr);
     for (int level = 0; level <= TxMaxLevel; ++level) {
         zav::KStyle *style = sheet->ensureLevel(level, false);

@@ -39,6 +39,8 @@ void TableRenderer::paint(QPainter *painter)
             addLines(area);
         }
     }
+    for (const auto &[color, cells] : m_plainCells)
+        painter->fillPath(cells, QColor::fromRgba(color));
     if (!m_highlight.isEmpty())
         painter->fillRect(m_visual->cellRect(m_highlight), QColor(0, 0, 0, 77));
     if (!m_guides.isEmpty()) {
@@ -82,9 +84,12 @@ void TableRenderer::paintFill(QPainter *painter, const KObjTableCellRange &area)
     const QRectF cell = m_visual->cellRect(area);
     // One picture may lie under all cells that have it.
     const bool isShared = fill.type() == FillPicture && !fill.isStretched();
+    const FillFetcher fetcher(colors, fill);
+    if (fetcher.type() == FillSolid)
+        return m_plainCells[fetcher.fillColor().rgba()].addRect(cell);
     QPainterPath path;
     path.addRect(cell);
-    fillPath(painter, path, FillFetcher(colors, fill), over(isShared ? m_visual->rect() : cell));
+    fillPath(painter, path, fetcher, over(isShared ? m_visual->rect() : cell));
 }
 
 // --------------------------------------------------------------------------------------------------------------- lines

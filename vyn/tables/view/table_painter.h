@@ -42,6 +42,8 @@ private:
     const TableGraphic *m_table;
     drawing::IThemeAgent *m_theme;
     TableProperties m_look;
+    /// By colour. Painted one by one, neighbours would let what is below shine through between them.
+    std::map<QRgb, QPainterPath> m_plainCells;
     std::vector<Stroke> m_strokes;
     /// Strokes that may go on, by part, line of the grid and where they end.
     std::map<std::array<int, 3>, size_t> m_ends;

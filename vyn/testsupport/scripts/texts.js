@@ -26,6 +26,8 @@ same([text.Characters(7, 5).Text, text.Paragraphs(2).Characters(1, 6).Text, text
 const shared = shape.TextFrame2.TextRange;
 same([shared.Words(2).Text, shared.Sentences(2).Text, shared.Paragraphs(2)(1).Start], "point,It goes on.\r,26", "words and sentences");
 same(text.Paragraphs(1).TrimText().Length, 24, "length without the mark");
+const stretch = shape.TextFrame2.GetTextRangeAt(25, 13);
+same([stretch.Text, stretch.Start, stretch.Count], "Second point\r,26,1", "a stretch by its place");
 
 // Finding and replacing
 same([text.Find("POINT", 12).Start, text.Find("POINT", 0, true), text.Find("t", 0, 0, true)], "33,,", "found texts");
@@ -200,6 +202,8 @@ note.TextFrame2.TextRange.InsertAfter("\rtwo\rthree");
 same(opening.Text, "one", "paragraph that was the only one");
 note.TextFrame2.TextRange.Paragraphs(2).ParagraphFormat.Alignment = 2;
 same([1, 2, 3].map(i => note.TextFrame.TextRange.Paragraphs(i).ParagraphFormat.Alignment), "1,2,1", "alignments");
+note.TextFrame.TextRange.Paragraphs(2).Text = "new two\r";
+same([1, 2, 3].map(i => note.TextFrame.TextRange.Paragraphs(i).ParagraphFormat.Alignment), "1,2,1", "alignments beside a paragraph that was written anew");
 const noteBullet = noteText.ParagraphFormat.Bullet;
 same([41, 44].map(style => (noteBullet.Style = style, noteBullet.Style)), "41,44", "Thai numbers");
 fails(() => noteBullet.Style = 35, "numbers that no file can keep");

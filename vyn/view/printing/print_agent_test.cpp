@@ -73,7 +73,7 @@ TEST_F(PrintPages, lieOnThePaperAsTheyShould)
         int sheet, pages;
         bool upright;
     } cases[] = { { 1, 10, false }, { 2, 5, true }, { 3, 4, true }, { 8, 3, true }, { 4, 2, true }, { 9, 2, true },
-        { 10, 10, true }, { 5, 10, true } };
+        { 10, 10, true }, { 5, 10, true }, { 7, 10, false } };
     for (const auto &c : cases) {
         options->setOutputType(c.sheet);
         const auto pages = service();

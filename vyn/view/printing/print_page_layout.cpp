@@ -17,6 +17,11 @@ using zbase::tv_stdptr;
 constexpr double EdgeOfPage = 0.02; ///< left free where the printer doesn't say
 constexpr double EdgeOfHandout = 359.75; ///< a quarter of an inch
 
+static bool isOutline(PrintSheet sheet)
+{
+    return sheet == PrintSheet::Outline || sheet == PrintSheet::OutlineOfSlide;
+}
+
 KPrintPageLayout::KPrintPageLayout(VynDocumentLayer *document, IPresentation *presentation, const PrintJob &job)
     : m_document(document)
     , m_presentation(presentation)
@@ -63,7 +68,7 @@ int KPrintPageLayout::slidesPerPage() const
 
 int KPrintPageLayout::pageCount()
 {
-    if (m_sheet == PrintSheet::Outline) {
+    if (isOutline(m_sheet)) {
         paginateOutline();
         return m_outlinePages;
     }
@@ -72,7 +77,7 @@ int KPrintPageLayout::pageCount()
 
 int KPrintPageLayout::pageOfItem(int index)
 {
-    if (m_sheet != PrintSheet::Outline)
+    if (!isOutline(m_sheet))
         return index / slidesPerPage();
     paginateOutline();
     const auto found
@@ -151,8 +156,7 @@ void KPrintPageLayout::adjustArea()
         m_area = fitRectToAspect(inner, m_notes);
     } else if (m_sheet == PrintSheet::Notes) {
         m_area = fitRectToAspect(fitRectToAspect(m_area, inner.size()), m_notes);
-    } else if (m_sheet == PrintSheet::Outline || m_sheet == PrintSheet::OutlineOfSlide
-        || m_sheet == PrintSheet::Handouts3WithNotes) {
+    } else if (isOutline(m_sheet) || m_sheet == PrintSheet::Handouts3WithNotes) {
         m_area = fitRectToAspect(m_area, m_notes);
     } else {
         const double scale = std::min(m_area.width() / m_notes.width(), m_area.height() / m_notes.height());
@@ -186,7 +190,7 @@ void KPrintPageLayout::layoutFrames()
     adjustArea();
     if (m_sheet == PrintSheet::Notes)
         return;
-    if (m_sheet == PrintSheet::Outline || m_sheet == PrintSheet::OutlineOfSlide) {
+    if (isOutline(m_sheet)) {
         m_outlineArea = QRectF(m_area.x() + 0.168 * m_area.width(), m_area.y() + 0.15 * m_area.height(),
             0.72 * m_area.width(), 0.75 * m_area.height());
         return;
@@ -215,7 +219,8 @@ void KPrintPageLayout::paginateOutline()
         const double overflow = top + height - m_outlineArea.height();
         const bool first = top <= Gap;
         // An entry moves to the next page when it fits there, or when hardly any of it would stand here.
-        if (!first && overflow > 0 && (height <= m_outlineArea.height() - Gap || overflow > 0.8 * height)) {
+        const bool moves = overflow > 0 && (height <= m_outlineArea.height() - Gap || overflow > 0.8 * height);
+        if (!first && (moves || m_sheet == PrintSheet::OutlineOfSlide)) {
             ++page;
             top = Gap;
         }

@@ -8,6 +8,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -136,7 +137,7 @@ void KPrintPageLayout::drawBackground(int page, zpt::PainterExt *painter)
         sheet = itemAt(page) ? itemAt(page)->getNotesPage() : nullptr;
     if (!sheet)
         return;
-    if (m_sheet == PrintSheet::Notes && !GetPlaceholderShape(sheet, PlaceholderSlideImage)) {
+    if (m_sheet == PrintSheet::Notes && !sheet->getShapeTree()->getChildCount()) {
         // Nobody has written notes yet: the page still shows which slide it is for.
         QRectF top = m_area;
         top.setHeight(m_area.height() / 2);

@@ -314,7 +314,8 @@ QString emptyReason(KVPresentation *presentation, const PrintJob &job)
         return {};
     range.withHidden = true;
     const bool wouldPrint = !collectPrintSlides(presentation->model(), job.choice, range).empty();
-    switch (range.type) {
+    const bool isNumbered = job.choice.first > 0 && job.choice.last > 0;
+    switch (isNumbered ? int(IPrintOption::PrintSlideRange) : range.type) {
     case IPrintOption::PrintCurrent: return text("Current slides have marked as hidden!");
     case IPrintOption::PrintSelection: return text("Selected slides have marked as hidden!");
     case IPrintOption::PrintNamedShow:

@@ -214,8 +214,11 @@ HRESULT KVPresentation::ExitSlideShow()
         return S_FALSE;
     const auto slide = zbase::queryInterface<ISlide>(shown.get());
     int index = -1;
-    if (slide && SUCCEEDED(m_model->slides()->indexOf(slide.get(), &index)) && index >= 0 && document->selection())
-        document->selection()->SelectSlide(slide.get(), 0);
+    // Who works on masters goes on there: a slide would take their place in the view.
+    KVSelection *selection = document->selection();
+    if (slide && selection && selection->GetContainerKind() == IKSelectionInfo::SlideContainerShown
+        && SUCCEEDED(m_model->slides()->indexOf(slide.get(), &index)) && index >= 0)
+        selection->SelectSlide(slide.get(), 0);
     // A show that a link of another one started makes way for that one.
     if (vynoldapi::SlideShowWindow *other = application()->slideShowWindows()->activeWindow())
         other->Activate();

@@ -255,11 +255,17 @@ HRESULT KVTextFrame2::get_TextRange(ZavTextRange2 **result)
     return createTextRange(this, textOf(frames()), result);
 }
 
+/// Counted from 0, as the text itself counts, and only in the first text.
 HRESULT KVTextFrame2::GetTextRangeAt(int32_t start, int32_t length, ZavTextRange2 **result)
 {
-    tv_stdptr<ZavTextRange2> whole;
-    const HRESULT hr = get_TextRange(whole.put());
-    return FAILED(hr) ? hr : whole->Characters(start, length, result);
+    const TextTarget text = textOf(frames());
+    if (!result || !text.isAlive())
+        return result ? E_FAIL : E_INVALIDARG;
+    const TxBeanGCPRange all = text.first().visible();
+    if (start < 0 || length < 0 || start > all.length)
+        return E_FAIL;
+    const TxBeanGCPRange wanted { all.start + start, std::min(length, all.length - start) };
+    return createTextRange(this, TextTarget({ text.first().part(wanted) }), result, TextUnit::Paragraph);
 }
 
 HRESULT KVTextFrame2::get_OMaths(ZavOMaths **result)

@@ -129,6 +129,7 @@ KxVynCustomAnimationTp::KxVynCustomAnimationTp(KxMainWindow *window, QWidget *pa
     KEzuDocService::get().openMenu = [this](const QPoint &at) { openMenu({ at, QSize(1, 1) }); };
     if (IKAppIdleSvr *idle = KApplication::idleSvr())
         idle->add(this, true);
+    updateControls(); // also where no slide is shown
     refresh();
 }
 
@@ -360,11 +361,15 @@ void KxVynCustomAnimationTp::setStart(int start)
     change([start](KEzuEffect &effect) { effect.setStart(KEzuEffect::Start(start)); }, false);
 }
 
+KCommand *KxVynCustomAnimationTp::command(const char *name) const
+{
+    return m_window->commands() ? m_window->commands()->command(QString::fromLatin1(name)) : nullptr;
+}
+
 void KxVynCustomAnimationTp::run(const char *name)
 {
-    KCommand *command = m_window->commands() ? m_window->commands()->command(QString::fromLatin1(name)) : nullptr;
-    if (command)
-        command->trigger();
+    if (KCommand *own = command(name))
+        own->trigger();
 }
 
 void KxVynCustomAnimationTp::openOptions(bool timing)
@@ -489,7 +494,8 @@ void KxVynCustomAnimationTp::refresh()
         marks.repaint();
     }
     // Asked whenever nobody does anything, so only what can have changed is worked out.
-    const State now { timing, ids, animations::canChange(), !animations::targets().shapes.empty() };
+    const bool hasShapes = !animations::targets().shapes.empty();
+    const State now { timing, ids, animations::canChange(), hasShapes, hasShapes && animations::suitableEffects() };
     if (!(now == m_state)) {
         m_state = now;
         updateControls();
@@ -503,6 +509,11 @@ void KxVynCustomAnimationTp::refresh()
         m_list->showTimeline(true);
     }
     m_play->setText(m_isPlaying ? tr("Stop") : tr("Play"));
+    m_play->setEnabled(m_isPlaying || canPlayAnimations(m_window));
+    KCommand *show = command("SlideShowFromCurrent");
+    if (show)
+        show->instantUpdate();
+    m_show->setEnabled(show && show->isEnabled());
     const auto own = settings();
     m_preview->setChecked(own && own->number(Setting::PlayAutoPreviewEffect));
 }
@@ -512,8 +523,9 @@ void KxVynCustomAnimationTp::updateControls()
     const bool can = animations::canChange(), changes = animations::areChosenAlone();
     const bool hasEffects = !m_list->selected().empty();
     m_add->setText(changes ? tr("Change") : tr("Add Effect"));
-    m_add->setEnabled(can && (changes || !animations::targets().shapes.empty()));
+    m_add->setEnabled(can && (changes || m_state.canAdd));
     m_list->setEnabled(m_timing != nullptr);
+    m_preview->setEnabled(m_timing != nullptr);
     const std::pair<QWidget *, bool> states[] = { { m_remove, hasEffects }, { m_title, hasEffects }, { m_start, hasEffects }, { m_startLabel, hasEffects } };
     for (const auto &state : states)
         state.first->setEnabled(can && state.second);
@@ -526,9 +538,6 @@ void KxVynCustomAnimationTp::updateControls()
         m_start->setCurrentIndex(start - 1);
     updateProperty();
     updateSpeeds();
-
-    m_play->setEnabled(!m_list->isEmpty());
-    m_show->setEnabled(m_timing != nullptr);
 }
 
 void KxVynCustomAnimationTp::updateProperty()

@@ -56,6 +56,7 @@ private:
     void change(const std::function<void(KEzuEffect &)> &change, bool plays = true);
     void changeOne(int id, const std::function<void(KEzuEffect &)> &change);
     void setStart(int start);
+    KCommand *command(const char *name) const;
     void run(const char *command);
 
     KxMainWindow *const m_window;
@@ -73,10 +74,10 @@ private:
     struct State {
         std::shared_ptr<const KEzuOperation> timing {};
         std::vector<int> effects {};
-        bool canChange = false, hasShapes = false;
+        bool canChange = false, hasShapes = false, canAdd = false;
         bool operator==(const State &o) const
         {
-            return timing == o.timing && effects == o.effects && canChange == o.canChange && hasShapes == o.hasShapes;
+            return timing == o.timing && effects == o.effects && canChange == o.canChange && hasShapes == o.hasShapes && canAdd == o.canAdd;
         }
     };
     State m_state;

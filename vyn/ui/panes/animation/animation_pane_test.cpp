@@ -1,5 +1,8 @@
 #include "vyn/ui/panes/animation/animation_pane.h"
 
+#include "core/app/command/command_factory.h"
+#include "core/app/gallery/gallery_command.h"
+#include "core/app/gallery/gallery_model.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
@@ -15,6 +18,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/interaction/animation/effect_marks.h"
+#include "vyn/model/animation/effect_types.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -450,4 +454,14 @@ TEST_F(AnimationPaneTest, effectsOfTheLayoutCanBeTakenOver)
     second->undo().Undo(0, 2);
     EXPECT_EQ(labels(), QStringLiteral("Fade Layout: Title"));
     EXPECT_EQ(SlideTimeLine(slide).duration(0, 0), length);
+}
+
+TEST_F(AnimationPaneTest, numbersThatCountLeadTheGallery)
+{
+    const auto *gallery = qobject_cast<KGalleryCommand *>(KCommandFactory::createCommand(QStringLiteral("KxVynAnimaCommand"), window, pane));
+    ASSERT_TRUE(gallery);
+    QStringList names;
+    for (int i = 0; i < gallery->dataSource()->count(); ++i)
+        names.append(gallery->dataSource()->element(i)->text());
+    EXPECT_EQ(names.value(names.indexOf(QStringLiteral("Entrance")) + 1), findPreset(KEzuEffect::Entrance, DynamicNumberEffect)->name);
 }

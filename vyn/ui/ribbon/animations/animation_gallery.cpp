@@ -243,8 +243,6 @@ public:
                 if (m_form == Strip && item->preset && item->preset->kind != KEzuEffect::Media)
                     item->setVisible(!presets.contains(item->preset));
             }
-            if (auto *more = dynamic_cast<MoreItem *>(element(i)))
-                more->showRest(false);
         }
         if (presets.isEmpty())
             return;
@@ -259,6 +257,13 @@ public:
             item->canPin = m_form == Sections;
             item->isPinned = fixed.contains(preset);
             insertElement(first + m_recent++, item);
+        }
+    }
+    void collapse()
+    {
+        for (int i = 0; i < count(); ++i) {
+            if (auto *more = dynamic_cast<MoreItem *>(element(i)))
+                more->showRest(false);
         }
     }
     bool isRecent(int index) const { return index >= firstRecent() && index < firstRecent() + m_recent; }
@@ -284,13 +289,11 @@ public:
             QToolTip::showText(QCursor::pos(), KxVynAnimGalleryItem::tooManyPinned());
             return false;
         }
-        for (int i = 0; i < count(); ++i) {
-            auto *same = dynamic_cast<KxVynAnimGalleryItem *>(element(i));
-            if (same && same->preset == preset) {
-                same->isPinned = isFixed;
-                same->statusChanged();
-            }
-        }
+        // Not before the click is over: the item may go.
+        QTimer::singleShot(0, this, [this] {
+            showRecent();
+            m_command->instantUpdate();
+        });
         return false;
     }
     static QString nameOfKind(int kind)
@@ -316,11 +319,13 @@ public:
             auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(i));
             if (!item || !item->preset)
                 continue;
-            if (item->preset->kind == KEzuEffect::Media)
+            // Among those used last they stay in sight.
+            if (item->preset->kind == KEzuEffect::Media) {
+                item->setEnabled(areMedia);
                 continue;
-            constexpr int DynamicDigits = 153;
+            }
             bool can = CanApplyEffect(item->preset->number, classes);
-            if (item->preset->number == DynamicDigits) {
+            if (item->preset->number == DynamicNumberEffect) {
                 can = can && animations::haveNumbers();
                 item->setDetail(can ? QCoreApplication::translate("AnimationPreset", "The numbers in the selection are dynamically transformed.")
                                     : QCoreApplication::translate("AnimationPreset", "There are no numbers in the selection and you can't see the effect."));
@@ -380,7 +385,11 @@ private:
         for (const QString &group : groups) {
             std::vector<const AnimationPreset *> own;
             std::copy_if(presets.begin(), presets.end(), std::back_inserter(own), [&group](const auto *preset) { return preset->group == group; });
-            std::stable_sort(own.begin(), own.end(), [](const auto *a, const auto *b) { return a->name.localeAwareCompare(b->name) < 0; });
+            // Numbers that count lead in every language.
+            std::stable_sort(own.begin(), own.end(), [](const auto *a, const auto *b) {
+                const bool isFirst = a->number == DynamicNumberEffect;
+                return isFirst != (b->number == DynamicNumberEffect) ? isFirst : a->name.localeAwareCompare(b->name) < 0;
+            });
             if (m_form == Sections && number > 0) {
                 addHeader(name + QStringLiteral(" \u2013 ") + group);
                 rest.push_back(element(count() - 1));
@@ -467,8 +476,10 @@ public:
         // What the pane adds is something: it has a button for removing.
         if (isOfPane)
             m_model->leaveOutNone();
-        if (m_hasSections)
+        if (m_hasSections) {
+            m_model->collapse();
             m_model->showRecent();
+        }
         KGalleryCommand::beforePopup();
     }
     /// What opens below the strip in the ribbon has more in it.

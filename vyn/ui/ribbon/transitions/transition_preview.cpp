@@ -58,11 +58,7 @@ private:
 class KxAnimaPreviewCommand : public KListCommand {
 public:
     using KListCommand::KListCommand;
-    void update() override
-    {
-        const auto slide = selection::slide();
-        setEnabled(slide && canPlay(mainWindow()) && (hasEffects(slide.get()) || withInheritedEffects(slide.get())));
-    }
+    void update() override { setEnabled(canPlayAnimations(mainWindow())); }
     void onTriggered() override { playAnimations(); }
 };
 
@@ -90,6 +86,12 @@ void playChangedTransition()
 {
     if (transitions::isPreviewed())
         playTransition();
+}
+
+bool canPlayAnimations(const KxMainWindow *window)
+{
+    const auto slide = selection::slide();
+    return slide && canPlay(window) && (hasEffects(slide.get()) || withInheritedEffects(slide.get()));
 }
 
 void playAnimations()

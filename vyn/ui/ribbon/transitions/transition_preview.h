@@ -1,5 +1,6 @@
 #pragma once
 struct AnimationPreset;
+class KxMainWindow;
 
 // All of it plays in the pane where the page is edited, until somebody does something.
 
@@ -9,6 +10,8 @@ void playTransition();
 void playChangedTransition();
 /// The steps of the page, one after the other.
 void playAnimations();
+/// There are some, of the page or of what it follows, and it is in sight.
+bool canPlayAnimations(const KxMainWindow *window);
 /// The same after a change of them, when the user wants it; only what is selected.
 void playChangedAnimations();
 /// How the selected shapes would move if they had that effect.
