@@ -97,6 +97,10 @@ TEST_F(DocumentWindowTest, viewsChangeAndKeepTheSlide)
     EXPECT_EQ(shownSlide(), 3);
     EXPECT_NE(view->GotoSlide(4), S_OK);
     EXPECT_EQ(shownSlide(), 3);
+    window->put_ViewType(ViewType::SlideMaster);
+    EXPECT_EQ(view->GotoSlide(3), S_OK);
+    EXPECT_EQ(viewType(), ViewType::Normal) << "no slide stands among masters";
+    EXPECT_EQ(shownSlide(), 3);
 
     view->put_Zoom(150);
     EXPECT_EQ(window->put_ViewType(ViewType::SlideSorter), S_OK);

@@ -143,10 +143,18 @@ HRESULT KVView::get_Slide(vynoldapi::_Slide **result)
     return all->Item(KVariant(*std::min_element(indexes.begin(), indexes.end()) + 1), result);
 }
 
+/// Masters don't share their view with slides.
+static HRESULT showSlide(KVDocumentWindow *window, ISlide *slide)
+{
+    if (window->selection()->GetContainerKind() == IKSelectionInfo::MasterContainerShown)
+        window->showViewType(window->GetLastEditViewType());
+    return window->selection()->SelectSlide(slide, 0);
+}
+
 HRESULT KVView::put_Slide(vynoldapi::_Slide *value)
 {
     const auto slide = zbase::queryInterface<ISlide>(value);
-    return slide && m_window ? m_window->selection()->SelectSlide(slide.get(), 0) : E_FAIL;
+    return slide && m_window && m_window->selection() ? showSlide(m_window, slide.get()) : E_FAIL;
 }
 
 HRESULT KVView::GotoSlide(int32_t index)
@@ -155,7 +163,7 @@ HRESULT KVView::GotoSlide(int32_t index)
     if (!m_window || !m_window->selection())
         return E_FAIL;
     const HRESULT result = m_window->documentLayer()->getPresentation()->slides()->getItem(index - 1, slide.put());
-    return FAILED(result) ? result : m_window->selection()->SelectSlide(slide.get(), 0);
+    return FAILED(result) ? result : showSlide(m_window, slide.get());
 }
 
 namespace {
