@@ -27,6 +27,25 @@ static FillArea over(const QRectF &rect)
     return area;
 }
 
+/// Rows of the same width that lie below each other become one area, too.
+static QPainterPath pathOfCells(const std::vector<QRectF> &rows)
+{
+    QPainterPath path;
+    path.setFillRule(Qt::WindingFill);
+    QRectF area;
+    for (const QRectF &row : rows) {
+        if (row.left() == area.left() && row.right() == area.right() && qAbs(area.bottom() - row.top()) < 1e-6) {
+            area.setBottom(row.bottom());
+            continue;
+        }
+        if (!area.isNull())
+            path.addRect(area);
+        area = row;
+    }
+    path.addRect(area);
+    return path;
+}
+
 void TableRenderer::paint(QPainter *painter)
 {
     paintBackground(painter);
@@ -40,7 +59,7 @@ void TableRenderer::paint(QPainter *painter)
         }
     }
     for (const auto &[color, cells] : m_plainCells)
-        painter->fillPath(cells, QColor::fromRgba(color));
+        painter->fillPath(pathOfCells(cells), QColor::fromRgba(color));
     if (!m_highlight.isEmpty())
         painter->fillRect(m_visual->cellRect(m_highlight), QColor(0, 0, 0, 77));
     if (!m_guides.isEmpty()) {
@@ -72,6 +91,16 @@ void TableRenderer::paintBackground(QPainter *painter)
     fillPath(painter, whole, FillFetcher(colors, fill), over(m_visual->rect()));
 }
 
+/// Joined with the one at its left: large tables have thousands.
+static void addCell(std::vector<QRectF> &cells, const QRectF &cell)
+{
+    QRectF *last = cells.empty() ? nullptr : &cells.back();
+    if (last && last->top() == cell.top() && last->bottom() == cell.bottom() && qAbs(last->right() - cell.left()) < 1e-6)
+        last->setRight(cell.right());
+    else
+        cells.push_back(cell);
+}
+
 void TableRenderer::paintFill(QPainter *painter, const KObjTableCellRange &area)
 {
     const TableProperties::Fill look = m_look.fill(area.firstRow, area.firstCol);
@@ -86,7 +115,7 @@ void TableRenderer::paintFill(QPainter *painter, const KObjTableCellRange &area)
     const bool isShared = fill.type() == FillPicture && !fill.isStretched();
     const FillFetcher fetcher(colors, fill);
     if (fetcher.type() == FillSolid)
-        return m_plainCells[fetcher.fillColor().rgba()].addRect(cell);
+        return addCell(m_plainCells[fetcher.fillColor().rgba()], cell);
     QPainterPath path;
     path.addRect(cell);
     fillPath(painter, path, fetcher, over(isShared ? m_visual->rect() : cell));

@@ -43,7 +43,7 @@ private:
     drawing::IThemeAgent *m_theme;
     TableProperties m_look;
     /// By colour. Painted one by one, neighbours would let what is below shine through between them.
-    std::map<QRgb, QPainterPath> m_plainCells;
+    std::map<QRgb, std::vector<QRectF>> m_plainCells;
     std::vector<Stroke> m_strokes;
     /// Strokes that may go on, by part, line of the grid and where they end.
     std::map<std::array<int, 3>, size_t> m_ends;
