@@ -44,11 +44,6 @@ void KFormatSpinboxPanelBase::init()
     refresh();
 }
 
-void KFormatSpinboxPanelBase::setSpinBoxButtonSymbols(int symbols)
-{
-    m_box->setButtonSymbols(QAbstractSpinBox::ButtonSymbols(symbols));
-}
-
 bool KFormatSpinboxPanelBase::canUpdateValue() const
 {
     return !m_box->isFocused() || !m_box->lineEdit()->isModified();

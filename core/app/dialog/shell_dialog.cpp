@@ -327,11 +327,6 @@ void KxShellDialogFactory::registerDialog(int id, Creator creator)
     dialogCreators().insert(id, creator);
 }
 
-bool KxShellDialogFactory::contains(int id)
-{
-    return dialogCreators().contains(id);
-}
-
 HRESULT KxShellDialogFactory::newDialog(
     int id, QWidget *parent, IUnknown *objParam, IUnknown *envParam, IGeneralEvent *event, void *userData, IShellDialog **out)
 {

@@ -186,15 +186,6 @@ int KColorGroup::indexOfColor(const KThemeColorItem &color) const
     return -1;
 }
 
-void KColorGroup::setColorSelected(const QColor &color)
-{
-    const int index = indexOfColor(color);
-    if (index >= 0)
-        setChecked(index, true);
-    else
-        model()->clearSelectStatus();
-}
-
 KColorCtrl::KColorCtrl(QWidget *parent)
     : KGalleryGroupCombobox(parent)
 {

@@ -75,7 +75,6 @@ public:
     using KGalleryGroup::KGalleryGroup;
     void addColor(const KThemeColorItem &color, const QString &tip);
     /// An invalid colour selects nothing.
-    void setColorSelected(const QColor &color);
     int indexOfColor(const KThemeColorItem &color) const;
 };
 

@@ -346,16 +346,6 @@ bool KxColorModel::_isInRecentColor(const QColor &color) const
     return false;
 }
 
-QVector<KxGradientFillItem *> KxColorModel::getStandardGradients() const
-{
-    QVector<KxGradientFillItem *> gradients;
-    for (const QPointer<KGalleryModelAbstractItem> &item : m_sections[GradientSection]) {
-        if (auto *gradient = qobject_cast<KxGradientFillItem *>(item.data()))
-            gradients.append(gradient);
-    }
-    return gradients;
-}
-
 KxGradientFillItem *KxColorModel::getStardardGradient(const QString &first, const QString &second) const
 {
     auto *item = new KxGradientFillItem(const_cast<KxColorModel *>(this));

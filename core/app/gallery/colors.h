@@ -112,7 +112,6 @@ public:
 
     bool _isInRecentColor(const QColor &color) const;
     void clearRecentColor();
-    QVector<KxGradientFillItem *> getStandardGradients() const;
     KxGradientFillItem *getStardardGradient(const QString &first, const QString &second) const;
     /// The twelve colours of the active presentation's theme; those of a blank one while none is open.
     static QVector<QColor> themeColors();

@@ -47,12 +47,6 @@ void KGalleryCommand::setWidth(int width)
     Q_EMIT widthChange(width);
 }
 
-bool KGalleryCommand::screenResolutionLess1280(QWidget *widget)
-{
-    const QScreen *screen = widget->window()->windowHandle() ? widget->window()->windowHandle()->screen() : QGuiApplication::primaryScreen();
-    return screen && screen->geometry().width() < 1280;
-}
-
 QWidget *KGalleryCommand::createPocketWidget(QWidget *parent)
 {
     return KListCommand::createPocketWidget(parent);

@@ -22,7 +22,6 @@ public:
     /// -1: as the items need it.
     int width() const { return m_width; }
     void setWidth(int width);
-    static bool screenResolutionLess1280(QWidget *widget);
 
     QWidget *createPocketWidget(QWidget *parent) override;
     QWidget *createInlineWidget(QWidget *parent) override;

@@ -126,23 +126,6 @@ void KGalleryModelTitleItem::drawItem(QPainter *painter, const QRect &rect, View
     painter->restore();
 }
 
-KGalleryModelContainerItem::KGalleryModelContainerItem(QWidget *widget, KGalleryAbstractModel *model)
-    : KGalleryModelAbstractItem(model)
-    , m_widget(widget)
-{
-    setToNewLine(true);
-}
-
-KGalleryModelContainerItem::~KGalleryModelContainerItem()
-{
-    delete m_widget;
-}
-
-QSize KGalleryModelContainerItem::sizeHint(ViewType) const
-{
-    return m_widget ? QSize(-1, m_widget->sizeHint().height()) : QSize(-1, 0);
-}
-
 KGalleryModelButtonItem::KGalleryModelButtonItem(const QString &text, KGalleryAbstractModel *model)
     : KGalleryModelAbstractItem(model)
 {
@@ -262,14 +245,6 @@ void KGalleryAbstractModel::setCurrentIndex(int index)
         return;
     m_current = index;
     Q_EMIT currentIndexChanged(index);
-}
-
-void KGalleryAbstractModel::clearStatus()
-{
-    hoverIndex(-1);
-    for (KGalleryModelAbstractItem *item : m_items)
-        item->setChecked(false);
-    m_current = -1;
 }
 
 bool KGalleryAbstractModel::canChoose(int index) const

@@ -88,21 +88,6 @@ public:
     bool isSelectable() const override { return false; }
 };
 
-/// Room for a widget among the items.
-class KGalleryModelContainerItem : public KGalleryModelAbstractItem {
-    Q_OBJECT
-public:
-    KGalleryModelContainerItem(QWidget *widget, KGalleryAbstractModel *model);
-    ~KGalleryModelContainerItem() override;
-    QWidget *widget() const { return m_widget; }
-    QSize sizeHint(ViewType type) const override;
-    void drawItem(QPainter *, const QRect &, ViewType) override { }
-    bool isSelectable() const override { return false; }
-
-private:
-    QPointer<QWidget> m_widget;
-};
-
 /// A row of text that acts like a button.
 class KGalleryModelButtonItem : public KGalleryModelAbstractItem {
     Q_OBJECT
@@ -154,7 +139,6 @@ public:
     void setCurrentIndex(int index);
     int currentIndex() const { return m_current; }
     int hoveredIndex() const { return m_hovered; }
-    void clearStatus();
     void clearSelectStatus() { setCurrentIndex(-1); }
 
     virtual bool isEnable() const { return true; }

@@ -81,12 +81,6 @@ void KGalleryView::setModel(KGalleryAbstractModel *model)
     relayout();
 }
 
-void KGalleryView::setViewType(ViewType type)
-{
-    m_type = type;
-    relayout();
-}
-
 void KGalleryView::setUnExtendItemMargins(const QMargins &margins)
 {
     m_margins = margins;
@@ -134,15 +128,6 @@ void KGalleryView::relayout()
 {
     m_height = arrange(width(), &m_rects);
     m_offset = qBound(0, m_offset, maxViewPort());
-    for (int i = 0; m_model && i < m_model->count(); ++i) {
-        auto *container = qobject_cast<KGalleryModelContainerItem *>(m_model->element(i));
-        if (!container || !container->widget())
-            continue;
-        if (container->widget()->parentWidget() != this)
-            container->widget()->setParent(this);
-        container->widget()->setGeometry(itemRect(i));
-        container->widget()->setVisible(container->isVisible(m_type));
-    }
     updateGeometry();
     update();
     Q_EMIT layoutChanged();

@@ -17,7 +17,6 @@ public:
     KGalleryAbstractModel *model() const { return m_model; }
     void setModel(KGalleryAbstractModel *model);
     ViewType viewType() const { return m_type; }
-    void setViewType(ViewType type);
     void setUnExtendItemMargins(const QMargins &margins);
 
     QRect itemRect(int index) const;

@@ -490,17 +490,6 @@ void KxEffectGalleryCommand::applyTo(FormatItem &item, int index)
     item.setEffects(effects);
 }
 
-int KxLineStyleStaticGalleryCommand::lineWeight2Index(double points) const
-{
-    dataSource()->fetchItems();
-    for (int i = 0; i < dataSource()->count(); ++i) {
-        const auto *item = qobject_cast<KxStaticGalleryModelItem *>(dataSource()->element(i));
-        if (item && qAbs(item->value().toDouble() - points) < 0.01)
-            return i;
-    }
-    return -1;
-}
-
 // --- Looks of letters
 
 const QVector<KxWordArtStylesCommand::Style> &KxWordArtStylesCommand::styles()

@@ -83,7 +83,6 @@ class KxLineStyleStaticGalleryCommand : public KxStaticGalleryCommand {
 public:
     using KxStaticGalleryCommand::KxStaticGalleryCommand;
     /// The entry of a weight; -1 when none has it.
-    int lineWeight2Index(double points) const;
 };
 
 /// Fills, outlines and effects for letters.

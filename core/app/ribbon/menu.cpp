@@ -5,50 +5,8 @@
 #include "core/app/popup/popup.h"
 
 #include <QMouseEvent>
-#include <QPainter>
-#include <QStyleOptionMenuItem>
 #include <QWidgetAction>
 #include <QTimer>
-
-KSceneItem::KSceneItem(const QMetaObject *key, Creator creator, KSceneBase *scene)
-    : m_key(key)
-    , m_creator(std::move(creator))
-    , m_scene(scene)
-{
-}
-
-KSceneItem::~KSceneItem()
-{
-    m_scene->unregisterItem(this);
-}
-
-void KSceneBase::registerItem(KSceneItem *item)
-{
-    if (!m_items.contains(item))
-        m_items.append(item);
-}
-
-void KSceneBase::unregisterItem(KSceneItem *item)
-{
-    m_items.removeOne(item);
-}
-
-KSceneItem *KSceneBase::walk(const QMetaObject *type) const
-{
-    for (; type; type = type->superClass()) {
-        for (KSceneItem *item : m_items) {
-            if (item->key() == type)
-                return item;
-        }
-    }
-    return nullptr;
-}
-
-KSceneBase *KMenuWidget::createMenuItemScene()
-{
-    static KSceneBase scene;
-    return &scene;
-}
 
 KMenuWidget::KMenuWidget(KCommand *command, QWidget *parent, bool embedded)
     : QMenu(parent)
@@ -119,12 +77,6 @@ void KMenuWidget::addCommand(KCommand *command)
         return;
     if (auto *texts = qobject_cast<KMRUCommand *>(command)) {
         addEntries(texts);
-        return;
-    }
-    if (KSceneItem *special = createMenuItemScene()->find(command->metaObject())) {
-        auto *row = new QWidgetAction(this);
-        row->setDefaultWidget(special->create(command, this));
-        addAction(row);
         return;
     }
     if (command->isCustomWidget()) {
@@ -212,78 +164,4 @@ void KMenuWidget::tidySeparators()
             removeAction(entry);
         after = false;
     }
-}
-
-KMenuWidgetItem::KMenuWidgetItem(KCommand *command, KMenuWidget *menu)
-    : QWidget(menu)
-    , m_command(command)
-    , m_menu(menu)
-{
-    command->attachWidget(this);
-    connect(command, &KCommand::changed, this, [this] { update(); });
-}
-
-void KMenuWidgetItem::initStyleOption(QStyleOptionMenuItem *option) const
-{
-    option->initFrom(this);
-    option->font = font();
-    option->menuItemType = m_command && m_command->isExtensible() ? QStyleOptionMenuItem::SubMenu : QStyleOptionMenuItem::Normal;
-    if (!m_command)
-        return;
-    option->text = m_command->text();
-    option->icon = m_command->icon();
-    option->checked = m_command->checkedHint();
-    option->checkType = option->checked ? QStyleOptionMenuItem::NonExclusive : QStyleOptionMenuItem::NotCheckable;
-    option->state.setFlag(QStyle::State_Enabled, m_command->isEnabled());
-    option->state.setFlag(QStyle::State_Selected, underMouse());
-}
-
-QSize KMenuWidgetItem::sizeHint() const
-{
-    QStyleOptionMenuItem option;
-    initStyleOption(&option);
-    const QSize text(fontMetrics().horizontalAdvance(option.text), fontMetrics().height());
-    return style()->sizeFromContents(QStyle::CT_MenuItem, &option, text, this);
-}
-
-void KMenuWidgetItem::paintEvent(QPaintEvent *)
-{
-    QStyleOptionMenuItem option;
-    initStyleOption(&option);
-    QPainter painter(this);
-    style()->drawControl(QStyle::CE_MenuItem, &option, &painter, this);
-}
-
-void KMenuWidgetItem::enterEvent(QEvent *)
-{
-    update();
-}
-
-void KMenuWidgetItem::leaveEvent(QEvent *)
-{
-    update();
-}
-
-void KMenuWidgetItem::mouseReleaseEvent(QMouseEvent *event)
-{
-    if (event->button() == Qt::LeftButton && rect().contains(event->pos()))
-        hotKeyTrigger();
-}
-
-void KMenuWidgetItem::hotKeyTrigger()
-{
-    if (!m_command || !m_command->isEnabled())
-        return;
-    const QPointer<KCommand> command(m_command);
-    command->setEntrance(m_menu->entrance());
-    m_menu->hide();
-    triggerLater(command);
-}
-
-void KMenuWidgetPopupItem::hotKeyTrigger()
-{
-    if (!command() || !command()->isEnabled())
-        return;
-    aboutToPopup();
-    openCommandPopup(command(), this, [] { });
 }

@@ -7,10 +7,12 @@ TEST_F(WindowTest, dialogsStandWhatModulesLeaveOut)
 {
     constexpr int Last = 0xFFFF;
     int opened = 0;
+    // Most numbers have no dialog, which is told each time.
+    const QtMessageHandler usual = qInstallMessageHandler([](QtMsgType, const QMessageLogContext &, const QString &) { });
     for (IUnknown *object : { static_cast<IUnknown *>(nullptr), static_cast<IUnknown *>(static_cast<IKPresentationInfo *>(second)) }) {
         for (int id = 1; id <= Last; ++id) {
             zbase::tv_stdptr<IShellDialog> dialog;
-            if (id == WebPageDialog || id == ExportVideoDialog || !KxShellDialogFactory::contains(id) // a browser is no matter of a moment, nor is a film
+            if (id == WebPageDialog || id == ExportVideoDialog // a browser is no matter of a moment, nor is a film
                 || FAILED(KxShellDialogFactory::newDialog(id, window, object, nullptr, nullptr, nullptr, dialog.put())))
                 continue;
             auto *shown = qobject_cast<QDialog *>(dialog->widget());
@@ -22,5 +24,6 @@ TEST_F(WindowTest, dialogsStandWhatModulesLeaveOut)
             ++opened;
         }
     }
+    qInstallMessageHandler(usual);
     EXPECT_GT(opened, 50);
 }
