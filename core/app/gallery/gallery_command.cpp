@@ -3,8 +3,6 @@
 #include "core/app/application/application.h"
 #include "core/app/gallery/gallery_view.h"
 
-#include <QScreen>
-#include <QWindow>
 
 KGalleryCommand::KGalleryCommand(QObject *host, QObject *parent)
     : KListCommand(host, parent)
@@ -39,14 +37,6 @@ void KGalleryCommand::addStaticItem(const StaticItem &item)
     m_model->setDirty(false);
 }
 
-void KGalleryCommand::setWidth(int width)
-{
-    if (width == m_width)
-        return;
-    m_width = width;
-    Q_EMIT widthChange(width);
-}
-
 QWidget *KGalleryCommand::createPocketWidget(QWidget *parent)
 {
     return KListCommand::createPocketWidget(parent);
@@ -54,10 +44,7 @@ QWidget *KGalleryCommand::createPocketWidget(QWidget *parent)
 
 QWidget *KGalleryCommand::createInlineWidget(QWidget *parent)
 {
-    auto *gallery = new KGalleryInline(this, parent);
-    gallery->setGeometryWidth(m_width);
-    connect(this, &KGalleryCommand::widthChange, gallery, &KGalleryCentralWidget::on_fixWidthChange);
-    return gallery;
+    return new KGalleryInline(this, parent);
 }
 
 QWidget *KGalleryCommand::createExtendedWidget(QWidget *parent)
@@ -77,7 +64,6 @@ void KGalleryCommand::copyProperties(KCommand *target)
     auto *gallery = qobject_cast<KGalleryCommand *>(target);
     if (!gallery)
         return;
-    gallery->m_width = m_width;
     if (m_model && gallery->m_model)
         gallery->m_model->copyProperty(m_model);
     if (gallery->m_static.isEmpty()) {

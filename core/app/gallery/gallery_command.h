@@ -19,18 +19,11 @@ public:
     /// An entry that the description gives.
     virtual void addStaticItem(const StaticItem &item);
 
-    /// -1: as the items need it.
-    int width() const { return m_width; }
-    void setWidth(int width);
-
     QWidget *createPocketWidget(QWidget *parent) override;
     QWidget *createInlineWidget(QWidget *parent) override;
     QWidget *createExtendedWidget(QWidget *parent) override;
     void beforePopup() override;
     void copyProperties(KCommand *target) override;
-
-Q_SIGNALS:
-    void widthChange(int width);
 
 protected Q_SLOTS:
     virtual void onIndexClicked(int index);
@@ -38,7 +31,6 @@ protected Q_SLOTS:
 private:
     QPointer<KGalleryAbstractModel> m_model;
     QVector<StaticItem> m_static;
-    int m_width = -1;
 };
 using KxLegacyCommandBase_KGalleryCommand = KxLegacyCommandBase<KGalleryCommand>;
 

@@ -564,8 +564,6 @@ int KGalleryCentralWidget::widthFor(int columns) const
 
 QSize KGalleryCentralWidget::itemSize(KItemForm form) const
 {
-    if (m_width > 0 && form == KItemForm::Large)
-        return QSize(m_width, KRbGroup::contentHeight());
     const int given = m_galleryCommand ? m_galleryCommand->property("columns").toInt() : 0;
     const int full = given > 0 ? given : 6;
     return QSize(widthFor(form == KItemForm::Large ? full : form == KItemForm::Medium ? qMax(1, full * 2 / 3) : qMax(1, full / 3)), KRbGroup::contentHeight());
@@ -576,17 +574,6 @@ void KGalleryCentralWidget::setItemForm(KItemForm) { }
 QSize KGalleryCentralWidget::sizeHint() const
 {
     return itemSize(KItemForm::Large);
-}
-
-void KGalleryCentralWidget::setGeometryWidth(int width)
-{
-    m_width = width > 0 ? width + px(16) + 2 : -1;
-    updateGeometry();
-}
-
-void KGalleryCentralWidget::on_fixWidthChange(int width)
-{
-    setGeometryWidth(width);
 }
 
 void KGalleryCentralWidget::resizeEvent(QResizeEvent *)

@@ -142,8 +142,6 @@ public:
     explicit KGalleryCentralWidget(KGalleryCommand *command, QWidget *parent);
 
     KGalleryView *view() const { return m_view; }
-    /// Width of the part with the items.
-    void setGeometryWidth(int width);
     void setExtendWidgetOffset(int x, int y) { m_offset = QPoint(x, y); }
     QAbstractButton *upButton() const { return m_up; }
     QAbstractButton *downButton() const { return m_down; }
@@ -152,9 +150,6 @@ public:
     void setItemForm(KItemForm form) override;
     QSize itemSize(KItemForm form) const override;
     QSize sizeHint() const override;
-
-public Q_SLOTS:
-    void on_fixWidthChange(int width);
 
 Q_SIGNALS:
     void galleryInlineShow();
@@ -176,7 +171,6 @@ private:
     KGalleryView *m_view;
     QAbstractButton *m_up, *m_down, *m_more;
     QPoint m_offset;
-    int m_width = -1;
     bool m_open = false;
 };
 
