@@ -60,7 +60,13 @@ HRESULT KVynMouseSelectHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shif
         m_pressedTarget = hit.target;
         m_wasSelected = m_control->selectTool()->IsSelected(hit.target);
         m_pressedSection = isOnSection(hit) ? hit.section : -1;
-        return press(hit, shift);
+        const HRESULT result = press(hit, shift);
+        if (event == MouseRightPress && !isOnSection(hit) && host().sections && host().sections->GetCurrentSectionIndex()) {
+            // The menu is about slides, also where they are all that their section has.
+            host().sections->SetCurrentSectionIndex(0);
+            host().view->InvalidateRect(nullptr);
+        }
+        return result;
     }
     switch (event) {
     case MouseClick:
