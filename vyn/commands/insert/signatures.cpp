@@ -12,6 +12,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -84,7 +85,7 @@ class KCommand_Signature final : public KCommandPresentation {
         if (!item)
             return NotHandled;
         item->setVisible(true);
-        item->setEnabled(selection::page() && !isActiveDocumentReadOnly());
+        item->setEnabled(takesNewObjects());
         return S_OK;
     }
 };

@@ -90,6 +90,17 @@ TEST_F(DiagramFilter, DeleteTakesTheUnitOnceItsFrameIsHeld)
     EXPECT_TRUE(filter()->unitShapes().empty());
 }
 
+TEST_F(DiagramFilter, DeleteTakesWhatWasSelectedSince)
+{
+    edited.click(2000, 1500);
+    edited.click(2500, 880);
+    ASSERT_TRUE(filter()->unitSelected());
+    edited.control->shapeSelection()->selectModel(second, ReplaceSelection);
+    EXPECT_FALSE(filter()->unitSelected());
+    edited.click(2000, 5500, CtrlKey);
+    EXPECT_EQ((QList<AbstractShape *> { second, other }), edited.selected());
+}
+
 TEST_F(DiagramFilter, EscapeInTheFrameLetsGoOfItAndKeepsItShown)
 {
     edited.click(2000, 1500);
