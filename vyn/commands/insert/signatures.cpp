@@ -19,6 +19,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
 #include <QImage>
@@ -62,6 +63,9 @@ HRESULT insert(const QString &path, const QPointF *centre)
         KTransToolGuard guard(selection::transactionTool(), step);
         if (SUCCEEDED(hr))
             hr = shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, float(corner.x()), float(corner.y()), float(size.width()), float(size.height()), added.put());
+        // Its file is named by the time.
+        if (SUCCEEDED(hr))
+            hr = added->put_AlternativeText(zbase::tv_bstr(QCoreApplication::translate("vyn_vynuil", "Signature")).get());
         guard.done = SUCCEEDED(hr);
     }
     return SUCCEEDED(hr) ? added->Select(KVariant(true)) : hr;

@@ -74,7 +74,7 @@ bool KSignatureModel::prepareItems()
 {
     clear();
     if (signatures::all().isEmpty())
-        addHeader(KxVynSignatureCommand::tr("There are no signatures yet"));
+        addHeader(KxVynSignatureCommand::tr("No signatures yet"));
     for (const QString &path : signatures::all()) {
         auto *item = new SignatureItem(this, path);
         auto *menu = new KListCommand(KxApplication::findRelativeMainWindowX(this), item);
