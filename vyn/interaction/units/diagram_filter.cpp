@@ -69,6 +69,9 @@ QRectF KVynVirtualDiagramFilter::frameRect(const ShapeList &shapes)
     // A size without a place belongs around whatever the shapes are now.
     if (stored.topLeft().isNull())
         stored.moveCenter(bounds.center());
+    // People moved the shapes without it.
+    if (!stored.contains(bounds.center()))
+        stored = {};
     return collector().adjustFrame(shapes, stored.isEmpty() ? bounds : stored | bounds);
 }
 
