@@ -193,7 +193,7 @@ TEST_F(ClipboardCommandsTest, placeholdersLoseTheirContentsFirst)
     enum { Cut = 43000, Clear = 42046 };
     const int before = page()->childCount();
     for (const ULONG command : { Cut, Clear }) {
-        insertPlainText(dynamic_cast<KTextStreamBase *>(page()->childAt(0)->textFrame()->textstream()), 0, "Title");
+        insertPlainText(dynamic_cast<KTextStreamBase *>(page()->childAt(0)->textFrame()->ensureTextStream()), 0, "Title");
         ASSERT_EQ(S_OK, selectShapes({ page()->childAt(0) }, true));
         run(command);
         ASSERT_EQ(before, page()->childCount()) << command;
