@@ -205,6 +205,8 @@ HRESULT deleteByUser(const ShapeList &shapes)
     ShapeList fresh;
     for (AbstractShape *shape : shapes) {
         ShapeTree *tree = shape->shapeTree();
+        if (!tree)
+            return E_FAIL; // gone already
         const int index = shape->getIndex(), count = tree->childCount();
         const bool isOuter = !shape->isChildShape();
         const HRESULT hr = deleteByUser(shape);
