@@ -242,6 +242,8 @@ bool KxVynMainWindow::event(QEvent *event)
             tellPlace();
         else if (type == QEvent::ShowToParent || type == QEvent::HideToParent)
             core->SetDisplayState(!isHidden());
+        if (type == QEvent::ShowToParent)
+            followDisplayMode(); // what scripts chose before anybody could see it
     }
     if (type == LeaveHeldStateEvent) {
         if (QWidget *view = currentView())
