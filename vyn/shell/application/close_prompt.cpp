@@ -70,7 +70,7 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
     QString question = (presentation->IsReadOnly() ? ChangedButReadOnly : Changed).text();
     question.replace(QLatin1String("%s"), QFileInfo(presentation->fullPath()).fileName());
     const int answer = KxApplication::ExecMessageBox(
-        question, {}, BoxYesNoCancel | BoxWarning, { button("Save"), button("Don't Save"), button("Cancel") });
+        question, {}, BoxYesNoCancel | BoxWarning, { button("&Save"), button("Do&n't Save"), button("Cancel") });
     if (answer != AnswerYes) {
         // Whoever misses work later finds what was chosen.
         KxLogger::writeInfo(QStringLiteral("KPresentationSave"),

@@ -12,6 +12,7 @@
 #include "core/layer/view.h"
 #include "core/runtime/product.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
@@ -400,8 +401,13 @@ bool KxVynMainWindow::closeDocuments()
     }
     // Windows of documents that are shown elsewhere, too.
     IKCoreObjects *windows = coreMainWindow()->windows();
-    for (uint32_t i = windows->GetCount(); i > 0; --i)
-        windows->GetItem(i - 1)->Destroy();
+    for (uint32_t i = windows->GetCount(); i > 0; --i) {
+        auto *window = static_cast<IKWindow *>(windows->GetItem(i - 1));
+        const auto presentation = zbase::queryInterface<IKPresentation>(window->GetPresentation());
+        window->Destroy();
+        if (presentation)
+            presentation->NotifyDocumentWindows(); // their titles count them
+    }
     return true;
 }
 
