@@ -194,4 +194,12 @@ gone.Delete();
 gone.Delete(); // nothing is left to do
 same(gone.Count, 0, "range of deleted shapes");
 again.Close();
+// A group whose members become one is none any more.
+const page = Application.Presentations.Add().Slides.Add(1, vyLayoutBlank).Shapes;
+page.Range([page.AddShape(1, 10, 10, 60, 40).Name, page.AddShape(1, 40, 20, 60, 40).Name]).Group();
+for (const number of [1, 2])
+    page(1).GroupItems(number).Select(number === 1);
+runCommand("UniteShapes");
+same([page.Count, page(1).Type, Math.round(page(1).Width)], [1, 5, 90], "union of a group's members");
+
 print("shapes written, undone, saved and found again");
