@@ -143,7 +143,10 @@ HRESULT KVynShapes::SelectAll()
     auto seen = shapes();
     seen.erase(std::remove_if(seen.begin(), seen.end(), [](const AbstractShape *shape) { return shape->isHidden(); }),
         seen.end());
-    return selectShapes(seen, true);
+    AbstractSelection *selection = seen.isEmpty() ? activeSelectionOf(m_tree.get()) : nullptr;
+    if (selection) // an empty page has nothing selected afterwards
+        return selection->clearSelection(), S_OK;
+    return seen.isEmpty() ? ViewNotActive : selectShapes(seen, true);
 }
 
 AbstractShape *KVynShapes::title() const
