@@ -60,10 +60,10 @@ KVynFileLock::Stamp KVynFileLock::stampOf(const QString &path)
     return file.exists() ? Stamp { file.size(), file.lastModified() } : Stamp();
 }
 
-void KVynFileLock::remember(const QString &path)
+void KVynFileLock::remember(const QString &path, bool isOurs)
 {
     m_remembered = path;
-    m_stamp = stampOf(path);
+    m_stamp = isOurs ? stampOf(path) : Stamp();
 }
 
 bool KVynFileLock::isChangedByOthers(const QString &path) const

@@ -48,8 +48,8 @@ public:
     bool holds(const QString &path) const { return m_lock != NoFileLock && m_path == path; }
     bool isHeld() const { return m_lock != NoFileLock; }
 
-    /// The file is what this document was read from, or written to.
-    void remember(const QString &path);
+    /// The file is what this document was read from, or written to; else others have changed it since.
+    void remember(const QString &path, bool isOurs = true);
     /// Locks keep out who asks for them: others may have put another file there meanwhile.
     bool isChangedByOthers(const QString &path) const;
 
