@@ -37,11 +37,7 @@ HRESULT KThumbnailsPaneBase::Layout(bool fitZoom, KCoordService *coord, const QR
     m_coord = coord;
     m_array.count = m_slides->slideCount();
     readSections(&m_array);
-    const int columns = m_array.columns, shown = m_slides->shownIndex();
     LayOutItems(&m_array, *coord, client.size().toSize());
-    // Other rows must not take the slide that people work on out of their sight.
-    if (m_array.columns != columns && shown >= m_visible.first && shown < m_visible.end())
-        RequestEnsureVisible();
     return S_OK;
 }
 
