@@ -37,10 +37,10 @@ bool KVynFileLock::acquire(const QString &path)
 {
     if (holds(path))
         return true;
+    release();
     const FileLock lock = _XFileLockWrite(wstr(path));
     if (lock == NoFileLock || lock == FileLockFailed)
         return false;
-    release();
     m_lock = lock;
     m_path = path;
     return true;
@@ -60,10 +60,16 @@ KVynFileLock::Stamp KVynFileLock::stampOf(const QString &path)
     return file.exists() ? Stamp { file.size(), file.lastModified() } : Stamp();
 }
 
-void KVynFileLock::remember(const QString &path, bool isOurs)
+void KVynFileLock::remember(const QString &path)
 {
     m_remembered = path;
-    m_stamp = isOurs ? stampOf(path) : Stamp();
+    m_stamp = stampOf(path);
+}
+
+void KVynFileLock::mistrust(const QString &path)
+{
+    m_remembered = path;
+    m_stamp = {};
 }
 
 bool KVynFileLock::isChangedByOthers(const QString &path) const

@@ -48,8 +48,10 @@ public:
     bool holds(const QString &path) const { return m_lock != NoFileLock && m_path == path; }
     bool isHeld() const { return m_lock != NoFileLock; }
 
-    /// The file is what this document was read from, or written to; else others have changed it since.
-    void remember(const QString &path, bool isOurs = true);
+    /// The file is what this document was read from, or written to.
+    void remember(const QString &path);
+    /// It is newer than this document.
+    void mistrust(const QString &path);
     /// Locks keep out who asks for them: others may have put another file there meanwhile.
     bool isChangedByOthers(const QString &path) const;
 

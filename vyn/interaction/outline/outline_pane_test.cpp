@@ -14,7 +14,11 @@
 #include "vyn/view/controls/outline_document_control.h"
 
 #include <QKeyEvent>
+#include <QRegularExpression>
 #include <QTabWidget>
+
+#include <map>
+#include <random>
 
 namespace {
 
@@ -91,6 +95,13 @@ TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
     while (second->undo().GetUndoCount() > steps)
         second->undo().Undo(0, 1);
     EXPECT_EQ(text(), "|");
+    // An empty text becomes a slide as well.
+    type("First");
+    key(Qt::Key_Return, "\r", Qt::ControlModifier);
+    EXPECT_EQ(text(), "First||");
+    EXPECT_EQ(slides(), 1);
+    key(Qt::Key_Backtab, {}, Qt::ShiftModifier);
+    EXPECT_EQ(slides(), 2);
 }
 
 TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
@@ -125,6 +136,43 @@ TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
     EXPECT_GT(caret(), behindOne);
     second->undo().Undo(0, 1);
     EXPECT_LT(caret(), behindOne);
+}
+
+TEST_F(OutlinePaneTest, whateverIsTypedGoesBackStepByStep)
+{
+    ASSERT_TRUE(view);
+    constexpr struct {
+        int code;
+        const char *text;
+        Qt::KeyboardModifiers keys;
+    } keys[] = { { Qt::Key_A, "a", {} }, { Qt::Key_B, "b", {} }, { Qt::Key_Return, "\r", {} }, { Qt::Key_Return, "\r", {} },
+        { Qt::Key_Return, "\r", Qt::ControlModifier }, { Qt::Key_Tab, "\t", {} }, { Qt::Key_Backtab, "", Qt::ShiftModifier },
+        { Qt::Key_Backspace, "", {} }, { Qt::Key_Delete, "", {} }, { Qt::Key_Home, "", {} }, { Qt::Key_End, "", {} },
+        { Qt::Key_Up, "", {} }, { Qt::Key_Down, "", {} }, { Qt::Key_Up, "", Qt::ShiftModifier },
+        { Qt::Key_Down, "", Qt::ShiftModifier }, { Qt::Key_Right, "", Qt::ShiftModifier }, { Qt::Key_Left, "", {} } };
+    // An empty text is listed only as long as the caret stands there.
+    const auto written = [this] { return QString(QString::number(slides()) + text()).replace(QRegularExpression("\\|+"), "|").toStdString(); };
+    std::mt19937 random(3);
+    auto &&undo = second->undo();
+    undo.SetUndoLimit(2000);
+    for (int round = 0; round < 5; ++round) {
+        const int before = undo.GetUndoCount();
+        std::map<int, std::string> afterStep { { before, written() } };
+        for (int i = 0; i < 60; ++i) {
+            const auto &one = keys[random() % std::size(keys)];
+            key(one.code, QString::fromLatin1(one.text), one.keys);
+            KApplication::idleService()->force();
+            afterStep[undo.GetUndoCount()] = written(); // what is typed on joins the last step
+        }
+        const std::string end = written();
+        const int steps = undo.GetUndoCount() - before;
+        for (int i = steps; i-- > 0;) {
+            ASSERT_EQ(S_OK, undo.Undo(0, 1));
+            ASSERT_EQ(afterStep[before + i], written()) << "round " << round << ", step " << i;
+        }
+        ASSERT_EQ(S_OK, undo.Redo(0, steps));
+        ASSERT_EQ(end, written()) << "round " << round;
+    }
 }
 
 TEST_F(OutlinePaneTest, lettersTakeEachCaseInTurn)

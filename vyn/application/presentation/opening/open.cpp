@@ -97,7 +97,9 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         return hr;
     }
     m_openedFromFile = !args.untitled;
-    if (isFile && !args.untitled)
+    if (isFile && !args.untitled && m_autoSave.isRecovering() && QFileInfo(fullPath()).lastModified() > QFileInfo(path).lastModified())
+        m_lock.mistrust(fullPath());
+    else if (isFile && !args.untitled)
         m_lock.remember(fullPath());
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : args.displayName);

@@ -54,7 +54,7 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
     if (SUCCEEDED(application()->recentFiles()->FindPath(zbase::tv_bstr(fullPath()).get(), former.put())) && former)
         former->Delete();
     setFullPath(path);
-    m_lock.remember(path, isOurs);
+    isOurs ? m_lock.remember(path) : m_lock.mistrust(path);
     addToRecentFiles();
     tellRenamed();
     return S_OK;
