@@ -461,6 +461,37 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     EXPECT_EQ(backup::findLost(folder), QStringList());
 }
 
+TEST(Presentations, RecoveredWorkAsksBeforeItReplacesNewerWork)
+{
+    TestProgram program;
+    const QString path = program.file("work.pptx"), lost = backup::nameFor(program.folder.path(), path, QStringLiteral(".pptx"));
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    ASSERT_EQ(made->writeCopy(lost, FormatPptx), S_OK);
+    made->Close(VARIANT_FALSE);
+    QFile theirs(path);
+    ASSERT_TRUE(theirs.open(QIODevice::ReadWrite) && theirs.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
+    theirs.close();
+    KVPresentation *recovered = program.open(lost);
+    ASSERT_TRUE(recovered);
+    for (const int answer : { AnswerNo, AnswerYes }) {
+        program.shell.answer = answer;
+        EXPECT_EQ(recovered->Save() == S_OK, answer == AnswerYes);
+    }
+    EXPECT_EQ(program.shell.told.size(), 2);
+}
+
+TEST(Presentations, ScriptsThatOpenFilesUnseenGetNoQuestions)
+{
+    TestProgram program;
+    for (const int withWindow : { 0, -1 }) {
+        const HRESULT hr = program.application->presentations()->Open(zbase::tv_bstr(program.file("missing.pptx")).get(), KVariant(), KVariant(), {}, {},
+            oldapi::ZavTriState(withWindow), zbase::tv_stdptr<vynoldapi::_Presentation>().put());
+        EXPECT_LT(hr, 0);
+        EXPECT_EQ(program.shell.told.size(), withWindow ? 1 : 0);
+    }
+}
+
 namespace {
 
 struct Listener final : zbase::KFakeUnknown<ITransactionEvent>, zbase::KFakeUnknown<IPresentationEvent> {

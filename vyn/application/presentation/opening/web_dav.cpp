@@ -14,13 +14,13 @@
 #include <QRegularExpression>
 #include <QTimer>
 
-HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, KVPresentation **out)
+HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, const VynOpenArgs &args, KVPresentation **out)
 {
     QEventLoop waiting;
     HRESULT result = E_FAIL;
     QUrl plain = address;
     plain.setUserInfo({});
-    auto *service = new KWebDAVService(presentations, plain, { address.userName(), address.password() });
+    auto *service = new KWebDAVService(presentations, plain, { address.userName(), address.password() }, args);
     QObject::connect(service, &KWebDAVService::opened, &waiting, [&](KVPresentation *presentation, int code, const QString &) {
         constexpr int Unauthorized = 401, Forbidden = 403;
         if (presentation)
@@ -48,18 +48,21 @@ public:
 private:
     bool docAfterSaveNotify(IKDocument *, zavSaveNotify *) override
     {
-        if (presentation->fullPath() == m_service->m_path) // else it lives elsewhere now
+        if (presentation->fullPath() == m_service->m_path)
             m_service->upload();
+        else // once this news has gone round
+            QTimer::singleShot(0, m_service, &KWebDAVService::leave);
         return true;
     }
     KWebDAVService *const m_service;
 };
 
-KWebDAVService::KWebDAVService(KVPresentations *presentations, const QUrl &address, const ServerLogin &login)
+KWebDAVService::KWebDAVService(KVPresentations *presentations, const QUrl &address, const ServerLogin &login, const VynOpenArgs &args)
     : QObject(qApp)
     , m_presentations(presentations)
     , m_address(address)
     , m_login(login)
+    , m_args(args)
 {
 }
 
@@ -136,10 +139,9 @@ void KWebDAVService::download()
             end();
             return;
         }
-        VynOpenArgs args;
-        args.readOnly = m_token.isEmpty();
-        args.addToRecentFiles = false;
-        m_presentations->startOpening(m_path, args, [this](KVPresentation *presentation) { bind(presentation); });
+        m_args.readOnly = m_args.readOnly || m_token.isEmpty();
+        m_args.addToRecentFiles = false;
+        m_presentations->startOpening(m_path, m_args, [this](KVPresentation *presentation) { bind(presentation); });
     });
 }
 
@@ -149,11 +151,7 @@ void KWebDAVService::bind(KVPresentation *presentation)
         constexpr int HalfAnHour = 1800 * 1000;
         m_path = presentation->fullPath();
         m_listener = std::make_unique<Listener>(this, presentation);
-        connect(&presentation->notices(), &QObject::destroyed, this, [this] {
-            m_listener.reset();
-            if (!m_isUploading)
-                end();
-        });
+        connect(&presentation->notices(), &QObject::destroyed, this, &KWebDAVService::leave);
         auto *timer = new QTimer(this);
         connect(timer, &QTimer::timeout, this, &KWebDAVService::refreshLock);
         timer->start(HalfAnHour);
@@ -190,6 +188,15 @@ void KWebDAVService::upload()
         else if (!m_listener)
             error ? deleteLater() : end(); // what the server didn't take stays here
     });
+}
+
+/// The presentation is closed, or lives elsewhere now.
+void KWebDAVService::leave()
+{
+    const bool isFirst = bool(m_listener);
+    m_listener.reset();
+    if (isFirst && !m_isUploading)
+        end();
 }
 
 /// The copy goes, and others may change the file.

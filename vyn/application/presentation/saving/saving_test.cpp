@@ -169,6 +169,27 @@ TEST(Saving, peopleGoOnWhileAFileIsWritten)
     EXPECT_EQ(3, slidesIn(program, request.path));
 }
 
+TEST(Saving, aNewPlaceIsNeverForgotten)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    KSaveRequest requests[4];
+    const char *names[] = { "a.pptx", "b.pptx", "", "c.pptx" };
+    for (int i = 0; i < 4; ++i) {
+        requests[i].saveAs = *names[i];
+        requests[i].path = *names[i] ? program.file(names[i]) : QString();
+    }
+    for (int i = 0; i < 3; ++i) // while the first one is written
+        EXPECT_EQ(S_OK, presentation->saving().start(requests[i]));
+    EXPECT_EQ(S_OK, presentation->saving().wait());
+    EXPECT_EQ(requests[1].path, presentation->fullPath());
+    EXPECT_EQ(1, slidesIn(program, requests[1].path));
+    EXPECT_EQ(S_OK, presentation->saving().start(requests[2]));
+    EXPECT_EQ(S_OK, presentation->saving().start(requests[3]));
+    EXPECT_EQ(S_OK, presentation->Close(VARIANT_TRUE));
+    EXPECT_EQ(1, slidesIn(program, requests[3].path));
+}
+
 TEST(Saving, emptyFilesOfAnyNameHoldWholePresentations)
 {
     for (const char *name : { "a.txt", "a.pdf", "a.odp", "a.pptx" }) {
@@ -223,6 +244,20 @@ TEST(Saving, scriptsChooseHowFilesAreEncrypted)
         EXPECT_EQ(c.then, length);
         EXPECT_EQ(QStringLiteral("AES-%1").arg(c.then), algorithm.toQString());
     }
+}
+
+TEST(Saving, whatFailsLeavesPasswordAndFontsAsTheyWere)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QString path = program.file("a.pptx");
+    constexpr auto Embedded = oldapi::ZavTriState(-1);
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant::missing(), 11, NoChange));
+    EXPECT_LT(presentation->SaveAs(tv_bstr(program.file("missing/b.pptx")).get(), KVariant(u"secret"), 11, Embedded), 0);
+    EXPECT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file("a.txt")).get(), KVariant::missing(), 103, Embedded));
+    EXPECT_FALSE(presentation->coreDocument()->embedFonts());
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_TRUE(content(path).startsWith("PK")) << "anybody may open it";
 }
 
 TEST(Saving, filesShowNoPreviewThatNobodyWants)
