@@ -38,10 +38,10 @@ bool KVynFileLock::acquire(const QString &path)
 {
     if (holds(path))
         return true;
+    release();
     const FileLock lock = _XFileLockWrite(wstr(path));
     if (lock == NoFileLock || lock == FileLockFailed)
         return false;
-    release();
     m_lock = lock;
     m_path = path;
     return true;
@@ -67,7 +67,7 @@ void KVynFileLock::remember(const QString &path)
     m_stamp = stampOf(path);
 }
 
-void KVynFileLock::distrust(const QString &path)
+void KVynFileLock::mistrust(const QString &path)
 {
     m_remembered = path;
     m_stamp = {};

@@ -98,10 +98,10 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         return hr;
     }
     m_openedFromFile = !args.untitled;
-    // Between a crash and the next start others may have worked on.
-    const bool isNewerThere = m_autoSave.isRecovering() && QFileInfo(fullPath()).lastModified() > QFileInfo(path).lastModified();
-    if (isFile && !args.untitled)
-        isNewerThere ? m_lock.distrust(fullPath()) : m_lock.remember(fullPath());
+    if (isFile && !args.untitled && m_autoSave.isRecovering() && QFileInfo(fullPath()).lastModified() > QFileInfo(path).lastModified())
+        m_lock.mistrust(fullPath());
+    else if (isFile && !args.untitled)
+        m_lock.remember(fullPath());
     if (args.untitled && isFile)
         keepLinks(this, QFileInfo(path).path(), {});
     if (args.untitled || !isFile)

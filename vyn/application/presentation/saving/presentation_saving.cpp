@@ -143,9 +143,14 @@ HRESULT KPresentationSaving::mayWrite(const QString &path) const
 HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
 {
     KVApplication *application = m_presentation->application();
-    const QString question = QCoreApplication::translate("vyn_vynuil",
-        "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
-        "Choose No to keep it, and save yours under another name.");
+    const char *what = m_presentation->autoSave().isRecovering()
+        ? QT_TRANSLATE_NOOP("vyn_vynuil",
+              "“%1” is newer than this backup of it. Do you want to replace it with the backup?\n"
+              "Choose No to keep it, and save the backup under another name.")
+        : QT_TRANSLATE_NOOP("vyn_vynuil",
+              "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
+              "Choose No to keep it, and save yours under another name.");
+    const QString question = QCoreApplication::translate("vyn_vynuil", what);
     if (application->showMessage(question.arg(QFileInfo(path).fileName()), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
         return SaveWouldLoseWorkOfOthers;
     backup::keepOriginal(application->autoRecoverFolder(), path);
@@ -272,8 +277,7 @@ HRESULT KPresentationSaving::save(KSaveRequest &request)
 {
     if (HRESULT exported = S_OK; exports(request, &exported))
         return exported;
-    const bool isPostponed = request.copy && m_next && !m_next->saveAs; // the copy doesn't do its work
-    const std::optional<KSaveRequest> next = isPostponed ? m_next : std::nullopt;
+    const std::optional<KSaveRequest> next = request.copy ? m_next : std::nullopt; // the copy doesn't do its work
     settle();
     HRESULT hr = begin(request, false);
     if (m_job && SUCCEEDED(hr))
@@ -289,10 +293,11 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
 {
     if (HRESULT exported = S_OK; exports(request, &exported))
         return exported;
+    // The running one may hold all changes, but not in the file that is wanted now.
+    if (request.saveAs)
+        wait();
     if (m_work.isRunning()) {
-        // A new place gets all that is there by then, too.
-        if (!m_next || !m_next->saveAs || request.saveAs)
-            m_next = request;
+        m_next = request;
         return S_OK;
     }
     const HRESULT hr = begin(request, true);
@@ -340,11 +345,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         if (p->undo().hasSavedMark())
             p->undo().setSavedMark(job->formerMark);
         p->tellSaved(p->undo().isAtSavedMark());
-        const std::optional<KSaveRequest> elsewhere = std::exchange(m_next, std::nullopt);
-        fail(hr, request, path);
-        if (KSaveRequest next; elsewhere && elsewhere->saveAs && p->coreDocument())
-            start(next = *elsewhere);
-        return hr;
+        m_next.reset();
+        return fail(hr, request, path);
     }
 
     StatisticsManager::getInstance().count("FileSaved", request.format);
@@ -373,7 +375,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         p->application()->fireEvent(static_cast<vynoldapi::_Presentation *>(p), EventAfterSave, 0, path);
     if (p->coreDocument() && request.saveAs)
         p->tellRenamed();
-    if (std::optional<KSaveRequest> next = std::exchange(m_next, std::nullopt); next && p->coreDocument() && (next->saveAs || !p->isSaved()))
+    if (std::optional<KSaveRequest> next = std::exchange(m_next, std::nullopt); next && p->coreDocument() && !p->isSaved())
         start(*next);
     return S_OK;
 }
@@ -388,11 +390,9 @@ HRESULT KPresentationSaving::wait()
 
 void KPresentationSaving::settle()
 {
-    std::optional<KSaveRequest> next = std::exchange(m_next, std::nullopt);
+    m_next.reset();
     if (m_work.isRunning())
         m_work.runHere([](IBreakIO *) { return S_OK; });
-    if (next && next->saveAs && m_presentation->coreDocument())
-        save(*next);
 }
 
 void KPresentationSaving::beforeChange()

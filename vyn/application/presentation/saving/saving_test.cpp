@@ -169,25 +169,20 @@ TEST(Saving, peopleGoOnWhileAFileIsWritten)
     EXPECT_EQ(3, slidesIn(program, request.path));
 }
 
-TEST(Saving, aNewPlaceIsNeverForgotten)
+TEST(Saving, anotherNameIsWantedThoughAFileWithAllIsOnItsWay)
 {
     TestProgram program;
     KVPresentation *presentation = program.addPresentation();
-    KSaveRequest requests[4];
-    const char *names[] = { "a.pptx", "b.pptx", "", "c.pptx" };
-    for (int i = 0; i < 4; ++i) {
-        requests[i].saveAs = *names[i];
-        requests[i].path = *names[i] ? program.file(names[i]) : QString();
+    for (const char *name : { "a.pptx", "b.pptx" }) {
+        KSaveRequest request;
+        request.saveAs = true;
+        request.path = program.file(name);
+        ASSERT_EQ(S_OK, presentation->saving().start(request));
     }
-    for (int i = 0; i < 3; ++i) // while the first one is written
-        EXPECT_EQ(S_OK, presentation->saving().start(requests[i]));
     EXPECT_EQ(S_OK, presentation->saving().wait());
-    EXPECT_EQ(requests[1].path, presentation->fullPath());
-    EXPECT_EQ(1, slidesIn(program, requests[1].path));
-    EXPECT_EQ(S_OK, presentation->saving().start(requests[2]));
-    EXPECT_EQ(S_OK, presentation->saving().start(requests[3]));
-    EXPECT_EQ(S_OK, presentation->Close(VARIANT_TRUE));
-    EXPECT_EQ(1, slidesIn(program, requests[3].path));
+    EXPECT_EQ(program.file("b.pptx"), presentation->fullPath());
+    EXPECT_EQ(1, slidesIn(program, program.file("a.pptx")));
+    EXPECT_EQ(1, slidesIn(program, program.file("b.pptx")));
 }
 
 TEST(Saving, emptyFilesOfAnyNameHoldWholePresentations)

@@ -58,6 +58,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 namespace {
 
 int slideId(ISlide *slide)
@@ -339,6 +341,97 @@ TEST_F(InteractionTest, keysWalkThroughSections)
     use(SorterView);
     click(3);
     EXPECT_EQ(key(KeyDownArrow, ShiftKey), "3: 3 4 5");
+}
+
+TEST_F(InteractionTest, slidesComeAndGoInTheSectionWherePeopleAre)
+{
+    divide();
+    zbase::tv_stdptr<ISections> sections;
+    presentation->coreDocument()->getSections(sections.put());
+    const auto slides = presentation->coreDocument()->slides();
+    const auto sectionOfEach = [&] {
+        QString all;
+        for (int i = 0; ISlide *slide = slides->item(i); ++i)
+            all += QString::number(sections->findSectionOfSlide(numberOf(slide)) + 1);
+        return all;
+    };
+    // Somebody searches, say, and comes to a slide elsewhere.
+    click(6);
+    window->selection()->SelectSlide(slides->item(1), 0);
+    EXPECT_EQ(key(KeyEnter), "3: 3");
+    EXPECT_EQ(sectionOfEach(), "111112222");
+    click(5);
+    EXPECT_EQ(key(KeyDownArrow), "6: 6 7 8 9") << "the header";
+    window->selection()->SelectSlide(slides->item(2), 0);
+    key(KeyDelete);
+    EXPECT_EQ(sectionOfEach(), "11112222") << "the slide, not that section";
+
+    zbase::tv_stdptr<ISection> empty;
+    sections->createSection(empty.put());
+    sections->insertSection(empty.get(), -1);
+    presentation->events().FireEvent(PresentationEvent::Sections, 0);
+    key(KeyEnd);
+    key(KeyDownArrow);
+    EXPECT_EQ(window->GetCurrentSectionIndex(), 3);
+    EXPECT_EQ(key(KeyEnter), "9: 9");
+    EXPECT_EQ(sectionOfEach(), "111122223");
+    key(KeyUpArrow);
+    EXPECT_EQ(window->GetCurrentSectionIndex(), 3);
+    const POINT last = pointOf(9, false);
+    pane->OnMouse(int(MouseRightPress & 0xFFFF), int(MouseRightPress >> 16), RightButton, last.x, last.y);
+    EXPECT_EQ(window->GetCurrentSectionIndex(), 0) << "the menu is about the slide";
+
+    // A closed section opens when people scroll into it, and takes new slides behind those that nobody sees.
+    click(4);
+    window->SetSectionExpanded(2, false);
+    use(SlideView);
+    pane->OnMouse(int(MouseWheelBack & 0xFFFF), 0xFFFF, 0, 450, 300);
+    EXPECT_EQ(selected(), "5: 5");
+    EXPECT_TRUE(window->IsSectionExpanded(2));
+}
+
+TEST_F(InteractionTest, sectionsHoldSlidesThatFollowEachOtherWhateverPeopleDrop)
+{
+    divide();
+    IPresentation *document = presentation->coreDocument();
+    zbase::tv_stdptr<ISections> sections;
+    document->getSections(sections.put());
+    for (const int place : { 1, 0, -1 }) {
+        zbase::tv_stdptr<ISection> empty;
+        sections->createSection(empty.put());
+        sections->insertSection(empty.get(), place);
+    }
+    UilHostBinding host;
+    ASSERT_EQ(S_OK, uilBindHost(&host, static_cast<VynAbstractDocumentControl *>(pane->documentControl())));
+    KVynSlideSelectTool tool(host);
+    std::mt19937 random(8);
+    const auto upTo = [&](int last) { return std::uniform_int_distribution<int>(0, last)(random); };
+    for (int step = 0; step < 400; ++step) {
+        const KSectionRanges ranges(document);
+        tool.AddToSelection(1 + upTo(tool.GetItemCount() - 1), true);
+        if (upTo(1))
+            tool.ExtendSelection(1 + upTo(tool.GetItemCount() - 1), false);
+        const int section = 1 + upTo(ranges.count() - 1), gap = ranges.firstSlide(section) - 1 + upTo(ranges.size(section));
+        const int action = upTo(5);
+        if (!action && tool.GetItemCount() < 20)
+            tool.CopySelection(gap, section);
+        else if (action == 1)
+            presentation->undo().Undo(0, 1);
+        else
+            tool.MoveSelection(gap, section);
+        std::vector<int> inSections, inOrder;
+        for (int i = 0; i < sections->getCount(); ++i) {
+            for (int k = 0; k < sections->getSection(i)->getSlideCount(); ++k)
+                inSections.push_back(sections->getSection(i)->getSlideAt(k));
+        }
+        for (int i = 0; ISlide *slide = document->slides()->item(i); ++i)
+            inOrder.push_back(numberOf(slide));
+        ASSERT_EQ(inOrder, inSections) << "step " << step << " action " << action << " gap " << gap << " section " << section;
+        if (action > 1) {
+            for (const int slide : tool.GetSelected())
+                ASSERT_EQ(section, KSectionRanges(document).sectionOf(slide)) << "step " << step;
+        }
+    }
 }
 
 TEST_F(InteractionTest, aSlideIsDraggedAcrossTheBorderOfItsSection)
@@ -657,6 +750,39 @@ TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
     EXPECT_EQ(looks(), "-x-xx-x-");
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(looks(), "-x-xx---") << "slide 5 had that look already";
+}
+
+TEST_F(InteractionTest, keysChangeNoListOfAProtectedPresentation)
+{
+    divide();
+    {
+        KTransToolGuard step(&presentation->undo(), u"look");
+        presentation->coreDocument()->slides()->item(0)->setDisplayMasterShapes(0);
+        step.done = 1;
+    }
+    click(1);
+    key('C', CtrlKey | ShiftKey);
+    click(5);
+    const int steps = presentation->undo().GetUndoCount();
+    const auto tryAll = [&] {
+        const struct {
+            ULONG key;
+            ZAV_ShiftState shift;
+        } keys[] = { { KeyEnter, 0 }, { KeyUpArrow, CtrlKey }, { KeyDownArrow, CtrlKey | ShiftKey }, { 'V', CtrlKey | ShiftKey }, { KeyDelete, 0 } };
+        for (const auto &one : keys) {
+            key(one.key, one.shift);
+            EXPECT_EQ(steps, presentation->undo().GetUndoCount()) << one.key;
+        }
+    };
+    presentation->protection().setFlags(~KPresDocProtection::MayEdit);
+    tryAll();
+    EXPECT_TRUE(presentation->coreDocument()->slides()->item(4)->displayMasterShapes());
+    EXPECT_EQ(KSectionRanges(presentation->coreDocument()).size(1), 4);
+    window->put_ViewType(ViewType::SlideMaster);
+    use(MasterThumbnailsView);
+    click(5);
+    tryAll();
+    presentation->protection().setFlags(~0u);
 }
 
 TEST_F(InteractionTest, guidesOfProtectedPresentationsStay)
