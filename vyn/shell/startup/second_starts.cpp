@@ -41,17 +41,21 @@ static bool isOrdinary()
     return true;
 }
 
-/// False when nobody answers: he may have crashed, or be ending.
+/// False when nobody greets us: he may have crashed, be busy for long, or be ending.
 static bool handOver(const QStringList &paths)
 {
     constexpr int Patience = 5000;
     QLocalSocket running;
     running.connectToServer(address());
-    if (!running.waitForConnected(Patience))
+    if (!running.waitForConnected(Patience) || !running.waitForReadyRead(Patience))
         return false;
     QDataStream request(&running);
     request << paths;
-    return running.waitForReadyRead(Patience);
+    while (running.bytesToWrite()) {
+        if (!running.waitForBytesWritten(Patience))
+            return false;
+    }
+    return true;
 }
 
 SecondStarts::SecondStarts(const KxStartup &startup)
@@ -82,13 +86,12 @@ void SecondStarts::accept()
             request >> paths;
             if (!request.commitTransaction())
                 return;
-            start->write("1");
             const auto isStarting = [] { return !KVApplication::getInstance()->activeMainWindow(); };
             KIOScheduler::whenCalm(&m_server, isStarting, [paths] { open(paths); });
         };
         QObject::connect(start, &QLocalSocket::readyRead, start, read);
-        if (start->bytesAvailable())
-            read();
+        // Who has stopped waiting opens his files himself, and hears no greeting.
+        start->write("1");
     }
 }
 

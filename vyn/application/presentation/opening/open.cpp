@@ -104,10 +104,12 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         m_lock.remember(fullPath());
     if (args.untitled && isFile)
         keepLinks(this, QFileInfo(path).path(), {});
-    if (args.untitled || !isFile)
+    if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
-    else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering())
+        stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
+    } else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering()) {
         addToRecentFiles();
+    }
     StatisticsManager::getInstance().count("FileOpened", m_format);
     KxLogger::writeOperation(this,
         QStringLiteral("openfile_SUCCEED (fileName=%1, fileSize=%2 bReadOnly=%3)").arg(path).arg(size).arg(m_readOnly),

@@ -3,6 +3,8 @@
 #include "core/base/notify_sink.h"
 #include "core/base/share.h"
 #include "core/runtime/dirs.h"
+#include "vyn/application/application.h"
+#include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 
@@ -34,6 +36,11 @@ HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, cons
     return result;
 }
 
+static KVApplication *application()
+{
+    return KVApplication::getInstance();
+}
+
 /// Hears of saves.
 class KWebDAVService::Listener : public KDocCoreNotify {
 public:
@@ -51,7 +58,7 @@ private:
         if (presentation->fullPath() == m_service->m_path)
             m_service->upload();
         else // once this news has gone round
-            QTimer::singleShot(0, m_service, &KWebDAVService::leave);
+            QTimer::singleShot(0, m_service, &KWebDAVService::letGo);
         return true;
     }
     KWebDAVService *const m_service;
@@ -147,18 +154,21 @@ void KWebDAVService::download()
 
 void KWebDAVService::bind(KVPresentation *presentation)
 {
-    if (presentation) {
+    const bool isOfServer = presentation && presentation->hasFile(); // else it is a new one with that content
+    if (isOfServer) {
         constexpr int HalfAnHour = 1800 * 1000;
         m_path = presentation->fullPath();
         m_listener = std::make_unique<Listener>(this, presentation);
-        connect(&presentation->notices(), &QObject::destroyed, this, &KWebDAVService::leave);
+        connect(&presentation->notices(), &QObject::destroyed, this, &KWebDAVService::letGo);
+        application()->lockApplication(true, false);
+        m_holdsProgram = true;
         auto *timer = new QTimer(this);
         connect(timer, &QTimer::timeout, this, &KWebDAVService::refreshLock);
         timer->start(HalfAnHour);
     }
     Q_EMIT opened(presentation, 0, {});
-    if (!presentation)
-        end(); // people were told already
+    if (!isOfServer)
+        end();
 }
 
 void KWebDAVService::refreshLock()
@@ -182,31 +192,43 @@ void KWebDAVService::upload()
         headers["If"] = "(<" + m_token + ">)";
     request("PUT", title, headers, file.readAll(), {}, [this](const QByteArray &, const ZDownloadErrorInfo *error) {
         m_isUploading = false;
+        m_isUnsent = error;
         Q_EMIT uploaded(error ? error->message : QString());
         if (std::exchange(m_isOld, false))
             upload();
         else if (!m_listener)
-            error ? deleteLater() : end(); // what the server didn't take stays here
+            end();
     });
 }
 
 /// The presentation is closed, or lives elsewhere now.
-void KWebDAVService::leave()
+void KWebDAVService::letGo()
 {
-    const bool isFirst = bool(m_listener);
-    m_listener.reset();
-    if (isFirst && !m_isUploading)
+    if (!std::exchange(m_listener, nullptr))
+        return;
+    if (m_isUnsent)
+        upload(); // the last chance
+    if (!m_isUploading)
         end();
 }
 
-/// The copy goes, and others may change the file.
+/// Others may change the file, and the copy goes, unless it has what the server didn't take.
 void KWebDAVService::end()
 {
-    if (!m_path.isEmpty()) {
+    if (m_isUnsent) {
+        application()->recentFiles()->add(m_path, false);
+    } else if (!m_path.isEmpty()) {
         QFile::remove(m_path);
         QDir().rmdir(QFileInfo(m_path).path());
     }
     if (m_token.isEmpty())
-        return deleteLater();
-    request("UNLOCK", {}, { { "Lock-Token", "<" + m_token + ">" } }, {}, {}, [this](const QByteArray &, const ZDownloadErrorInfo *) { deleteLater(); });
+        return leave();
+    request("UNLOCK", {}, { { "Lock-Token", "<" + m_token + ">" } }, {}, {}, [this](const QByteArray &, const ZDownloadErrorInfo *) { leave(); });
+}
+
+void KWebDAVService::leave()
+{
+    if (std::exchange(m_holdsProgram, false))
+        application()->lockApplication(false, true);
+    deleteLater();
 }

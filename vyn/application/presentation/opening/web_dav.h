@@ -41,8 +41,9 @@ private:
     void bind(KVPresentation *presentation);
     void refreshLock();
     void upload();
-    void leave();
+    void letGo();
     void end();
+    void leave();
 
     KVPresentations *const m_presentations;
     const QUrl m_address;
@@ -51,5 +52,8 @@ private:
     QByteArray m_token; ///< of our lock; empty without one
     QString m_path;
     std::unique_ptr<Listener> m_listener; ///< as long as the presentation is open
-    bool m_isUploading = false, m_isOld = false; ///< saved again meanwhile
+    bool m_isUploading = false;
+    bool m_isOld = false; ///< saved again meanwhile
+    bool m_isUnsent = false; ///< the server didn't take the last save
+    bool m_holdsProgram = false;
 };
