@@ -172,7 +172,8 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
         PresentationFormat format;
         const char *name, *start;
     } exports[] = { { FormatMht, "deck.mht", "MIME-Version" }, { FormatHtml, "deck.html", "<!DOCTYPE html>" },
-        { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" }, { FormatDocx, "deck.docx", "PK" } };
+        { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" }, { FormatDocx, "deck.docx", "PK" },
+        { FormatPng, "deck.png", "\x89PNG" } };
     const std::vector<const FileType *> types = savedTypes();
     program.shell.answer = AnswerYes;
     for (const auto &c : exports) {

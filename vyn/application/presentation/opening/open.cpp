@@ -268,8 +268,11 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     if (isFile && !args.untitled && _zav_DecodeBackupFileName(wstr(path), &document) && !document.isEmpty()) {
         // The work of a crashed run: saving puts it into the document's own place.
         m_autoSave.recoverFrom(path);
-        m_readOnly = false;
+        SetReadOnly(false);
         setFullPath(document);
+        const int own = formatOfPath(document);
+        if (canSaveFormat(own) && !isExportFormat(own))
+            setFormat(own);
     } else {
         setFullPath(path);
     }
