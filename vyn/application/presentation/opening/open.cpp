@@ -173,7 +173,7 @@ HRESULT KVPresentation::openEmptyFile(VynOpenArgs &args)
         return hr;
     const QString path = bstrToQString(args.source->name);
     setFullPath(path);
-    m_readOnly = args.readOnly;
+    SetReadOnly(args.readOnly);
     // An empty "notes.txt" becomes a presentation all the same: saving keeps all of it.
     const int byName = formatOfPath(path);
     setFormat(canSaveFormat(byName) && !isExportFormat(byName) ? byName : int(FormatPptx));

@@ -60,12 +60,17 @@ template <class Page> void eachLink(Page *page, const Change &change)
         return;
     for (int32_t i = 1; i <= count; ++i) {
         tv_stdptr<vynoldapi::Hyperlink> link;
-        zbase::tv_bstr address;
+        zbase::tv_bstr address, place;
         if (FAILED(links->Item(i, link.put())) || FAILED(link->get_Address(address.put())))
             continue;
         const QString wanted = change(address.toQString());
-        if (wanted != address.toQString())
-            link->put_Address(zbase::tv_bstr(wanted).get());
+        if (wanted == address.toQString())
+            continue;
+        // A new address begins at its start.
+        link->get_SubAddress(place.put());
+        link->put_Address(zbase::tv_bstr(wanted).get());
+        if (!place.empty())
+            link->put_SubAddress(place.get());
     }
 }
 

@@ -141,6 +141,14 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     ASSERT_TRUE(red.save(program.file("one/a red.png")));
     for (const char *address : { "notes.txt", "missing.txt", "https://example.org/notes.txt" })
         addLink(address);
+    const auto firstLink = [this](KVPresentation *of) {
+        tv_stdptr<vynoldapi::Hyperlinks> links;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        slide(of)->get_Hyperlinks(links.put());
+        links->Item(1, link.put());
+        return link;
+    };
+    ASSERT_EQ(firstLink(presentation)->put_SubAddress(tv_bstr(QStringLiteral("3")).get()), S_OK);
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> picture;
     slide(presentation)->get_Shapes(shapes.put());
@@ -160,6 +168,9 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     EXPECT_TRUE(isShown(packed));
     EXPECT_EQ(packed->undo().GetUndoCount(), 0);
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/other.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    tv_bstr place;
+    firstLink(presentation)->get_SubAddress(place.put());
+    EXPECT_EQ(place.toQString(), "3");
     EXPECT_EQ(addresses(program.file("two/other.pptx")),
         QStringList({ program.file("one/notes.txt"), "missing.txt", "https://example.org/notes.txt" }));
 }
