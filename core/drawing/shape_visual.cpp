@@ -485,6 +485,16 @@ HRESULT ShapeVisual::drawSingleVisualRubber(VisualEvent *event, ShapeVisual *rub
     auto *paint = dynamic_cast<VisualPaintEvent *>(event);
     if (!paint || !rubber || !paint->getDrawEnvParam().rubber)
         return NotHandled;
+    // A group has no look of its own.
+    for (AbstractVisual *child : rubber->isGroupVisual() ? rubber->getSubVisuals() : QList<AbstractVisual *>()) {
+        auto *member = dynamic_cast<ShapeVisual *>(child);
+        if (!member || paint->enter(member) != S_OK)
+            continue;
+        member->drawSingleVisualRubber(paint, member);
+        paint->leave(member);
+    }
+    if (rubber->isGroupVisual())
+        return S_OK;
     zpt::GraphicsStorer state(event->painter()->painter());
     event->painter()->setOpacity(0.5);
     rubber->paintEvent(paint);

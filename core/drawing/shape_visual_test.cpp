@@ -187,6 +187,25 @@ TEST_F(ShapeVisuals, effectsOfAGroupLieOnTheWhole)
     EXPECT_EQ(qRgb(0, 255, 0), image.pixel(210, 135));
 }
 
+TEST_F(ShapeVisuals, showWhereAGroupIsDragged)
+{
+    GroupShape *group = page->addGroup({ 100, 100, 200, 100 }, { 0, 0, 100, 50 });
+    page->add({ 0, 0, 20, 50 }, 0xFF0000, 0, group);
+    zpt::ImagePainter painter(400, 300);
+    painter.setupPageCoordinate();
+    VisualPaintEvent event(&painter, {});
+    KDrawingEnvParam environment;
+    environment.rubber = true;
+    event.setDrawEnvParam(environment);
+    event.transStack().push(QTransform::fromTranslate(1500, 0) * painter.transform());
+    page->visual(group)->drawSingleVisualRubber(&event, page->visual(group));
+    painter.end();
+    const QImage image = painter.image();
+    EXPECT_GT(qAlpha(image.pixel(120, 50)), 0);
+    EXPECT_LT(qAlpha(image.pixel(120, 50)), 255);
+    EXPECT_EQ(0u, image.pixel(160, 50));
+}
+
 TEST_F(ShapeVisuals, printAsPicturesWhatTheyShow)
 {
     AbstractShape *shape = page->add({ 150, 100, 100, 60 }, 0xFF0000, 30);
