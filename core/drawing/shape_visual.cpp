@@ -468,18 +468,6 @@ HRESULT ShapeVisual::visualEvent(VisualEvent *event)
     return m_contentPainted ? NotHandled : result;
 }
 
-HRESULT ShapeVisual::pasteEvent(VisualPaintEvent *event)
-{
-    if (auto *emulation = dynamic_cast<EmulatePaintEvent *>(event))
-        emulation->paste(this);
-    return NotHandled;
-}
-
-bool ShapeVisual::needEmulation(const KDrawingEnvParam &) const
-{
-    return visible() && effects().hasVisibleEffect();
-}
-
 HRESULT ShapeVisual::drawSingleVisualRubber(VisualEvent *event, ShapeVisual *rubber)
 {
     auto *paint = dynamic_cast<VisualPaintEvent *>(event);

@@ -206,28 +206,6 @@ TEST_F(ShapeVisuals, showWhereAGroupIsDragged)
     EXPECT_EQ(0u, image.pixel(160, 50));
 }
 
-TEST_F(ShapeVisuals, printAsPicturesWhatTheyShow)
-{
-    AbstractShape *shape = page->add({ 150, 100, 100, 60 }, 0xFF0000, 30);
-    page->add({ 20, 20, 50, 50 }, 0x0000FF);
-    OuterShadowEffect shadow;
-    shadow.color = Color::fromRgb(0x00FF00);
-    shadow.distance = 20 * TwipsPerPixel * EmuPerTwip;
-    shape->mutableEffects().setOuterShadow(shadow);
-
-    zpt::ImagePainter painter(400, 300);
-    painter.setupPageCoordinate();
-    EmulatePaintEvent event(&painter, {});
-    event.transStack().push(painter.transform());
-    event.emulatePaint(page->tree->getVisual(page->pane->getContext()), { { page->visual(shape), {} } });
-    painter.end();
-
-    const QImage pasted = painter.image(), direct = page->painted();
-    for (const QPoint &at : { QPoint(40, 40), QPoint(200, 130), QPoint(165, 95), QPoint(258, 160), QPoint(300, 200) })
-        EXPECT_EQ(direct.pixel(at), pasted.pixel(at)) << at.x() << ' ' << at.y();
-    EXPECT_EQ(qRgb(0, 255, 0), pasted.pixel(258, 160));
-}
-
 TEST_F(ShapeVisuals, areHitWhereTheyAreSeen)
 {
     AbstractShape *filled = page->add({ 100, 100, 100, 20 }, 0xFF0000, 90);
