@@ -6,6 +6,7 @@
 #include "core/drawing/connector.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/log.h"
@@ -162,13 +163,18 @@ MEMBER(HRESULT)::IncrementRotation(float increment)
         [=](AbstractShape *shape) { return setRotation(shape, rotationOf(shape) + increment); }, increment);
 }
 
+/// What a range takes along; a single shape says why it can't.
+static bool canScale(const AbstractShape *shape, bool ofOriginal)
+{
+    return !shape->hasTable() && (!ofOriginal || hasPicture(shape) || shape->hasSvg());
+}
+
 MEMBER(HRESULT)::ScaleWidth(float factor, ZavTriState ofOriginal, ZavScaleFrom from)
 {
     return changeEach(
         "ScaleWidth",
         [=](AbstractShape *shape) {
-            // In a range only what grows as a whole.
-            return IsRange && shape->hasTable() ? S_FALSE : scaleSide(shape, ShapeSide::Width, factor, ofOriginal != zavFalse, from);
+            return IsRange && !canScale(shape, ofOriginal != zavFalse) ? S_FALSE : scaleSide(shape, ShapeSide::Width, factor, ofOriginal != zavFalse, from);
         },
         factor, ofOriginal, from);
 }
@@ -178,8 +184,7 @@ MEMBER(HRESULT)::ScaleHeight(float factor, ZavTriState ofOriginal, ZavScaleFrom 
     return changeEach(
         "ScaleHeight",
         [=](AbstractShape *shape) {
-            // In a range only what grows as a whole.
-            return IsRange && shape->hasTable() ? S_FALSE : scaleSide(shape, ShapeSide::Height, factor, ofOriginal != zavFalse, from);
+            return IsRange && !canScale(shape, ofOriginal != zavFalse) ? S_FALSE : scaleSide(shape, ShapeSide::Height, factor, ofOriginal != zavFalse, from);
         },
         factor, ofOriginal, from);
 }
@@ -673,10 +678,8 @@ MEMBER(HRESULT)::Cut()
     static const NamedText step { "vyn_vyncore", "Cut", "VY_CUTSLIDE" };
     const ShapeList all = shapes();
     const HRESULT hr = apiCall(this, document(), { ApiName, "Cut", step.text() }, [&] {
-        HRESULT done = Copy();
-        for (int i = 0; i < all.size() && SUCCEEDED(done); ++i)
-            done = IsRange ? deleteByUser(all[i]) : deleteShape(all[i]);
-        return done;
+        const HRESULT copying = Copy();
+        return FAILED(copying) ? copying : IsRange ? deleteByUser(all) : deleteShape(all.first());
     });
     if (IsRange && SUCCEEDED(hr))
         m_range->Reset();

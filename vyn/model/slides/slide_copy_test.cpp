@@ -3,6 +3,8 @@
 #include "core/store/atom.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -44,4 +46,36 @@ TEST(SlideCopy, animationsMoveTheCopiedShapes)
     int count = 0;
     p->slides()->getCount(&count);
     EXPECT_EQ(2, count);
+}
+
+TEST(SlideCopy, copiedCommentsGetNumbersThatAreFree)
+{
+    TestPresentation p, other;
+    ISlide *source = p.addSlide(p.addLayout(p.addMaster()));
+    zbase::tv_stdptr<ICommentAuthors> authors;
+    p->getCommentAuthors(authors.put());
+    const auto numbers = [](ISlide *slide) {
+        zbase::tv_stdptr<IComments> comments;
+        std::vector<int> all;
+        slide->getComments(comments.put());
+        for (int i = 0; i < comments->Count(); ++i) {
+            zbase::tv_stdptr<IComment> comment;
+            comments->Item(i, comment.put());
+            all.push_back(comment->GetIndex());
+        }
+        return all;
+    };
+    zbase::tv_stdptr<IComments> comments;
+    source->getComments(comments.put());
+    for (int i = 0; i < 2; ++i) {
+        zbase::tv_stdptr<IComment> comment;
+        comments->Add(comment.put());
+        signComment(comment.get(), authors.get(), QStringLiteral("Ann"));
+    }
+    zbase::tv_stdptr<ISlide> copy, elsewhere;
+    ASSERT_EQ(S_OK, duplicateSlide(source, -1, copy.put()));
+    EXPECT_EQ((std::vector<int> { 1, 2 }), numbers(source));
+    EXPECT_EQ((std::vector<int> { 3, 4 }), numbers(copy.get()));
+    ASSERT_EQ(S_OK, copySlide(copy.get(), other.addLayout(other.addMaster()), -1, elsewhere.put()));
+    EXPECT_EQ((std::vector<int> { 3, 4 }), numbers(elsewhere.get())) << "nobody has these there";
 }

@@ -12,6 +12,7 @@
 #include "core/layer/view.h"
 #include "core/runtime/product.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
@@ -242,6 +243,8 @@ bool KxVynMainWindow::event(QEvent *event)
             tellPlace();
         else if (type == QEvent::ShowToParent || type == QEvent::HideToParent)
             core->SetDisplayState(!isHidden());
+        if (type == QEvent::ShowToParent)
+            followDisplayMode(); // what scripts chose before anybody could see it
     }
     if (type == LeaveHeldStateEvent) {
         if (QWidget *view = currentView())
@@ -398,8 +401,13 @@ bool KxVynMainWindow::closeDocuments()
     }
     // Windows of documents that are shown elsewhere, too.
     IKCoreObjects *windows = coreMainWindow()->windows();
-    for (uint32_t i = windows->GetCount(); i > 0; --i)
-        windows->GetItem(i - 1)->Destroy();
+    for (uint32_t i = windows->GetCount(); i > 0; --i) {
+        auto *window = static_cast<IKWindow *>(windows->GetItem(i - 1));
+        const auto presentation = zbase::queryInterface<IKPresentation>(window->GetPresentation());
+        window->Destroy();
+        if (presentation)
+            presentation->NotifyDocumentWindows(); // their titles count them
+    }
     return true;
 }
 

@@ -16,6 +16,12 @@ const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12);
 const frame = slide.Shapes.AddChart2(-1, 51, 50, 60, 400, 300, true), chart = frame.Chart;
 same([frame.HasChart, chart.ChartType, chart.SeriesCollection().Count, chart.HasTitle, chart.HasLegend], "-1,51,3,true,true", "a new chart");
 fails(() => slide.Shapes.AddChart2(-1, 12345, 50, 60, 400, 300, true));
+for (const [style, read] of [[201, 2], [5, 5]]) {
+    const styled = slide.Shapes.AddChart2(style, 51, 50, 60, 400, 300, true);
+    styled.Chart.ChartData.Activate();
+    same([styled.Chart.ChartStyle, styled.Chart.ChartData.Workbook.Worksheets(1).Range("B2").Value], [read, 3.2], "style and data of a new chart");
+    styled.Delete();
+}
 
 const first = () => chart.SeriesCollection(1), value = () => chart.Axes(2), category = () => chart.Axes(1);
 // [what is done, what it reads before, and then]
