@@ -230,6 +230,7 @@ protected:
             const QPointF centre = item.toDrawing.map(rect.center());
             const QSizeF size = rect.normalized().size();
             item.visual->setAnchorRect({ centre - QPointF(size.width(), size.height()) / 2, size });
+            item.visual->updateChildInfo();
             if (isCallout)
                 setCalloutTip(item.visual, item.visual->calcTransFromCurrent2Layer().inverted().map(tip));
         }
