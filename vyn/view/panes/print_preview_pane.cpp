@@ -6,6 +6,7 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/painting/slide_frame.h"
 #include "vyn/view/panes/drawing_tool.h"
@@ -31,7 +32,10 @@ IPrintService *KPrintPreviewPane::pages()
         IKApplication *application = m_host->view()->GetApplication();
         if (application && SUCCEEDED(application->queryService(iidOf<IKSettings>(), settings.putVoid())) && settings)
             job.usesPrintableArea = settings->number(Setting::PrintCompatibleMso);
-        _vyCreatePrintService(m_presentation, job, m_pages.put());
+        if (const auto onPrinter = ViewTools::get().printedPages)
+            m_pages.attach(onPrinter(m_presentation, job));
+        if (!m_pages)
+            _vyCreatePrintService(m_presentation, job, m_pages.put());
     }
     return m_pages.get();
 }
