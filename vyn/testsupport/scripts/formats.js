@@ -28,6 +28,17 @@ pair = group();
 pair.Fill.TwoColorGradient(1, 1);
 same(pair.GroupItems(2).Duplicate().Item(1).Fill.Type, 3, "copy of a member");
 
+// Painting a group paints its members; a painted group gives the look of its first one.
+const model = slide.Shapes.AddShape(1, 500, 10, 50, 50), family = group(), plain = slide.Shapes.AddShape(9, 500, 80, 50, 50);
+model.Fill.ForeColor.RGB = red;
+model.PickUp();
+family.Apply();
+same(colors(family.GroupItems), [red, red], "members of a painted group");
+family.GroupItems(1).Fill.ForeColor.RGB = blue;
+family.PickUp();
+plain.Apply();
+same(plain.Fill.ForeColor.RGB, blue, "shape painted like a group");
+
 // A scene turns a group as one.
 pair.GroupItems(1).ThreeD.RotationX = 10;
 pair.ThreeD.RotationY = 40;
