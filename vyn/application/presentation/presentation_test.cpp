@@ -461,6 +461,17 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     EXPECT_EQ(backup::findLost(folder), QStringList());
 }
 
+TEST(Presentations, ScriptsThatOpenFilesUnseenGetNoQuestions)
+{
+    TestProgram program;
+    for (const int withWindow : { 0, -1 }) {
+        const HRESULT hr = program.application->presentations()->Open(zbase::tv_bstr(program.file("missing.pptx")).get(), KVariant(), KVariant(), {}, {},
+            oldapi::ZavTriState(withWindow), zbase::tv_stdptr<vynoldapi::_Presentation>().put());
+        EXPECT_LT(hr, 0);
+        EXPECT_EQ(program.shell.told.size(), withWindow ? 1 : 0);
+    }
+}
+
 TEST(Presentations, OldBackupsAreLookedAtWithoutHarm)
 {
     TestProgram program;
