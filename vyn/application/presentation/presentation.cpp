@@ -37,10 +37,10 @@ bool KVynFileLock::acquire(const QString &path)
 {
     if (holds(path))
         return true;
+    release();
     const FileLock lock = _XFileLockWrite(wstr(path));
     if (lock == NoFileLock || lock == FileLockFailed)
         return false;
-    release();
     m_lock = lock;
     m_path = path;
     return true;
@@ -64,6 +64,12 @@ void KVynFileLock::remember(const QString &path)
 {
     m_remembered = path;
     m_stamp = stampOf(path);
+}
+
+void KVynFileLock::mistrust(const QString &path)
+{
+    m_remembered = path;
+    m_stamp = {};
 }
 
 bool KVynFileLock::isChangedByOthers(const QString &path) const

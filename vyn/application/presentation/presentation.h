@@ -50,6 +50,8 @@ public:
 
     /// The file is what this document was read from, or written to.
     void remember(const QString &path);
+    /// It is newer than this document.
+    void mistrust(const QString &path);
     /// Locks keep out who asks for them: others may have put another file there meanwhile.
     bool isChangedByOthers(const QString &path) const;
 

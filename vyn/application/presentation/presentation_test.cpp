@@ -461,6 +461,44 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     EXPECT_EQ(backup::findLost(folder), QStringList());
 }
 
+TEST(Presentations, OldBackupsAreLookedAtWithoutHarm)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder(), path = program.file("work.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    const QString old = backup::nameFor(folder + "/originals", path, QStringLiteral(".pptx"));
+    ASSERT_TRUE(QDir().mkpath(folder + "/originals"));
+    ASSERT_EQ(made->writeCopy(old, FormatPptx), S_OK);
+    QFile file(old);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime));
+    file.close();
+    edit(made);
+    ASSERT_EQ(made->Save(), S_OK);
+    made->Close(VARIANT_FALSE);
+
+    const QByteArray present = read(path);
+    KVPresentation *opened = program.open(old);
+    ASSERT_TRUE(opened);
+    ASSERT_EQ(opened->fullPath(), path);
+    program.shell.answer = AnswerNo;
+    EXPECT_LT(opened->Save(), 0);
+    EXPECT_EQ(read(path), present) << "it is newer";
+    opened->Close(VARIANT_FALSE);
+    EXPECT_TRUE(QFile::exists(old)) << "somebody may want to look again";
+}
+
+TEST(Presentations, NewOnesOfTheSameNameAreAllOffered)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder();
+    const QString latest = backup::nameFor(folder, QStringLiteral("Presentation1"), QStringLiteral(".pptx"));
+    const QString older = QString(latest).replace(QStringLiteral("~2"), QStringLiteral("~1"));
+    write(latest, "work");
+    write(older, "other work");
+    EXPECT_EQ(backup::findLost(folder), QStringList({ latest, older }));
+}
+
 namespace {
 
 struct Listener final : zbase::KFakeUnknown<ITransactionEvent>, zbase::KFakeUnknown<IPresentationEvent> {

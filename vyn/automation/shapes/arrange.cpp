@@ -110,15 +110,7 @@ HRESULT deleteShape(AbstractShape *shape)
     for (GroupShape *above = group; above; above = above->parentGroup())
         above->notifyModelChanging(ChangeHint::Structure); // its effects lie around all members
     parent->removeChild(shape);
-    while (group && group->childCount() == 0) {
-        GroupShape *above = group->parentGroup();
-        group->getParent()->removeChild(group);
-        group = above;
-    }
-    if (group && group->childCount() == 1)
-        ungroupShape(group);
-    else if (group)
-        group->fitToChildren();
+    tidyGroup(group);
     return S_OK;
 }
 

@@ -241,7 +241,13 @@ class KCommand_SaveAllFiles final : public DocumentCommand {
         KVPresentations *all = program()->presentations();
         for (uint32_t i = 0; i < all->GetCount(); ++i) {
             KVPresentation *presentation = all->presentationAt(i);
-            const HRESULT hr = presentation->IsReadOnly() || presentation->isSaved() ? S_OK : saveByUser(presentation);
+            if (presentation->IsReadOnly() || presentation->isSaved())
+                continue;
+            // Who is asked for a name sees what it is for.
+            vynoldapi::DocumentWindow *window = presentation->documentWindows()->activeWindow();
+            if (!presentation->hasFile() && window)
+                window->Activate();
+            const HRESULT hr = saveByUser(presentation);
             result = FAILED(hr) ? hr : result;
         }
         return result;

@@ -184,10 +184,10 @@ template <class Accept> static QStringList namesOf(const std::set<int> &used, IK
     return names;
 }
 
-static std::set<int> numbersOf(IPresentation *presentation)
+static std::set<int> numbersOf(IPresentation *presentation, UsedFontPlaces places)
 {
     std::set<int> used;
-    visitUsedFonts(presentation, InTexts, [&used](int font, const QString &) { used.insert(font); });
+    visitUsedFonts(presentation, places, [&used](int font, const QString &) { used.insert(font); });
     return used;
 }
 
@@ -208,12 +208,12 @@ static bool isMissing(const TxFontFamilyName &family, IKFontTable *fonts)
 
 QStringList usedFonts(IPresentation *presentation)
 {
-    return namesOf(numbersOf(presentation), fontTable(presentation).get(), [](const TxFontFamilyName &, IKFontTable *) { return true; });
+    return namesOf(numbersOf(presentation, InTextsAndBullets), fontTable(presentation).get(), [](const TxFontFamilyName &, IKFontTable *) { return true; });
 }
 
 QStringList missingFonts(IPresentation *presentation)
 {
-    return namesOf(numbersOf(presentation), fontTable(presentation).get(), isMissing);
+    return namesOf(numbersOf(presentation, InTexts), fontTable(presentation).get(), isMissing);
 }
 
 QStringList missingFonts(ISlideBase *page, AbstractModel *shape)

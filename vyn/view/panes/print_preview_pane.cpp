@@ -1,7 +1,11 @@
 #include "vyn/view/panes/print_preview_pane.h"
 
+#include "core/layer/application.h"
+#include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/painting/slide_frame.h"
 #include "vyn/view/panes/drawing_tool.h"
@@ -23,6 +27,10 @@ IPrintService *KPrintPreviewPane::pages()
         PrintJob job;
         job.choice.selected = m_slides->selectedIndexes();
         job.choice.current = qMax(0, m_slides->shownIndex());
+        zbase::tv_stdptr<IKSettings> settings;
+        IKApplication *application = m_host->view()->GetApplication();
+        if (application && SUCCEEDED(application->queryService(iidOf<IKSettings>(), settings.putVoid())) && settings)
+            job.usesPrintableArea = settings->number(Setting::PrintCompatibleMso);
         _vyCreatePrintService(m_presentation, job, m_pages.put());
     }
     return m_pages.get();

@@ -137,13 +137,6 @@ void KPrintPageLayout::drawBackground(int page, zpt::PainterExt *painter)
         sheet = itemAt(page) ? itemAt(page)->getNotesPage() : nullptr;
     if (!sheet)
         return;
-    if (m_sheet == PrintSheet::Notes && !sheet->getShapeTree()->getChildCount()) {
-        // Nobody has written notes yet: the page still shows which slide it is for.
-        QRectF top = m_area;
-        top.setHeight(m_area.height() / 2);
-        drawSlide(page, fitRectToAspect(top, m_slide), painter);
-        return;
-    }
     if (!m_pages)
         m_pages = std::make_unique<SlideImgGenerator>(m_document, NotesPageView);
     const FieldsOfSheet fields(m_presentation, m_sheet == PrintSheet::Notes ? nullptr : sheet, page + 1);

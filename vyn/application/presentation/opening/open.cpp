@@ -97,12 +97,16 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         return hr;
     }
     m_openedFromFile = !args.untitled;
-    if (isFile && !args.untitled)
+    if (isFile && !args.untitled && m_autoSave.isRecovering() && QFileInfo(fullPath()).lastModified() > QFileInfo(path).lastModified())
+        m_lock.mistrust(fullPath());
+    else if (isFile && !args.untitled)
         m_lock.remember(fullPath());
-    if (args.untitled || !isFile)
+    if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : args.displayName);
-    else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering())
+        stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
+    } else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering()) {
         addToRecentFiles();
+    }
     StatisticsManager::getInstance().count("FileOpened", m_format);
     KxLogger::writeOperation(this,
         QStringLiteral("openfile_SUCCEED (fileName=%1, fileSize=%2 bReadOnly=%3)").arg(path).arg(size).arg(m_readOnly),

@@ -3,6 +3,8 @@
 #include "core/base/notify_sink.h"
 #include "core/base/share.h"
 #include "core/runtime/dirs.h"
+#include "vyn/application/application.h"
+#include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 
@@ -32,6 +34,11 @@ HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, KVPr
     service->open();
     waiting.exec(QEventLoop::ExcludeUserInputEvents);
     return result;
+}
+
+static KVApplication *application()
+{
+    return KVApplication::getInstance();
 }
 
 /// Hears of saves.
@@ -151,9 +158,13 @@ void KWebDAVService::bind(KVPresentation *presentation)
         m_listener = std::make_unique<Listener>(this, presentation);
         connect(&presentation->notices(), &QObject::destroyed, this, [this] {
             m_listener.reset();
+            if (m_isUnsent)
+                upload(); // the last chance
             if (!m_isUploading)
                 end();
         });
+        application()->lockApplication(true, false);
+        m_holdsProgram = true;
         auto *timer = new QTimer(this);
         connect(timer, &QTimer::timeout, this, &KWebDAVService::refreshLock);
         timer->start(HalfAnHour);
@@ -184,22 +195,32 @@ void KWebDAVService::upload()
         headers["If"] = "(<" + m_token + ">)";
     request("PUT", title, headers, file.readAll(), {}, [this](const QByteArray &, const ZDownloadErrorInfo *error) {
         m_isUploading = false;
+        m_isUnsent = error;
         Q_EMIT uploaded(error ? error->message : QString());
         if (std::exchange(m_isOld, false))
             upload();
         else if (!m_listener)
-            error ? deleteLater() : end(); // what the server didn't take stays here
+            end();
     });
 }
 
-/// The copy goes, and others may change the file.
+/// Others may change the file, and the copy goes, unless it has what the server didn't take.
 void KWebDAVService::end()
 {
-    if (!m_path.isEmpty()) {
+    if (m_isUnsent) {
+        application()->recentFiles()->add(m_path, false);
+    } else if (!m_path.isEmpty()) {
         QFile::remove(m_path);
         QDir().rmdir(QFileInfo(m_path).path());
     }
     if (m_token.isEmpty())
-        return deleteLater();
-    request("UNLOCK", {}, { { "Lock-Token", "<" + m_token + ">" } }, {}, {}, [this](const QByteArray &, const ZDownloadErrorInfo *) { deleteLater(); });
+        return leave();
+    request("UNLOCK", {}, { { "Lock-Token", "<" + m_token + ">" } }, {}, {}, [this](const QByteArray &, const ZDownloadErrorInfo *) { leave(); });
+}
+
+void KWebDAVService::leave()
+{
+    if (std::exchange(m_holdsProgram, false))
+        application()->lockApplication(false, true);
+    deleteLater();
 }

@@ -40,6 +40,7 @@ private:
     void refreshLock();
     void upload();
     void end();
+    void leave();
 
     KVPresentations *const m_presentations;
     const QUrl m_address;
@@ -47,5 +48,8 @@ private:
     QByteArray m_token; ///< of our lock; empty without one
     QString m_path;
     std::unique_ptr<Listener> m_listener; ///< as long as the presentation is open
-    bool m_isUploading = false, m_isOld = false; ///< saved again meanwhile
+    bool m_isUploading = false;
+    bool m_isOld = false; ///< saved again meanwhile
+    bool m_isUnsent = false; ///< the server didn't take the last save
+    bool m_holdsProgram = false;
 };

@@ -137,9 +137,14 @@ HRESULT KPresentationSaving::mayWrite(const QString &path) const
 HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
 {
     KVApplication *application = m_presentation->application();
-    const QString question = QCoreApplication::translate("vyn_vynuil",
-        "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
-        "Choose No to keep it, and save yours under another name.");
+    const char *what = m_presentation->autoSave().isRecovering()
+        ? QT_TRANSLATE_NOOP("vyn_vynuil",
+              "“%1” is newer than this backup of it. Do you want to replace it with the backup?\n"
+              "Choose No to keep it, and save the backup under another name.")
+        : QT_TRANSLATE_NOOP("vyn_vynuil",
+              "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
+              "Choose No to keep it, and save yours under another name.");
+    const QString question = QCoreApplication::translate("vyn_vynuil", what);
     if (application->showMessage(question.arg(QFileInfo(path).fileName()), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
         return SaveWouldLoseWorkOfOthers;
     backup::keepOriginal(application->autoRecoverFolder(), path);
@@ -278,6 +283,9 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
 {
     if (HRESULT exported = S_OK; exports(request, &exported))
         return exported;
+    // The running one may hold all changes, but not in the file that is wanted now.
+    if (request.saveAs)
+        wait();
     if (m_work.isRunning()) {
         m_next = request;
         return S_OK;

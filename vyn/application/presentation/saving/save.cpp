@@ -43,7 +43,7 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
         return E_FAIL;
     if (QFileInfo::exists(path))
         return RenameExists;
-    const bool wasLocked = m_lock.isHeld();
+    const bool wasLocked = m_lock.isHeld(), isOurs = !m_lock.isChangedByOthers(fullPath());
     m_lock.release();
     const bool moved = QFile::rename(fullPath(), path);
     if (wasLocked)
@@ -54,7 +54,7 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
     if (SUCCEEDED(application()->recentFiles()->FindPath(zbase::tv_bstr(fullPath()).get(), former.put())) && former)
         former->Delete();
     setFullPath(path);
-    m_lock.remember(path);
+    isOurs ? m_lock.remember(path) : m_lock.mistrust(path);
     addToRecentFiles();
     tellRenamed();
     return S_OK;

@@ -169,6 +169,22 @@ TEST(Saving, peopleGoOnWhileAFileIsWritten)
     EXPECT_EQ(3, slidesIn(program, request.path));
 }
 
+TEST(Saving, anotherNameIsWantedThoughAFileWithAllIsOnItsWay)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    for (const char *name : { "a.pptx", "b.pptx" }) {
+        KSaveRequest request;
+        request.saveAs = true;
+        request.path = program.file(name);
+        ASSERT_EQ(S_OK, presentation->saving().start(request));
+    }
+    EXPECT_EQ(S_OK, presentation->saving().wait());
+    EXPECT_EQ(program.file("b.pptx"), presentation->fullPath());
+    EXPECT_EQ(1, slidesIn(program, program.file("a.pptx")));
+    EXPECT_EQ(1, slidesIn(program, program.file("b.pptx")));
+}
+
 TEST(Saving, emptyFilesOfAnyNameHoldWholePresentations)
 {
     for (const char *name : { "a.txt", "a.pdf", "a.odp", "a.pptx" }) {

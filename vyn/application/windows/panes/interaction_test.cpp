@@ -58,6 +58,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 namespace {
 
 int slideId(ISlide *slide)
@@ -386,6 +388,50 @@ TEST_F(InteractionTest, slidesComeAndGoInTheSectionWherePeopleAre)
     pane->OnMouse(int(MouseWheelBack & 0xFFFF), 0xFFFF, 0, 450, 300);
     EXPECT_EQ(selected(), "5: 5");
     EXPECT_TRUE(window->IsSectionExpanded(2));
+}
+
+TEST_F(InteractionTest, sectionsHoldSlidesThatFollowEachOtherWhateverPeopleDrop)
+{
+    divide();
+    IPresentation *document = presentation->coreDocument();
+    zbase::tv_stdptr<ISections> sections;
+    document->getSections(sections.put());
+    for (const int place : { 1, 0, -1 }) {
+        zbase::tv_stdptr<ISection> empty;
+        sections->createSection(empty.put());
+        sections->insertSection(empty.get(), place);
+    }
+    UilHostBinding host;
+    ASSERT_EQ(S_OK, uilBindHost(&host, static_cast<VynAbstractDocumentControl *>(pane->documentControl())));
+    KVynSlideSelectTool tool(host);
+    std::mt19937 random(8);
+    const auto upTo = [&](int last) { return std::uniform_int_distribution<int>(0, last)(random); };
+    for (int step = 0; step < 400; ++step) {
+        const KSectionRanges ranges(document);
+        tool.AddToSelection(1 + upTo(tool.GetItemCount() - 1), true);
+        if (upTo(1))
+            tool.ExtendSelection(1 + upTo(tool.GetItemCount() - 1), false);
+        const int section = 1 + upTo(ranges.count() - 1), gap = ranges.firstSlide(section) - 1 + upTo(ranges.size(section));
+        const int action = upTo(5);
+        if (!action && tool.GetItemCount() < 20)
+            tool.CopySelection(gap, section);
+        else if (action == 1)
+            presentation->undo().Undo(0, 1);
+        else
+            tool.MoveSelection(gap, section);
+        std::vector<int> inSections, inOrder;
+        for (int i = 0; i < sections->getCount(); ++i) {
+            for (int k = 0; k < sections->getSection(i)->getSlideCount(); ++k)
+                inSections.push_back(sections->getSection(i)->getSlideAt(k));
+        }
+        for (int i = 0; ISlide *slide = document->slides()->item(i); ++i)
+            inOrder.push_back(numberOf(slide));
+        ASSERT_EQ(inOrder, inSections) << "step " << step << " action " << action << " gap " << gap << " section " << section;
+        if (action > 1) {
+            for (const int slide : tool.GetSelected())
+                ASSERT_EQ(section, KSectionRanges(document).sectionOf(slide)) << "step " << step;
+        }
+    }
 }
 
 TEST_F(InteractionTest, aSlideIsDraggedAcrossTheBorderOfItsSection)
