@@ -70,6 +70,10 @@ ends.EndDisconnect();
 ball.Left -= 50;
 same([endOf(), ends.EndConnected, ends.BeginConnectedShape.Name, ends.BeginConnectionSite], [place[0] + 50, place[1], 0, "box", 3], "loose end");
 ends.EndConnect(ball, 2);
+const twins = shapes.Range(["box", "ball", "rod"]).Duplicate(), twin = twins.Item(3).ConnectorFormat, only = rod.Duplicate();
+same([twin.BeginConnectedShape.Id, twin.EndConnectedShape.Id, only.ConnectorFormat.BeginConnected], [twins.Item(1).Id, twins.Item(2).Id, 0], "ends of copied connectors");
+twins.Delete();
+only.Delete();
 fails(() => ends.EndConnect(ball, 99));
 fails(() => ball.ConnectorFormat.Type);
 
