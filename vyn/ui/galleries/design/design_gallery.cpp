@@ -124,7 +124,8 @@ public:
     {
         KDesignsCache &pictures = static_cast<KxVynDesignModel *>(model())->pictures();
         const int key = number << 8 | width(); // large ones have pictures of their own
-        if (!pictures.hasDesign(text(), key))
+        // What went since the list was made may have to be painted once more.
+        if (!pictures.hasDesign(text(), key) && KxVynDesignModel::masters().contains(master))
             addPicture(pictures, master, text(), key);
         drawPicture(painter, rect, pictures, text(), key);
     }
@@ -341,7 +342,8 @@ bool KxVynDesignCommand::prepare(int index)
 void KxVynDesignCommand::apply(int index)
 {
     KGalleryModelAbstractItem *item = dataSource()->element(index);
-    if (const auto *used = dynamic_cast<UsedDesignItem *>(item))
+    const auto *used = dynamic_cast<UsedDesignItem *>(item);
+    if (used && KxVynDesignModel::masters().contains(used->master))
         chooseDesign(used->master);
     else if (const auto *offered = dynamic_cast<TemplateItem *>(item))
         chooseDesign(offered->source->design());
