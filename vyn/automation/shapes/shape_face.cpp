@@ -8,6 +8,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_range.h"
+#include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
@@ -649,6 +650,26 @@ MEMBER(HRESULT)::Delete()
     return hr;
 }
 
+/// Copied connectors lead to what was copied with them, or to nothing.
+static void connectCopies(const ShapeCopies &pairs, ShapeTree *tree)
+{
+    const auto copyOf = [&](unsigned id) {
+        const auto found = std::find_if(pairs.begin(), pairs.end(), [=](const auto &pair) { return pair.first == id || pair.second == id; });
+        return found == pairs.end() ? 0 : found->second;
+    };
+    for (const auto &pair : pairs) {
+        AbstractShape *copy = tree->find(pair.second);
+        if (copy && copy->hasStartConnection()) {
+            const ConnectionInfo end = copy->startConnection();
+            copyOf(end.shapeId) ? copy->setStartConnection({ copyOf(end.shapeId), end.site }) : copy->removeStartConnection();
+        }
+        if (copy && copy->hasEndConnection()) {
+            const ConnectionInfo end = copy->endConnection();
+            copyOf(end.shapeId) ? copy->setEndConnection({ copyOf(end.shapeId), end.site }) : copy->removeEndConnection();
+        }
+    }
+}
+
 MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
 {
     ShapeList copies;
@@ -660,6 +681,8 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
                 noteCopies(shape, copy, &pairs);
             }
         }
+        if (!copies.isEmpty())
+            connectCopies(pairs, copies.first()->shapeTree());
         ISlideBase *page = copies.isEmpty() ? nullptr : getSlideBase(copies.first());
         if (page && timingMarkup(page))
             animateCopies(KEzuOperation(page), pairs, page);

@@ -1,19 +1,27 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
+#include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/outline/outline_visual.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/outline_document_control.h"
 
 #include <QKeyEvent>
+#include <QMouseEvent>
 #include <QRegularExpression>
 #include <QTabWidget>
 
@@ -136,6 +144,30 @@ TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
     EXPECT_GT(caret(), behindOne);
     second->undo().Undo(0, 1);
     EXPECT_LT(caret(), behindOne);
+}
+
+TEST_F(OutlinePaneTest, aClickLeadsBackToTheNotes)
+{
+    const auto click = [this](int kind, double down) {
+        for (KxVynView *one : window->findChildren<KxVynView *>()) {
+            if (one->paneKind() == kind && one->isVisible())
+                view = one;
+        }
+        const QPoint point(view->width() / 2, int(view->height() * down));
+        for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+            QMouseEvent event(type, point, view->mapToGlobal(point), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {});
+            QCoreApplication::sendEvent(view, &event);
+        }
+        view->setFocus();
+    };
+    for (const char *letter : { "a", "b", "c" }) {
+        click(NotesView, 0.5);
+        type(letter);
+        click(SlideView, 0.99);
+    }
+    zbase::tv_stdptr<IKShape> notes;
+    ASSERT_EQ(S_OK, second->coreDocument()->slides()->item(0)->getNotesPage()->getNotesTextShape(notes.put()));
+    EXPECT_EQ(3, notes->coreShape()->textFrame()->ensureTextStream()->GetLength() - 1);
 }
 
 TEST_F(OutlinePaneTest, whateverIsTypedGoesBackStepByStep)

@@ -3,13 +3,10 @@
 #include "core/app/application/application.h"
 #include "core/app/application/startup.h"
 #include "core/app/window/main_window.h"
-#include "core/layer/command_ids.h"
 #include "core/runtime/dirs.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/application/windows/command_route.h"
-#include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/io_scheduler.h"
 
@@ -41,17 +38,21 @@ static bool isOrdinary()
     return true;
 }
 
-/// False when nobody answers: he may have crashed, or be ending.
+/// False when nobody greets us: he may have crashed, be busy for long, or be ending.
 static bool handOver(const QStringList &paths)
 {
     constexpr int Patience = 5000;
     QLocalSocket running;
     running.connectToServer(address());
-    if (!running.waitForConnected(Patience))
+    if (!running.waitForConnected(Patience) || !running.waitForReadyRead(Patience))
         return false;
     QDataStream request(&running);
     request << paths;
-    return running.waitForReadyRead(Patience);
+    while (running.bytesToWrite()) {
+        if (!running.waitForBytesWritten(Patience))
+            return false;
+    }
+    return true;
 }
 
 SecondStarts::SecondStarts(const KxStartup &startup)
@@ -82,13 +83,12 @@ void SecondStarts::accept()
             request >> paths;
             if (!request.commitTransaction())
                 return;
-            start->write("1");
             const auto isStarting = [] { return !KVApplication::getInstance()->activeMainWindow(); };
             KIOScheduler::whenCalm(&m_server, isStarting, [paths] { open(paths); });
         };
         QObject::connect(start, &QLocalSocket::readyRead, start, read);
-        if (start->bytesAvailable())
-            read();
+        // Who has stopped waiting opens his files himself, and hears no greeting.
+        start->write("1");
     }
 }
 
@@ -96,10 +96,9 @@ void SecondStarts::open(const QStringList &paths)
 {
     KVApplication *application = KVApplication::getInstance();
     KVPresentations *all = application->presentations();
-    if (!paths.isEmpty())
-        application->activeMainWindow()->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths), 0);
-    else if (all->GetCount() && !all->presentationAt(0)->isReplaceableBlank())
-        runCommand(CommandCall::here(CmdNewBlankFile)); // else people have before them what they want
+    // Who wants something new may have it before him.
+    if (!paths.isEmpty() || (all->GetCount() && !all->presentationAt(0)->isReplaceableBlank()))
+        application->activeMainWindow()->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(paths.isEmpty() ? nullptr : &paths), 0);
     if (KxMainWindow *window = KxApplication::currentMainWindow())
         window->showToFront();
 }
