@@ -288,7 +288,8 @@ TEST_F(InteractionTest, aFrameAroundShapesSelectsThem)
     };
     for (const uint32_t action : { MousePress, MouseDragQuery, MouseDragStart })
         mouse(int(action), 0, 50, 50);
-    mouse(int(MouseMove & 0xFFFF), 0xFFFF, 25000, 18000);
+    mouse(int(MouseMove & 0xFFFF), 0xFFFF, 100, 100);
+    pane->OnEvent(ScrollRepeat, 890, 590); // the view scrolls below the pointer
     mouse(int(MouseRelease), 0, 25000, 18000);
     EXPECT_EQ(shapes->selectedShapes().size(), shapes->getShapeTree()->getChildCount());
     EXPECT_GT(shapes->selectedShapes().size(), 1);
