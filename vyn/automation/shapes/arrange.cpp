@@ -122,17 +122,16 @@ AbstractShape *duplicateShape(AbstractShape *shape, double offset)
     auto *tree = dynamic_cast<VynShapeTree *>(shape->shapeTree());
     if (!tree)
         return nullptr;
-    AbstractShape *copy = nullptr;
-    if (GroupShape *group = shape->parentGroup()) {
-        copy = shape->cloneShape();
-        if (!copy)
-            return nullptr;
-        LayoutCreator::CreateClientData(copy, tree->getSlide());
-        group->insertChild(group->getChildCount(), copy);
+    GroupShape *group = shape->parentGroup();
+    ISlideBase *page = tree->getSlide(); // shapes on charts have none
+    AbstractShape *copy = page && !group ? copyShapeTo(page, shape) : shape->cloneShape();
+    if (copy && (group || !page)) {
+        if (page)
+            LayoutCreator::CreateClientData(copy, page);
+        AbstractModel *place = group ? static_cast<AbstractModel *>(group) : tree;
+        place->insertChild(place->getChildCount(), copy);
         completeCopy(shape, copy);
         copy->decRef();
-    } else {
-        copy = copyShapeTo(tree->getSlide(), shape);
     }
     if (copy && offset != 0)
         setPageRect(copy, pageRectOf(copy).translated(offset, offset));

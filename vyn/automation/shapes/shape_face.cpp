@@ -34,6 +34,7 @@
 #include "vyn/automation/shapes/text/text_effect_format.h"
 #include "vyn/automation/shapes/text/text_frame_objects.h"
 #include "vyn/automation/tables/cells.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/shapes/shape_type.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -683,7 +684,9 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
         }
         if (!copies.isEmpty())
             connectCopies(pairs, copies.first()->shapeTree());
-        ISlideBase *page = copies.isEmpty() ? nullptr : getSlideBase(copies.first());
+        // Those of shapes on charts would be taken for others by their numbers.
+        const auto *tree = copies.isEmpty() ? nullptr : dynamic_cast<VynShapeTree *>(copies.first()->shapeTree());
+        ISlideBase *page = tree ? tree->getSlide() : nullptr;
         if (page && timingMarkup(page))
             animateCopies(KEzuOperation(page), pairs, page);
         return copies.isEmpty() ? E_FAIL : S_OK;
