@@ -234,12 +234,6 @@ void Geometry2D::setAdjustValue(const QByteArray &name, double value)
         data()->setAdjustValue(name, value);
 }
 
-void Geometry2D::setTextBoxRectToDefault()
-{
-    if (auto *custom = dynamic_cast<CustomGeometry2D *>(data()))
-        custom->setTextBoxRect({});
-}
-
 PathItemList Geometry2D::paths(const QSizeF &size, const AdjustValues &adjusts, double scale) const
 {
     return m_data ? m_data->buildPaths(size, adjusts, scale) : PathItemList();

@@ -356,8 +356,6 @@ public:
     /// An outline of its own, in twips and any place: it is stretched to the shape from then on.
     void setPath(const QPainterPath &path);
     void setAdjustValue(const QByteArray &name, double value);
-    /// Text fills the whole shape again.
-    void setTextBoxRectToDefault();
 
     PathItemList paths(const QSizeF &size, const AdjustValues &adjusts = {}, double scale = 1) const;
     QRectF textRect(const QSizeF &size, const AdjustValues &adjusts = {}, double scale = 1) const;

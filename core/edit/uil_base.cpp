@@ -56,17 +56,6 @@ HRESULT KUilBase::HitTestShapes(IKShapeRange *range, double x, double y, int, IK
     return E_FAIL;
 }
 
-HRESULT KUilBase::HitTestShapes2(
-    IKShapeRange *range, double x, double y, int flag, IKShape **shape, ZavHitTest *hit) const
-{
-    const HRESULT result = HitTestShapes(range, x, y, flag, shape, hit);
-    if (result == S_OK && hit->kind == HitText) {
-        hit->kind = HitShape;
-        hit->code = HitShapeBody;
-    }
-    return result;
-}
-
 bool KUilBase::LetChildrenSetCursor(ZAV_ShiftState shift, double x, double y) const
 {
     ZavHitTest hit;
@@ -105,18 +94,6 @@ void KUilBase::Invalidate(const QRectF *rect) const
     AbstractLayerControl *layer = m_drawing ? m_drawing : m_host;
     const QRect area = layer->getLayerTransform().mapRect(*rect).toAlignedRect();
     viewport->Invalidate(&area, IKViewportService::InvalidatePlain);
-}
-
-void KUilBase::InvalidateRangeHandle(IKShapeRange *range) const
-{
-    LONG count = 0;
-    if (!m_drawing || !range || FAILED(range->GetShapeCount(&count)))
-        return;
-    for (LONG i = 0; i < count; ++i) {
-        zbase::tv_stdptr<IKShape> shape;
-        range->GetShapeByIndex(i, shape.put());
-        m_drawing->invalidateHandles(drawing::shapeOf(shape.get()));
-    }
 }
 
 void KUilBase::beginRubber(IRubberDrawer *drawer) const

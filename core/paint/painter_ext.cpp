@@ -105,15 +105,6 @@ void PainterExt::strokePath(const QPainterPath &path, const QPen &pen, bool pixe
     m_painter->strokePath(pixelAligned ? snapped(path, combined, centred ? 0.5 : 0) : path, drawn);
 }
 
-void PainterExt::strokePatternPath(const QPainterPath &path, const QPen &pen, bool pixelAligned)
-{
-    QPen drawn = pen;
-    QBrush brush = pen.brush();
-    brush.setTransform(m_painter->combinedTransform().inverted());
-    drawn.setBrush(brush);
-    strokePath(path, drawn, pixelAligned);
-}
-
 void PainterExt::drawImage(const QRectF &target, const QImage &image, const QRectF &source,
     Qt::ImageConversionFlags flags, const drawing::Effects *effects)
 {

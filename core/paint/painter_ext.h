@@ -73,8 +73,6 @@ public:
     void fillPath(const QPainterPath &path, const QBrush &brush) { m_painter->fillPath(path, brush); }
     /// Pens of width 0 or of about one device pixel stay crisp; aligned moves the path onto pixel centres.
     void strokePath(const QPainterPath &path, const QPen &pen, bool pixelAligned = false);
-    /// As strokePath; the pattern of the pen's brush keeps its size and place on the device.
-    void strokePatternPath(const QPainterPath &path, const QPen &pen, bool pixelAligned = false);
     /// An empty source means the whole image. Effects go through the function set with setPictureEffects.
     void drawImage(const QRectF &target, const QImage &image, const QRectF &source = {},
         Qt::ImageConversionFlags flags = Qt::AutoColor, const drawing::Effects *effects = nullptr);

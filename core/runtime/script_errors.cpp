@@ -2,26 +2,10 @@
 
 static thread_local ScriptError t_last;
 
-HRESULT _zav_Error_InitModule(const ScriptError *)
-{
-    return S_OK;
-}
-
 HRESULT _zav_Error_Return(const ScriptError *error)
 {
     if (!error)
         return E_FAIL;
     t_last = *error;
     return HRESULT(0x800A0000u + uint32_t(error->number & 0xFFFF));
-}
-
-HRESULT _zav_BasicError_Return(int number)
-{
-    const ScriptError error { {}, 0, number };
-    return _zav_Error_Return(&error);
-}
-
-ScriptError lastScriptError()
-{
-    return t_last;
 }

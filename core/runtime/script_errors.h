@@ -13,8 +13,5 @@ struct ScriptError {
 /// Errors from 1000 to 2999 are those that every script language knows.
 constexpr int FirstBasicError = 1000, LastBasicError = 2999;
 
-HRESULT _zav_Error_InitModule(const ScriptError *module);
 /// The result that tells a script's engine of the error; lastScriptError has the text, for each thread.
 HRESULT _zav_Error_Return(const ScriptError *error);
-HRESULT _zav_BasicError_Return(int number);
-ScriptError lastScriptError();

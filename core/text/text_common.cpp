@@ -79,11 +79,6 @@ int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out)
     return commonValue(range, id, out, false);
 }
 
-int _TxGetCommonStyleFontProp(IKTextRange *range, uint32_t id, ZVALUE *out)
-{
-    return commonValue(range, id, out, true);
-}
-
 int _TextGetCommonProperty(IKTextRange *range, TxFontGetter getter, QVariant *out)
 {
     QVariant common;
@@ -99,59 +94,6 @@ int _TextGetCommonProperty(IKTextRange *range, TxFontGetter getter, QVariant *ou
     });
     if (out)
         *out = hr == S_OK ? common : QVariant();
-    return hr;
-}
-
-HRESULT _ZavTextRngGetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontGetter getter, QVariant &value)
-{
-    value = QVariant();
-    if (ranges.isEmpty())
-        return E_FAIL;
-    QVariant common;
-    for (IKTextRange *range : ranges) {
-        QVariant one;
-        const HRESULT hr = _TextGetCommonProperty(range, getter, &one);
-        if (hr != S_OK)
-            return hr;
-        if (common.isValid() && one != common)
-            return S_FALSE;
-        common = one;
-    }
-    value = common;
-    return S_OK;
-}
-
-HRESULT _ZavTextRngSetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontSetter setter, const QVariant &value)
-{
-    std::vector<TextPiece> pieces(ranges.begin(), ranges.end());
-    return TextTarget(std::move(pieces)).changeRuns([&](IKTextFont *font, const TextPiece &) { return setter(font, value); });
-}
-
-HRESULT _ZavTextFrmGetCommonProperty(const QVector<IKTextFrame *> &frames, TxFrameGetter getter, QVariant &value)
-{
-    value = QVariant();
-    QVariant common;
-    for (IKTextFrame *frame : frames) {
-        QVariant one;
-        const HRESULT hr = getter(frame->textFrameProperty(), one);
-        if (FAILED(hr))
-            return hr;
-        if (common.isValid() && one != common)
-            return S_FALSE;
-        common = one;
-    }
-    value = common;
-    return frames.isEmpty() ? E_FAIL : S_OK;
-}
-
-HRESULT _ZavTextFrmSetCommonProperty(const QVector<IKTextFrame *> &frames, TxFrameSetter setter, const QVariant &value)
-{
-    HRESULT hr = frames.isEmpty() ? E_FAIL : S_OK;
-    for (IKTextFrame *frame : frames) {
-        hr = setter(frame->textFrameProperty(), value);
-        if (FAILED(hr))
-            break;
-    }
     return hr;
 }
 

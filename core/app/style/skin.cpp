@@ -171,26 +171,8 @@ QPalette KAppSkin::palette() const
     return palette;
 }
 
-QIcon KAppSkin::bindIconColor(QWidget *, const QIcon &icon, bool)
-{
-    // Icons follow the skin by themselves: the loader draws them for the theme that is set.
-    return icon;
-}
-
-void KAppSkin::regIconColorGroupObject(QWidget *, const QString &, bool) { }
-
 void KAppSkin::applyFundamentalStyleHint(QWidget *dialog, bool on, const QString &className)
 {
     if (dialog)
         dialog->setProperty(FundamentalHint, on ? QVariant(className) : QVariant());
-}
-
-void KAppSkin::resetFundamentalStyleHint(QWidget *dialog)
-{
-    applyFundamentalStyleHint(dialog, true, QStringLiteral("KFundamentalDialog"));
-}
-
-void KAppSkin::clearFundamentalStyleHint(QWidget *dialog)
-{
-    applyFundamentalStyleHint(dialog, false, QString());
 }

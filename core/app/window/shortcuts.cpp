@@ -86,9 +86,3 @@ void KShortcutsWrapper::attach(QWidget *window)
     delete m_shortcuts;
     m_shortcuts = new KShortcuts(m_commands, window);
 }
-
-void KShortcutsWrapper::polishShortcutXml(const QString &name, bool on)
-{
-    if (m_shortcuts)
-        m_shortcuts->setEnabled(name, on);
-}

@@ -40,7 +40,6 @@ class KShortcutsWrapper : public QObject {
 public:
     explicit KShortcutsWrapper(KCommands *commands);
     void attach(QWidget *window);
-    void polishShortcutXml(const QString &name, bool on);
 
 private:
     KCommands *m_commands;

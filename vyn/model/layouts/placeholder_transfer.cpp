@@ -44,14 +44,6 @@ void collectLayoutPlaceholderShapes(ISlideBase *page, PlaceholderShapes &out)
     out.insert(out.end(), found.begin(), found.end());
 }
 
-void collectLayoutPlaceholderValues(ISlideBase *page, std::vector<Placeholder> &out)
-{
-    PlaceholderShapes shapes;
-    collectLayoutPlaceholderShapes(page, shapes);
-    for (const VynIndividualShape *shape : shapes)
-        out.push_back(shape->placeholderValue());
-}
-
 void collectContentPlaceholders(ISlideBase *page, PlaceholderShapes &out)
 {
     const PlaceholderShapes found =

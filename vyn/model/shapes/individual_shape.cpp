@@ -70,13 +70,6 @@ const Placeholder &VynIndividualShape::placeholderValue() const
     return data().isPlaceholder ? data().placeholder : none;
 }
 
-Placeholder *VynIndividualShape::makePlaceHolder()
-{
-    if (!data().isPlaceholder)
-        setPlaceholderValue(Placeholder());
-    return &m_shapeData.as<VynIndividualShapeData>()->placeholder;
-}
-
 void VynIndividualShape::setPlaceholderValue(const Placeholder &value)
 {
     VynIndividualShapeData &data = edit(ChangeHint::Everything);

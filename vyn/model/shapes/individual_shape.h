@@ -41,8 +41,6 @@ public:
     const Placeholder *placeholder() const { return data().isPlaceholder ? &data().placeholder : nullptr; }
     const Placeholder &placeholderValue() const;
     PlaceholderType placeholderType() const { return placeholderValue().type(); }
-    /// Write through the result at once and drop it.
-    Placeholder *makePlaceHolder();
     // These make the shape a placeholder when it is none.
     void setPlaceholderValue(const Placeholder &value);
     void setPlaceholderType(PlaceholderType type);
