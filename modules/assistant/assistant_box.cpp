@@ -97,14 +97,15 @@ static HRESULT useAsText(const QString &text, const QString &)
     return setShapeText(shapeBehind(box.get()), text);
 }
 
-static HRESULT useAsPicture(const QString &, const QString &file)
+static HRESULT useAsPicture(const QString &question, const QString &file)
 {
     const tv_stdptr<vynoldapi::_Slide> slide = shownSlide();
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> picture;
-    return slide && SUCCEEDED(slide->get_Shapes(shapes.put()))
-        ? shapes->AddPicture(tv_bstr(file).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, picture.put())
-        : E_FAIL;
+    if (!slide || FAILED(slide->get_Shapes(shapes.put())))
+        return E_FAIL;
+    const HRESULT hr = shapes->AddPicture(tv_bstr(file).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, picture.put());
+    return SUCCEEDED(hr) ? picture->put_AlternativeText(tv_bstr(question).get()) : hr;
 }
 
 static HRESULT useAsBackground(const QString &, const QString &file)
@@ -121,7 +122,7 @@ struct AssistantTask {
     int box; ///< AigcBox
     const char *name, *title, *question, *use;
     bool slideText; ///< begins with what stands on the slide
-    HRESULT (*apply)(const QString &text, const QString &file);
+    HRESULT (*apply)(const QString &text, const QString &file); ///< with a file the text is the question
 };
 
 static const AssistantTask Tasks[] = {
@@ -212,7 +213,7 @@ void AssistantBox::take(const QByteArray &answer)
     m_image = wantsImage ? answer : QByteArray();
     m_picture->setPixmap(QPixmap::fromImage(image.isNull() ? image : image.scaled(400, 300, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
     m_picture->setVisible(wantsImage && fits);
-    m_answer->setPlainText(QString::fromUtf8(answer));
+    m_answer->setPlainText(wantsImage ? QString() : QString::fromUtf8(answer));
     m_answer->setVisible(!wantsImage && fits);
     m_state->setText(fits ? tr("The answer:") : tr("The service answered with something else."));
     m_use->setEnabled(fits);
@@ -230,7 +231,7 @@ void AssistantBox::use()
     HRESULT hr;
     {
         KTransToolGuard step(selection::transactionTool(), windowTitle());
-        hr = m_task.apply(m_answer->toPlainText(), file.fileName());
+        hr = m_task.apply((m_image.isEmpty() ? m_answer : m_question)->toPlainText(), file.fileName());
         step.done = SUCCEEDED(hr);
     }
     if (SUCCEEDED(hr))

@@ -73,8 +73,11 @@ std::vector<KVDesignTemplate *> KVDesignTemplatePool::available()
     std::vector<KVDesignTemplate *> found;
     for (const QString &folder : folders) {
         const QStringList kinds { "*.potx", "*.potm", "*.thmx", "*.pot", "*.vyt" };
-        for (const QFileInfo &file : QDir(folder).entryInfoList(kinds, QDir::Files | QDir::Readable, QDir::Name | QDir::IgnoreCase))
-            found.push_back(AddTemplate(file.absoluteFilePath()));
+        for (const QFileInfo &file : QDir(folder).entryInfoList(kinds, QDir::Files | QDir::Readable, QDir::Name | QDir::IgnoreCase)) {
+            // "~$name" only tells who works on a design.
+            if (!file.fileName().startsWith(QLatin1String("~$")))
+                found.push_back(AddTemplate(file.absoluteFilePath()));
+        }
     }
     return found;
 }

@@ -14,6 +14,15 @@
 
 using zbase::tv_stdptr;
 
+namespace {
+
+/// Galleries read files while they paint: no message may come up then.
+struct Silence : zbase::KUnknown<IKFilterEventNotify> {
+    HRESULT onEvent(uint32_t event, ZVALUE, VARIANT *) override { return event == Damage ? S_OK : event == OpenPassword ? IoPasswordNeeded : E_NOTIMPL; }
+};
+
+}
+
 ScratchPresentation::ScratchPresentation()
 {
     KVApplication::adjustFreeDocumentCount(true);
@@ -42,6 +51,8 @@ HRESULT ScratchPresentation::read(const QString &path, KVPresentation *receiver)
     tv_stdptr<IKFilterEventNotify> questions;
     if (receiver)
         receiver->createFilterEventNotify(wstr(path), questions.put());
+    else
+        questions.attach(new Silence);
     return KVynFilterService::load(&file, questions.get(), static_cast<IPresentation *>(m_document.get()));
 }
 

@@ -229,13 +229,14 @@ void placeEvenly(const ShapeList &beside, const ShapeList &added)
     };
     drawing::KEquidistancePasteHelper *steps = activeDocumentWindow()->pasteSteps();
     const QPointF from = cornerOf(beside);
-    if (copiesOf(beside) == last)
+    if (copiesOf(beside) == last && steps->isActive())
         steps->remember((from - lastFrom) * TwipsPerPoint);
     else
         steps->leave();
     const QPointF move = from + steps->nextOffset() / TwipsPerPoint - cornerOf(added);
     for (AbstractShape *shape : added)
         setPageRect(shape, pageRectOf(shape).translated(move));
+    steps->remember(steps->nextOffset()); // until people go elsewhere
     last = copiesOf(added);
     lastFrom = from;
 }

@@ -12,12 +12,14 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
 #include <QImage>
@@ -61,6 +63,9 @@ HRESULT insert(const QString &path, const QPointF *centre)
         KTransToolGuard guard(selection::transactionTool(), step);
         if (SUCCEEDED(hr))
             hr = shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, float(corner.x()), float(corner.y()), float(size.width()), float(size.height()), added.put());
+        // Its file is named by the time.
+        if (SUCCEEDED(hr))
+            hr = added->put_AlternativeText(zbase::tv_bstr(QCoreApplication::translate("vyn_vynuil", "Signature")).get());
         guard.done = SUCCEEDED(hr);
     }
     return SUCCEEDED(hr) ? added->Select(KVariant(true)) : hr;
@@ -84,7 +89,7 @@ class KCommand_Signature final : public KCommandPresentation {
         if (!item)
             return NotHandled;
         item->setVisible(true);
-        item->setEnabled(selection::page() && !isActiveDocumentReadOnly());
+        item->setEnabled(takesNewObjects());
         return S_OK;
     }
 };

@@ -269,7 +269,11 @@ class KCommand_HideSlide final : public SlidesCommand {
 
 void registerNewSlides()
 {
-    ViewTools::get().slideAdded = offerLayouts;
+    ViewTools::get().slideAdded = [] {
+        for (ISlide *slide : selection::slides())
+            showSectionOf(slide);
+        offerLayouts();
+    };
 }
 
 HRESULT SlideMakingCommand::Get(ULONG, void *, IKApplication *, ICommandItem *item)
@@ -292,11 +296,11 @@ int insertionPosition()
     const std::vector<ISlide *> selected = selection::slides();
     if (!selected.empty())
         return indexOf(selected.back()) + 1;
-    const KVDocumentWindow *window = activeDocumentWindow();
+    KVDocumentWindow *window = activeDocumentWindow();
     SlideContainerSelection *list = window ? window->documentSelection()->getActiveSlideContainerSelection() : nullptr;
     SlideLayer *shown = list ? list->getDisplayedSlide() : nullptr;
     if (shown && dynamic_cast<ISlide *>(shown->getSlide()))
-        return shown->getIndex() + (list->getSeparatorPos() ? 0 : 1);
+        return placeOfInsertionMark(selection::presentation(), list, window);
     int slides = 0; // masters have no place among them
     if (shown && selection::presentation())
         selection::presentation()->slides()->getCount(&slides);
@@ -305,7 +309,7 @@ int insertionPosition()
 
 void joinActiveSection(IPresentation *presentation, int position, int count)
 {
-    KVDocumentWindow *window = activeDocumentWindow();
+    KVDocumentWindow *window = selection::slides().empty() ? activeDocumentWindow() : nullptr;
     // Last one first, so that they keep their order at the start of the section.
     for (int i = count; window && i-- > 0; )
         placeInSection(presentation->slides()->item(position + i), window->GetActiveSectionNumber());

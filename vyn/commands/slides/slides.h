@@ -18,7 +18,8 @@ public:
 bool showsSlides();
 /// So many slides stand before what is inserted now: behind the selected ones, or at the mark between two.
 int insertionPosition();
-/// Slides that came there join the section that the window works in. Within the caller's step.
+/// Slides that came to the mark join its section; others belong to that of the slide before them. Within the caller's step,
+/// and before they are selected.
 void joinActiveSection(IPresentation *presentation, int position, int count);
 /// One undo step, in which `insert` makes slides at a position (0: before all); the first of them is shown then.
 HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(IPresentation *, int position)> &insert);

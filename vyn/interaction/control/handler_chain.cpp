@@ -3,6 +3,7 @@
 #include "core/base/variant.h"
 #include "core/layer/command_bars.h"
 #include "core/edit/drawing_session.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/document.h"
 #include "core/layer/hit_dispatcher.h"
 #include "core/layer/view.h"
@@ -13,6 +14,7 @@
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
+#include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/document_control.h"
 
 /// A face of something that outlives the caller.
@@ -45,6 +47,12 @@ HRESULT uilBindHost(UilHostBinding *binding, VynAbstractDocumentControl *documen
 VynDocumentSelection *UilHostBinding::selection() const
 {
     return static_cast<VynDocumentSelection *>(document->getSelection());
+}
+
+void UilHostBinding::leaveEvenPasting() const
+{
+    if (auto *steps = document->pane()->pasteSteps())
+        steps->leave();
 }
 
 HRESULT showPopupMenu(const UilHostBinding &host, const QString &name, int x, int y)

@@ -33,9 +33,11 @@ int KVynMousewheelHandler::zoomStep(int paneKind, double percent, bool in)
     static const std::vector<int> thumbnails { 15, 20, 28, 36, 44, 52, 60, 68, 76, 84, 92, 100 };
     static const std::vector<int> pages { 10, 25, 33, 50, 66, 75, 100, 125, 150, 200, 300, 400 };
     static const std::vector<int> overview { 20, 25, 33, 50, 66, 75, 100, 125, 150, 200, 300, 400 };
+    static const std::vector<int> paper { 10, 16, 25, 33, 50, 66, 75, 100, 125, 150, 200, 300, 400 };
     const std::vector<int> &steps = paneKind == ThumbnailsView || paneKind == MasterThumbnailsView ? thumbnails
         : paneKind == SorterView                                                              ? overview
-                                                                                               : pages;
+        : paneKind == PrintPreviewView                                                        ? paper
+                                                                                              : pages;
     // Half a percent is the same to people.
     const auto next = std::find_if(steps.begin(), steps.end(), [=](int step) { return step > percent + 0.5; });
     if (in)

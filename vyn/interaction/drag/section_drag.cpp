@@ -24,8 +24,8 @@ HRESULT KVynSectionDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event,
 {
     IKSectionsStateInfo *state = m_control->host().sections;
     PaneHit hit;
-    if (event != MouseDragStart || !state || !layerControl()->canEdit() || !ViewTools::get().moveSection
-        || !findHit(m_control->host(), x, y, &hit) || hit.section < 1)
+    if (event != MouseDragStart || !state || !ViewTools::get().moveSection || !findHit(m_control->host(), x, y, &hit)
+        || hit.section < 1)
         return NotHandled;
     m_section = hit.section;
     m_before = -1;
@@ -46,7 +46,8 @@ void KVynSectionDrag::follow(int x, int y)
     PaneHit hit;
     POINT device { x, y };
     int before = -1;
-    if (findHit(host, x, y, &hit) && SUCCEEDED(host.view->GetViewportService()->LPtoDP(&device, 1))) {
+    // Where nothing may be changed, a section still leaves for other windows.
+    if (layerControl()->canEdit() && findHit(host, x, y, &hit) && SUCCEEDED(host.view->GetViewportService()->LPtoDP(&device, 1))) {
         before = hit.section;
         if (hit.part == PaneHit::SectionHeader || hit.part == PaneHit::SectionArrow)
             before = device.y > hit.headerRect.center().y() ? hit.section : hit.section - 1;

@@ -22,8 +22,7 @@ private:
     int m_before = -1; ///< so many others stand before the line; -1: nowhere
 };
 
-/// Chooses all slides that the pointer passes on its way from the room between them. With Shift or Ctrl they join what is
-/// selected.
+/// Selects the slide that the pointer passes on its way from the room between them; with Shift or Ctrl all that it passes.
 class KVynSlideSelect : public KMouseLocalUil {
 public:
     explicit KVynSlideSelect(KVynUilControl *control);

@@ -126,6 +126,7 @@ private:
     HRESULT drop(const QMimeData *data, const PageGap &gap, bool copies)
     {
         IVynSelectTool *tool = m_control->selectTool();
+        m_control->host().view->ActivatePane(); // keys go on with what came
         if (!isFromHere())
             return tool->Paste(data, gap.before, gap.section);
         // Another window of the same presentation has its own selection.

@@ -168,19 +168,19 @@ void KVyOutlineSelectionUil::selectSlideText(int slide)
 
 void KVyOutlineSelectionUil::selectSlidesInOutline()
 {
-    const std::vector<int> slides = m_control->selectTool()->GetSelected();
+    IVynSelectTool *tool = m_control->selectTool();
     KVynOutlineTextStream *text = outline()->textFrame()->outline();
     drawing::TextSelection *selection = outline()->textVisual()->getRenderTextSelection();
     int start = 0, end = 0, none = 0;
-    if (!slides.empty()) {
-        text->slideTextRange(slides.front() - 1, &start, &none);
-        text->slideTextRange(slides.back() - 1, &none, &end);
+    if (tool->GetFirstSelectedIndex()) {
+        text->slideTextRange(tool->GetFirstSelectedIndex() - 1, &start, &none);
+        text->slideTextRange(tool->GetLastSelectedIndex() - 1, &none, &end);
     }
     const TxBeanGCPRange now = selection ? selection->range() : TxBeanGCPRange();
     if (now.start >= start && now.end() < qMax(end, 1))
         selectText(selection ? selection->getRef() : 0, selection ? selection->getInsertion() : 0);
     else
-        selectText(start, slides.size() > 1 ? end : start);
+        selectText(start, tool->GetSelectedCount() > 1 ? end : start);
 }
 
 // ---------------------------------------------------------------------------------------------------- selected slides

@@ -190,13 +190,11 @@ HRESULT KVynKeyboardSelectHandle::enter()
         return slide && writeInTable(slide->getShapeTreeControl()) ? S_OK : HRESULT(NotHandled);
     }
     IVynSelectTool *tool = m_control->selectTool();
-    SlideContainerSelection *selection = host().selection()->getActiveSlideContainerSelection();
-    const int section = host().sections && !tool->GetSelectedCount() ? host().sections->GetActiveSectionNumber() : 0;
-    const KSectionRanges ranges(host().presentation);
-    if (ranges.size(section) && !host().sections->IsSectionExpanded(section))
-        return tool->InsertNew(ranges.firstSlide(section) + ranges.size(section) - 1); // behind those that nobody sees
-    const bool beforeAll = selection && selection->getSeparatorPos();
-    return tool->InsertNew(beforeAll && !tool->GetSelectedCount() ? 0 : tool->GetCurrentIndex());
+    if (tool->GetSelectedCount())
+        return tool->InsertNew(tool->GetCurrentIndex());
+    const bool areSlides = host().pane->GetPaneKind() != MasterThumbnailsView;
+    return tool->InsertNew(placeOfInsertionMark(host().presentation,
+        host().selection()->getActiveSlideContainerSelection(), areSlides ? host().sections : nullptr));
 }
 
 static bool startWriting(drawing::ShapeTreeControl *shapes, VynIndividualShape *shape)
@@ -254,12 +252,16 @@ static HRESULT selectFirstShape(const UilHostBinding &host, bool last)
 {
     VynSlideControl *slide = host.document->getActiveSlideControl();
     drawing::ShapeTreeControl *shapes = slide ? slide->getShapeTreeControl() : nullptr;
-    AbstractModel *tree = shapes ? shapes->getLayer()->getModel() : nullptr;
-    const int count = tree ? tree->getChildCount() : 0;
-    if (!count)
-        return S_OK;
-    shapes->getSelection()->selectModel(tree->getChild(last ? count - 1 : 0), ReplaceSelection);
-    return host.view->InvalidateRect(nullptr);
+    const int count = shapes ? shapes->getShapeTree()->childCount() : 0;
+    for (int i = 0; i < count; ++i) {
+        drawing::AbstractShape *shape = shapes->getShapeTree()->childAt(last ? count - 1 - i : i);
+        if (shape->isHidden() || shape->testLock(drawing::LockSelect))
+            continue;
+        shapes->getSelection()->selectModel(shape, ReplaceSelection);
+        host.leaveEvenPasting();
+        return host.view->InvalidateRect(nullptr);
+    }
+    return S_OK;
 }
 
 HRESULT KVynKeyboardSelectHandle::selectShape(bool last)

@@ -59,6 +59,7 @@ HRESULT KVynMasterSelectTool::AddToSelection(int index, bool alone)
         return E_INVALIDARG;
     VynDocumentSelection *selection = m_host.selection();
     const KSelectionBatch batch(m_host.selectionEvents);
+    m_host.leaveEvenPasting();
     if (!alone && IsSelected(index))
         return selection->removeGeneralMaster(master);
     if (alone)

@@ -60,19 +60,46 @@ HRESULT KVynMouseSelectHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shif
         m_pressedTarget = hit.target;
         m_wasSelected = m_control->selectTool()->IsSelected(hit.target);
         m_pressedSection = isOnSection(hit) ? hit.section : -1;
-        return press(hit, shift);
+        const int top = host().view->GetSecondScrollBar()->value();
+        const HRESULT result = press(hit, shift);
+        stay(top);
+        if (event == MouseRightPress && !isOnSection(hit) && host().sections && host().sections->GetCurrentSectionIndex()) {
+            // The menu is about slides, also where they are all that their section has.
+            host().sections->SetCurrentSectionIndex(0);
+            host().view->InvalidateRect(nullptr);
+        }
+        return result;
+    }
+    if (action == MouseClick) {
+        const bool isSame = hit.target == m_pressedTarget && (isOnSection(hit) ? hit.section : -1) == m_pressedSection;
+        const HRESULT result = isSame && event == MouseClick ? click(hit, shift) : HRESULT(S_FALSE);
+        showSelected();
+        return result;
     }
     switch (event) {
-    case MouseClick:
-        if (hit.target != m_pressedTarget || (isOnSection(hit) ? hit.section : -1) != m_pressedSection)
-            return S_FALSE;
-        return click(hit, shift);
     case MouseDoubleClick:
         return doubleClick(hit);
     case MouseRightRelease:
         return shift & (ShiftKey | CtrlKey) ? S_OK : showPageMenu(host(), hit, x, y);
     }
     return NotHandled;
+}
+
+/// What was pressed may be dragged or have a menu. So a list that scrolls to it waits until the button is released.
+void KVynMouseSelectHandle::stay(int top)
+{
+    m_mustScroll = host().view->GetSecondScrollBar()->value() != top;
+    if (m_mustScroll)
+        host().pane->GetPaneAgent()->ScrollTo({ host().view->GetFirstScrollBar()->value(), top });
+}
+
+void KVynMouseSelectHandle::showSelected()
+{
+    zbase::tv_stdptr<IRenderInfo> places;
+    QRectF cell;
+    if (std::exchange(m_mustScroll, false) && SUCCEEDED(host().pane->QueryService(iidOf<IRenderInfo>(), places.putVoid())) && places
+        && SUCCEEDED(places->GetCellRect(m_control->selectTool()->GetCurrentIndex() - 1, &cell)))
+        host().pane->GetPaneAgent()->ScrollToRect(cell.toAlignedRect());
 }
 
 void KVynMouseSelectHandle::toggleSection(int section)

@@ -15,11 +15,14 @@ private:
     HRESULT press(const PaneHit &hit, ZAV_ShiftState shift);
     HRESULT click(const PaneHit &hit, ZAV_ShiftState shift);
     HRESULT doubleClick(const PaneHit &hit);
+    void stay(int top);
+    void showSelected();
     void toggleSection(int section);
     void selectSounds();
 
     int m_pressedTarget = 0, m_pressedSection = -1; ///< a click counts where it began
     bool m_wasSelected = false; ///< before the press
+    bool m_mustScroll = false; ///< once the button is released
 };
 
 /// The menu for what was clicked in a list of pages.

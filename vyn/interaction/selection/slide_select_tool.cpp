@@ -148,8 +148,7 @@ void KVynSlideSelectTool::showInSection(int section, bool selected)
     }
     if (m_host.sections)
         m_host.sections->SetCurrentSectionIndex(selected ? section : 0);
-    if (auto *steps = m_host.document->pane()->pasteSteps())
-        steps->leave();
+    m_host.leaveEvenPasting();
 }
 
 HRESULT KVynSlideSelectTool::AddToSelection(int index, bool alone)
@@ -214,6 +213,7 @@ HRESULT KVynSlideSelectTool::SelectOnly(int index, int section)
         m_host.sections->SetActiveSectionNumber(qMax(place == BeforeAll ? 1 : 0, section));
         m_host.sections->SetCurrentSectionIndex(0);
     }
+    m_host.leaveEvenPasting();
     return S_OK;
 }
 
@@ -271,6 +271,17 @@ HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out, ISlide
     return SUCCEEDED(hr) ? inheritTransition(*out) : hr;
 }
 
+int placeOfInsertionMark(IPresentation *presentation, SlideContainerSelection *selection, IKSectionsStateInfo *sections)
+{
+    const SlideLayer *shown = selection ? selection->getDisplayedSlide() : nullptr;
+    const int place = selection ? selection->getSeparatorPos() : BeforeAll;
+    const int section = sections && place != BeforeAll ? sections->GetActiveSectionNumber() : 0;
+    const KSectionRanges ranges(presentation);
+    if (section >= 1 && section <= ranges.count() && (!ranges.size(section) || !sections->IsSectionExpanded(section)))
+        return ranges.firstSlide(section) + ranges.size(section) - 1;
+    return place == BehindSlide && shown ? shown->getIndex() + 1 : 0;
+}
+
 bool placeInSection(ISlide *slide, int wanted)
 {
     IPresentation *presentation = slide->getPresentation();
@@ -279,16 +290,17 @@ bool placeInSection(ISlide *slide, int wanted)
     slide->getIndex(&index);
     if (!sections || wanted < 1 || wanted > sections->getCount())
         return false;
-    const int number = numberOf(slide), now = sections->findSectionOfSlide(number) + 1;
+    const int id = numberOf(slide), now = sections->findSectionOfSlide(id) + 1;
     const KSectionRanges ranges(presentation);
     const int first = ranges.firstSlide(wanted);
-    const bool joinsStart = now < wanted && first >= index + 1;
-    const bool joinsEnd = now > wanted && first + ranges.size(wanted) == index + 1;
+    const int number = index + 1;
+    const bool joinsStart = now < wanted && first == number + (now ? 1 : 0); // counted there already
+    const bool joinsEnd = now > wanted && first + ranges.size(wanted) == number;
     if (!joinsStart && !joinsEnd)
         return false;
     if (now > 0)
-        sections->getSection(now - 1)->removeSlide(number);
-    sections->getSection(wanted - 1)->insertSlide(number, joinsStart ? 0 : -1);
+        sections->getSection(now - 1)->removeSlide(id);
+    sections->getSection(wanted - 1)->insertSlide(id, joinsStart ? 0 : -1);
     return true;
 }
 
@@ -303,7 +315,8 @@ HRESULT KVynSlideSelectTool::InsertNew(int after)
         const HRESULT result = insertSlide(m_host.presentation, after, slide.put());
         if (FAILED(result))
             return result;
-        placeInSection(slide.get(), m_host.sections ? m_host.sections->GetActiveSectionNumber() : 0);
+        // Behind a selected slide it belongs to the same section.
+        placeInSection(slide.get(), m_host.sections && selected.empty() ? m_host.sections->GetActiveSectionNumber() : 0);
         step.done = 1;
     }
     const HRESULT result = AddToSelection(after + 1, true);

@@ -6,6 +6,7 @@
 class QMimeData;
 class SlideContainerSelection;
 class SlideLayer;
+struct IKSectionsStateInfo;
 struct ISections;
 struct ISlide;
 struct ISlideBase;
@@ -108,8 +109,11 @@ public:
     HRESULT DeleteSelection() override { return S_FALSE; }
 };
 
+/// So many slides stand before a new one while none is selected: it goes to the insertion mark, but behind slides that a
+/// closed section hides. Without sections only the mark counts.
+int placeOfInsertionMark(IPresentation *presentation, SlideContainerSelection *selection, IKSectionsStateInfo *sections);
 /// For new slides: the document puts one into the section of the slide before it, where the next section may have been
-/// meant. 0: leaves it there. Answers whether it moved.
+/// meant. 0: leaves it there. Answers whether it moved; only slides beside that section do.
 bool placeInSection(ISlide *slide, int section);
 /// The layout that people expect for a slide behind another one: titles are followed by contents, anything else by its
 /// like. Null: the first slide of the document.

@@ -69,6 +69,9 @@ QRectF KVynVirtualDiagramFilter::frameRect(const ShapeList &shapes)
     // A size without a place belongs around whatever the shapes are now.
     if (stored.topLeft().isNull())
         stored.moveCenter(bounds.center());
+    // People moved the shapes without it.
+    if (!stored.contains(bounds.center()))
+        stored = {};
     return collector().adjustFrame(shapes, stored.isEmpty() ? bounds : stored | bounds);
 }
 
@@ -204,13 +207,14 @@ bool KVynVirtualDiagramFilter::isHandleAllowed(int handle) const
     return m_kind == GeneralUnit || place.x == 0.5 || place.y == 0.5;
 }
 
-void KVynVirtualDiagramFilter::paintFrame(zpt::PainterExt *painter, const QRectF &frame) const
+void KVynVirtualDiagramFilter::paintFrame(zpt::PainterExt *painter, const QRectF &frame)
 {
     const double half = HalfHandle / m_drawing->zoom();
     const QPen pen = zpt::PainterFactory::hairLinePen(QColor(0x7F, 0x86, 0x91));
     QPainterPath outline;
     outline.addRect(frame);
-    painter->strokePath(outline, QPen(QColor(0xD0, 0xD3, 0xD8), 10), true);
+    const bool isToolsOwn = isSpecialTemplateIndex(m_unit) && selectionInUnit();
+    painter->strokePath(outline, QPen(QColor(0xD0, 0xD3, 0xD8), 10, isToolsOwn ? Qt::DashLine : Qt::SolidLine), true);
     painter->setPen(pen);
     painter->setBrush(Qt::white);
     for (const auto &handle : Handles) {
@@ -317,7 +321,12 @@ HRESULT KVynVirtualDiagramFilter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState s
     switch (event) {
     case MousePress:
     case MouseRightPress: {
-        m_grab = event == MousePress && m_drawing->canEdit() && !(shift & (ShiftKey | CtrlKey)) ? grabAt(point) : None;
+        if (shift & (ShiftKey | CtrlKey)) {
+            // That adds shapes to the selection.
+            m_grab = None;
+            return NotHandled;
+        }
+        m_grab = event == MousePress && m_drawing->canEdit() ? grabAt(point) : None;
         if (m_grab != None) {
             // A single shape stays selected: its own tools are still wanted.
             if (m_shapes.size() > 1)
@@ -431,6 +440,9 @@ void KVynVirtualDiagramFilter::OnSelectionChange()
 {
     // A table is a unit by itself as soon as it is selected alone.
     const QList<AbstractShape *> selected = m_drawing->selectedShapes();
+    // Delete takes what is selected, be it by a key or by a command.
+    if (!selected.isEmpty())
+        m_unitSelected = false;
     AbstractShape *table = selected.size() == 1 && selected.first()->hasTable() ? selected.first() : nullptr;
     if (!table || table->isHidden())
         return;

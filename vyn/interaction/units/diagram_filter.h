@@ -51,7 +51,7 @@ private:
     void holdUnit();
     bool isHandleAllowed(int handle) const;
     int grabAt(const QPointF &point);
-    void paintFrame(zpt::PainterExt *painter, const QRectF &frame) const;
+    void paintFrame(zpt::PainterExt *painter, const QRectF &frame);
     void drawEditAreaIndications(zpt::PainterExt *painter);
     void beginDrag();
     void drag(const QPointF &point);

@@ -80,6 +80,16 @@ TEST_F(DiagramFilter, TheFrameMovesAndSizesAllOfIt)
     EXPECT_EQ(QRectF(1000, 5000, 2000, 1000), edited.seen(other));
 }
 
+TEST_F(DiagramFilter, TheFrameStaysWithItsShapes)
+{
+    const QString tag = R"({"left":%1,"top":0,"width":200,"height":200})";
+    ShapeTags tags(first);
+    tags.setValue("ZAV_WM_DIAGRAM_VIRTUALLY_FRAME", tag.arg(20));
+    EXPECT_EQ(QRectF(400, 0, 4000, 4000), filter()->frameRect({ first }));
+    tags.setValue("ZAV_WM_DIAGRAM_VIRTUALLY_FRAME", tag.arg(300));
+    EXPECT_EQ(edited.seen(first), filter()->frameRect({ first })) << "they were moved without it";
+}
+
 TEST_F(DiagramFilter, DeleteTakesTheUnitOnceItsFrameIsHeld)
 {
     edited.click(2000, 1500);
@@ -88,6 +98,17 @@ TEST_F(DiagramFilter, DeleteTakesTheUnitOnceItsFrameIsHeld)
     edited.pane->onKeyboard(KeyDown, KeyDelete, 0);
     EXPECT_EQ(1, edited.document->tree->childCount());
     EXPECT_TRUE(filter()->unitShapes().empty());
+}
+
+TEST_F(DiagramFilter, DeleteTakesWhatWasSelectedSince)
+{
+    edited.click(2000, 1500);
+    edited.click(2500, 880);
+    ASSERT_TRUE(filter()->unitSelected());
+    edited.control->shapeSelection()->selectModel(second, ReplaceSelection);
+    EXPECT_FALSE(filter()->unitSelected());
+    edited.click(2000, 5500, CtrlKey);
+    EXPECT_EQ((QList<AbstractShape *> { second, other }), edited.selected());
 }
 
 TEST_F(DiagramFilter, EscapeInTheFrameLetsGoOfItAndKeepsItShown)

@@ -126,12 +126,6 @@ void SlideDiagrams::collect()
         record.nameAsDiagram() || record.nameAsPlacingPicture() || record.nameAsTable();
 }
 
-DiagramRecord *SlideDiagrams::findByName(const QString &name)
-{
-    const auto found = std::find_if(m_records.begin(), m_records.end(), [&name](const DiagramRecord &r) { return r.name == name; });
-    return found == m_records.end() ? nullptr : &*found;
-}
-
 bool SlideDiagrams::hasUnmarkedShape() const
 {
     const GroupShape *page = m_slide ? m_slide->getShapeTree() : nullptr;
@@ -262,7 +256,7 @@ public:
         out->shapes.erase(std::remove_if(out->shapes.begin(), out->shapes.end(), [shape](AbstractShape *other) { return other != shape && other->hasTable() && shape->hasTable(); }), out->shapes.end());
         return out->nameAsTable();
     }
-    Ways ways() const override { return { false, false, true, !isOnlineTableStyleAvailable() }; }
+    Ways ways() const override { return { false, !isOnlineTableStyleAvailable() }; }
     /// Its own borders do that.
     bool canResize(const ShapeList &) const override { return false; }
 };

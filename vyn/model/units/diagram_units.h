@@ -40,7 +40,6 @@ public:
     explicit SlideDiagrams(ISlideBase *slide) : m_slide(slide) { }
     void collect();
     const std::vector<DiagramRecord> &records() const { return m_records; }
-    DiagramRecord *findByName(const QString &name);
     /// A film lies on the slide: add-ons have tools for those, too.
     bool hasUnmarkedShape() const;
 
@@ -65,8 +64,6 @@ class VirtualDiagramCollector {
 public:
     struct Ways {
         bool padded; ///< its frame stands off a little
-        bool ratio; ///< corners keep the proportions
-        bool ownMouse; ///< text and cells inside take clicks with keys held down
         bool helpBar; ///< tools for it float beside it
     };
 
@@ -74,7 +71,7 @@ public:
     virtual bool accepts(drawing::AbstractShape *shape) const = 0;
     /// All of the unit that the shape belongs to.
     virtual bool collect(const drawing::GroupShape *page, drawing::AbstractShape *shape, DiagramRecord *out) const = 0;
-    virtual Ways ways() const { return { true, true, false, true }; }
+    virtual Ways ways() const { return { true, true }; }
     virtual bool canResize(const ShapeList &) const { return true; }
     /// Some designs leave room around their shapes.
     virtual QRectF adjustFrame(const ShapeList &, const QRectF &bounds) const { return bounds; }

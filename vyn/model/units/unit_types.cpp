@@ -165,11 +165,6 @@ QString diagramNameOf(const UnitDescriptor &unit, const QString &prefix)
     return QStringList { unit.templateCategory(), QString::number(unit.templateIndex()), unit.groupCode(), prefix, QString::number(unit.unitNumber()) }.join(QLatin1Char('*'));
 }
 
-QString templateIndexOfName(const QString &diagram)
-{
-    return diagram.section(QLatin1Char('*'), 1, 1).section(QLatin1Char('_'), -1);
-}
-
 bool isSpecialTemplateIndex(const QString &diagram)
 {
     const int above = diagram.section(QLatin1Char('*'), 1, 1).toInt() - UnitDescriptor::ToolTemplate;

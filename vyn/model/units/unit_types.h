@@ -65,7 +65,6 @@ bool hasRegisteredModelType(const ShapeList &shapes);
 /// The part of a shape's unit type that its whole diagram shares; empty: it belongs to none.
 QString typePrefixOf(const UnitDescriptor &unit);
 QString diagramNameOf(const UnitDescriptor &unit, const QString &prefix);
-QString templateIndexOfName(const QString &diagram);
 /// Whether the name is that of a tool unit.
 bool isSpecialTemplateIndex(const QString &diagram);
 

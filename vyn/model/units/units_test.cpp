@@ -53,8 +53,6 @@ TEST_F(Units, LevelsSayHowFarADiagramReaches)
         EXPECT_EQ(c.prefix, typePrefixOf(UnitDescriptor(unit("l_r_m", "1", "ZAV_WM_UNIT_LAYERLEVEL", c.level)))) << c.level;
     const UnitDescriptor plain(unit("l_x", "3_1"));
     EXPECT_EQ("diagram*0**l*3", diagramNameOf(plain, typePrefixOf(plain)));
-    EXPECT_EQ("12", templateIndexOfName("diagram*12*g*a_b*1"));
-    EXPECT_EQ("", templateIndexOfName("placingPicture_ab"));
     EXPECT_TRUE(isSpecialTemplateIndex("diagram*19882036*l1-1*l*1"));
     for (const char *other : { "", "19882022", "a*19882021", "a*19882023", "a*19882015" })
         EXPECT_FALSE(isSpecialTemplateIndex(other)) << other;

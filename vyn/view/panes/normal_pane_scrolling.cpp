@@ -1,6 +1,9 @@
 #include "core/layer/input.h"
 #include "core/layer/view.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/model/records/sections.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/drawing_tool.h"
@@ -35,9 +38,19 @@ HRESULT KNormalpaneBase::UpdateScrollBars(
 void KNormalpaneBase::showPage(int index, const QSize &client, KCoordService *coord)
 {
     // The pane may hear of it at once and lay itself out, but not yet for the new position.
-    if (ISlideBase *slide = m_slides->slideAt(index))
+    if (ISlideBase *slide = m_slides->slideAt(index)) {
         m_slides->show(slide);
+        openSectionOf(slide);
+    }
     Layout(false, coord, QRectF(QPointF(), QSizeF(client)));
+}
+
+/// So that people see in the list of slides where they have come.
+void KNormalpaneBase::openSectionOf(ISlideBase *slide) const
+{
+    ISections *sections = m_slides->sections();
+    if (IKSectionsStateInfo *state = sections ? m_host->sections() : nullptr)
+        state->SetSectionExpanded(sections->findSectionOfSlide(numberOf(slide)) + 1, true);
 }
 
 /// Answers the position inside of the page that is shown then.

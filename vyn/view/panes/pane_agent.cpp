@@ -52,6 +52,11 @@ HRESULT KPaneAgent::relayout(bool fit, int message, int request, int position)
         return S_OK;
     if (message != ShowWholePage)
         m_pane->Layout(fit, m_coord.get(), client());
+    // Whoever opens a list sees first what is selected, whatever sizes and zooms it goes through until then.
+    if (!m_isSeen && m_pane->IsItemPane() && (message == ScrollUpdate || message == ZoomChanged)) {
+        m_pane->SetScrollPosition(m_size, m_coord.get(), {});
+        m_pane->RequestEnsureVisible();
+    }
     m_pane->UpdateScrollBars(m_size, m_coord.get(), message, request, position);
     return m_pane->SetViewRect(m_coord.get(), client());
 }
@@ -60,6 +65,7 @@ HRESULT KPaneAgent::Paint(zpt::PainterExt *painter)
 {
     if (m_size.isEmpty())
         return S_OK;
+    m_isSeen = true;
     QRgb top = 0, bottom = 0;
     GetBackgroundColors(&top, &bottom);
     painter->resetTransform();
@@ -104,7 +110,6 @@ HRESULT KPaneAgent::SetClientSize(int width, int height, bool fit)
 {
     if (m_size == QSize(width, height))
         return S_OK;
-    // Whoever opens a view sees first what is selected.
     if (m_size.isEmpty())
         m_pane->RequestEnsureVisible();
     m_size = { width, height };

@@ -52,4 +52,5 @@ private:
     zbase::tv_stdptr<KPaneBase> m_pane;
     zbase::tv_stdptr<KCoordService> m_coord;
     QSize m_size;
+    bool m_isSeen = false; ///< painted once
 };

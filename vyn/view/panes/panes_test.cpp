@@ -162,6 +162,11 @@ TEST_F(Panes, openWhereSomethingIsSelected)
     show(5);
     EXPECT_GT(pane(SorterView, { 300, 200 })->GetSecondScrollBar()->value(), 0);
     EXPECT_GT(pane(ThumbnailsView, { 200, 150 })->GetSecondScrollBar()->value(), 0);
+    show(1);
+    const auto sorter = pane(SorterView, { 300, 200 });
+    sorter->resize({ 1200, 500 });
+    sorter->SetZoom(20);
+    EXPECT_EQ(0, sorter->GetSecondScrollBar()->value()) << "windows grow until they are shown";
 }
 
 TEST_F(Panes, notesScrollWithTheirCaret)

@@ -56,14 +56,15 @@ void KThumbnailsPaneBase::paintSections(zpt::PainterExt *painter)
 {
     ISections *sections = m_slides->sections();
     IKSectionsStateInfo *state = m_host->sections();
+    const bool all = state && state->GetSectionSelectFlag();
+    const int current = state ? state->GetCurrentSectionIndex() : 0;
     for (int i = 0; i < int(m_array.sections.size()); ++i) {
         const KRectArray::Section &section = m_array.sections[size_t(i)];
         const QRect header = headerRect(i);
         QString text = nameOf(sections->getSection(i));
         if (!section.expanded)
             text += QStringLiteral("(%1)").arg(section.slideCount);
-        const bool selected = state && (state->GetSectionSelectFlag() || state->GetCurrentSectionIndex() == i + 1);
-        drawSectionHeader(painter, header, arrowRect(header), text, section.expanded, selected);
+        drawSectionHeader(painter, header, arrowRect(header), text, section.expanded, all || current == i + 1);
     }
 }
 

@@ -131,6 +131,16 @@ QStringList playedFiles(KVPresentation *presentation)
     return files;
 }
 
+/// As people would copy it, with its date.
+bool copyFile(const QString &path, const QString &target)
+{
+    QFile copy(target);
+    if (!QFile::copy(path, target) || !copy.open(QIODevice::ReadOnly))
+        return false;
+    copy.setFileTime(QFileInfo(path).lastModified(), QFileDevice::FileModificationTime);
+    return true;
+}
+
 bool isMedium(const QString &path)
 {
     const QString type = QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchContent).name();
@@ -211,7 +221,7 @@ public:
             if (!step())
                 return E_ABORT;
             // Another presentation of the package may have brought it.
-            if (!QFile::exists(target) && !QFile::copy(file.key(), target))
+            if (!QFile::exists(target) && !copyFile(file.key(), target))
                 return E_DISKFULL;
         }
         return step() ? copyPresentation(QDir(folder).filePath(m_name)) : E_ABORT;
@@ -270,7 +280,7 @@ private:
         if (FAILED(hr))
             return hr;
         if (m_names.isEmpty())
-            return QFile::copy(now, path) ? S_OK : E_DISKFULL;
+            return copyFile(now, path) ? S_OK : E_DISKFULL;
         tagFILTERMEDIUM source;
         source.kind = MediumFile;
         source.name = bstrFrom(now);
@@ -365,7 +375,7 @@ static HRESULT packFile(KVApplication *application, const QString &folder, const
         return S_FALSE;
     const FileType *type = fileType(formatOfPath(file));
     if (!type || !(type->directions & FilterOpen) || isConverted(type->format) || isExportFormat(type->format))
-        return QFile::copy(file, QDir(folder).filePath(names.nameFor(file, QFileInfo(file).fileName()))) ? S_OK : E_DISKFULL;
+        return copyFile(file, QDir(folder).filePath(names.nameFor(file, QFileInfo(file).fileName()))) ? S_OK : E_DISKFULL;
     tagFILTERMEDIUM source;
     source.kind = MediumFile;
     source.name = bstrFrom(file);

@@ -8,6 +8,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QImage>
 
@@ -75,6 +76,9 @@ TEST_F(PackageTest, holdsTheFilesThatThePresentationLeadsTo)
 {
     write("a/notes.txt", "first");
     write("b/notes.txt", "second");
+    const QDate written(2020, 2, 3);
+    QFile first(program.file("a/notes.txt"));
+    ASSERT_TRUE(first.open(QIODevice::ReadOnly) && first.setFileTime(QDateTime(written, QTime(12, 0)), QFileDevice::FileModificationTime));
     for (const char *address : { "a/notes.txt", "b/notes.txt", "missing.txt", "https://example.org/notes.txt" })
         addLink(address);
     addLink(qPrintable(program.file("a/notes.txt")));
@@ -90,6 +94,7 @@ TEST_F(PackageTest, holdsTheFilesThatThePresentationLeadsTo)
 
     const QStringList files = QDir(program.file("package")).entryList(QDir::Files, QDir::Name);
     EXPECT_EQ(files, QStringList({ "notes-2.txt", "notes.txt", "talk.pptx" }));
+    EXPECT_EQ(QFileInfo(program.file("package/notes.txt")).lastModified().date(), written);
     const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(program.file("package.zip")));
     ASSERT_TRUE(archive);
     EXPECT_EQ(archive->entries().size(), 3u);

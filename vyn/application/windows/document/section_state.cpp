@@ -4,10 +4,16 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_selections.h"
+
+#include <algorithm>
 
 zbase::tv_stdptr<ISections> KVDocumentWindow::sectionList() const
 {
@@ -55,12 +61,22 @@ HRESULT KVDocumentWindow::RemoveSectionState(ISection *section)
     return S_OK;
 }
 
+/// Whoever selects other slides, be it by script, has left the header: Delete must not take its section.
+static bool isSelected(VynDocumentSelection *selection, ISection *section)
+{
+    SlideContainerSelection *list =
+        selection && selection->isSlideContainerActive(CategorySlide) ? selection->getActiveSlideContainerSelection() : nullptr;
+    const std::vector<SlideLayer *> slides = list ? list->getSelectedSlides() : std::vector<SlideLayer *>();
+    return list && int(slides.size()) == section->getSlideCount()
+        && std::all_of(slides.begin(), slides.end(), [=](SlideLayer *slide) { return section->containsSlide(numberOf(slide->getSlide())); });
+}
+
 int KVDocumentWindow::GetCurrentSectionIndex()
 {
     const auto sections = m_currentSection ? sectionList() : nullptr;
     for (int i = 0; sections && i < sections->getCount(); ++i) {
         if (sections->getSection(i) == m_currentSection)
-            return i + 1;
+            return isSelected(documentSelection(), m_currentSection) ? i + 1 : 0;
     }
     return 0;
 }

@@ -341,6 +341,53 @@ TEST_F(InteractionTest, keysWalkThroughSections)
     EXPECT_EQ(key(KeyDownArrow, ShiftKey), "3: 3 4 5");
 }
 
+TEST_F(InteractionTest, slidesComeAndGoInTheSectionWherePeopleAre)
+{
+    divide();
+    zbase::tv_stdptr<ISections> sections;
+    presentation->coreDocument()->getSections(sections.put());
+    const auto slides = presentation->coreDocument()->slides();
+    const auto sectionOfEach = [&] {
+        QString all;
+        for (int i = 0; ISlide *slide = slides->item(i); ++i)
+            all += QString::number(sections->findSectionOfSlide(numberOf(slide)) + 1);
+        return all;
+    };
+    // Somebody searches, say, and comes to a slide elsewhere.
+    click(6);
+    window->selection()->SelectSlide(slides->item(1), 0);
+    EXPECT_EQ(key(KeyEnter), "3: 3");
+    EXPECT_EQ(sectionOfEach(), "111112222");
+    click(5);
+    EXPECT_EQ(key(KeyDownArrow), "6: 6 7 8 9") << "the header";
+    window->selection()->SelectSlide(slides->item(2), 0);
+    key(KeyDelete);
+    EXPECT_EQ(sectionOfEach(), "11112222") << "the slide, not that section";
+
+    zbase::tv_stdptr<ISection> empty;
+    sections->createSection(empty.put());
+    sections->insertSection(empty.get(), -1);
+    presentation->events().FireEvent(PresentationEvent::Sections, 0);
+    key(KeyEnd);
+    key(KeyDownArrow);
+    EXPECT_EQ(window->GetCurrentSectionIndex(), 3);
+    EXPECT_EQ(key(KeyEnter), "9: 9");
+    EXPECT_EQ(sectionOfEach(), "111122223");
+    key(KeyUpArrow);
+    EXPECT_EQ(window->GetCurrentSectionIndex(), 3);
+    const POINT last = pointOf(9, false);
+    pane->OnMouse(int(MouseRightPress & 0xFFFF), int(MouseRightPress >> 16), RightButton, last.x, last.y);
+    EXPECT_EQ(window->GetCurrentSectionIndex(), 0) << "the menu is about the slide";
+
+    // A closed section opens when people scroll into it, and takes new slides behind those that nobody sees.
+    click(4);
+    window->SetSectionExpanded(2, false);
+    use(SlideView);
+    pane->OnMouse(int(MouseWheelBack & 0xFFFF), 0xFFFF, 0, 450, 300);
+    EXPECT_EQ(selected(), "5: 5");
+    EXPECT_TRUE(window->IsSectionExpanded(2));
+}
+
 TEST_F(InteractionTest, aSlideIsDraggedAcrossTheBorderOfItsSection)
 {
     divide();
@@ -657,6 +704,39 @@ TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
     EXPECT_EQ(looks(), "-x-xx-x-");
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(looks(), "-x-xx---") << "slide 5 had that look already";
+}
+
+TEST_F(InteractionTest, keysChangeNoListOfAProtectedPresentation)
+{
+    divide();
+    {
+        KTransToolGuard step(&presentation->undo(), u"look");
+        presentation->coreDocument()->slides()->item(0)->setDisplayMasterShapes(0);
+        step.done = 1;
+    }
+    click(1);
+    key('C', CtrlKey | ShiftKey);
+    click(5);
+    const int steps = presentation->undo().GetUndoCount();
+    const auto tryAll = [&] {
+        const struct {
+            ULONG key;
+            ZAV_ShiftState shift;
+        } keys[] = { { KeyEnter, 0 }, { KeyUpArrow, CtrlKey }, { KeyDownArrow, CtrlKey | ShiftKey }, { 'V', CtrlKey | ShiftKey }, { KeyDelete, 0 } };
+        for (const auto &one : keys) {
+            key(one.key, one.shift);
+            EXPECT_EQ(steps, presentation->undo().GetUndoCount()) << one.key;
+        }
+    };
+    presentation->protection().setFlags(~KPresDocProtection::MayEdit);
+    tryAll();
+    EXPECT_TRUE(presentation->coreDocument()->slides()->item(4)->displayMasterShapes());
+    EXPECT_EQ(KSectionRanges(presentation->coreDocument()).size(1), 4);
+    window->put_ViewType(ViewType::SlideMaster);
+    use(MasterThumbnailsView);
+    click(5);
+    tryAll();
+    presentation->protection().setFlags(~0u);
 }
 
 TEST_F(InteractionTest, guidesOfProtectedPresentationsStay)

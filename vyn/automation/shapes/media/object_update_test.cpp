@@ -2,6 +2,7 @@
 
 #include "core/drawing/fill.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/log.h"
 #include "core/runtime/product.h"
 #include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
@@ -116,6 +117,20 @@ TEST_F(ObjectUpdate, presentationsShowTheirFirstSlide)
         presentation->undo().Undo(0, 1);
         EXPECT_EQ(centre(object), 0xFFFFFFu);
     }
+}
+
+TEST_F(ObjectUpdate, damageIsNoMatterForPictures)
+{
+    const QString path = deck(false);
+    const QByteArray whole = read(path);
+    write(path, whole.left(whole.size() - 30));
+    static QStringList problems;
+    zrt::setProblemObserver([](const QString &message) { problems << message; });
+    problems.clear();
+    QImage picture;
+    EXPECT_EQ(S_OK, pictureOfFile(path, nullptr, &picture));
+    zrt::setProblemObserver(nullptr);
+    EXPECT_EQ(QStringList(), problems) << "galleries ask while they paint";
 }
 
 TEST_F(ObjectUpdate, filesOfKnownProgramsKeepTheirProgram)

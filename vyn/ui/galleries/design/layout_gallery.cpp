@@ -155,7 +155,8 @@ void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, 
         painter->fillRect(place, Qt::white);
         QRect picture(QPoint(), m_presetPicture.size().scaled(size, Qt::KeepAspectRatio));
         picture.moveCenter(place.center());
-        painter->drawPixmap(picture, m_presetPicture.scaled(picture.size() * ratio, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+        if (!m_presetPicture.isNull()) // it may still be on its way
+            painter->drawPixmap(picture, m_presetPicture.scaled(picture.size() * ratio, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
     KDrawHelper::drawBorder(painter, place, c.fieldBorder);
     if (isCompact())

@@ -4,7 +4,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
-#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/insert/signatures.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -53,8 +53,9 @@ public:
     }
     void onTriggered() override
     {
-        QFile::remove(m_item->path);
-        m_item->model()->setDirty();
+        // The gallery is still open, and this belongs to the item.
+        m_item->setVisible(!QFile::remove(m_item->path));
+        m_item->model()->changed();
     }
 
 private:
@@ -73,7 +74,7 @@ bool KSignatureModel::prepareItems()
 {
     clear();
     if (signatures::all().isEmpty())
-        addHeader(KxVynSignatureCommand::tr("There are no signatures yet"));
+        addHeader(KxVynSignatureCommand::tr("No signatures yet"));
     for (const QString &path : signatures::all()) {
         auto *item = new SignatureItem(this, path);
         auto *menu = new KListCommand(KxApplication::findRelativeMainWindowX(this), item);
@@ -92,7 +93,7 @@ KxVynSignatureCommand::KxVynSignatureCommand(QObject *host, QObject *parent)
 
 void KxVynSignatureCommand::update()
 {
-    setEnabled(selection::page() && !isActiveDocumentReadOnly());
+    setEnabled(takesNewObjects());
 }
 
 QWidget *KxVynSignatureCommand::createExtendedWidget(QWidget *parent)

@@ -79,7 +79,8 @@ TEST_F(Assistant, answersGoWhereTheyBelong)
     image.fill(Qt::red);
     image.save(&png, "png");
     work(PictureBox, png.data());
-    EXPECT_EQ(shapes + 1, slide(0)->getShapeTree()->childCount());
+    ASSERT_EQ(shapes + 1, slide(0)->getShapeTree()->childCount());
+    EXPECT_EQ("A question", slide(0)->getShapeTree()->childAt(shapes)->description());
     work(BackgroundBox, png.data());
     EXPECT_TRUE(slide(0)->getBackground(0));
 

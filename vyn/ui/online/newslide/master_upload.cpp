@@ -238,10 +238,12 @@ void KxUploadMaster::putFile(const QByteArray &file, const QJsonObject &token)
 {
     const auto text = [&token](const char *name) { return token[QLatin1String(name)].toString(); };
     m_wantedKey = text("object_key");
-    // The place is told without a scheme when it is that of the service.
-    const QString service = KDomainMgr::getInstance()->getDomainUrl(QLatin1String(kService)), domain = text("domain");
-    const QString root = domain.contains(QLatin1String("://")) ? domain : QUrl(service).scheme() + QLatin1String("://") + domain;
-    ZDownloadParams params { NetworkPermit::forService(QLatin1String(kService)), QUrl(root + QLatin1Char('/') + QLatin1String(kBucket) + QLatin1Char('/') + m_wantedKey) };
+    // Stores in the web have a host for each bucket; one without a scheme lies with the service and has a folder.
+    const QString service = KDomainMgr::getInstance()->getDomainUrl(QLatin1String(kService)), domain = text("domain"), separator = QStringLiteral("://");
+    const int host = domain.indexOf(separator) + separator.size();
+    const QString root = domain.contains(separator) ? QString(domain).insert(host, QLatin1String(kBucket) + QLatin1Char('.'))
+                                                    : QUrl(service).scheme() + separator + domain + QLatin1Char('/') + QLatin1String(kBucket);
+    ZDownloadParams params { NetworkPermit::forService(QLatin1String(kService)), QUrl(root + QLatin1Char('/') + m_wantedKey) };
     params.verb = "PUT";
     params.body = file;
     // The design is for nobody but the service. What the request for the token named is signed with it.

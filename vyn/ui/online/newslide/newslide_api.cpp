@@ -176,7 +176,7 @@ QHash<QString, KxWebViewContainer::Method> KxNewSlideJsApi::methods()
         { "getMasterLayoutThumbnails", layoutThumbnails },
         { "getPresThemeInfo",
             [](const QJsonObject &) { return QString::fromUtf8(QJsonDocument(themeInfoJson(selection::presentation(), shownSlide())).toJson(QJsonDocument::Compact)); } },
-        { "getSelectedSlideBgStyleMode", [](const QJsonObject &) { return QJsonObject { { "mode", backgroundMode(shownSlide()) } }; } },
+        { "getSelectedSlideBgStyleMode", [](const QJsonObject &) { return QJsonObject { { "mode", backgroundMode(selection::presentation(), shownSlide()) } }; } },
         { "insertLocalSlide", act(&KxNewSlideJsApi::insertLocalSlide) },
         { "insertOnlineSlide", act(&KxNewSlideJsApi::insertOnlineSlide) },
         { "uploadTimeInfo", act(&KxNewSlideJsApi::uploadTimeInfo) },

@@ -125,11 +125,12 @@ static QString currentTabLocate(ISlide *slide, const SlideDiagrams &diagrams)
         return told;
     int type = 0;
     slide->getLayoutType(&type);
-    const auto has = [&](const char *code) {
-        return std::any_of(diagrams.records().begin(), diagrams.records().end(),
-            [code](const DiagramRecord &record) { return UnitDescriptor(record.shapes.front()).unitType().split(QLatin1Char('_')).contains(QLatin1String(code)); });
-    };
-    return type == vyLayoutSectionHeader ? QStringLiteral("sectionTitle") : type == vyLayoutTitle || (has("a") && has("b")) ? QStringLiteral("title") : QStringLiteral("text");
+    QStringList codes;
+    for (const DiagramRecord &record : diagrams.records()) {
+        for (drawing::AbstractShape *shape : record.shapes)
+            codes += UnitDescriptor(shape).unitType().split(QLatin1Char('_'));
+    }
+    return type == vyLayoutSectionHeader ? QStringLiteral("sectionTitle") : type == vyLayoutTitle || (codes.contains(QLatin1String("a")) && codes.contains(QLatin1String("b"))) ? QStringLiteral("title") : QStringLiteral("text");
 }
 
 void KxNewSlideWebGalleryView::sendTabChange()

@@ -187,7 +187,7 @@ TEST_F(PageGallery, pagesLearnWhatFitsThePresentation)
     EXPECT_EQ(12, info["themeInfo"].toObject()["colorSchemes"].toArray().size());
     EXPECT_TRUE(info["themeInfo"].toObject()["colorSchemes"].toArray().contains("ffffff"));
     EXPECT_EQ((QJsonObject { { "width", 960 }, { "height", 540 } }), info["slideSize"].toObject());
-    EXPECT_EQ(1, backgroundMode(slide));
+    EXPECT_EQ(1, backgroundMode(presentation, slide));
 
     drawing::AbstractShape *mark = presentation->designs()->masterItem(0)->getShapeTree()->childAt(0);
     mark->setNameValue("ZAV_TEMPLATE");
@@ -210,6 +210,7 @@ TEST(OfferedSlides, areFilesWithASaneName)
         { "http://s/x/one.pptx", "one.pptx" },
         { "http://s/x/1f?sig=1&response-content-disposition=attachment%3B%20filename%2A%3DUTF-8%27%27%25C3%25A4.pptx", "ä.pptx" },
         { "http://s/x/1f?response-content-disposition=attachment%3Bfilename%3D%22..%2F..%2Ftwo.pptx%22", "two.pptx" },
+        { "http://s/x/~$one.pptx", "" },
         { "http://s/x.pptx?response-content-disposition=attachment%3Bfilename%3Drun.sh", "" },
     };
     for (const auto &c : cases)

@@ -59,10 +59,13 @@ QJsonObject themeInfoJson(IPresentation *presentation, ISlide *slide)
     return info;
 }
 
-int backgroundMode(ISlide *slide)
+int backgroundMode(IPresentation *presentation, ISlide *slide)
 {
     constexpr int modes[] = { 1, 2, 4, 3 };
-    const int found = slide ? KxVynBackGroundStylesGalleryCommand::findDarkLightMode(slide) : -1;
+    ISlideBase *page = slide;
+    if (!page && presentation)
+        page = presentation->designs()->masterItem(0);
+    const int found = KxVynBackGroundStylesGalleryCommand::findDarkLightMode(page);
     return modes[std::clamp(found, 0, 3)];
 }
 
@@ -134,7 +137,7 @@ QJsonObject templateIdsMap(IPresentation *presentation, ISlide *slide)
 QString presentationInfoScript(IPresentation *presentation, ISlide *slide)
 {
     const bool dark = KAppSkin::instance()->isDarkSkin();
-    QJsonObject info { { "themeInfo", themeInfoJson(presentation, slide) }, { "backGroundStyle", QJsonObject { { "mode", backgroundMode(slide) } } },
+    QJsonObject info { { "themeInfo", themeInfoJson(presentation, slide) }, { "backGroundStyle", QJsonObject { { "mode", backgroundMode(presentation, slide) } } },
         { "id", templateIdsMap(presentation, slide) }, { "skinInfo", QJsonObject { { "skinName", dark ? "dark" : "light" }, { "isDarkSkin", dark } } } };
     const QVariant offers = KFpccord::getInstance()->getData(60, QStringLiteral("45593"));
     if (offers.isValid())

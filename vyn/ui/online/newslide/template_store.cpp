@@ -55,7 +55,8 @@ QString localTemplateName(const QUrl &address)
     const QString wanted = nameFromServer(address);
     const QString name = QFileInfo(wanted.isEmpty() ? address.path() : wanted).fileName();
     static const QStringList known { QStringLiteral("pptx"), QStringLiteral("potx"), QStringLiteral("ppsx"), QStringLiteral("ppt"), QStringLiteral("pot") };
-    return name.startsWith(QLatin1Char('.')) || !known.contains(QFileInfo(name).suffix().toLower()) ? QString() : name;
+    // "~$name" tells who works on a file.
+    return name.startsWith(QLatin1Char('.')) || name.startsWith(QLatin1String("~$")) || !known.contains(QFileInfo(name).suffix().toLower()) ? QString() : name;
 }
 
 QVector<SlideTemplate> KTemplateStore::slides() const

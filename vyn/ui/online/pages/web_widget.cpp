@@ -48,6 +48,11 @@ void KxBeautifyCommonWebWidget::init(const QUrl &address, const NetworkPermit &p
     m_layout->setCurrentWidget(waiting);
     m_page->setMethods(permit, methods());
     connect(m_page, &KxWebViewContainer::loadFinished, this, &KxBeautifyCommonWebWidget::onLoadedFinished);
+    // The page has the keys, so the pop-up doesn't hear them.
+    connect(m_page, &KxWebViewContainer::keyPressed, this, [this](int key) {
+        if (key == Qt::Key_Escape)
+            closePopup();
+    }, Qt::QueuedConnection);
     updateCookies();
     load();
 }

@@ -1,12 +1,14 @@
 #include "vyn/ui/views/ruler/ruler.h"
 
 #include "core/app/style/draw_help.h"
+#include "core/edit/uil_base.h"
 #include "core/layer/view.h"
 #include "core/runtime/locale.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/view/panes/pane.h"
 
+#include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMouseEvent>
@@ -395,6 +397,14 @@ void KxVynRuler::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Escape && m_dragged.grip)
         endDrag();
+}
+
+void KxVynRuler::contextMenuEvent(QContextMenuEvent *event)
+{
+    const QPoint place = m_view->mapFromGlobal(event->globalPos());
+    POINT point { place.x(), place.y() };
+    m_pane->GetViewportService()->DPtoLP(&point, 1);
+    showPopupMenu(m_pane->GetDocumentControl(), point.x, point.y, u"Ruler Popup Menu");
 }
 
 void KxVynRuler::showGuide(double twips)
