@@ -577,10 +577,11 @@ void Layout::placePlot()
     // How many labels there are depends on the room, which depends on the labels.
     for (int pass = 0; pass < 3; ++pass) {
         const QMarginsF needed = placeAxes();
-        const QRectF plot = m_free.marginsRemoved(needed);
-        if (plot.width() < m_free.width() / 5 || plot.height() < m_free.height() / 5)
-            break;
-        m_plot = plot;
+        // Even in a small chart something of the values is seen.
+        constexpr double Most = 0.8;
+        const double across = std::max(1.0, (needed.left() + needed.right()) / (m_free.width() * Most));
+        const double down = std::max(1.0, (needed.top() + needed.bottom()) / (m_free.height() * Most));
+        m_plot = m_free.marginsRemoved({ needed.left() / across, needed.top() / down, needed.right() / across, needed.bottom() / down });
     }
     if (hasTable()) {
         m_plot.setLeft(std::max(m_plot.left(), m_chart.left() + tableHead()));

@@ -301,7 +301,15 @@ static QPainterPath labelFrame(const QByteArray &form, const QRectF &box, const 
     return path.translated(box.topLeft());
 }
 
-/// position: where labels go that don't say it. edge: where lines to moved labels begin.
+/// Of a box that lies beyond the point, as seen from a round edge, and leaves the edge free.
+static QPointF besideEdge(const QPointF &edge, const QPointF &point, const QSizeF &size)
+{
+    const QPointF way = point - edge, out = way / std::max(0.01, std::hypot(way.x(), way.y()));
+    return point + out * (std::abs(out.x()) * size.width() + std::abs(out.y()) * size.height()) / 2;
+}
+
+/// position: where labels go that don't say it; "away" is beyond `at`, as seen from the edge. edge: where lines to moved
+/// labels begin.
 void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const char *position, const QPointF *edge)
 {
     const auto own = series.pointLabels.find(point);
@@ -367,6 +375,8 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         box.moveLeft(at.x() + 4);
     else if (where == "l")
         box.moveRight(at.x() - 4);
+    else if (where == "away" && edge)
+        box.moveCenter(besideEdge(*edge, at, box.size()));
     as({ Part::Labels, series.index, point });
     const QPointF moved(label.dx * m_layout.chart().width(), label.dy * m_layout.chart().height());
     box.translate(moved);

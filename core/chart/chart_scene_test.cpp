@@ -127,6 +127,31 @@ TEST(ChartScene, leadsLinesToLabelsThatWereMoved)
     EXPECT_EQ(Part::LeaderLines, moved.items.back().of.part);
 }
 
+TEST(ChartScene, labelsBesideSlicesLeaveThemFree)
+{
+    for (const char *values : { "3 3 3", "1 8 2", "9 1 2" }) {
+        const QList<QByteArray> each = QByteArray(values).split(' ');
+        const Scene scene = makeScene(read(chartOf("<c:pieChart><c:ser><c:idx val=\"0\"/><c:dLbls><c:dLblPos val=\"outEnd\"/><c:showVal val=\"1\"/>"
+                                              "<c:showCatName val=\"1\"/></c:dLbls>" + points("cat", "strCache", { "A long name", "Short", "Another long name" })
+                                          + points("val", "numCache", { each[0].data(), each[1].data(), each[2].data() }) + "</c:ser></c:pieChart>")),
+            { 8000, 6000 });
+        for (const SceneText &text : scene.texts) {
+            for (const SceneItem &item : scene.items)
+                EXPECT_FALSE(text.of.part == Part::Labels && item.of.part == Part::Series && item.path.intersects(text.box)) << values << text.of.point;
+        }
+    }
+}
+
+TEST(ChartScene, slantedNamesStayAboveTheLegend)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(0x13000), book);
+    groupsOf(*root).front()->set("c:grouping", "standard");
+    const Scene scene = makeScene(read(root->toMarkup()), { 4600, 3400 });
+    const QRectF legend = scene.bounds({ Part::Legend });
+    EXPECT_LE(scene.bounds({ Part::Axis }).bottom(), legend.top() + 1);
+}
+
 TEST(ChartScene, fillsFieldsOfLabelsWithWhatTheChartKnows)
 {
     const auto labelWith = [](const QByteArray &content) {

@@ -618,8 +618,8 @@ void SceneBuilder::pie(const Group &group)
             const bool outside = place == "outEnd" || (angle < 20 && place != "ctr" && place != "inEnd" && !group.hole);
             if (outside) {
                 // Beside the slice, not over it.
-                const char *const side = std::abs(unit.x()) > 0.35 ? (unit.x() > 0 ? "r" : "l") : unit.y() > 0 ? "b" : "t";
-                label(group, withoutPlaces(series), int(i), center + unit * (outer + 3), side, &edge);
+                const QPointF normal(unit.x(), unit.y() / flat / flat), side = edge + (unit.y() > 0 ? down : QPointF());
+                label(group, withoutPlaces(series), int(i), side + normal / std::hypot(normal.x(), normal.y()) * 3, "away", &side);
             } else {
                 const double far = place == "inEnd" ? outer - m_layout.text().size / 100.0 : (inner + outer) / (inner > 0 ? 2 : 1.6);
                 label(group, withoutPlaces(series), int(i), center + unit * far, "ctr", &edge);

@@ -63,9 +63,8 @@ void SceneBuilder::splitPie(const Group &group)
         const auto own = series.pointLabels.find(point);
         const QByteArray place = (own == series.pointLabels.end() ? series.labels : own->second).position;
         const QPointF edge = at + direction * far;
-        const char *const side = std::abs(direction.x()) > 0.35 ? (direction.x() > 0 ? "r" : "l") : direction.y() > 0 ? "b" : "t";
         const bool isOutside = place == "outEnd";
-        label(group, withoutPlaces(of), point, at + direction * (isOutside ? far + 3 : far * 0.62), isOutside ? side : "ctr", &edge);
+        label(group, withoutPlaces(of), point, at + direction * (isOutside ? far + 3 : far * 0.62), isOutside ? "away" : "ctr", &edge);
     };
     const auto slices = [&](const Series &of, const std::vector<int> &points, const QPointF &middle, double r, double begin, double total) {
         for (const int point : points) {

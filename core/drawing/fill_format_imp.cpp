@@ -34,7 +34,8 @@ HRESULT KFillFormat_Imp::changed(Shape *shape)
     if (const auto *group = dynamic_cast<const GroupShape *>(shape)) {
         for (int i = 0; i < group->childCount(); ++i) {
             Shape *member = group->childAt(i);
-            if (!member || member->fill().type() == FillGroup)
+            // Diagrams keep their own: their files know of no group around them.
+            if (!member || member->hasSmartArt() || member->fill().type() == FillGroup)
                 continue;
             member->setFill(Fill(FillGroup));
             changed(member);

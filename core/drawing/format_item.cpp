@@ -284,8 +284,15 @@ public:
 private:
     QList<AbstractShape *> shapesAt(FormatReach reach) const
     {
-        QList<AbstractShape *> shapes, owners;
-        _gatherShapes(m_range.get(), reach == FormatReach::Members ? GatherLeaves : GatherAsSelected, shapes);
+        QList<AbstractShape *> selected, shapes, owners;
+        _gatherShapes(m_range.get(), reach == FormatReach::Members ? GatherLeaves : GatherAsSelected, selected);
+        for (AbstractShape *shape : qAsConst(selected)) {
+            // Files keep the looks of a diagram's boxes, none of the whole.
+            if (auto *diagram = shape->hasSmartArt() ? dynamic_cast<GroupShape *>(shape) : nullptr)
+                _gatherShapes(diagram, GatherLeaves, shapes);
+            else
+                shapes.append(shape);
+        }
         if (reach != FormatReach::Owners)
             return shapes;
         for (AbstractShape *shape : qAsConst(shapes))

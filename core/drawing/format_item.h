@@ -92,7 +92,7 @@ protected:
     ~IFormattedContent() = default;
 };
 
-/// Holds the range. A table alone stands for its cells; among other shapes it is passed over, as diagrams always are.
+/// Holds the range. A diagram stands for its boxes, and a table alone for its cells; among other shapes it is passed over.
 FormatTargetPtr formatTargetOf(IKShapeRange *range, FormatsFor who = FormatsFor::Scripts);
 
 /// With what it takes from its style, its group or its page.

@@ -54,6 +54,7 @@ constexpr std::array<std::array<PresetStop, 5>, 30> kPresets { {
 /// Directions of the linear styles.
 constexpr int kDegrees[] = { 90, 0, 45, 135 };
 constexpr int LinearStyles = 4, FromCorner = 5, FromTitle = 6, FromCentre = 7;
+constexpr double TitleHeight = 0.25; ///< of the page, from its top
 constexpr double kCorners[4][2] = { { 0, 0 }, { 1, 0 }, { 0, 1 }, { 1, 1 } };
 
 void reverse(GradientStops &stops)
@@ -215,7 +216,7 @@ Fill readyGradient(int style, int variant, const GradientStops &colors)
     } else {
         // From a corner by variant, from the title at the top, or from the centre.
         const double x = style == FromCorner ? kCorners[variant - 1][0] : 0.5;
-        const double y = style == FromCorner ? kCorners[variant - 1][1] : style == FromTitle ? 0.25 : 0.5;
+        const double y = style == FromCorner ? kCorners[variant - 1][1] : style == FromTitle ? TitleHeight : 0.5;
         fill.setShadeType(style == FromTitle ? ShadeCircle : ShadeRect);
         fill.setFocusRectangle({ x, y, 1 - x, 1 - y });
     }
@@ -278,7 +279,9 @@ int gradientStyleOf(const Fill &fill)
     if (fill.type() != FillGradient)
         return -2;
     if (fill.shadeType() != ShadeLinear) {
-        return cornerOf(fill) >= 0 ? FromCorner : fill.shadeType() == ShadeCircle ? FromTitle : FromCentre;
+        const RelativeRectangle focus = fill.focusRectangle();
+        const auto isAt = [&](double x, double y) { return std::abs(focus.left - x) < 0.001 && std::abs(focus.top - y) < 0.001; };
+        return fill.shadeType() == ShadeShape || isAt(0.5, 0.5) ? FromCentre : isAt(0.5, TitleHeight) ? FromTitle : FromCorner;
     }
     // A gradient that runs back has the same style.
     const int degrees = int(std::lround(fill.linearAngle().degree())) % 180;

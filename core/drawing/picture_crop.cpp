@@ -33,9 +33,12 @@ HRESULT PictureCrop::store(AbstractShape *shape) const
     }
     Fill fill = pictureOf(shape);
     fill.setSourceRectangle(hidden);
-    if (frame != placeOf(*shape)) {
-        shape->setExtents(frame.size());
-        shape->setOffset(frame.topLeft());
+    if (const QRectF before = placeOf(*shape); frame != before) {
+        // The picture stays where it is seen, also in a turned or mirrored shape.
+        QRectF place = frame;
+        place.moveCenter(ownToParent(*shape).map(frame.center() - before.topLeft()));
+        shape->setExtents(place.size());
+        shape->setOffset(place.topLeft());
         shape->notifyModelChanged(ChangeHint::Anchor);
     }
     setPictureOf(shape, fill);

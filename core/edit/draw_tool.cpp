@@ -357,12 +357,13 @@ void DrawTool::finish()
     // Leaving may drop the last other reference.
     const zbase::tv_stdptr<IKMsgHandler> self(this);
     ShapeCreateShareInfo *tool = m_tool;
-    const bool text = tool->type() == ShareCreateTextBox;
+    const bool text = tool->type() == ShareCreateTextBox, placeholder = tool->type() == ShareCreatePlaceholder;
     AbstractShape *shape = nullptr;
     {
         KTransToolGuard step(m_drawing->getTransactionTool(),
-            text ? zrt::kCachedTr("zav_dguil", "Insert Text Box", "DgUil_ZAV_Cmd_AddTextbox")
-                 : zrt::kCachedTr("zav_dguil", "Insert Shape", "DgUil_InsertShape"));
+            text              ? zrt::kCachedTr("zav_dguil", "Insert Text Box", "DgUil_ZAV_Cmd_AddTextbox")
+                : placeholder ? zrt::kCachedTr("vyn_vynuil", "AddPlaceholder", "VyAddPlaceHolder")
+                              : zrt::kCachedTr("zav_dguil", "Insert Shape", "DgUil_InsertShape"));
         const std::unique_ptr<KDynamicShapeFactory> factory(m_drawing->getShapeTree()->createDynamicShapeFactory());
         shape = factory ? create(factory.get()) : nullptr;
         zbase::tv_stdptr<IKOpWorkSpace> space;

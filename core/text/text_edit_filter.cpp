@@ -211,7 +211,8 @@ HRESULT KTextEditFilter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int
     constexpr unsigned short TextCode = 0x4000;
     if (!captured && !(visual->hitTestSelf(QPointF(x, y)).code & TextCode))
         return NotHandled;
-    if (!m_entered) {
+    // Whoever comes back from another pane has to begin anew there.
+    if (!m_entered || (!captured && !(visual->isTextEditState() && textSelection()->isActive()))) {
         const uint32_t action = mouseAction(event);
         if (action != MousePress && action != MouseDoubleClick)
             return action == mouseAction(MouseMove) ? SetCursor(visual->isVertical() ? CursorVerticalText : CursorText)

@@ -269,12 +269,15 @@ void Comments::write(Part &slide, const Page &page, int number)
         if (author == m_authors.end())
             author = m_authors.insert(author, { name, initials });
         Cursor c = comment.find(RtCommentAtom).cursor();
-        c.skip(4);
+        // Damaged files may have a number twice.
+        const int own = c.i32(), index = own > 0 && !author->numbers.contains(own) ? own : author->last + 1;
+        author->numbers.insert(index);
+        author->last = qMax(author->last, index);
         const QString time = readTime(c);
         w.start("p:cm").attribute("authorId", int(author - m_authors.begin()));
         if (!time.isEmpty())
             w.attribute("dt", time);
-        w.attribute("idx", ++author->count);
+        w.attribute("idx", index);
         const int x = c.i32();
         w.empty("p:pos").attribute("x", x).attribute("y", c.i32());
         w.start("p:text");
@@ -296,7 +299,7 @@ void Comments::writeAuthors(Part &presentation) const
     for (size_t i = 0; i < m_authors.size(); ++i) {
         const Author &author = m_authors[i];
         w.empty("p:cmAuthor").attribute("id", int(i)).attribute("name", author.name);
-        w.attribute("initials", author.initials).attribute("lastIdx", author.count).attribute("clrIdx", int(i));
+        w.attribute("initials", author.initials).attribute("lastIdx", author.last).attribute("clrIdx", int(i));
     }
     p.finish("presentationml.commentAuthors");
     presentation.relate("commentAuthors", p.name);

@@ -28,7 +28,8 @@ public:
 private:
     struct Author {
         QString name, initials;
-        int count = 0;
+        QSet<int> numbers = {}; ///< of his comments
+        int last = 0; ///< the greatest of them
     };
     std::vector<Author> m_authors;
 };

@@ -5,10 +5,12 @@
 #include "core/layer/application.h"
 #include "modules/vynapi/api_call.h"
 #include "modules/vynapi/api_table.h"
+#include "modules/vynapi/macro_recorder.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/automation/shapes/shape_actions.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace script {
 
@@ -177,11 +179,16 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     const QString misfit = call.fit(*member);
     if (!misfit.isEmpty())
         return fail(where + QLatin1Char(' ') + misfit, E_INVALIDARG);
+    std::optional<MacroRecorder::ScriptCall> recorded;
+    if (how == Access::Write || (how == Access::Call && member->flags == Method))
+        recorded.emplace(object, QString::fromLatin1(member->name), how == Access::Write, arguments);
     outcome.code = member->run(self.get(), call);
     if (FAILED(outcome.code) && how == Access::Write && hasValue(object, face, name, arguments[0]))
         outcome.code = S_OK;
     if (FAILED(outcome.code))
         return failed(outcome.code);
+    if (recorded)
+        recorded->succeeded();
     if (isItem && call.result().vt == VT_UNKNOWN && !call.result().punkVal)
         return failed(DISP_E_BADINDEX);
     outcome.value = call.result();

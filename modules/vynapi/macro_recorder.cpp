@@ -159,10 +159,41 @@ static KVariant argumentOf(const zavMacroNotify::Argument &argument)
     return KVariant(*static_cast<const int32_t *>(argument.value));
 }
 
+MacroRecorder::ScriptCall::ScriptCall(IUnknown *object, const QString &member, bool isSetting, const std::vector<KVariant> &arguments)
+{
+    MacroRecorder &recorder = instance();
+    const QString path = recorder.IsRecording() && !recorder.m_call ? pathOf(object) : QString();
+    if (path.isEmpty())
+        return;
+    QStringList values;
+    for (const KVariant &argument : arguments)
+        values.append(literal(argument));
+    m_line = QString(isSetting ? QStringLiteral("%1.%2 = %3") : QStringLiteral("%1.%2(%3)")).arg(path, member, values.join(QLatin1String(", ")));
+    recorder.m_call = this;
+}
+
+MacroRecorder::ScriptCall::~ScriptCall()
+{
+    if (instance().m_call == this)
+        instance().m_call = nullptr;
+}
+
+void MacroRecorder::ScriptCall::succeeded()
+{
+    if (!m_isHeard)
+        return;
+    instance().write(m_line);
+    instance().look();
+}
+
 void MacroRecorder::called(const zavMacroNotify &call)
 {
     if (m_inCommand || !m_presentation || m_presentation->undo().GetTransDepth())
         return;
+    if (m_call) {
+        m_call->m_isHeard = true;
+        return;
+    }
     const QString method = QString::fromLatin1(call.methodName), path = pathOf(call.sender);
     QString line;
     if (path.isEmpty()) {

@@ -26,6 +26,23 @@ public:
     BOOL IsRecordingEnabled() override { return m_isEnabled; }
     void called(const zavMacroNotify &call) override;
 
+    /// A changing call by name. As long as it lives the recorder writes it as it was made: the members behind it may go by
+    /// other names, and its object may be gone in the end.
+    class ScriptCall {
+    public:
+        /// isSetting: the member gets the first argument as its value.
+        ScriptCall(IUnknown *object, const QString &member, bool isSetting, const std::vector<KVariant> &arguments);
+        ~ScriptCall();
+        ScriptCall(const ScriptCall &) = delete;
+        /// It did what was asked.
+        void succeeded();
+
+    private:
+        friend class MacroRecorder;
+        QString m_line;
+        bool m_isHeard = false; ///< only members that change something tell of themselves
+    };
+
     void commandBegins(const CommandCall &call) override;
     void commandEnded(const CommandCall &call, HRESULT result) override;
 
@@ -43,6 +60,7 @@ private:
     zbase::tv_stdptr<KVPresentation> m_presentation;
     zbase::tv_stdptr<Ears> m_ears;
     QStringList m_lines;
+    ScriptCall *m_call = nullptr;
     QString m_selection;
     QString m_argument; ///< of the command that runs, as the macro passes it on
     PageRecord m_page, m_beforeStep; ///< as it is known; as it was before the newest step

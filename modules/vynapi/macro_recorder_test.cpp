@@ -139,3 +139,16 @@ TEST_F(Recorder, aLongRowOfCommandsComesOutTheSame)
     reread(&repeated);
     EXPECT_EQ("", differences(recorded.document(), repeated.document()).toStdString()) << qPrintable(text);
 }
+
+TEST_F(Recorder, writesCallsOfScriptsAsTheyWere)
+{
+    const QString title = QStringLiteral("deck.Slides(1).Shapes(\"Title 1\")");
+    for (const char *call : { ".Fill.Solid()", ".Fill.ForeColor.Brightness = 0.25", ".Line.ForeColor = deck.Slides(1).Shapes(\"Title 1\").Fill.ForeColor",
+             ".AutoShapeType = 5", ".Adjustments.SetItem(1, 0.25)", ".Delete()" }) {
+        const QString line = title + QLatin1String(call) + QLatin1String(";\n");
+        ASSERT_EQ(S_OK, engine->startRecording());
+        run(QStringLiteral("f"), QStringLiteral("function f() { const deck = Application.ActivePresentation; %1 }").arg(line));
+        const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+        EXPECT_TRUE(text.endsWith(QLatin1String("deck = Application.ActivePresentation;\n    ") + line + QLatin1String("}\n"))) << qPrintable(line + text);
+    }
+}

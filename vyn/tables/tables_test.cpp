@@ -438,6 +438,28 @@ TEST_F(Tables, partsStandOutAsTheStyleSays)
     EXPECT_NE(look.textStyle(0, 2), look.textStyle(1, 1));
 }
 
+TEST_F(Tables, eachFormatOfATextComesFromThePartThatSaysIt)
+{
+    make(2, 2);
+    const auto style = std::make_shared<TableStyle>();
+    for (const TableStyle::Part part : { TableStyle::FirstRow, TableStyle::FirstCol, TableStyle::WholeTable })
+        style->parts[part] = std::make_unique<TablePartStyle>();
+    style->parts[TableStyle::FirstRow]->textColor = drawing::Color::fromRgb(0xFF0000);
+    style->parts[TableStyle::FirstCol]->bold = 1;
+    style->parts[TableStyle::WholeTable]->bold = 0;
+    table->setStyle("{00000000-0000-0000-0000-000000000001}", style);
+    table->setOptions(UseFirstRow | UseFirstCol);
+    const struct {
+        int row, column;
+        bool isBold, hasColor;
+    } cases[] = { { 0, 0, true, true }, { 0, 1, false, true }, { 1, 0, true, false }, { 1, 1, false, false } };
+    for (const auto &c : cases) {
+        const zav::KPropertyBag *formats = TableProperties(table).textStyle(c.row, c.column)->ensureLevel(0, false)->bag();
+        EXPECT_EQ(*formats->ownValue(Chp::Bold), ZVALUE(c.isBold)) << c.row << c.column;
+        EXPECT_EQ(bool(formats->ownValue(Chp::TextColor)), c.hasColor) << c.row << c.column;
+    }
+}
+
 TEST_F(Tables, nothingShinesThroughBetweenCellsOfOneColour)
 {
     make(1, 3);

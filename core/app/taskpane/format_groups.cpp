@@ -9,7 +9,7 @@
 #include "core/drawing/text_face.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/variant_image.h"
-#include "core/text/text_frame_property.h"
+#include "core/text/text_frame.h"
 
 #include <cmath>
 
@@ -518,6 +518,13 @@ F frameField(const char *label, F::Kind kind, Get get, Set set, double min = 0, 
         min, max, choices };
 }
 
+/// A cell that its margins leave no room for text grows.
+void makeRoom(AbstractTextFrameProperty &box)
+{
+    if (auto *frame = dynamic_cast<AbstractTextFrame *>(&box))
+        frame->SetTextBoxPad({ -1, -1, -1, -1 });
+}
+
 /// Cells wrap and grow by themselves.
 F notForCells(F field)
 {
@@ -545,9 +552,9 @@ std::vector<F> textBoxFields()
             [](P &p, const QVariant &value) { p.setAutoFit(TextAutoFit(value.toInt())); }, 0, 0,
             { tr("Do not Autofit"), tr("Shrink text on overflow"), tr("Resize shape to fit text") })),
         frameField(QT_TR_NOOP("&Left margin"), F::Length, [](const P &p) { return double(p.textInsetLeft()); },
-            [](P &p, const QVariant &value) { p.setTextInsetLeft(value.toInt()); }, 0, 55.87),
+            [](P &p, const QVariant &value) { p.setTextInsetLeft(value.toInt()); makeRoom(p); }, 0, 55.87),
         frameField(QT_TR_NOOP("&Right margin"), F::Length, [](const P &p) { return double(p.textInsetRight()); },
-            [](P &p, const QVariant &value) { p.setTextInsetRight(value.toInt()); }, 0, 55.87),
+            [](P &p, const QVariant &value) { p.setTextInsetRight(value.toInt()); makeRoom(p); }, 0, 55.87),
         frameField(QT_TR_NOOP("&Top margin"), F::Length, [](const P &p) { return double(p.textInsetTop()); },
             [](P &p, const QVariant &value) { p.setTextInsetTop(value.toInt()); }, 0, 55.87),
         frameField(QT_TR_NOOP("&Bottom margin"), F::Length, [](const P &p) { return double(p.textInsetBottom()); },

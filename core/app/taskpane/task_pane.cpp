@@ -53,6 +53,10 @@ private:
 };
 
 class Stack : public QStackedWidget {
+public:
+    /// Of the pane in front: a wide one doesn't take the room of the document for all others.
+    QSize minimumSizeHint() const override { return currentWidget() ? currentWidget()->minimumSizeHint() : QSize(); }
+
 protected:
     void paintEvent(QPaintEvent *) override
     {
@@ -370,7 +374,13 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
     m_active = item;
     if (before && before != item)
         before->Deactivate();
+    // As wide as people made it, not as the pane before needed it.
+    if (isVisible() && m_stack->width() > std::max(m_stack->minimumWidth(), m_stack->minimumSizeHint().width()))
+        m_width = width();
     m_stack->setCurrentWidget(item->m_widget);
+    m_stack->updateGeometry();
+    if (before && isVisible() && !isFloating())
+        m_window->dockArea()->resizeDocks({ this }, { std::max(m_width, 1) }, Qt::Horizontal);
     setWindowTitle(item->command()->getDrawText());
     QDockWidget::show();
     raise();

@@ -139,6 +139,7 @@ private:
     QStackedWidget *m_stack;
     QList<KxTaskPaneApiAdapter *> m_items;
     QPointer<KxTaskPaneApiAdapter> m_active;
+    int m_width = 0; ///< by choice
     QList<QPointer<KTaskPaneDock>> m_hidden;
 };
 

@@ -59,7 +59,10 @@ void backup::hold(const QString &path)
 void backup::remove(const QString &path)
 {
     letGo(path);
-    QFile::remove(path);
+    // Who looked at an old one may want to do it again; cleanUp() takes it.
+    const QString folder = QFileInfo(path).dir().dirName();
+    if (folder != Aside && folder != Originals)
+        QFile::remove(path);
 }
 
 static constexpr char PlaceAttribute[] = "user.vyn.place";
@@ -92,7 +95,8 @@ QStringList backup::findLost(const QString &folder)
         if (lock < 0)
             continue;
         ::close(lock);
-        if (latest.contains(document)) {
+        // Without a folder it was never saved, and others may have been called the same.
+        if (QDir::isAbsolutePath(document) && latest.contains(document)) {
             putAside(path);
         } else {
             latest.insert(document, path);

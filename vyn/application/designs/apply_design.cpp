@@ -189,12 +189,14 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
         changed = true;
     }
 
-    if (use.also & (DesignUse::RemoveReplaced | DesignUse::RemoveOthers)) {
+    // Slides to come shall look like it.
+    const bool isFirst = (use.slides == DesignUse::All || use.slides == DesignUse::Given) && slidesOf(target).empty();
+    if (isFirst || use.also & (DesignUse::RemoveReplaced | DesignUse::RemoveOthers)) {
         std::set<IMaster *> needed { own };
         for (ISlide *slide : slidesOf(target))
             needed.insert(masterOf(slide));
         for (IMaster *master : mastersOf(target)) {
-            const bool goes = use.also & DesignUse::RemoveOthers || replaced.count(master);
+            const bool goes = isFirst || use.also & DesignUse::RemoveOthers || replaced.count(master);
             if (goes && !needed.count(master) && !isPreserved(master))
                 changed |= SUCCEEDED(target->designs()->deleteDesign(master->design()));
         }

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/presentation.h"
 
+#include "core/drawing/picture_store.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
@@ -37,10 +38,10 @@ bool KVynFileLock::acquire(const QString &path)
 {
     if (holds(path))
         return true;
+    release();
     const FileLock lock = _XFileLockWrite(wstr(path));
     if (lock == NoFileLock || lock == FileLockFailed)
         return false;
-    release();
     m_lock = lock;
     m_path = path;
     return true;
@@ -64,6 +65,12 @@ void KVynFileLock::remember(const QString &path)
 {
     m_remembered = path;
     m_stamp = stampOf(path);
+}
+
+void KVynFileLock::mistrust(const QString &path)
+{
+    m_remembered = path;
+    m_stamp = {};
 }
 
 bool KVynFileLock::isChangedByOthers(const QString &path) const
@@ -441,6 +448,14 @@ HRESULT KVPresentation::HasHiddenSlide(int *out)
     for (int i = 0; ISlide *slide = *out ? nullptr : m_model->slides()->item(i); ++i)
         *out = slide->isHidden();
     return S_OK;
+}
+
+void KVPresentation::setFullPath(const QString &path)
+{
+    m_path = path;
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (m_model && SUCCEEDED(m_model->getDrawingDataManager(data.put())))
+        static_cast<drawing::PictureStore *>(data->pictureStore())->setFolder(hasFile() ? QFileInfo(path).path() : QString());
 }
 
 HRESULT KVPresentation::GetPath(BSTR *out)

@@ -50,6 +50,8 @@ public:
 
     /// The file is what this document was read from, or written to.
     void remember(const QString &path);
+    /// It is newer than this document.
+    void mistrust(const QString &path);
     /// Locks keep out who asks for them: others may have put another file there meanwhile.
     bool isChangedByOthers(const QString &path) const;
 
@@ -126,7 +128,7 @@ public:
 
     // ---- File ----
     QString fullPath() const { return m_path; }
-    void setFullPath(const QString &path) { m_path = path; }
+    void setFullPath(const QString &path);
     /// Where it was exported to last; empty: nowhere yet.
     QString exportPath() const { return m_exportPath; }
     void setExportPath(const QString &path) { m_exportPath = path; }

@@ -172,7 +172,8 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
         PresentationFormat format;
         const char *name, *start;
     } exports[] = { { FormatMht, "deck.mht", "MIME-Version" }, { FormatHtml, "deck.html", "<!DOCTYPE html>" },
-        { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" }, { FormatDocx, "deck.docx", "PK" } };
+        { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" }, { FormatDocx, "deck.docx", "PK" },
+        { FormatPng, "deck.png", "\x89PNG" } };
     const std::vector<const FileType *> types = savedTypes();
     program.shell.answer = AnswerYes;
     for (const auto &c : exports) {
@@ -459,6 +460,55 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     EXPECT_EQ(firstNumber(recovered), saved + 1);
     EXPECT_EQ(recovered->Save(), S_OK);
     EXPECT_EQ(backup::findLost(folder), QStringList());
+}
+
+TEST(Presentations, ScriptsThatOpenFilesUnseenGetNoQuestions)
+{
+    TestProgram program;
+    for (const int withWindow : { 0, -1 }) {
+        const HRESULT hr = program.application->presentations()->Open(zbase::tv_bstr(program.file("missing.pptx")).get(), KVariant(), KVariant(), {}, {},
+            oldapi::ZavTriState(withWindow), zbase::tv_stdptr<vynoldapi::_Presentation>().put());
+        EXPECT_LT(hr, 0);
+        EXPECT_EQ(program.shell.told.size(), withWindow ? 1 : 0);
+    }
+}
+
+TEST(Presentations, OldBackupsAreLookedAtWithoutHarm)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder(), path = program.file("work.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    const QString old = backup::nameFor(folder + "/originals", path, QStringLiteral(".pptx"));
+    ASSERT_TRUE(QDir().mkpath(folder + "/originals"));
+    ASSERT_EQ(made->writeCopy(old, FormatPptx), S_OK);
+    QFile file(old);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime));
+    file.close();
+    edit(made);
+    ASSERT_EQ(made->Save(), S_OK);
+    made->Close(VARIANT_FALSE);
+
+    const QByteArray present = read(path);
+    KVPresentation *opened = program.open(old);
+    ASSERT_TRUE(opened);
+    ASSERT_EQ(opened->fullPath(), path);
+    program.shell.answer = AnswerNo;
+    EXPECT_LT(opened->Save(), 0);
+    EXPECT_EQ(read(path), present) << "it is newer";
+    opened->Close(VARIANT_FALSE);
+    EXPECT_TRUE(QFile::exists(old)) << "somebody may want to look again";
+}
+
+TEST(Presentations, NewOnesOfTheSameNameAreAllOffered)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder();
+    const QString latest = backup::nameFor(folder, QStringLiteral("Presentation1"), QStringLiteral(".pptx"));
+    const QString older = QString(latest).replace(QStringLiteral("~2"), QStringLiteral("~1"));
+    write(latest, "work");
+    write(older, "other work");
+    EXPECT_EQ(backup::findLost(folder), QStringList({ latest, older }));
 }
 
 namespace {

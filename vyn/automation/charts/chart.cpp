@@ -159,16 +159,19 @@ class KVynChartData : public KChartObject<KCoreObject<vynoldapi::ChartData>> {
     Z_MAP_END
 public:
     const char *apiName() const override { return "ChartData"; }
+    /// Scripts call this before they touch the workbook, which is there without a window too.
     HRESULT Activate() override
     {
         constexpr ULONG EditData = 45027;
+        if (!element())
+            return E_ACCESSDENIED;
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         KVDocumentWindows *windows = presentation ? presentation->documentWindows() : nullptr;
         auto *window = windows ? static_cast<KVDocumentWindow *>(windows->activeWindow()) : nullptr;
         const auto shape = GetParent() ? zbase::queryInterface<vynoldapi::Shape>(GetParent()->GetParent()) : nullptr;
-        if (!element() || !window || !shape || FAILED(shape->Select(KVariant(true))))
-            return element() ? E_FAIL : E_ACCESSDENIED;
-        return window->runCommand(EditData);
+        if (window && shape && SUCCEEDED(shape->Select(KVariant(true))))
+            window->runCommand(EditData);
+        return S_OK;
     }
     HRESULT ActivateDataWindow() override { return Activate(); }
     HRESULT get_IsLinked(VARIANT_BOOL *result) override
@@ -425,7 +428,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
             return E_ACCESSDENIED;
         });
     }
-    /// A picture file of any kind that its name, or else the filter, asks for; twice as fine as a screen.
+    /// A picture file of any kind that its name, or else the filter, asks for; as fine as a screen.
     HRESULT Export(BSTR fileName, VARIANT filter, VARIANT, VARIANT_BOOL *result) override
     {
         constexpr double TwipsPerPixel = 15;

@@ -502,6 +502,17 @@ HRESULT KVynDiagramNodeChildren::get__LastChild(Node **result)
     return _Item(KVariant(int32_t(ids().size())), result);
 }
 
+HRESULT KVynDiagramNodeChildren::SelectAll()
+{
+    const Diagram diagram(group());
+    QList<AbstractShape *> shapes;
+    for (const QString &id : ids()) {
+        if (AbstractShape *shape = diagram.shapeOf(id))
+            shapes.append(shape);
+    }
+    return shapes.isEmpty() ? E_FAIL : selectShapes(shapes, false);
+}
+
 // ---- New ones ----
 
 HRESULT createDiagram(IKCoreObject *parent, AbstractShape *shape, _ZavDiagram **out)

@@ -102,6 +102,7 @@ public:
     HRESULT _AddNode(VARIANT index, oldapi::ZavDiagramNodeType type, Node **result) override;
     Z_GETTER(Node *, _FirstChild)
     Z_GETTER(Node *, _LastChild)
+    HRESULT SelectAll() override;
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

@@ -1,13 +1,18 @@
 #include "vyn/automation/presentation/named_slide_shows.h"
 
+#include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/slides/hyperlinks.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide_id.h"
+#include "vyn/model/slides/slide_layer.h"
 
 using zbase::tv_stdptr;
 
@@ -177,6 +182,21 @@ HRESULT KVNamedSlideShow::get_Name(BSTR *result)
     return S_OK;
 }
 
+/// Clicks that start a show know it by its name.
+static void renameInActions(IKCoreObject *parent, KPresentation *document, const QString &before, BSTR now)
+{
+    const auto rename = [&](vynoldapi::ActionSettings *actions) {
+        for (const int32_t kind : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
+            tv_stdptr<vynoldapi::ActionSetting> action;
+            zbase::tv_bstr show;
+            if (SUCCEEDED(actions->Item(kind, action.put())) && SUCCEEDED(action->get_SlideShowName(show.put())) && show.toQString() == before)
+                action->put_SlideShowName(now);
+        }
+    };
+    for (ISlideBase *page : allPages(document))
+        eachActions(parent, page->getSlideLayer(), rename);
+}
+
 HRESULT KVNamedSlideShow::put_Name(BSTR value)
 {
     if (!isInDocument())
@@ -184,9 +204,16 @@ HRESULT KVNamedSlideShow::put_Name(BSTR value)
     return change(
         "put_Name",
         [&](ISlideShowSettings *settings) {
+            const WCHAR *own = nullptr;
+            m_show->GetName(&own);
+            const QString before = toQString(own);
             if (isChosen(settings))
                 settings->SetSlideShowName(value);
-            return m_show->SetName(value);
+            const HRESULT hr = m_show->SetName(value);
+            tv_stdptr<INamedSlideShow> namesake;
+            if (!before.isEmpty() && FAILED(showsOf(m_presentation)->FindByName(wstr(before), namesake.put())))
+                renameInActions(this, m_presentation->coreDocument(), before, value);
+            return hr;
         },
         value);
 }

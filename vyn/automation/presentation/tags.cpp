@@ -76,7 +76,13 @@ HRESULT KVTags::Delete(const WCHAR *name)
     if (!own)
         return S_OK;
     return apiCall(
-        this, document, { "KTags", "Delete" }, [&] { return own->remove(toQString(name).toUpper()); }, name);
+        this, document, { "KTags", "Delete" },
+        [&] {
+            const QString given = toQString(name);
+            // The second for small letters in files of others.
+            return own->remove(given.toUpper()) == S_OK || own->remove(given) == S_OK ? S_OK : S_FALSE;
+        },
+        name);
 }
 
 HRESULT KVTags::Name(int32_t index, BSTR *result)

@@ -61,4 +61,10 @@ TEST_F(DesignToolTest, appliesADesignToWhatPeopleMean)
     EXPECT_EQ(S_OK, tool->AddDesign(black));
     EXPECT_EQ(S_OK, tool->ApplyDesign(black));
     EXPECT_EQ("Black.potx", design(0)) << "it was there, and kept without slides";
+
+    for (tv_stdptr<vynoldapi::_Slide> slide; document()->slides()->item(0) && slides->Item(KVariant(1), slide.put()) == S_OK;)
+        ASSERT_EQ(S_OK, slide->Delete());
+    EXPECT_EQ(S_OK, tool->ApplyTemplateFile(file("First").bstrVal));
+    EXPECT_EQ("First", designName(document()->designs()->masterItem(1))) << "slides to come shall look like it";
+    EXPECT_FALSE(document()->designs()->masterItem(2));
 }

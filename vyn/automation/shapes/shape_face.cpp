@@ -6,7 +6,9 @@
 #include "core/drawing/connector.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_range.h"
+#include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
@@ -32,6 +34,7 @@
 #include "vyn/automation/shapes/text/text_effect_format.h"
 #include "vyn/automation/shapes/text/text_frame_objects.h"
 #include "vyn/automation/tables/cells.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/shapes/shape_type.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -162,13 +165,18 @@ MEMBER(HRESULT)::IncrementRotation(float increment)
         [=](AbstractShape *shape) { return setRotation(shape, rotationOf(shape) + increment); }, increment);
 }
 
+/// What a range takes along; a single shape says why it can't.
+static bool canScale(const AbstractShape *shape, bool ofOriginal)
+{
+    return !shape->hasTable() && (!ofOriginal || hasPicture(shape) || shape->hasSvg());
+}
+
 MEMBER(HRESULT)::ScaleWidth(float factor, ZavTriState ofOriginal, ZavScaleFrom from)
 {
     return changeEach(
         "ScaleWidth",
         [=](AbstractShape *shape) {
-            // In a range only what grows as a whole.
-            return IsRange && shape->hasTable() ? S_FALSE : scaleSide(shape, ShapeSide::Width, factor, ofOriginal != zavFalse, from);
+            return IsRange && !canScale(shape, ofOriginal != zavFalse) ? S_FALSE : scaleSide(shape, ShapeSide::Width, factor, ofOriginal != zavFalse, from);
         },
         factor, ofOriginal, from);
 }
@@ -178,8 +186,7 @@ MEMBER(HRESULT)::ScaleHeight(float factor, ZavTriState ofOriginal, ZavScaleFrom 
     return changeEach(
         "ScaleHeight",
         [=](AbstractShape *shape) {
-            // In a range only what grows as a whole.
-            return IsRange && shape->hasTable() ? S_FALSE : scaleSide(shape, ShapeSide::Height, factor, ofOriginal != zavFalse, from);
+            return IsRange && !canScale(shape, ofOriginal != zavFalse) ? S_FALSE : scaleSide(shape, ShapeSide::Height, factor, ofOriginal != zavFalse, from);
         },
         factor, ofOriginal, from);
 }
@@ -644,6 +651,26 @@ MEMBER(HRESULT)::Delete()
     return hr;
 }
 
+/// Copied connectors lead to what was copied with them, or to nothing.
+static void connectCopies(const ShapeCopies &pairs, ShapeTree *tree)
+{
+    const auto copyOf = [&](unsigned id) {
+        const auto found = std::find_if(pairs.begin(), pairs.end(), [=](const auto &pair) { return pair.first == id || pair.second == id; });
+        return found == pairs.end() ? 0 : found->second;
+    };
+    for (const auto &pair : pairs) {
+        AbstractShape *copy = tree->find(pair.second);
+        if (copy && copy->hasStartConnection()) {
+            const ConnectionInfo end = copy->startConnection();
+            copyOf(end.shapeId) ? copy->setStartConnection({ copyOf(end.shapeId), end.site }) : copy->removeStartConnection();
+        }
+        if (copy && copy->hasEndConnection()) {
+            const ConnectionInfo end = copy->endConnection();
+            copyOf(end.shapeId) ? copy->setEndConnection({ copyOf(end.shapeId), end.site }) : copy->removeEndConnection();
+        }
+    }
+}
+
 MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
 {
     ShapeList copies;
@@ -655,7 +682,11 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
                 noteCopies(shape, copy, &pairs);
             }
         }
-        ISlideBase *page = copies.isEmpty() ? nullptr : getSlideBase(copies.first());
+        if (!copies.isEmpty())
+            connectCopies(pairs, copies.first()->shapeTree());
+        // Those of shapes on charts would be taken for others by their numbers.
+        const auto *tree = copies.isEmpty() ? nullptr : dynamic_cast<VynShapeTree *>(copies.first()->shapeTree());
+        ISlideBase *page = tree ? tree->getSlide() : nullptr;
         if (page && timingMarkup(page))
             animateCopies(KEzuOperation(page), pairs, page);
         return copies.isEmpty() ? E_FAIL : S_OK;
@@ -673,10 +704,8 @@ MEMBER(HRESULT)::Cut()
     static const NamedText step { "vyn_vyncore", "Cut", "VY_CUTSLIDE" };
     const ShapeList all = shapes();
     const HRESULT hr = apiCall(this, document(), { ApiName, "Cut", step.text() }, [&] {
-        HRESULT done = Copy();
-        for (int i = 0; i < all.size() && SUCCEEDED(done); ++i)
-            done = IsRange ? deleteByUser(all[i]) : deleteShape(all[i]);
-        return done;
+        const HRESULT copying = Copy();
+        return FAILED(copying) ? copying : IsRange ? deleteByUser(all) : deleteShape(all.first());
     });
     if (IsRange && SUCCEEDED(hr))
         m_range->Reset();

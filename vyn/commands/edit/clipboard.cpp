@@ -188,9 +188,7 @@ HRESULT removeSelected()
             drawing->shapeSelection()->selectModel(next, ReplaceSelection);
         return S_OK;
     }
-    for (AbstractShape *shape : selection::shapes())
-        shape->getParent()->removeChild(shape);
-    return S_OK;
+    return deleteByUser(selection::shapes());
 }
 
 // ---- Pasting

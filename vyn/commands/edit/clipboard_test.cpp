@@ -25,6 +25,8 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/document/presentation_host.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -184,6 +186,23 @@ TEST_F(ClipboardCommandsTest, emptyPlaceholdersCanBeDuplicated)
     for (int i = 0; i < 2; ++i)
         run(CmdDuplicate);
     EXPECT_EQ(page()->childCount(), before) << "the slide has room for one of each";
+}
+
+TEST_F(ClipboardCommandsTest, placeholdersLoseTheirContentsFirst)
+{
+    enum { Cut = 43000, Clear = 42046 };
+    const int before = page()->childCount();
+    for (const ULONG command : { Cut, Clear }) {
+        insertPlainText(dynamic_cast<KTextStreamBase *>(page()->childAt(0)->textFrame()->ensureTextStream()), 0, "Title");
+        ASSERT_EQ(S_OK, selectShapes({ page()->childAt(0) }, true));
+        run(command);
+        ASSERT_EQ(before, page()->childCount()) << command;
+        EXPECT_EQ("", textOf(page()->childAt(0)).remove('\r').toStdString()) << command;
+        AbstractSelection *selection = page()->getSelection(second->coreDocument()->host()->activeSelectionId());
+        EXPECT_TRUE(selection->getSelectModelCount() == 1 && selection->getSelectModel(0) == page()->childAt(0)) << command;
+    }
+    run(Cut);
+    EXPECT_EQ(before - 1, page()->childCount()) << "an empty one goes";
 }
 
 TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)

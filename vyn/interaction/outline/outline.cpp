@@ -389,7 +389,7 @@ void Outline::promote(const Paragraph &paragraph)
     tv_stdptr<ISlide> added;
     if (!source || FAILED(insertSlide(m_presentation, paragraph.slide + 1, added.put())))
         return;
-    const std::vector<VynIndividualShape *> fresh = outlineTexts(added.get(), true), old = outlineTexts(slideAt(paragraph.slide), false);
+    const std::vector<VynIndividualShape *> fresh = outlineTexts(added.get(), true), old = outlineTexts(slideAt(paragraph.slide), true);
     KTextStreamBase *title = !fresh.empty() && isOutlineTitle(fresh.front()) ? streamOf(fresh.front()) : nullptr;
     if (!title)
         return;

@@ -1,20 +1,32 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
+#include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/outline/outline_visual.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/outline_document_control.h"
 
 #include <QKeyEvent>
+#include <QMouseEvent>
+#include <QRegularExpression>
 #include <QTabWidget>
+
+#include <map>
+#include <random>
 
 namespace {
 
@@ -91,6 +103,13 @@ TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
     while (second->undo().GetUndoCount() > steps)
         second->undo().Undo(0, 1);
     EXPECT_EQ(text(), "|");
+    // An empty text becomes a slide as well.
+    type("First");
+    key(Qt::Key_Return, "\r", Qt::ControlModifier);
+    EXPECT_EQ(text(), "First||");
+    EXPECT_EQ(slides(), 1);
+    key(Qt::Key_Backtab, {}, Qt::ShiftModifier);
+    EXPECT_EQ(slides(), 2);
 }
 
 TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
@@ -125,6 +144,67 @@ TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
     EXPECT_GT(caret(), behindOne);
     second->undo().Undo(0, 1);
     EXPECT_LT(caret(), behindOne);
+}
+
+TEST_F(OutlinePaneTest, aClickLeadsBackToTheNotes)
+{
+    const auto click = [this](int kind, double down) {
+        for (KxVynView *one : window->findChildren<KxVynView *>()) {
+            if (one->paneKind() == kind && one->isVisible())
+                view = one;
+        }
+        const QPoint point(view->width() / 2, int(view->height() * down));
+        for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+            QMouseEvent event(type, point, view->mapToGlobal(point), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {});
+            QCoreApplication::sendEvent(view, &event);
+        }
+        view->setFocus();
+    };
+    for (const char *letter : { "a", "b", "c" }) {
+        click(NotesView, 0.5);
+        type(letter);
+        click(SlideView, 0.99);
+    }
+    zbase::tv_stdptr<IKShape> notes;
+    ASSERT_EQ(S_OK, second->coreDocument()->slides()->item(0)->getNotesPage()->getNotesTextShape(notes.put()));
+    EXPECT_EQ(3, notes->coreShape()->textFrame()->ensureTextStream()->GetLength() - 1);
+}
+
+TEST_F(OutlinePaneTest, whateverIsTypedGoesBackStepByStep)
+{
+    ASSERT_TRUE(view);
+    constexpr struct {
+        int code;
+        const char *text;
+        Qt::KeyboardModifiers keys;
+    } keys[] = { { Qt::Key_A, "a", {} }, { Qt::Key_B, "b", {} }, { Qt::Key_Return, "\r", {} }, { Qt::Key_Return, "\r", {} },
+        { Qt::Key_Return, "\r", Qt::ControlModifier }, { Qt::Key_Tab, "\t", {} }, { Qt::Key_Backtab, "", Qt::ShiftModifier },
+        { Qt::Key_Backspace, "", {} }, { Qt::Key_Delete, "", {} }, { Qt::Key_Home, "", {} }, { Qt::Key_End, "", {} },
+        { Qt::Key_Up, "", {} }, { Qt::Key_Down, "", {} }, { Qt::Key_Up, "", Qt::ShiftModifier },
+        { Qt::Key_Down, "", Qt::ShiftModifier }, { Qt::Key_Right, "", Qt::ShiftModifier }, { Qt::Key_Left, "", {} } };
+    // An empty text is listed only as long as the caret stands there.
+    const auto written = [this] { return QString(QString::number(slides()) + text()).replace(QRegularExpression("\\|+"), "|").toStdString(); };
+    std::mt19937 random(3);
+    auto &&undo = second->undo();
+    undo.SetUndoLimit(2000);
+    for (int round = 0; round < 5; ++round) {
+        const int before = undo.GetUndoCount();
+        std::map<int, std::string> afterStep { { before, written() } };
+        for (int i = 0; i < 60; ++i) {
+            const auto &one = keys[random() % std::size(keys)];
+            key(one.code, QString::fromLatin1(one.text), one.keys);
+            KApplication::idleService()->force();
+            afterStep[undo.GetUndoCount()] = written(); // what is typed on joins the last step
+        }
+        const std::string end = written();
+        const int steps = undo.GetUndoCount() - before;
+        for (int i = steps; i-- > 0;) {
+            ASSERT_EQ(S_OK, undo.Undo(0, 1));
+            ASSERT_EQ(afterStep[before + i], written()) << "round " << round << ", step " << i;
+        }
+        ASSERT_EQ(S_OK, undo.Redo(0, steps));
+        ASSERT_EQ(end, written()) << "round " << round;
+    }
 }
 
 TEST_F(OutlinePaneTest, lettersTakeEachCaseInTurn)

@@ -48,7 +48,7 @@ bool writeInteractions(KVynExportEnv &env, KContentWriter &out, IUnknown *action
     for (const auto &[kind, id] : { std::pair { IKActionSettingsImpl::MouseClick, content::ActionOnClick },
              { IKActionSettingsImpl::MouseOver, content::ActionOnHover } }) {
         tv_stdptr<IKActionSettingImpl> setting;
-        if (!settings || FAILED(settings->GetItem(kind, setting.put())) || !setting || setting->GetAction() < 0)
+        if (!settings || FAILED(settings->GetItem(kind, setting.put())) || !setting)
             continue;
         KAttributes *entry = out.appendNewAttributes();
         if (writeInteraction(env, setting.get(), *entry)) {

@@ -122,8 +122,11 @@ private:
     template <class A>
     HRESULT handOn(HRESULT own, HRESULT (IHeaderFooter::*change)(A), A value)
     {
-        for (ISlideBase *slide : followingSlides(m_slide.get()))
-            (adoptPtr(createHeaderFooter(slide)).get()->*change)(value);
+        for (ISlideBase *slide : followingSlides(m_slide.get())) {
+            // Notes pages that nobody needed yet get all that their master shows once somebody does.
+            if (slide->getCategory() != CategoryNotesPage || slide->getShapeTree()->childCount())
+                (adoptPtr(createHeaderFooter(slide)).get()->*change)(value);
+        }
         return own;
     }
 };

@@ -6,6 +6,8 @@
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <gtest/gtest.h>
@@ -77,6 +79,22 @@ TEST(HeaderFooter, MastersHandChangesOn)
     EXPECT_EQ(settingsOf(slide)->SetDateFlag(0), E_FAIL);
     p.tool->Undo(0, 1);
     EXPECT_FALSE(settingsOf(slide)->GetFooterFlag());
+}
+
+TEST(HeaderFooter, UntouchedNotesPagesStillGetThePictureOfTheirSlide)
+{
+    TestPresentation p;
+    INotesPage *notes = p.addSlide(p.addLayout(p.addMaster()))->getNotesPage();
+    tv_stdptr<INotesMaster> master;
+    ASSERT_EQ(S_OK, p->createNotesMaster(master.put(), 1));
+    for (const PlaceholderType type : { PlaceholderHeader, PlaceholderSlideImage, PlaceholderBody })
+        addPlaceholder(master.get(), type)->makeTextFrame();
+    settingsOf(master.get())->SetHeaderFlag(1);
+    EXPECT_EQ(0, notes->getShapeTree()->childCount());
+    notes->createPlaceholdersFromMaster();
+    EXPECT_EQ(3, notes->getShapeTree()->childCount());
+    settingsOf(master.get())->SetHeaderFlag(0);
+    EXPECT_FALSE(settingsOf(notes)->GetHeaderFlag());
 }
 
 TEST(HeaderFooter, DatesAreFieldsOrTexts)

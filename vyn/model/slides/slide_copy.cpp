@@ -11,6 +11,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 
 #include <QHash>
@@ -100,6 +101,21 @@ void copyTags(const IKTags *source, IKTags *copy)
         copy->setValue(source->nameAt(i), source->valueAt(i));
 }
 
+/// No two comments of an author have the same number: answers to them name it.
+static bool isTaken(IPresentation *presentation, int author, int index)
+{
+    for (ISlide *slide : slidesOf(presentation)) {
+        tv_stdptr<IComments> comments;
+        slide->getComments(comments.put());
+        for (int i = 0; comments && i < comments->Count(); ++i) {
+            tv_stdptr<IComment> comment;
+            if (SUCCEEDED(comments->Item(i, comment.put())) && comment->GetAuthorId() == author && comment->GetIndex() == index)
+                return true;
+        }
+    }
+    return false;
+}
+
 /// Their authors are known by name, since each presentation numbers them for itself.
 static void copyComments(ISlide *source, ISlide *copy)
 {
@@ -118,9 +134,11 @@ static void copyComments(ISlide *source, ISlide *copy)
         own->SetAuthorId(authors->FindOrAdd(name ? name : u"", initials ? initials : u""));
         own->SetAuthorName(name);
         own->SetAuthorInitials(initials);
-        own->SetIndex(comment->GetIndex());
-        if (SUCCEEDED(authors->FindById(own->GetAuthorId(), author.put())))
-            author->SetLastIndex(qMax(author->GetLastIndex(), comment->GetIndex()));
+        if (SUCCEEDED(authors->FindById(own->GetAuthorId(), author.put()))) {
+            const int index = comment->GetIndex(), last = author->GetLastIndex();
+            own->SetIndex(isTaken(copy->getPresentation(), own->GetAuthorId(), index) ? last + 1 : index);
+            author->SetLastIndex(qMax(last, own->GetIndex()));
+        }
         own->SetText(comment->GetText());
         comment->GetPosition(&x, &y);
         own->SetPosition(x, y);

@@ -1,8 +1,13 @@
 #include "vyn/model/slides/slide_copy.h"
 
 #include "core/store/atom.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -44,4 +49,62 @@ TEST(SlideCopy, animationsMoveTheCopiedShapes)
     int count = 0;
     p->slides()->getCount(&count);
     EXPECT_EQ(2, count);
+}
+
+TEST(SlideCopy, copiedCommentsGetNumbersThatAreFree)
+{
+    TestPresentation p, other;
+    ISlide *source = p.addSlide(p.addLayout(p.addMaster()));
+    zbase::tv_stdptr<ICommentAuthors> authors;
+    p->getCommentAuthors(authors.put());
+    const auto numbers = [](ISlide *slide) {
+        zbase::tv_stdptr<IComments> comments;
+        std::vector<int> all;
+        slide->getComments(comments.put());
+        for (int i = 0; i < comments->Count(); ++i) {
+            zbase::tv_stdptr<IComment> comment;
+            comments->Item(i, comment.put());
+            all.push_back(comment->GetIndex());
+        }
+        return all;
+    };
+    zbase::tv_stdptr<IComments> comments;
+    source->getComments(comments.put());
+    for (int i = 0; i < 2; ++i) {
+        zbase::tv_stdptr<IComment> comment;
+        comments->Add(comment.put());
+        signComment(comment.get(), authors.get(), QStringLiteral("Ann"));
+    }
+    zbase::tv_stdptr<ISlide> copy, elsewhere;
+    ASSERT_EQ(S_OK, duplicateSlide(source, -1, copy.put()));
+    EXPECT_EQ((std::vector<int> { 1, 2 }), numbers(source));
+    EXPECT_EQ((std::vector<int> { 3, 4 }), numbers(copy.get()));
+    ASSERT_EQ(S_OK, copySlide(copy.get(), other.addLayout(other.addMaster()), -1, elsewhere.put()));
+    EXPECT_EQ((std::vector<int> { 3, 4 }), numbers(elsewhere.get())) << "nobody has these there";
+}
+
+TEST(SlideCopy, plainTextKeepsTheLookOfItsDocument)
+{
+    TestPresentation p, other;
+    ISlide *source = p.addSlide(p.addLayout(p.addMaster()));
+    zbase::tv_stdptr<IKTextInShapeStyles> styles;
+    ASSERT_EQ(S_OK, p->createDefaultTextStyles(styles.put(), 0));
+    zav::KStyleSheet *plain = static_cast<KTextInShapeStyles *>(styles.get())->ensureSheet(TextTypeOther);
+    plain->ensureLevel(0, false)->setProperty(Chp::FontSize, 700);
+    plain->ensureLevel(0, true)->setProperty(Pap::Alignment, TxAlignRight);
+    LayoutCreator::CreateShape(source)->makeTextFrame()->ensureTextStream();
+
+    zbase::tv_stdptr<ISlide> near, far;
+    ASSERT_EQ(S_OK, duplicateSlide(source, -1, near.put()));
+    ASSERT_EQ(S_OK, copySlide(source, other.addLayout(other.addMaster()), -1, far.put()));
+    const auto text = [](ISlide *slide) {
+        return collectSlideShapes(slide, [](drawing::AbstractShape *) { return true; }).at(0)->textFrame()->textstream();
+    };
+    EXPECT_FALSE(text(near.get())->GetTextBoxStyles()) << "there its document still says so";
+    zbase::tv_stdptr<KTextFontBase> font;
+    zbase::tv_stdptr<KTextParaBase> para;
+    text(far.get())->GetCurTextFont(0, font.put(), nullptr);
+    text(far.get())->GetCurTextPara(0, para.put(), nullptr);
+    EXPECT_EQ(700, int(font->GetPropA(Chp::FontSize, nullptr)));
+    EXPECT_EQ(TxAlignRight, int(para->GetPropA(Pap::Alignment, nullptr, nullptr)));
 }

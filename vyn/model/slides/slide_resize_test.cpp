@@ -1,5 +1,6 @@
 #include "vyn/model/slides/slide_resize.h"
 
+#include "core/base/units.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -58,6 +59,12 @@ TEST(SlideResize, contentsKeepTheirProportionsAndUndoPutsThemBack)
     const QSizeF image = images[0]->extents();
     EXPECT_NEAR(before.width() / 2 / before.height(), image.width() / image.height(), 0.01) << "new notes pages show the slide as it is";
     resizeSlides(p.document.get(), before, ScaleSlideMode::EnsureFit);
+    const QSizeF usual = images[0]->extents();
+    resizeSlides(p.document.get(), { before.width() * 2, before.height() / 2 }, ScaleSlideMode::EnsureFit);
+    EXPECT_LT(images[0]->extents().width(), notesSize(p.document.get()).width() * EmuPerTwip);
+    EXPECT_GT(images[0]->offset().x(), 0);
+    resizeSlides(p.document.get(), before, ScaleSlideMode::EnsureFit);
+    EXPECT_NEAR(usual.height(), images[0]->extents().height(), usual.height() * 0.15) << "lower only as long as it had to be";
     EXPECT_EQ(S_FALSE, resizeSlides(p.document.get(), before, ScaleSlideMode::EnsureFit));
     EXPECT_EQ(E_INVALIDARG, resizeSlides(p.document.get(), {}, ScaleSlideMode::EnsureFit));
 }

@@ -9,6 +9,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <QRectF>
 
@@ -158,6 +159,9 @@ void KSlideScale::changeNotespageImageSlidePh(ISlideBase *notes) const
 {
     if (!notes || m_new.isEmpty())
         return;
+    // The image of a very wide slide would reach beyond the paper, so it becomes lower, until the slide is narrower again.
+    const QSizeF paper = notesSize(notes->getPresentation()) * EmuPerTwip;
+    const double widest = paper.width() * 0.9, usualHeight = paper.height() * 0.3375;
     std::vector<VynIndividualShape *> images;
     notes->getPlaceholderShapes(images, PlaceholderSlideImage);
     for (VynIndividualShape *image : images) {
@@ -165,10 +169,13 @@ void KSlideScale::changeNotespageImageSlidePh(ISlideBase *notes) const
         if (!place || followsMaster(image))
             continue;
         const QRectF old = place->rect();
-        const double width = old.height() * m_new.width() / m_new.height();
+        const double aspect = m_new.width() / m_new.height(), most = std::max(widest, old.width());
+        double height = old.width() > widest * 0.999 ? std::max(old.height(), usualHeight) : old.height();
+        height = std::min(height, most / aspect);
+        const double width = height * aspect;
         image->synTransform2dData();
         image->setOffset({ old.center().x() - width / 2, old.y() });
-        image->setExtents({ width, old.height() });
+        image->setExtents({ width, height });
     }
 }
 

@@ -10,8 +10,10 @@ void KVynEmbedFontExp::UsedCharSet::add(const QString &text)
     m_isWhole |= text.isEmpty();
     if (m_isWhole)
         m_characters.clear();
-    for (int i = 0; i < text.size() && !m_isWhole; ++i)
-        m_characters.insert(text[i].unicode());
+    for (const uint character : text.toUcs4()) {
+        if (!m_isWhole)
+            m_characters.insert(character);
+    }
 }
 
 KVynEmbedFontExp::KVynEmbedFontExp(IPresentation *presentation)
@@ -31,8 +33,8 @@ QString KVynEmbedFontExp::GetSubSetStr(int font) const
     QString text;
     const auto used = m_used.find(font);
     if (used != m_used.end()) {
-        for (const ushort character : used->second.characters())
-            text.append(QChar(character));
+        for (const uint character : used->second.characters())
+            text.append(QString::fromUcs4(&character, 1));
     }
     return text;
 }

@@ -16,10 +16,10 @@ public:
         /// Nothing to add means that the whole font is needed, whatever comes later.
         void add(const QString &text);
         bool isWhole() const { return m_isWhole; }
-        const std::set<ushort> &characters() const { return m_characters; }
+        const std::set<uint> &characters() const { return m_characters; }
 
     private:
-        std::set<ushort> m_characters;
+        std::set<uint> m_characters;
         bool m_isWhole = false;
     };
 

@@ -21,6 +21,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fields.h"
 
 #include <set>
 
@@ -43,8 +44,15 @@ void FontWalk::inRun(KTextFontBase *font, const QString &text, drawing::IThemeAg
 {
     // A theme names fonts for all scripts; most texts need one of them.
     QString latin, asian, complex, symbols;
-    for (const QChar c : text) {
-        switch (TxFonts::scriptOf(c.unicode())) {
+    const int language = int(font->GetPropA(Chp::Language, nullptr));
+    const TxFonts::Script usual = __IsCjk(language) ? TxFonts::Asian : TxFonts::Latin;
+    TxFonts::Script script = text.startsWith(QLatin1Char(' ')) ? TxFonts::Latin : usual;
+    for (const uint character : text.toUcs4()) {
+        const QString c = QString::fromUcs4(&character, 1);
+        // Blanks and punctuation go with the letters before them.
+        const TxFonts::Script own = TxFonts::scriptOf(character);
+        script = own != TxFonts::Shared && character != ' ' ? own : script == TxFonts::Emoji ? usual : script;
+        switch (script) {
         case TxFonts::Asian: asian += c; break;
         case TxFonts::Complex: complex += c; break;
         case TxFonts::Symbol: symbols += c; break;
@@ -54,7 +62,6 @@ void FontWalk::inRun(KTextFontBase *font, const QString &text, drawing::IThemeAg
     }
     const std::pair<uint32_t, const QString &> slots_[] = { { Chp::FontLatin, latin }, { Chp::FontAsian, asian },
         { Chp::FontComplex, complex }, { Chp::FontSymbol, symbols } };
-    const int language = int(font->GetPropA(Chp::Language, nullptr));
     for (const auto &[property, characters] : slots_) {
         if (characters.isEmpty())
             continue;
@@ -96,10 +103,21 @@ void FontWalk::inChart(const chart::KCTChartLayer &chart, drawing::IThemeAgent *
         inModel(drawn, theme);
 }
 
+/// Letters and digits that every keyboard has.
+QString plainCharacters()
+{
+    QString all;
+    for (char c = ' '; c <= '~'; ++c)
+        all.append(QLatin1Char(c));
+    return all;
+}
+
 void FontWalk::inModel(AbstractModel *model, drawing::IThemeAgent *theme) const
 {
     if (const auto *chart = dynamic_cast<chart::KCTChartLayer *>(model))
         return inChart(*chart, theme);
+    if (const auto *page = dynamic_cast<SlideLayer *>(model))
+        theme = page->getSlide()->getThemeAgent(); // notes lie below their slide, but have a theme of their own
     auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
     if (auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr) {
         const QString content = QString::fromUtf16(text->GetTextContent(0), text->GetLength());
@@ -109,7 +127,11 @@ void FontWalk::inModel(AbstractModel *model, drawing::IThemeAgent *theme) const
             tv_stdptr<KTextFontBase> font;
             if (FAILED(text->GetCurTextFont(span, font.put(), &run)) || run.length <= 0)
                 break;
-            const QString characters = content.mid(run.start, run.length).remove(QLatin1Char('\r'));
+            QString characters = content.mid(run.start, run.length).remove(QLatin1Char('\r'));
+            if (font && font->GetPropA(Chp::FieldType, nullptr))
+                characters = shownText(text, run) + plainCharacters(); // tomorrow it says something else
+            if (font && font->GetPropA(Chp::Capitals, nullptr))
+                characters += characters.toUpper();
             if (font && !characters.isEmpty())
                 inRun(font.get(), characters, theme);
         } while (text->NextSpan(span) == S_OK);
@@ -162,10 +184,10 @@ template <class Accept> static QStringList namesOf(const std::set<int> &used, IK
     return names;
 }
 
-static std::set<int> numbersOf(IPresentation *presentation)
+static std::set<int> numbersOf(IPresentation *presentation, UsedFontPlaces places)
 {
     std::set<int> used;
-    visitUsedFonts(presentation, InTexts, [&used](int font, const QString &) { used.insert(font); });
+    visitUsedFonts(presentation, places, [&used](int font, const QString &) { used.insert(font); });
     return used;
 }
 
@@ -186,12 +208,12 @@ static bool isMissing(const TxFontFamilyName &family, IKFontTable *fonts)
 
 QStringList usedFonts(IPresentation *presentation)
 {
-    return namesOf(numbersOf(presentation), fontTable(presentation).get(), [](const TxFontFamilyName &, IKFontTable *) { return true; });
+    return namesOf(numbersOf(presentation, InTextsAndBullets), fontTable(presentation).get(), [](const TxFontFamilyName &, IKFontTable *) { return true; });
 }
 
 QStringList missingFonts(IPresentation *presentation)
 {
-    return namesOf(numbersOf(presentation), fontTable(presentation).get(), isMissing);
+    return namesOf(numbersOf(presentation, InTexts), fontTable(presentation).get(), isMissing);
 }
 
 QStringList missingFonts(ISlideBase *page, AbstractModel *shape)

@@ -14,7 +14,7 @@ enum UsedFontPlaces { InTexts, InTextsAndBullets };
 void visitUsedFonts(IPresentation *presentation, UsedFontPlaces places,
     const std::function<void(int font, const QString &characters)> &visit);
 
-/// By name, in the order of the alphabet.
+/// Of texts and bullets, by name in the order of the alphabet.
 QStringList usedFonts(IPresentation *presentation);
 /// Those that make texts look different on this machine, by name.
 QStringList missingFonts(IPresentation *presentation);

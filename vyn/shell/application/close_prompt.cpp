@@ -54,20 +54,23 @@ static bool isInUse(IKDocument *document)
 bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
 {
     auto *presentation = dynamic_cast<KVPresentation *>(document);
+    if (!presentation || !query.mayPrompt || !presentation->application()->showsAlerts())
+        return true;
     // Programs close what they work in themselves, and ask nobody.
-    if (presentation && query.save && query.mayPrompt && presentation->application()->showsAlerts() && isInUse(document))
+    if (query.save && isInUse(document))
         return false;
-    if (presentation && query.mayPrompt && presentation->application()->showsAlerts())
-        presentation->saving().wait();
-    if (presentation && query.mayPrompt && presentation->application()->showsAlerts() && !mayLeaveObjects(presentation))
+    presentation->saving().wait();
+    // Without `save`, everything was asked before, or isn't wanted.
+    if (!query.save)
+        return true;
+    if (!mayLeaveObjects(presentation))
         return false;
-    if (!presentation || presentation->isSaved() || !query.save || !query.mayPrompt
-        || !presentation->application()->showsAlerts())
+    if (presentation->isSaved())
         return true;
     QString question = (presentation->IsReadOnly() ? ChangedButReadOnly : Changed).text();
     question.replace(QLatin1String("%s"), QFileInfo(presentation->fullPath()).fileName());
     const int answer = KxApplication::ExecMessageBox(
-        question, {}, BoxYesNoCancel | BoxWarning, { button("Save"), button("Don't Save"), button("Cancel") });
+        question, {}, BoxYesNoCancel | BoxWarning, { button("&Save"), button("Do&n't Save"), button("Cancel") });
     if (answer != AnswerYes) {
         // Whoever misses work later finds what was chosen.
         KxLogger::writeInfo(QStringLiteral("KPresentationSave"),

@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr char Usage[] = R"(vyn [OPTION...] [FILE...]        opens presentations; shows (.ppsx) run at once
+constexpr char Usage[] = R"(vyn [OPTION...] [FILE...]        opens presentations; shows (.ppsx) run at once. Without options, in the
+                                 program that already runs
 vyn --script [--visible] FILE.js [ARGUMENT...]
                                  runs a script, without a window unless it is to be visible
 

@@ -32,6 +32,7 @@
 #include "vyn/shell/startup/first_document.h"
 #include "vyn/shell/startup/ofd_agent.h"
 #include "vyn/shell/startup/parts.h"
+#include "vyn/shell/startup/second_starts.h"
 #include "vyn/shell/startup/startup_checks.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
 #include "vyn/show/monitor/player_mon.h"
@@ -129,6 +130,9 @@ int run(KxVynApplication &application)
 {
     KExceptExecScope guard("0", "start");
     if (!runStartupChecks())
+        return 0;
+    const SecondStarts secondStarts(*application.startupInfo());
+    if (secondStarts.areTaken())
         return 0;
     startSplashScreen();
     registerParts();

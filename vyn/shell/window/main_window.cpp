@@ -12,10 +12,13 @@
 #include "core/layer/view.h"
 #include "core/runtime/product.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/shell/show/show_mask.h"
@@ -242,6 +245,8 @@ bool KxVynMainWindow::event(QEvent *event)
             tellPlace();
         else if (type == QEvent::ShowToParent || type == QEvent::HideToParent)
             core->SetDisplayState(!isHidden());
+        if (type == QEvent::ShowToParent)
+            followDisplayMode(); // what scripts chose before anybody could see it
     }
     if (type == LeaveHeldStateEvent) {
         if (QWidget *view = currentView())
@@ -377,10 +382,25 @@ std::vector<IKDocument *> KxVynMainWindow::ownDocuments() const
     return documents;
 }
 
+bool KxVynMainWindow::s_areAsked = false;
+
+bool KxVynMainWindow::closeAll()
+{
+    KVPresentations *all = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = all->presentationAt(i); ++i) {
+        zavQueryCloseNotify question(presentation, true);
+        if (!presentation->FireCoreNotify(&question))
+            return false;
+    }
+    const QScopedValueRollback<bool> asked(s_areAsked, true);
+    const QList<KMainWindow *> windows = KApplication::instance()->getMainWindows();
+    return std::all_of(windows.begin(), windows.end(), [](KMainWindow *window) { return window->close(); });
+}
+
 // All are asked before the first one goes, so that "Cancel" cancels everything.
 bool KxVynMainWindow::askDocuments()
 {
-    for (IKDocument *document : ownDocuments()) {
+    for (IKDocument *document : s_areAsked ? std::vector<IKDocument *>() : ownDocuments()) {
         zavQueryCloseNotify question(document, true);
         if (!document->FireCoreNotify(&question))
             return false;
@@ -398,8 +418,13 @@ bool KxVynMainWindow::closeDocuments()
     }
     // Windows of documents that are shown elsewhere, too.
     IKCoreObjects *windows = coreMainWindow()->windows();
-    for (uint32_t i = windows->GetCount(); i > 0; --i)
-        windows->GetItem(i - 1)->Destroy();
+    for (uint32_t i = windows->GetCount(); i > 0; --i) {
+        auto *window = static_cast<IKWindow *>(windows->GetItem(i - 1));
+        const auto presentation = zbase::queryInterface<IKPresentation>(window->GetPresentation());
+        window->Destroy();
+        if (presentation)
+            presentation->NotifyDocumentWindows(); // their titles count them
+    }
     return true;
 }
 

@@ -21,10 +21,10 @@ bool TableProperties::uses(unsigned options) const
     return (m_table->options() & options) == options;
 }
 
-const TablePartStyle *TableProperties::partFor(int row, int column, Has has, bool isFill) const
+template <class Visit> void TableProperties::visitParts(int row, int column, bool isFill, Visit visit) const
 {
     if (!m_style)
-        return nullptr;
+        return;
     const KObjTableCellRange area = m_table->area(row, column);
     const bool top = area.firstRow == 0 && uses(UseFirstRow), bottom = area.endRow == m_rows && uses(UseLastRow);
     const bool left = area.firstCol == 0 && uses(UseFirstCol), right = area.endCol == m_columns && uses(UseLastCol);
@@ -50,10 +50,19 @@ const TablePartStyle *TableProperties::partFor(int row, int column, Has has, boo
     };
     for (const auto &candidate : candidates) {
         const TablePartStyle *part = candidate.counts ? m_style->part(candidate.part) : nullptr;
-        if (part && has(*part))
-            return part;
+        if (part && visit(part))
+            return;
     }
-    return nullptr;
+}
+
+const TablePartStyle *TableProperties::partFor(int row, int column, Has has, bool isFill) const
+{
+    const TablePartStyle *found = nullptr;
+    visitParts(row, column, isFill, [&](const TablePartStyle *part) {
+        found = has(*part) ? part : nullptr;
+        return found != nullptr;
+    });
+    return found;
 }
 
 TableProperties::Fill TableProperties::fill(int row, int column) const
@@ -68,9 +77,17 @@ TableProperties::Fill TableProperties::fill(int row, int column) const
 
 zav::KStyleSheet *TableProperties::textStyle(int row, int column) const
 {
-    const TablePartStyle *part = partFor(
-        row, column, [](const TablePartStyle &part) { return bool(part.text); }, false);
-    return part ? part->text.get() : nullptr;
+    // A header in a colour of its own is still as bold as the column that it heads.
+    S::TextParts from;
+    visitParts(row, column, false, [&from](const TablePartStyle *part) {
+        const auto take = [part](const TablePartStyle *&place, bool says) { place = !place && says ? part : place; };
+        take(from.bold, part->bold >= 0);
+        take(from.italic, part->italic >= 0);
+        take(from.color, !part->textColor.isEmpty());
+        take(from.fonts, std::any_of(part->fonts.begin(), part->fonts.end(), [](int id) { return id >= 0; }));
+        return from.bold && from.italic && from.color && from.fonts;
+    });
+    return from.bold || from.italic || from.color || from.fonts ? m_style->textOf(from) : nullptr;
 }
 
 drawing::Color TableProperties::textColor(int row, int column) const

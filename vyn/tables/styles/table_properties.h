@@ -27,6 +27,8 @@ public:
     drawing::Color textColor(int row, int column) const;
 
 private:
+    /// The parts of the style that this place belongs to, the smallest first, until the visitor answers true.
+    template <class Visit> void visitParts(int row, int column, bool isFill, Visit visit) const;
     using Has = bool (*)(const TablePartStyle &);
     /// The part of the style that says something of this place.
     const TablePartStyle *partFor(int row, int column, Has has, bool isFill) const;

@@ -163,38 +163,30 @@ static void readBackground(dml::ReadContext &c, TableStyle &style)
     }
 }
 
-/// Cells take their formats from the first part that has any; what it doesn't say comes from the whole table.
-static zbase::tv_stdptr<zav::KStyleSheet> textOf(const TablePartStyle &part, const TablePartStyle *whole)
+zav::KStyleSheet *TableStyle::textOf(const TextParts &from) const
 {
-    const bool saysFont = std::any_of(part.fonts.begin(), part.fonts.end(), [](int id) { return id >= 0; });
-    if (part.bold < 0 && part.italic < 0 && part.textColor.isEmpty() && !saysFont)
-        return {};
-    const auto pick = [whole](
-                          int own, int TablePartStyle::*member) { return own >= 0 || !whole ? own : whole->*member; };
-    const int bold = pick(part.bold, &TablePartStyle::bold), italic = pick(part.italic, &TablePartStyle::italic);
-    const Color color = part.textColor.isEmpty() && whole ? whole->textColor : part.textColor;
-    std::array<int, 3> fonts = part.fonts;
-    for (size_t i = 0; whole && i < fonts.size(); ++i)
-        fonts[i] = fonts[i] < 0 ? whole->fonts[i] : fonts[i];
-    const auto sheet = zav::KStyleSheet::create(nullptr);
+    zbase::tv_stdptr<zav::KStyleSheet> &sheet = m_texts[{ from.bold, from.italic, from.color, from.fonts }];
+    if (sheet)
+        return sheet.get();
+    sheet = zav::KStyleSheet::create(nullptr);
     for (int level = 0; level <= TxMaxLevel; ++level) {
         zav::KStyle *style = sheet->ensureLevel(level, false);
-        if (bold >= 0)
-            style->setProperty(Chp::Bold, bold);
-        if (italic >= 0)
-            style->setProperty(Chp::Italic, italic);
-        const uint32_t slots_[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex };
-        for (size_t i = 0; i < fonts.size(); ++i) {
-            if (fonts[i] >= 0)
-                style->setProperty(slots_[i], fonts[i]);
+        if (from.bold)
+            style->setProperty(Chp::Bold, from.bold->bold);
+        if (from.italic)
+            style->setProperty(Chp::Italic, from.italic->italic);
+        constexpr uint32_t scripts[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex };
+        for (size_t i = 0; from.fonts && i < std::size(scripts); ++i) {
+            if (from.fonts->fonts[i] >= 0)
+                style->setProperty(scripts[i], from.fonts->fonts[i]);
         }
-        if (!color.isEmpty()) {
-            DlFill *fill = DlFill::NewInstance(Fill(color));
+        if (from.color) {
+            DlFill *fill = DlFill::NewInstance(Fill(from.color->textColor));
             style->setProperty(Chp::TextColor, reinterpret_cast<ZVALUE>(fill));
             fill->Release();
         }
     }
-    return sheet;
+    return sheet.get();
 }
 
 TableStylePtr readTableStyle(dml::ReadContext &c)
@@ -208,10 +200,6 @@ TableStylePtr readTableStyle(dml::ReadContext &c)
             style->parts[size_t(part)] = readPart(c);
         else if (c.xml.name() == "tblBg"_x)
             readBackground(c, *style);
-    }
-    for (const auto &part : style->parts) {
-        if (part)
-            part->text = textOf(*part, style->part(TableStyle::WholeTable));
     }
     return style;
 }

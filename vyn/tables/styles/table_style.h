@@ -10,6 +10,7 @@
 #include <QString>
 
 #include <array>
+#include <map>
 #include <memory>
 
 namespace dml {
@@ -40,8 +41,6 @@ struct TablePartStyle {
     int bold = -1, italic = -1; ///< -1: not said
     drawing::Color textColor;
     std::array<int, 3> fonts { -1, -1, -1 }; ///< ids of Latin, East Asian and complex scripts; -1: not said
-    /// These formats for the texts of cells, with what the whole table adds; null without any.
-    zbase::tv_stdptr<zav::KStyleSheet> text;
 };
 
 struct TableStyle {
@@ -70,6 +69,12 @@ struct TableStyle {
         TablePartStyle::Side side;
     };
     bool findLine(std::initializer_list<Place> places, LineProp &out) const;
+    /// Which part says it of a text; null: none does.
+    struct TextParts {
+        const TablePartStyle *bold = nullptr, *italic = nullptr, *color = nullptr, *fonts = nullptr;
+    };
+    /// These formats for the texts of cells; the same object for the same parts.
+    zav::KStyleSheet *textOf(const TextParts &from) const;
 
     QByteArray id; ///< a GUID in braces
     QString name;
@@ -81,6 +86,9 @@ struct TableStyle {
     drawing::EffectList effects;
     drawing::StyleMatrixReference effectReference;
     std::array<std::unique_ptr<TablePartStyle>, PartCount> parts;
+
+private:
+    mutable std::map<std::array<const TablePartStyle *, 4>, zbase::tv_stdptr<zav::KStyleSheet>> m_texts;
 };
 using TableStylePtr = std::shared_ptr<const TableStyle>;
 

@@ -16,6 +16,12 @@ const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12);
 const frame = slide.Shapes.AddChart2(-1, 51, 50, 60, 400, 300, true), chart = frame.Chart;
 same([frame.HasChart, chart.ChartType, chart.SeriesCollection().Count, chart.HasTitle, chart.HasLegend], "-1,51,3,true,true", "a new chart");
 fails(() => slide.Shapes.AddChart2(-1, 12345, 50, 60, 400, 300, true));
+for (const [style, read] of [[201, 2], [5, 5]]) {
+    const styled = slide.Shapes.AddChart2(style, 51, 50, 60, 400, 300, true);
+    styled.Chart.ChartData.Activate();
+    same([styled.Chart.ChartStyle, styled.Chart.ChartData.Workbook.Worksheets(1).Range("B2").Value], [read, 3.2], "style and data of a new chart");
+    styled.Delete();
+}
 
 const first = () => chart.SeriesCollection(1), value = () => chart.Axes(2), category = () => chart.Axes(1);
 // [what is done, what it reads before, and then]
@@ -172,6 +178,8 @@ chart.Shapes.AddLine(0, 0, 72, 72);
 same([chart.Shapes.Count, chart.Shapes.Item(1).TextFrame.TextRange.Text, chart.Shapes.Item(1).Left, chart.Shapes.Item(2).Width], "2,Best year,10,72", "shapes on the chart");
 deck.Undo();
 same(chart.Shapes.Count, 1, "number of shapes on the chart");
+chart.Shapes.Item(1).Duplicate();
+same(chart.Shapes.Item(2).TextFrame.TextRange.Text, "Best year", "copy of a shape on the chart");
 fails(() => chart.Shapes.AddTable(2, 2, 0, 0, 100, 100));
 chart.Export(arguments[0] + "/chart.png");
 

@@ -160,11 +160,13 @@ deck.Undo();
 // What is done to single shapes stays when the diagram is laid out anew, and in files
 art.SetLayout(look("tree"));
 first().TextFrame.TextRange.Text = "first";
+shape.Fill.ForeColor.RGB = 0x654321; // all boxes
+shape.Glow.Radius = 3;
 art.AllNodes(1).Shape.Fill.ForeColor.RGB = 0x123456;
 const height = art.AllNodes(4).Shape.Height;
 art.AllNodes(4).Shape.Height = height * 2;
-const check = (art, what) => same([outline(art), art.AllNodes(1).Shape.Fill.ForeColor.RGB, Math.round(art.AllNodes(4).Shape.Height / height * 10)],
-    ["first -b c d", 0x123456, 20], "diagram " + what);
+const check = (art, what) => same([outline(art), art.AllNodes(1).Shape.Fill.ForeColor.RGB, art.AllNodes(2).Shape.Fill.ForeColor.RGB,
+    art.AllNodes(2).Shape.Glow.Radius, Math.round(art.AllNodes(4).Shape.Height / height * 10)], ["first -b c d", 0x123456, 0x654321, 3, 20], "diagram " + what);
 check(art, "with shapes changed by hand");
 deck.SaveAs(arguments[0] + "/changed.pptx");
 art.AllNodes(3).Text = "see";

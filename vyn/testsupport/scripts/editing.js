@@ -65,6 +65,7 @@ fails(() => own("Old"), "a deleted property");
 fails(() => own.Add("Wrong", false, 9, "x"), "a kind that there isn't");
 fails(() => properties.Add("Invented", 1), "a new built-in property");
 deck.Tags.Add("made by", "script");
+deck.Tags.Delete("nothing that is there");
 
 deck.Save();
 same(deck.Saved, -1, "state after saving");

@@ -3,7 +3,6 @@
 #include "vyn/view/panes/pane.h"
 
 class SlideVisual;
-struct ISlideBase;
 
 /// The page lies on a canvas with some space around it, which covers all that sticks out of the page too. In the
 /// vertical scroll bar the canvases of all pages follow each other: scrolling past the end of one shows the next.
@@ -32,7 +31,7 @@ protected:
 
 private:
     void showPage(int index, const QSize &client, KCoordService *coord);
-    void openSectionOf(ISlideBase *slide) const;
+    void openSectionOf(int index) const;
     double scrolledVertically(double value, int request, const QSize &client, KCoordService *coord);
     QPointF scrolledByDragging(const QPointF &device, const KCoordService *coord) const;
     QPointF zoomed(const QSizeF &visible, const KCoordService *coord) const;

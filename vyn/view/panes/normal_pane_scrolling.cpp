@@ -1,8 +1,10 @@
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/sections.h"
-#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/painting/coord_service.h"
@@ -40,16 +42,19 @@ void KNormalpaneBase::showPage(int index, const QSize &client, KCoordService *co
     // The pane may hear of it at once and lay itself out, but not yet for the new position.
     if (ISlideBase *slide = m_slides->slideAt(index)) {
         m_slides->show(slide);
-        openSectionOf(slide);
+        openSectionOf(index);
     }
     Layout(false, coord, QRectF(QPointF(), QSizeF(client)));
 }
 
 /// So that people see in the list of slides where they have come.
-void KNormalpaneBase::openSectionOf(ISlideBase *slide) const
+void KNormalpaneBase::openSectionOf(int index) const
 {
     ISections *sections = m_slides->sections();
-    if (IKSectionsStateInfo *state = sections ? m_host->sections() : nullptr)
+    // A notes page has a number of its own.
+    ISlide *slide = sections ? m_presentation->slides()->item(index) : nullptr;
+    IKSectionsStateInfo *state = m_host->sections();
+    if (slide && state)
         state->SetSectionExpanded(sections->findSectionOfSlide(numberOf(slide)) + 1, true);
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/paint/painter_ext.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/painting/slide_frame.h"
 #include "vyn/view/panes/drawing_tool.h"
@@ -23,7 +24,10 @@ IPrintService *KPrintPreviewPane::pages()
         PrintJob job;
         job.choice.selected = m_slides->selectedIndexes();
         job.choice.current = qMax(0, m_slides->shownIndex());
-        _vyCreatePrintService(m_presentation, job, m_pages.put());
+        if (const auto onPrinter = ViewTools::get().printedPages)
+            m_pages.attach(onPrinter(m_presentation, job));
+        if (!m_pages)
+            _vyCreatePrintService(m_presentation, job, m_pages.put());
     }
     return m_pages.get();
 }

@@ -2,7 +2,9 @@
 
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/print_options.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <gtest/gtest.h>
 
@@ -65,6 +67,15 @@ TEST_F(PrintPages, takeTheSlidesThatTheOptionsName)
     deck->slides()->item(2)->setHidden(true);
     options->setPrintHidden(0);
     EXPECT_EQ(printed(), Slides({ 1, 4 }));
+}
+
+TEST_F(PrintPages, ofNotesThatNobodyWroteShowTheirSlide)
+{
+    options->setOutputType(IPrintOption::PrintNotes);
+    job.choice.first = job.choice.last = 2;
+    const auto pages = service();
+    EXPECT_TRUE(GetPlaceholderShape(deck->slides()->item(1)->getNotesPage(), PlaceholderSlideImage));
+    EXPECT_FALSE(GetPlaceholderShape(deck->slides()->item(2)->getNotesPage(), PlaceholderSlideImage)) << "isn't printed";
 }
 
 TEST_F(PrintPages, lieOnThePaperAsTheyShould)

@@ -1,8 +1,12 @@
 #include "vyn/view/printing/print_page_layout.h"
 
+#include "core/layer/format_guard.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/records/print_options.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -180,6 +184,18 @@ QRectF KPrintPageLayout::slideFrame() const
     return { m_area.center() - QPointF(m_slide.width(), m_slide.height()) / 2, m_slide };
 }
 
+/// Notes pages get what their master shows when somebody looks at them first. That changes nothing, and nothing is there
+/// to undo.
+void KPrintPageLayout::fillNotesPages()
+{
+    const TransactionLockGuard unrecorded(m_document, true);
+    for (const auto &slide : m_items) {
+        INotesPage *notes = slide->getNotesPage();
+        if (notes && !notes->getShapeTree()->getChildCount())
+            notes->createPlaceholdersFromMaster();
+    }
+}
+
 void KPrintPageLayout::layoutFrames()
 {
     m_frames.clear();
@@ -188,8 +204,10 @@ void KPrintPageLayout::layoutFrames()
         return;
     }
     adjustArea();
-    if (m_sheet == PrintSheet::Notes)
+    if (m_sheet == PrintSheet::Notes) {
+        fillNotesPages();
         return;
+    }
     if (isOutline(m_sheet)) {
         m_outlineArea = QRectF(m_area.x() + 0.168 * m_area.width(), m_area.y() + 0.15 * m_area.height(),
             0.72 * m_area.width(), 0.75 * m_area.height());

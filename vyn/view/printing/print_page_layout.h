@@ -66,6 +66,7 @@ private:
     };
     void reloadSettings(const QSizeF &device);
     void layoutFrames();
+    void fillNotesPages();
     void adjustArea();
     QRectF slideFrame() const;
     void paginateOutline();

@@ -3,6 +3,8 @@
 #include "core/base/notify_sink.h"
 #include "core/base/share.h"
 #include "core/runtime/dirs.h"
+#include "vyn/application/application.h"
+#include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 
@@ -14,13 +16,13 @@
 #include <QRegularExpression>
 #include <QTimer>
 
-HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, KVPresentation **out)
+HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, const VynOpenArgs &args, KVPresentation **out)
 {
     QEventLoop waiting;
     HRESULT result = E_FAIL;
     QUrl plain = address;
     plain.setUserInfo({});
-    auto *service = new KWebDAVService(presentations, plain, { address.userName(), address.password() });
+    auto *service = new KWebDAVService(presentations, plain, { address.userName(), address.password() }, args);
     QObject::connect(service, &KWebDAVService::opened, &waiting, [&](KVPresentation *presentation, int code, const QString &) {
         constexpr int Unauthorized = 401, Forbidden = 403;
         if (presentation)
@@ -32,6 +34,11 @@ HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, KVPr
     service->open();
     waiting.exec(QEventLoop::ExcludeUserInputEvents);
     return result;
+}
+
+static KVApplication *application()
+{
+    return KVApplication::getInstance();
 }
 
 /// Hears of saves.
@@ -48,18 +55,21 @@ public:
 private:
     bool docAfterSaveNotify(IKDocument *, zavSaveNotify *) override
     {
-        if (presentation->fullPath() == m_service->m_path) // else it lives elsewhere now
+        if (presentation->fullPath() == m_service->m_path)
             m_service->upload();
+        else // once this news has gone round
+            QTimer::singleShot(0, m_service, &KWebDAVService::letGo);
         return true;
     }
     KWebDAVService *const m_service;
 };
 
-KWebDAVService::KWebDAVService(KVPresentations *presentations, const QUrl &address, const ServerLogin &login)
+KWebDAVService::KWebDAVService(KVPresentations *presentations, const QUrl &address, const ServerLogin &login, const VynOpenArgs &args)
     : QObject(qApp)
     , m_presentations(presentations)
     , m_address(address)
     , m_login(login)
+    , m_args(args)
 {
 }
 
@@ -136,31 +146,29 @@ void KWebDAVService::download()
             end();
             return;
         }
-        VynOpenArgs args;
-        args.readOnly = m_token.isEmpty();
-        args.addToRecentFiles = false;
-        m_presentations->startOpening(m_path, args, [this](KVPresentation *presentation) { bind(presentation); });
+        m_args.readOnly = m_args.readOnly || m_token.isEmpty();
+        m_args.addToRecentFiles = false;
+        m_presentations->startOpening(m_path, m_args, [this](KVPresentation *presentation) { bind(presentation); });
     });
 }
 
 void KWebDAVService::bind(KVPresentation *presentation)
 {
-    if (presentation) {
+    const bool isOfServer = presentation && presentation->hasFile(); // else it is a new one with that content
+    if (isOfServer) {
         constexpr int HalfAnHour = 1800 * 1000;
         m_path = presentation->fullPath();
         m_listener = std::make_unique<Listener>(this, presentation);
-        connect(&presentation->notices(), &QObject::destroyed, this, [this] {
-            m_listener.reset();
-            if (!m_isUploading)
-                end();
-        });
+        connect(&presentation->notices(), &QObject::destroyed, this, &KWebDAVService::letGo);
+        application()->lockApplication(true, false);
+        m_holdsProgram = true;
         auto *timer = new QTimer(this);
         connect(timer, &QTimer::timeout, this, &KWebDAVService::refreshLock);
         timer->start(HalfAnHour);
     }
     Q_EMIT opened(presentation, 0, {});
-    if (!presentation)
-        end(); // people were told already
+    if (!isOfServer)
+        end();
 }
 
 void KWebDAVService::refreshLock()
@@ -184,22 +192,43 @@ void KWebDAVService::upload()
         headers["If"] = "(<" + m_token + ">)";
     request("PUT", title, headers, file.readAll(), {}, [this](const QByteArray &, const ZDownloadErrorInfo *error) {
         m_isUploading = false;
+        m_isUnsent = error;
         Q_EMIT uploaded(error ? error->message : QString());
         if (std::exchange(m_isOld, false))
             upload();
         else if (!m_listener)
-            error ? deleteLater() : end(); // what the server didn't take stays here
+            end();
     });
 }
 
-/// The copy goes, and others may change the file.
+/// The presentation is closed, or lives elsewhere now.
+void KWebDAVService::letGo()
+{
+    if (!std::exchange(m_listener, nullptr))
+        return;
+    if (m_isUnsent)
+        upload(); // the last chance
+    if (!m_isUploading)
+        end();
+}
+
+/// Others may change the file, and the copy goes, unless it has what the server didn't take.
 void KWebDAVService::end()
 {
-    if (!m_path.isEmpty()) {
+    if (m_isUnsent) {
+        application()->recentFiles()->add(m_path, false);
+    } else if (!m_path.isEmpty()) {
         QFile::remove(m_path);
         QDir().rmdir(QFileInfo(m_path).path());
     }
     if (m_token.isEmpty())
-        return deleteLater();
-    request("UNLOCK", {}, { { "Lock-Token", "<" + m_token + ">" } }, {}, {}, [this](const QByteArray &, const ZDownloadErrorInfo *) { deleteLater(); });
+        return leave();
+    request("UNLOCK", {}, { { "Lock-Token", "<" + m_token + ">" } }, {}, {}, [this](const QByteArray &, const ZDownloadErrorInfo *) { leave(); });
+}
+
+void KWebDAVService::leave()
+{
+    if (std::exchange(m_holdsProgram, false))
+        application()->lockApplication(false, true);
+    deleteLater();
 }

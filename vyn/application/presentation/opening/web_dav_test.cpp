@@ -80,6 +80,35 @@ TEST_F(OnServer, savesGoBackAndTheLockEndsWithThePresentation)
     EXPECT_FALSE(QFile::exists(path));
 }
 
+TEST_F(OnServer, othersMayWorkOnWhatWasSavedElsewhere)
+{
+    KVPresentation *presentation = open();
+    ASSERT_TRUE(presentation);
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("mine.pptx")).get(), KVariant(), 11, oldapi::ZavTriState(-2)));
+    waitFor("UNLOCK /d/deck.pptx");
+    presentation->Close(0);
+    EXPECT_EQ(1, server.asked.count("UNLOCK /d/deck.pptx"));
+    EXPECT_FALSE(server.asked.contains("PUT /d/deck.pptx"));
+}
+
+TEST_F(OnServer, whatTheServerDidNotTakeStaysHere)
+{
+    server.answers.remove("PUT /d/deck.pptx");
+    KVPresentation *presentation = open();
+    ASSERT_TRUE(presentation);
+    QEventLoop refused;
+    QObject::connect(service, &KWebDAVService::uploaded, &refused, &QEventLoop::quit);
+    presentation->setSaved(false);
+    ASSERT_EQ(S_OK, presentation->Save());
+    refused.exec();
+    const QString path = presentation->fullPath();
+    presentation->Close(0);
+    waitFor("UNLOCK /d/deck.pptx");
+    EXPECT_EQ(2, server.asked.count("PUT /d/deck.pptx"));
+    EXPECT_TRUE(QFile::exists(path));
+    QFile::remove(path);
+}
+
 TEST_F(OnServer, scriptsNameAddressesLikeFiles)
 {
     const auto open = [this](const QUrl &address) {

@@ -3,6 +3,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/zip_archive.h"
 #include "core/store/trans_guard.h"
@@ -59,12 +60,17 @@ template <class Page> void eachLink(Page *page, const Change &change)
         return;
     for (int32_t i = 1; i <= count; ++i) {
         tv_stdptr<vynoldapi::Hyperlink> link;
-        zbase::tv_bstr address;
+        zbase::tv_bstr address, place;
         if (FAILED(links->Item(i, link.put())) || FAILED(link->get_Address(address.put())))
             continue;
         const QString wanted = change(address.toQString());
-        if (wanted != address.toQString())
-            link->put_Address(zbase::tv_bstr(wanted).get());
+        if (wanted == address.toQString())
+            continue;
+        // A new address begins at its start.
+        link->get_SubAddress(place.put());
+        link->put_Address(zbase::tv_bstr(wanted).get());
+        if (!place.empty())
+            link->put_SubAddress(place.get());
     }
 }
 
@@ -322,6 +328,17 @@ private:
     int m_done = 0, m_total = 0;
 };
 
+}
+
+void keepLinks(KVPresentation *presentation, const QString &from, const QString &to)
+{
+    // Nobody changed anything, so there is nothing to undo.
+    const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+    eachAddress(presentation, [&](const QString &address) {
+        const bool isRelative = !address.isEmpty() && QUrl(address).isRelative() && QDir::isRelativePath(address);
+        const QString file = isRelative ? localFile(address, from) : QString();
+        return file.isEmpty() || (!to.isEmpty() && !localFile(address, to).isEmpty()) ? address : file;
+    });
 }
 
 QVector<LinkedFile> linkedFiles(KVPresentation *presentation)

@@ -30,6 +30,10 @@ struct PackageRequest {
 HRESULT packagePresentation(KVPresentation *presentation, const PackageRequest &request,
     const std::function<bool(int done, int total)> &goOn);
 
+/// Before the presentation moves from one folder to another, or loses its own: links that begin there go on leading to the
+/// same files.
+void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
+
 /// Several files, presentations with what belongs to them, into a folder that doesn't exist yet. Open ones as they are now;
 /// paths that lead nowhere are left out. Nothing remains when it fails.
 HRESULT packToFolder(KVApplication *application, const QString &folder, const QStringList &files);

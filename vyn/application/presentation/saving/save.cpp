@@ -43,7 +43,7 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
         return E_FAIL;
     if (QFileInfo::exists(path))
         return RenameExists;
-    const bool wasLocked = m_lock.isHeld();
+    const bool wasLocked = m_lock.isHeld(), isOurs = !m_lock.isChangedByOthers(fullPath());
     m_lock.release();
     const bool moved = QFile::rename(fullPath(), path);
     if (wasLocked)
@@ -54,7 +54,7 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
     if (SUCCEEDED(application()->recentFiles()->FindPath(zbase::tv_bstr(fullPath()).get(), former.put())) && former)
         former->Delete();
     setFullPath(path);
-    m_lock.remember(path);
+    isOurs ? m_lock.remember(path) : m_lock.mistrust(path);
     addToRecentFiles();
     tellRenamed();
     return S_OK;
@@ -74,8 +74,15 @@ HRESULT KVPresentation::writeCopy(const QString &path, int format)
     KSaveRequest request;
     request.copy = request.quiet = true;
     request.path = path;
-    request.format = format;
+    request.format = format ? format : canSaveFormat(m_format) ? m_format : int(FormatPptx);
     return save(request);
+}
+
+QString nameOfCopy(const KVPresentation *presentation)
+{
+    const QFileInfo file(presentation->fullPath());
+    const bool hasEnding = presentation->hasFile() && !file.suffix().isEmpty();
+    return hasEnding ? file.fileName() : file.fileName() + QLatin1String(".pptx");
 }
 
 void KVPresentation::setFormat(int format)
@@ -133,10 +140,13 @@ HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveReque
         return IoNoAcceptor;
     request.path = withExtension(name, request.format);
     const int before = coreDocument()->embedFonts();
-    if (embedFonts != AsItIs)
+    const bool isExport = isExportFormat(request.format);
+    if (embedFonts != AsItIs && request.format == FormatOfd)
+        application()->settings()->SetValue(Setting::OfdEmbedFont, embedFonts != oldapi::zavFalse);
+    else if (embedFonts != AsItIs && !isExport)
         coreDocument()->setEmbedFonts(embedFonts != oldapi::zavFalse);
     const HRESULT hr = save(request);
-    if (request.copy && coreDocument())
+    if ((request.copy || FAILED(hr)) && !isExport && coreDocument())
         coreDocument()->setEmbedFonts(before);
     return hr;
 }

@@ -169,6 +169,22 @@ TEST(Saving, peopleGoOnWhileAFileIsWritten)
     EXPECT_EQ(3, slidesIn(program, request.path));
 }
 
+TEST(Saving, anotherNameIsWantedThoughAFileWithAllIsOnItsWay)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    for (const char *name : { "a.pptx", "b.pptx" }) {
+        KSaveRequest request;
+        request.saveAs = true;
+        request.path = program.file(name);
+        ASSERT_EQ(S_OK, presentation->saving().start(request));
+    }
+    EXPECT_EQ(S_OK, presentation->saving().wait());
+    EXPECT_EQ(program.file("b.pptx"), presentation->fullPath());
+    EXPECT_EQ(1, slidesIn(program, program.file("a.pptx")));
+    EXPECT_EQ(1, slidesIn(program, program.file("b.pptx")));
+}
+
 TEST(Saving, emptyFilesOfAnyNameHoldWholePresentations)
 {
     for (const char *name : { "a.txt", "a.pdf", "a.odp", "a.pptx" }) {
@@ -223,6 +239,20 @@ TEST(Saving, scriptsChooseHowFilesAreEncrypted)
         EXPECT_EQ(c.then, length);
         EXPECT_EQ(QStringLiteral("AES-%1").arg(c.then), algorithm.toQString());
     }
+}
+
+TEST(Saving, whatFailsLeavesPasswordAndFontsAsTheyWere)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QString path = program.file("a.pptx");
+    constexpr auto Embedded = oldapi::ZavTriState(-1);
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant::missing(), 11, NoChange));
+    EXPECT_LT(presentation->SaveAs(tv_bstr(program.file("missing/b.pptx")).get(), KVariant(u"secret"), 11, Embedded), 0);
+    EXPECT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file("a.txt")).get(), KVariant::missing(), 103, Embedded));
+    EXPECT_FALSE(presentation->coreDocument()->embedFonts());
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_TRUE(content(path).startsWith("PK")) << "anybody may open it";
 }
 
 TEST(Saving, filesShowNoPreviewThatNobodyWants)

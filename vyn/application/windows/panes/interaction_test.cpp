@@ -14,6 +14,7 @@
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/text.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentation.h"
@@ -57,6 +58,8 @@
 #include <QMimeData>
 
 #include <gtest/gtest.h>
+
+#include <random>
 
 namespace {
 
@@ -285,7 +288,8 @@ TEST_F(InteractionTest, aFrameAroundShapesSelectsThem)
     };
     for (const uint32_t action : { MousePress, MouseDragQuery, MouseDragStart })
         mouse(int(action), 0, 50, 50);
-    mouse(int(MouseMove & 0xFFFF), 0xFFFF, 25000, 18000);
+    mouse(int(MouseMove & 0xFFFF), 0xFFFF, 100, 100);
+    pane->OnEvent(ScrollRepeat, 890, 590); // the view scrolls below the pointer
     mouse(int(MouseRelease), 0, 25000, 18000);
     EXPECT_EQ(shapes->selectedShapes().size(), shapes->getShapeTree()->getChildCount());
     EXPECT_GT(shapes->selectedShapes().size(), 1);
@@ -386,6 +390,50 @@ TEST_F(InteractionTest, slidesComeAndGoInTheSectionWherePeopleAre)
     pane->OnMouse(int(MouseWheelBack & 0xFFFF), 0xFFFF, 0, 450, 300);
     EXPECT_EQ(selected(), "5: 5");
     EXPECT_TRUE(window->IsSectionExpanded(2));
+}
+
+TEST_F(InteractionTest, sectionsHoldSlidesThatFollowEachOtherWhateverPeopleDrop)
+{
+    divide();
+    IPresentation *document = presentation->coreDocument();
+    zbase::tv_stdptr<ISections> sections;
+    document->getSections(sections.put());
+    for (const int place : { 1, 0, -1 }) {
+        zbase::tv_stdptr<ISection> empty;
+        sections->createSection(empty.put());
+        sections->insertSection(empty.get(), place);
+    }
+    UilHostBinding host;
+    ASSERT_EQ(S_OK, uilBindHost(&host, static_cast<VynAbstractDocumentControl *>(pane->documentControl())));
+    KVynSlideSelectTool tool(host);
+    std::mt19937 random(8);
+    const auto upTo = [&](int last) { return std::uniform_int_distribution<int>(0, last)(random); };
+    for (int step = 0; step < 400; ++step) {
+        const KSectionRanges ranges(document);
+        tool.AddToSelection(1 + upTo(tool.GetItemCount() - 1), true);
+        if (upTo(1))
+            tool.ExtendSelection(1 + upTo(tool.GetItemCount() - 1), false);
+        const int section = 1 + upTo(ranges.count() - 1), gap = ranges.firstSlide(section) - 1 + upTo(ranges.size(section));
+        const int action = upTo(5);
+        if (!action && tool.GetItemCount() < 20)
+            tool.CopySelection(gap, section);
+        else if (action == 1)
+            presentation->undo().Undo(0, 1);
+        else
+            tool.MoveSelection(gap, section);
+        std::vector<int> inSections, inOrder;
+        for (int i = 0; i < sections->getCount(); ++i) {
+            for (int k = 0; k < sections->getSection(i)->getSlideCount(); ++k)
+                inSections.push_back(sections->getSection(i)->getSlideAt(k));
+        }
+        for (int i = 0; ISlide *slide = document->slides()->item(i); ++i)
+            inOrder.push_back(numberOf(slide));
+        ASSERT_EQ(inOrder, inSections) << "step " << step << " action " << action << " gap " << gap << " section " << section;
+        if (action > 1) {
+            for (const int slide : tool.GetSelected())
+                ASSERT_EQ(section, KSectionRanges(document).sectionOf(slide)) << "step " << step;
+        }
+    }
 }
 
 TEST_F(InteractionTest, aSlideIsDraggedAcrossTheBorderOfItsSection)
@@ -893,6 +941,32 @@ TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
     drag({ 220, 170 }, { 220, 200 });
     EXPECT_EQ(place().top(), top);
     EXPECT_NEAR(place().height(), 130, 1);
+    // Its frame moves it at any time.
+    drag({ place().left() + 150, top }, { place().left() + 190, top });
+    EXPECT_NEAR(place().left(), 160, 5);
+    EXPECT_NEAR(place().height(), 130, 1);
+}
+
+TEST_F(InteractionTest, narrowerTextBoxesGetMoreLines)
+{
+    use(SlideView);
+    pane->Activate();
+    const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, all->AddLabel(oldapi::ZavTextOrientation(1), 100, 100, 200, 30, shape.put()));
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    zbase::tv_stdptr<vynoldapi::TextRange> text;
+    shape->get_TextFrame(frame.put());
+    frame->get_TextRange(text.put());
+    text->put_Text(zbase::tv_bstr("Words that stand in a single long line").get());
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    const drawing::ShapeVisual *visual = shapes->visualOf(shapeBehind(shape.get()));
+    const auto box = [&] { return QRectF(visual->getAnchorRect().topLeft() / 20, visual->getAnchorRect().size() / 20); };
+    shapes->getSelection()->selectModel(shapeBehind(shape.get()), ReplaceSelection);
+    const QRectF before = box();
+    drag({ before.right(), before.center().y() }, { before.center().x(), before.center().y() });
+    EXPECT_NEAR(before.width() / 2, box().width(), 15);
+    EXPECT_GT(box().height(), 1.5 * before.height());
 }
 
 TEST_F(InteractionTest, whatIsSelectedInAChartIsDraggedAlone)

@@ -247,7 +247,8 @@ HRESULT KVynActionSetting::get_Action(int32_t *result)
         return result ? E_FAIL : E_INVALIDARG;
     constexpr int Unset = -1;
     const auto record = m_action.record();
-    *result = record ? record->GetAction() : m_action.isOfText() ? int(Unset) : int(NoAction);
+    const int known = record ? record->GetAction() : int(Unset);
+    *result = known == Unset && !m_action.isOfText() ? int(NoAction) : known; // a sound alone is none
     return S_OK;
 }
 

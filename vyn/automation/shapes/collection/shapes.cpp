@@ -1,9 +1,8 @@
 #include "vyn/automation/diagrams/smart_art.h"
 #include "vyn/automation/shapes/collection/shapes.h"
 
+#include "core/api/chart.h"
 #include "core/base/variant.h"
-#include "core/chart/chart_layer.h"
-#include "core/chart/markup_node.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
@@ -35,6 +34,7 @@
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/automation/shapes/pictures.h"
+#include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
@@ -143,7 +143,10 @@ HRESULT KVynShapes::SelectAll()
     auto seen = shapes();
     seen.erase(std::remove_if(seen.begin(), seen.end(), [](const AbstractShape *shape) { return shape->isHidden(); }),
         seen.end());
-    return selectShapes(seen, true);
+    AbstractSelection *selection = seen.isEmpty() ? activeSelectionOf(m_tree.get()) : nullptr;
+    if (selection) // an empty page has nothing selected afterwards
+        return selection->clearSelection(), S_OK;
+    return seen.isEmpty() ? ViewNotActive : selectShapes(seen, true);
 }
 
 AbstractShape *KVynShapes::title() const
@@ -433,11 +436,12 @@ HRESULT KVynShapes::AddChart2(int32_t style, int32_t type, float left, float top
         return E_INVALIDARG;
     const bool isPlaced = left != -1 && top != -1 && width >= 0 && height >= 0;
     const QRectF place(left, top, width, height);
+    constexpr int Classic = 48; // later ones are what new charts look like anyway
     const auto make = [&](KDynamicShapeFactory &factory) {
         AbstractShape *frame = makeChart(factory, kind, isPlaced ? &place : nullptr);
-        chart::KCTChartLayer *chart = chart::chartOf(frame);
-        if (chart && style >= 1)
-            chart->edit([&](chart::Node &root) { return root.set("c:style", std::min(style, 48)), S_OK; });
+        zbase::tv_stdptr<ZavChart> chart;
+        if (style >= 1 && style <= Classic && SUCCEEDED(createChart(this, frame, chart.put())))
+            chart->put_ChartStyle(KVariant(style));
         return frame;
     };
     const HRESULT hr = add("AddChart2", result, make, style, type, left, top, width, height, newLayout);

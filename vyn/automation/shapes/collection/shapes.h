@@ -80,7 +80,7 @@ public:
         Shape **result) override;
     HRESULT AddOLEControl(BSTR className, float left, float top, float width, float height, Shape **result) override;
 
-    // --- Never supported
+    // --- Callouts, labels and titles
     /// 1 to 4: a frame with a line of one, one, two or three pieces.
     HRESULT AddCallout(int32_t type, float left, float top, float width, float height, Shape **result) override;
     /// A text box whose lines end only where the text says so.

@@ -229,6 +229,10 @@ TEST_F(FormatsTest, PicturesAreCroppedAndColoured)
     shape->get_Width(&width);
     EXPECT_NEAR(124, left, 0.05);
     EXPECT_NEAR(120, width, 0.05);
+    shape->put_Rotation(180); // its right side lies on the left
+    KEEPS(format, CropRight, 20.f);
+    shape->get_Left(&left);
+    EXPECT_NEAR(144, left, 0.05);
 
     const auto more = zbase::queryInterface<IZavPictureFmtEx>(format.get());
     zbase::tv_bstr extension;

@@ -200,6 +200,26 @@ HRESULT deleteByUser(AbstractShape *shape)
     return hr;
 }
 
+HRESULT deleteByUser(const ShapeList &shapes)
+{
+    ShapeList fresh;
+    for (AbstractShape *shape : shapes) {
+        ShapeTree *tree = shape->shapeTree();
+        if (!tree)
+            return E_FAIL; // gone already
+        const int index = shape->getIndex(), count = tree->childCount();
+        const bool isOuter = !shape->isChildShape();
+        const HRESULT hr = deleteByUser(shape);
+        if (FAILED(hr))
+            return hr;
+        if (isOuter && tree->childCount() == count)
+            fresh.append(tree->childAt(index));
+    }
+    if (!fresh.isEmpty())
+        selectShapes(fresh, true);
+    return S_OK;
+}
+
 static bool isOnSlide(ShapeTree *tree)
 {
     ISlideBase *slide = getSlideBase(tree);

@@ -59,6 +59,8 @@ bool isShapeEmpty(drawing::AbstractShape *shape, bool presetCounts);
 
 /// What people mean when they delete a shape of a slide: a placeholder with contents loses these first.
 HRESULT deleteByUser(drawing::AbstractShape *shape);
+/// Selects the empty placeholders that come back.
+HRESULT deleteByUser(const QList<drawing::AbstractShape *> &shapes);
 
 /// An empty placeholder of the slide that takes such contents: the selected one, else one for nothing else, else one for
 /// anything. Null when there is none.

@@ -90,8 +90,8 @@ HRESULT KTextFrameFace<I>::changeEach(const char *method, Change &&change, const
         if (!(std::abs(value) < Most)) /* what frames that differ answer changes nothing */                            \
             return std::abs(value - mixedValue<float>()) <= 1 ? S_OK : E_INVALIDARG;                                   \
         const auto set = [=](AbstractTextFrame *frame) {                                                               \
-            frame->setTextInset##Side(qRound(value * EmuPerPoint));                                                     \
-            return S_OK;                                                                                               \
+            frame->setTextInset##Side(qRound(value * EmuPerPoint));                                                    \
+            return frame->SetTextBoxPad({ -1, -1, -1, -1 }); /* a cell that became too narrow grows */                 \
         };                                                                                                             \
         return changeEach("put_Margin" #Side, set, value);                                                             \
     }

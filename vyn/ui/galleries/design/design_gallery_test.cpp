@@ -28,11 +28,13 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/galleries/design/design_gallery.h"
 
 #include <gtest/gtest.h>
 
 #include <QDir>
 #include <QFileInfo>
+#include <QPainter>
 
 using zbase::tv_stdptr;
 
@@ -118,6 +120,24 @@ TEST_F(PreviewTest, aTemplateComesOnceThoughPeopleDrewOnTheMaster)
     for (const HRESULT expected : { S_OK, S_FALSE })
         EXPECT_EQ(expected, chooseDesign(brick));
     EXPECT_FALSE(document->designs()->masterItem(2));
+}
+
+TEST_F(PreviewTest, aDesignThatIsGoneIsNeitherPaintedNorChosen)
+{
+    KPresentation *document = second->coreDocument();
+    {
+        KTransToolGuard step(&second->undo(), u"design");
+        ASSERT_EQ(S_OK, chooseDesign(designAt(document, KVDesignTemplatePool::Available)));
+        step.done = 1;
+    }
+    KxVynDesignModel offered(nullptr, KxVynDesignModel::UsedAndBlank);
+    offered.fetchItems();
+    ASSERT_TRUE(offered.usedAt(0));
+    second->undo().Undo(0, 1);
+    EXPECT_FALSE(offered.usedAt(0)) << "the last comes first";
+    QImage canvas(200, 200, QImage::Format_ARGB32_Premultiplied);
+    QPainter painter(&canvas);
+    offered.element(0)->drawItem(&painter, canvas.rect(), {});
 }
 
 TEST_F(PreviewTest, savedDesignsAreOfferedWithTheirSize)

@@ -126,7 +126,12 @@ KxVynCustomAnimationTp::KxVynCustomAnimationTp(KxMainWindow *window, QWidget *pa
         m_effects->setProperty("keepsOthers", true);
     build();
     connectControls();
-    KEzuDocService::get().openMenu = [this](const QPoint &at) { openMenu({ at, QSize(1, 1) }); };
+    // Each main window may have a pane. People see the mark in the one in front.
+    KEzuDocService::get().openMenu = [](const QPoint &at) {
+        const KxMainWindow *front = KxApplication::currentMainWindow();
+        if (auto *pane = front ? front->findChild<KxVynCustomAnimationTp *>() : nullptr)
+            pane->openMenu({ at, QSize(1, 1) });
+    };
     if (IKAppIdleSvr *idle = KApplication::idleSvr())
         idle->add(this, true);
     updateControls(); // also where no slide is shown
@@ -136,7 +141,6 @@ KxVynCustomAnimationTp::KxVynCustomAnimationTp(KxMainWindow *window, QWidget *pa
 KxVynCustomAnimationTp::~KxVynCustomAnimationTp()
 {
     KEzuDocService::get().areShown = false;
-    KEzuDocService::get().openMenu = nullptr;
 }
 
 void KxVynCustomAnimationTp::build()
@@ -222,6 +226,11 @@ void KxVynCustomAnimationTp::build()
     QWidget *chain[] = { m_add, m_remove, m_start, m_propertyBox, m_speed, m_list, m_up, m_down, m_play, m_show, m_preview };
     for (size_t i = 1; i < std::size(chain); ++i)
         setTabOrder(chain[i - 1], chain[i]);
+    // After a click, arrows and Delete are still for the shapes or effects that are selected.
+    for (QWidget *control : chain) {
+        if (control != m_list)
+            control->setFocusPolicy(Qt::TabFocus);
+    }
 }
 
 void KxVynCustomAnimationTp::connectControls()

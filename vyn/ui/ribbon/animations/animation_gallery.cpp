@@ -170,6 +170,22 @@ private:
     QRect m_rect; ///< there
 };
 
+/// The heading of a group, smaller than that of its kind.
+class GroupTitle : public KGalleryModelTitleItem {
+public:
+    using KGalleryModelTitleItem::KGalleryModelTitleItem;
+    void drawItem(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        QFont font = painter->font();
+        font.setPixelSize(px(11));
+        painter->save();
+        painter->setFont(font);
+        painter->setPen(KAppSkin::instance()->colors().secondary);
+        painter->drawText(rect.adjusted(px(6), 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, text());
+        painter->restore();
+    }
+};
+
 /// Shows the rest of its section.
 class MoreItem : public KGalleryModelButtonItem {
 public:
@@ -369,8 +385,7 @@ private:
     void addKind(int kind)
     {
         constexpr int Shown = 12;
-        const QString name = nameOfKind(kind);
-        addHeader(name);
+        addHeader(nameOfKind(kind));
         std::vector<const AnimationPreset *> presets;
         std::vector<QString> groups;
         for (const AnimationPreset &preset : animationPresets()) {
@@ -390,9 +405,9 @@ private:
                 const bool isFirst = a->number == DynamicNumberEffect;
                 return isFirst != (b->number == DynamicNumberEffect) ? isFirst : a->name.localeAwareCompare(b->name) < 0;
             });
-            if (m_form == Sections && number > 0) {
-                addHeader(name + QStringLiteral(" \u2013 ") + group);
-                rest.push_back(element(count() - 1));
+            if (m_form == Sections) {
+                rest.push_back(new GroupTitle(group, this));
+                addElement(rest.back());
             }
             for (const AnimationPreset *preset : own) {
                 auto *item = new KxVynAnimGalleryItem(this, preset);

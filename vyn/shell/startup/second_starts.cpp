@@ -1,0 +1,104 @@
+#include "vyn/shell/startup/second_starts.h"
+
+#include "core/app/application/application.h"
+#include "core/app/application/startup.h"
+#include "core/app/window/main_window.h"
+#include "core/runtime/dirs.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/main_window_event.h"
+#include "vyn/io/filters/io_scheduler.h"
+
+#include <QCryptographicHash>
+#include <QDataStream>
+#include <QDir>
+#include <QFileInfo>
+#include <QLocalSocket>
+#include <QStandardPaths>
+
+/// Only a program on the same display, with the same settings, can show the files to the same person.
+static QString address()
+{
+    const QDir folder(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + QStringLiteral("/vyn"));
+    folder.mkpath(QStringLiteral("."));
+    QCryptographicHash place(QCryptographicHash::Sha1);
+    for (const QByteArray &part : { qgetenv("DISPLAY"), qgetenv("WAYLAND_DISPLAY"), QGuiApplication::platformName().toUtf8(),
+             QCoreApplication::applicationFilePath().toUtf8(), zrt::dirs::userData().toUtf8() })
+        place.addData(part + '\n');
+    return folder.filePath(QStringLiteral("files-") + QString::fromLatin1(place.result().toHex().left(16)));
+}
+
+static bool isOrdinary()
+{
+    for (const QString &argument : QCoreApplication::arguments().mid(1)) {
+        if (argument.startsWith(QLatin1Char('-')))
+            return argument == QLatin1String("--");
+    }
+    return true;
+}
+
+/// False when nobody greets us: he may have crashed, be busy for long, or be ending.
+static bool handOver(const QStringList &paths)
+{
+    constexpr int Patience = 5000;
+    QLocalSocket running;
+    running.connectToServer(address());
+    if (!running.waitForConnected(Patience) || !running.waitForReadyRead(Patience))
+        return false;
+    QDataStream request(&running);
+    request << paths;
+    while (running.bytesToWrite()) {
+        if (!running.waitForBytesWritten(Patience))
+            return false;
+    }
+    return true;
+}
+
+SecondStarts::SecondStarts(const KxStartup &startup)
+{
+    if (!isOrdinary())
+        return;
+    QStringList paths;
+    for (const QString &path : startup.getFileList())
+        paths.append(QFileInfo(path).absoluteFilePath());
+    m_areTaken = handOver(paths);
+    if (m_areTaken)
+        return;
+    m_server.setSocketOptions(QLocalServer::UserAccessOption);
+    QObject::connect(&m_server, &QLocalServer::newConnection, &m_server, [this] { accept(); });
+    // One that crashed leaves its socket.
+    if (!m_server.listen(address()) && QLocalServer::removeServer(address()))
+        m_server.listen(address());
+}
+
+void SecondStarts::accept()
+{
+    while (QLocalSocket *start = m_server.nextPendingConnection()) {
+        QObject::connect(start, &QLocalSocket::disconnected, start, &QObject::deleteLater);
+        const auto read = [this, start] {
+            QDataStream request(start);
+            QStringList paths;
+            request.startTransaction();
+            request >> paths;
+            if (!request.commitTransaction())
+                return;
+            const auto isStarting = [] { return !KVApplication::getInstance()->activeMainWindow(); };
+            KIOScheduler::whenCalm(&m_server, isStarting, [paths] { open(paths); });
+        };
+        QObject::connect(start, &QLocalSocket::readyRead, start, read);
+        // Who has stopped waiting opens his files himself, and hears no greeting.
+        start->write("1");
+    }
+}
+
+void SecondStarts::open(const QStringList &paths)
+{
+    KVApplication *application = KVApplication::getInstance();
+    KVPresentations *all = application->presentations();
+    // Who wants something new may have it before him.
+    if (!paths.isEmpty() || (all->GetCount() && !all->presentationAt(0)->isReplaceableBlank()))
+        application->activeMainWindow()->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(paths.isEmpty() ? nullptr : &paths), 0);
+    if (KxMainWindow *window = KxApplication::currentMainWindow())
+        window->showToFront();
+}
