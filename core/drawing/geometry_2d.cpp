@@ -194,12 +194,6 @@ void CustomGeometry2D::addConnectionSite(const AdjArgument &angle, const AdjArgu
     m_program.reset();
 }
 
-void CustomGeometry2D::setTextBoxRect(const TextBoxRect &rect)
-{
-    m_definition.textBox = rect;
-    m_program.reset();
-}
-
 Geometry2D::Geometry2D(PresetShapeType type)
 {
     if (type == ShapeCustom)

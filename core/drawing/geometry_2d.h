@@ -325,7 +325,6 @@ public:
         const AdjArgument &c = 0.0);
     /// Places by the names of two guides, or by numbers.
     void addConnectionSite(const AdjArgument &angle, const AdjArgument &x, const AdjArgument &y);
-    void setTextBoxRect(const TextBoxRect &rect);
 
 private:
     GeometryDefinition m_definition;

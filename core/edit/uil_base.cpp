@@ -33,29 +33,6 @@ HRESULT KUilBase::HitTest(double x, double y, ZavHitTest *out) const
     return control ? control->hitTest(x, y, 0, out) : E_FAIL;
 }
 
-HRESULT KUilBase::HitTestShapes(IKShapeRange *range, double x, double y, int, IKShape **shape, ZavHitTest *hit) const
-{
-    *shape = nullptr;
-    LONG count = 0;
-    if (!m_drawing || !range || FAILED(range->GetShapeCount(&count)))
-        return E_FAIL;
-    for (LONG i = count - 1; i >= 0; --i) {
-        zbase::tv_stdptr<IKShape> candidate;
-        range->GetShapeByIndex(i, candidate.put());
-        drawing::ShapeVisual *visual = m_drawing->visualOf(drawing::shapeOf(candidate.get()));
-        if (!visual)
-            continue;
-        const QPointF inside = visual->calcTransFromCurrent2Layer().inverted().map(QPointF(x, y));
-        const ZavHitTest found = visual->hitTest(inside.x(), inside.y());
-        if (found.isEmpty())
-            continue;
-        *hit = found;
-        *shape = candidate.detach();
-        return S_OK;
-    }
-    return E_FAIL;
-}
-
 bool KUilBase::LetChildrenSetCursor(ZAV_ShiftState shift, double x, double y) const
 {
     ZavHitTest hit;

@@ -32,8 +32,6 @@ public:
 
     /// What lies under the point, handles of the selection first.
     HRESULT HitTest(double x, double y, ZavHitTest *out) const;
-    /// The topmost shape of the range there; out with a reference. Fails when there is none.
-    HRESULT HitTestShapes(IKShapeRange *range, double x, double y, int flag, IKShape **shape, ZavHitTest *hit) const;
     /// Lets what lies deeper choose the cursor: text, tables.
     bool LetChildrenSetCursor(ZAV_ShiftState shift, double x, double y) const;
 

@@ -218,12 +218,6 @@ double transDevice2LogicDistance(double pixels, const QTransform &transform)
     return scale > 0 ? pixels / scale : pixels;
 }
 
-bool IsPrinting(const QPainter *painter)
-{
-    const QPaintDevice *device = painter ? painter->device() : nullptr;
-    return device && device->devType() == QInternal::Printer;
-}
-
 bool IsPdfEngine(const QPainter *painter)
 {
     const QPaintEngine *engine = painter ? painter->paintEngine() : nullptr;

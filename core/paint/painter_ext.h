@@ -154,12 +154,7 @@ namespace drawing {
 double dpiScaled(double pixels);
 /// Length of a device distance in the units that transform leads from.
 double transDevice2LogicDistance(double pixels, const QTransform &transform);
-bool IsPrinting(const QPainter *painter);
 bool IsPdfEngine(const QPainter *painter);
-inline bool IsPrinting(const zpt::PainterExt *painter)
-{
-    return IsPrinting(painter->painter());
-}
 inline bool IsPdfEngine(const zpt::PainterExt *painter)
 {
     return IsPdfEngine(painter->painter());

@@ -81,12 +81,6 @@ QString resources()
     return talvaneHome() + QLatin1String("/share/vyn");
 }
 
-QString launchExePath()
-{
-    static const QString path = QFileInfo(QStringLiteral("/proc/self/exe")).canonicalFilePath();
-    return path;
-}
-
 QString userData()
 {
     return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QLatin1String("/Talvane/Office");

@@ -21,7 +21,6 @@ namespace dirs {
     QString talvaneHome(); ///< the installation; VYN_HOME overrides it
     QString frameworks(); ///< modules
     QString resources();
-    QString launchExePath();
     QString userData();
     QString documents();
     QString templates(const QString &name = {}); ///< of the user; ends with a slash when no name is given

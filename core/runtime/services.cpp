@@ -288,8 +288,3 @@ bool KProcess::checkUrl(const QString &text)
 }
 
 }
-
-bool zrt::zunsafe::KShellExecuteExW(const QString &address)
-{
-    return QProcess::startDetached(QStringLiteral("xdg-open"), { address });
-}

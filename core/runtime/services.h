@@ -167,7 +167,6 @@ namespace zsafe {
 }
 /// Opens an address or a document with the desktop's program for it. Look at it with checkUrl first.
 namespace zunsafe {
-    bool KShellExecuteExW(const QString &address);
 }
 namespace sandbox {
     struct SandboxScope {

@@ -79,24 +79,6 @@ int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out)
     return commonValue(range, id, out, false);
 }
 
-int _TextGetCommonProperty(IKTextRange *range, TxFontGetter getter, QVariant *out)
-{
-    QVariant common;
-    const HRESULT hr = forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &) -> HRESULT {
-        QVariant value;
-        const HRESULT read = getter(font, value);
-        if (FAILED(read))
-            return read;
-        if (common.isValid() && value != common)
-            return S_FALSE;
-        common = value;
-        return S_OK;
-    });
-    if (out)
-        *out = hr == S_OK ? common : QVariant();
-    return hr;
-}
-
 TxBeanGCPRange txWordAround(ITextStream *stream, int pos)
 {
     int start = pos, end = pos;

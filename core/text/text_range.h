@@ -161,7 +161,6 @@ int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out);
 /// Reads a value out of each run's font; 1 when they differ.
 using TxFontGetter = HRESULT (*)(IKTextFont *, QVariant &);
 using TxFontSetter = HRESULT (*)(IKTextFont *, const QVariant &);
-int _TextGetCommonProperty(IKTextRange *range, TxFontGetter getter, QVariant *out);
 
 using TxFrameGetter = HRESULT (*)(drawing::AbstractTextFrameProperty *, QVariant &);
 using TxFrameSetter = HRESULT (*)(drawing::AbstractTextFrameProperty *, const QVariant &);

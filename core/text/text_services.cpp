@@ -94,14 +94,6 @@ public:
 
 }
 
-HRESULT _TxCreateTextResource(IKFontTable *table, IUnknown **out)
-{
-    if (!out)
-        return E_INVALIDARG;
-    *out = new Resource(table);
-    return S_OK;
-}
-
 KTxPapxInterpreter *KTxPapxInterpreter::Default()
 {
     static KTxPapxInterpreter one;

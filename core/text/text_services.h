@@ -50,9 +50,6 @@ private:
     std::atomic<int> m_last { 0 };
 };
 
-/// Holds a font table for those who only hand it back.
-HRESULT _TxCreateTextResource(IKFontTable *table, IUnknown **out);
-
 /// Shapes single texts.
 struct ITxUniscribe : IUnknown {
     /// Width in the units of the font's size.

@@ -408,11 +408,6 @@ HRESULT KTextStreamBase::OnAfterDataChange(int, int, int, int, void *)
     return S_OK;
 }
 
-int KTextStreamBase::OnBoldChanged(int, int, int)
-{
-    return 1;
-}
-
 HRESULT KTextStreamBase::StartIO(int mode)
 {
     m_ioMode = mode;

@@ -105,7 +105,6 @@ public:
     // --- Changes made outside these operations stand between both. kind 2 = list styles.
     HRESULT OnBeforeDataChange(int start, int n, int kind);
     HRESULT OnAfterDataChange(int start, int n, int kind, int reserved, void *reserved2);
-    int OnBoldChanged(int start, int n, int value);
 
     const TxData &data() const { return m_data; }
     void setTextHeader(int type);

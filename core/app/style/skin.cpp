@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr char FundamentalHint[] = "fundamentalStyleClass";
 
 QVariant themeValue(const QJsonValue &value)
 {
@@ -169,10 +168,4 @@ QPalette KAppSkin::palette() const
     palette.setColor(QPalette::Disabled, QPalette::Highlight, c.line);
     palette.setColor(QPalette::Disabled, QPalette::HighlightedText, c.disabled);
     return palette;
-}
-
-void KAppSkin::applyFundamentalStyleHint(QWidget *dialog, bool on, const QString &className)
-{
-    if (dialog)
-        dialog->setProperty(FundamentalHint, on ? QVariant(className) : QVariant());
 }

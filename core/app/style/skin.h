@@ -44,8 +44,6 @@ public:
     const KSkinColors &colors() const { return m_colors; }
     QPalette palette() const;
 
-    /// Marks a dialog as one that is painted plainly with the theme's dialog colours.
-    void applyFundamentalStyleHint(QWidget *dialog, bool on, const QString &className);
     KAppSkin *liteSkin() { return this; }
 
 Q_SIGNALS:

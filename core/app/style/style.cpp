@@ -141,11 +141,6 @@ double KQIVStyle::uiFontScaled(double size)
     return size * qMax(1.0, pixels / dpiScaled(12));
 }
 
-double KQIVStyle::uiFontDpiScaled(double size)
-{
-    return dpiScaled(uiFontScaled(size));
-}
-
 int KQIVStyle::pixelMetric(const QStyle *, uint32_t metric, const QStyleOption *, const QWidget *)
 {
     switch (metric) {

@@ -91,8 +91,6 @@ public:
     static double dpiScaledEx(double size) { return dpiScaled(size); }
     static QSize dpiScaledSize(const QSize &size);
     static QMargins dpiScaledMargins(const QMargins &margins);
-    /// Sizes that hold text grow with the user's font, too.
-    static double uiFontDpiScaled(double size);
     static double uiFontScaled(double size);
 
     static int pixelMetric(const QStyle *style, uint32_t metric, const QStyleOption *option, const QWidget *widget);

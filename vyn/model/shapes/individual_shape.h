@@ -44,14 +44,9 @@ public:
     // These make the shape a placeholder when it is none.
     void setPlaceholderValue(const Placeholder &value);
     void setPlaceholderType(PlaceholderType type);
-    void setPlaceholderDirection(drawing::DirectionType direction);
     void setPlaceholderSize(PlaceholderSizeType size);
     void setPlaceHolderIndex(uint32_t index);
     void setPlaceholderCustomPrompt(bool custom);
-    void removePlaceholderType();
-    void removePlaceholderDirection();
-    void removePlaceholderSize();
-    void removePlaceholderIndex();
     void removePlaceholderValue();
 
     ISlideBase *getSlideBase() const;
