@@ -7,8 +7,12 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/whole_links.h"
 #include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 
 #include <QFileInfo>
 
@@ -53,7 +57,14 @@ HRESULT ScratchPresentation::read(const QString &path, KVPresentation *receiver)
         receiver->createFilterEventNotify(wstr(path), questions.put());
     else
         questions.attach(new Silence);
-    return KVynFilterService::load(&file, questions.get(), static_cast<IPresentation *>(m_document.get()));
+    const WholeLinks links(m_document.get());
+    const HRESULT hr = KVynFilterService::load(&file, questions.get(), static_cast<IPresentation *>(m_document.get()));
+    std::vector<drawing::AbstractShape *> pages;
+    for (ISlideBase *page : allPages(m_document.get()))
+        pages.push_back(page->getShapeTree());
+    if (SUCCEEDED(hr) && receiver)
+        links.apply(pages, QFileInfo(path).absolutePath());
+    return hr;
 }
 
 HRESULT ScratchPresentation::makeBlank()

@@ -33,9 +33,6 @@
 
 using zbase::tv_stdptr;
 
-namespace {
-
-/// The file that an address means, empty when there is none on this computer.
 QString localFile(const QString &address, const QString &folder)
 {
     const QUrl url(address);
@@ -48,6 +45,14 @@ QString localFile(const QString &address, const QString &folder)
     }
     return {};
 }
+
+QString fileBeside(const QString &address, const QString &folder)
+{
+    const bool isRelative = !address.isEmpty() && QUrl(address).isRelative() && QDir::isRelativePath(address);
+    return isRelative ? localFile(address, folder) : QString();
+}
+
+namespace {
 
 using Change = std::function<QString(const QString &)>;
 
@@ -335,8 +340,7 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
     // Nobody changed anything, so there is nothing to undo.
     const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
     eachAddress(presentation, [&](const QString &address) {
-        const bool isRelative = !address.isEmpty() && QUrl(address).isRelative() && QDir::isRelativePath(address);
-        const QString file = isRelative ? localFile(address, from) : QString();
+        const QString file = fileBeside(address, from);
         return file.isEmpty() || (!to.isEmpty() && !localFile(address, to).isEmpty()) ? address : file;
     });
 }

@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -173,6 +174,26 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     EXPECT_EQ(place.toQString(), "3");
     EXPECT_EQ(addresses(program.file("two/other.pptx")),
         QStringList({ program.file("one/notes.txt"), "missing.txt", "https://example.org/notes.txt" }));
+}
+
+TEST_F(PackageTest, slidesTakeTheirLinksAlong)
+{
+    write("one/notes.txt", "text");
+    addLink("notes.txt");
+    const QString file = program.file("one/talk.pptx"), whole = program.file("one/notes.txt");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(file).get(), KVariant::missing(), 11, {}), S_OK);
+    KVPresentation *receiver = program.addPresentation();
+    tv_stdptr<vynoldapi::Slides> slides;
+    receiver->get_Slides(slides.put());
+    EXPECT_EQ(slides->InsertFromFile(tv_bstr(file).get(), 1, 1, -1, nullptr), S_OK);
+    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr), S_OK);
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("other.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(addresses(program.file("other.pptx")), QStringList(whole)) << (i ? "inserted" : "pasted");
+        receiver->coreDocument()->slides()->item(0)->remove();
+        receiver->Save();
+    }
 }
 
 TEST_F(PackageTest, privateFilesNeedAWord)
