@@ -56,6 +56,12 @@ QString textOfAmount(const KEzuEffect &effect, AnimationPreset::Option option)
                                    : text;
 }
 
+/// Two colours are more than one menu can set; the options have a field for each.
+static bool hasProperty(const AnimationPreset &preset)
+{
+    return preset.option == AnimationPreset::NoOption ? !preset.variants.empty() : preset.option != AnimationPreset::TwoColors;
+}
+
 /// One menu serves both.
 static bool haveSameProperty(const AnimationPreset &a, const AnimationPreset &b)
 {
@@ -72,7 +78,7 @@ static const AnimationPreset *commonPreset()
     for (const int id : timing ? animations::selected() : std::vector<int>()) {
         const KEzuEffect *effect = timing->find(id);
         const AnimationPreset *preset = effect ? presetOf(*effect) : nullptr;
-        if (!preset || (preset->variants.empty() && preset->option == AnimationPreset::NoOption) || (first && !haveSameProperty(*first, *preset)))
+        if (!preset || !hasProperty(*preset) || (first && !haveSameProperty(*first, *preset)))
             return nullptr;
         first = first ? first : preset;
     }
@@ -104,7 +110,6 @@ EffectPropertyValue selectedProperty()
         break;
     }
     case AnimationPreset::Color:
-    case AnimationPreset::TwoColors:
         property.color = animations::common(drawing::Color(), [](const KEzuEffect &effect) { return effectColor(effect); });
         break;
     case AnimationPreset::Font:
