@@ -502,6 +502,15 @@ void KxVynAnimationOptionsDlg::buildAfterAnimation(QFormLayout *form)
     auto *label = new QLabel(tr("&After animation:"), this);
     label->setBuddy(box);
     form->addRow(label, row);
+    // What has gone can't change any more, and nothing dims a video.
+    const bool stays = common(false, [this](const KEzuEffect &effect) {
+        const drawing::AbstractShape *shape = shapeOf(m_timing.slide(), effect);
+        return effect.kind() != KEzuEffect::Exit && shape && !shape->media();
+    });
+    if (stays)
+        return;
+    for (QWidget *part : { static_cast<QWidget *>(label), static_cast<QWidget *>(box), static_cast<QWidget *>(color) })
+        part->setEnabled(false);
 }
 
 /// lasts: the effects don't end by themselves.
@@ -761,6 +770,8 @@ void KxVynAnimationOptionsDlg::buildText(QWidget *page)
 bool KxVynAnimationOptionsDlg::refuse(KComboBox *box)
 {
     m_pages->setCurrentIndex(Timing);
+    if (box->currentIndex() >= 0)
+        box->setEditText(box->itemText(box->currentIndex())); // what was chosen last
     box->setFocus();
     box->lineEdit()->selectAll();
     return false;
@@ -799,12 +810,15 @@ void KxVynAnimationOptionsDlg::reportUsage() const
         Setting setting;
         int usage;
     } events[] = { { Variant, OptionsDirection }, { PathLock, OptionsPath }, { SmoothStart, OptionsSmooth }, { SmoothEnd, OptionsSmooth + 1 },
-        { TurnsBack, OptionsSmooth + 2 }, { Sound, OptionsSound }, { Letters, OptionsText }, { LetterDelay, OptionsText + 1 }, { Delay, OptionsDelay },
-        { Speed, OptionsSpeed }, { Repeats, OptionsRepeat } };
+        { TurnsBack, OptionsSmooth + 2 }, { Delay, OptionsDelay }, { Speed, OptionsSpeed }, { Repeats, OptionsRepeat } };
     for (const auto &event : events) {
         if (m_writes.count(event.setting))
             postAnimationUsageEvent(event.usage);
     }
+    if (m_chosenSound)
+        postAnimationUsageEvent(OptionsSound);
+    if (m_writes.count(Letters) && m_letterUnit->currentIndex() <= KEzuEffect::ByLetter)
+        postAnimationUsageEvent(OptionsText + m_letterUnit->currentIndex());
     const auto start = m_writes.find(Start);
     const KEzuEffect *first = m_timing.find(m_ids.front());
     if (start != m_writes.end() && first) {

@@ -7,6 +7,7 @@
 #include <QLocale>
 
 #include <algorithm>
+#include <cmath>
 
 static QString translated(const char *text, const char *key)
 {
@@ -44,7 +45,9 @@ QString propertyLabel(const AnimationPreset &preset)
 QString textOfAmount(const KEzuEffect &effect, AnimationPreset::Option option)
 {
     const QLocale locale;
-    const double amount = option == AnimationPreset::Opacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option);
+    constexpr double Hundredths = 100;
+    const double own = option == AnimationPreset::Opacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option);
+    const double amount = std::round(own * Hundredths) / Hundredths;
     if (option == AnimationPreset::Angle) {
         const QString way = amount < 0 ? translated("Counterclockwise", "vyn_sAnimDirectionCounterclockwise") : translated("Clockwise", "vyn_sAnimDirectionClockwise");
         return locale.toString(qAbs(amount), 'g', 6) + QChar(0xB0) + QLatin1Char(' ') + way;
