@@ -219,8 +219,8 @@ QList<zav::KStyleSheet *> KCTTextFrame::getTextStyleSheets()
 
 void KCTTextFrame::notifyModelChanged(unsigned hint)
 {
-    // That lines lie otherwise says nothing of the text, and undoing brings the markup back by itself.
-    if (!m_isBusy && hint & ~ChangeHint::TextLayout && chart() && !chart()->isTransactionExecuting())
+    // That lines lie otherwise says nothing of the text.
+    if (!m_isBusy && hint & ~ChangeHint::TextLayout)
         write();
     AbstractTextFrame::notifyModelChanged(hint);
 }

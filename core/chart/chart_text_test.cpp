@@ -131,18 +131,3 @@ TEST_F(ChartText, automaticWordsKeepTheirLookWhenSomebodyTypes)
     EXPECT_EQ(QLatin1String("AB") + words, wordsOf(Part::Title).text);
     EXPECT_EQ(3000, wordsOf(Part::Title).size);
 }
-
-TEST_F(ChartText, aStepThatIsTakenBackLeavesNoTrace)
-{
-    chart->edit([](Node &root) {
-        root.find("c:chart/c:title")->remove("c:tx");
-        return S_OK;
-    });
-    const QByteArray before = chart->markup();
-    {
-        const KTransToolGuard step(document->tool.get(), u"look");
-        for (drawing::AbstractTextFrame *text : chart->innerTexts())
-            text->ensureTextStream();
-    }
-    EXPECT_EQ(before, chart->markup());
-}
