@@ -124,7 +124,8 @@ public:
     {
         KDesignsCache &pictures = static_cast<KxVynDesignModel *>(model())->pictures();
         const int key = number << 8 | width(); // large ones have pictures of their own
-        if (!pictures.hasDesign(text(), key))
+        // The window may be painted once more after the design went, or its presentation.
+        if (!pictures.hasDesign(text(), key) && KxVynDesignModel::masters().contains(master))
             addPicture(pictures, master, text(), key);
         drawPicture(painter, rect, pictures, text(), key);
     }
