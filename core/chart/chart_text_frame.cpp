@@ -185,6 +185,8 @@ void KCTTextFrame::follow()
         return;
     m_known = now;
     m_isBusy = true;
+    // Undo brings back the markup. It would take away what is read within a step that fails, and the chart would get that.
+    chart()->lockTransaction();
     setTextInset({});
     setTextAnchorType(TextAnchoringType::Middle);
     setTextFrameRotation(Angle(int(words.rotation * Angle::PerDegree)));
@@ -197,6 +199,7 @@ void KCTTextFrame::follow()
         c.hasParagraphDefaults = true;
         dml::readTextBody(c, this);
     });
+    chart()->unlockTransaction();
     m_written = written();
     m_isBusy = false;
 }

@@ -63,6 +63,16 @@ TEST_F(ChartText, isFormattedByTheCommandsOfTheHomeTab)
     EXPECT_EQ(_TxStepFontSize(axis / 5, true) * 5, wordsOf(Part::Axis).size);
 }
 
+TEST_F(ChartText, isLeftAloneByAStepThatFails)
+{
+    const QByteArray before = chart->markup();
+    {
+        const KTransToolGuard step(document->tool.get(), u"a dialog that somebody cancels");
+        ASSERT_TRUE(chart->textFrame({ Part::Title }));
+    }
+    EXPECT_EQ(before, chart->markup());
+}
+
 static QString textOf(drawing::AbstractTextFrame *frame)
 {
     return QString::fromUtf16(frame->textstream()->GetTextContent(0)).remove(QLatin1Char('\r'));

@@ -233,10 +233,11 @@ void layOut(AbstractShape &connector, bool keepAdjusts)
         type == ConnectorStraight ? std::vector<QPointF> { begin.point, end.point } : route(begin, end), keepAdjusts);
 }
 
-bool isAt(const AbstractShape *shape, unsigned id, const ShapeTree &tree)
+/// The shape has that id, or something in it.
+bool isAt(const AbstractShape *shape, unsigned id)
 {
-    const AbstractShape *target = tree.find(id);
-    return target && shape->isAncestorOf(target);
+    const auto *group = dynamic_cast<const GroupShape *>(shape);
+    return shape->id() == id || (group && group->find(id));
 }
 
 }
@@ -350,8 +351,8 @@ HRESULT KConnectHelper2::UpdateAllConnections(IKShape *shape)
     const std::vector<AbstractShape *> connectors = tree->connectors();
     for (AbstractShape *connector : connectors) {
         if (core->isAncestorOf(connector)
-            || (connector->hasStartConnection() && isAt(core, connector->startConnection().shapeId, *tree))
-            || (connector->hasEndConnection() && isAt(core, connector->endConnection().shapeId, *tree)))
+            || (connector->hasStartConnection() && isAt(core, connector->startConnection().shapeId))
+            || (connector->hasEndConnection() && isAt(core, connector->endConnection().shapeId)))
             layOut(*connector, true);
     }
     return S_OK;

@@ -54,7 +54,7 @@ FillArea upright(const FillArea &area)
 }
 
 /// Painters forget all but one of several stops at the same place. Hard edges need both of their colours.
-QGradientStops gradientStops(const GradientFillFetcher &fill, int mode, double from = 0)
+void setStops(QGradient &gradient, const GradientFillFetcher &fill, int mode, double from = 0)
 {
     constexpr double Edge = 1e-5;
     QGradientStops stops;
@@ -67,7 +67,9 @@ QGradientStops gradientStops(const GradientFillFetcher &fill, int mode, double f
             stops.last().first = 1 - Edge;
         stops.append({ edge ? qMin(1.0, pos + Edge) : pos, shaded(stop.color, mode) });
     }
-    return stops;
+    gradient.setStops(stops);
+    // The colour of a clear stop counts, as it does in documents that are exported.
+    gradient.setInterpolationMode(QGradient::ComponentInterpolation);
 }
 
 QBrush linearBrush(const GradientFillFetcher &fill, const FillArea &area, int mode)
@@ -85,7 +87,7 @@ QBrush linearBrush(const GradientFillFetcher &fill, const FillArea &area, int mo
     const QPointF direction(std::cos(angle), std::sin(angle));
     const double reach = (std::fabs(rect.width() * direction.x()) + std::fabs(rect.height() * direction.y())) / 2;
     QLinearGradient gradient(rect.center() - direction * reach, rect.center() + direction * reach);
-    gradient.setStops(gradientStops(fill, mode));
+    setStops(gradient, fill, mode);
     if (tiled)
         gradient.setSpread(f.tileFlip() == TileFlipNone ? QGradient::RepeatSpread : QGradient::ReflectSpread);
     QBrush brush(gradient);
@@ -113,7 +115,7 @@ QBrush circleBrush(const GradientFillFetcher &fill, const FillArea &area, int mo
     if (radius <= 0)
         return fill.stops().last().color;
     QRadialGradient gradient(centre, radius);
-    gradient.setStops(gradientStops(fill, mode, std::min(0.99, std::hypot(focus.width(), focus.height()) / 2 / radius)));
+    setStops(gradient, fill, mode, std::min(0.99, std::hypot(focus.width(), focus.height()) / 2 / radius));
     QBrush brush(gradient);
     brush.setTransform(area.transform);
     return brush;
@@ -126,7 +128,7 @@ QVector<QRgb> ramp(const GradientFillFetcher &fill, int mode)
     QImage line(Steps, 1, QImage::Format_ARGB32_Premultiplied);
     line.fill(0);
     QLinearGradient gradient(0, 0, Steps, 0);
-    gradient.setStops(gradientStops(fill, mode));
+    setStops(gradient, fill, mode);
     QPainter(&line).fillRect(line.rect(), gradient);
     const auto *pixels = reinterpret_cast<const QRgb *>(line.constScanLine(0));
     return QVector<QRgb>(pixels, pixels + Steps);

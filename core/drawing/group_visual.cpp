@@ -77,12 +77,11 @@ PathItemList GroupShapeVisual::getPaths() const
     return { item };
 }
 
-void GroupShapeVisual::updateChildInfo(const QRectF &, ShapeChangeHint hint)
+void GroupShapeVisual::updateChildInfo()
 {
-    const QSizeF size = geometry().size();
     for (AbstractVisual *child : getSubVisuals()) {
         if (auto *shape = dynamic_cast<ShapeVisual *>(child))
-            shape->updateChildInfo(calcChildGeometry(child, size), hint);
+            shape->updateChildInfo();
     }
 }
 

@@ -6,8 +6,10 @@
 #include "core/paint/variant_image.h"
 
 #include <QBuffer>
+#include <QDir>
 #include <QFile>
 #include <QImageWriter>
+#include <QUrl>
 
 #include <algorithm>
 #include <mutex>
@@ -27,10 +29,11 @@ class BlipAtom : public IKBlipAtom {
     Z_ITEM(IKBlipAtom)
     Z_MAP_END
 public:
-    BlipAtom(BlipType type, zbase::ByteSourcePtr source, const QString &link = {})
+    BlipAtom(BlipType type, zbase::ByteSourcePtr source, const QString &link = {}, std::shared_ptr<LinkFolder> folder = {})
         : m_type(type)
         , m_source(std::move(source))
         , m_fileName(link)
+        , m_folder(std::move(folder))
     {
     }
     virtual ~BlipAtom() = default;
@@ -57,14 +60,22 @@ public:
 private:
     QByteArray linkedFile() const
     {
-        QFile file(m_fileName);
-        return !m_fileName.isEmpty() && openToRead(file) ? file.readAll() : QByteArray();
+        const QString folder = m_folder ? m_folder->path() : QString();
+        if (m_fileName.isEmpty() || (folder.isEmpty() && QDir::isRelativePath(m_fileName)))
+            return {};
+        for (const QString &name : { m_fileName, QUrl::fromPercentEncoding(m_fileName.toUtf8()) }) {
+            QFile file(QDir(folder).absoluteFilePath(name));
+            if (openToRead(file))
+                return file.readAll();
+        }
+        return {};
     }
 
     BlipType m_type;
     BlipUsage m_usage = BlipUserPicture;
     zbase::ByteSourcePtr m_source;
     QString m_fileName;
+    const std::shared_ptr<LinkFolder> m_folder; ///< null outside of documents
     mutable std::mutex m_mutex; // pages are painted for thumbnails while others are saved
     mutable bool m_read = false;
     mutable zpt::VariantImage m_image;
@@ -160,7 +171,7 @@ HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zb
     if (!out || path.isEmpty())
         return E_INVALIDARG;
     const BlipType type = copy ? typeOf(zpt::VariantImage::fromRawData(copy->read())) : BlipOther;
-    *out = zbase::KComObject<BlipAtom>::create(type, copy, path);
+    *out = zbase::KComObject<BlipAtom>::create(type, copy, path, m_folder);
     return S_OK;
 }
 

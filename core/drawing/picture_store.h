@@ -1,9 +1,30 @@
 #pragma once
 #include "core/drawing/data_mgr.h"
 
+#include <memory>
+#include <mutex>
 #include <unordered_map>
 
 namespace drawing {
+
+/// Where links begin that name no whole path. Pages are painted while the document moves.
+class LinkFolder {
+public:
+    void set(const QString &path)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_path = path;
+    }
+    QString path() const
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_path;
+    }
+
+private:
+    mutable std::mutex m_mutex;
+    QString m_path;
+};
 
 /// The pictures of one document by size and checksum. It holds them itself, and lets go of those that nobody else has
 /// whenever their number has doubled.
@@ -20,8 +41,11 @@ public:
     HRESULT createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy = {}) override;
     int count() override;
     void dropUnused();
+    /// That of the document; empty while it has none.
+    void setFolder(const QString &path) { m_folder->set(path); }
 
 private:
+    const std::shared_ptr<LinkFolder> m_folder = std::make_shared<LinkFolder>();
     std::unordered_multimap<uint64_t, BlipAtomPtr> m_pictures;
     size_t m_nextCleaning = 64;
 };

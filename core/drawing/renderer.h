@@ -210,28 +210,4 @@ private:
 void drawPathItems(QPainter *painter, const PathItemList &items, const FillFetcher &fill, const FillArea &area,
     const OutlineFetcher &line);
 
-/// One visual of a page that may have to be printed as a picture, and the device pixels that it covers.
-struct EmulatePiece {
-    AbstractVisual *visual = nullptr;
-    QRect device;
-};
-
-/// Prints a tree of visuals. What the printer can't do is painted as a picture of its resolution and pasted.
-class EmulatePaintEvent : public VisualPaintEvent {
-public:
-    using VisualPaintEvent::VisualPaintEvent;
-
-    /// Paints root; those of the pieces that need it as pictures.
-    HRESULT emulatePaint(AbstractVisual *root, const QVector<EmulatePiece> &pieces, bool = true);
-    HRESULT routeToNoEmulation(AbstractVisual *root) { return routeTo(root); }
-    /// Paints the visual that is being visited as a picture. Called from its pasteEvent.
-    void paste(AbstractVisual *visual);
-
-protected:
-    HRESULT arriveVisual(AbstractVisual *visual) override;
-
-private:
-    QVector<EmulatePiece> m_pieces;
-};
-
 }

@@ -4,6 +4,8 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 
+#include <cmath>
+
 namespace drawing {
 
 QRectF placeOf(const AbstractShape &shape)
@@ -39,6 +41,30 @@ QTransform parentToPage(const AbstractShape &shape)
         transform *= step * ownToParent(*group);
     }
     return transform;
+}
+
+Transform2D placeOutside(const GroupShape &group, const Transform2D &member)
+{
+    const QSizeF size = placeOf(group).size(), space = group.childExtents();
+    const double sx = space.width() > 0 ? size.width() / space.width() : 1;
+    const double sy = space.height() > 0 ? size.height() / space.height() : 1;
+    const QPointF place = member.offset() - group.childOffset();
+    const QPointF center((place.x() + member.extents().width() / 2) * sx, (place.y() + member.extents().height() / 2) * sy);
+    // Members that lie on their side are stretched the other way round.
+    const double own = member.rotation().degree(), quarter = std::fabs(std::fmod(std::fabs(own), 180) - 90);
+    const QSizeF extents(member.extents().width() * (quarter < 45 ? sy : sx), member.extents().height() * (quarter < 45 ? sx : sy));
+
+    Transform2D outside = member;
+    outside.setExtents(extents);
+    outside.setOffset(ownToParent(group).map(center) - QPointF(extents.width(), extents.height()) / 2);
+    const double turn = group.rotation().degree() + (group.horizontalFlipped() != group.verticalFlipped() ? -own : own);
+    if (turn != own)
+        outside.setRotation(PositiveFixedAngle::fromDegree(turn));
+    if (group.horizontalFlipped())
+        outside.setHorizontalFlipped(!member.horizontalFlipped());
+    if (group.verticalFlipped())
+        outside.setVerticalFlipped(!member.verticalFlipped());
+    return outside;
 }
 
 }

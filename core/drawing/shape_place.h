@@ -5,6 +5,7 @@
 namespace drawing {
 
 class AbstractShape;
+class GroupShape;
 class Transform2D;
 
 /// A client anchor that knows where shapes without a place of their own lie.
@@ -24,5 +25,8 @@ QTransform ownToParent(const AbstractShape &shape);
 
 /// From the space that the shape's place is given in to the page: through all groups around it.
 QTransform parentToPage(const AbstractShape &shape);
+
+/// Where a member of a group would lie, turn and flip without the group to look as before.
+Transform2D placeOutside(const GroupShape &group, const Transform2D &member);
 
 }

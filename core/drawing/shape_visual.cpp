@@ -468,23 +468,21 @@ HRESULT ShapeVisual::visualEvent(VisualEvent *event)
     return m_contentPainted ? NotHandled : result;
 }
 
-HRESULT ShapeVisual::pasteEvent(VisualPaintEvent *event)
-{
-    if (auto *emulation = dynamic_cast<EmulatePaintEvent *>(event))
-        emulation->paste(this);
-    return NotHandled;
-}
-
-bool ShapeVisual::needEmulation(const KDrawingEnvParam &) const
-{
-    return visible() && effects().hasVisibleEffect();
-}
-
 HRESULT ShapeVisual::drawSingleVisualRubber(VisualEvent *event, ShapeVisual *rubber)
 {
     auto *paint = dynamic_cast<VisualPaintEvent *>(event);
     if (!paint || !rubber || !paint->getDrawEnvParam().rubber)
         return NotHandled;
+    // A group has no look of its own.
+    for (AbstractVisual *child : rubber->isGroupVisual() ? rubber->getSubVisuals() : QList<AbstractVisual *>()) {
+        auto *member = dynamic_cast<ShapeVisual *>(child);
+        if (!member || paint->enter(member) != S_OK)
+            continue;
+        member->drawSingleVisualRubber(paint, member);
+        paint->leave(member);
+    }
+    if (rubber->isGroupVisual())
+        return S_OK;
     zpt::GraphicsStorer state(event->painter()->painter());
     event->painter()->setOpacity(0.5);
     rubber->paintEvent(paint);

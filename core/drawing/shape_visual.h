@@ -13,9 +13,6 @@ class GroupShape;
 class GroupShapeVisual;
 class ShapeVisual;
 
-/// What changed about a shape, told to what it contains.
-enum ShapeChangeHint : int { ShapeMoved = 0, ShapeSized = 1 };
-
 /// How text editing ended because the shape was left.
 enum class TextFrameLeaveEditState { Nothing = 0 };
 
@@ -96,8 +93,8 @@ public:
     /// The user resizes a shape that follows its text. Flags: 2 the width, 4 the height changes. True when it stops
     /// following.
     virtual bool removeAutoFit(int flags, int handle) { return false; }
-    /// The shape's rectangle changed; the contents follow.
-    virtual void updateChildInfo(const QRectF &rect, ShapeChangeHint hint) { }
+    /// The user has given the shape another size; what it contains follows.
+    virtual void updateChildInfo() { }
     virtual TextFrameLeaveEditState leaveSubLayerEditState() { return TextFrameLeaveEditState::Nothing; }
 
     // --- Place. Twips of the layer; a member of a group is moved in the group's space.
@@ -125,8 +122,6 @@ public:
 
     void paintEvent(VisualPaintEvent *event) override;
     HRESULT visualEvent(VisualEvent *event) override;
-    HRESULT pasteEvent(VisualPaintEvent *event) override;
-    bool needEmulation(const KDrawingEnvParam &environment) const override;
     /// The look of the shape while it is dragged; `rubber` is the visual to draw, with the new transform on the stack.
     virtual HRESULT drawSingleVisualRubber(VisualEvent *event, ShapeVisual *rubber);
     /// Draws handwriting stretched to a size. False when the shape has none.
@@ -200,7 +195,7 @@ public:
     void updatePosInfo();
 
     PathItemList getPaths() const override;
-    void updateChildInfo(const QRectF &rect, ShapeChangeHint hint) override;
+    void updateChildInfo() override;
     void paintEvent(VisualPaintEvent *event) override;
     HRESULT visualEvent(VisualEvent *event) override;
     QRectF boundingRectSelf(int flag = 0) const override;

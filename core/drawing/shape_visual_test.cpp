@@ -187,26 +187,23 @@ TEST_F(ShapeVisuals, effectsOfAGroupLieOnTheWhole)
     EXPECT_EQ(qRgb(0, 255, 0), image.pixel(210, 135));
 }
 
-TEST_F(ShapeVisuals, printAsPicturesWhatTheyShow)
+TEST_F(ShapeVisuals, showWhereAGroupIsDragged)
 {
-    AbstractShape *shape = page->add({ 150, 100, 100, 60 }, 0xFF0000, 30);
-    page->add({ 20, 20, 50, 50 }, 0x0000FF);
-    OuterShadowEffect shadow;
-    shadow.color = Color::fromRgb(0x00FF00);
-    shadow.distance = 20 * TwipsPerPixel * EmuPerTwip;
-    shape->mutableEffects().setOuterShadow(shadow);
-
+    GroupShape *group = page->addGroup({ 100, 100, 200, 100 }, { 0, 0, 100, 50 });
+    page->add({ 0, 0, 20, 50 }, 0xFF0000, 0, group);
     zpt::ImagePainter painter(400, 300);
     painter.setupPageCoordinate();
-    EmulatePaintEvent event(&painter, {});
-    event.transStack().push(painter.transform());
-    event.emulatePaint(page->tree->getVisual(page->pane->getContext()), { { page->visual(shape), {} } });
+    VisualPaintEvent event(&painter, {});
+    KDrawingEnvParam environment;
+    environment.rubber = true;
+    event.setDrawEnvParam(environment);
+    event.transStack().push(QTransform::fromTranslate(1500, 0) * painter.transform());
+    page->visual(group)->drawSingleVisualRubber(&event, page->visual(group));
     painter.end();
-
-    const QImage pasted = painter.image(), direct = page->painted();
-    for (const QPoint &at : { QPoint(40, 40), QPoint(200, 130), QPoint(165, 95), QPoint(258, 160), QPoint(300, 200) })
-        EXPECT_EQ(direct.pixel(at), pasted.pixel(at)) << at.x() << ' ' << at.y();
-    EXPECT_EQ(qRgb(0, 255, 0), pasted.pixel(258, 160));
+    const QImage image = painter.image();
+    EXPECT_GT(qAlpha(image.pixel(120, 50)), 0);
+    EXPECT_LT(qAlpha(image.pixel(120, 50)), 255);
+    EXPECT_EQ(0u, image.pixel(160, 50));
 }
 
 TEST_F(ShapeVisuals, areHitWhereTheyAreSeen)

@@ -48,6 +48,8 @@ struct IKOpWorkSpace : IUnknown {
     virtual HRESULT ShapeDrawn(IKShape *shape) { return S_OK; }
     /// The same for a picture that the user chose.
     virtual HRESULT PictureInserted(IKShape *shape) { return S_OK; }
+    /// The user drags copies out of shapes, within an open step; they are put into place afterwards. NotHandled: plain ones.
+    virtual HRESULT CopyShapes(const QList<drawing::AbstractShape *> &shapes, QList<drawing::AbstractShape *> *copies) { return NotHandled; }
     /// The user deletes a shape, within an open step. NotHandled: it just goes.
     virtual HRESULT DeleteShape(IKShape *shape) { return NotHandled; }
     /// Asked first, for all of them: S_OK when nothing is left to do.

@@ -2,6 +2,7 @@
 
 #include "core/drawing/format_imp.h"
 #include "core/drawing/geometry_2d.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 
@@ -82,41 +83,36 @@ QList<AbstractShape *> ungroupShape(GroupShape *group)
     for (int i = 0; i < group->childCount(); ++i)
         members.append(group->childAt(i));
 
-    const Transform2D place = *group->transform2D();
-    const QSizeF space = group->childExtents();
-    const QPointF origin = group->childOffset();
-    const double sx = space.width() > 0 ? place.extents().width() / space.width() : 1;
-    const double sy = space.height() > 0 ? place.extents().height() / space.height() : 1;
-    const QTransform toParent = placeOf(place);
-    const bool mirrored = place.horizontalFlipped() != place.verticalFlipped();
-
     int index = group->getIndex();
     for (AbstractShape *member : qAsConst(members)) {
-        const Transform2D old = *member->transform2D();
-        const QRectF inGroup((old.offset().x() - origin.x()) * sx, (old.offset().y() - origin.y()) * sy,
-            old.extents().width() * sx, old.extents().height() * sy);
-        // Members that lie on their side are stretched the other way round.
-        const double quarter = std::fabs(std::fmod(std::fabs(old.rotation().degree()), 180) - 90);
-        const QSizeF size =
-            quarter < 45 ? QSizeF(old.extents().width() * sy, old.extents().height() * sx) : inGroup.size();
-        const QPointF centre = toParent.map(inGroup.center());
-
+        const Transform2D old = *member->transform2D(), outside = placeOutside(*group, old);
         if (member->fill().type() == FillGroup && !member->fill().isNull())
             member->setFill(Imp_Helper::GetFillFormatImp(member)->_getFill(member));
         moveTo(parent, ++index, member);
-        member->setExtents(size);
-        member->setOffset(centre - QPointF(size.width(), size.height()) / 2);
-        const double own = old.rotation().degree();
-        const double turn = place.rotation().degree() + (mirrored ? -own : own);
-        if (turn != own)
-            member->setRotation(PositiveFixedAngle::fromDegree(turn));
-        if (place.horizontalFlipped())
-            member->setHorizontalFlipped(!old.horizontalFlipped());
-        if (place.verticalFlipped())
-            member->setVerticalFlipped(!old.verticalFlipped());
+        member->setExtents(outside.extents());
+        member->setOffset(outside.offset());
+        if (outside.rotation() != old.rotation())
+            member->setRotation(outside.rotation());
+        if (outside.horizontalFlipped() != old.horizontalFlipped())
+            member->setHorizontalFlipped(outside.horizontalFlipped());
+        if (outside.verticalFlipped() != old.verticalFlipped())
+            member->setVerticalFlipped(outside.verticalFlipped());
     }
     parent->removeChild(group);
     return members;
+}
+
+void tidyGroup(GroupShape *group)
+{
+    while (group && group->childCount() == 0) {
+        GroupShape *above = group->parentGroup();
+        group->getParent()->removeChild(group);
+        group = above;
+    }
+    if (group && group->childCount() == 1)
+        ungroupShape(group);
+    else if (group)
+        group->fitToChildren();
 }
 
 }

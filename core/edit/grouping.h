@@ -14,5 +14,7 @@ bool canGroup(const QList<AbstractShape *> &shapes);
 GroupShape *groupShapes(ShapeTree *tree, QList<AbstractShape *> shapes);
 /// Takes a group apart: its members look as before and lie where the group lay. Bottom first.
 QList<AbstractShape *> ungroupShape(GroupShape *group);
+/// After members went: an empty group goes as well, one with a single member is taken apart. Null: does nothing.
+void tidyGroup(GroupShape *group);
 
 }

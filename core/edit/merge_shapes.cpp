@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/grouping.h"
 #include "core/edit/regions.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
@@ -126,6 +127,7 @@ QList<AbstractShape *> mergeShapes(ShapeTreeControl *control, const QList<Abstra
     constexpr int Changed = ChangeHint::Geometry | ChangeHint::Fill;
     AbstractShape *target = shapes.first();
     AbstractModel *parent = target->getParent();
+    GroupShape *group = target->parentGroup();
     std::vector<QPainterPath> areas;
     QTransform toLayer;
     for (AbstractShape *shape : shapes) {
@@ -181,6 +183,7 @@ QList<AbstractShape *> mergeShapes(ShapeTreeControl *control, const QList<Abstra
         if (ShapeVisual *visual = control->visualOf(shape))
             visual->setAnchorRect(box);
     }
+    tidyGroup(group);
     return made;
 }
 

@@ -160,6 +160,7 @@ HRESULT resize(const Target &target, const std::function<QSizeF(AbstractShape *,
             continue;
         visual->removeAutoFit((size.width() != anchor.width() ? 2 : 0) | (size.height() != anchor.height() ? 4 : 0), 0);
         visual->setAnchorRect({ anchor.topLeft(), size });
+        visual->updateChildInfo();
     }
     step.done = 1;
     return S_OK;
@@ -234,16 +235,9 @@ HRESULT remove(const Target &target)
                 fresh.append(static_cast<AbstractShape *>(tree->getChild(index)));
             continue;
         }
-        // A group of which one member is left would only be in the way; an empty one even invisible.
-        GroupShape *group = shape->isChildShape() ? shape->parentGroup() : nullptr;
+        GroupShape *group = shape->parentGroup();
         shape->getParent()->removeChild(shape);
-        while (group && group->childCount() == 0 && group->isChildShape()) {
-            GroupShape *above = group->parentGroup();
-            above->removeChild(group);
-            group = above;
-        }
-        if (group && group->childCount() == 0)
-            group->getParent()->removeChild(group);
+        tidyGroup(group);
     }
     target.select(fresh);
     step.done = 1;

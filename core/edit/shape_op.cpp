@@ -1,6 +1,8 @@
 #include "core/edit/shape_op.h"
 
 #include "core/base/com_object.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/theme.h"
@@ -365,6 +367,11 @@ public:
 private:
     void paint(AbstractShape *shape)
     {
+        if (const auto *group = dynamic_cast<const GroupShape *>(shape)) {
+            for (int i = 0; i < group->childCount(); ++i)
+                paint(group->childAt(i));
+            return;
+        }
         const AbstractShape *source = shapeOf(m_source.get());
         constexpr unsigned hints = ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::ThreeD;
         shape->notifyModelChanging(hints);
@@ -399,9 +406,14 @@ private:
 
 zbase::tv_stdptr<IKShape> copyForPainter(AbstractShape *shape)
 {
+    // A group looks like its members.
+    if (const auto *group = dynamic_cast<const GroupShape *>(shape); group && group->childCount())
+        return copyForPainter(group->childAt(0));
     zbase::tv_stdptr<IKShape> copy;
     if (FAILED(shape->Clone(copy.put())))
         return {};
+    if (shape->fillProp().type() == FillGroup)
+        shapeOf(copy.get())->setFill(Imp_Helper::GetFillFormatImp(shape)->_getFill(shape));
     // Outside of its drawing the text inherits nothing.
     zbase::tv_stdptr<IKTextRange> from, to;
     if (SUCCEEDED(wholeText(shape, from.put())) && SUCCEEDED(wholeText(shapeOf(copy.get()), to.put()))

@@ -128,16 +128,24 @@ private:
     HRESULT copy()
     {
         ShapeTreeSelection *selection = m_drawing->shapeSelection();
-        QList<AbstractShape *> copies;
-        for (const Item &item : m_items) {
+        QList<AbstractShape *> shapes, copies;
+        for (const Item &item : m_items)
+            shapes.append(item.shape.get());
+        zbase::tv_stdptr<IKOpWorkSpace> space;
+        m_drawing->getWorkSpace(0, 0, space.put());
+        const HRESULT hr = space ? space->CopyShapes(shapes, &copies) : HRESULT(NotHandled);
+        if (FAILED(hr))
+            return hr;
+        for (int i = 0; i < shapes.size() && hr == NotHandled; ++i) {
             zbase::tv_stdptr<IKShape> clone;
-            if (FAILED(item.shape->Clone(clone.put())))
-                continue;
-            AbstractShape *shape = shapeOf(clone.get());
-            item.shape->getParent()->addChild(shape);
-            if (ShapeVisual *visual = m_drawing->visualOf(shape))
-                visual->setAnchorOffset(item.anchor.topLeft() + m_delta);
-            copies.append(shape);
+            if (FAILED(shapes[i]->Clone(clone.put())))
+                return E_FAIL;
+            copies.append(shapeOf(clone.get()));
+            shapes[i]->getParent()->addChild(copies.back());
+        }
+        for (int i = 0; i < copies.size() && i < m_items.size(); ++i) {
+            if (ShapeVisual *visual = m_drawing->visualOf(copies[i]))
+                visual->setAnchorOffset(m_items[i].anchor.topLeft() + m_delta);
         }
         for (int i = 0; i < copies.size(); ++i)
             selection->selectModel(copies[i], i ? AddToSelection : ReplaceSelection);
@@ -230,6 +238,7 @@ protected:
             const QPointF centre = item.toDrawing.map(rect.center());
             const QSizeF size = rect.normalized().size();
             item.visual->setAnchorRect({ centre - QPointF(size.width(), size.height()) / 2, size });
+            item.visual->updateChildInfo();
             if (isCallout)
                 setCalloutTip(item.visual, item.visual->calcTransFromCurrent2Layer().inverted().map(tip));
         }

@@ -495,6 +495,14 @@ HRESULT AbstractLayerControl::onWideChar(ULONG character)
 
 HRESULT AbstractLayerControl::onNotify(ULONG code, ZVALUE w, ZVALUE l)
 {
+    // A tool hears that the view scrolls or closes also where nothing is selected.
+    if (AbstractLayerControl *holder = getSupLayerControl() ? nullptr : findLocalOrCaptureLayerControl()) {
+        AbstractLayerControl *told = this;
+        while (told && told != holder)
+            told = told->getActiveSubLayerCtrl();
+        if (!told)
+            holder->getUilControl()->OnNotify(code, w, l);
+    }
     return route(
         this, [&] { return onNotifyOfRoot(code, w, l); },
         [&](LayerUilControl *uil) { return uil->OnNotify(code, w, l); },

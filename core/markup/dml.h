@@ -86,6 +86,7 @@ struct WriteContext {
     bool isInCell = false; ///< table cells say themselves how their text is arranged
     bool hasPlainMath = false; ///< for programs that know no equations: as letters in a line
     std::vector<unsigned> objectPictures {}; ///< ids of the pictures that embedded objects bring along
+    const drawing::AbstractShape *loose = nullptr; ///< written without the groups around it, to look as it does in them
 
     /// The id of a relationship to that target, added when new.
     QString relate(const char *type, const QString &target, bool external = false);

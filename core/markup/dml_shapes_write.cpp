@@ -1,3 +1,4 @@
+#include "core/drawing/format_imp.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
 #include "core/drawing/shape_place.h"
@@ -100,7 +101,16 @@ void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *sh
     out.end();
 }
 
-ShapeLook lookOf(const AbstractShape *shape)
+/// Without groups around it.
+Transform2D looseTransform(const AbstractShape *shape)
+{
+    Transform2D transform = *shape->transform2D();
+    for (const GroupShape *group = shape->parentGroup(); group; group = group->parentGroup())
+        transform = placeOutside(*group, transform);
+    return transform;
+}
+
+ShapeLook lookOf(const WriteContext &c, AbstractShape *shape)
 {
     const ShapeData &data = shape->data();
     ShapeLook look;
@@ -117,6 +127,11 @@ ShapeLook lookOf(const AbstractShape *shape)
         const auto *group = static_cast<const GroupShape *>(shape);
         look.childSpace = QRectF(group->childOffset(), group->childExtents());
     }
+    if (c.loose == shape && shape->parentGroup()) {
+        look.transform = looseTransform(shape);
+        if (look.fill.type() == FillGroup)
+            look.fill = Imp_Helper::GetFillFormatImp(shape)->_getFill(shape);
+    }
     return look;
 }
 
@@ -124,7 +139,7 @@ void writeGroup(WriteContext &c, const char *name, GroupShape *group)
 {
     c.xml.start(name);
     writeNonVisual(c, kGroup, group);
-    ShapeLook look = lookOf(group);
+    ShapeLook look = lookOf(c, group);
     // Groups have neither form nor line.
     look.geometry = {};
     look.outline = {};
@@ -149,6 +164,8 @@ void writeFrame(WriteContext &c, AbstractShape *frame)
     const QRectF place = placeOf(*frame);
     look.transform.setOffset(place.topLeft());
     look.transform.setExtents(place.size());
+    if (c.loose == frame && frame->parentGroup())
+        look.transform = looseTransform(frame);
     writeTransform(c, "p:xfrm", look);
     c.xml.start("a:graphic");
     writeGraphicData(c, frame);
@@ -229,7 +246,7 @@ void writeInkPart(WriteContext &c, AbstractShape *shape)
     c.xml.empty("p14:cNvContentPartPr");
     c.xml.empty("p14:nvPr");
     c.xml.end();
-    writeTransform(c, "p14:xfrm", lookOf(shape));
+    writeTransform(c, "p14:xfrm", lookOf(c, shape));
     c.xml.end();
 }
 
@@ -258,7 +275,7 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
     if (&elements == &kShape && shape->hasBackgroundFillUsed())
         c.xml.attribute("useBgFill", shape->isBackgroundFillUsed());
     writeNonVisual(c, elements, shape);
-    ShapeLook look = lookOf(shape);
+    ShapeLook look = lookOf(c, shape);
     if (isPicture) {
         c.area = "pic/";
         writePictureFill(c, "p:blipFill", withDrawnColors(shape->picture(), shape->colorScheme()));

@@ -3,6 +3,7 @@
 
 #include "core/base/share.h"
 #include "core/text/font_table.h"
+#include "core/text/style_transfer.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 
@@ -172,26 +173,18 @@ zav::KStyleSheet *KTextStreamBase::_GetSelfTextStyleSheet()
 
 // ---------------------------------------------------------------------------------------------------------- copying
 
-static void translateFonts(KPropertyBagRef &bag, IKFontTable *from, IKFontTable *to)
-{
-    for (const uint32_t slot : { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol, Chp::ShareHint }) {
-        const ZVALUE *own = bag->ownValue(slot);
-        const int id = own ? translatedFont(int(*own), from, to) : -1;
-        if (own && id != int(*own))
-            bag.set(slot, id);
-    }
-}
-
 HRESULT KTextStreamBase::CopyDataTo(KTextStreamBase *target)
 {
     if (!target)
         return E_INVALIDARG;
     TxData data = m_data;
-    IKFontTable *from = GetFontTable(), *to = target->GetFontTable();
-    if (from && to && from != to) {
-        for (TxSpan &span : data.spans)
-            translateFonts(span.chp, from, to);
-    }
+    const TxNumbering from { GetFontTable(), GetPicBulletMgr() }, to { target->GetFontTable(), target->GetPicBulletMgr() };
+    for (TxSpan &span : data.spans)
+        renumberCharacters(span.chp, from, to);
+    for (TxPara &para : data.paras)
+        renumberParagraph(para.pap, from, to);
+    for (TxListEntry &list : data.lists)
+        renumber(list, from, to);
     for (TxField &field : data.fields) {
         zbase::tv_stdptr<KPlaceholderFilter> copy;
         if (SUCCEEDED(field.filter->clone(copy.put())))
@@ -199,6 +192,9 @@ HRESULT KTextStreamBase::CopyDataTo(KTextStreamBase *target)
     }
     if (data.boxStyles)
         data.boxStyles = _TxCloneTextStyles(data.boxStyles.get(), _zav_GetDataLayer(target));
+    zav::KStyleSheet *levels = nullptr;
+    if (data.boxStyles && data.boxStyles->GetStyleSheet(TextTypeOther, &levels) == S_OK)
+        renumber(levels, from, to);
     target->setData(std::move(data));
     return S_OK;
 }

@@ -141,6 +141,7 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
     out.empty("p:grpSpPr");
     c.withPictures = true;
     for (AbstractShape *shape : shapes) {
+        c.loose = shape;
         if (!shape->isControlShape())
             dml::writeShape(c, shape);
     }

@@ -129,7 +129,8 @@ HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)
     if (!opened)
         return FAILED(hr) ? hr : E_FAIL;
     if (hr == S_FALSE) {
-        showAgain(opened.get());
+        if (args.withWindow || opened->documentWindows()->GetCount())
+            showAgain(opened.get());
     } else {
         m_presentations->addItem(opened.get());
         if (args.withWindow)

@@ -138,6 +138,8 @@ static bool askForSlides(KVPresentation *presentation, IKShellService *shell, in
     int count = 0;
     presentation->coreDocument()->slides()->getCount(&count);
     tv_stdptr<IShellDialog> question;
+    if (count == 1)
+        *onlySlide = 0;
     if (current < 0 || count < 2
         || FAILED(shell->NewDialog(WhichSlidesDialog, nullptr, nullptr, nullptr, nullptr, question.put())))
         return true;

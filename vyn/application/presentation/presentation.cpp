@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/presentation.h"
 
+#include "core/drawing/picture_store.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
@@ -447,6 +448,14 @@ HRESULT KVPresentation::HasHiddenSlide(int *out)
     for (int i = 0; ISlide *slide = *out ? nullptr : m_model->slides()->item(i); ++i)
         *out = slide->isHidden();
     return S_OK;
+}
+
+void KVPresentation::setFullPath(const QString &path)
+{
+    m_path = path;
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (m_model && SUCCEEDED(m_model->getDrawingDataManager(data.put())))
+        static_cast<drawing::PictureStore *>(data->pictureStore())->setFolder(hasFile() ? QFileInfo(path).path() : QString());
 }
 
 HRESULT KVPresentation::GetPath(BSTR *out)

@@ -128,7 +128,7 @@ public:
 
     // ---- File ----
     QString fullPath() const { return m_path; }
-    void setFullPath(const QString &path) { m_path = path; }
+    void setFullPath(const QString &path);
     /// Where it was exported to last; empty: nowhere yet.
     QString exportPath() const { return m_exportPath; }
     void setExportPath(const QString &path) { m_exportPath = path; }

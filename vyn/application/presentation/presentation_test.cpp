@@ -172,7 +172,8 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
         PresentationFormat format;
         const char *name, *start;
     } exports[] = { { FormatMht, "deck.mht", "MIME-Version" }, { FormatHtml, "deck.html", "<!DOCTYPE html>" },
-        { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" }, { FormatDocx, "deck.docx", "PK" } };
+        { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" }, { FormatDocx, "deck.docx", "PK" },
+        { FormatPng, "deck.png", "\x89PNG" } };
     const std::vector<const FileType *> types = savedTypes();
     program.shell.answer = AnswerYes;
     for (const auto &c : exports) {
@@ -459,6 +460,17 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     EXPECT_EQ(firstNumber(recovered), saved + 1);
     EXPECT_EQ(recovered->Save(), S_OK);
     EXPECT_EQ(backup::findLost(folder), QStringList());
+}
+
+TEST(Presentations, ScriptsThatOpenFilesUnseenGetNoQuestions)
+{
+    TestProgram program;
+    for (const int withWindow : { 0, -1 }) {
+        const HRESULT hr = program.application->presentations()->Open(zbase::tv_bstr(program.file("missing.pptx")).get(), KVariant(), KVariant(), {}, {},
+            oldapi::ZavTriState(withWindow), zbase::tv_stdptr<vynoldapi::_Presentation>().put());
+        EXPECT_LT(hr, 0);
+        EXPECT_EQ(program.shell.told.size(), withWindow ? 1 : 0);
+    }
 }
 
 TEST(Presentations, OldBackupsAreLookedAtWithoutHarm)

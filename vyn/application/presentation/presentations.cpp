@@ -93,16 +93,19 @@ HRESULT KVPresentations::openFile(const QString &path, VynOpenArgs args, KVPrese
     return openTold(path, args, out);
 }
 
-/// Listeners know already that it comes.
 HRESULT KVPresentations::openMedium(const tagFILTERMEDIUM *medium, VynOpenArgs args, KVPresentation **out)
 {
+    const QString name = medium->kind == MediumFile ? bstrToQString(medium->name) : args.displayName;
+    if (!m_owner->fireEvent(this, EventBeforeOpen, 1, name))
+        return S_FALSE;
+    args.quiet = args.quiet || !args.withWindow;
     tagFILTERMEDIUM source;
     const HRESULT copied = _zav_CopyFilterMedium(medium, &source);
     if (FAILED(copied))
         return copied;
     const KFilterMediumGuardian guardian(source);
     args.source = &source;
-    return m_owner->OpenDocument(args, out);
+    return openTold(name, args, out);
 }
 
 HRESULT KVPresentations::openTold(const QString &path, VynOpenArgs &args, KVPresentation **out)
@@ -261,11 +264,12 @@ HRESULT KVPresentations::Open(BSTR fileName, VARIANT openPassword, VARIANT write
     args.readOnly = isTrue(readOnly);
     args.untitled = isTrue(untitled);
     args.withWindow = isTrue(withWindow);
+    args.quiet = !args.withWindow; // whoever works through files unseen wants an answer, no questions
     tv_stdptr<KVPresentation> opened;
     const QString name = bstrToQString(fileName);
     const QUrl address(name);
     const bool isOnServer = address.scheme() == QLatin1String("http") || address.scheme() == QLatin1String("https");
-    const HRESULT hr = isOnServer ? openFromServer(this, address, opened.put()) : openFile(name, args, opened.put());
+    const HRESULT hr = isOnServer ? openFromServer(this, address, args, opened.put()) : openFile(name, args, opened.put());
     if (result)
         *result = opened.detach();
     return hr;

@@ -7,7 +7,9 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/whole_links.h"
 #include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QFileInfo>
@@ -53,7 +55,11 @@ HRESULT ScratchPresentation::read(const QString &path, KVPresentation *receiver)
         receiver->createFilterEventNotify(wstr(path), questions.put());
     else
         questions.attach(new Silence);
-    return KVynFilterService::load(&file, questions.get(), static_cast<IPresentation *>(m_document.get()));
+    const WholeLinks links(m_document.get());
+    const HRESULT hr = KVynFilterService::load(&file, questions.get(), static_cast<IPresentation *>(m_document.get()));
+    if (SUCCEEDED(hr) && receiver)
+        links.apply(allPages(m_document.get()), QFileInfo(path).absolutePath());
+    return hr;
 }
 
 HRESULT ScratchPresentation::makeBlank()

@@ -13,7 +13,7 @@ public:
     ~ScratchPresentation();
 
     /// A presentation or template file. The user is asked for its password on behalf of the receiver; without
-    /// one nobody is asked or told of damage.
+    /// one nobody is asked or told of damage. What it gets leads to the same files, wherever it lies.
     HRESULT read(const QString &path, KVPresentation *receiver);
     /// What new presentations begin with.
     HRESULT makeBlank();

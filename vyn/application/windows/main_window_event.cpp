@@ -1,6 +1,7 @@
 #include "vyn/application/windows/main_window_event.h"
 
 #include "core/base/notify_records.h"
+#include "core/layer/command_ids.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/taskpanes/task_pane_data.h"
 #include "vyn/api/interfaces/document_window.h"
@@ -83,9 +84,11 @@ HRESULT KVMainWindowEvent::openFiles(const QStringList &paths)
 
 HRESULT KVMainWindowEvent::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
 {
-    if (code == OpenFilesEvent && a)
-        return openFiles(*reinterpret_cast<const QStringList *>(a));
-    if (code == OpenRequestEvent && a)
+    if (code == OpenFilesEvent)
+        return a ? openFiles(*reinterpret_cast<const QStringList *>(a)) : Exec(nullptr, CmdNewBlankFile, OLECMDEXECOPT_DODEFAULT, nullptr);
+    if (code == OpenRequestEvent && !a)
+        return E_UNEXPECTED;
+    if (code == OpenRequestEvent)
         return openFileRequest(m_window, *reinterpret_cast<const QStringList *>(a), b ? *reinterpret_cast<const QVariantMap *>(b) : QVariantMap());
     if (code == PrintFilesEvent && a)
         return printFileList(*reinterpret_cast<const QStringList *>(a));

@@ -2,7 +2,7 @@
 #include "core/base/ptr.h"
 #include "vyn/application/windows/command_route.h"
 
-/// Files to open in the window: a const QStringList. An empty name makes a new document.
+/// Files to open in the window: a const QStringList. An empty name, or no list at all, makes a new document.
 constexpr ULONG OpenFilesEvent = 801;
 
 /// Where all commands of a main window arrive. It sends each on the road (command_route.h) from the window in front.

@@ -13,6 +13,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/saving/save.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
@@ -75,7 +76,7 @@ public:
         if (!result)
             return E_INVALIDARG;
         QTemporaryDir folder(QDir::tempPath() + QLatin1String("/vyn-copy-XXXXXX"));
-        const QString path = folder.filePath(nameOfCopy());
+        const QString path = folder.filePath(nameOfCopy(m_presentation));
         const HRESULT hr = folder.isValid() ? m_presentation->writeCopy(path, 0) : E_FAIL;
         folder.setAutoRemove(FAILED(hr));
         *result = SUCCEEDED(hr) ? bstrFrom(path) : nullptr;
@@ -85,7 +86,7 @@ public:
     {
         zbase::tv_bstr copy;
         const HRESULT hr = SaveBackupCopy(copy.put());
-        return SUCCEEDED(hr) ? zav_SendMail(copy.get(), nullptr, wstr(QFileInfo(nameOfCopy()).completeBaseName())) : hr;
+        return SUCCEEDED(hr) ? zav_SendMail(copy.get(), nullptr, wstr(QFileInfo(copy.toQString()).completeBaseName())) : hr;
     }
     HRESULT get_IntegrityCheckValue(BSTR *result) override
     {
@@ -176,11 +177,6 @@ public:
     }
 
 private:
-    QString nameOfCopy() const
-    {
-        const QFileInfo file(m_presentation->fullPath());
-        return file.fileName() + (file.suffix().isEmpty() ? QStringLiteral(".pptx") : QString());
-    }
     void visitAll(const std::function<void(AbstractShape *)> &visit) const
     {
         for (ISlideBase *page : allPages(m_presentation->coreDocument()))

@@ -13,6 +13,9 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/share_info.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_styles.h"
 #include "vyn/automation/shapes/formats/format_object.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -110,15 +113,7 @@ HRESULT deleteShape(AbstractShape *shape)
     for (GroupShape *above = group; above; above = above->parentGroup())
         above->notifyModelChanging(ChangeHint::Structure); // its effects lie around all members
     parent->removeChild(shape);
-    while (group && group->childCount() == 0) {
-        GroupShape *above = group->parentGroup();
-        group->getParent()->removeChild(group);
-        group = above;
-    }
-    if (group && group->childCount() == 1)
-        ungroupShape(group);
-    else if (group)
-        group->fitToChildren();
+    tidyGroup(group);
     return S_OK;
 }
 
@@ -127,17 +122,16 @@ AbstractShape *duplicateShape(AbstractShape *shape, double offset)
     auto *tree = dynamic_cast<VynShapeTree *>(shape->shapeTree());
     if (!tree)
         return nullptr;
-    AbstractShape *copy = nullptr;
-    if (GroupShape *group = shape->parentGroup()) {
-        copy = shape->cloneShape();
-        if (!copy)
-            return nullptr;
-        LayoutCreator::CreateClientData(copy, tree->getSlide());
-        group->insertChild(group->getChildCount(), copy);
+    GroupShape *group = shape->parentGroup();
+    ISlideBase *page = tree->getSlide(); // shapes on charts have none
+    AbstractShape *copy = page && !group ? copyShapeTo(page, shape) : shape->cloneShape();
+    if (copy && (group || !page)) {
+        if (page)
+            LayoutCreator::CreateClientData(copy, page);
+        AbstractModel *place = group ? static_cast<AbstractModel *>(group) : tree;
+        place->insertChild(place->getChildCount(), copy);
         completeCopy(shape, copy);
         copy->decRef();
-    } else {
-        copy = copyShapeTo(tree->getSlide(), shape);
     }
     if (copy && offset != 0)
         setPageRect(copy, pageRectOf(copy).translated(offset, offset));
@@ -230,6 +224,42 @@ int shapeStyleOf(const ShapeList &shapes)
     return std::max(number, 0);
 }
 
+/// For all words of new shapes: the text's own styles, and above them what its first letters and lines look like.
+static tv_stdptr<IUnknown> textStylesOf(AbstractShape *shape)
+{
+    constexpr uint32_t letters[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSize, Chp::TextColor, Chp::Bold, Chp::Italic,
+        Chp::Underline, Chp::UnderlineFill, Chp::Strike, Chp::Capitals, Chp::Spacing, Chp::Kerning, Chp::Outline, Chp::Effects };
+    constexpr uint32_t lines[] = { Pap::Alignment, Pap::LineSpacing, Pap::SpaceBefore, Pap::SpaceAfter };
+    AbstractTextFrame *frame = shape->textFrame();
+    if (!frame)
+        return {};
+    const auto *text = dynamic_cast<const KTextStreamBase *>(frame->textstream());
+    const zav::KStyleSheet *own = frame->getTextFrameStyleSheet();
+    const auto styles = zbase::adoptPtr<KTextInShapeStyles>(zbase::KComObject<KTextInShapeStyles>::create());
+    for (int i = 0; i <= 2 * TxMaxLevel + 1; ++i) {
+        const bool isPara = i % 2;
+        zav::KStyle *style = styles->ensureSheet(TextTypeOther)->ensureLevel(i / 2, isPara);
+        const zav::KStyle *known = own ? own->level(i / 2, isPara) : nullptr;
+        if (known && known->list())
+            style->setList(*known->list());
+        if (known) {
+            known->bag()->forEach([&](uint32_t id, zav::PropertyState state, ZVALUE value) {
+                if (state == zav::PropertyState::Present)
+                    style->setProperty(id, value);
+            });
+        }
+        const auto take = [style](const zav::KPropertyBag *bag, const auto &ids) {
+            for (const uint32_t id : ids) {
+                if (const ZVALUE *value = bag ? bag->ownValue(id) : nullptr)
+                    style->setProperty(id, *value);
+            }
+        };
+        if (text && frame->hasText())
+            isPara ? take(text->data().paras.first().pap.get(), lines) : take(text->data().spans.first().chp.get(), letters);
+    }
+    return tv_stdptr<IUnknown>(styles.get());
+}
+
 HRESULT makeDefault(AbstractShape *shape)
 {
     if (auto *group = dynamic_cast<GroupShape *>(shape))
@@ -247,9 +277,10 @@ HRESULT makeDefault(AbstractShape *shape)
     look.setShape3D(shape->shape3D());
     if (const AbstractTextFrameProperty *text = shape->textFrameProperty())
         look.setTextBoxProperty(std::make_shared<TextFrameProperty>(*text));
-    theme->setThemePart(shape->isTextBox() ? ThemeDefObject::TextBox
-            : isOpen(shape)                ? ThemeDefObject::Line
-                                           : ThemeDefObject::Shape,
+    look.setLstStyle(textStylesOf(shape).get());
+    theme->setThemePart(shape->isTextBox()             ? ThemeDefObject::TextBox
+            : isOpen(shape) || shape->isConnector() ? ThemeDefObject::Line
+                                                    : ThemeDefObject::Shape,
         &look);
     return S_OK;
 }

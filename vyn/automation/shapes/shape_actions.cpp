@@ -327,7 +327,7 @@ bool canBeDefault(const AbstractShape *shape)
         }
         return false;
     }
-    return !shape->isConnector() && !shape->isControlShape() && !shape->isSlicerShape() && !shape->hasGraphicData()
+    return !shape->isControlShape() && !shape->isSlicerShape() && !shape->hasGraphicData()
         && !shape->hasMedia() && !shape->hasInk() && !shape->hasSvg();
 }
 

@@ -8,6 +8,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_range.h"
+#include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
@@ -33,6 +34,7 @@
 #include "vyn/automation/shapes/text/text_effect_format.h"
 #include "vyn/automation/shapes/text/text_frame_objects.h"
 #include "vyn/automation/tables/cells.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/shapes/shape_type.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -649,6 +651,26 @@ MEMBER(HRESULT)::Delete()
     return hr;
 }
 
+/// Copied connectors lead to what was copied with them, or to nothing.
+static void connectCopies(const ShapeCopies &pairs, ShapeTree *tree)
+{
+    const auto copyOf = [&](unsigned id) {
+        const auto found = std::find_if(pairs.begin(), pairs.end(), [=](const auto &pair) { return pair.first == id || pair.second == id; });
+        return found == pairs.end() ? 0 : found->second;
+    };
+    for (const auto &pair : pairs) {
+        AbstractShape *copy = tree->find(pair.second);
+        if (copy && copy->hasStartConnection()) {
+            const ConnectionInfo end = copy->startConnection();
+            copyOf(end.shapeId) ? copy->setStartConnection({ copyOf(end.shapeId), end.site }) : copy->removeStartConnection();
+        }
+        if (copy && copy->hasEndConnection()) {
+            const ConnectionInfo end = copy->endConnection();
+            copyOf(end.shapeId) ? copy->setEndConnection({ copyOf(end.shapeId), end.site }) : copy->removeEndConnection();
+        }
+    }
+}
+
 MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
 {
     ShapeList copies;
@@ -660,7 +682,11 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
                 noteCopies(shape, copy, &pairs);
             }
         }
-        ISlideBase *page = copies.isEmpty() ? nullptr : getSlideBase(copies.first());
+        if (!copies.isEmpty())
+            connectCopies(pairs, copies.first()->shapeTree());
+        // Those of shapes on charts would be taken for others by their numbers.
+        const auto *tree = copies.isEmpty() ? nullptr : dynamic_cast<VynShapeTree *>(copies.first()->shapeTree());
+        ISlideBase *page = tree ? tree->getSlide() : nullptr;
         if (page && timingMarkup(page))
             animateCopies(KEzuOperation(page), pairs, page);
         return copies.isEmpty() ? E_FAIL : S_OK;

@@ -3,6 +3,10 @@
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
 #include "core/base/units.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/whole_links.h"
 #include "vyn/automation/registration.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -13,6 +17,8 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/view/controls/core_view_services.h"
+
+#include <QFileInfo>
 
 #include <set>
 
@@ -41,6 +47,18 @@ static std::set<IMaster *> mastersOf(IPresentation *presentation)
     return masters;
 }
 
+/// Of the presentation that the slides were copied from; empty when it is the target, has no file or isn't open any more.
+static QString sourceFolder(const QMimeData *data, IPresentation *target)
+{
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; open && i < open->GetCount(); ++i) {
+        KVPresentation *source = open->presentationAt(i);
+        if (source->model() != target && source->hasFile() && comesFrom(data, source->model()))
+            return QFileInfo(source->fullPath()).path();
+    }
+    return {};
+}
+
 /// countOf: int (), of the collection that grows. fit: void (const KSlideScale &, int added), when the sizes differ.
 template <class Count, class Fit>
 static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&countOf, Fit &&fit, int *count)
@@ -52,10 +70,17 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     how.source = stream.get();
     const int before = countOf();
     const std::set<IMaster *> known = mastersOf(how.target);
+    const WholeLinks links(how.target);
     const HRESULT hr = importPages(&how);
     const int added = countOf() - before;
     if (count)
         *count = added;
+    if (const QString folder = sourceFolder(data, how.target); SUCCEEDED(hr) && !folder.isEmpty() && how.kind == SlidesImportEnvParam::Slides) {
+        std::vector<ISlideBase *> pages;
+        for (int i = 0; i < added; ++i)
+            pages.push_back(how.target->slides()->item(how.position + i));
+        links.apply(pages, folder);
+    }
     const KSlideScale scale = scaleOf(how);
     if (FAILED(hr) || !changesSize(scale))
         return hr;

@@ -19,6 +19,7 @@
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/save.h"
 #include "vyn/application/services/permission_information.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
@@ -150,14 +151,13 @@ class KCommand_ViewPermission final : public KCommandPresentation {
 class KCommand_SendMail final : public DocumentCommand {
     HRESULT run(KVPresentation *presentation) override
     {
-        const QString name = QFileInfo(presentation->fullPath()).completeBaseName();
         WCHAR copy[4096];
-        HRESULT hr = _zav_GetSendMailBackupFullFileName(wstr(name + QLatin1String(".pptx")), copy, int(std::size(copy))) ? S_OK : E_FAIL;
+        HRESULT hr = _zav_GetSendMailBackupFullFileName(wstr(nameOfCopy(presentation)), copy, int(std::size(copy))) ? S_OK : E_FAIL;
         if (SUCCEEDED(hr))
-            hr = presentation->SaveCopyAs(zbase::tv_bstr(toQString(copy)).get(), KVariant(), oldapi::zavFalse);
+            hr = presentation->writeCopy(toQString(copy), 0);
         const bool isWritten = SUCCEEDED(hr);
         if (isWritten)
-            hr = zav_SendMail(copy, nullptr, wstr(name));
+            hr = zav_SendMail(copy, nullptr, wstr(QFileInfo(toQString(copy)).completeBaseName()));
         if (FAILED(hr))
             program()->showMessage(isWritten ? QCoreApplication::translate("vyn_vynuil", "No mail program could be started.")
                                              : QCoreApplication::translate("vyn_vynuil", "The copy for the mail can't be written. Make room on the disk."),

@@ -2,8 +2,8 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/theme.h"
 #include "core/text/font_table.h"
-#include "core/text/text_ids.h"
-#include "core/text/text_styles.h"
+#include "core/text/style_transfer.h"
+#include "core/text/text_frame.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -81,31 +81,22 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
 
 // ---- Masters ----
 
-/// The font of a level, by the fonts of its new document.
-static void adoptFonts(zav::KStyle *style, IKFontTable *from, IKFontTable *to)
-{
-    for (const uint32_t slot : { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol }) {
-        const ZVALUE *own = style ? style->bag()->ownValue(slot) : nullptr;
-        const int id = own ? translatedFont(int(*own), from, to) : -1;
-        if (own && id != int(*own))
-            style->setProperty(slot, id);
-    }
-}
-
 static void copyTextStyles(IMaster *source, IMaster *copy)
 {
     const auto *from = dynamic_cast<KTextInShapeStyles *>(source->getMasterDataLink());
     auto *to = dynamic_cast<KTextInShapeStyles *>(copy->getMasterDataLink());
     tv_stdptr<IKFontTable> oldFonts, fonts;
+    tv_stdptr<IKPicBulletMgr> oldPictures, pictures;
     source->getPresentation()->getFontTable(oldFonts.put());
+    source->getPresentation()->getPictureBullets(oldPictures.put());
     copy->getPresentation()->getFontTable(fonts.put());
-    if (!from || !to || !oldFonts || !fonts)
+    copy->getPresentation()->getPictureBullets(pictures.put());
+    if (!from || !to)
         return;
     const auto &sheets = from->source()->sheets;
     for (auto sheet = sheets.begin(); sheet != sheets.end(); ++sheet) {
         const auto own = (*sheet)->clone(copy->getPresentation()->getDataLayer());
-        for (int level = 0; level <= TxMaxLevel; ++level)
-            adoptFonts(own->level(level, false), oldFonts.get(), fonts.get());
+        renumber(own.get(), { oldFonts.get(), oldPictures.get() }, { fonts.get(), pictures.get() });
         to->source()->sheets.insert(sheet.key(), own);
     }
 }

@@ -2,7 +2,10 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
+#include "core/text/font_table.h"
+#include "core/text/style_transfer.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
@@ -12,7 +15,10 @@
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_frame.h"
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -84,10 +90,85 @@ void adoptObjects(AbstractShape *copy, KPresentation *target)
         copy->setMedia(media.get());
 }
 
-void adoptText(KTextStreamBase *source, drawing::AbstractTextFrame *frame)
+/// Formats of plain text that people see at once.
+constexpr uint32_t kCharacterLook[] = { Chp::FontSize, Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::Bold, Chp::Italic,
+    Chp::Kerning, Chp::TextColor };
+constexpr uint32_t kParagraphLook[] = { Pap::Alignment, Pap::RightToLeft, Pap::LeftIndent, Pap::FirstIndent, Pap::LineSpacing,
+    Pap::SpaceBefore, Pap::SpaceAfter };
+
+bool isSameValue(uint32_t id, ZVALUE a, ZVALUE b)
+{
+    if (id != Chp::TextColor || !a || !b)
+        return a == b;
+    const auto fillOf = [](ZVALUE value) { return dynamic_cast<const drawing::DlFill *>(reinterpret_cast<IUnknown *>(value)); };
+    const drawing::DlFill *one = fillOf(a), *other = fillOf(b);
+    return one && other && one->inner().type() == other->inner().type() && one->inner().color() == other->inner().color();
+}
+
+/// What a text doesn't say, its document says for all plain texts. In another one it goes on looking as it did.
+void keepPlainLook(const VynTextFrame *from, VynTextFrame *to)
+{
+    const VynIndividualShape *placeholder = asPlaceholder(dynamic_cast<AbstractShape *>(to->getParent()));
+    ISlideBase *page = to->getSlideBase();
+    const bool isMaster = page && page->isMasterKind() && !page->canFollowMasterBackground();
+    auto *text = dynamic_cast<KTextStreamBase *>(to->textstream());
+    if (!text || !page || (placeholder && !(isMaster && isHeaderFooterType(placeholder->placeholderType()))))
+        return;
+    const zav::KStyleSheet *before = from->getDefaultTextStyleSheet(), *now = to->getDefaultTextStyleSheet();
+    QList<zav::KStyleSheet *> nearer = to->getTextStyleSheets();
+    if (!nearer.isEmpty() && nearer.last() == now)
+        nearer.removeLast();
+    const TxNumbering old { const_cast<VynTextFrame *>(from)->getFontTable() }, own { to->getFontTable() };
+    const auto lookOf = [&](const zav::KStyleSheet *sheet, int level, bool isPara, const auto &ids) {
+        const zav::KStyle *style = sheet ? sheet->level(level, isPara) : nullptr;
+        zav::KPropertyBagRef look(isPara ? getDefaultParaPropTable() : getDefaultTextPropTable());
+        if (!isPara) {
+            look.set(Chp::FontSize, TxDefaultFontSize);
+            look.set(Chp::FontLatin, TxThemeFont::MinorLatin);
+            look.set(Chp::FontAsian, TxThemeFont::MinorAsian);
+            look.set(Chp::FontComplex, TxThemeFont::MinorComplex);
+        }
+        for (const uint32_t id : ids) {
+            int isMissing = 0;
+            const ZVALUE value = getPropBagValue(style ? style->bag() : nullptr, id, &isMissing);
+            if (!isMissing)
+                look.set(id, value);
+        }
+        if (!isPara && sheet == before)
+            renumberCharacters(look, old, own);
+        return look;
+    };
+    const auto keep = [&](int level, bool isPara, const auto &ids) {
+        const zav::KPropertyBagRef was = lookOf(before, level, isPara, ids), is = lookOf(now, level, isPara, ids);
+        for (const uint32_t id : ids) {
+            const bool isSaid = std::any_of(nearer.begin(), nearer.end(), [&](const zav::KStyleSheet *sheet) {
+                const zav::KStyle *style = sheet->level(level, isPara);
+                return style && style->bag()->ownValue(id);
+            });
+            if (isSaid || isSameValue(id, was.value(id), is.value(id)) || (id == Chp::TextColor && !was.value(id)))
+                continue;
+            if (!text->GetTextBoxStyles())
+                text->CreateTextBoxStyles(_zav_GetDataLayer(text), 0);
+            if (auto *styles = dynamic_cast<KTextInShapeStyles *>(text->GetTextBoxStyles()))
+                styles->ensureSheet(TextTypeOther)->ensureLevel(level, isPara)->setProperty(id, was.value(id));
+        }
+    };
+    QMap<int, bool> levels;
+    text->_GetParasOutline({ 0, text->GetLength() }, levels);
+    for (const int level : levels.keys()) {
+        keep(level, false, kCharacterLook);
+        keep(level, true, kParagraphLook);
+    }
+}
+
+void adoptText(KTextStreamBase *source, const drawing::AbstractTextFrame *from, drawing::AbstractTextFrame *frame)
 {
     frame->dropTextStream();
     source->CopyDataTo(dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()));
+    const auto *plain = dynamic_cast<const VynTextFrame *>(from);
+    auto *copy = dynamic_cast<VynTextFrame *>(frame);
+    if (plain && copy)
+        keepPlainLook(plain, copy);
 }
 
 /// Copied runs lead where their originals lead, but each text changes its own links.
@@ -124,7 +205,7 @@ void complete(const AbstractModel *source, AbstractModel *copy, KPresentation *t
     auto *to = dynamic_cast<drawing::AbstractTextFrame *>(copy);
     auto *text = dynamic_cast<KTextStreamBase *>(from ? from->textstream() : nullptr);
     if (isForeign && text && to)
-        adoptText(text, to);
+        adoptText(text, from, to);
     if (text && to)
         renewLinks(dynamic_cast<KTextStreamBase *>(to->textstream()), target);
     for (int i = 0; i < source->getChildCount() && i < copy->getChildCount(); ++i)

@@ -1,6 +1,9 @@
 #include "vyn/model/slides/slide_copy.h"
 
 #include "core/store/atom.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/records/comment_authors.h"
@@ -78,4 +81,30 @@ TEST(SlideCopy, copiedCommentsGetNumbersThatAreFree)
     EXPECT_EQ((std::vector<int> { 3, 4 }), numbers(copy.get()));
     ASSERT_EQ(S_OK, copySlide(copy.get(), other.addLayout(other.addMaster()), -1, elsewhere.put()));
     EXPECT_EQ((std::vector<int> { 3, 4 }), numbers(elsewhere.get())) << "nobody has these there";
+}
+
+TEST(SlideCopy, plainTextKeepsTheLookOfItsDocument)
+{
+    TestPresentation p, other;
+    ISlide *source = p.addSlide(p.addLayout(p.addMaster()));
+    zbase::tv_stdptr<IKTextInShapeStyles> styles;
+    ASSERT_EQ(S_OK, p->createDefaultTextStyles(styles.put(), 0));
+    zav::KStyleSheet *plain = static_cast<KTextInShapeStyles *>(styles.get())->ensureSheet(TextTypeOther);
+    plain->ensureLevel(0, false)->setProperty(Chp::FontSize, 700);
+    plain->ensureLevel(0, true)->setProperty(Pap::Alignment, TxAlignRight);
+    LayoutCreator::CreateShape(source)->makeTextFrame()->ensureTextStream();
+
+    zbase::tv_stdptr<ISlide> near, far;
+    ASSERT_EQ(S_OK, duplicateSlide(source, -1, near.put()));
+    ASSERT_EQ(S_OK, copySlide(source, other.addLayout(other.addMaster()), -1, far.put()));
+    const auto text = [](ISlide *slide) {
+        return collectSlideShapes(slide, [](drawing::AbstractShape *) { return true; }).at(0)->textFrame()->textstream();
+    };
+    EXPECT_FALSE(text(near.get())->GetTextBoxStyles()) << "there its document still says so";
+    zbase::tv_stdptr<KTextFontBase> font;
+    zbase::tv_stdptr<KTextParaBase> para;
+    text(far.get())->GetCurTextFont(0, font.put(), nullptr);
+    text(far.get())->GetCurTextPara(0, para.put(), nullptr);
+    EXPECT_EQ(700, int(font->GetPropA(Chp::FontSize, nullptr)));
+    EXPECT_EQ(TxAlignRight, int(para->GetPropA(Pap::Alignment, nullptr, nullptr)));
 }

@@ -135,8 +135,21 @@ HRESULT KVynTextFontStyle::SetPropA(uint32_t id, ZVALUE value, int flag)
     case Chp::Actions:
         return S_OK; // styles have no links
     default:
-        return write(id, value, false);
+        break;
     }
+    const HRESULT hr = write(id, value, false);
+    refresh(id);
+    return hr;
+}
+
+void KVynTextFontStyle::refresh(uint32_t id)
+{
+    zbase::tv_stdptr<KTextParaBase> para;
+    m_text->GetCurTextPara(m_text->LocateParaGCP(m_textRange.start), para.put(), nullptr);
+    QList<KStyle *> styles;
+    m_text->GetChpxStyleList(para.get(), styles);
+    SetStyleList(styles);
+    m_bag.remove(id);
 }
 
 HRESULT KVynTextFontStyle::ClearProp(uint32_t id)
@@ -181,11 +194,22 @@ HRESULT KVynTextParaStyle::SetPropA(uint32_t id, ZVALUE value, int flag)
 {
     if (id == Pap::ListId)
         return S_OK; // the level's style holds its list
-    if (id != Pap::Level)
-        return write(id, value, true);
+    if (id != Pap::Level) {
+        const HRESULT hr = write(id, value, true);
+        refresh(id);
+        return hr;
+    }
     m_outlineSet = true;
     m_bag = KPropertyBagRef(getDefaultParaPropTable());
     return KTextParaBase::SetPropA(id, value, flag);
+}
+
+void KVynTextParaStyle::refresh(uint32_t id)
+{
+    QList<KStyle *> styles;
+    m_text->GetPapxStyleList(m_bag.get(), styles);
+    SetStyleList(styles);
+    m_bag.remove(id);
 }
 
 HRESULT KVynTextParaStyle::Clone(KTextParaBase **out)

@@ -35,6 +35,10 @@ public:
     HRESULT ClearProp(uint32_t id) override;
     int GetSelfProps(QList<uint32_t> &ids) override;
     HRESULT Clone(KTextFontBase **out) override;
+
+private:
+    /// What was written is what shows.
+    void refresh(uint32_t id);
 };
 
 class KVynTextParaStyle : public KTextParaBase, public KVynTextStyleBase {
@@ -50,5 +54,7 @@ public:
     HRESULT Clone(KTextParaBase **out) override;
 
 private:
+    void refresh(uint32_t id);
+
     bool m_outlineSet = false;
 };

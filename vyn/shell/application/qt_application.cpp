@@ -91,11 +91,7 @@ bool KxVynApplication::appCoreNotify(IKApplication *, zavNotify *notify)
     // Scripts run without the program's own loop and go on; quitting would stop every loop that they need later.
     if (notify->code == NotifyQuit && thread()->loopLevel() > 0)
         quit();
-    if (notify->code != NotifyQueryQuit)
-        return true;
-    // Each window asks about its documents. Who says no once wants to stay.
-    const QList<KMainWindow *> windows = getMainWindows();
-    return std::all_of(windows.begin(), windows.end(), [](KMainWindow *window) { return window->close(); });
+    return notify->code != NotifyQueryQuit || KxVynMainWindow::closeAll();
 }
 
 bool KxVynApplication::event(QEvent *event)

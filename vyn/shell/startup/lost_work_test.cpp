@@ -30,3 +30,16 @@ TEST(LostWork, anOlderBackupHelpsWhenTheLatestIsBroken)
     EXPECT_EQ(document, recovered->fullPath());
     EXPECT_TRUE(backup::findLost(folder).isEmpty()) << "the broken one isn't offered again";
 }
+
+TEST(LostWork, recoveredFilesKeepTheirKind)
+{
+    TestProgram program;
+    const QString document = program.file("old.ppt"), lost = backup::nameFor(program.application->autoRecoverFolder(), document, QStringLiteral(".pptx"));
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(lost, FormatPptx));
+    KVPresentation *recovered = program.open(lost);
+    ASSERT_TRUE(recovered);
+    ASSERT_EQ(S_OK, recovered->Save());
+    QFile file(document);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(QByteArray("\xD0\xCF\x11\xE0"), file.read(4)) << "its name says so";
+}

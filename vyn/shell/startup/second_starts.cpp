@@ -3,13 +3,10 @@
 #include "core/app/application/application.h"
 #include "core/app/application/startup.h"
 #include "core/app/window/main_window.h"
-#include "core/layer/command_ids.h"
 #include "core/runtime/dirs.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/application/windows/command_route.h"
-#include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/io_scheduler.h"
 
@@ -99,10 +96,9 @@ void SecondStarts::open(const QStringList &paths)
 {
     KVApplication *application = KVApplication::getInstance();
     KVPresentations *all = application->presentations();
-    if (!paths.isEmpty())
-        application->activeMainWindow()->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths), 0);
-    else if (all->GetCount() && !all->presentationAt(0)->isReplaceableBlank())
-        runCommand(CommandCall::here(CmdNewBlankFile)); // else people have before them what they want
+    // Who wants something new may have it before him.
+    if (!paths.isEmpty() || (all->GetCount() && !all->presentationAt(0)->isReplaceableBlank()))
+        application->activeMainWindow()->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(paths.isEmpty() ? nullptr : &paths), 0);
     if (KxMainWindow *window = KxApplication::currentMainWindow())
         window->showToFront();
 }

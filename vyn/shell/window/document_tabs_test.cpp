@@ -115,6 +115,14 @@ TEST_F(DocumentTabsTest, aDocumentMovesToAMainWindowOfItsOwn)
     settle();
     EXPECT_EQ(tabs(), QStringList("Presentation1"));
     EXPECT_EQ(second, program->application->activePresentation());
+    // Who wants to quit and thinks better of it keeps both windows.
+    first->setSaved(false);
+    second->setSaved(false);
+    prepareTestAnswers({ int(AnswerNo), int(AnswerCancel) });
+    EXPECT_FALSE(KxVynMainWindow::closeAll());
+    EXPECT_EQ(2u, program->application->presentations()->GetCount());
+    first->setSaved(true);
+    second->setSaved(true);
     ASSERT_EQ(S_OK, program->application->moveWindow(moved, core));
     settle();
     EXPECT_EQ(tabs(), QStringList({ "Presentation1", "apart.pptx" }));

@@ -17,6 +17,8 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/shell/show/show_mask.h"
@@ -380,10 +382,25 @@ std::vector<IKDocument *> KxVynMainWindow::ownDocuments() const
     return documents;
 }
 
+bool KxVynMainWindow::s_areAsked = false;
+
+bool KxVynMainWindow::closeAll()
+{
+    KVPresentations *all = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = all->presentationAt(i); ++i) {
+        zavQueryCloseNotify question(presentation, true);
+        if (!presentation->FireCoreNotify(&question))
+            return false;
+    }
+    const QScopedValueRollback<bool> asked(s_areAsked, true);
+    const QList<KMainWindow *> windows = KApplication::instance()->getMainWindows();
+    return std::all_of(windows.begin(), windows.end(), [](KMainWindow *window) { return window->close(); });
+}
+
 // All are asked before the first one goes, so that "Cancel" cancels everything.
 bool KxVynMainWindow::askDocuments()
 {
-    for (IKDocument *document : ownDocuments()) {
+    for (IKDocument *document : s_areAsked ? std::vector<IKDocument *>() : ownDocuments()) {
         zavQueryCloseNotify question(document, true);
         if (!document->FireCoreNotify(&question))
             return false;

@@ -40,6 +40,9 @@ public:
 
     /// As after the last document was closed.
     void offerDocuments();
+    /// Before the program ends. False: somebody wants to stay.
+    static bool closeAll();
+
 protected:
     bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
@@ -75,6 +78,7 @@ private:
     void runCommand(uint32_t id);
     /// False when somebody wants to keep a document.
     bool askDocuments();
+    static bool s_areAsked; ///< all documents: windows close without questions
     bool closeDocuments();
     /// Those that have all their windows here.
     std::vector<IKDocument *> ownDocuments() const;

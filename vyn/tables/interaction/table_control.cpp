@@ -210,6 +210,15 @@ void VynObjTableControl::finish()
     m_drag = NoDrag;
 }
 
+/// The frame is taken to move the table, as all lines are while nobody works in it.
+bool VynObjTableControl::isBorderToMove(int code)
+{
+    const TableHit place = tableVisual()->lastHit();
+    const int border = code == HitRowBorder ? place.row : place.column;
+    return tableSelection()->isActive() && border > 0
+        && border < (code == HitRowBorder ? table()->getRowCount() : table()->getColCount());
+}
+
 HRESULT VynObjTableControl::press(const QPointF &point, ZAV_ShiftState shift)
 {
     m_press = point;
@@ -230,8 +239,7 @@ HRESULT VynObjTableControl::press(const QPointF &point, ZAV_ShiftState shift)
         return S_OK;
     case HitRowBorder:
     case HitColumnBorder:
-        // The frame of a table that nobody works in yet is taken to move it.
-        if (!canEdit() || !tableSelection()->isActive())
+        if (!canEdit() || !isBorderToMove(hit.code))
             return NotHandled;
         m_border = hit.code == HitRowBorder ? place.row : place.column;
         m_taken = hit.code == HitRowBorder ? place.column : place.row;
@@ -335,7 +343,7 @@ HRESULT VynObjTableControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, 
         else if (event == MouseMove && !(shift & LeftButton)) {
             const ZavHitTest hit = tableVisual()->hitTestSelf(point);
             const bool isBorder = hit.code == HitRowBorder || hit.code == HitColumnBorder;
-            if (!hit.isEmpty() && hit.code != HitTableCell && (!isBorder || tableSelection()->isActive())) {
+            if (!hit.isEmpty() && hit.code != HitTableCell && (!isBorder || isBorderToMove(hit.code))) {
                 showCursor(hit.code);
                 return S_OK;
             }

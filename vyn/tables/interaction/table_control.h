@@ -47,6 +47,7 @@ public:
 private:
     enum Drag { NoDrag, CellText, Cells, Rows, Columns, RowBorder, ColumnBorder };
 
+    bool isBorderToMove(int hitCode);
     HRESULT press(const QPointF &point, ZAV_ShiftState shift);
     HRESULT drag(const QPointF &point);
     HRESULT release(const QPointF &point, ZAV_ShiftState shift);

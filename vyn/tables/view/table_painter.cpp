@@ -58,8 +58,8 @@ void TableRenderer::paint(QPainter *painter)
             addLines(area);
         }
     }
-    for (const auto &[color, cells] : m_plainCells)
-        painter->fillPath(pathOfCells(cells), QColor::fromRgba(color));
+    for (const auto &[look, cells] : m_sameCells)
+        fillPath(painter, pathOfCells(cells.places), cells.fill, over(m_visual->rect()));
     if (!m_highlight.isEmpty())
         painter->fillRect(m_visual->cellRect(m_highlight), QColor(0, 0, 0, 77));
     if (!m_guides.isEmpty()) {
@@ -114,8 +114,15 @@ void TableRenderer::paintFill(QPainter *painter, const KObjTableCellRange &area)
     // One picture may lie under all cells that have it.
     const bool isShared = fill.type() == FillPicture && !fill.isStretched();
     const FillFetcher fetcher(colors, fill);
-    if (fetcher.type() == FillSolid)
-        return addCell(m_plainCells[fetcher.fillColor().rgba()], cell);
+    if (fetcher.type() == FillSolid || fetcher.type() == FillPattern) {
+        const PatternFillFetcher pattern(fetcher);
+        const bool isPlain = fetcher.type() == FillSolid;
+        SameCells &same = m_sameCells[{ isPlain ? 0 : 1 + uint32_t(pattern.pattern()), fetcher.fillColor().rgba(),
+            isPlain ? 0 : pattern.background().rgba() }];
+        if (same.places.empty())
+            same.fill = fetcher;
+        return addCell(same.places, cell);
+    }
     QPainterPath path;
     path.addRect(cell);
     fillPath(painter, path, fetcher, over(isShared ? m_visual->rect() : cell));

@@ -42,8 +42,12 @@ private:
     const TableGraphic *m_table;
     drawing::IThemeAgent *m_theme;
     TableProperties m_look;
-    /// By colour. Painted one by one, neighbours would let what is below shine through between them.
-    std::map<QRgb, std::vector<QRectF>> m_plainCells;
+    /// Of one colour or pattern. Painted one by one, neighbours would let what is below shine through between them.
+    struct SameCells {
+        drawing::FillFetcher fill;
+        std::vector<QRectF> places;
+    };
+    std::map<std::array<uint32_t, 3>, SameCells> m_sameCells; ///< by pattern and colours
     std::vector<Stroke> m_strokes;
     /// Strokes that may go on, by part, line of the grid and where they end.
     std::map<std::array<int, 3>, size_t> m_ends;

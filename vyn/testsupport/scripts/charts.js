@@ -178,6 +178,8 @@ chart.Shapes.AddLine(0, 0, 72, 72);
 same([chart.Shapes.Count, chart.Shapes.Item(1).TextFrame.TextRange.Text, chart.Shapes.Item(1).Left, chart.Shapes.Item(2).Width], "2,Best year,10,72", "shapes on the chart");
 deck.Undo();
 same(chart.Shapes.Count, 1, "number of shapes on the chart");
+chart.Shapes.Item(1).Duplicate();
+same(chart.Shapes.Item(2).TextFrame.TextRange.Text, "Best year", "copy of a shape on the chart");
 fails(() => chart.Shapes.AddTable(2, 2, 0, 0, 100, 100));
 chart.Export(arguments[0] + "/chart.png");
 

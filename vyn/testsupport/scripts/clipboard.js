@@ -73,3 +73,14 @@ wide.Slides.Item(1).Copy();
 const fitted = square.Slides.Paste().Item(1).Shapes.Item(1);
 if (fitted.Left + fitted.Width > square.PageSetup.SlideWidth + 1 || Math.abs(fitted.Width - fitted.Height) > 0.5)
     throw new Error("the shape lies at " + fitted.Left + ", " + fitted.Width + " wide, " + fitted.Height + " high");
+
+// A slide that keeps its design brings fonts that its document numbers otherwise
+const designed = Application.Presentations.Add(0), file = arguments[0] + "/designed.pptx";
+designed.Slides.Add(1, vyLayoutText).Shapes.Item(2).TextFrame.TextRange.Text = "One";
+designed.SlideMaster.Shapes.Item(2).TextFrame.TextRange.Paragraphs(1).ParagraphFormat.Bullet.Font.Name = "Wingdings 3";
+designed.Slides.Item(1).CustomLayout.Shapes.Item(1).TextFrame.TextRange.Font.Name = "DejaVu Serif";
+designed.SaveCopyAs(file);
+for (const name of ["Caladea", "Wingdings 2", "DejaVu Sans"]) target.Shapes.Item(1).TextFrame.TextRange.Font.Name = name;
+to.Slides.InsertFromFileKeepFormat(file, 1);
+const [title, body] = [1, 2].map(i => to.Slides.Item(1).Shapes.Item(i).TextFrame.TextRange);
+same([title.Font.Name, body.ParagraphFormat.Bullet.Font.Name], "DejaVu Serif,Wingdings 3", "fonts of the design");

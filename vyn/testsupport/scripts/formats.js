@@ -28,6 +28,17 @@ pair = group();
 pair.Fill.TwoColorGradient(1, 1);
 same(pair.GroupItems(2).Duplicate().Item(1).Fill.Type, 3, "copy of a member");
 
+// Painting a group paints its members; a painted group gives the look of its first one.
+const model = slide.Shapes.AddShape(1, 500, 10, 50, 50), family = group(), plain = slide.Shapes.AddShape(9, 500, 80, 50, 50);
+model.Fill.ForeColor.RGB = red;
+model.PickUp();
+family.Apply();
+same(colors(family.GroupItems), [red, red], "members of a painted group");
+family.GroupItems(1).Fill.ForeColor.RGB = blue;
+family.PickUp();
+plain.Apply();
+same(plain.Fill.ForeColor.RGB, blue, "shape painted like a group");
+
 // A scene turns a group as one.
 pair.GroupItems(1).ThreeD.RotationX = 10;
 pair.ThreeD.RotationY = 40;
@@ -70,3 +81,29 @@ const line = (...points) => {
 };
 same(line([10, 0, 20], [100, 0, 60]), [10, 20, 90, 40, 0], "line of points in space");
 same(line([10, 20], [100, 20], [100, 60], [10, 20]), [10, 20, 90, 40, -1], "closed line");
+// New shapes look like the one that was made the model, and their texts like its text; also in a saved deck.
+const models = Application.Presentations.Add(0), makers = [page => page.AddShape(1, 0, 0, 90, 50), page => page.AddTextbox(1, 0, 0, 90, 50), page => page.AddLine(0, 0, 9, 9)];
+const made = page => makers.map(make => {
+    const shape = make(page);
+    if (shape.Connector)
+        return shape.Line.Weight;
+    const words = shape.TextFrame.TextRange;
+    words.Text = "words";
+    return [words.Font.Size, words.Font.Color.RGB === red, words.ParagraphFormat.Alignment].join(" ");
+});
+const first = models.Slides.Add(1, vyLayoutBlank).Shapes;
+makers.forEach((make, i) => {
+    const model = make(first);
+    if (model.Connector) {
+        model.Line.Weight = 7;
+    } else {
+        model.TextFrame.TextRange.Text = "model";
+        model.TextFrame.TextRange.Font.Size = 30 + i;
+        model.TextFrame.TextRange.Font.Color.RGB = red;
+    }
+    model.SetShapesDefaultProperties();
+});
+same(made(first), "30 true 2,31 true 1,7", "shapes like their models");
+models.SaveAs(arguments[0] + "/models.pptx");
+models.Close();
+same(made(Application.Presentations.Open(arguments[0] + "/models.pptx", 0, 0, 0).Slides(1).Shapes), "30 true 2,31 true 1,7", "the same in a saved deck");

@@ -70,6 +70,10 @@ ends.EndDisconnect();
 ball.Left -= 50;
 same([endOf(), ends.EndConnected, ends.BeginConnectedShape.Name, ends.BeginConnectionSite], [place[0] + 50, place[1], 0, "box", 3], "loose end");
 ends.EndConnect(ball, 2);
+const twins = shapes.Range(["box", "ball", "rod"]).Duplicate(), twin = twins.Item(3).ConnectorFormat, only = rod.Duplicate();
+same([twin.BeginConnectedShape.Id, twin.EndConnectedShape.Id, only.ConnectorFormat.BeginConnected], [twins.Item(1).Id, twins.Item(2).Id, 0], "ends of copied connectors");
+twins.Delete();
+only.Delete();
 fails(() => ends.EndConnect(ball, 99));
 fails(() => ball.ConnectorFormat.Type);
 
@@ -194,4 +198,23 @@ gone.Delete();
 gone.Delete(); // nothing is left to do
 same(gone.Count, 0, "range of deleted shapes");
 again.Close();
+// Members of a group are copied as they look.
+const loose = Application.Presentations.Add(0).Slides.Add(1, vyLayoutBlank).Shapes;
+const family = loose.Range([loose.AddShape(33, 100, 100, 60, 40).Name, loose.AddShape(1, 300, 200, 60, 40).Name]).Group();
+family.Width *= 2;
+family.Rotation = 90;
+family.Fill.ForeColor.RGB = 0x1122EE;
+family.GroupItems(1).Copy();
+const look = shape => [shape.Left, shape.Top, shape.Width, shape.Height, shape.Rotation, shape.Fill.ForeColor.RGB].map(Math.round);
+const copied = look(loose.Paste().Item(1));
+same(copied, look(family.Ungroup().Item(1)), "copy of a group's member");
+
+// A group whose members become one is none any more.
+const open = Application.Presentations.Add().Slides.Add(1, vyLayoutBlank).Shapes;
+open.Range([open.AddShape(1, 10, 10, 60, 40).Name, open.AddShape(1, 40, 20, 60, 40).Name]).Group();
+for (const number of [1, 2])
+    open(1).GroupItems(number).Select(number === 1);
+runCommand("UniteShapes");
+same([open.Count, open(1).Type, Math.round(open(1).Width)], [1, 5, 90], "union of a group's members");
+
 print("shapes written, undone, saved and found again");

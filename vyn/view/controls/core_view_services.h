@@ -22,7 +22,9 @@ struct IKView;
 struct IKVynWindow;
 struct IMaster;
 struct IPresentation;
+struct IPrintService;
 struct ISlideBase;
+struct PrintJob;
 
 namespace drawing {
 class AbstractShape;
@@ -86,6 +88,8 @@ struct ViewTools {
     std::unique_ptr<ISlideOverlay> (*animationMarks)(VynAbstractDocumentControl *control) = nullptr;
     /// What they cover, in twips of the slide: people must be able to scroll there.
     QRectF (*marksBounds)(const SlideVisual *slide) = nullptr;
+    /// The pages as the presentation's printer prints them, with a reference; null: nobody knows it.
+    IPrintService *(*printedPages)(IPresentation *presentation, const PrintJob &job) = nullptr;
     /// Plays how the slide in front comes and moves.
     void (*playShownSlide)() = nullptr;
     /// Behind others, by a key; or the first one, by a click.

@@ -84,7 +84,7 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
     const QPointF point = toTwips(getViewPortService(), x, y);
     if (isWithoutSlides())
         return createFirstSlide(event, shift, point.x(), point.y());
-    if (event == MousePress && viewKind() == NotesView)
+    if (mouseAction(event) == MousePress && viewKind() == NotesView)
         prepareNotes();
     if (m_comments) {
         const HRESULT result = m_comments->onMouse(event, shift, QPoint(int(x), int(y)));

@@ -1,8 +1,10 @@
 #include "vyn/view/controls/shape_tree_control.h"
 
 #include "core/api/shape.h"
+#include "core/api/shape_range.h"
 #include "core/base/variant.h"
 #include "core/drawing/api_factory.h"
+#include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_edit.h"
 #include "core/edit/shape_text_commands.h"
@@ -109,6 +111,21 @@ public:
     }
     HRESULT ShapeDrawn(IKShape *shape) override { return tell(shape, &IVynShapeEx::ApplyActionButtonDefaults); }
     HRESULT PictureInserted(IKShape *shape) override { return tell(shape, &IVynShapeEx::FillPlaceholder); }
+    HRESULT CopyShapes(const QList<drawing::AbstractShape *> &shapes, QList<drawing::AbstractShape *> *copies) override
+    {
+        zbase::tv_stdptr<IKShapeRange> range;
+        VynShapeTree *tree = m_control->vynShapeTree();
+        drawing::ShapeTreeApiFactory *factory = tree->getApiFactory();
+        if (!factory || FAILED(tree->CreateShapeRange(range.put())))
+            return NotHandled;
+        for (drawing::AbstractShape *shape : shapes)
+            range->AddShape(shape, -1, 0);
+        zbase::tv_stdptr<oldapi::ZavShapeRange> object, made;
+        HRESULT hr = factory->CreateShapeRange(nullptr, range.get(), tree, object.put());
+        hr = FAILED(hr) ? hr : object->Duplicate(made.put());
+        const auto own = zbase::queryInterface<IZavShapeRangeEx>(made.get());
+        return FAILED(hr) || !own ? E_FAIL : _gatherShapes(own->coreRange(), GatherAsSelected, *copies);
+    }
     HRESULT DeleteShape(IKShape *shape) override { return tell(shape, &IVynShapeEx::DeleteByUser); }
     HRESULT DeleteShapes(const QList<drawing::AbstractShape *> &shapes) override
     {

@@ -8,6 +8,7 @@
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -49,6 +50,7 @@ HRESULT KVynSlideSelectionUIL::addTextBox(int x, int y)
         const double width = defaultTextBoxExtent(control->slideLayer()->getSlide(), true);
         drawing::ShapeVisual *visual = shapes->visualOf(box);
         visual->setAnchorRect(QRectF(x, y, width, 400));
+        box->textFrame()->ensureTextStream(); // only a text has lines, even an empty one
         visual->autoFitText();
         step.done = 1;
     }

@@ -1,9 +1,6 @@
 #include "vyn/view/panes/print_preview_pane.h"
 
-#include "core/layer/application.h"
-#include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
-#include "vyn/api/interfaces/settings.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/painting/coord_service.h"
@@ -27,11 +24,10 @@ IPrintService *KPrintPreviewPane::pages()
         PrintJob job;
         job.choice.selected = m_slides->selectedIndexes();
         job.choice.current = qMax(0, m_slides->shownIndex());
-        zbase::tv_stdptr<IKSettings> settings;
-        IKApplication *application = m_host->view()->GetApplication();
-        if (application && SUCCEEDED(application->queryService(iidOf<IKSettings>(), settings.putVoid())) && settings)
-            job.usesPrintableArea = settings->number(Setting::PrintCompatibleMso);
-        _vyCreatePrintService(m_presentation, job, m_pages.put());
+        if (const auto onPrinter = ViewTools::get().printedPages)
+            m_pages.attach(onPrinter(m_presentation, job));
+        if (!m_pages)
+            _vyCreatePrintService(m_presentation, job, m_pages.put());
     }
     return m_pages.get();
 }

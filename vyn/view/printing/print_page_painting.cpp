@@ -19,19 +19,14 @@
 #include "vyn/view/printing/print_page_layout.h"
 #include "vyn/view/printing/print_sheets.h"
 
-#include <QPaintEngine>
-
 using zbase::tv_stdptr;
 
 namespace {
 
-KDrawingEnvParam outputEnvironment(const zpt::PainterExt *painter)
+KDrawingEnvParam outputEnvironment()
 {
     KDrawingEnvParam environment;
     environment.output = environment.printing = true;
-    const QPaintEngine *engine = painter->painter()->paintEngine();
-    environment.pdf = engine && engine->type() == QPaintEngine::Pdf;
-    environment.pdfBase = painter->transform();
     return environment;
 }
 
@@ -144,7 +139,7 @@ void KPrintPageLayout::drawBackground(int page, zpt::PainterExt *painter)
     painter->setClipRect(m_area, Qt::IntersectClip);
     painter->translate(m_area.topLeft());
     painter->scale(m_area.width() / m_notes.width(), m_area.height() / m_notes.height());
-    m_pages->paint(painter, sheet, { QPointF(), m_notes }, outputEnvironment(painter));
+    m_pages->paint(painter, sheet, { QPointF(), m_notes }, outputEnvironment());
 }
 
 void KPrintPageLayout::drawSlide(int item, const QRectF &frame, zpt::PainterExt *painter)
@@ -156,7 +151,7 @@ void KPrintPageLayout::drawSlide(int item, const QRectF &frame, zpt::PainterExt 
         painter->setClipRect(frame, Qt::IntersectClip);
         painter->translate(frame.topLeft());
         painter->scale(frame.width() / m_slide.width(), frame.height() / m_slide.height());
-        m_slides->paint(painter, itemAt(item), { QPointF(), m_slide }, outputEnvironment(painter));
+        m_slides->paint(painter, itemAt(item), { QPointF(), m_slide }, outputEnvironment());
     }
     frameAround(frame, painter);
 }

@@ -70,11 +70,6 @@ void SlideBackgroundVisual::paintEvent(VisualPaintEvent *event)
     ShapeVisual::paintEvent(event);
 }
 
-bool SlideBackgroundVisual::needEmulation(const KDrawingEnvParam &environment) const
-{
-    return ShapeVisual::needEmulation(environment) || fill().type() == drawing::FillPicture;
-}
-
 drawing::RelativeRectangle SlideBackgroundVisual::getGradiantfillFocusRectangle(
     const drawing::GradientFillFetcher *gradient) const
 {

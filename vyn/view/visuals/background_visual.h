@@ -20,7 +20,6 @@ public:
     void onPaintBegin(VisualPaintEvent *event) override;
     void onPaintEnd(VisualPaintEvent *event) override;
     void paintEvent(VisualPaintEvent *event) override;
-    bool needEmulation(const KDrawingEnvParam &environment) const override;
     drawing::RelativeRectangle getGradiantfillFocusRectangle(
         const drawing::GradientFillFetcher *gradient) const override;
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;

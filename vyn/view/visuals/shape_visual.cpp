@@ -70,16 +70,6 @@ HRESULT VynIndividualShapeVisual::visualEvent(VisualEvent *event)
     return ShapeVisual::visualEvent(event);
 }
 
-bool VynIndividualShapeVisual::needEmulation(const KDrawingEnvParam &environment) const
-{
-    return needPaint(environment) && ShapeVisual::needEmulation(environment);
-}
-
-HRESULT VynIndividualShapeVisual::pasteEvent(VisualPaintEvent *event)
-{
-    return needPaint(event->getDrawEnvParam()) ? ShapeVisual::pasteEvent(event) : NotHandled;
-}
-
 bool VynIndividualShapeVisual::needServiceOfChild(const KDrawingEnvParam &environment) const
 {
     if (vynShape()->hasTable() || !ShapeVisual::needServiceOfChild(environment))

@@ -24,8 +24,6 @@ public:
     bool needPaint(const KDrawingEnvParam &environment) const;
     HRESULT visualEvent(VisualEvent *event) override;
     void paintEvent(VisualPaintEvent *event) override;
-    HRESULT pasteEvent(VisualPaintEvent *event) override;
-    bool needEmulation(const KDrawingEnvParam &environment) const override;
     bool needServiceOfChild(const KDrawingEnvParam &environment) const override;
     void onPaintBegin(VisualPaintEvent *event) override;
     void onPaintEnd(VisualPaintEvent *event) override;
@@ -65,7 +63,7 @@ public:
     void setAnchorRect(const QRectF &rect) override;
     void setAnchorOffset(const QPointF &offset) override;
     void setAnchorSize(const QSizeF &size) override;
-    void updateChildInfo(const QRectF &rect, drawing::ShapeChangeHint hint) override;
+    void updateChildInfo() override;
     void autoFitText() override;
     bool removeAutoFit(int flags, int handle) override;
 

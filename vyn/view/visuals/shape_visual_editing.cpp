@@ -64,23 +64,19 @@ void VynGroupShapeVisual::setAnchorRect(const QRectF &rect)
     GroupShapeVisual::setAnchorRect(rect);
 }
 
-void VynIndividualShapeVisual::updateChildInfo(const QRectF &rect, drawing::ShapeChangeHint hint)
+void VynIndividualShapeVisual::updateChildInfo()
 {
-    if (vynShape()->hasTable()) {
-        ShapeVisual::updateChildInfo(rect, hint);
-        return;
-    }
-    drawing::AbstractTextframeVisual *text = textFrameVisual();
+    drawing::AbstractTextframeVisual *text = vynShape()->hasTable() ? nullptr : textFrameVisual();
     if (!text)
         return;
     drawing::AbstractTextFrame *frame = text->getTextFrame();
     const TextAutoFit fit = frame->autoFit();
-    const bool sized = hint == drawing::ShapeSized;
-    if (!sized && !vynShape()->isInvalidTextFrame() && fit == TextAutoFit::ShapeToText
+    // Whoever makes a text narrower wants more lines.
+    if (!vynShape()->isInvalidTextFrame() && fit == TextAutoFit::ShapeToText
         && frame->textWrap() != drawing::TextWrapEnum::Square)
         frame->setTextWrap(drawing::TextWrapEnum::Square);
     if (fit == TextAutoFit::ShrinkText || (fit == TextAutoFit::ShapeToText && text->hasText()))
-        text->autoFit(sized ? 2 : 0);
+        text->autoFit(0);
 }
 
 void VynIndividualShapeVisual::autoFitText()
@@ -105,5 +101,7 @@ bool VynIndividualShapeVisual::removeAutoFit(int flags, int handle)
     if (!(flags & (horizontal ? Height : Width)))
         return false;
     frame->setAutoFit(TextAutoFit::None);
+    if (flags & (horizontal ? Width : Height))
+        frame->setTextWrap(drawing::TextWrapEnum::Square);
     return true;
 }

@@ -1,14 +1,11 @@
 #include "vyn/view/visuals/slide_visual.h"
 
-#include "core/drawing/renderer.h"
 #include "core/layer/context.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/model.h"
-#include "core/layer/paint_event.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
@@ -18,9 +15,6 @@
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/container_visuals.h"
 #include "vyn/view/visuals/document_visual.h"
-#include "vyn/view/visuals/shape_visual.h"
-
-using drawing::EmulatePiece;
 
 ISlideBase *SlideVisual::getCoreSlide() const
 {
@@ -146,11 +140,6 @@ QRectF SlideVisual::calcDirtyRegion()
 
 // ------------------------------------------------------------------------------------------------------------ painting
 
-HRESULT SlideVisual::paint(zpt::PainterExt *painter, const KDrawingEnvParam &environment)
-{
-    return DefaultVisual::paint(painter, environment);
-}
-
 void SlideVisual::renderSelf(zpt::PainterExt *painter, const KDrawingEnvParam *environment)
 {
     ISlideBase *slide = getCoreSlide();
@@ -158,101 +147,5 @@ void SlideVisual::renderSelf(zpt::PainterExt *painter, const KDrawingEnvParam *e
         RestTextFilter(notes->slide());
     else
         RestTextFilter(slide);
-
-    KDrawingEnvParam output = environment ? *environment : KDrawingEnvParam();
-    if (drawing::IsPdfEngine(painter)) {
-        output.pdf = true;
-        output.pdfBase = painter->transform();
-    }
-    if (drawing::IsPrinting(painter) && !output.pdf)
-        print(painter, output);
-    else
-        DefaultVisual::renderSelf(painter, &output);
-}
-
-namespace {
-
-/// Finds what may have to be printed as a picture: groups as a whole where effects lie on all of their members.
-class PieceCollector {
-public:
-    PieceCollector(VisualPaintEvent *event, const KDrawingEnvParam &environment)
-        : m_event(event)
-        , m_environment(environment)
-        , m_toDevice(event->painter()->combinedTransform())
-        , m_device(0, 0, event->painter()->device()->width(), event->painter()->device()->height())
-    {
-    }
-
-    void collect(AbstractVisual *visual)
-    {
-        if (visual->visible() && paintsSomething(visual)) {
-            const bool group = visual->getModel()->getModelType() == ModelType::GroupShape;
-            if (!group || visual->needEmulation(m_environment))
-                append(visual);
-            if (group && visual->needEmulation(m_environment))
-                return;
-        }
-        for (AbstractVisual *child : visual->getSubVisuals()) {
-            if (m_event->enter(child) != S_OK)
-                continue;
-            child->onPaintBegin(m_event);
-            collect(child);
-            child->onPaintEnd(m_event);
-            m_event->leave(child);
-        }
-    }
-
-    QVector<EmulatePiece> pieces;
-
-private:
-    bool paintsSomething(AbstractVisual *visual) const
-    {
-        switch (visual->getModel()->getModelType()) {
-        case ModelType::Background:
-        case ModelType::GroupShape:
-        case ModelType::Table: return true;
-        case ModelType::IndividualShape: {
-            const auto *shape = dynamic_cast<const VynIndividualShapeVisual *>(visual);
-            return shape && shape->needPaint(m_environment);
-        }
-        default: return false;
-        }
-    }
-    void append(AbstractVisual *visual)
-    {
-        constexpr double Grow = 10;
-        // The event's transforms are those of the painter's world; the page units come on top.
-        const QTransform page = m_event->painter()->transform().inverted() * m_toDevice;
-        const QRectF area = (m_event->transStack().top() * page).mapRect(visual->boundingRectSelf(1));
-        if (area.intersects(m_device))
-            pieces.append({ visual, area.adjusted(-Grow, -Grow, Grow, Grow).toAlignedRect() });
-    }
-
-    VisualPaintEvent *m_event;
-    const KDrawingEnvParam &m_environment;
-    QTransform m_toDevice;
-    QRectF m_device;
-};
-
-}
-
-void SlideVisual::print(zpt::PainterExt *painter, const KDrawingEnvParam &environment)
-{
-    zpt::GraphicsStorer state(painter->painter());
-    painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
-    drawing::EmulatePaintEvent event(painter, rect());
-    event.setDrawEnvParam(environment);
-    event.transStack().push(painter->transform());
-
-    PieceCollector collector(&event, environment);
-    onPaintBegin(&event);
-    collector.collect(this);
-    onPaintEnd(&event);
-    // The background lies below everything: it alone is no reason to print pictures.
-    const auto needs = [&](const EmulatePiece &piece) { return piece.visual->needEmulation(environment); };
-    const QVector<EmulatePiece> &pieces = collector.pieces;
-    if (pieces.size() >= 2 && std::any_of(pieces.begin() + 1, pieces.end(), needs))
-        event.emulatePaint(this, pieces);
-    else
-        event.routeToNoEmulation(this);
+    DefaultVisual::renderSelf(painter, environment);
 }

@@ -35,7 +35,6 @@ public:
     /// Background and master are never hit through a slide.
     QList<AbstractVisual *> getHittestSubVisuals() const override;
 
-    HRESULT paint(zpt::PainterExt *painter, const KDrawingEnvParam &environment) override;
     void renderSelf(zpt::PainterExt *painter, const KDrawingEnvParam *environment) override;
 
 protected:
@@ -47,7 +46,4 @@ protected:
     /// While this slide is painted, the masters below it take its theme and texts.
     void follow(ISlideBase *master);
     void unfollow(ISlideBase *master);
-
-private:
-    void print(zpt::PainterExt *painter, const KDrawingEnvParam &environment);
 };

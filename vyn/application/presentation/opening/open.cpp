@@ -13,6 +13,7 @@
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/opening/custom_documents.h"
+#include "vyn/application/presentation/output/package.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -101,8 +102,10 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         m_lock.mistrust(fullPath());
     else if (isFile && !args.untitled)
         m_lock.remember(fullPath());
+    if (args.untitled && isFile)
+        keepLinks(this, QFileInfo(path).path(), {});
     if (args.untitled || !isFile) {
-        setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : args.displayName);
+        setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
         stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
     } else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering()) {
         addToRecentFiles();
@@ -111,7 +114,9 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     KxLogger::writeOperation(this,
         QStringLiteral("openfile_SUCCEED (fileName=%1, fileSize=%2 bReadOnly=%3)").arg(path).arg(size).arg(m_readOnly),
         true);
-    const HRESULT finished = _FinishLoad(args.withWindow);
+    HRESULT finished = _FinishLoad(args.withWindow);
+    if (SUCCEEDED(finished) && isFile && !size && args.withWindow)
+        finished = ensureFirstSlide();
     if (m_autoSave.isRecovering())
         setSaved(false);
     return finished;
@@ -121,7 +126,7 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
 {
     const QString path = stdPath(bstrToQString(args.source->name));
     if (!args.untitled && !args.allowSecondCopy && application->presentations()->findByPath(path)) {
-        KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(already open)"), true);
+        KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(filter_type)"), true);
         return S_FALSE;
     }
     if (!QFileInfo::exists(path)) {
@@ -149,7 +154,7 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
             const QString question = owner.isEmpty() ? filled(Locked, { path }) : filled(LockedByUser, { owner, path });
             const int chosen = args.quiet ? 0 : application->showMessage(question, BoxYesNo | BoxWarning);
             if (chosen && chosen != AnswerYes) {
-                KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(locked)"), true);
+                KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(file Lock exit)"), true);
                 return E_ABORT;
             }
             args.readOnly = true;
@@ -168,7 +173,7 @@ HRESULT KVPresentation::openEmptyFile(VynOpenArgs &args)
         return hr;
     const QString path = bstrToQString(args.source->name);
     setFullPath(path);
-    m_readOnly = args.readOnly;
+    SetReadOnly(args.readOnly);
     // An empty "notes.txt" becomes a presentation all the same: saving keeps all of it.
     const int byName = formatOfPath(path);
     setFormat(canSaveFormat(byName) && !isExportFormat(byName) ? byName : int(FormatPptx));
@@ -263,8 +268,11 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     if (isFile && !args.untitled && _zav_DecodeBackupFileName(wstr(path), &document) && !document.isEmpty()) {
         // The work of a crashed run: saving puts it into the document's own place.
         m_autoSave.recoverFrom(path);
-        m_readOnly = false;
+        SetReadOnly(false);
         setFullPath(document);
+        const int own = formatOfPath(document);
+        if (canSaveFormat(own) && !isExportFormat(own))
+            setFormat(own);
     } else {
         setFullPath(path);
     }

@@ -16,13 +16,13 @@
 #include <QRegularExpression>
 #include <QTimer>
 
-HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, KVPresentation **out)
+HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, const VynOpenArgs &args, KVPresentation **out)
 {
     QEventLoop waiting;
     HRESULT result = E_FAIL;
     QUrl plain = address;
     plain.setUserInfo({});
-    auto *service = new KWebDAVService(presentations, plain, { address.userName(), address.password() });
+    auto *service = new KWebDAVService(presentations, plain, { address.userName(), address.password() }, args);
     QObject::connect(service, &KWebDAVService::opened, &waiting, [&](KVPresentation *presentation, int code, const QString &) {
         constexpr int Unauthorized = 401, Forbidden = 403;
         if (presentation)
@@ -55,18 +55,21 @@ public:
 private:
     bool docAfterSaveNotify(IKDocument *, zavSaveNotify *) override
     {
-        if (presentation->fullPath() == m_service->m_path) // else it lives elsewhere now
+        if (presentation->fullPath() == m_service->m_path)
             m_service->upload();
+        else // once this news has gone round
+            QTimer::singleShot(0, m_service, &KWebDAVService::letGo);
         return true;
     }
     KWebDAVService *const m_service;
 };
 
-KWebDAVService::KWebDAVService(KVPresentations *presentations, const QUrl &address, const ServerLogin &login)
+KWebDAVService::KWebDAVService(KVPresentations *presentations, const QUrl &address, const ServerLogin &login, const VynOpenArgs &args)
     : QObject(qApp)
     , m_presentations(presentations)
     , m_address(address)
     , m_login(login)
+    , m_args(args)
 {
 }
 
@@ -143,26 +146,20 @@ void KWebDAVService::download()
             end();
             return;
         }
-        VynOpenArgs args;
-        args.readOnly = m_token.isEmpty();
-        args.addToRecentFiles = false;
-        m_presentations->startOpening(m_path, args, [this](KVPresentation *presentation) { bind(presentation); });
+        m_args.readOnly = m_args.readOnly || m_token.isEmpty();
+        m_args.addToRecentFiles = false;
+        m_presentations->startOpening(m_path, m_args, [this](KVPresentation *presentation) { bind(presentation); });
     });
 }
 
 void KWebDAVService::bind(KVPresentation *presentation)
 {
-    if (presentation) {
+    const bool isOfServer = presentation && presentation->hasFile(); // else it is a new one with that content
+    if (isOfServer) {
         constexpr int HalfAnHour = 1800 * 1000;
         m_path = presentation->fullPath();
         m_listener = std::make_unique<Listener>(this, presentation);
-        connect(&presentation->notices(), &QObject::destroyed, this, [this] {
-            m_listener.reset();
-            if (m_isUnsent)
-                upload(); // the last chance
-            if (!m_isUploading)
-                end();
-        });
+        connect(&presentation->notices(), &QObject::destroyed, this, &KWebDAVService::letGo);
         application()->lockApplication(true, false);
         m_holdsProgram = true;
         auto *timer = new QTimer(this);
@@ -170,8 +167,8 @@ void KWebDAVService::bind(KVPresentation *presentation)
         timer->start(HalfAnHour);
     }
     Q_EMIT opened(presentation, 0, {});
-    if (!presentation)
-        end(); // people were told already
+    if (!isOfServer)
+        end();
 }
 
 void KWebDAVService::refreshLock()
@@ -202,6 +199,17 @@ void KWebDAVService::upload()
         else if (!m_listener)
             end();
     });
+}
+
+/// The presentation is closed, or lives elsewhere now.
+void KWebDAVService::letGo()
+{
+    if (!std::exchange(m_listener, nullptr))
+        return;
+    if (m_isUnsent)
+        upload(); // the last chance
+    if (!m_isUploading)
+        end();
 }
 
 /// Others may change the file, and the copy goes, unless it has what the server didn't take.

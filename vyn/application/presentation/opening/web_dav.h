@@ -2,6 +2,7 @@
 // Presentations on web servers that keep folders for people: WebDAV.
 #include "core/base/types.h"
 #include "core/runtime/downloads.h"
+#include "vyn/application/presentation/opening/open.h"
 
 #include <memory>
 
@@ -13,13 +14,14 @@ struct ServerLogin {
 };
 
 /// For scripts, which wait for it. The address may hold a login.
-HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, KVPresentation **out);
+HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, const VynOpenArgs &args, KVPresentation **out);
 
-/// One of them. People work on a copy here, and each save goes to the server. Ends by itself once the presentation is closed.
+/// One of them. People work on a copy here, and each save goes to the server. Ends by itself once the presentation is closed,
+/// or saved elsewhere.
 class KWebDAVService : public QObject {
     Q_OBJECT
 public:
-    KWebDAVService(KVPresentations *presentations, const QUrl &address, const ServerLogin &login);
+    KWebDAVService(KVPresentations *presentations, const QUrl &address, const ServerLogin &login, const VynOpenArgs &args = {});
     ~KWebDAVService() override;
     /// Locks and loads it, then opens it. What somebody else has locked, and what can't be locked, is only to be read.
     void open();
@@ -39,12 +41,14 @@ private:
     void bind(KVPresentation *presentation);
     void refreshLock();
     void upload();
+    void letGo();
     void end();
     void leave();
 
     KVPresentations *const m_presentations;
     const QUrl m_address;
     const ServerLogin m_login;
+    VynOpenArgs m_args;
     QByteArray m_token; ///< of our lock; empty without one
     QString m_path;
     std::unique_ptr<Listener> m_listener; ///< as long as the presentation is open

@@ -80,6 +80,17 @@ TEST_F(OnServer, savesGoBackAndTheLockEndsWithThePresentation)
     EXPECT_FALSE(QFile::exists(path));
 }
 
+TEST_F(OnServer, othersMayWorkOnWhatWasSavedElsewhere)
+{
+    KVPresentation *presentation = open();
+    ASSERT_TRUE(presentation);
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("mine.pptx")).get(), KVariant(), 11, oldapi::ZavTriState(-2)));
+    waitFor("UNLOCK /d/deck.pptx");
+    presentation->Close(0);
+    EXPECT_EQ(1, server.asked.count("UNLOCK /d/deck.pptx"));
+    EXPECT_FALSE(server.asked.contains("PUT /d/deck.pptx"));
+}
+
 TEST_F(OnServer, whatTheServerDidNotTakeStaysHere)
 {
     server.answers.remove("PUT /d/deck.pptx");

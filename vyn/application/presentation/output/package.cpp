@@ -3,6 +3,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/zip_archive.h"
 #include "core/store/trans_guard.h"
@@ -32,9 +33,6 @@
 
 using zbase::tv_stdptr;
 
-namespace {
-
-/// The file that an address means, empty when there is none on this computer.
 QString localFile(const QString &address, const QString &folder)
 {
     const QUrl url(address);
@@ -48,6 +46,14 @@ QString localFile(const QString &address, const QString &folder)
     return {};
 }
 
+QString fileBeside(const QString &address, const QString &folder)
+{
+    const bool isRelative = !address.isEmpty() && QUrl(address).isRelative() && QDir::isRelativePath(address);
+    return isRelative ? localFile(address, folder) : QString();
+}
+
+namespace {
+
 using Change = std::function<QString(const QString &)>;
 
 /// Visits where clicks on a page lead.
@@ -59,12 +65,17 @@ template <class Page> void eachLink(Page *page, const Change &change)
         return;
     for (int32_t i = 1; i <= count; ++i) {
         tv_stdptr<vynoldapi::Hyperlink> link;
-        zbase::tv_bstr address;
+        zbase::tv_bstr address, place;
         if (FAILED(links->Item(i, link.put())) || FAILED(link->get_Address(address.put())))
             continue;
         const QString wanted = change(address.toQString());
-        if (wanted != address.toQString())
-            link->put_Address(zbase::tv_bstr(wanted).get());
+        if (wanted == address.toQString())
+            continue;
+        // A new address begins at its start.
+        link->get_SubAddress(place.put());
+        link->put_Address(zbase::tv_bstr(wanted).get());
+        if (!place.empty())
+            link->put_SubAddress(place.get());
     }
 }
 
@@ -322,6 +333,16 @@ private:
     int m_done = 0, m_total = 0;
 };
 
+}
+
+void keepLinks(KVPresentation *presentation, const QString &from, const QString &to)
+{
+    // Nobody changed anything, so there is nothing to undo.
+    const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+    eachAddress(presentation, [&](const QString &address) {
+        const QString file = fileBeside(address, from);
+        return file.isEmpty() || (!to.isEmpty() && !localFile(address, to).isEmpty()) ? address : file;
+    });
 }
 
 QVector<LinkedFile> linkedFiles(KVPresentation *presentation)

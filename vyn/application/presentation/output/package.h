@@ -10,6 +10,11 @@
 class KVApplication;
 class KVPresentation;
 
+/// The file that an address means which stands in a document of that folder; empty when there is none on this computer.
+QString localFile(const QString &address, const QString &folder);
+/// The same, but empty for whole paths and for the web, which mean the same everywhere.
+QString fileBeside(const QString &address, const QString &folder);
+
 /// A file on this computer that a presentation leads to.
 struct LinkedFile {
     QString path;
@@ -29,6 +34,10 @@ struct PackageRequest {
 /// Nothing of it remains when it fails or `goOn` answers false (E_ABORT). The presentation has a file and is saved.
 HRESULT packagePresentation(KVPresentation *presentation, const PackageRequest &request,
     const std::function<bool(int done, int total)> &goOn);
+
+/// Before the presentation moves from one folder to another, or loses its own: links that begin there go on leading to the
+/// same files.
+void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
 
 /// Several files, presentations with what belongs to them, into a folder that doesn't exist yet. Open ones as they are now;
 /// paths that lead nowhere are left out. Nothing remains when it fails.

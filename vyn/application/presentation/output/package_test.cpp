@@ -2,11 +2,18 @@
 
 #include "core/api/enums.h"
 #include "core/base/variant.h"
+#include "core/drawing/blip.h"
+#include "core/drawing/picture_colors.h"
+#include "core/paint/variant_image.h"
 #include "core/markup/zip_archive.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/automation/slides/slide_clipboard.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -124,6 +131,69 @@ TEST_F(PackageTest, picturesThatLieElsewhereComeAlong)
     const QVector<LinkedFile> packed = linkedFiles(program.open(program.file("package/talk.pptx")));
     ASSERT_EQ(packed.size(), 1);
     EXPECT_EQ(packed[0].path, program.file("package/red.png"));
+}
+
+TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
+{
+    QImage red(8, 8, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    write("one/notes.txt", "text");
+    QDir().mkpath(program.file("two"));
+    ASSERT_TRUE(red.save(program.file("one/a red.png")));
+    for (const char *address : { "notes.txt", "missing.txt", "https://example.org/notes.txt" })
+        addLink(address);
+    const auto firstLink = [this](KVPresentation *of) {
+        tv_stdptr<vynoldapi::Hyperlinks> links;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        slide(of)->get_Hyperlinks(links.put());
+        links->Item(1, link.put());
+        return link;
+    };
+    ASSERT_EQ(firstLink(presentation)->put_SubAddress(tv_bstr(QStringLiteral("3")).get()), S_OK);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> picture;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(shapes->AddPicture(tv_bstr(program.file("one/a red.png")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, picture.put()), S_OK);
+    const QString first = program.file("one/talk.pptx"), second = program.file("two/talk.pptx");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(first).get(), KVariant::missing(), 11, {}), S_OK);
+    ASSERT_EQ(packagePresentation(presentation, { program.folder.path(), QStringLiteral("package"), true, false, { program.file("one/a red.png") } },
+                  [](int, int) { return true; }), S_OK);
+    const auto isShown = [](KVPresentation *opened) {
+        const drawing::GroupShape *shapes = opened->coreDocument()->slides()->item(0)->getShapeTree();
+        return !drawing::pictureOf(shapes->childAt(shapes->childCount() - 1)).blip().blipAtom()->image().isNull();
+    };
+    KVPresentation *packed = program.open(program.file("package/talk.pptx"));
+    ASSERT_TRUE(packed);
+    EXPECT_TRUE(isShown(packed)) << "the link names no whole path";
+    ASSERT_EQ(packed->SaveAs(tv_bstr(second).get(), KVariant::missing(), 11, {}), S_OK);
+    EXPECT_TRUE(isShown(packed));
+    EXPECT_EQ(packed->undo().GetUndoCount(), 0);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/other.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    tv_bstr place;
+    firstLink(presentation)->get_SubAddress(place.put());
+    EXPECT_EQ(place.toQString(), "3");
+    EXPECT_EQ(addresses(program.file("two/other.pptx")),
+        QStringList({ program.file("one/notes.txt"), "missing.txt", "https://example.org/notes.txt" }));
+}
+
+TEST_F(PackageTest, slidesTakeTheirLinksAlong)
+{
+    write("one/notes.txt", "text");
+    addLink("notes.txt");
+    const QString file = program.file("one/talk.pptx"), whole = program.file("one/notes.txt");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(file).get(), KVariant::missing(), 11, {}), S_OK);
+    KVPresentation *receiver = program.addPresentation();
+    tv_stdptr<vynoldapi::Slides> slides;
+    receiver->get_Slides(slides.put());
+    EXPECT_EQ(slides->InsertFromFile(tv_bstr(file).get(), 1, 1, -1, nullptr), S_OK);
+    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr), S_OK);
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("other.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(addresses(program.file("other.pptx")), QStringList(whole)) << (i ? "inserted" : "pasted");
+        receiver->coreDocument()->slides()->item(0)->remove();
+        receiver->Save();
+    }
 }
 
 TEST_F(PackageTest, privateFilesNeedAWord)

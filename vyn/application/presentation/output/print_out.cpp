@@ -399,6 +399,19 @@ void tellAfterPrint(KVPresentation *presentation)
     presentation->application()->FireCoreNotify(&notice);
 }
 
+tv_stdptr<IPrintService> pagesOnPrinter(KVPresentation *presentation, PrintJob job, const QString &printer)
+{
+    tv_stdptr<IPrintService> pages;
+    job.usesPrintableArea = presentation->application()->settings()->number(Setting::PrintCompatibleMso) != 0;
+    _vyCreatePrintService(presentation->model(), job, pages.put());
+    const auto target = pages && !printer.isEmpty() ? printerTarget(printer) : nullptr;
+    if (target) {
+        target->setPaper(pages->GetPageSize());
+        pages->SetDevice(target->printable(), target->paper());
+    }
+    return pages;
+}
+
 HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex)
 {
     tv_stdptr<vynoldapi::PrintOptions> options;

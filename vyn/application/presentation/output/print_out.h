@@ -28,6 +28,9 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &job, con
 /// The same for a person, who is asked before and told why it did not work. S_FALSE: he knows, and nothing was printed.
 HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice);
 
+/// The pages as that printer prints them: edges that it can't reach stay free. Null when they can't be made.
+zbase::tv_stdptr<IPrintService> pagesOnPrinter(KVPresentation *presentation, PrintJob job, const QString &printer);
+
 /// What people hear when the rights service allows no copy.
 QString printForbiddenText();
 

@@ -59,6 +59,8 @@ HRESULT KPresentationAutoSave::tell(HRESULT result)
 {
     KxLogger::writeOperation(m_presentation,
         SUCCEEDED(result) ? QStringLiteral("doAutoBackup_SUCCEED") : QStringLiteral("doAutoBackup_OTHER"), true);
+    if (FAILED(result) && result != IoStoppedByUser)
+        m_usesOwnFolder = !m_usesOwnFolder;
     if (SUCCEEDED(result)) {
         zavNotify notify(NotifyBackupEnded, m_presentation);
         m_presentation->FireCoreNotify(&notify);
@@ -143,7 +145,7 @@ void KPresentationAutoSave::startBackUp()
 {
     if (m_work.isRunning())
         return;
-    m_current = begin(m_presentation->application()->autoRecoverFolder(), true);
+    m_current = begin(m_usesOwnFolder ? zrt::dirs::backup() : m_presentation->application()->autoRecoverFolder(), true);
     if (!m_current)
         return;
     showText(QCoreApplication::translate("vyn_vyncore", "Writing a backup"));

@@ -12,6 +12,7 @@
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
+#include "vyn/application/presentation/output/package.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/export_as.h"
@@ -92,12 +93,16 @@ private:
     const HRESULT &m_result;
 };
 
-void setOpenPassword(IPresentation *presentation, const QString &password)
+/// Answers the former one.
+QString setOpenPassword(IPresentation *presentation, const QString &password)
 {
     tv_stdptr<IUnknown> object;
     presentation->getCryptDocument(object.put());
-    if (const auto passwords = object.query<IKDocumentPasswords>())
+    const auto passwords = object.query<IKDocumentPasswords>();
+    const QString former = passwords ? passwords->openPassword() : QString();
+    if (passwords)
         passwords->setOpenPassword(password);
+    return former;
 }
 
 }
@@ -110,6 +115,7 @@ struct KPresentationSaving::Job {
     KPresentationFile file { path };
     int changes = 0; ///< changeCount()
     uint32_t formerMark = 0;
+    QString formerPassword {}; ///< where the request has one
     bool isBeside = false; ///< people went on working
 };
 
@@ -202,12 +208,13 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
         hr = replaceWorkOfOthers(path);
     if (FAILED(hr))
         return fail(hr, request, path);
+    if (const QString from = QFileInfo(p->fullPath()).path(), to = QFileInfo(path).path(); request.saveAs && p->hasFile() && from != to)
+        keepLinks(p, from, to);
     // The first file of a new one is still the same document.
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs && p->hasFile() ? StampSavedAs : StampSaved);
     stampBuildVersion(p->properties(CustomProperties));
     updatePropertiesForSave(p->properties(BuiltinProperties), document);
-    if (request.hasPassword)
-        setOpenPassword(document, request.password);
+    const QString formerPassword = request.hasPassword ? setOpenPassword(document, request.password) : QString();
     updatePreview(document);
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
@@ -219,8 +226,11 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     hr = beside ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
     if (FAILED(hr)) {
         m_job.reset();
+        if (request.hasPassword)
+            setOpenPassword(document, formerPassword);
         return fail(hr, request, path);
     }
+    m_job->formerPassword = formerPassword;
     m_job->isBeside = beside;
     if (request.copy)
         return S_OK;
@@ -320,6 +330,9 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         hr = replaceWorkOfOthers(path);
     if (SUCCEEDED(hr))
         hr = job->file.place();
+    // The next save goes where the document still is.
+    if (request.hasPassword && (FAILED(hr) || request.copy) && p->coreDocument())
+        setOpenPassword(p->coreDocument(), job->formerPassword);
     if (request.copy) {
         if (SUCCEEDED(hr) && path == p->fullPath())
             p->fileLock().remember(path);
@@ -343,7 +356,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         p->SetReadOnly(false);
         p->notices().remove(KPresentationNotices::Converted);
         p->m_openedFromFile = true;
-        p->fileLock().acquire(path);
+        if (!p->fileLock().acquire(path))
+            p->fileLock().release(); // of the former file
     }
     p->m_replaceable = false;
     p->fileLock().remember(path);

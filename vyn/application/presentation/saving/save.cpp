@@ -74,8 +74,15 @@ HRESULT KVPresentation::writeCopy(const QString &path, int format)
     KSaveRequest request;
     request.copy = request.quiet = true;
     request.path = path;
-    request.format = format;
+    request.format = format ? format : canSaveFormat(m_format) ? m_format : int(FormatPptx);
     return save(request);
+}
+
+QString nameOfCopy(const KVPresentation *presentation)
+{
+    const QFileInfo file(presentation->fullPath());
+    const bool hasEnding = presentation->hasFile() && !file.suffix().isEmpty();
+    return hasEnding ? file.fileName() : file.fileName() + QLatin1String(".pptx");
 }
 
 void KVPresentation::setFormat(int format)
@@ -133,10 +140,13 @@ HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveReque
         return IoNoAcceptor;
     request.path = withExtension(name, request.format);
     const int before = coreDocument()->embedFonts();
-    if (embedFonts != AsItIs)
+    const bool isExport = isExportFormat(request.format);
+    if (embedFonts != AsItIs && request.format == FormatOfd)
+        application()->settings()->SetValue(Setting::OfdEmbedFont, embedFonts != oldapi::zavFalse);
+    else if (embedFonts != AsItIs && !isExport)
         coreDocument()->setEmbedFonts(embedFonts != oldapi::zavFalse);
     const HRESULT hr = save(request);
-    if (request.copy && coreDocument())
+    if ((request.copy || FAILED(hr)) && !isExport && coreDocument())
         coreDocument()->setEmbedFonts(before);
     return hr;
 }

@@ -21,6 +21,9 @@ struct KSaveRequest {
     QString password; ///< opens the new file; empty: anybody may
 };
 
+/// What a copy for others is called, without a folder.
+QString nameOfCopy(const KVPresentation *presentation);
+
 /// Writes the presentation into the file. Whoever looks at it meanwhile, or after a failure, sees the old one, whole.
 HRESULT writePresentationFile(
     KVPresentation *presentation, const QString &path, int format, FileRights rights = FileRights::Usual);

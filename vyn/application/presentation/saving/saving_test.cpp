@@ -241,6 +241,20 @@ TEST(Saving, scriptsChooseHowFilesAreEncrypted)
     }
 }
 
+TEST(Saving, whatFailsLeavesPasswordAndFontsAsTheyWere)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QString path = program.file("a.pptx");
+    constexpr auto Embedded = oldapi::ZavTriState(-1);
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant::missing(), 11, NoChange));
+    EXPECT_LT(presentation->SaveAs(tv_bstr(program.file("missing/b.pptx")).get(), KVariant(u"secret"), 11, Embedded), 0);
+    EXPECT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file("a.txt")).get(), KVariant::missing(), 103, Embedded));
+    EXPECT_FALSE(presentation->coreDocument()->embedFonts());
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_TRUE(content(path).startsWith("PK")) << "anybody may open it";
+}
+
 TEST(Saving, filesShowNoPreviewThatNobodyWants)
 {
     TestProgram program;

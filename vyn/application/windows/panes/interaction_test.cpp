@@ -14,6 +14,7 @@
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/text.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentation.h"
@@ -287,7 +288,8 @@ TEST_F(InteractionTest, aFrameAroundShapesSelectsThem)
     };
     for (const uint32_t action : { MousePress, MouseDragQuery, MouseDragStart })
         mouse(int(action), 0, 50, 50);
-    mouse(int(MouseMove & 0xFFFF), 0xFFFF, 25000, 18000);
+    mouse(int(MouseMove & 0xFFFF), 0xFFFF, 100, 100);
+    pane->OnEvent(ScrollRepeat, 890, 590); // the view scrolls below the pointer
     mouse(int(MouseRelease), 0, 25000, 18000);
     EXPECT_EQ(shapes->selectedShapes().size(), shapes->getShapeTree()->getChildCount());
     EXPECT_GT(shapes->selectedShapes().size(), 1);
@@ -939,6 +941,32 @@ TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
     drag({ 220, 170 }, { 220, 200 });
     EXPECT_EQ(place().top(), top);
     EXPECT_NEAR(place().height(), 130, 1);
+    // Its frame moves it at any time.
+    drag({ place().left() + 150, top }, { place().left() + 190, top });
+    EXPECT_NEAR(place().left(), 160, 5);
+    EXPECT_NEAR(place().height(), 130, 1);
+}
+
+TEST_F(InteractionTest, narrowerTextBoxesGetMoreLines)
+{
+    use(SlideView);
+    pane->Activate();
+    const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, all->AddLabel(oldapi::ZavTextOrientation(1), 100, 100, 200, 30, shape.put()));
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    zbase::tv_stdptr<vynoldapi::TextRange> text;
+    shape->get_TextFrame(frame.put());
+    frame->get_TextRange(text.put());
+    text->put_Text(zbase::tv_bstr("Words that stand in a single long line").get());
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    const drawing::ShapeVisual *visual = shapes->visualOf(shapeBehind(shape.get()));
+    const auto box = [&] { return QRectF(visual->getAnchorRect().topLeft() / 20, visual->getAnchorRect().size() / 20); };
+    shapes->getSelection()->selectModel(shapeBehind(shape.get()), ReplaceSelection);
+    const QRectF before = box();
+    drag({ before.right(), before.center().y() }, { before.center().x(), before.center().y() });
+    EXPECT_NEAR(before.width() / 2, box().width(), 15);
+    EXPECT_GT(box().height(), 1.5 * before.height());
 }
 
 TEST_F(InteractionTest, whatIsSelectedInAChartIsDraggedAlone)

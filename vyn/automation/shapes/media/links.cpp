@@ -103,15 +103,15 @@ QString fileOf(const AbstractShape *shape)
     return fileOf(documentOf(shape), kindOf(shape) == Kind::Object ? recordOf(shape).linkFile : sourceOf(shape));
 }
 
-/// A new link atom reads the file anew.
-static HRESULT linkPicture(AbstractShape *shape, const QString &path)
+/// A new link atom reads the file anew, unless it gets the copy that the document keeps.
+static HRESULT linkPicture(AbstractShape *shape, const QString &path, const zbase::ByteSourcePtr &copy = {})
 {
     tv_stdptr<IKDrawingDataMgr> data;
     tv_stdptr<IKBlipAtom> link;
     IKDrawingCanvas *canvas = shape->GetCanvas();
     HRESULT hr = canvas ? canvas->GetDrawingDataMgr(data.put()) : E_FAIL;
     if (SUCCEEDED(hr))
-        hr = data->pictureStore()->createLink(path, link.put());
+        hr = data->pictureStore()->createLink(path, link.put(), copy);
     if (FAILED(hr))
         return hr;
     Fill picture = pictureOf(shape);
@@ -150,7 +150,12 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
         return setLinkedFile(shape, isWhole ? source : source.section(QLatin1Char('!'), 0, 0), isWhole ? QString() : source.section(QLatin1Char('!'), 1));
     }
     case Kind::Medium: return shape->media()->setText(MediaLink, source);
-    case Kind::Chart: chart::chartOf(shape)->setLinkedFile(QUrl::fromLocalFile(source).toString(QUrl::FullyEncoded)); return S_OK;
+    case Kind::Chart: {
+        const bool isBeside = QDir::isRelativePath(source);
+        chart::chartOf(shape)->setLinkedFile(
+            isBeside ? QString::fromLatin1(QUrl::toPercentEncoding(source, "/")) : QUrl::fromLocalFile(source).toString(QUrl::FullyEncoded));
+        return S_OK;
+    }
     case Kind::Picture: return linkPicture(shape, source);
     default: return S_FALSE;
     }
@@ -319,6 +324,8 @@ void eachShownFile(KVPresentation *presentation, const std::function<QString(con
             continue;
         if (kind == links::Kind::Object)
             links::setLinkedFile(shape, wanted, link.linkItem);
+        else if (kind == links::Kind::Picture)
+            links::linkPicture(shape, wanted, links::linkedPicture(shape)->source());
         else
             links::setSource(shape, wanted);
     }

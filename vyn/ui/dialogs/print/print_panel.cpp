@@ -13,7 +13,6 @@
 #include "vyn/application/presentation/output/print_helper.h"
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/io/print/paper_target.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/ui/dialogs/print/print_preview.h"
 #include "vyn/ui/dialogs/print/print_settings.h"
@@ -112,19 +111,7 @@ KxPrintPanel::KxPrintPanel(KVPresentation *presentation, QWidget *parent)
 
 void KxPrintPanel::showPages()
 {
-    zbase::tv_stdptr<IPrintService> pages;
-    PrintJob job = printJobOfWindow(m_presentation);
-    job.usesPrintableArea = m_presentation->application()->settings()->number(Setting::PrintCompatibleMso) != 0;
-    _vyCreatePrintService(m_presentation->model(), job, pages.put());
-    const QString printer = m_settings->printer();
-    if (pages && !printer.isEmpty() && m_settings->canPrint()) {
-        // As this printer will print it: the edges that it can't reach stay free.
-        const auto target = printerTarget(printer);
-        if (target) {
-            target->setPaper(pages->GetPageSize());
-            pages->SetDevice(target->printable(), target->paper());
-        }
-    }
+    const auto pages = pagesOnPrinter(m_presentation, printJobOfWindow(m_presentation), m_settings->canPrint() ? m_settings->printer() : QString());
     m_preview->setPages(pages.get());
 }
 

@@ -124,11 +124,12 @@ public:
     {
         KDesignsCache &pictures = static_cast<KxVynDesignModel *>(model())->pictures();
         const int key = number << 8 | width(); // large ones have pictures of their own
-        // The window may be painted once more after the design went, or its presentation.
-        if (!pictures.hasDesign(text(), key) && KxVynDesignModel::masters().contains(master))
+        if (!pictures.hasDesign(text(), key) && exists())
             addPicture(pictures, master, text(), key);
         drawPicture(painter, rect, pictures, text(), key);
     }
+    /// A list that stays open learns a little later that a design or its presentation is gone.
+    bool exists() const { return KxVynDesignModel::masters().contains(master); }
     IMaster *const master;
     const int number;
 };
@@ -240,7 +241,7 @@ QVector<IMaster *> KxVynDesignModel::masters()
 IMaster *KxVynDesignModel::usedAt(int index) const
 {
     const auto *item = dynamic_cast<UsedDesignItem *>(element(index));
-    return item ? item->master : nullptr;
+    return item && item->exists() ? item->master : nullptr;
 }
 
 KVDesignTemplate *KxVynDesignModel::templateAt(int index) const
@@ -335,8 +336,9 @@ bool KxVynDesignCommand::prepare(int index)
 {
     if (dynamic_cast<MoreItem *>(dataSource()->element(index)))
         return false;
+    const auto *used = dynamic_cast<UsedDesignItem *>(dataSource()->element(index));
     const auto *offered = dynamic_cast<TemplateItem *>(dataSource()->element(index));
-    return !offered || offered->source->design();
+    return used ? used->exists() : !offered || offered->source->design();
 }
 
 void KxVynDesignCommand::apply(int index)

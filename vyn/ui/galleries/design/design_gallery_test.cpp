@@ -123,6 +123,24 @@ TEST_F(PreviewTest, aTemplateComesOnceThoughPeopleDrewOnTheMaster)
     EXPECT_FALSE(document->designs()->masterItem(2));
 }
 
+TEST_F(PreviewTest, aDesignThatIsGoneIsNeitherPaintedNorChosen)
+{
+    KPresentation *document = second->coreDocument();
+    {
+        KTransToolGuard step(&second->undo(), u"design");
+        ASSERT_EQ(S_OK, chooseDesign(designAt(document, KVDesignTemplatePool::Available)));
+        step.done = 1;
+    }
+    KxVynDesignModel offered(nullptr, KxVynDesignModel::UsedAndBlank);
+    offered.fetchItems();
+    ASSERT_TRUE(offered.usedAt(0));
+    second->undo().Undo(0, 1);
+    EXPECT_FALSE(offered.usedAt(0)) << "the last comes first";
+    QImage canvas(200, 200, QImage::Format_ARGB32_Premultiplied);
+    QPainter painter(&canvas);
+    offered.element(0)->drawItem(&painter, canvas.rect(), {});
+}
+
 TEST_F(PreviewTest, savedDesignsAreOfferedWithTheirSize)
 {
     KPresentation *document = second->coreDocument();

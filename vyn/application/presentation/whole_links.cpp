@@ -1,0 +1,62 @@
+#include "vyn/application/presentation/whole_links.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/picture_colors.h"
+#include "vyn/application/presentation/output/package.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+
+using zbase::tv_stdptr;
+
+static std::vector<tv_stdptr<IKExObjAtom>> mediaOf(IPresentation *document)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    return SUCCEEDED(document->getDrawingDataManager(data.put())) ? data->media() : std::vector<tv_stdptr<IKExObjAtom>>();
+}
+
+static void linkPictures(const drawing::GroupShape *group, const QString &folder)
+{
+    for (int i = 0; group && i < group->childCount(); ++i) {
+        const drawing::AbstractShape *shape = group->childAt(i);
+        IKBlipAtom *picture = shape->isLinkedPicture() ? drawing::pictureOf(shape).blip().blipAtom() : nullptr;
+        const QString file = picture ? fileBeside(picture->fileName(), folder) : QString();
+        if (!file.isEmpty())
+            picture->setFileName(file);
+        linkPictures(dynamic_cast<const drawing::GroupShape *>(shape), folder);
+    }
+}
+
+WholeLinks::WholeLinks(IPresentation *document)
+    : m_document(document)
+    , m_media(mediaOf(document).size())
+{
+    tv_stdptr<IKHyperlinkMgr> links;
+    if (SUCCEEDED(document->hyperlinkManager(links.put())))
+        m_hyperlinks = links->GetCount();
+}
+
+void WholeLinks::apply(const std::vector<ISlideBase *> &pages, const QString &folder) const
+{
+    for (ISlideBase *page : pages)
+        linkPictures(page->getShapeTree(), folder);
+    const auto media = mediaOf(m_document);
+    for (size_t i = m_media; i < media.size(); ++i) {
+        const QString file = media[i]->data() ? QString() : fileBeside(media[i]->text(MediaLink), folder);
+        if (!file.isEmpty())
+            media[i]->setText(MediaLink, file);
+    }
+    tv_stdptr<IKHyperlinkMgr> links;
+    m_document->hyperlinkManager(links.put());
+    for (int i = m_hyperlinks; links && i < links->GetCount(); ++i) {
+        tv_stdptr<IKHyperlink> link;
+        links->GetItem(i, link.put());
+        const QString file = fileBeside(toQString(link->GetAddress()), folder);
+        if (!file.isEmpty())
+            link->SetAddress(wstr(file));
+    }
+}

@@ -1,0 +1,21 @@
+#pragma once
+#include <vector>
+
+class QString;
+struct IPresentation;
+struct ISlideBase;
+
+/// Files name what lies beside them without its folder. Slides that come from such a file into another presentation go on
+/// leading to the same pictures, films and documents.
+class WholeLinks {
+public:
+    /// Links that the document has now stay as they are.
+    explicit WholeLinks(IPresentation *document);
+    /// The pages have come in since, from a file of that folder. Inside the caller's step.
+    void apply(const std::vector<ISlideBase *> &pages, const QString &folder) const;
+
+private:
+    IPresentation *const m_document;
+    size_t m_media = 0;
+    int m_hyperlinks = 0;
+};
