@@ -149,7 +149,7 @@ void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, 
     const double ratio = painter->device()->devicePixelRatioF();
     if (!m_template.name.isEmpty())
         m_presetPicture = KTemplateStore::instance()->pictureOf(m_template);
-    if (numberOfLayout(m_layout) >= 0) { // the window may be painted once more after it went
+    if (m_layout) {
         drawPage(painter, m_layout, place);
     } else {
         painter->fillRect(place, Qt::white);

@@ -830,12 +830,12 @@ private:
     void addGrowth()
     {
         m_model->addSpacing();
-        const Growth now = animations::common(Growth::Both, [](const KEzuEffect &effect) { return effectGrowth(effect); });
+        const int now = animations::common(0, [](const KEzuEffect &effect) { return int(effectGrowth(effect)); });
         static constexpr std::pair<Growth, const char *> choices[]
             = { { Growth::Width, "&Horizontal" }, { Growth::Height, "&Vertical" }, { Growth::Both, "&Both" } };
         for (const auto &choice : choices) {
             const Growth growth = choice.first;
-            add(QCoreApplication::translate("AnimationPreset", choice.second), growth == now,
+            add(QCoreApplication::translate("AnimationPreset", choice.second), int(growth) == now,
                 [growth](KEzuEffect *effect) { setEffectGrowth(effect, growth); });
         }
     }
