@@ -70,7 +70,8 @@ struct Target {
             return;
         shapes = control->selectedShapes();
         selection = control->shapeSelection()->getShapeSelection();
-        editable = control->canEdit();
+        // The notes below a slide have a frame that only the notes page shows.
+        editable = control->canEdit() && control->getUilControl()->GetSelectionUil();
     }
     bool all(const std::function<bool(AbstractShape *)> &test) const
     {

@@ -6,6 +6,7 @@
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_range.h"
 #include "core/edit/pane_for_tests.h"
+#include "core/layer/command_ids.h"
 
 #include <QImage>
 #include <QTemporaryDir>
@@ -66,6 +67,10 @@ TEST_F(ShapeCommands, areUsableWhereTheyMakeSense)
         }
         EXPECT_STREQ(test.usable, usable.constData()) << test.id;
     }
+    select({ a });
+    control->getUilControl()->SetSelectionUil(nullptr);
+    EXPECT_FALSE(state(shapes, CmdNudgeDown, StateEnabled)) << "only text is edited in the pane";
+    EXPECT_EQ(NotHandled, run(shapes, CmdNudgeDown));
 }
 
 TEST_F(ShapeCommands, alignToTheSelectionOrThePage)

@@ -29,6 +29,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/galleries/design/design_gallery.h"
+#include "vyn/ui/galleries/design/layout_gallery.h"
 
 #include <gtest/gtest.h>
 
@@ -321,4 +322,21 @@ TEST_F(PreviewTest, coloursForAllReachSlidesWithColoursOfTheirOwn)
     EXPECT_TRUE(sets[2].isIn(document->designs()->masterItem(0)));
     EXPECT_TRUE(sets[2].isIn(slide));
     step.done = 1;
+}
+
+TEST_F(PreviewTest, galleriesMayBePaintedAfterTheirPresentationWent)
+{
+    KxVynDesignModel designs(nullptr);
+    KLayoutThumbnailModel layouts(nullptr);
+    designs.fetchItems();
+    layouts.fetchItems();
+    ASSERT_TRUE(designs.usedAt(0) || designs.usedAt(1));
+    ASSERT_LT(3, layouts.count());
+    second->Close(VARIANT_FALSE);
+    QImage page(300, 200, QImage::Format_RGB32);
+    QPainter painter(&page);
+    for (KGalleryAbstractModel *model : { static_cast<KGalleryAbstractModel *>(&designs), static_cast<KGalleryAbstractModel *>(&layouts) }) {
+        for (int i = 0; i < model->count(); ++i)
+            model->element(i)->drawItem(&painter, page.rect(), {});
+    }
 }
