@@ -174,11 +174,6 @@ HRESULT CLSIDFromString(const OLECHAR *text, CLSID *id)
     return guidFromText(toQString(text), id) ? S_OK : CLSIDFromProgID(text, id);
 }
 
-HRESULT StringFromCLSID(const CLSID &id, OLECHAR **text)
-{
-    return taskText(guidToText(id), text);
-}
-
 int StringFromGUID2(const GUID &id, OLECHAR *text, int capacity)
 {
     const QString readable = guidToText(id);
@@ -192,15 +187,6 @@ HRESULT CoCreateInstance(const CLSID &id, IUnknown *, uint32_t, const GUID &iid,
     *out = nullptr;
     const auto *row = KClassTable::instance().find(id);
     return row && row->creator ? row->creator(iid, out) : REGDB_E_CLASSNOTREG;
-}
-
-HRESULT OleRegGetUserType(const CLSID &id, uint32_t, OLECHAR **userType)
-{
-    if (!userType)
-        return E_INVALIDARG;
-    *userType = nullptr;
-    const auto *row = KClassTable::instance().find(id);
-    return row ? taskText(row->userType, userType) : REGDB_E_CLASSNOTREG;
 }
 
 HRESULT GetClassFile(const OLECHAR *path, CLSID *id)

@@ -19,9 +19,4 @@ int32_t moduleLockCount()
     return s_liveObjects;
 }
 
-const WCHAR *moduleFileName()
-{
-    return u"vynmain.dll";
-}
-
 }

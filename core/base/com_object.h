@@ -13,7 +13,6 @@ namespace zbase {
 int32_t moduleLockIncrement();
 int32_t moduleLockDecrement();
 int32_t moduleLockCount();
-const WCHAR *moduleFileName();
 
 /// References taken and given back while an object dies must never reach zero again.
 constexpr int32_t DyingCount = 0x7FFFFFFF;

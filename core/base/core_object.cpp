@@ -61,17 +61,6 @@ void KObjectNode::_Create(IKApplication *application, IKCoreObject *parent)
     parent->FireCoreNotify(&created);
 }
 
-void KObjectNode::ChangeParent(IKCoreObject *newParent)
-{
-    if (newParent == m_parent)
-        return;
-    if (KObjectNode *node = nodeOf(newParent))
-        node->addChild(this);
-    KObjectNode *old = nodeOf(std::exchange(m_parent, newParent));
-    if (old)
-        old->removeChild(this);
-}
-
 void KObjectNode::addChild(KObjectNode *child)
 {
     m_children.push_back(child);

@@ -75,7 +75,6 @@ public:
 
     /// Puts the object under its parent, which fires NotifyChildCreated.
     void _Create(IKApplication *application, IKCoreObject *parent);
-    void ChangeParent(IKCoreObject *newParent);
     bool __isValid() const { return m_parent != nullptr; }
     bool _isTerminating() const { return m_terminating; }
 

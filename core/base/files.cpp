@@ -40,11 +40,6 @@ BOOL _XCmpPath(const WCHAR *a, const WCHAR *b, int, int, int)
     return x == y || (!x.isEmpty() && identityOf(x) == identityOf(y));
 }
 
-int _XPathType(const WCHAR *path)
-{
-    return withSlashes(path).startsWith(QLatin1Char('/')) ? PathAbsolute : PathRelative;
-}
-
 BOOL _XRelativePathToAbsolutePath(const WCHAR *folder, const WCHAR *path, WCHAR *buffer, int capacity)
 {
     const QString joined = QDir::cleanPath(QDir(withSlashes(folder)).absoluteFilePath(withSlashes(path)));
@@ -54,11 +49,6 @@ BOOL _XRelativePathToAbsolutePath(const WCHAR *folder, const WCHAR *path, WCHAR 
 BOOL _XIsFileExist(const WCHAR *path)
 {
     return QFileInfo(withSlashes(path)).isFile();
-}
-
-BOOL _XIsDirExist(const WCHAR *path)
-{
-    return QFileInfo(withSlashes(path)).isDir();
 }
 
 bool openToRead(QFile &file)
@@ -77,16 +67,6 @@ BOOL _XIsWritableDir(const WCHAR *path)
     // Permissions tell little about network folders and full disks.
     QTemporaryFile probe(withSlashes(path) + QLatin1String("/.vyn-XXXXXX"));
     return probe.open();
-}
-
-BOOL _zav_IsShortcut(const WCHAR *)
-{
-    return 0;
-}
-
-BOOL _zav_GetShortcutTarget(const WCHAR *, WCHAR *, int)
-{
-    return 0;
 }
 
 HRESULT fileErrorToResult(int error)

@@ -17,16 +17,12 @@ QString stdPath(const QString &path);
 /// 1 when both name the same file, links followed.
 BOOL _XCmpPath(const WCHAR *a, const WCHAR *b, int = 0, int = 1, int = 1);
 enum PathType { PathRelative = 0, PathAbsolute = 1 };
-int _XPathType(const WCHAR *path);
 /// Joins a relative path to a folder; an absolute one stays. 0 when it doesn't fit.
 BOOL _XRelativePathToAbsolutePath(const WCHAR *folder, const WCHAR *path, WCHAR *buffer, int capacity);
 
 BOOL _XIsFileExist(const WCHAR *path);
-BOOL _XIsDirExist(const WCHAR *path);
 BOOL _XIsReadOnly(const WCHAR *path);
 BOOL _XIsWritableDir(const WCHAR *path); ///< tries to make a file there
-BOOL _zav_IsShortcut(const WCHAR *path); ///< 0: the system follows links itself
-BOOL _zav_GetShortcutTarget(const WCHAR *path, WCHAR *buffer, int capacity);
 
 /// Opens a file that a person or a document named. Pipes and devices are none: they keep a program waiting or never end.
 bool openToRead(QFile &file);

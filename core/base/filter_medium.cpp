@@ -98,11 +98,6 @@ HRESULT _zav_ConvertFMToIFM(const tagFILTERMEDIUM *medium, IKFilterMedium **out)
     return _zav_CopyFilterMedium(medium, &made->m_medium);
 }
 
-HRESULT _zav_ConvertIFMToFM(IKFilterMedium *medium, tagFILTERMEDIUM *out)
-{
-    return medium ? _zav_CopyFilterMedium(medium->medium(), out) : E_INVALIDARG;
-}
-
 HRESULT _zav_CreateShmStorageMedium(IKFilterMedium **out, const QString &name)
 {
     if (!out || name.isEmpty() || name.contains(QLatin1Char('/')))

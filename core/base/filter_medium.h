@@ -56,7 +56,6 @@ inline HRESULT _zav_CreateMedium(IKFilterMedium **out, IKApplication *applicatio
 }
 /// The caller keeps the record and still has to release it.
 HRESULT _zav_ConvertFMToIFM(const tagFILTERMEDIUM *medium, IKFilterMedium **out);
-HRESULT _zav_ConvertIFMToFM(IKFilterMedium *medium, tagFILTERMEDIUM *out);
 /// What another program of the same user has put into shared memory of that name; a copy.
 HRESULT _zav_CreateShmStorageMedium(IKFilterMedium **out, const QString &name);
 

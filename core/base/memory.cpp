@@ -16,16 +16,6 @@ struct GlobalBlock {
     QByteArray bytes;
 };
 
-void *_XFastAllocate(size_t size)
-{
-    return std::malloc(size);
-}
-
-void _XFastDeallocate(void *memory, size_t)
-{
-    std::free(memory);
-}
-
 void *CoTaskMemAlloc(size_t size)
 {
     return std::malloc(size ? size : 1);
@@ -138,31 +128,6 @@ HRESULT _XCreateLBAttachHGbl(IKLockedBuffer **out, HGBL block)
 HRESULT createLockedBuffer(IKLockedBuffer **out, const QByteArray &bytes)
 {
     return out ? _XCreateLBAttachHGbl(out, gblFromBytes(bytes)) : E_INVALIDARG;
-}
-
-HRESULT _XCreateLBFromBuffer(IKLockedBuffer **out, const void *bytes, size_t size)
-{
-    if (!fits(size) || (size && !bytes))
-        return E_INVALIDARG;
-    return createLockedBuffer(out, QByteArray(static_cast<const char *>(bytes), int(size)));
-}
-
-HRESULT _XCreateLBFromFile(IKLockedBuffer **out, const WCHAR *path)
-{
-    if (!out)
-        return E_INVALIDARG;
-    *out = nullptr;
-    QFile file(toQString(path));
-    if (!openToRead(file))
-        return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
-    if (!fits(size_t(file.size())))
-        return E_OUTOFMEMORY;
-    return createLockedBuffer(out, file.readAll());
-}
-
-HGBL _XDetachHGblFromLB(IKLockedBuffer *buffer)
-{
-    return buffer ? buffer->detachBlock() : nullptr;
 }
 
 QByteArray lockedBytes(IKLockedBuffer *buffer)

@@ -6,10 +6,6 @@
 
 class QByteArray;
 
-/// At least 16-byte aligned. The size given back must be the one asked for.
-void *_XFastAllocate(size_t size);
-void _XFastDeallocate(void *memory, size_t size);
-
 void *CoTaskMemAlloc(size_t size);
 void *CoTaskMemRealloc(void *memory, size_t size);
 void CoTaskMemFree(void *memory);
@@ -47,11 +43,8 @@ struct IKLockedBuffer : IUnknown {
 };
 Z_IID(IKLockedBuffer, "EF38DA28-50A6-4E96-B587-6D6872046C48")
 
-HRESULT _XCreateLBFromFile(IKLockedBuffer **out, const WCHAR *path);
-HRESULT _XCreateLBFromBuffer(IKLockedBuffer **out, const void *bytes, size_t size);
 HRESULT createLockedBuffer(IKLockedBuffer **out, const QByteArray &bytes); ///< shares the bytes
 /// Takes over the block.
 HRESULT _XCreateLBAttachHGbl(IKLockedBuffer **out, HGBL block);
-HGBL _XDetachHGblFromLB(IKLockedBuffer *buffer);
 /// A copy that shares the memory where it can.
 QByteArray lockedBytes(IKLockedBuffer *buffer);

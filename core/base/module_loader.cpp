@@ -167,11 +167,6 @@ BOOL _Xgetprocaddr(HMODULE module, const WCHAR *name, void **out)
     return *out != nullptr;
 }
 
-BOOL _Xfreelibrary(HMODULE module)
-{
-    return module != nullptr;
-}
-
 QString moduleError(const QString &name)
 {
     QMutexLocker lock(&loader().mutex);

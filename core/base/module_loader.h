@@ -40,7 +40,6 @@ HMODULE _Xloadlibrary(const WCHAR *path, uint32_t flags = 0);
 HMODULE loadModule(const QString &path);
 /// Null in out when the module has no such entry; 0 then, else 1.
 BOOL _Xgetprocaddr(HMODULE module, const WCHAR *name, void **out);
-BOOL _Xfreelibrary(HMODULE module);
 QString moduleError(const QString &name);
 
 /// The folder of the shared object that this code is in, with "/" at its end.

@@ -187,12 +187,3 @@ HRESULT SafeArrayPutElement(SAFEARRAY *array, const int32_t *index, const void *
     return S_OK;
 }
 
-HRESULT SafeArrayAccessData(SAFEARRAY *array, void **data)
-{
-    if (!array || !data)
-        return E_INVALIDARG;
-    ++array->cLocks;
-    *data = array->pvData;
-    return S_OK;
-}
-

@@ -369,16 +369,6 @@ HRESULT StgCreateDocfile(const OLECHAR *path, uint32_t mode, uint32_t, IStorage 
     return createRoot(std::move(origin), out);
 }
 
-HRESULT StgCreateDocfileOnILockBytes(ILockBytes *bytes, uint32_t, uint32_t, IStorage **out)
-{
-    if (!out || !bytes)
-        return E_POINTER;
-    *out = nullptr;
-    auto origin = std::make_shared<Origin>();
-    origin->bytes = bytes;
-    return createRoot(std::move(origin), out);
-}
-
 HRESULT StgOpenStorage(const OLECHAR *path, IStorage *, uint32_t mode, void *, uint32_t, IStorage **out)
 {
     if (!out)
@@ -403,14 +393,6 @@ HRESULT StgIsStorageFile(const OLECHAR *path)
     if (!openToRead(file))
         return STG_E_FILENOTFOUND;
     return isCompoundFile(file.read(8)) ? S_OK : S_FALSE;
-}
-
-HRESULT StgIsStorageILockBytes(ILockBytes *bytes)
-{
-    char start[8] = {};
-    if (!bytes || FAILED(bytes->ReadAt(0, start, sizeof start, nullptr)))
-        return E_INVALIDARG;
-    return isCompoundFile(QByteArray::fromRawData(start, sizeof start)) ? S_OK : S_FALSE;
 }
 
 HRESULT ReadClassStg(IStorage *storage, CLSID *id)

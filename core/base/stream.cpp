@@ -320,24 +320,6 @@ HRESULT _XCreateILockBytesOnHGBL(HGBL block, BOOL deleteOnRelease, ILockBytes **
     return S_OK;
 }
 
-HRESULT _XGetHGBLFromILockBytes(ILockBytes *bytes, HGBL *block)
-{
-    if (!block)
-        return E_INVALIDARG;
-    auto *own = dynamic_cast<LockBytes *>(bytes);
-    *block = own ? own->block() : nullptr;
-    return *block ? S_OK : E_INVALIDARG;
-}
-
-HRESULT _XCreateCacheReadIStream(IStream *stream, uint32_t, IStream **out)
-{
-    if (!stream || !out)
-        return E_INVALIDARG;
-    stream->AddRef();
-    *out = stream;
-    return S_OK;
-}
-
 QByteArray readRestOfStream(IStream *stream, int64_t limit)
 {
     QByteArray all;

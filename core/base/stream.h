@@ -92,7 +92,3 @@ inline HRESULT CreateILockBytesOnHGlobal(HGBL block, BOOL deleteOnRelease, ILock
 {
     return _XCreateILockBytesOnHGBL(block, deleteOnRelease, out);
 }
-HRESULT _XGetHGBLFromILockBytes(ILockBytes *bytes, HGBL *block);
-
-/// Reading is cached by the system already: the same stream, with one more reference.
-HRESULT _XCreateCacheReadIStream(IStream *stream, uint32_t cacheSize, IStream **out);

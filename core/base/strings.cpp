@@ -134,18 +134,6 @@ const WCHAR *wcschr(const WCHAR *text, WCHAR c)
     return nullptr;
 }
 
-const WCHAR *wcsrchr(const WCHAR *text, WCHAR c)
-{
-    const WCHAR *found = nullptr;
-    for (; text; ++text) {
-        if (*text == c)
-            found = text;
-        if (!*text)
-            break;
-    }
-    return found;
-}
-
 int32_t wcstol(const WCHAR *text, const WCHAR **end, int base)
 {
     const QByteArray digits = toQString(text).toLatin1();
@@ -184,11 +172,6 @@ double wcstod(const WCHAR *text, const WCHAR **end)
     return count ? QString::fromUtf16(at, int(last - at)).toDouble() : 0;
 }
 
-int _wtoi(const WCHAR *text)
-{
-    return wcstol(text, nullptr, 10);
-}
-
 bool wcsncpy_s(WCHAR *target, size_t capacity, const WCHAR *source, size_t count)
 {
     if (!target || !capacity)
@@ -223,13 +206,6 @@ void _wsplitpath_s(const WCHAR *path, WCHAR *drive, size_t driveSize, WCHAR *fol
     copyText(folder, folderSize, whole.left(nameAt));
     copyText(name, nameSize, whole.mid(nameAt, pointAt - nameAt));
     copyText(extension, extensionSize, whole.mid(pointAt));
-}
-
-int _waccess(const WCHAR *path, int mode)
-{
-    const QFileInfo file(toQString(path));
-    const bool allowed = file.exists() && (!(mode & 2) || file.isWritable()) && (!(mode & 4) || file.isReadable());
-    return allowed ? 0 : -1;
 }
 
 int32_t MulDiv(int32_t number, int32_t numerator, int32_t denominator)

@@ -41,10 +41,8 @@ int wcsncmp(const WCHAR *a, const WCHAR *b, size_t count);
 int _wcsicmp(const WCHAR *a, const WCHAR *b);
 int _wcsnicmp(const WCHAR *a, const WCHAR *b, size_t count);
 const WCHAR *wcschr(const WCHAR *text, WCHAR c);
-const WCHAR *wcsrchr(const WCHAR *text, WCHAR c);
 int32_t wcstol(const WCHAR *text, const WCHAR **end, int base);
 double wcstod(const WCHAR *text, const WCHAR **end); ///< point as decimal sign, in every locale
-int _wtoi(const WCHAR *text);
 
 /// Copies what fits and always ends the text; false when it was cut.
 bool wcsncpy_s(WCHAR *target, size_t capacity, const WCHAR *source, size_t count = size_t(-1));
@@ -54,8 +52,6 @@ bool copyText(WCHAR *target, size_t capacity, const QString &source);
 /// Splits a path into folder (with its last "/"), name and extension (with its point). Any target may be null.
 void _wsplitpath_s(const WCHAR *path, WCHAR *drive, size_t driveSize, WCHAR *folder, size_t folderSize, WCHAR *name,
     size_t nameSize, WCHAR *extension, size_t extensionSize);
-/// 0 when the file exists and allows mode (0 exists, 2 write, 4 read, 6 both), else -1.
-int _waccess(const WCHAR *path, int mode);
 
 /// number * numerator / denominator in 64 bits, halves away from zero; -1 when the denominator is 0 or it does not fit.
 int32_t MulDiv(int32_t number, int32_t numerator, int32_t denominator);

@@ -120,7 +120,6 @@ HRESULT SafeArrayGetUBound(const SAFEARRAY *array, uint32_t dimension, int32_t *
 /// Copies the element out or in: text and variants deep, interfaces counted. An interface or BSTR is put by its value.
 HRESULT SafeArrayGetElement(const SAFEARRAY *array, const int32_t *index, void *element);
 HRESULT SafeArrayPutElement(SAFEARRAY *array, const int32_t *index, const void *element);
-HRESULT SafeArrayAccessData(SAFEARRAY *array, void **data);
 
 using DISPID = int32_t;
 constexpr DISPID DISPID_UNKNOWN = -1;

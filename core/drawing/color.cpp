@@ -201,11 +201,6 @@ Color Color::fromQColor(const QColor &color, bool automatic)
     return answer;
 }
 
-Color Color::fromGammaCorrectedQColor(const QColor &color, bool automatic)
-{
-    return fromQColor(color, automatic);
-}
-
 void Color::setKind(Type type)
 {
     m_kind = type;

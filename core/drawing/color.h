@@ -65,8 +65,6 @@ public:
     static Color fromCOLORREF(unsigned bgr, bool automatic = false); ///< 0x00BBGGRR
     /// An invalid colour gives an empty one; translucence becomes an alpha transform.
     static Color fromQColor(const QColor &color, bool automatic = false);
-    /// The same: the components of a QColor have the gamma of the screen already.
-    static Color fromGammaCorrectedQColor(const QColor &color, bool automatic = false);
 
     bool isEmpty() const { return m_kind == None; }
     Type type() const { return isEmpty() ? TypeRgb : Type(m_kind); }

@@ -106,9 +106,6 @@ struct SourceFormatKeeper {
     static EffectList convertThemeEffects(
         const EffectList &effects, const Color *placeholder, const KThemeHelper &theme);
     static EffectList effectRef2Effects(const StyleMatrixReference &reference, const KThemeHelper &theme);
-    /// Font and colour of a style as properties of a run, unless it has its own. The text engine fills this in.
-    static void convertFontRef(const FontReference &reference, const Color *color, IKFontTable *fonts,
-        const KThemeHelper &theme, zav::KPropertyBag *bag, bool ownFill, bool ownFonts);
     /// The whole shape: its look is stated by itself afterwards, and its style is gone but for the font.
     static void convertShape(AbstractShape &shape);
 };

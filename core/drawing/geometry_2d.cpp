@@ -194,12 +194,6 @@ void CustomGeometry2D::addConnectionSite(const AdjArgument &angle, const AdjArgu
     m_program.reset();
 }
 
-void CustomGeometry2D::setTextBoxRect(const TextBoxRect &rect)
-{
-    m_definition.textBox = rect;
-    m_program.reset();
-}
-
 Geometry2D::Geometry2D(PresetShapeType type)
 {
     if (type == ShapeCustom)
@@ -232,12 +226,6 @@ void Geometry2D::setAdjustValue(const QByteArray &name, double value)
 {
     if (m_data)
         data()->setAdjustValue(name, value);
-}
-
-void Geometry2D::setTextBoxRectToDefault()
-{
-    if (auto *custom = dynamic_cast<CustomGeometry2D *>(data()))
-        custom->setTextBoxRect({});
 }
 
 PathItemList Geometry2D::paths(const QSizeF &size, const AdjustValues &adjusts, double scale) const

@@ -325,7 +325,6 @@ public:
         const AdjArgument &c = 0.0);
     /// Places by the names of two guides, or by numbers.
     void addConnectionSite(const AdjArgument &angle, const AdjArgument &x, const AdjArgument &y);
-    void setTextBoxRect(const TextBoxRect &rect);
 
 private:
     GeometryDefinition m_definition;
@@ -356,8 +355,6 @@ public:
     /// An outline of its own, in twips and any place: it is stretched to the shape from then on.
     void setPath(const QPainterPath &path);
     void setAdjustValue(const QByteArray &name, double value);
-    /// Text fills the whole shape again.
-    void setTextBoxRectToDefault();
 
     PathItemList paths(const QSizeF &size, const AdjustValues &adjusts = {}, double scale = 1) const;
     QRectF textRect(const QSizeF &size, const AdjustValues &adjusts = {}, double scale = 1) const;

@@ -269,19 +269,6 @@ HRESULT GroupShape::SetCommonProperty(uint32_t id, ZVALUE value)
     return setCommonProperty(this, id, value);
 }
 
-QRectF getChildShapeRelativeRect(const AbstractShape *child)
-{
-    const GroupShape *group = child ? child->parentGroup() : nullptr;
-    if (!group)
-        return {};
-    const QRectF space(group->childOffset(), group->childExtents());
-    if (space.width() <= 0 || space.height() <= 0)
-        return {};
-    const QRectF rect = child->transform2D()->rect();
-    return { (rect.x() - space.x()) / space.width(), (rect.y() - space.y()) / space.height(),
-        rect.width() / space.width(), rect.height() / space.height() };
-}
-
 QRectF calcSubShapeGeometry(const QRectF &rect, double scaleX, double scaleY, Angle rotation)
 {
     if (liesOnSide(rotation))

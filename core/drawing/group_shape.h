@@ -59,9 +59,6 @@ protected:
     bool queryFace(const GUID &id, void **out) override;
 };
 
-/// The child's place within the group as fractions of the group's width and height.
-QRectF getChildShapeRelativeRect(const AbstractShape *child);
-
 /// A child's rectangle after its group was stretched, about the child's centre. A child that lies on its side (within 45
 /// degrees of a quarter turn) takes the factors the other way round.
 QRectF calcSubShapeGeometry(const QRectF &rect, double scaleX, double scaleY, Angle rotation);

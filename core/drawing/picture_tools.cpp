@@ -80,14 +80,6 @@ QSize reducedSize(const AbstractShape *shape, const zpt::VariantImage &image, do
 
 }
 
-void drawing::SetPainterStates(QPainter *from, QPainter *to)
-{
-    to->setWindow(from->window());
-    to->setViewport(from->viewport());
-    to->setWorldTransform(from->worldTransform());
-    to->setRenderHints(from->renderHints());
-}
-
 IKPictureStore *drawing::pictureStoreOf(const AbstractShape *shape)
 {
     for (const AbstractModel *at = shape; at; at = at->getParent()) {
@@ -209,38 +201,4 @@ void _PicDeleteCroppedSides(AbstractShape *shape, HRESULT *result)
     picture.setSourceRectangle({ qMin(0.0, crop.left) / w, qMin(0.0, crop.top) / h, qMin(0.0, crop.right) / w,
         qMin(0.0, crop.bottom) / h });
     setPicture(shape, picture);
-}
-
-HRESULT FlushToImage::flushToImage(AbstractShape *shape, IKDrawingDataMgr *pictures, zav::KPropertyBagRef &bag,
-    QRectF *rect, const QRectF *wanted, int)
-{
-    ShapeVisual *visual = shape ? shape->getActiveShapeVisual() : nullptr;
-    if (!visual || !pictures)
-        return E_FAIL;
-    const QTransform toPage = visual->calcTransFromCurrent2Layer();
-    const QRectF area = wanted ? *wanted : toPage.mapRect(visual->boundingRectSelf(1) | visual->boundingRect());
-    if (rect)
-        *rect = area;
-    constexpr double Scale = PictureDpi / TwipsPerInch;
-    const QSize size(int(std::ceil(area.width() * Scale)), int(std::ceil(area.height() * Scale)));
-    zpt::ImagePainter painter(qBound(1, size.width(), 8192), qBound(1, size.height(), 8192), 1,
-        QImage::Format_ARGB32_Premultiplied, 0, PictureDpi, PictureDpi);
-    if (painter.isNull())
-        return E_OUTOFMEMORY;
-    painter.setupPageCoordinate();
-    painter.translate(-area.topLeft());
-    painter.setTransform(toPage, true);
-    KDrawingEnvParam environment;
-    environment.output = true;
-    visual->renderSelf(&painter, &environment);
-    painter.end();
-
-    BlipAtomPtr atom;
-    const HRESULT hr = pictures->pictureStore()->createFromImage(BlipPng, painter.image(), atom.put());
-    if (FAILED(hr))
-        return hr;
-    if (!bag)
-        bag = zav::KPropertyBagRef(getDefaultShapePropTable());
-    bag.set(PropPicture, reinterpret_cast<ZVALUE>(atom.get()));
-    return S_OK;
 }

@@ -22,9 +22,6 @@ namespace drawing {
 class AbstractShape;
 class Fill;
 
-/// Gives a painter the transforms and hints of another.
-void SetPainterStates(QPainter *from, QPainter *to);
-
 /// Where the document keeps its pictures; of shapes and of what lies behind them. Null outside of a document.
 IKPictureStore *pictureStoreOf(const AbstractShape *shape);
 
@@ -52,8 +49,4 @@ bool _CanDecreaseDPI(IKBlipAtom *picture, drawing::AbstractShape *shape);
 /// Formats that can't hold a shape get its picture.
 class FlushToImage {
 public:
-    /// Stores the picture with its number in the bag. The rectangle, in twips of the page, is what the picture shows: the
-    /// given one, or all of the shape with its effects.
-    static HRESULT flushToImage(drawing::AbstractShape *shape, IKDrawingDataMgr *pictures, zav::KPropertyBagRef &bag,
-        QRectF *rect, const QRectF *wanted = nullptr, int = 0);
 };

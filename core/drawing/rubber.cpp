@@ -72,12 +72,6 @@ BlipFillFetcher DelegateRubberRenderModel::blipFill() const
     return m_visual->blipFill();
 }
 
-QRectF calcObjlayerRect2CurShapeRect(const QRectF &rect, const AbstractVisual *visual)
-{
-    const QPointF centre = visual->calcTransFromCurrent2Layer().inverted().map(rect.center());
-    return { centre - QPointF(rect.width(), rect.height()) / 2, rect.size() };
-}
-
 void drawRubberWithSolidLine(zpt::PainterExt *painter, const QRectF &rect)
 {
     QPainterPath path;
@@ -103,12 +97,6 @@ void drawSpecialRubberWithNoFill(zpt::PainterExt *painter, const PainterPathItem
     painter->strokePath(item.path, cosmetic(kFrame, Qt::DashLine));
 }
 
-double HitTestDrawHelper::calcLogicLengthPerDeviceUnit(const AbstractVisual *visual)
-{
-    const double scale = visual ? std::sqrt(std::fabs(visual->calcTransFromCurrent2Device().determinant())) : 0;
-    return scale > 0 ? 1 / scale : 15;
-}
-
 QPointF HitTestDrawHelper::handlePlace(const QRectF &frame, int handle)
 {
     // Clockwise from the upper left corner.
@@ -117,53 +105,6 @@ QPointF HitTestDrawHelper::handlePlace(const QRectF &frame, int handle)
     } kPlaces[] = { { 0, 0 }, { 0.5, 0 }, { 1, 0 }, { 1, 0.5 }, { 1, 1 }, { 0.5, 1 }, { 0, 1 }, { 0, 0.5 } };
     const auto &place = kPlaces[(handle - HitTopLeft) & 7];
     return { frame.x() + frame.width() * place.x, frame.y() + frame.height() * place.y };
-}
-
-void HitTestDrawHelper::drawResizeHandle(
-    zpt::PainterExt *painter, const QRectF &frame, const AbstractVisual *visual, const Predicate &shown)
-{
-    zpt::GraphicsStorer state(painter->painter());
-    if (visual)
-        painter->setTransform(visual->calcTransFromCurrent2Layer(), true);
-    const double radius = HandleRadius / qMax(painter->worldScale().width(), 1e-3);
-    for (int handle = HitTopLeft; handle <= HitLeft; ++handle) {
-        if (shown && !shown(handle))
-            continue;
-        QPainterPath square;
-        square.addRect(QRectF(handlePlace(frame, handle) - QPointF(radius, radius), QSizeF(radius, radius) * 2));
-        painter->fillPath(square, Qt::white);
-        painter->strokePath(square, cosmetic(kFrame), true);
-    }
-}
-
-bool HitTestDrawHelper::hitTestResizeHandle(
-    const QPointF &point, const QRectF &frame, const QTransform &transform, ZavHitTest &hit, const Predicate &shown)
-{
-    const double scale = std::sqrt(std::fabs(transform.determinant()));
-    const double radius = 2 * HandleRadius / (scale > 0 ? scale : 1);
-    const QPointF inside = transform.inverted().map(point);
-    for (int handle = HitTopLeft; handle <= HitLeft; ++handle) {
-        const QPointF away = inside - handlePlace(frame, handle);
-        if (std::fabs(away.x()) <= radius && std::fabs(away.y()) <= radius && (!shown || shown(handle))) {
-            hit.code = uint16_t(handle);
-            hit.kind = HitShape;
-            return true;
-        }
-    }
-    return false;
-}
-
-bool HitTestDrawHelper::hitTestDiagramFrame(
-    const QPointF &point, const QRectF &frame, const QTransform &transform, ZavHitTest &hit)
-{
-    const double scale = std::sqrt(std::fabs(transform.determinant()));
-    const double band = HandleRadius / (scale > 0 ? scale : 1);
-    const QPointF inside = transform.inverted().map(point);
-    if (!frame.adjusted(-band, -band, band, band).contains(inside) || frame.adjusted(band, band, -band, -band).contains(inside))
-        return false;
-    hit.code = HitShapeBody;
-    hit.kind = HitShape;
-    return true;
 }
 
 QRectF calcClippingAreaForHandles(double zoom, const AbstractVisual *visual)

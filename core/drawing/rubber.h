@@ -53,9 +53,6 @@ private:
     QTransform m_toLayer;
 };
 
-/// A rectangle of the layer as the shape sees it: about the same centre, without its turn.
-QRectF calcObjlayerRect2CurShapeRect(const QRectF &rect, const AbstractVisual *visual);
-
 // Rubbers of what is too costly or impossible to draw while it moves.
 void drawRubberWithSolidLine(zpt::PainterExt *painter, const QRectF &rect); ///< tables
 void drawRubberWithDash(zpt::PainterExt *painter, const QRectF &rect); ///< embedded controls
@@ -68,17 +65,12 @@ public:
     /// Which handles there are; empty means all.
     using Predicate = std::function<bool(int handle)>;
 
-    /// Length of a device pixel in the visual's coordinates.
-    static double calcLogicLengthPerDeviceUnit(const AbstractVisual *visual);
     /// The visual, when given, lends its turn and place; the frame is in its coordinates then.
     static void drawResizeHandle(zpt::PainterExt *painter, const QRectF &frame, const AbstractVisual *visual = nullptr,
         const Predicate &shown = {});
     /// The point is in the coordinates that `transform` leads to from those of the frame. Sets the code of the hit.
     static bool hitTestResizeHandle(const QPointF &point, const QRectF &frame, const QTransform &transform, ZavHitTest &hit,
         const Predicate &shown = {});
-    /// The band along the frame.
-    static bool hitTestDiagramFrame(
-        const QPointF &point, const QRectF &frame, const QTransform &transform, ZavHitTest &hit);
     static QPointF handlePlace(const QRectF &frame, int handle);
 };
 

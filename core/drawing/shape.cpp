@@ -177,13 +177,6 @@ IKBlipAtom *AbstractShape::picID() const
     return data().picture.blip().blipAtom();
 }
 
-void AbstractShape::setPicID(IKBlipAtom *atom)
-{
-    Fill &picture = mutablePicture();
-    picture.setType(FillPicture);
-    picture.mutableBlip().setBlipAtom(atom);
-}
-
 bool AbstractShape::isPicture() const
 {
     return hasPictureProp() && !control();
@@ -409,11 +402,6 @@ bool AbstractShape::setId(unsigned id)
     return true;
 }
 
-QString AbstractShape::genVMLIDForIO() const
-{
-    return QStringLiteral("_x0000_s%1").arg(m_id);
-}
-
 // Flags of which the shape says nothing, true or false.
 #define FLAG(isName, setName, Flag, hint)                                                                              \
     bool AbstractShape::isName() const { return data().isOn(ShapeData::Flag); }                                        \
@@ -540,22 +528,6 @@ AbstractTextFrameProperty *AbstractShape::makeTextFrameProperty()
 {
     makeTextFrame();
     return textFrameProperty();
-}
-
-bool AbstractShape::hasVmlArtTextProp() const
-{
-    return data().rare.get().artText.has_value();
-}
-
-VmlArtText AbstractShape::vmlArtTextProp() const
-{
-    return data().rare.get().artText.value_or(VmlArtText());
-}
-
-VmlArtText &AbstractShape::mutableVmlArtText()
-{
-    auto &text = edit(ChangeHint::Everything).rare.edit().artText;
-    return text ? *text : text.emplace();
 }
 
 AbstractModel *AbstractShape::contentOfLayerType(int layerType) const
@@ -775,13 +747,6 @@ SchemeColorInterpreter AbstractShape::colorScheme() const
 {
     IThemeAgent *agent = themeAgent();
     return agent ? agent->colorInterpreter() : SchemeColorInterpreter();
-}
-
-void SchemeColorInterpreter::setShape(const AbstractShape *shape)
-{
-    const Color placeholder = m_placeholder;
-    *this = shape ? shape->colorScheme() : SchemeColorInterpreter();
-    m_placeholder = placeholder;
 }
 
 void AbstractShape::OnThemeChange()

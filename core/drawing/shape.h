@@ -145,7 +145,6 @@ public:
     void setPicture(const Fill &picture);
     void removePicture();
     IKBlipAtom *picID() const;
-    void setPicID(IKBlipAtom *atom);
     bool isPicture() const;
     bool isLinkedPicture() const;
     bool hasSvg() const;
@@ -220,8 +219,6 @@ public:
     bool setId(unsigned id);
     unsigned blockIndex() const { return m_blockIndex; }
     void setBlockindex(unsigned index) { m_blockIndex = index; }
-    /// The text that old markup names the shape by.
-    QString genVMLIDForIO() const;
 
     // --- Flags
 
@@ -270,10 +267,6 @@ public:
     bool hasTextFrameProperty() const { return hasTextFrame(); }
     AbstractTextFrameProperty *textFrameProperty() const;
     AbstractTextFrameProperty *makeTextFrameProperty();
-    /// Decorative text of old files, which is a property and not a child.
-    bool hasVmlArtTextProp() const;
-    VmlArtText vmlArtTextProp() const;
-    VmlArtText &mutableVmlArtText();
 
     // --- Contents
 

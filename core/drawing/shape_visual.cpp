@@ -435,15 +435,6 @@ int ShapeVisual::connectionSiteCount() const
     return geometry2D().connectionSiteCount();
 }
 
-QVector<RuntimeConnSite> ShapeVisual::getConnectSiteList(double heightToWidth) const
-{
-    const QSizeF size = heightToWidth > 0 ? QSizeF(SiteSpace, SiteSpace * heightToWidth) : rect().size();
-    QVector<RuntimeConnSite> sites;
-    for (const ConnectionSite &site : geometry2D().connectionSites(size * EmuPerTwip, 1 / EmuPerTwip))
-        sites.append({ site.point, sites.size(), site.angle });
-    return sites;
-}
-
 // ---- Painting ----
 
 void ShapeVisual::paintEvent(VisualPaintEvent *event)

@@ -115,8 +115,6 @@ public:
     // --- Connectors
 
     int connectionSiteCount() const;
-    /// For a shape of another height / width: laid out in a width of 21600. 0 takes the shape as it is.
-    QVector<RuntimeConnSite> getConnectSiteList(double heightToWidth) const;
 
     // --- Painting
 

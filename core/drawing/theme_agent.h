@@ -55,8 +55,6 @@ public:
     /// The placeholder colour may be a scheme colour in turn.
     Color interpretScheme(Color::SchemeColor color) const override;
     QColor toRgb(const Color &color) const { return color.toRgb(*this); }
-    /// From now on with the theme of that shape's page.
-    void setShape(const AbstractShape *shape);
 
 private:
     const ThemeColorScheme *m_scheme = nullptr;

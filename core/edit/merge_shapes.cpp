@@ -147,7 +147,7 @@ QList<AbstractShape *> mergeShapes(ShapeTreeControl *control, const QList<Abstra
         letters.emplace(target->textFrame());
 
     // A placeholder stands for one thing: several pieces are shapes of their own.
-    const bool keepsTarget = !pieces.empty() && (pieces.size() == 1 || !target->isPlaceholder() || target->isPicture());
+    const bool keepsTarget = !pieces.empty() && (pieces.size() == 1 || !target->isPlaceholder() || target->isPicture() || target->hasMedia());
     QList<AbstractShape *> made;
     if (keepsTarget)
         made.append(target);

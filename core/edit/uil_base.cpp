@@ -33,40 +33,6 @@ HRESULT KUilBase::HitTest(double x, double y, ZavHitTest *out) const
     return control ? control->hitTest(x, y, 0, out) : E_FAIL;
 }
 
-HRESULT KUilBase::HitTestShapes(IKShapeRange *range, double x, double y, int, IKShape **shape, ZavHitTest *hit) const
-{
-    *shape = nullptr;
-    LONG count = 0;
-    if (!m_drawing || !range || FAILED(range->GetShapeCount(&count)))
-        return E_FAIL;
-    for (LONG i = count - 1; i >= 0; --i) {
-        zbase::tv_stdptr<IKShape> candidate;
-        range->GetShapeByIndex(i, candidate.put());
-        drawing::ShapeVisual *visual = m_drawing->visualOf(drawing::shapeOf(candidate.get()));
-        if (!visual)
-            continue;
-        const QPointF inside = visual->calcTransFromCurrent2Layer().inverted().map(QPointF(x, y));
-        const ZavHitTest found = visual->hitTest(inside.x(), inside.y());
-        if (found.isEmpty())
-            continue;
-        *hit = found;
-        *shape = candidate.detach();
-        return S_OK;
-    }
-    return E_FAIL;
-}
-
-HRESULT KUilBase::HitTestShapes2(
-    IKShapeRange *range, double x, double y, int flag, IKShape **shape, ZavHitTest *hit) const
-{
-    const HRESULT result = HitTestShapes(range, x, y, flag, shape, hit);
-    if (result == S_OK && hit->kind == HitText) {
-        hit->kind = HitShape;
-        hit->code = HitShapeBody;
-    }
-    return result;
-}
-
 bool KUilBase::LetChildrenSetCursor(ZAV_ShiftState shift, double x, double y) const
 {
     ZavHitTest hit;
@@ -105,18 +71,6 @@ void KUilBase::Invalidate(const QRectF *rect) const
     AbstractLayerControl *layer = m_drawing ? m_drawing : m_host;
     const QRect area = layer->getLayerTransform().mapRect(*rect).toAlignedRect();
     viewport->Invalidate(&area, IKViewportService::InvalidatePlain);
-}
-
-void KUilBase::InvalidateRangeHandle(IKShapeRange *range) const
-{
-    LONG count = 0;
-    if (!m_drawing || !range || FAILED(range->GetShapeCount(&count)))
-        return;
-    for (LONG i = 0; i < count; ++i) {
-        zbase::tv_stdptr<IKShape> shape;
-        range->GetShapeByIndex(i, shape.put());
-        m_drawing->invalidateHandles(drawing::shapeOf(shape.get()));
-    }
 }
 
 void KUilBase::beginRubber(IRubberDrawer *drawer) const

@@ -32,10 +32,6 @@ public:
 
     /// What lies under the point, handles of the selection first.
     HRESULT HitTest(double x, double y, ZavHitTest *out) const;
-    /// The topmost shape of the range there; out with a reference. Fails when there is none.
-    HRESULT HitTestShapes(IKShapeRange *range, double x, double y, int flag, IKShape **shape, ZavHitTest *hit) const;
-    /// The same when Shift means the shape and not its text.
-    HRESULT HitTestShapes2(IKShapeRange *range, double x, double y, int flag, IKShape **shape, ZavHitTest *hit) const;
     /// Lets what lies deeper choose the cursor: text, tables.
     bool LetChildrenSetCursor(ZAV_ShiftState shift, double x, double y) const;
 
@@ -46,7 +42,6 @@ public:
 
     /// Twips of the drawing; null means everything.
     void Invalidate(const QRectF *rect) const;
-    void InvalidateRangeHandle(IKShapeRange *range) const;
 
     void beginRubber(IRubberDrawer *drawer) const;
     void doRubber() const;

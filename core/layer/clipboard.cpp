@@ -31,19 +31,6 @@ ClipboardManager *ClipboardManager::Instance()
 
 }
 
-static constexpr UINT FirstFormat = 0xC000;
-
-static QStringList &formatNames()
-{
-    static QStringList names { QStringLiteral("Link Source"), QStringLiteral("Link Source Descriptor") };
-    return names;
-}
-
-QString _zav_GetClipboardFormatName(UINT format)
-{
-    return format < FirstFormat ? QString() : formatNames().value(int(format - FirstFormat));
-}
-
 QString clipboardFormatName(const QString &offered)
 {
     // The second is how earlier versions of this program wrote them.
@@ -53,9 +40,4 @@ QString clipboardFormatName(const QString &offered)
             return offered.mid(at + int(strlen(before)) + 1).chopped(1);
     }
     return offered;
-}
-
-UINT _zav_GetRegisterClipboardFormatValue(int linkSourceFormat)
-{
-    return FirstFormat + UINT(linkSourceFormat);
 }

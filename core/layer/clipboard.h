@@ -1,5 +1,5 @@
 #pragma once
-// The clipboard, and the numbers by which old code names its formats.
+// The clipboard, and the names of its formats.
 #include "core/base/types.h"
 
 #include <QString>
@@ -28,9 +28,5 @@ private:
 
 }
 
-/// The registered name, empty for an unknown number.
-QString _zav_GetClipboardFormatName(UINT format);
 /// The format's own name: some desktops bring it in quotes behind "value=".
 QString clipboardFormatName(const QString &offered);
-enum LinkSourceFormat { LinkSource = 0, LinkSourceDescriptor = 1 };
-UINT _zav_GetRegisterClipboardFormatValue(int linkSourceFormat);

@@ -37,9 +37,6 @@ struct KDrawingEnvParam {
     bool rubber = false; ///< shapes draw how they look while dragged
     bool noWebExtensionFrame = false;
     drawing::IThemeAgent *themeOverride = nullptr;
-    bool pdf = false;
-    QTransform pdfBase; ///< the painter's transform when the page began
-    bool uncachedBounds = false;
     bool output = false; ///< for a file or printer: nothing that only helps editing
     bool printing = false;
     /// For pictures of single objects; null paints everything.

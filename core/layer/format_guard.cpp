@@ -87,16 +87,3 @@ TransactionLockGuard::~TransactionLockGuard()
     if (m_layer)
         m_layer->unlockTransaction();
 }
-
-TransactionStateGuard::TransactionStateGuard(AbstractRootModel *root)
-    : m_root(root)
-{
-    if (m_root)
-        m_root->deferUpdates();
-}
-
-TransactionStateGuard::~TransactionStateGuard()
-{
-    if (m_root)
-        m_root->resumeUpdates();
-}

@@ -67,15 +67,3 @@ public:
 private:
     AbstractLayer *m_layer;
 };
-
-/// Brackets undo, redo and rollback: views and selections are brought up to date once, at the end.
-class TransactionStateGuard {
-public:
-    explicit TransactionStateGuard(AbstractRootModel *root);
-    ~TransactionStateGuard();
-    TransactionStateGuard(const TransactionStateGuard &) = delete;
-    TransactionStateGuard &operator=(const TransactionStateGuard &) = delete;
-
-private:
-    AbstractRootModel *m_root;
-};

@@ -76,8 +76,3 @@ IKGlobalSingletonMsgHandler *GlobalFilterMgr::getGlobalSingletonMsgHandler(uint3
 {
     return m_handlers.value(id).get();
 }
-
-void GlobalFilterMgr::pushGlobalSingtonMsgHandler(uint32_t id, IKGlobalSingletonMsgHandler *handler)
-{
-    m_handlers.insert(id, handler);
-}

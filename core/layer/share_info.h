@@ -183,7 +183,6 @@ class GlobalFilterMgr {
 public:
     ~GlobalFilterMgr();
 
-    /// Takes a reference.
     HRESULT insertFilterShareInfo(uint32_t type, IFilterShareInfo *info);
     IFilterShareInfo *getShareInfo(uint32_t type) const;
     /// The tool of a class that is on; null when there is none.
@@ -192,8 +191,6 @@ public:
     void deActive(uint32_t shareClass);
 
     IKGlobalSingletonMsgHandler *getGlobalSingletonMsgHandler(uint32_t id) const;
-    /// Takes a reference.
-    void pushGlobalSingtonMsgHandler(uint32_t id, IKGlobalSingletonMsgHandler *handler);
     bool exist(uint32_t id) const { return m_handlers.contains(id); }
     void clearGlobalSingtonMsgHandler(uint32_t id) { m_handlers.remove(id); }
 

@@ -20,11 +20,3 @@ bool isTouchEndNoMouseReleased(IKView *view)
     AbstractLayerControl *control = documentControl(view);
     return control && control->isTouchEndNoMouseReleased();
 }
-
-HRESULT _zav_CreateUilGlobal(IKApplication *, IKUilGlobal **out)
-{
-    if (!out)
-        return E_INVALIDARG;
-    *out = new zbase::KUnknown<IKUilGlobal>;
-    return S_OK;
-}

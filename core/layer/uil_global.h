@@ -13,6 +13,3 @@ bool isTouchEndNoMouseReleased(IKView *view);
 /// Lives as long as the application. Programs build their own on it.
 struct IKUilGlobal : IUnknown { };
 Z_IID(IKUilGlobal, "E98DAC98-F9DD-4B7C-B7B7-829A0D2297AE")
-
-/// Out with a reference.
-HRESULT _zav_CreateUilGlobal(IKApplication *application, IKUilGlobal **out);

@@ -156,9 +156,6 @@ public:
     virtual void paintEvent(VisualPaintEvent *event);
     virtual void doPaint(zpt::PainterExt *, const KDrawingEnvParam &) { }
     virtual void onPaintEnd(VisualPaintEvent *) { }
-    /// Pastes what was painted as an image because the printer can't do it.
-    virtual HRESULT pasteEvent(VisualPaintEvent *) { return NotHandled; }
-    virtual bool needEmulation(const KDrawingEnvParam &) const { return false; }
     virtual HRESULT visualEvent(VisualEvent *event);
 
     // Told by the model

@@ -373,14 +373,6 @@ uint32_t mathLetter(uint32_t c, int script, bool bold, bool italic)
     return letter;
 }
 
-bool convertToMathSymbol(char16_t character, int script, int style, char32_t *out)
-{
-    const uint32_t letter = mathLetter(character, script, style == 1 || style == 3, style == 2 || style == 3);
-    if (out)
-        *out = letter;
-    return letter != character;
-}
-
 static uint32_t plainLetter(uint32_t c)
 {
     for (const auto &[missing, older] : kOlder) {

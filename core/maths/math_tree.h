@@ -121,7 +121,6 @@ TxBeanGCPRange integralRange(const List &equation, TxBeanGCPRange range);
 /// The character's form in that alphabet; itself when it has none.
 /// script: 0 roman, 1 script, 2 Fraktur, 3 double-struck, 4 sans-serif, 5 monospace.
 uint32_t mathLetter(uint32_t character, int script, bool bold, bool italic);
-bool convertToMathSymbol(char16_t character, int script, int style, char32_t *out);
 /// The reverse for a text.
 QString convertToRomanPlain(const QString &text);
 /// The letters of a text with equations, for lists of titles and the like: "x/y" is "x y".

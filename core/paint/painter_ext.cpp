@@ -105,15 +105,6 @@ void PainterExt::strokePath(const QPainterPath &path, const QPen &pen, bool pixe
     m_painter->strokePath(pixelAligned ? snapped(path, combined, centred ? 0.5 : 0) : path, drawn);
 }
 
-void PainterExt::strokePatternPath(const QPainterPath &path, const QPen &pen, bool pixelAligned)
-{
-    QPen drawn = pen;
-    QBrush brush = pen.brush();
-    brush.setTransform(m_painter->combinedTransform().inverted());
-    drawn.setBrush(brush);
-    strokePath(path, drawn, pixelAligned);
-}
-
 void PainterExt::drawImage(const QRectF &target, const QImage &image, const QRectF &source,
     Qt::ImageConversionFlags flags, const drawing::Effects *effects)
 {
@@ -225,12 +216,6 @@ double transDevice2LogicDistance(double pixels, const QTransform &transform)
 {
     const double scale = std::sqrt(std::abs(transform.determinant()));
     return scale > 0 ? pixels / scale : pixels;
-}
-
-bool IsPrinting(const QPainter *painter)
-{
-    const QPaintDevice *device = painter ? painter->device() : nullptr;
-    return device && device->devType() == QInternal::Printer;
 }
 
 bool IsPdfEngine(const QPainter *painter)

@@ -73,8 +73,6 @@ public:
     void fillPath(const QPainterPath &path, const QBrush &brush) { m_painter->fillPath(path, brush); }
     /// Pens of width 0 or of about one device pixel stay crisp; aligned moves the path onto pixel centres.
     void strokePath(const QPainterPath &path, const QPen &pen, bool pixelAligned = false);
-    /// As strokePath; the pattern of the pen's brush keeps its size and place on the device.
-    void strokePatternPath(const QPainterPath &path, const QPen &pen, bool pixelAligned = false);
     /// An empty source means the whole image. Effects go through the function set with setPictureEffects.
     void drawImage(const QRectF &target, const QImage &image, const QRectF &source = {},
         Qt::ImageConversionFlags flags = Qt::AutoColor, const drawing::Effects *effects = nullptr);
@@ -156,12 +154,7 @@ namespace drawing {
 double dpiScaled(double pixels);
 /// Length of a device distance in the units that transform leads from.
 double transDevice2LogicDistance(double pixels, const QTransform &transform);
-bool IsPrinting(const QPainter *painter);
 bool IsPdfEngine(const QPainter *painter);
-inline bool IsPrinting(const zpt::PainterExt *painter)
-{
-    return IsPrinting(painter->painter());
-}
 inline bool IsPdfEngine(const zpt::PainterExt *painter)
 {
     return IsPdfEngine(painter->painter());

@@ -642,11 +642,6 @@ bool VariantImage::isSame(const VariantImage &other) const
     return d == other.d || (d && other.d && rawData() == other.rawData());
 }
 
-void VariantImage::clearCache()
-{
-    cache().clear();
-}
-
 QVector<int> getImagePoolCacheInfo()
 {
     return cache().info();

@@ -122,8 +122,6 @@ public:
     friend bool operator!=(const VariantImage &a, const VariantImage &b) { return !a.isSame(b); }
 
     static std::atomic<int> s_class_type_counter;
-    /// Drops all decoded pixels; they come back on demand.
-    static void clearCache();
 
 private:
     bool isSame(const VariantImage &other) const;

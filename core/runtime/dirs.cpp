@@ -51,16 +51,6 @@ void init(const QString &, const QString &, const QString &, const QString &prog
     zbase::setModuleFailureObserver([](const QString &message) { reportModule(message); });
 }
 
-QString appName()
-{
-    return s_program;
-}
-
-bool hasLibrary(const QString &name)
-{
-    return zbase::moduleExists(name);
-}
-
 HMODULE requireModule(const QString &name)
 {
     HMODULE module = loadModule(name);
@@ -89,22 +79,6 @@ QString frameworks()
 QString resources()
 {
     return talvaneHome() + QLatin1String("/share/vyn");
-}
-
-QString launchExePath()
-{
-    static const QString path = QFileInfo(QStringLiteral("/proc/self/exe")).canonicalFilePath();
-    return path;
-}
-
-QString launchPath()
-{
-    return QFileInfo(launchExePath()).path();
-}
-
-QString compactLaunchExePath()
-{
-    return launchExePath();
 }
 
 QString userData()
@@ -240,16 +214,6 @@ HRESULT _zav_GetUserDirInfo(int kind, int, WCHAR *buffer, int capacity)
     case UserDirData: return fill(buffer, capacity, existing(zrt::dirs::userData()));
     case UserDirDocuments: return fill(buffer, capacity, zrt::dirs::documents());
     case UserDirTemplates: return fill(buffer, capacity, existing(zrt::dirs::userData() + QLatin1String("/templates")));
-    default: return E_INVALIDARG;
-    }
-}
-
-HRESULT _zav_GetDirInfo(int kind, int, int, WCHAR *buffer, int capacity, int)
-{
-    constexpr int Installation = 2, Templates = 0x16;
-    switch (kind) {
-    case Installation: return fill(buffer, capacity, zrt::dirs::talvaneHome());
-    case Templates: return fill(buffer, capacity, zrt::dirs::resources() + QLatin1String("/templates"));
     default: return E_INVALIDARG;
     }
 }

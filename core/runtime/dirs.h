@@ -9,8 +9,6 @@ namespace zrt {
 /// Fixes the names of the settings store. Everything works before it too, with the same names.
 void init(const QString &maker = QStringLiteral("Talvane"), const QString &suite = QStringLiteral("Office"),
     const QString &version = QStringLiteral("6.0"), const QString &program = QStringLiteral("vyn"));
-QString appName();
-bool hasLibrary(const QString &name); ///< a module of that name can be found
 /// Loads a module that a feature can't do without; when that fails, the user hears which file is the trouble. Null then.
 HMODULE requireModule(const QString &name);
 
@@ -23,9 +21,6 @@ namespace dirs {
     QString talvaneHome(); ///< the installation; VYN_HOME overrides it
     QString frameworks(); ///< modules
     QString resources();
-    QString launchPath();
-    QString launchExePath();
-    QString compactLaunchExePath();
     QString userData();
     QString documents();
     QString templates(const QString &name = {}); ///< of the user; ends with a slash when no name is given
@@ -67,7 +62,6 @@ enum ResourceKind : int {
 HRESULT _zav_GetFilePath(int kind, const WCHAR *name, WCHAR *buffer, int capacity);
 enum UserDirKind : int { UserDirData = 1, UserDirDocuments = 2, UserDirTemplates = 3 };
 HRESULT _zav_GetUserDirInfo(int kind, int, WCHAR *buffer, int capacity);
-HRESULT _zav_GetDirInfo(int kind, int, int, WCHAR *buffer, int capacity, int);
 /// The wanted folder, made when missing; the backup folder when it is empty or can't be used.
 HRESULT _zav_GetUserAutoSaveDirInfo(WCHAR *buffer, int capacity, int, const WCHAR *wanted);
 

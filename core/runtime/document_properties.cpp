@@ -144,11 +144,6 @@ const char16_t *documentPropertyName(uint32_t id)
     return u"";
 }
 
-BSTR _zav_GetBuildinDocumentpropertyName(uint32_t id)
-{
-    return SysAllocString(documentPropertyName(id));
-}
-
 HRESULT _zav_CreateDocumentproperties(IKApplication *, IUnknown *, int kind, int, IKDocumentProperties **out)
 {
     if (!out)

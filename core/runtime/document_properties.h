@@ -44,8 +44,7 @@ enum DocumentPropertyId : uint32_t {
     PropHiddenSlides,
     PropMediaClips,
 };
-/// The name of a built-in property, empty for unknown ids. A new BSTR that the caller frees.
-BSTR _zav_GetBuildinDocumentpropertyName(uint32_t id);
+/// The name of a built-in property, empty for unknown ids.
 const char16_t *documentPropertyName(uint32_t id);
 
 struct IKDocumentProperties : IUnknown {

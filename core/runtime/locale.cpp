@@ -16,11 +16,6 @@ QLocale createLocale(const QString &name)
     return QLocale(name);
 }
 
-QString toLocaleName(int lcid, const QString &)
-{
-    return i18n::lcidToLocale(lcid);
-}
-
 void setCurrent(const QLocale &locale)
 {
     QLocale::setDefault(locale);

@@ -314,24 +314,3 @@ void _XNFRelease(XNFHandle handle)
 {
     delete handle;
 }
-
-int _XNFFormat(const VARIANT *value, const WCHAR *pattern, BSTR *text, int, int)
-{
-    NumberFormat format(toQString(pattern));
-    return _XNFFormatEx(value, &format, text, 0, 0);
-}
-
-WCHAR _XNFGetDecimalPoint()
-{
-    return currentLocale().decimalPoint().unicode();
-}
-
-WCHAR _XNFGetGroupSeparator()
-{
-    return currentLocale().groupSeparator().unicode();
-}
-
-int _XNFGetLangVersion()
-{
-    return zrt::i18n::displayLCID();
-}

@@ -52,8 +52,4 @@ using XNFHandle = NumberFormat *;
 int _XNFCompileForQiv(const WCHAR *pattern, XNFHandle *handle, int);
 int _XNFFormatEx(const VARIANT *value, XNFHandle handle, BSTR *text, int, int);
 void _XNFRelease(XNFHandle handle);
-int _XNFFormat(const VARIANT *value, const WCHAR *pattern, BSTR *text, int, int);
-WCHAR _XNFGetDecimalPoint();
-WCHAR _XNFGetGroupSeparator();
 inline int _XNFInitMultilingualInfo(int) { return 0; }
-int _XNFGetLangVersion(); ///< LCID

@@ -130,14 +130,9 @@ int versionID() { return tableValue(QStringLiteral("versionID")).toInt(); }
 bool isOverseasVersion() { return flag("isOverseasVersion", true); }
 bool isEnterprise() { return flag("isEnterprise", false); }
 bool isPatentGranted(const QString &name) { return flag(name.toLatin1().constData(), true); }
-bool isDisableGlobalInfocollect(bool) { return true; }
-bool isDomestic() { return !isOverseasVersion(); }
 bool isPersonal() { return flag("isPersonal", false); }
 bool isClassicUI() { return flag("isClassicUI", false); }
-bool isShieldMode(bool) { return false; }
 bool isPyrelShelllessMode(bool) { return false; }
-bool isMacAutoTest() { return false; }
-bool IsPDFStandAloneVersion() { return false; }
 bool isThaiFeatureOpen() { return flag("isThaiFeatureOpen", false); }
 
 bool isSupported(const QString &feature)
@@ -176,9 +171,7 @@ QString getString(const QString &key, int) { return tableValue(key).toString(); 
 }
 
 namespace auth {
-bool getBoolInfo(const QString &key) { return tableValue(key).toBool(); }
 int getIntInfo(const QString &key) { return tableValue(key).toInt(); }
-QString getStringInfo(const QString &key) { return tableValue(key).toString(); }
 }
 
 namespace infocollect {
@@ -198,11 +191,6 @@ bool isVldTurnedOn()
     return qEnvironmentVariableIntValue("VYN_LEAK_TEST") != 0;
 }
 
-}
-
-bool zavlite::KMultiLangHelper::isNeedAdjustLayout()
-{
-    return !zrt::lang::isUseCJKScript(zrt::i18n::displayLCID());
 }
 
 int _zav_QueryFeatureState(uint32_t feature)

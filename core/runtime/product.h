@@ -12,17 +12,12 @@ namespace product {
     bool isOverseasVersion();
     bool isEnterprise();
     bool isPatentGranted(const QString &name);
-    bool isDisableGlobalInfocollect(bool = false);
     /// A feature by name; false for what nobody has decided yet.
     bool isSupported(const QString &feature);
     QString getString(const QString &name, int = 39);
-    bool isDomestic();
     bool isPersonal();
     bool isClassicUI();
-    bool isShieldMode(bool = false);
     bool isPyrelShelllessMode(bool = false);
-    bool isMacAutoTest();
-    bool IsPDFStandAloneVersion();
     bool isThaiFeatureOpen();
 
     /// For tests: answers this instead of the table until it is set to an empty text.
@@ -36,9 +31,7 @@ namespace configs {
     QString getString(const QString &key, int = 39);
 }
 namespace auth {
-    bool getBoolInfo(const QString &key);
     int getIntInfo(const QString &key);
-    QString getStringInfo(const QString &key);
 }
 
 namespace infocollect {
@@ -65,7 +58,6 @@ namespace zavlite {
 inline bool isSupported(uint32_t) { return false; }
 
 struct KMultiLangHelper {
-    static bool isNeedAdjustLayout(); ///< true for languages with long words
     static bool isDisableByLang(const QString &) { return false; }
 };
 }

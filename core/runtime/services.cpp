@@ -21,12 +21,6 @@
 
 // ---- Add-ons ----
 
-bool zpluginconfig::hasPlugin(const QString &name, QString &path, const QString &)
-{
-    path = getPluginPath(name);
-    return !path.isEmpty();
-}
-
 QString zpluginconfig::getPluginPath(const QString &name, const QString &)
 {
     // A name is one folder, never a way out of it.
@@ -293,21 +287,4 @@ bool KProcess::checkUrl(const QString &text)
     return scheme.isEmpty() && checkLocalFileSafe(text);
 }
 
-bool KProcess::StartDetach(const QString &program, const QStringList &arguments, const QString &folder, qint64 *pid)
-{
-    return QProcess::startDetached(program, arguments, folder, pid);
-}
-
-bool exploreTo(const QString &path, bool select)
-{
-    const QFileInfo file(path);
-    const QString folder = select || !file.isDir() ? file.path() : path;
-    return QFileInfo(folder).isDir() && zunsafe::KShellExecuteExW(folder);
-}
-
-}
-
-bool zrt::zunsafe::KShellExecuteExW(const QString &address)
-{
-    return QProcess::startDetached(QStringLiteral("xdg-open"), { address });
 }

@@ -164,12 +164,9 @@ namespace zsafe {
         static bool checkLocalFileSafe(const QString &path);
         static bool StartDetach(const QString &program, const QStringList &arguments, const QString &folder = {}, qint64 *pid = nullptr);
     };
-    /// Shows a folder in the file manager, or a file in its folder.
-    bool exploreTo(const QString &path, bool select = false);
 }
 /// Opens an address or a document with the desktop's program for it. Look at it with checkUrl first.
 namespace zunsafe {
-    bool KShellExecuteExW(const QString &address);
 }
 namespace sandbox {
     struct SandboxScope {

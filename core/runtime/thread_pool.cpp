@@ -36,11 +36,6 @@ bool KThreadPool::finish(int milliseconds)
 
 static std::vector<IThreadPoolMgr *> s_managers;
 
-void AddCanTermThreadPoolMgr(IThreadPoolMgr *manager)
-{
-    s_managers.push_back(manager);
-}
-
 void TermThreadPoolMgrs()
 {
     for (IThreadPoolMgr *manager : std::exchange(s_managers, {}))

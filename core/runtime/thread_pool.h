@@ -39,5 +39,4 @@ struct IThreadPoolMgr {
     virtual ~IThreadPoolMgr() = default;
     virtual void terminate() = 0;
 };
-void AddCanTermThreadPoolMgr(IThreadPoolMgr *manager);
 void TermThreadPoolMgrs();

@@ -35,11 +35,6 @@ HRESULT _zav_AllocAtom(size_t size, IKDataLayer *layer, void **out)
     return S_OK;
 }
 
-HRESULT _zav_AllocAtom2(size_t size, const zav::KDTDAtom *owner, void **out)
-{
-    return _zav_AllocAtom(size, _zav_GetDataLayer(owner), out);
-}
-
 HRESULT _zav_FreeAtom(void *atom)
 {
     KAtomHeader *header = atomHeader(atom);

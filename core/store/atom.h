@@ -39,7 +39,6 @@ struct alignas(16) KAtomHeader {
 static_assert(sizeof(KAtomHeader) == 32, "the object behind it must stay aligned");
 
 HRESULT _zav_AllocAtom(size_t size, IKDataLayer *layer, void **out);
-HRESULT _zav_AllocAtom2(size_t size, const zav::KDTDAtom *owner, void **out);
 /// Frees the storage; the object in it is destroyed already.
 HRESULT _zav_FreeAtom(void *atom);
 uint32_t _zav_IncrementAtomRef(zav::KDTDAtom *atom);

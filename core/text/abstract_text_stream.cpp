@@ -137,11 +137,6 @@ HRESULT AbstractTextStream::GetFontByIndex(int span, KTextFontBase **out, TxBean
     return GetCurTextFont(span, out, range);
 }
 
-HRESULT AbstractTextStream::GetParaByIndex(int para, KTextParaBase **out, TxBeanGCPRange *range)
-{
-    return GetCurTextPara(para, out, range);
-}
-
 static int levelOf(const zav::KPropertyBag *pap)
 {
     return qBound(0, int(getPropBagValue(pap, Pap::Level)), TxMaxLevel);

@@ -311,21 +311,6 @@ HRESULT IKFontInfo::GetFontName(int *id, QString *name) const
     return hr == S_FALSE ? S_OK : hr;
 }
 
-HRESULT IKFontInfo::GetLanguageFontName(int *id, QString *name) const
-{
-    return commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &) {
-        enum { Thai = 0x41E, Mongolian = 0x850 };
-        const int language = txLanguageOf(font);
-        return faceOf(font, language == Thai || language == Mongolian ? Complex : __IsCjk(language) ? EastAsian : Latin);
-    });
-}
-
-HRESULT IKFontInfo::GetScriptFontName(int *id, QString *name, Script script) const
-{
-    const HRESULT hr = commonFace(m_text, id, name, [=](IKTextFont *font, const TextPiece &) { return faceOf(font, script); });
-    return hr == S_FALSE ? S_OK : hr;
-}
-
 HRESULT IKFontInfo::setNumber(uint32_t property, int value) const
 {
     return m_text.changeFonts([=](IKTextFont *font, const TextPiece &) { return font->SetPropA(property, value, 1); });

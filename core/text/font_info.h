@@ -40,9 +40,6 @@ public:
     // Out-parameters stay as they were when letters differ; an id may be null.
     /// By the script of the letters. Empty when letters of several scripts have different faces.
     HRESULT GetFontName(int *id, QString *name) const;
-    /// By the language of the letters. S_FALSE when they differ.
-    HRESULT GetLanguageFontName(int *id, QString *name) const;
-    HRESULT GetScriptFontName(int *id, QString *name, Script script) const;
 
     HRESULT SetLanguageID(int language) const { return setNumber(Chp::Language, language); }
     HRESULT SetAltLanguageID(int language) const { return setNumber(Chp::AltLanguage, language); }

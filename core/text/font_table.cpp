@@ -144,11 +144,6 @@ QString KFontTable::renderFamily(int index, int style)
 
 void KFontTable::_LoadPrivateFont(const WCHAR *) { }
 
-bool KFontTable::_IsPrivateFont(const WCHAR *name)
-{
-    return !TxEmbeddedFonts::familyFor(toQString(name)).isEmpty();
-}
-
 int KFontTable::_GetSysFamily(const WCHAR *name, WCHAR *family, void *signature, uint8_t *panose)
 {
     return KFT_GetSysFamily(name, family, signature, panose);
@@ -164,11 +159,6 @@ int KFT_GetSysFamily(const WCHAR *name, WCHAR *family, void *, uint8_t *)
     if (family)
         copyText(family, 256, found);
     return 1;
-}
-
-bool KFT_IsSymbolFont(const WCHAR *name)
-{
-    return TxFonts::isSymbolFont(toQString(name));
 }
 
 int KFT_GetMathFont(WCHAR *name)
@@ -202,20 +192,6 @@ int KFT_GetFace(const WCHAR *name, int style, KFTFace *face)
     return 1;
 }
 
-uint32_t KFT_GetGlyphIndex(const KFTFace &face, uint32_t character)
-{
-    const QString text = QString::fromUcs4(&character, 1);
-    return face.font ? face.font->glyphIndexesForString(text).value(0) : 0;
-}
-
-int KFT_GetGlyphByIndex(const KFTFace &face, uint32_t glyph)
-{
-    if (!face.font)
-        return 0;
-    const QVector<QPointF> advances = face.font->advancesForGlyphIndexes({ glyph }, QRawFont::UseDesignMetrics);
-    return qRound(advances.value(0).x() * face.unitsPerEm / face.font->pixelSize());
-}
-
 void KFT_ReleaseFace(KFTFace *face)
 {
     if (face)
@@ -227,10 +203,6 @@ int _zav_KFT_CreateLibrary(void **library)
     static int token;
     *library = &token;
     return 1;
-}
-
-void _zav_KFT_DestroyLibrary(void *)
-{
 }
 
 int _zav_KFT_GetFace(const WCHAR *name, int style, KFTFace *face)
@@ -247,16 +219,6 @@ int _zav_KFT_Is_CJKFont(const KFTFace &face)
 {
     // A character of each of the three writings.
     return face.font && (face.font->supportsCharacter(0x4E00u) || face.font->supportsCharacter(0x3042u) || face.font->supportsCharacter(0xAC00u));
-}
-
-int _zav_KFT_GetFamilyCount()
-{
-    return TxFonts::families().size();
-}
-
-QString _zav_KFT_GetFamily(int index)
-{
-    return TxFonts::families().value(index);
 }
 
 // -------------------------------------------------------------------------------------------------------- theme fonts

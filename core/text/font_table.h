@@ -88,7 +88,6 @@ public:
     QString renderFamily(int index, int style);
 
     static void _LoadPrivateFont(const WCHAR *name);
-    static bool _IsPrivateFont(const WCHAR *name);
     int _CheckFontFamilySzName(const WCHAR *name) const;
 
 protected:
@@ -117,7 +116,6 @@ QString name(int id);
 
 /// Non-zero when the system has the family; family must hold 256 characters.
 int KFT_GetSysFamily(const WCHAR *name, WCHAR *family, void *signature = nullptr, uint8_t *panose = nullptr);
-bool KFT_IsSymbolFont(const WCHAR *name);
 /// The first installed font for equations; 0 when there is none.
 int KFT_GetMathFont(WCHAR *name);
 
@@ -128,19 +126,14 @@ struct KFTFace {
     std::shared_ptr<class QRawFont> font;
 };
 int KFT_GetFace(const WCHAR *name, int style, KFTFace *face);
-uint32_t KFT_GetGlyphIndex(const KFTFace &face, uint32_t character);
-int KFT_GetGlyphByIndex(const KFTFace &face, uint32_t glyph);
 void KFT_ReleaseFace(KFTFace *face);
 // Qt keeps the installed fonts, so the library is only a token.
 int _zav_KFT_CreateLibrary(void **library);
-void _zav_KFT_DestroyLibrary(void *library);
 inline int KFT_CreateLibrary(void **library) { return _zav_KFT_CreateLibrary(library); }
 /// Non-zero when the face is installed.
 int _zav_KFT_GetFace(const WCHAR *name, int style, KFTFace *face);
 void _zav_KFT_ReleaseFace(KFTFace *face);
 int _zav_KFT_Is_CJKFont(const KFTFace &face);
-int _zav_KFT_GetFamilyCount();
-QString _zav_KFT_GetFamily(int index);
 
 /// Resolves a theme reference to an entry of the table, added when new; -1 when the theme names no font.
 int _TxFontFamilyParse(int id, drawing::IThemeAgent *theme, IKFontTable *table, int language);

@@ -10,7 +10,6 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_layout.h"
-#include "core/text/transaction_helper.h"
 
 #include <gtest/gtest.h>
 
@@ -509,20 +508,4 @@ TEST(TextFonts, sayWhatAllLettersHaveInCommon)
     e.document->tool->Undo(0, 1);
     EXPECT_EQ(S_OK, fonts({ 0, 7 }).GetEffectList(&found));
     EXPECT_FALSE(found == glowing);
-}
-
-TEST(TextFonts, stepsFollowTheirResult)
-{
-    Editor e(QStringLiteral("word"));
-    const int before = e.steps();
-    for (const HRESULT outcome : { E_FAIL, S_OK }) {
-        HRESULT result = S_OK;
-        {
-            KTransactionToolHelper step(static_cast<AbstractTextStream *>(e.frame->textstream()), &result, u"Type");
-            e.frame->textstream()->InsertText(0, 0, u"s", 1, nullptr, 0);
-            result = outcome;
-        }
-        EXPECT_EQ(SUCCEEDED(outcome) ? "sword" : "word", e.text());
-        EXPECT_EQ(before + SUCCEEDED(outcome), e.steps());
-    }
 }

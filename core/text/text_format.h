@@ -342,7 +342,6 @@ HRESULT _TxCreateTextPara(zav::KPropertyBag *bag, const QList<zav::KStyle *> &st
     KTextParaBase **out);
 
 // Indents in twips, also where they are counted in characters.
-int __TxCalcLeftIndent(ITextStream *stream, int value, int level, int pos);
 int __TxCalcFirstIndent(ITextStream *stream, int paraStart, int value);
 int __TxCalcIndentByFont(IKTextFont *font, int value);
 int __TxCalcIndentByPropBag(zav::KPropertyBag *bag, int value);

@@ -197,13 +197,6 @@ HRESULT KTextFormatPainter::GetCurrTextRange(IKTextRange **out)
     return zbase::share(control ? control->getTextRange() : nullptr, out);
 }
 
-HRESULT KTextFormatPainter::PickupTextFormat()
-{
-    zbase::tv_stdptr<IKTextRange> range;
-    const HRESULT hr = GetCurrTextRange(range.put());
-    return SUCCEEDED(hr) ? pickUp(range.get()) : hr;
-}
-
 HRESULT KTextFormatPainter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
     const TextFmtPainterShareInfo *info = shared();

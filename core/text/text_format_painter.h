@@ -18,8 +18,6 @@ public:
     void zimpFinalConstruct() { }
     void zimpFinalRelease() { }
 
-    /// From what is selected in the control's text.
-    HRESULT PickupTextFormat();
     /// The user has marked where the format goes.
     virtual HRESULT OnLButtonUp(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);
     /// Ends the painter in all panes.

@@ -117,24 +117,6 @@ void AbstractTextFrameProperty::setPresetTextGeometry(PresetShapeType code)
     setTxWarpGeometry(nullptr, code);
 }
 
-Scene3D &AbstractTextFrameProperty::mutableTextFrameScene3D()
-{
-    const Scene3D now = textFrameScene3D();
-    TextFrameData *data = editFrameData();
-    data->present |= TextFrameData::Scene;
-    data->scene = now;
-    return data->scene;
-}
-
-Shape3D &AbstractTextFrameProperty::mutableShape3DProperties()
-{
-    const Shape3D now = shape3DProperties();
-    TextFrameData *data = editFrameData();
-    data->present |= TextFrameData::Shape;
-    data->shape = now;
-    return data->shape;
-}
-
 void AbstractTextFrameProperty::setTxWarpGeometry(std::shared_ptr<Geometry2D> geometry, PresetShapeType code)
 {
     TextFrameData *data = editFrameData();

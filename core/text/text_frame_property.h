@@ -137,9 +137,6 @@ public:
     void setTxWarpGeometry(std::shared_ptr<Geometry2D> geometry, PresetShapeType code);
     void resetTxWarpGeometry();
 
-    /// For writing; they start from what holds now.
-    Scene3D &mutableTextFrameScene3D();
-    Shape3D &mutableShape3DProperties();
     /// The 3-D look of the text with what the shape adds.
     virtual Scene3D getTextFrameScene3D() const { return textFrameScene3D(); }
 

@@ -311,11 +311,6 @@ KTextViewHitBase *AbstractTextframeVisual::viewHit() const
     return m_viewHit.get();
 }
 
-int AbstractTextframeVisual::getLineCount()
-{
-    return viewHit() ? viewHit()->GetLineCount() : 0;
-}
-
 void AbstractTextframeVisual::onModelChanged(AbstractModel *model, unsigned hint)
 {
     constexpr unsigned Matters = ChangeHint::Text | ChangeHint::TextLayout | ChangeHint::Theme | ChangeHint::Size
@@ -642,9 +637,4 @@ AbstractLayerControl *TextFrameFactory::createLayerControl(AbstractLayer *, Abst
     return nullptr;
 }
 
-}
-
-void __CalcMargin2RenderMatrix(const drawing::AbstractTextframeVisual *visual, const RECT &, QTransform &out)
-{
-    out = visual->renderMatrix();
 }

@@ -91,7 +91,6 @@ public:
     virtual HRESULT getTxtRangeRect(const TxBeanGCPRange *range, bool bound, RECT *out, int flags, bool reserved);
     virtual HRESULT getBoundRect(const TxBeanGCPRange *range, bool bound, RECT &out, int flags);
     virtual QRectF getEffectBoundRect(const TxBeanGCPRange *range, bool bound, int flags);
-    int getLineCount();
 
     // --- Fitting
     /// 0 after a change, 2 while a size is dragged.
@@ -160,6 +159,3 @@ public:
 };
 
 }
-
-/// From layout coordinates, with margins in twips, to those of the visual.
-void __CalcMargin2RenderMatrix(const drawing::AbstractTextframeVisual *visual, const RECT &margins, QTransform &out);

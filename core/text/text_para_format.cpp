@@ -316,11 +316,6 @@ static int countToTwips(ITextStream *stream, int value, int pos)
     return qRound(value * size / 100.0);
 }
 
-int __TxCalcLeftIndent(ITextStream *stream, int value, int, int pos)
-{
-    return countToTwips(stream, value, pos);
-}
-
 int __TxCalcFirstIndent(ITextStream *stream, int paraStart, int value)
 {
     return countToTwips(stream, value, paraStart);

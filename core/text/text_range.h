@@ -158,16 +158,9 @@ inline int _SetInsertionProp(int pos, ITextStream *stream, IKTextRange *range, I
 
 /// 1 when the characters differ, else 0 and their common value. The second form leaves out what runs set themselves.
 int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out);
-int _TxGetCommonStyleFontProp(IKTextRange *range, uint32_t id, ZVALUE *out);
 /// Reads a value out of each run's font; 1 when they differ.
 using TxFontGetter = HRESULT (*)(IKTextFont *, QVariant &);
 using TxFontSetter = HRESULT (*)(IKTextFont *, const QVariant &);
-int _TextGetCommonProperty(IKTextRange *range, TxFontGetter getter, QVariant *out);
-/// Over several ranges. The value is invalid when they differ.
-HRESULT _ZavTextRngGetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontGetter getter, QVariant &value);
-HRESULT _ZavTextRngSetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontSetter setter, const QVariant &value);
 
 using TxFrameGetter = HRESULT (*)(drawing::AbstractTextFrameProperty *, QVariant &);
 using TxFrameSetter = HRESULT (*)(drawing::AbstractTextFrameProperty *, const QVariant &);
-HRESULT _ZavTextFrmGetCommonProperty(const QVector<IKTextFrame *> &frames, TxFrameGetter getter, QVariant &value);
-HRESULT _ZavTextFrmSetCommonProperty(const QVector<IKTextFrame *> &frames, TxFrameSetter setter, const QVariant &value);

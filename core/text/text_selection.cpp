@@ -120,19 +120,9 @@ void TextSelection::setTempFont(IKTextFont *font)
     m_tempFont = dynamic_cast<KTextFontBase *>(font);
 }
 
-KTextFontBase *TextSelection::getTempFont() const
-{
-    return m_tempFont.get();
-}
-
 void TextSelection::releaseTempFont()
 {
     m_tempFont.reset();
-}
-
-void TextSelection::releaseSubSelection()
-{
-    clearMoteRange();
 }
 
 HRESULT TextSelection::GetTextFont(IKTextFont **out, int flag)

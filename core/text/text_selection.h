@@ -58,9 +58,7 @@ public:
 
     /// The format for characters to be typed at the caret. Takes a reference.
     void setTempFont(IKTextFont *font);
-    KTextFontBase *getTempFont() const;
     void releaseTempFont();
-    void releaseSubSelection();
 
     void pushTabRange(const TxTabRange<KTextParaBase> &range) { m_tabRanges.append(range); }
     const QVector<TxTabRange<KTextParaBase>> &tabRanges() const { return m_tabRanges; }

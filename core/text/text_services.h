@@ -27,16 +27,6 @@ inline HRESULT _ParseFontIdBySelection(int id, const drawing::ThemeFontScheme *s
 {
     return _ParseFontId(id, scheme, name);
 }
-/// A theme reference becomes an entry of the table, in place; negative when the theme names no font.
-HRESULT _TxParseThemeFontIndex(
-    int *index, const drawing::ThemeFontScheme *scheme, IKFontTable *table, int language, int altLanguage, int reserved);
-/// Of a run with both of its languages.
-int __TxFontFamilyParseForShell(
-    int id, drawing::IThemeAgent *theme, IKFontTable *table, int language, int altLanguage);
-/// The script for which a theme names a font of its own, such as "Hans"; isLatin tells that there is none.
-QString _TxMatchLanguageScript(int language, bool &isLatin);
-/// A theme reference for the script of a character.
-int _TxMatchFont(WCHAR character, int reserved);
 /// Language of the keyboard for text of that script class.
 HRESULT _TxGetCurrentInputLangID(int *language, int scriptClass, int reserved);
 
@@ -45,12 +35,6 @@ HRESULT _TxGetCurrentInputLangID(int *language, int scriptClass, int reserved);
 /// A fresh font becomes a working copy of the format (null: an empty one), with all that it looks things up in.
 void txPrepareFont(KTextFontBase *font, zav::KPropertyBag *format, const QList<zav::KStyle *> &styles, IKFontTable *table,
     drawing::IThemeAgent *theme, uint32_t language);
-
-/// Fits the stream's frame again.
-void __TxAutoFit(ITextStream *stream);
-/// The first text of a range of shapes, all of it.
-HRESULT __TxGetTextRange(IKShapeRange *range, IKTextRange **out);
-int __TxCalcLeftIndentByDefStyle(IKTextStyles *styles, int value, int level);
 
 /// Gives a paragraph the other direction. Its text stays at its own beginning.
 HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft);
@@ -65,11 +49,6 @@ public:
 private:
     std::atomic<int> m_last { 0 };
 };
-/// The caller owns it.
-TxIdAllocOperator *TxCreateIdAllocOperator();
-
-/// Holds a font table for those who only hand it back.
-HRESULT _TxCreateTextResource(IKFontTable *table, IUnknown **out);
 
 /// Shapes single texts.
 struct ITxUniscribe : IUnknown {
@@ -79,9 +58,6 @@ struct ITxUniscribe : IUnknown {
     virtual QString Compose(const QString &text) = 0;
 };
 Z_NAMED_IID(ITxUniscribe)
-HRESULT _TxCreateUniscribe(ITxUniscribe **out);
-/// Kept by font tables for old callers; it has no duties here.
-HRESULT _zav_CreateApproximateFontCalculator(IUnknown **out);
 
 /// Named sets of text formats that a canvas keeps.
 class KTextStyleSet {
@@ -111,7 +87,3 @@ private:
 };
 
 // --- At the end of the program, or when memory is short
-
-void _TxTermSegmentation();
-/// May run on a worker thread.
-void _TxClearAllResidualCache(bool reserved);

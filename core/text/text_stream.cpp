@@ -31,7 +31,7 @@ public:
             return;
         }
         m_stream->tellChanged();
-        m_stream->flushParagraphEvents(false);
+        m_stream->flushParagraphEvents();
     }
     Change(const Change &) = delete;
     Change &operator=(const Change &) = delete;
@@ -49,7 +49,6 @@ KTextStreamBase::KTextStreamBase(const KTextStreamBase &other)
     : zav::KDTDAtom(other)
     , DlAtomDataImpl<IKAtomData>()
     , AbstractTextStream()
-    , KTextParaNotify()
     , m_data(other.m_data)
 {
     for (TxPara &para : m_data.paras)
@@ -102,7 +101,7 @@ HRESULT KTextStreamBase::_Init()
 KTextStreamBase::Services &KTextStreamBase::services()
 {
     if (!m_services)
-        m_services = std::make_unique<Services>(this);
+        m_services = std::make_unique<Services>();
     return *m_services;
 }
 
@@ -180,19 +179,8 @@ HRESULT KTextStreamBase::replace(int pos, int removed, QStringView text, const K
 
 HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, const KPropertyBagRef &chp)
 {
-
     Change change(this);
-    const bool record = !m_ioMode && m_services && m_services->paraTable.notify();
-    TxParaChanges paras;
-    m_data.replace(pos, removed, text, chp, record ? &paras : nullptr);
-    if (record) {
-        for (const auto &unit : paras.removed)
-            m_services->paraTable.notify()->OnParaUnit(unit.get());
-        if (canRecordParagraphEvents()) {
-            for (const int added : paras.added)
-                recordParagraphPair(GetParaUnit(added), GetParaUnit(paras.related));
-        }
-    }
+    m_data.replace(pos, removed, text, chp);
     onReplaced(pos, removed, int(text.size()), m_data.text.size() + removed - int(text.size()));
     return S_OK;
 }
@@ -420,16 +408,6 @@ HRESULT KTextStreamBase::OnAfterDataChange(int, int, int, int, void *)
     return S_OK;
 }
 
-int KTextStreamBase::OnBoldChanged(int, int, int)
-{
-    return 1;
-}
-
-int KTextStreamBase::OnItalicChanged(int, int, int)
-{
-    return 1;
-}
-
 HRESULT KTextStreamBase::StartIO(int mode)
 {
     m_ioMode = mode;
@@ -624,35 +602,6 @@ KTextRangeRegister *KTextStreamBase::GetTextRangeRegister()
     return &services().ranges;
 }
 
-KChpTable *KTextStreamBase::GetChpTable()
-{
-    return &services().chpTable;
-}
-
-KParaTable *KTextStreamBase::GetPapTable()
-{
-    return &services().paraTable;
-}
-
-KTextRule *KTextStreamBase::GetTextRule()
-{
-    return &services().rule;
-}
-
-HRESULT KTextStreamBase::OnParaUnit(ITextParagraph *unit)
-{
-    if (canRecordParagraphEvents())
-        recordParagraphUnit(unit);
-    return S_OK;
-}
-
-HRESULT KTextStreamBase::OnParaPair(ITextParagraph *added, ITextParagraph *related)
-{
-    if (canRecordParagraphEvents())
-        recordParagraphPair(added, related);
-    return S_OK;
-}
-
 // ---------------------------------------------------------------------------------------------- hooks of the program
 
 HRESULT KTextStreamBase::_CheckTextHeader(TextStyleType &type)
@@ -678,8 +627,6 @@ HRESULT KTextStreamBase::initContent(int type, bool keep)
     return S_OK;
 }
 
-void KTextStreamBase::flushParagraphEvents(bool) { }
-
 HRESULT KTextStreamBase::_OnDataInserted(int pos, int n, int flag)
 {
     return AbstractTextStream::_OnDataInserted(pos, n, flag);
@@ -688,21 +635,4 @@ HRESULT KTextStreamBase::_OnDataInserted(int pos, int n, int flag)
 HRESULT KTextStreamBase::_OnDataDeleted(int pos, int n, int flag)
 {
     return AbstractTextStream::_OnDataDeleted(pos, n, flag);
-}
-
-// ---------------------------------------------------------------------------------------------------------- tables
-
-HRESULT KChpTable::InsertText(int pos, int n, zav::KPropertyBag *bag, const TxBeanGCPRange &, int, int)
-{
-    return m_stream->SetTextProp({ pos, n }, bag, TxReplace, 0, 0, nullptr);
-}
-
-HRESULT KParaTable::AddParaProp(int pos, int n, zav::KPropertyBag *bag, int)
-{
-    return m_stream->SetParaProp({ pos, n }, bag, TxReplace, 0, 0);
-}
-
-void KParaTable::RegisterNotify(KTextParaNotify *notify, void *)
-{
-    m_notify = notify;
 }

@@ -8,22 +8,9 @@
 #include <memory>
 #include <vector>
 
-class KChpTable;
-class KParaTable;
-class KTextRule;
-
-/// Hears of paragraphs that come and go.
-class KTextParaNotify {
-public:
-    virtual ~KTextParaNotify() = default;
-    virtual HRESULT OnParaUnit(ITextParagraph *unit) = 0;
-    virtual HRESULT OnParaPair(ITextParagraph *added, ITextParagraph *related) = 0;
-};
-
 class KTextStreamBase : public zav::KDTDAtom,
                         public DlAtomDataImpl<IKAtomData>,
-                        public AbstractTextStream,
-                        public KTextParaNotify {
+                        public AbstractTextStream {
 public:
     KTextStreamBase();
     KTextStreamBase(const KTextStreamBase &other);
@@ -102,8 +89,6 @@ public:
 
     /// Text, formats, fields and lists; font ids are translated between the font tables.
     HRESULT CopyDataTo(KTextStreamBase *target);
-    HRESULT _CopyDataFromAtom(KTextStreamBase *target);
-    HRESULT _CopyDataFromMember(KTextStreamBase *target);
 
     // --- Lists. Entries are values; the paragraph names its entry by Pap::ListId.
     int GetAutonumCount() const { return m_data.lists.size(); }
@@ -112,40 +97,21 @@ public:
     virtual HRESULT SetAutonum(int pos, int style, int start, int listMode, int notAll, int *newNumber, int *second);
     HRESULT SetAutonum(int pos, int style, int start, int listMode, int *newNumber, int *second);
     HRESULT SetAutonumStart(int pos, int number, int start, int *newNumber);
-    HRESULT SetAutonumStyle(int pos, int number, int style, int *newNumber);
     HRESULT SetImagenum(int pos, int number, int picture, int *newNumber);
-    /// Drops the paragraph's number.
-    HRESULT Autonum2Bullet(int pos);
-    HRESULT MergeAutonumByAutonum(int pos, int reserved);
-    HRESULT ChangeAutonum(int pos, int level, int lowered, int style, int start, int *number, int *flag);
-    HRESULT LocateAutonumByBullet(int pos, int level);
-    HRESULT MergeAutonumByBullet(int pos, int level);
-    HRESULT AdjustSpan(int span, int oldLevel, int newLevel, IKTextFont *font);
-    HRESULT _TxSetAutonumFollowStyle(IKTextPara *para);
-    HRESULT NotifyParaChange(int kind, int pos);
     virtual HRESULT SetImageHandle(int level, int picture, int *index);
-    HRESULT ChangeAutonumProp(int pos, int level, uint32_t id, ZVALUE value, int flag);
     /// Index of an equal entry, added when new. Readers of files use it with Pap::ListId.
     int ensureListEntry(const TxListEntry &entry);
 
     // --- Changes made outside these operations stand between both. kind 2 = list styles.
     HRESULT OnBeforeDataChange(int start, int n, int kind);
     HRESULT OnAfterDataChange(int start, int n, int kind, int reserved, void *reserved2);
-    int OnBoldChanged(int start, int n, int value);
-    int OnItalicChanged(int start, int n, int value);
 
     const TxData &data() const { return m_data; }
     void setTextHeader(int type);
     /// Reading a file: takes over whole contents at once, made with TxData's operations.
     void setData(TxData data);
 
-    KChpTable *GetChpTable();
-    KParaTable *GetPapTable();
-    KTextRule *GetTextRule();
     const QString &GetTextBuffer() const { return m_data.text; }
-
-    HRESULT OnParaUnit(ITextParagraph *unit) override;
-    HRESULT OnParaPair(ITextParagraph *added, ITextParagraph *related) override;
 
 protected:
     // Hooks of the program.
@@ -159,10 +125,7 @@ protected:
     virtual HRESULT initContent(int type, bool keep);
     /// Before and after each change of text or formats; changes within changes count as one.
     virtual void beginParagraphEvents() { }
-    virtual void flushParagraphEvents(bool unitsOnly);
-    virtual bool canRecordParagraphEvents() const { return false; }
-    virtual void recordParagraphPair(ITextParagraph *, ITextParagraph *) { }
-    virtual void recordParagraphUnit(ITextParagraph *) { }
+    virtual void flushParagraphEvents() { }
     virtual KAutoNum *_GetAutonum(int number, int flag);
     virtual zav::KStyleSheet *_GetSelfTextStyleSheet();
 
@@ -191,47 +154,4 @@ private:
     std::unique_ptr<Services> m_services; ///< what few texts need
     int m_ioMode = 0;
     int m_changeDepth = 0;
-};
-
-/// The run table of a stream, as programs fill it.
-class KChpTable {
-public:
-    explicit KChpTable(KTextStreamBase *stream)
-        : m_stream(stream)
-    {
-    }
-    HRESULT InsertText(int pos, int n, zav::KPropertyBag *bag, const TxBeanGCPRange &range, int flags, int reserved);
-
-private:
-    KTextStreamBase *m_stream;
-};
-
-class KParaTable {
-public:
-    explicit KParaTable(KTextStreamBase *stream)
-        : m_stream(stream)
-    {
-    }
-    HRESULT AddParaProp(int pos, int n, zav::KPropertyBag *bag, int flags);
-    void RegisterNotify(KTextParaNotify *notify, void *owner);
-    KTextParaNotify *notify() const { return m_notify; }
-
-private:
-    KTextStreamBase *m_stream;
-    KTextParaNotify *m_notify = nullptr;
-};
-
-/// Indents and lists that a text gives to its levels itself.
-class KTextRule {
-public:
-    explicit KTextRule(KTextStreamBase *stream)
-        : m_stream(stream)
-    {
-    }
-    /// Left indent in twips.
-    HRESULT SetIndent(int level, int left);
-    HRESULT SetAutonum(int level, KAutoNum *list);
-
-private:
-    KTextStreamBase *m_stream;
 };

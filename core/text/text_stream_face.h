@@ -187,7 +187,6 @@ public:
     using ITextStream::GetTextFontByIndex;
     using ITextStream::GetTextParaByIndex;
     HRESULT GetFontByIndex(int span, KTextFontBase **out, TxBeanGCPRange *range);
-    HRESULT GetParaByIndex(int para, KTextParaBase **out, TxBeanGCPRange *range);
 
     /// Styles behind a run of the paragraph, behind a paragraph, nearest first.
     virtual HRESULT GetChpxStyleList(KTextParaBase *para, QList<zav::KStyle *> &out);

@@ -199,16 +199,6 @@ HRESULT KTextStreamBase::CopyDataTo(KTextStreamBase *target)
     return S_OK;
 }
 
-HRESULT KTextStreamBase::_CopyDataFromAtom(KTextStreamBase *target)
-{
-    return CopyDataTo(target);
-}
-
-HRESULT KTextStreamBase::_CopyDataFromMember(KTextStreamBase *)
-{
-    return S_OK;
-}
-
 HRESULT KTextStreamBase::Clone(IUnknown *, ITextStream **out)
 {
     if (!out)
@@ -221,20 +211,4 @@ HRESULT KTextStreamBase::Clone(IUnknown *, ITextStream **out)
     CopyDataTo(copy);
     *out = copy;
     return S_OK;
-}
-
-HRESULT KTextRule::SetIndent(int level, int left)
-{
-    if (!m_stream->GetTextBoxStyles())
-        m_stream->CreateTextBoxStyles(_zav_GetDataLayer(m_stream), 0);
-    return m_stream->GetTextBoxStyles()->SetIndent(TextTypeOther, level, left, 0);
-}
-
-HRESULT KTextRule::SetAutonum(int level, KAutoNum *list)
-{
-    if (!list)
-        return E_INVALIDARG;
-    if (!m_stream->GetTextBoxStyles())
-        m_stream->CreateTextBoxStyles(_zav_GetDataLayer(m_stream), 0);
-    return m_stream->GetTextBoxStyles()->SetAutoNum(TextTypeOther, level, list->style(), list->start());
 }

@@ -112,71 +112,9 @@ HRESULT KTextStreamBase::SetAutonumStart(int, int number, int start, int *newNum
     return changedEntry(this, number, newNumber, [start](TxListEntry &entry) { entry.start = start; });
 }
 
-HRESULT KTextStreamBase::SetAutonumStyle(int, int number, int style, int *newNumber)
-{
-    return changedEntry(this, number, newNumber, [style](TxListEntry &entry) { entry.style = style; });
-}
-
 HRESULT KTextStreamBase::SetImagenum(int, int number, int picture, int *newNumber)
 {
     return changedEntry(this, number, newNumber, [picture](TxListEntry &entry) { entry.picture = picture; });
-}
-
-HRESULT KTextStreamBase::Autonum2Bullet(int pos)
-{
-    KPropertyBagRef change(getDefaultParaPropTable());
-    change.set(Pap::ListId, -1);
-    return SetParaProp({ pos, 0 }, change.get(), TxRemoveIds, 0, 0);
-}
-
-HRESULT KTextStreamBase::MergeAutonumByAutonum(int pos, int)
-{
-    const int para = m_data.paraAt(pos);
-    if (para < 0)
-        return IndexPastEnd;
-    const ZVALUE level = m_data.paras.at(para).pap.value(Pap::Level);
-    for (int i = para - 1; i >= 0; --i) {
-        const KPropertyBagRef &pap = m_data.paras.at(i).pap;
-        if (pap.value(Pap::Level) != level)
-            continue;
-        const int number = int(pap.value(Pap::ListId));
-        if (number < 0 || number >= m_data.lists.size())
-            break;
-        setListEntry(pos, m_data.lists.at(number), TxNumberList);
-        return S_OK;
-    }
-    return S_FALSE;
-}
-
-// Steps of a level change. Styles and lists are looked up by level, so nothing is left to do.
-HRESULT KTextStreamBase::ChangeAutonum(int, int, int, int, int, int *, int *)
-{
-    return S_OK;
-}
-HRESULT KTextStreamBase::LocateAutonumByBullet(int, int)
-{
-    return S_OK;
-}
-HRESULT KTextStreamBase::MergeAutonumByBullet(int, int)
-{
-    return S_OK;
-}
-HRESULT KTextStreamBase::AdjustSpan(int, int, int, IKTextFont *)
-{
-    return S_OK;
-}
-
-HRESULT KTextStreamBase::_TxSetAutonumFollowStyle(IKTextPara *para)
-{
-    auto *base = dynamic_cast<KTextParaBase *>(para);
-    return base ? base->ClearProp(Pap::ListId) : E_INVALIDARG;
-}
-
-HRESULT KTextStreamBase::NotifyParaChange(int, int)
-{
-    tellChanging();
-    tellChanged();
-    return S_OK;
 }
 
 HRESULT KTextStreamBase::SetImageHandle(int, int picture, int *index)
@@ -196,13 +134,6 @@ HRESULT KTextStreamBase::GetImageHandle(int number, int flag, IKBlipAtom **out, 
         *index = entry->picture;
     IKPicBulletMgr *pictures = GetPicBulletMgr();
     return !out ? S_OK : pictures ? pictures->GetBlip(entry->picture, out) : S_FALSE;
-}
-
-HRESULT KTextStreamBase::ChangeAutonumProp(int pos, int, uint32_t id, ZVALUE value, int)
-{
-    KPropertyBagRef change(getDefaultParaPropTable());
-    change.set(id, value);
-    return SetParaProp({ pos, 0 }, change.get(), TxMerge, 0, 0);
 }
 
 HRESULT KTextStreamBase::ClearAutoMap()

@@ -4,16 +4,7 @@
 #include "core/text/text_stream.h"
 
 struct KTextStreamBase::Services {
-    explicit Services(KTextStreamBase *stream)
-        : chpTable(stream)
-        , paraTable(stream)
-        , rule(stream)
-    {
-    }
     KTextRangeRegister ranges;
-    KChpTable chpTable;
-    KParaTable paraTable;
-    KTextRule rule;
     QVector<int> numbers; ///< shown before each paragraph, 0 = none
     uint32_t numbersRevision = 0;
     QMap<int, zbase::tv_stdptr<KAutoNum>> entries; ///< handed out without a reference

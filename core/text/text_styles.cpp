@@ -127,14 +127,6 @@ KStyle *KStyleSheet::ensureLevel(int level, bool isPara)
 using zav::KStyle;
 using zav::KStyleSheet;
 
-QVector<uint32_t> _GetTSIdArrary(int, int isPara)
-{
-    QVector<uint32_t> ids;
-    for (int level = 0; level <= TxMaxLevel; ++level)
-        ids.append(_GetTSIdByLevel(level, isPara));
-    return ids;
-}
-
 HRESULT __TxGetStyleList(int level, int isPara, const QList<KStyleSheet *> &sheets, QList<KStyle *> &out)
 {
     for (KStyleSheet *sheet : sheets) {
@@ -429,13 +421,4 @@ zbase::tv_stdptr<IKTextStyles> _TxCloneTextStyles(IKTextStyles *styles, IKDataLa
     const auto copy = zbase::adoptPtr<IKTextStyles>(zbase::KComObject<KTextInShapeStyles>::create(source));
     source->Release();
     return copy;
-}
-
-HRESULT _TxCreateShapeTextStyleSheet(IKDataLayer *layer, KStyleSheet **out)
-{
-    if (!out)
-        return E_INVALIDARG;
-    auto sheet = KStyleSheet::create(layer);
-    *out = sheet.detach();
-    return *out ? S_OK : E_OUTOFMEMORY;
 }

@@ -124,8 +124,6 @@ constexpr uint32_t _GetTSIdByLevel(int level, int isPara)
 {
     return (static_cast<uint32_t>(level) & 0xFFFF) | (isPara ? 0x40000000u : 0u);
 }
-/// The nine ids of a text type, first level first.
-QVector<uint32_t> _GetTSIdArrary(int type, int isPara);
 
 /// Style sheets of several text types, with their lists: a master's text styles, or those of one text.
 struct IKTextStyles : IUnknown {
@@ -227,7 +225,6 @@ HRESULT _TxCreateStyleSource(IKDataLayer *layer, IUnknown **out, int mode);
 HRESULT _TxCreateTextStyles(IKDataLayer *layer, IUnknown *source, IKTextStyles **out);
 /// A text's own list styles once more, for another text; null when there are none.
 zbase::tv_stdptr<IKTextStyles> _TxCloneTextStyles(IKTextStyles *styles, IKDataLayer *layer);
-HRESULT _TxCreateShapeTextStyleSheet(IKDataLayer *layer, zav::KStyleSheet **out);
 
 /// The level's styles out of the sheets, in order.
 HRESULT __TxGetStyleList(int level, int isPara, const QList<zav::KStyleSheet *> &sheets, QList<zav::KStyle *> &out);

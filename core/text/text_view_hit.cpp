@@ -159,20 +159,6 @@ HRESULT KTextViewHitBase::DrawShadowText(zpt::PainterExt *painter, DrawContent *
     return Draw(painter, content, nullptr, 0);
 }
 
-HRESULT KTextViewHitBase::__GetLineDraw(zpt::PainterExt *, DrawContent *content)
-{
-    const HRESULT hr = _ReRender();
-    if (SUCCEEDED(hr) && content) {
-        content->lineRects.clear();
-        for (int i = 0; i < int(m_cache->lines().size()); ++i) {
-            const TxParagraph::Line &box = m_cache->lineBox(i);
-            const ZavRenderCache::Line &line = m_cache->lines()[size_t(i)];
-            content->lineRects.append(QRectF(line.x + box.x, line.top, box.width, box.height).toRect());
-        }
-    }
-    return hr;
-}
-
 HRESULT KTextViewHitBase::DrawInverteRange(zpt::PainterExt *painter, DrawContent *, const TxBeanGCPRange &range)
 {
     const HRESULT hr = _ReRender();
@@ -254,11 +240,6 @@ int KTextViewHitBase::LocateLineIndex(int pos)
 int KTextViewHitBase::LocateLineFirstGcp(int line)
 {
     return SUCCEEDED(_ReRender()) && line >= 0 && line < int(m_cache->lines().size()) ? m_cache->lineStart(line) : -1;
-}
-
-int KTextViewHitBase::GetTextCharEndPos(int pos)
-{
-    return SUCCEEDED(_ReRender()) ? m_cache->clusterEnd(pos) : pos + 1;
 }
 
 int KTextViewHitBase::HitTestTextAction(int x, int y, ZavHitTest &out)

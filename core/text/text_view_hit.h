@@ -129,13 +129,10 @@ public:
 
     /// Brings the layout up to date.
     HRESULT _ReRender();
-    HRESULT __GetLineDraw(zpt::PainterExt *painter, DrawContent *content);
     HRESULT DrawInverteRange(zpt::PainterExt *painter, DrawContent *content, const TxBeanGCPRange &range);
     /// Line that shows the position; a position at a line's end belongs to the next one.
     int LocateLineIndex(int pos);
     int LocateLineFirstGcp(int line);
-    /// End of the cluster at the position.
-    int GetTextCharEndPos(int pos);
     /// Null until the text was laid out, and after a change until it is laid out again.
     ZavRenderCache *GetRenderCache() const { return m_isCurrent ? m_cache.get() : nullptr; }
     /// The same, laid out when needed; null without a text.

@@ -211,7 +211,7 @@ void TxData::replaceSpans(int pos, int removed, int added, const KPropertyBagRef
         m_spanPlace.set(0, 0);
 }
 
-void TxData::replaceParas(int pos, int removed, QStringView added, TxParaChanges *changes)
+void TxData::replaceParas(int pos, int removed, QStringView added)
 {
     const int marks = int(std::count(added.begin(), added.end(), QChar(TxParagraphMark)));
     int start;
@@ -231,12 +231,6 @@ void TxData::replaceParas(int pos, int removed, QStringView added, TxParaChanges
     // A paragraph of which nothing is left gives way to the one behind; else the first one takes the rest in.
     const bool firstIsGone = head == 0 && removed >= paras.at(first).length && tail > 0 && added.isEmpty();
     const TxPara kept = paras.at(firstIsGone ? last : first);
-    if (changes) {
-        for (int i = first; i <= last; ++i) {
-            if (i != (firstIsGone ? last : first) && paras.at(i).unit)
-                changes->removed.append(paras.at(i).unit);
-        }
-    }
 
     QVector<TxPara> now;
     now.reserve(marks + 1);
@@ -256,15 +250,6 @@ void TxData::replaceParas(int pos, int removed, QStringView added, TxParaChanges
         const bool movesDown = head == 0 && now.size() > 1 && !added.isEmpty() && added.at(0) == QChar(TxParagraphMark);
         const int keeper = movesDown ? now.size() - 1 : 0;
         now[keeper].unit = kept.unit;
-        if (changes && now.size() > 1) {
-            changes->related = first + keeper;
-            for (int i = 0; i < now.size(); ++i) {
-                if (i != keeper)
-                    changes->added.append(first + i);
-            }
-        }
-    } else if (changes && kept.unit) {
-        changes->removed.append(kept.unit);
     }
 
     const int common = qMin(now.size(), last - first + 1);
@@ -282,7 +267,7 @@ void TxData::replaceParas(int pos, int removed, QStringView added, TxParaChanges
         m_paraPlace.set(0, 0);
 }
 
-void TxData::replace(int pos, int removed, QStringView added, const KPropertyBagRef &chp, TxParaChanges *changes)
+void TxData::replace(int pos, int removed, QStringView added, const KPropertyBagRef &chp)
 {
     if (!removed && added.isEmpty())
         return;
@@ -298,7 +283,7 @@ void TxData::replace(int pos, int removed, QStringView added, const KPropertyBag
         replaceSpans(pos, removed, n, format);
     // A mark in place of a mark: the paragraph behind it stays as it is.
     const int sameMark = removed && n && added.at(n - 1) == QChar(TxParagraphMark) && text.at(pos + removed - 1) == QChar(TxParagraphMark);
-    replaceParas(pos, removed - sameMark, added.left(n - sameMark), changes);
+    replaceParas(pos, removed - sameMark, added.left(n - sameMark));
 
     if (!fields.isEmpty()) {
         const int first = fieldAt(pos), behind = removed ? fieldAt(pos + removed) : first;

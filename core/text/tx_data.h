@@ -51,13 +51,6 @@ struct TxField {
 };
 Q_DECLARE_TYPEINFO(TxField, Q_MOVABLE_TYPE);
 
-/// Paragraphs that an edit made or removed.
-struct TxParaChanges {
-    QVector<zbase::tv_stdptr<TxParaUnit>> removed; ///< only those that somebody knows
-    QVector<int> added; ///< indexes after the edit
-    int related = -1; ///< the paragraph that the new ones were split from
-};
-
 struct TxData {
     QString text; ///< ends with a paragraph mark once init() has run
     QVector<TxSpan> spans; ///< cover the text; equal neighbours in a paragraph are one, none reaches over a mark
@@ -72,8 +65,7 @@ struct TxData {
 
     /// The only place where text changes. The last mark must stay: removed ends before it, or the new text ends with one.
     /// New paragraphs take the properties of the one that they split; a joined one keeps those of its first part.
-    void replace(int pos, int removed, QStringView added, const zav::KPropertyBagRef &chp,
-        TxParaChanges *changes = nullptr);
+    void replace(int pos, int removed, QStringView added, const zav::KPropertyBagRef &chp);
     void addField(int pos, KPlaceholderFilter *filter);
 
     /// Whole characters and whole paragraphs touched by the range.
@@ -135,7 +127,7 @@ private:
     /// Typing: a run takes the new characters in.
     bool growSpan(int pos, QStringView added, const zav::KPropertyBagRef &chp);
     void replaceSpans(int pos, int removed, int added, const zav::KPropertyBagRef &chp);
-    void replaceParas(int pos, int removed, QStringView added, TxParaChanges *changes);
+    void replaceParas(int pos, int removed, QStringView added);
 
     Place m_spanPlace;
     Place m_paraPlace;

@@ -190,8 +190,7 @@ TEST(TxData, paragraphsKeepTheirIdentity)
         for (TxPara &para : data.paras)
             para.unit = zbase::adoptPtr(new TxParaUnit(nullptr));
         const QVector<TxPara> before = data.paras;
-        TxParaChanges changes;
-        data.replace(c.pos, c.removed, QString::fromLatin1(c.added), {}, &changes);
+        data.replace(c.pos, c.removed, QString::fromLatin1(c.added), {});
         ASSERT_TRUE(data.check());
 
         QString after;
@@ -202,7 +201,5 @@ TEST(TxData, paragraphsKeepTheirIdentity)
             after += was < 0 ? QStringLiteral("-") : QString::number(was);
         }
         EXPECT_EQ(QString::fromLatin1(c.after), after) << c.text << c.pos;
-        EXPECT_EQ(before.size() - after.count(QRegExp("[0-9]")), changes.removed.size());
-        EXPECT_EQ(after.count('-'), changes.added.size());
     }
 }

@@ -180,7 +180,7 @@ void DeckWriter::nameParts()
     pages.insert(pages.end(), m_slides.begin(), m_slides.end());
     bool isAnyNotes = false;
     for (ISlide *slide : m_slides) {
-        if (hasNotes(slide)) {
+        if (isWorthKeeping(slide->getNotesPage())) {
             pages.push_back(slide->getNotesPage());
             isAnyNotes = true;
         }
@@ -234,22 +234,6 @@ void DeckWriter::nameParts()
         }
         m_names.insert(pages[i], places[i]);
     }
-}
-
-/// Every slide has a page for notes; files have only those that hold something.
-bool DeckWriter::hasNotes(ISlide *slide) const
-{
-    INotesPage *notes = slide->getNotesPage();
-    VynShapeTree *tree = notes ? notes->getShapeTree() : nullptr;
-    if (!tree)
-        return false;
-    if (notes->getSlideLayer()->origin() || notes->getBackground(0))
-        return true;
-    for (int i = 0; i < tree->childCount(); ++i) {
-        if (!tree->childAt(i)->isPlaceholder() || hasContent(tree->childAt(i)))
-            return true;
-    }
-    return false;
 }
 
 void DeckWriter::writePresentation(const char *mainType)

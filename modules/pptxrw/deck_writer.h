@@ -56,7 +56,6 @@ private:
 
     void nameParts();
     void name(ISlideBase *page, uint32_t firstId = 0);
-    bool hasNotes(ISlide *slide) const;
 
     /// The part that leads to all others. It gets its relationships at the end.
     struct MainPart {

@@ -172,8 +172,6 @@ public:
     /// Presentations that somebody reads without showing them.
     static void adjustFreeDocumentCount(bool opened) { s_freeDocuments += opened ? 1 : -1; }
     static bool hasWindowlessPresentations() { return s_freeDocuments; }
-    /// Opens the file, or saves the presentation in front under that name. S_FALSE when none is in front.
-    HRESULT openOrSaveByName(bool open, const QString &path);
 
     // ---- For add-ons and other programs that hold this one ----
     /// Windows show the state before until the last one that began has ended.
@@ -187,8 +185,6 @@ public:
     int releasePreviewServerRef();
     /// "14.0", or "12.0" when the suite's setting or the installation says so; read once.
     static QString getCompatibleVersion();
-    /// By which other programs start this one; with the main version that it is compatible with.
-    QString getProgId();
     static constexpr uint32_t getIdentityTag() { return 0x4B56594E; }
     // Pictures that can be made again are dropped, and painted anew when somebody looks.
     void onDeviceLost();

@@ -32,16 +32,6 @@ using zbase::tv_stdptr;
 
 int KVApplication::s_freeDocuments = 0;
 
-HRESULT KVApplication::openOrSaveByName(bool open, const QString &path)
-{
-    if (open)
-        return m_presentations->openFile(path, VynOpenArgs(), nullptr);
-    KVPresentation *presentation = activePresentation();
-    constexpr int ByItsName = 11;
-    constexpr auto AsSet = oldapi::ZavTriState(-2);
-    return presentation ? presentation->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), ByItsName, AsSet) : S_FALSE;
-}
-
 // ---- Holding back what people see ----
 
 static void setWidgetsUpdate(KVMainWindows *windows, bool on)
@@ -114,11 +104,6 @@ QString KVApplication::getCompatibleVersion()
         return type == Version14 || (type == AsInstalled && _zav_QueryFeatureState(Compatibility) == 3);
     }();
     return isVersion14 ? QStringLiteral("14.0") : QStringLiteral("12.0");
-}
-
-QString KVApplication::getProgId()
-{
-    return QStringLiteral("PowerPoint.Application.") + getCompatibleVersion().section(QLatin1Char('.'), 0, 0);
 }
 
 HRESULT KVApplication::getContextMenuName(uint32_t index, BSTR *out)

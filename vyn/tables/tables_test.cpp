@@ -160,6 +160,38 @@ TEST_F(Tables, mergedCellsKeepTheirLinesWhileAPartOfThemStays)
     }
 }
 
+TEST_F(Tables, mergedCellsHaveOneLook)
+{
+    const drawing::Fill red(drawing::Color::fromRgb(0xFF0000));
+    drawing::Outline pen;
+    pen.setFill(red);
+    for (const bool rows : { true, false }) {
+        make(2, 2);
+        mergeCells(table, rows ? Range { 0, 2, 0, 1 } : Range { 0, 1, 0, 2 });
+        table->cellAt(0, 0)->setFill(red);
+        rows ? insertRows(table, { 1, 2, 0, 2 }, TableSide::After) : insertColumns(table, { 0, 2, 1, 2 }, TableSide::After);
+        EXPECT_EQ((rows ? table->cellAt(2, 0) : table->cellAt(0, 2))->fill(), red) << "what comes beside it looks like it";
+    }
+    make(2, 2);
+    mergeCells(table, { 0, 1, 0, 2 });
+    drawDown(table, 2, { 0, 1, 0, 2 }, pen);
+    applyStyle(table, table_styles::find(table_styles::Default));
+    LineProp line;
+    bool fromStyle = false;
+    TableProperties(table).line(RightLine, 0, 1, line, &fromStyle);
+    EXPECT_TRUE(fromStyle);
+}
+
+TEST_F(Tables, formatsOfCellsComeInTheOrderOfTheSchema)
+{
+    read("<a:tbl xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><a:tblGrid><a:gridCol w=\"9\"/></a:tblGrid><a:tr h=\"9\"><a:tc>"
+         "<a:tcPr><a:cell3D><a:bevel/></a:cell3D><a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill><a:headers/></a:tcPr></a:tc></a:tr></a:tbl>");
+    const QByteArray saved = markup();
+    EXPECT_GT(saved.indexOf("<a:cell3D"), 0);
+    EXPECT_LT(saved.indexOf("<a:cell3D"), saved.indexOf("<a:solidFill"));
+    EXPECT_LT(saved.indexOf("<a:solidFill"), saved.indexOf("<a:headers"));
+}
+
 TEST_F(Tables, anOuterLineStaysOutsideWhenItsCellIsSplit)
 {
     drawing::Outline pen;

@@ -90,7 +90,6 @@ public:
     KCommand *findCommand(const QString &name) const { return m_byName.value(name); }
     KCommand *command(const QString &name) const { return findCommand(name); }
     KCommand *commandWithLoadDelayCommand(const QString &name) const { return findCommand(name); }
-    KCommand *findCommandByIdMso(const QString &legacyName) const;
     /// Takes the command over when it has no parent.
     void addCommand(KCommand *command, const QString &name);
     void loadAllDelayCommand() { }

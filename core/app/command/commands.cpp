@@ -110,15 +110,6 @@ void KCommands::addCommand(KCommand *command, const QString &name)
     });
 }
 
-KCommand *KCommands::findCommandByIdMso(const QString &legacyName) const
-{
-    for (KCommand *command : m_all) {
-        if (command->property("zavCmd").toString() == legacyName)
-            return command;
-    }
-    return nullptr;
-}
-
 KListCommand *KCommands::menu(const QString &name) const
 {
     for (const char *section : { "contextMenus", "floatBars" }) {

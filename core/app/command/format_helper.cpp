@@ -70,12 +70,6 @@ HRESULT fmt_helper::GetShapeRange(IKApplication *application, oldapi::ZavShapeRa
     return SUCCEEDED(hr) && !*out ? E_FAIL : hr;
 }
 
-bool fmt_helper::isShapeType(oldapi::ZavShapeRange *range, int type)
-{
-    oldapi::ZavShapeType own = oldapi::zavShapeTypeMixed;
-    return range && SUCCEEDED(range->get_Type(&own)) && int(own) == type;
-}
-
 bool fmt_helper::isDiagramShape(oldapi::ZavShapeRange *range)
 {
     return any(range, [](const AbstractShape *shape) { return shape->hasSmartArt(); });
@@ -98,29 +92,6 @@ bool fmt_helper::isGroupShape(oldapi::ZavShapeRange *range)
     return any(range, [](const AbstractShape *shape) { return shape->isGroupShape(); });
 }
 
-bool fmt_helper::IsChartShapeRange(oldapi::ZavShapeRange *range)
-{
-    return any(range, [](const AbstractShape *shape) { return shape->hasChart() || shape->isChartElement(); });
-}
-
-bool fmt_helper::HasDmlShape(oldapi::ZavShapeRange *range)
-{
-    return any(range, [](const AbstractShape *shape) { return !shape->isVml(); });
-}
-
-bool fmt_helper::canChangeTransformRelationalData(oldapi::ZavShapeRange *range)
-{
-    const QList<AbstractShape *> shapes = shapesOf(range);
-    return !shapes.isEmpty() && !isDiagramElement(range)
-        && std::none_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->isChartElement() || shape->testLock(LockMove); });
-}
-
-bool fmt_helper::selectSmartArt(IKApplication *application)
-{
-    tv_stdptr<oldapi::ZavShapeRange> range;
-    return SUCCEEDED(GetShapeRange(application, range.put())) && (isDiagramShape(range.get()) || isDiagramElement(range.get()));
-}
-
 bool fmt_helper::isActiveDocumentReadOnly(IKApplication *application)
 {
     IKDocument *document = application ? application->activeDocument() : nullptr;
@@ -128,23 +99,6 @@ bool fmt_helper::isActiveDocumentReadOnly(IKApplication *application)
     if (document)
         document->QueryInterface(iidOf<IKPresDocumentProtection>(), reinterpret_cast<void **>(protection.put()));
     return protection && protection->IsReadOnly();
-}
-
-oldapi::ZavTriState fmt_helper::checkStateTozavTriState(Qt::CheckState state)
-{
-    return state == Qt::PartiallyChecked ? oldapi::zavTriStateMixed : boolToZavTriState(state == Qt::Checked);
-}
-
-void fmt_helper::updateDoubleSpinBoxSuffixRelated(KDoubleSpinBoxBase *box, HRESULT read, double value, double minimum, double maximum, const QString &unit)
-{
-    if (box->isFocused())
-        return; // the user is typing
-    const QSignalBlocker quiet(box);
-    box->setRange(minimum, maximum);
-    if (FAILED(read) || value < minimum || value > maximum)
-        return box->clear();
-    box->setValue(value);
-    box->setSuffix(unit.isEmpty() ? QString() : QLatin1Char(' ') + unit);
 }
 
 // --- What is formatted
@@ -181,39 +135,4 @@ HRESULT KxFormatGetter::change(FormatOptionType option, const QString &step, For
             hr = changeAll(*items, reach, edit);
     });
     return hr;
-}
-
-HRESULT GetColorByApi(oldapi::ZavColorFormat *format, Color *out)
-{
-    if (!format || !out)
-        return E_POINTER;
-    oldapi::ZavThemeColorIndex theme {};
-    if (SUCCEEDED(format->get_ObjectThemeColor(&theme))) {
-        for (int i = 0; i < int(std::size(kThemeColors)); ++i) {
-            if (kThemeColors[i] != int(theme))
-                continue;
-            *out = Color(Color::SchemeColor(i));
-            float brightness = 0;
-            if (SUCCEEDED(format->get_Brightness(&brightness)))
-                KGradientStopProxy::putBrightness(*out, double(brightness));
-            return S_OK;
-        }
-    }
-    int32_t rgb = 0;
-    const HRESULT hr = format->get_RGB(&rgb);
-    if (SUCCEEDED(hr))
-        *out = Color::fromCOLORREF(unsigned(rgb));
-    return hr;
-}
-
-HRESULT SetColorToApi(oldapi::ZavColorFormat *format, const Color &color)
-{
-    if (!format)
-        return E_POINTER;
-    if (color.type() == Color::TypeScheme && !color.isEmpty() && color.getScheme() < int(std::size(kThemeColors))) {
-        const HRESULT hr = format->put_ObjectThemeColor(oldapi::ZavThemeColorIndex(kThemeColors[color.getScheme()]));
-        return FAILED(hr) ? hr : format->put_Brightness(float(KGradientStopProxy::brightnessOf(color)));
-    }
-    const QColor shown = KThemeColorItem(color).toQColor();
-    return shown.isValid() ? format->put_RGB(shown.red() | shown.green() << 8 | shown.blue() << 16) : E_INVALIDARG;
 }

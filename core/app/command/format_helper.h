@@ -25,25 +25,15 @@ HRESULT GetShapeRange(IKApplication *application, oldapi::ZavShapeRange **out);
 HRESULT GetSelShapeRange(IKView *view, oldapi::ZavShapeRange **out);
 
 /// All shapes are of that kind.
-bool isShapeType(oldapi::ZavShapeRange *range, int type);
 bool isDiagramShape(oldapi::ZavShapeRange *range);
 /// A node inside a diagram.
 bool isDiagramElement(oldapi::ZavShapeRange *range);
 bool isGroupShape(oldapi::ZavShapeRange *range);
-bool IsChartShapeRange(oldapi::ZavShapeRange *range);
-/// A shape of the present form; those of old files know fewer formats.
-bool HasDmlShape(oldapi::ZavShapeRange *range);
-/// Place and size are the user's: not of charts' elements and diagram nodes.
-bool canChangeTransformRelationalData(oldapi::ZavShapeRange *range);
-bool selectSmartArt(IKApplication *application);
 bool isActiveDocumentReadOnly(IKApplication *application);
 
 inline bool zavTriStateToBool(oldapi::ZavTriState state) { return state == oldapi::zavTrue; }
 inline oldapi::ZavTriState boolToZavTriState(bool on) { return on ? oldapi::zavTrue : oldapi::zavFalse; }
-oldapi::ZavTriState checkStateTozavTriState(Qt::CheckState state);
 
-/// Shows a value that was read, or an empty field when reading failed.
-void updateDoubleSpinBoxSuffixRelated(KDoubleSpinBoxBase *box, HRESULT read, double value, double minimum, double maximum, const QString &unit);
 }
 
 /// What people format with panes, galleries and dialogs, by page of the formatting pane. Programs know more than shapes
@@ -80,6 +70,3 @@ private:
 namespace drawing {
 class Color;
 }
-/// Between a colour and the object that scripts change.
-HRESULT GetColorByApi(oldapi::ZavColorFormat *format, drawing::Color *out);
-HRESULT SetColorToApi(oldapi::ZavColorFormat *format, const drawing::Color &color);

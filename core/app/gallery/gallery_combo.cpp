@@ -129,16 +129,6 @@ bool KGalleryComboBox::isPopuping() const
     return m_popup;
 }
 
-int KGalleryComboBox::leftRadius() const
-{
-    return px(3);
-}
-
-int KGalleryComboBox::rightRadius() const
-{
-    return px(3);
-}
-
 void KGalleryComboBox::setDefaultCommand(KCommand *command)
 {
     m_command = command;

@@ -38,8 +38,6 @@ public:
     void setLineWidget(KGalleryComboBoxLineWidget *widget);
     void setFixedWidth2(int width) { setFixedWidth(width); }
     bool isPopuping() const;
-    int leftRadius() const;
-    int rightRadius() const;
     KCommand *command() const { return m_command; }
     virtual void setDefaultCommand(KCommand *command);
     /// Of the open list, null while it is closed.

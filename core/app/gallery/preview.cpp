@@ -43,14 +43,6 @@ KTransPreview::~KTransPreview()
         m_tool->Rollback();
 }
 
-void KTransPreview::setPreviewView(QWidget *view)
-{
-    disconnect(m_viewGone);
-    m_view = view;
-    if (view)
-        m_viewGone = connect(view, &QObject::destroyed, this, [this] { endPreview(false); });
-}
-
 void KTransPreview::repaint()
 {
     // News of an open step wait for its end, but people look at it now.

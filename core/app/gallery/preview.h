@@ -25,8 +25,6 @@ public:
     /// Whether the user wants previews; the program sets who knows it.
     static bool isWanted() { return !s_isWanted || s_isWanted(); }
     static void setWanted(bool (*isWanted)()) { s_isWanted = isWanted; }
-    /// The view that is painted again; the preview ends when it goes.
-    void setPreviewView(QWidget *view);
     /// Keeps the change as one undo step, or takes it back.
     virtual void endPreview(bool keep);
     /// The document counts as saved again when it did before the preview.

@@ -93,16 +93,6 @@ void KPopupWidget::forceClose()
         deleteLater();
 }
 
-QPoint KPopupWidget::getWidgetGlobalBottomLeftPos(const QWidget *widget)
-{
-    return getWidgetGlobalRect(widget).bottomLeft() + QPoint(0, 1);
-}
-
-QPoint KPopupWidget::getWidgetGlobalBottomRightPos(const QWidget *widget)
-{
-    return getWidgetGlobalRect(widget).bottomRight() + QPoint(1, 1);
-}
-
 QRect KPopupWidget::getWidgetGlobalRect(const QWidget *widget)
 {
     return QRect(widget->mapToGlobal(QPoint()), widget->size());
@@ -242,11 +232,6 @@ KArrowPopupWidget::KArrowPopupWidget(QWidget *parent, int type, Qt::WindowFlags 
     setAttribute(Qt::WA_TranslucentBackground);
 }
 
-void KArrowPopupWidget::setTopMost(bool on)
-{
-    setWindowFlag(Qt::WindowStaysOnTopHint, on);
-}
-
 QMargins KArrowPopupWidget::contentMargins() const
 {
     const int arrow = int(KQIVStyle::dpiScaled(7));
@@ -279,17 +264,6 @@ void KArrowPopupWidget::paintEvent(QPaintEvent *)
     painter.setPen(c.fieldBorder);
     painter.setBrush(c.surface);
     painter.drawPath(path.united(tip));
-}
-
-bool KPopupCefWidget::hasPopupWidget()
-{
-    return qobject_cast<KPopupCefWidget *>(QApplication::activePopupWidget());
-}
-
-void KPopupCefWidget::closeActivePopupWidget()
-{
-    if (auto *active = qobject_cast<KPopupCefWidget *>(QApplication::activePopupWidget()))
-        active->forceClose();
 }
 
 KLiteShadowBorder::KLiteShadowBorder(QWidget *parent, QWidget *host, bool, int size, const QString &name)

@@ -42,8 +42,6 @@ public:
     /// What the content wants, with margins.
     QSize getPreferSize() const;
 
-    static QPoint getWidgetGlobalBottomLeftPos(const QWidget *widget);
-    static QPoint getWidgetGlobalBottomRightPos(const QWidget *widget);
     static QRect getWidgetGlobalRect(const QWidget *widget);
     static QRect getAvailScreenRect(const QPoint &position);
     /// Moves a rectangle of this size beside the anchor so that the screen shows all of it.
@@ -103,7 +101,6 @@ class KArrowPopupWidget : public KPopupWidgetEx {
 public:
     explicit KArrowPopupWidget(QWidget *parent = nullptr, int type = ArrowPopup, Qt::WindowFlags flags = Qt::Popup);
     bool isCompletedHide() const { return !isVisible(); }
-    void setTopMost(bool on);
     QRect anchorRect() const { return m_anchor; }
     void showPopup(const QRect &anchor, const QPoint &position) override;
 
@@ -120,8 +117,6 @@ class KPopupCefWidget : public KPopupWidgetEx {
     Q_OBJECT
 public:
     using KPopupWidgetEx::KPopupWidgetEx;
-    static bool hasPopupWidget();
-    static void closeActivePopupWidget();
 };
 using KCefPopupWidgetExTr = KPopupCefWidget;
 

@@ -306,15 +306,6 @@ void KRbTabWidget::setCurrentTab(const QString &commandName)
     }
 }
 
-void KRbTabWidget::setCurrentItemByContextName(const QString &name)
-{
-    for (int i = 0; i < m_order.size(); ++i) {
-        const auto *context = qobject_cast<KContextCategoryCommand *>(m_all.at(m_order.at(i)).command.data());
-        if (context && context->contextName() == name)
-            m_tabs->setCurrentIndex(i);
-    }
-}
-
 void KRbTabWidget::syncTabs()
 {
     m_syncing = true;

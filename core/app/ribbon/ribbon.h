@@ -68,8 +68,6 @@ public:
     KRbTabCommand *tabCommand(int barIndex) const;
     QWidget *currentPage() const;
     void setCurrentTab(const QString &commandName);
-    /// Selects the tab of a context such as "Table"; nothing when it isn't shown.
-    void setCurrentItemByContextName(const QString &name);
     /// Only the row of tabs: pages open over the document.
     void setNeatMode(bool on, bool remember);
     /// Only the quick access bar.

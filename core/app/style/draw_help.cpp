@@ -14,19 +14,6 @@ int KDrawHelpFunc::getHintFromTheme(const QWidget *, const QString &className, c
     return value.canConvert<double>() ? qRound(value.toDouble()) : fallback;
 }
 
-QFont KDrawHelpFunc::getFontFromTheme(const QWidget *widget, const QString &className, const QString &key, const QFont &fallback)
-{
-    const QVariantHash value = KAppSkin::instance()->value(className, key).toHash();
-    if (value.isEmpty())
-        return fallback;
-    QFont font = widget ? widget->font() : fallback;
-    if (value.contains(QStringLiteral("size")))
-        font.setPointSizeF(value.value(QStringLiteral("size")).toDouble());
-    if (value.contains(QStringLiteral("bold")))
-        font.setBold(value.value(QStringLiteral("bold")).toBool());
-    return font;
-}
-
 QGradientStops KDrawHelpFunc::getGradientFromTheme(const QWidget *, const QString &className, const QString &key)
 {
     return KAppSkin::instance()->value(className, key).value<QGradientStops>();
@@ -40,16 +27,6 @@ QColor KDrawHelpFunc::getCommonTextColor(const QWidget *)
 QColor KDrawHelpFunc::getDisabledTextColor(const QWidget *)
 {
     return KAppSkin::instance()->colors().disabled;
-}
-
-bool KDrawHelpFunc::hasFundamentalStyleHint(const QWidget *dialog)
-{
-    return dialog && dialog->property("fundamentalStyleClass").isValid();
-}
-
-QPainterPath KDrawHelpFunc::getBoundPath(const QRect &rect, double radius, int corners)
-{
-    return KDrawHelper::getBoundPathF(rect, radius, corners);
 }
 
 void KDrawHelpFunc::drawColorText(QPainter *painter, const QRect &rect, int flags, const QString &text, const QColor &color)
@@ -168,20 +145,4 @@ void KDrawHelper::drawIcon(QPainter *painter, const QRect &rect, const QIcon &ic
 void KDrawHelper::drawFocusBorder(QPainter *painter, const QRect &rect, double radius)
 {
     drawBorder(painter, rect, KAppSkin::instance()->colors().accent, radius);
-}
-
-void KComboBoxDrawHelper::drawKComboBoxBackground(QPainter *painter, const QString &className, const QStyleOption *option)
-{
-    const KSkinColors &c = KAppSkin::instance()->colors();
-    const bool enabled = option->state & QStyle::State_Enabled;
-    const bool active = enabled && (option->state & (QStyle::State_HasFocus | QStyle::State_MouseOver));
-    const QColor fill = KAppSkin::instance()->color(className, QStringLiteral("field"), enabled ? c.field : c.surface);
-    KDrawHelper::drawBackGroundPlus(
-        painter, option->rect, fill, active ? c.accent : enabled ? c.fieldBorder : c.line, KQIVStyle::dpiScaled(3));
-}
-
-void KComboBoxDrawHelper::drawKComboBoxArrow(QPainter *painter, const QString &, const QStyleOption *option)
-{
-    const KSkinColors &c = KAppSkin::instance()->colors();
-    KDrawHelpFunc::drawDownArraw(painter, option->rect, option->state & QStyle::State_Enabled ? c.secondary : c.disabled);
 }

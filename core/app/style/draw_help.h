@@ -24,15 +24,11 @@ class KDrawHelpFunc {
 public:
     static QColor getColorFromTheme(const QWidget *widget, const QString &className, const QString &key, const QColor &fallback = QColor());
     static int getHintFromTheme(const QWidget *widget, const QString &className, const QString &key, int fallback = 0);
-    static QFont getFontFromTheme(const QWidget *widget, const QString &className, const QString &key, const QFont &fallback = QFont());
     static QGradientStops getGradientFromTheme(const QWidget *widget, const QString &className, const QString &key);
     static QColor getCommonTextColor(const QWidget *widget);
     static QColor getDisabledTextColor(const QWidget *widget);
-    static bool hasFundamentalStyleHint(const QWidget *dialog);
     static bool isUxThemedStyle() { return false; }
 
-    /// Rounds the corners named by the bits 1, 2, 4, 8: top left, top right, bottom right, bottom left.
-    static QPainterPath getBoundPath(const QRect &rect, double radius, int corners = 15);
     static void drawColorText(QPainter *painter, const QRect &rect, int flags, const QString &text, const QColor &color);
     static void drawFocusRect(QPainter *painter, const QRect &rect);
     static void drawShadowText(QPainter *painter, const QRect &rect, int flags, const QString &text, const QColor &color, const QColor &shadow);
@@ -64,6 +60,4 @@ struct UpdateDrawHlpSkinScope {
 
 class KComboBoxDrawHelper {
 public:
-    static void drawKComboBoxBackground(QPainter *painter, const QString &className, const QStyleOption *option);
-    static void drawKComboBoxArrow(QPainter *painter, const QString &className, const QStyleOption *option);
 };

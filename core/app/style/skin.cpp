@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr char FundamentalHint[] = "fundamentalStyleClass";
 
 QVariant themeValue(const QJsonValue &value)
 {
@@ -169,28 +168,4 @@ QPalette KAppSkin::palette() const
     palette.setColor(QPalette::Disabled, QPalette::Highlight, c.line);
     palette.setColor(QPalette::Disabled, QPalette::HighlightedText, c.disabled);
     return palette;
-}
-
-QIcon KAppSkin::bindIconColor(QWidget *, const QIcon &icon, bool)
-{
-    // Icons follow the skin by themselves: the loader draws them for the theme that is set.
-    return icon;
-}
-
-void KAppSkin::regIconColorGroupObject(QWidget *, const QString &, bool) { }
-
-void KAppSkin::applyFundamentalStyleHint(QWidget *dialog, bool on, const QString &className)
-{
-    if (dialog)
-        dialog->setProperty(FundamentalHint, on ? QVariant(className) : QVariant());
-}
-
-void KAppSkin::resetFundamentalStyleHint(QWidget *dialog)
-{
-    applyFundamentalStyleHint(dialog, true, QStringLiteral("KFundamentalDialog"));
-}
-
-void KAppSkin::clearFundamentalStyleHint(QWidget *dialog)
-{
-    applyFundamentalStyleHint(dialog, false, QString());
 }

@@ -44,14 +44,6 @@ public:
     const KSkinColors &colors() const { return m_colors; }
     QPalette palette() const;
 
-    /// The icon drawn for this skin; `bind` keeps the widget's icon in step with later changes.
-    QIcon bindIconColor(QWidget *widget, const QIcon &icon, bool bind);
-    void regIconColorGroupObject(QWidget *widget, const QString &name, bool on);
-
-    /// Marks a dialog as one that is painted plainly with the theme's dialog colours.
-    void applyFundamentalStyleHint(QWidget *dialog, bool on, const QString &className);
-    void resetFundamentalStyleHint(QWidget *dialog);
-    void clearFundamentalStyleHint(QWidget *dialog);
     KAppSkin *liteSkin() { return this; }
 
 Q_SIGNALS:

@@ -134,26 +134,11 @@ QMargins KQIVStyle::dpiScaledMargins(const QMargins &margins)
     return QMargins(px(margins.left()), px(margins.top()), px(margins.right()), px(margins.bottom()));
 }
 
-QRect KQIVStyle::dpiScaledRect(const QRect &rect)
-{
-    return QRect(px(rect.x()), px(rect.y()), px(rect.width()), px(rect.height()));
-}
-
 double KQIVStyle::uiFontScaled(double size)
 {
     // 12 pixels is the height that the plain sizes were chosen for.
     const int pixels = QFontInfo(QApplication::font()).pixelSize();
     return size * qMax(1.0, pixels / dpiScaled(12));
-}
-
-double KQIVStyle::uiFontDpiScaled(double size)
-{
-    return dpiScaled(uiFontScaled(size));
-}
-
-QSize KQIVStyle::uiFontScaledSize(const QSize &size)
-{
-    return QSize(qRound(uiFontDpiScaled(size.width())), qRound(uiFontDpiScaled(size.height())));
 }
 
 int KQIVStyle::pixelMetric(const QStyle *, uint32_t metric, const QStyleOption *, const QWidget *)
@@ -193,11 +178,6 @@ QSize KQIVStyle::sizeMetric(const QStyle *, uint32_t metric, const QStyleOption 
     default:
         return QSize();
     }
-}
-
-QMargins KQIVStyle::marginsMetric(const QStyle *, uint32_t, const QStyleOption *, const QWidget *)
-{
-    return QMargins();
 }
 
 int KQIVStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const

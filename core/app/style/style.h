@@ -91,15 +91,10 @@ public:
     static double dpiScaledEx(double size) { return dpiScaled(size); }
     static QSize dpiScaledSize(const QSize &size);
     static QMargins dpiScaledMargins(const QMargins &margins);
-    static QRect dpiScaledRect(const QRect &rect);
-    /// Sizes that hold text grow with the user's font, too.
-    static double uiFontDpiScaled(double size);
     static double uiFontScaled(double size);
-    static QSize uiFontScaledSize(const QSize &size);
 
     static int pixelMetric(const QStyle *style, uint32_t metric, const QStyleOption *option, const QWidget *widget);
     static QSize sizeMetric(const QStyle *style, uint32_t metric, const QStyleOption *option, const QWidget *widget);
-    static QMargins marginsMetric(const QStyle *style, uint32_t metric, const QStyleOption *option, const QWidget *widget);
 
     int pixelMetric(PixelMetric metric, const QStyleOption *option = nullptr, const QWidget *widget = nullptr) const override;
     int styleHint(StyleHint hint, const QStyleOption *option = nullptr, const QWidget *widget = nullptr,

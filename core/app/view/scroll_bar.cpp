@@ -59,11 +59,6 @@ void KxScrollBar::resetExtCommand(KCommand *extension)
     m_layout->addWidget(m_extension);
 }
 
-void KxScrollBar::setLayoutMargin(int pixels)
-{
-    m_layout->setContentsMargins(pixels, pixels, pixels, pixels);
-}
-
 bool KxScrollBar::coreNotify(zavNotify *)
 {
     synchronise();

@@ -19,7 +19,6 @@ public:
     QScrollBar *getScrollObject() const { return m_scroll; }
     IKScrollBar *coreScrollBar() const { return m_bar.get(); }
     void resetExtCommand(KCommand *extension);
-    void setLayoutMargin(int pixels);
 
 Q_SIGNALS:
     /// A ScrollRequest; the core bar has the new value already.

@@ -46,18 +46,6 @@ void KLineWidget::paintEvent(QPaintEvent *)
     QPainter(this).fillRect(rect().marginsRemoved(m_margins), KAppSkin::instance()->colors().line);
 }
 
-void KSeparatorWidget::setMargins(const QMargins &margins)
-{
-    m_margins = margins;
-    updateGeometry();
-}
-
-void KListWidget::setVisibilityItems(int count)
-{
-    m_rows = count;
-    updateGeometry();
-}
-
 QSize KListWidget::sizeHint() const
 {
     const QSize standard = QListWidget::sizeHint();

@@ -96,15 +96,12 @@ class KSeparatorWidget : public KLineWidget {
     Q_OBJECT
 public:
     using KLineWidget::KLineWidget;
-    void setMargins(const QMargins &margins);
 };
 
 class KListWidget : public QListWidget {
     Q_OBJECT
 public:
     using QListWidget::QListWidget;
-    /// Rows that the height shows.
-    void setVisibilityItems(int count);
     QSize sizeHint() const override;
 
 private:

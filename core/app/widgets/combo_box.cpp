@@ -9,13 +9,6 @@ KLiteComboBox::KLiteComboBox(QWidget *parent)
     setSizeAdjustPolicy(AdjustToContents);
 }
 
-void KLiteComboBox::setSizeType(int type)
-{
-    // 0 follows the contents, others take the height of the ribbon's fields.
-    if (type)
-        setFixedHeight(qRound(KQIVStyle::dpiScaled(24)));
-}
-
 void KLiteComboBox::showPopup()
 {
     m_open = true;
@@ -30,12 +23,6 @@ void KLiteComboBox::hidePopup()
         return;
     m_open = false;
     Q_EMIT popupHidden();
-}
-
-void KPopupComboBox::adjustPopupWidgetSize()
-{
-    if (m_popup)
-        m_popup->resize(m_popup->getPreferSize());
 }
 
 void KPopupComboBox::showPopup()

@@ -14,7 +14,6 @@ public:
     void applyThemeClass(const QString &className, bool = false) { m_theme = className; }
     QString themeClass() const { return m_theme; }
     void setCustomDraw(bool on) { m_customDraw = on; }
-    void setSizeType(int type);
     void setPopupAlignment(Qt::Alignment alignment) { m_alignment = alignment; }
     bool isPopuping() const { return m_open; }
     void showPopup() override;
@@ -61,7 +60,6 @@ public:
     using KComboBoxEx::KComboBoxEx;
     /// Owned by the box.
     void setPopupContent(QWidget *content) { m_content = content; }
-    void adjustPopupWidgetSize();
     void showPopup() override;
     void hidePopup() override;
 

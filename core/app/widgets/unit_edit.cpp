@@ -55,18 +55,6 @@ QString KUnitDefine::currentUnitName() const
     return QLatin1String(Units[getCurrentMeasurementUnit()].name);
 }
 
-double convertToCurrentUnitValue(double value, const QString &unit)
-{
-    const KUnitDefine *units = KUnitDefine::getInstance();
-    return units->Convert(value, unit, units->currentUnitName());
-}
-
-double currentToSpecialUnitValue(double value, const QString &unit)
-{
-    const KUnitDefine *units = KUnitDefine::getInstance();
-    return units->Convert(value, units->currentUnitName(), unit);
-}
-
 KUnitCtrl::KUnitCtrl(QWidget *parent)
     : KLiteSpinEditor(parent)
 {
@@ -129,12 +117,6 @@ void KUnitCtrl::setValue(double value)
     const Unit &base = m_units.first();
     m_value = qBound(base.min, value, base.max);
     m_cleared = false;
-    show();
-}
-
-void KUnitCtrl::hideLabel(bool hide)
-{
-    m_labelHidden = hide;
     show();
 }
 

@@ -16,9 +16,6 @@ public:
     int getCurrentMeasurementUnit() const;
     QString currentUnitName() const;
 };
-/// Between a value in `unit` and one in the current unit.
-double convertToCurrentUnitValue(double value, const QString &unit);
-double currentToSpecialUnitValue(double value, const QString &unit);
 
 /// A length with its unit. value() is in the unit of the first entry of setUnits, whatever the field shows.
 class KUnitCtrl : public KLiteSpinEditor {
@@ -32,8 +29,6 @@ public:
     void setValue(double value);
     QString currentUnitName() const;
     void setCurrentUnitName(const QString &unit);
-    /// The number alone.
-    void hideLabel(bool hide = true);
     /// An empty field stands for values that differ.
     void setClearText(bool clear, bool = false);
     bool cleanText() const { return m_cleared; }

@@ -83,11 +83,6 @@ void KMainWindow::splitDockWidget(QDockWidget *first, QDockWidget *second, Qt::O
     m_dockArea->splitDockWidget(first, second, direction);
 }
 
-QList<QDockWidget *> KMainWindow::DockWidgetPool() const
-{
-    return m_dockArea->findChildren<QDockWidget *>(QString(), Qt::FindDirectChildrenOnly);
-}
-
 void KMainWindow::setCaption(const QString &caption)
 {
     setWindowTitle(caption);
@@ -100,12 +95,6 @@ void KMainWindow::showToFront()
     show();
     raise();
     activateWindow();
-}
-
-void KMainWindow::CloseSplashScreen()
-{
-    if (m_application)
-        m_application->closeSplashScreen();
 }
 
 KStatusBar *KMainWindow::createStatusBar(KCommand *command)
@@ -363,13 +352,6 @@ void KxMainWindow::setLastState(const QString &name, int value)
 int KxMainWindow::lastState(const QString &name, int otherwise) const
 {
     return windowSettings().value(name, otherwise).toInt();
-}
-
-KxCustomRibbonConfig *KxMainWindow::getCustomRibbonCfg()
-{
-    if (!m_ribbonConfig)
-        m_ribbonConfig = new KxCustomRibbonConfig;
-    return m_ribbonConfig;
 }
 
 /// The frame that stands for a core window: the first sink that registered on it.

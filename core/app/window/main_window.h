@@ -44,14 +44,12 @@ public:
     QMainWindow *dockArea() const { return m_dockArea; }
     void addDockWidget(Qt::DockWidgetArea area, QDockWidget *dock);
     void splitDockWidget(QDockWidget *first, QDockWidget *second, Qt::Orientation direction);
-    QList<QDockWidget *> DockWidgetPool() const;
 
     QString caption() const { return windowTitle(); }
     void setCaption(const QString &caption);
     virtual void updateTitle() { }
     virtual void showToFront();
     void ensureWinId() { winId(); }
-    void CloseSplashScreen();
     int uniqueId() const { return m_id; }
     static KApplication *getApplication(QObject *host);
 
@@ -158,7 +156,6 @@ public:
     int lastState(const QString &name, int otherwise = 0) const;
 
     void loadCustomRibbonConfig() { }
-    KxCustomRibbonConfig *getCustomRibbonCfg();
     void updateCustomRibbonControl() { }
     void endDelayHeaderBar(bool) { }
     void flushSysEventsAfterRestoredRect() { }

@@ -74,21 +74,3 @@ void KShortcuts::setEnabled(const QString &commandName, bool on)
             m_shortcuts.value(entry.key())->setEnabled(on);
     }
 }
-
-KShortcutsWrapper::KShortcutsWrapper(KCommands *commands)
-    : QObject(commands)
-    , m_commands(commands)
-{
-}
-
-void KShortcutsWrapper::attach(QWidget *window)
-{
-    delete m_shortcuts;
-    m_shortcuts = new KShortcuts(m_commands, window);
-}
-
-void KShortcutsWrapper::polishShortcutXml(const QString &name, bool on)
-{
-    if (m_shortcuts)
-        m_shortcuts->setEnabled(name, on);
-}

@@ -33,16 +33,3 @@ private:
     QHash<QString, QPointer<QShortcut>> m_shortcuts;
     QHash<QString, QPointer<KCommand>> m_commands;
 };
-
-/// Makes the keys of a main window work in another top-level window, such as a slide show.
-class KShortcutsWrapper : public QObject {
-    Q_OBJECT
-public:
-    explicit KShortcutsWrapper(KCommands *commands);
-    void attach(QWidget *window);
-    void polishShortcutXml(const QString &name, bool on);
-
-private:
-    KCommands *m_commands;
-    QPointer<KShortcuts> m_shortcuts;
-};

@@ -69,11 +69,6 @@ bool KxSubWindow::getActivated() const
     return window && window->currentSubWindow() == this;
 }
 
-void KxSubWindow::windowStateIconChanged()
-{
-    setWindowIcon(queryStateFlag() ? securityIcon() : smallIcon());
-}
-
 bool KxSubWindow::destroyNotify(zavNotify *notify)
 {
     if (notify->sender == m_window)

@@ -63,7 +63,6 @@ public:
 
     void activate();
     bool getActivated() const;
-    void windowStateIconChanged();
     void registerFilterCmds(KxPluginPane *) { }
 
     virtual int lastViewType() const { return 0; }

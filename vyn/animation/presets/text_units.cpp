@@ -1,6 +1,6 @@
 #include "vyn/animation/presets/text_units.h"
 
-#include "vyn/animation/presets/presets.h"
+#include "vyn/animation/presets/preset_effects.h"
 
 TextDelay usualTextDelay(const KEzuEffect &effect)
 {
@@ -10,7 +10,8 @@ TextDelay usualTextDelay(const KEzuEffect &effect)
     const AnimationPreset *preset = presetOf(effect);
     if (preset && preset->letterDelay >= 0)
         return { true, double(preset->letterDelay) };
-    if (effect.lastsOn() || effect.duration() <= Instant || (preset && preset->number == StyleEmphasis))
+    // Also while somebody makes them end after some time: what was stored as a time must not be read as a part.
+    if (effect.lastsOn() || canLastOn(effect) || effect.duration() <= Instant || (preset && preset->number == StyleEmphasis))
         return { true, HalfASecond };
     if (preset && preset->letters >= 0)
         return { false, preset->letters };

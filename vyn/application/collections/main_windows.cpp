@@ -51,15 +51,3 @@ HRESULT KVMainWindows::NewMainWindow(int kind, IKVynMainWindow **out)
     m_owner->globalWindows()->addItem(*out);
     return S_OK;
 }
-
-HRESULT KVMainWindows::CountMainWindows(int *total, int *unused)
-{
-    *total = *unused = 0;
-    for (uint32_t i = 0; i < GetCount(); ++i) {
-        if (itemAt(i)->GetKind() == IKVynMainWindow::FrameWindow)
-            continue;
-        ++*total;
-        *unused += itemAt(i)->GetUse() != IKVynMainWindow::InUse;
-    }
-    return S_OK;
-}

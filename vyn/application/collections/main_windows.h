@@ -20,8 +20,6 @@ public:
     HRESULT RequireMainWindow(int kind, IKVynMainWindow **out);
     /// Always a new one. E_FAIL when the program runs without windows.
     HRESULT NewMainWindow(int kind, IKVynMainWindow **out);
-    /// How many show documents, and how many of those may close at once.
-    HRESULT CountMainWindows(int *total, int *unused);
 
 private:
     KVApplication *const m_owner;

@@ -121,10 +121,12 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
     const tv_stdptr<KVPresentation> hold(this);
     const tv_stdptr<KVApplication> program(application());
     IUnknown *const self = static_cast<vynoldapi::_Presentation *>(this);
-    if (!program->fireEvent(self, EventBeforeClose, 0, fullPath()))
+    m_closing = true; // listeners may want to close it, too
+    if (!program->fireEvent(self, EventBeforeClose, 0, fullPath())) {
+        m_closing = false;
         return S_FALSE;
+    }
     m_saving->settle();
-    m_closing = true;
     zavCloseNotify going(NotifyDocumentGoing, this);
     zavQueryCloseNotify question(this, saveChanges != VARIANT_FALSE);
     const bool announced = FireCoreNotify(&going);

@@ -11,6 +11,8 @@
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 
 #include <QFileInfo>
 
@@ -57,8 +59,11 @@ HRESULT ScratchPresentation::read(const QString &path, KVPresentation *receiver)
         questions.attach(new Silence);
     const WholeLinks links(m_document.get());
     const HRESULT hr = KVynFilterService::load(&file, questions.get(), static_cast<IPresentation *>(m_document.get()));
+    std::vector<drawing::AbstractShape *> pages;
+    for (ISlideBase *page : allPages(m_document.get()))
+        pages.push_back(page->getShapeTree());
     if (SUCCEEDED(hr) && receiver)
-        links.apply(allPages(m_document.get()), QFileInfo(path).absolutePath());
+        links.apply(pages, QFileInfo(path).absolutePath());
     return hr;
 }
 

@@ -8,8 +8,6 @@
 #include "vyn/application/presentation/output/package.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/hyperlinks.h"
-#include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/slide_base.h"
 
 using zbase::tv_stdptr;
 
@@ -19,16 +17,15 @@ static std::vector<tv_stdptr<IKExObjAtom>> mediaOf(IPresentation *document)
     return SUCCEEDED(document->getDrawingDataManager(data.put())) ? data->media() : std::vector<tv_stdptr<IKExObjAtom>>();
 }
 
-static void linkPictures(const drawing::GroupShape *group, const QString &folder)
+static void linkPictures(const drawing::AbstractShape *shape, const QString &folder)
 {
-    for (int i = 0; group && i < group->childCount(); ++i) {
-        const drawing::AbstractShape *shape = group->childAt(i);
-        IKBlipAtom *picture = shape->isLinkedPicture() ? drawing::pictureOf(shape).blip().blipAtom() : nullptr;
-        const QString file = picture ? fileBeside(picture->fileName(), folder) : QString();
-        if (!file.isEmpty())
-            picture->setFileName(file);
-        linkPictures(dynamic_cast<const drawing::GroupShape *>(shape), folder);
-    }
+    IKBlipAtom *picture = shape->isLinkedPicture() ? drawing::pictureOf(shape).blip().blipAtom() : nullptr;
+    const QString file = picture ? fileBeside(picture->fileName(), folder) : QString();
+    if (!file.isEmpty())
+        picture->setFileName(file);
+    const auto *group = dynamic_cast<const drawing::GroupShape *>(shape);
+    for (int i = 0; group && i < group->childCount(); ++i)
+        linkPictures(group->childAt(i), folder);
 }
 
 WholeLinks::WholeLinks(IPresentation *document)
@@ -40,10 +37,10 @@ WholeLinks::WholeLinks(IPresentation *document)
         m_hyperlinks = links->GetCount();
 }
 
-void WholeLinks::apply(const std::vector<ISlideBase *> &pages, const QString &folder) const
+void WholeLinks::apply(const std::vector<drawing::AbstractShape *> &shapes, const QString &folder) const
 {
-    for (ISlideBase *page : pages)
-        linkPictures(page->getShapeTree(), folder);
+    for (const drawing::AbstractShape *shape : shapes)
+        linkPictures(shape, folder);
     const auto media = mediaOf(m_document);
     for (size_t i = m_media; i < media.size(); ++i) {
         const QString file = media[i]->data() ? QString() : fileBeside(media[i]->text(MediaLink), folder);

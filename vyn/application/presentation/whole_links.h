@@ -3,16 +3,18 @@
 
 class QString;
 struct IPresentation;
-struct ISlideBase;
+namespace drawing {
+class AbstractShape;
+}
 
-/// Files name what lies beside them without its folder. Slides that come from such a file into another presentation go on
-/// leading to the same pictures, films and documents.
+/// Files name what lies beside them without its folder. Slides and shapes that come from such a file into another
+/// presentation go on leading to the same pictures, films and documents.
 class WholeLinks {
 public:
     /// Links that the document has now stay as they are.
     explicit WholeLinks(IPresentation *document);
-    /// The pages have come in since, from a file of that folder. Inside the caller's step.
-    void apply(const std::vector<ISlideBase *> &pages, const QString &folder) const;
+    /// The shapes, which may be whole pages, have come in since, from a file of that folder. Inside the caller's step.
+    void apply(const std::vector<drawing::AbstractShape *> &shapes, const QString &folder) const;
 
 private:
     IPresentation *const m_document;

@@ -244,8 +244,11 @@ HRESULT KVAnimationSettings::put_EntryEffect(int32_t value)
             return;
         }
         for (const int effect : id ? madeWith(timing, *timing.find(id)) : std::vector<int>()) {
-            changePreset(timing.find(effect), preset);
-            setEntryVariant(timing.find(effect), *entry);
+            KEzuEffect *shown = timing.find(effect);
+            const KEzuEffect::TextUnit unit = shown->textUnit();
+            changePreset(shown, preset);
+            setEntryVariant(shown, *entry);
+            setTextUnit(shown, unit);
         }
     });
 }
@@ -260,7 +263,7 @@ HRESULT KVAnimationSettings::put_AfterEffect(int32_t value)
     if (value == Mixed)
         return S_OK;
     const auto after = KEzuEffect::AfterEffect(ownValue(kAfterEffects, value, KEzuEffect::Stays));
-    return changeEffects("put_AfterEffect", value, [after](KEzuOperation &, KEzuEffect &effect) { effect.setAfterEffect(after); });
+    return changeEffects("put_AfterEffect", value, [after](KEzuOperation &, KEzuEffect &effect) { effect.setAfterEffect(after, effect.dimColor()); });
 }
 
 HRESULT KVAnimationSettings::get_AnimationOrder(int32_t *result)
@@ -421,9 +424,14 @@ HRESULT KVAnimationSettings::get_AnimateBackground(ZavTriState *result)
 
 HRESULT KVAnimationSettings::put_AnimateBackground(ZavTriState value)
 {
-    return changeEffects("put_AnimateBackground", int32_t(value), [value](KEzuOperation &timing, KEzuEffect &effect) {
-        MarkupElement &build = timing.ensureBuild(effect);
-        build.set("animBg", wantedState(value, build.isOn("animBg")) ? QStringLiteral("1") : QString());
+    return change("put_AnimateBackground", int32_t(value), [this, value](KEzuOperation &timing, unsigned shape, int id) {
+        const drawing::AbstractShape *own = id ? m_page.get()->getShapeTree()->find(shape) : nullptr;
+        if (!own)
+            return;
+        MarkupElement &build = timing.ensureBuild(*timing.find(id));
+        const bool isOn = wantedState(value, build.isOn("animBg"));
+        build.set("animBg", isOn ? QStringLiteral("1") : QString());
+        keepBackgroundEffects(&timing, own, isOn);
     });
 }
 

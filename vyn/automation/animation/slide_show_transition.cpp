@@ -100,7 +100,12 @@ HRESULT KVSlideShowTransition::put_Speed(int32_t value)
 
 HRESULT KVSlideShowTransition::get_Duration(float *result)
 {
-    return read(result, [](const SlideTransition &own) { return float(own.length()) / Millisecond; });
+    constexpr float Mixed = -2, Usual = 0.5f;
+    const HRESULT hr = read(result, [](const SlideTransition &own) { return float(own.length()) / Millisecond; });
+    if (FAILED(hr) || *result != Mixed)
+        return hr;
+    *result = Usual; // can be set again, unlike a negative time
+    return S_FALSE;
 }
 
 HRESULT KVSlideShowTransition::put_Duration(float value)

@@ -3,6 +3,8 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <algorithm>
+
 void KVSlideSoundEffect::init(IKCoreObject *parent, const PageRefs &pages)
 {
     m_pages = pages;
@@ -33,6 +35,12 @@ HRESULT KVSlideSoundEffect::change(const char *method, const std::optional<Slide
     });
 }
 
+static bool haveOneSound(const PageRefs &pages)
+{
+    const SlideSound first = slideTransition(pages.front().get()).sound;
+    return std::all_of(pages.begin(), pages.end(), [&](const PageRef &page) { return slideTransition(page.get()).sound.isSameAs(first); });
+}
+
 HRESULT KVSlideSoundEffect::get_Name(BSTR *result)
 {
     if (!result)
@@ -42,9 +50,9 @@ HRESULT KVSlideSoundEffect::get_Name(BSTR *result)
         const SlideSound sound = page.get() ? slideTransition(page.get()).sound : SlideSound();
         if (sound.kind != SlideSound::Plays)
             return E_FAIL;
-        name = &page == &m_pages.front() || name == sound.name ? sound.name : QStringLiteral("");
+        name = sound.name;
     }
-    *result = bstrFrom(name);
+    *result = bstrFrom(m_pages.empty() || haveOneSound(m_pages) ? name : QStringLiteral(""));
     return S_OK;
 }
 
@@ -57,7 +65,11 @@ HRESULT KVSlideSoundEffect::put_Name(BSTR value)
 
 HRESULT KVSlideSoundEffect::get_Type(int32_t *result)
 {
-    return commonOfPages(m_pages, result, [](ISlideBase *page) { return slideTransition(page).sound.kind; });
+    const HRESULT hr = commonOfPages(m_pages, result, [](ISlideBase *page) { return slideTransition(page).sound.kind; });
+    constexpr int Mixed = -2;
+    if (hr == S_OK && *result == SlideSound::Plays && !haveOneSound(m_pages))
+        *result = Mixed;
+    return hr;
 }
 
 HRESULT KVSlideSoundEffect::put_Type(int32_t value)

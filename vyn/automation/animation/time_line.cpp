@@ -171,7 +171,7 @@ static const AnimationPreset *presetOfScripts(int number, bool isExit)
 {
     constexpr int FirstEmphasis = 54, Appear = 1;
     if (number < FirstEmphasis || number == DynamicNumberEffect)
-        return findPreset(isExit ? KEzuEffect::Exit : KEzuEffect::Entrance, number ? number : Appear);
+        return findPreset(isExit && number != DynamicNumberEffect ? KEzuEffect::Exit : KEzuEffect::Entrance, number ? number : Appear);
     for (const int kind : { KEzuEffect::Emphasis, KEzuEffect::Media, KEzuEffect::MotionPath }) {
         if (const AnimationPreset *preset = findPreset(kind, number))
             return preset;
@@ -249,7 +249,7 @@ template <class Edit, class... Arguments>
 HRESULT KVSequence::convert(const char *method, vynoldapi::Effect *effect, vynoldapi::Effect **result, Edit &&edit, const Arguments &...arguments)
 {
     const EffectRef *source = effectBehind(effect);
-    if (!source || !result)
+    if (!source || !result || source->page.get() != m_page.get())
         return E_INVALIDARG;
     int id = source->id;
     const HRESULT hr = source->call(

@@ -24,12 +24,14 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/whole_links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
+#include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/keep_look.h"
 #include "vyn/io/clipboard/object_formats.h"
@@ -70,16 +72,21 @@ public:
             createShapes(document, tree, m_shapes.put());
     }
 
-    HRESULT pasteShapes(const QByteArray &copied)
+    HRESULT pasteShapes(const QMimeData *data)
     {
+        const QByteArray copied = vynMimeData::copiedShapes(data);
         const QByteArray package = m_wish.mode == PasteMode::KeepsFormat ? withOwnLook(copied) : copied;
         tv_stdptr<IStream> stream;
         ShapePointers added;
+        IPresentation *presentation = getSlideBase(m_tree)->getPresentation();
+        const WholeLinks links(presentation);
         HRESULT hr = package.isEmpty() ? E_FAIL : createStreamOnBytes(package, stream.put());
         if (SUCCEEDED(hr))
             hr = importShapes(stream.get(), m_tree, &added);
         for (AbstractShape *shape : added)
             m_added.append(shape);
+        if (const QString folder = sourceFolder(data, presentation); !folder.isEmpty())
+            links.apply(added, folder);
         if (SUCCEEDED(hr))
             animate(copied, added);
         return hr;
@@ -392,7 +399,7 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
         switch (best.format) {
         case PasteFormatKind::None: return E_FAIL;
         case PasteFormatKind::Shapes: {
-            const HRESULT hr = page.pasteShapes(copiedShapes(data));
+            const HRESULT hr = page.pasteShapes(data);
             // Another program may mean other bytes by the same name.
             if (SUCCEEDED(hr) || !ownData(data, Descriptor).isEmpty())
                 return hr;
@@ -412,7 +419,7 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
         default: return isPicture(best.format) ? page.pastePicture(data, best) : E_FAIL;
         }
     }
-    case PasteShapes: return page.pasteShapes(copiedShapes(data));
+    case PasteShapes: return page.pasteShapes(data);
     case PasteFiles: return page.pasteFiles(filesIn(data));
     case PasteObject: return page.pasteObject(data);
     case PastePlainText: return data->hasText() ? page.pasteText(data, PasteMode::PlainText) : E_FAIL;

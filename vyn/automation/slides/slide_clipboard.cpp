@@ -11,6 +11,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
@@ -47,8 +48,7 @@ static std::set<IMaster *> mastersOf(IPresentation *presentation)
     return masters;
 }
 
-/// Of the presentation that the slides were copied from; empty when it is the target, has no file or isn't open any more.
-static QString sourceFolder(const QMimeData *data, IPresentation *target)
+QString sourceFolder(const QMimeData *data, IPresentation *target)
 {
     KVPresentations *open = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; open && i < open->GetCount(); ++i) {
@@ -76,9 +76,9 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     if (count)
         *count = added;
     if (const QString folder = sourceFolder(data, how.target); SUCCEEDED(hr) && !folder.isEmpty() && how.kind == SlidesImportEnvParam::Slides) {
-        std::vector<ISlideBase *> pages;
+        ShapePointers pages;
         for (int i = 0; i < added; ++i)
-            pages.push_back(how.target->slides()->item(how.position + i));
+            pages.push_back(how.target->slides()->item(how.position + i)->getShapeTree());
         links.apply(pages, folder);
     }
     const KSlideScale scale = scaleOf(how);

@@ -1,9 +1,12 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/tables/table_faces.h"
 
+#include "core/api/font2.h"
 #include "core/api/text_frame.h"
 #include "core/api/text_range2.h"
 #include "vyn/api/interfaces/table.h"
+#include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_sizes.h"
 
 using zbase::tv_stdptr;
 using Range = KObjTableCellRange;
@@ -77,4 +80,24 @@ TEST_F(TableFaces, addInsWorkWithCells)
     EXPECT_NEAR(width / 2, table->GetColWidth(0), 1000);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(width, table->GetColWidth(0));
+}
+
+TEST_F(TableFaces, cellsKeepTheirTextOnALargerSlide)
+{
+    tv_stdptr<vynoldapi::Shape> shape;
+    tv_stdptr<vynoldapi::Table> object;
+    ASSERT_EQ(S_OK, shapes->AddTable(1, 1, 10, 10, 300, 60, shape.put()));
+    ASSERT_EQ(S_OK, shape->get_Table(object.put()));
+    tv_stdptr<IKObjTableCell> cell;
+    tv_stdptr<oldapi::ZavTextRange2> text;
+    tv_stdptr<oldapi::ZavFont2> font;
+    ASSERT_EQ(S_OK, zbase::queryInterface<IKObjTable>(object.get())->GetCell(0, 0, cell.put()));
+    ASSERT_EQ(S_OK, cell->GetTextRange2(text.put()));
+    text->put_Text(zbase::tv_bstr(u"x").get());
+    ASSERT_EQ(S_OK, text->get_Font(font.put()));
+    float before = 0, after = 0;
+    font->get_Size(&before);
+    resizeSlides(presentation->coreDocument(), slideSize(presentation->coreDocument()) * 2, ScaleSlideMode::EnsureFit);
+    font->get_Size(&after);
+    EXPECT_EQ(before, after);
 }

@@ -314,11 +314,7 @@ void KPageSource::writeSlide(ISlide *slide)
 void KPageSource::writeNotesSlide(ISlide *slide)
 {
     INotesPage *notes = slide->getNotesPage();
-    VynShapeTree *tree = notes && m_env.presentation()->notesMaster() ? notes->getShapeTree() : nullptr;
-    bool isWorthIt = tree && notes->getBackground(0);
-    for (int i = 0; tree && i < tree->childCount(); ++i)
-        isWorthIt = isWorthIt || !tree->childAt(i)->isPlaceholder() || hasContent(tree->childAt(i));
-    if (!isWorthIt)
+    if (!m_env.presentation()->notesMaster() || !isWorthKeeping(notes))
         return;
     m_out.start(content::NotesPage);
     KAttributes list;

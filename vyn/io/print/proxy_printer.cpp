@@ -171,17 +171,6 @@ void KProxyPrinter::PageSetup(int page)
         m_target->setPaper(m_context->GetPageSetup(this, page));
 }
 
-HRESULT KProxyPrinter::GetPageRectAndPaperSize(QRect *page, QSizeF *paper) const
-{
-    if (!m_target)
-        return E_FAIL;
-    *paper = m_target->paper();
-    *page = m_target->printable();
-    if (page->isEmpty())
-        *page = QRect({}, paper->toSize());
-    return S_OK;
-}
-
 HRESULT KProxyPrinter::Print()
 {
     const KPrintDiagnocsCtrlHelper diagnosis;

@@ -99,8 +99,6 @@ public:
     /// 0 to 100, -1 when it can't be told.
     int GetProgressPercent() const;
     const PaperTarget *target() const { return m_target.get(); }
-    /// What the printer reaches, and its sheet, in twips. E_FAIL before the first PageSetup.
-    HRESULT GetPageRectAndPaperSize(QRect *page, QSizeF *paper) const;
 
 private:
     struct Range {

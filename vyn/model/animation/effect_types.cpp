@@ -73,12 +73,6 @@ static unsigned suitableClasses(const AbstractShape *shape)
     return text && (text->hasText() || shape->isPlaceholder()) ? All : withoutText;
 }
 
-void AddShapeAnimationType(IKShape *shape, unsigned *mask)
-{
-    if (shape && shape->coreShape())
-        *mask &= suitableClasses(shape->coreShape());
-}
-
 static bool isAnimatedByItself(int shapeType)
 {
     return shapeType == oldapi::zavOleControlObject || shapeType == oldapi::zavHostControl;

@@ -32,8 +32,6 @@ bool CanApplyEffect(int effect, unsigned allowedClasses);
 
 /// The classes that suit the shape.
 unsigned GetShapeAnimationType(IKShape *shape);
-/// Takes those out of the mask that don't: for several shapes, one after the other.
-void AddShapeAnimationType(IKShape *shape, unsigned *mask);
 /// False for ink, controls and what contains them.
 bool AllowAddAnimation(IKShape *shape);
 

@@ -270,13 +270,6 @@ AbstractSelection *VynDocumentSelection::getActiveShapeTreeSelection()
     return shapeTreeSelection(getActiveSlide(), m_id);
 }
 
-AbstractSelection *VynDocumentSelection::getActiveNotespageShapeTreeSelection()
-{
-    auto *slide = faceOf<ISlide>(getActiveSlide());
-    INotesPage *notes = slide ? slide->getNotesPage() : nullptr;
-    return notes ? shapeTreeSelection(notes->getSlideLayer(), m_id) : nullptr;
-}
-
 IMVCSelectionData *VynDocumentSelection::createDocumentSelectionData()
 {
     std::vector<AbstractSelection *> chain { this };

@@ -56,7 +56,6 @@ public:
 
     /// The selection of the shown slide's shapes, or of its notes page's.
     AbstractSelection *getActiveShapeTreeSelection();
-    AbstractSelection *getActiveNotespageShapeTreeSelection();
 
     /// The innermost selection that is worth restoring; the caller owns it. Null when there is none.
     IMVCSelectionData *createDocumentSelectionData();

@@ -121,11 +121,6 @@ HRESULT KPresentation::getPageSetup(IPageSetup **out)
 
 // --- Services for slides
 
-HRESULT KPresentation::getDataInterface(DKDocument **out)
-{
-    return handOut(document(), out, S_OK);
-}
-
 DKSlideIdMgr *KPresentation::slideIdManager() const
 {
     return m_data->objectProperty<DKSlideIdMgr>(Data::SlideIdManager);

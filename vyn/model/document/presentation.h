@@ -120,8 +120,6 @@ public:
     /// With one reference for the caller.
     static HRESULT create(IKDataLayer *layer, KPresentation **out);
 
-    /// The document record; null out fails.
-    HRESULT getDataInterface(DKDocument **out);
     DKDocument *document() const { return m_data ? m_data->objectProperty<DKDocument>(DKPresentationData::Document) : nullptr; }
     /// ofSlides: the anchor of slides, masters and layouts, else that of notes pages.
     HRESULT getDocumentService(IKClientAnchor **out, int ofSlides);

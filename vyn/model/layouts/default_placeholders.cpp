@@ -134,22 +134,6 @@ void LayoutCreator::BuildHeaderFooterTxBody(VynIndividualShape *shape, ISlideBas
         BuildTxBody(shape, { 1, PhTextType::Footer }, owner);
 }
 
-VynIndividualShape *LayoutCreator::BuildDateTime(ISlideLayout *layout)
-{
-    return BuildOneShape(layout, -1, { PlaceholderDate, PlaceholderHalf, 10 }, nullptr, { 1, PhTextType::Date });
-}
-
-VynIndividualShape *LayoutCreator::BuildFooter(ISlideLayout *layout)
-{
-    return BuildOneShape(layout, -1, { PlaceholderFooter, PlaceholderQuarter, 11 }, nullptr, { 0, PhTextType::Footer });
-}
-
-VynIndividualShape *LayoutCreator::BuildSlideNumber(ISlideLayout *layout)
-{
-    return BuildOneShape(layout, -1, { PlaceholderSlideNumber, PlaceholderQuarter, 12 }, nullptr,
-        { 1, PhTextType::SlideNumber });
-}
-
 // ------------------------------------------------------------------------------------------------------------ places
 
 constexpr float kReferenceWidth = 19200, kReferenceHeight = 10800; ///< twips
@@ -216,15 +200,6 @@ void placeLayoutPlaceholderAtDefault(ISlideBase *layout, VynIndividualShape *sha
         shape->setOffset(position);
         shape->setExtents(size);
     }
-}
-
-void addLayoutTitlePlaceholder(ISlideBase *layout, bool keepInheritedPosition)
-{
-    const Xfrm place { 457200, 274638, 8229600, 1143000 };
-    VynIndividualShape *title = LayoutCreator::BuildOneShape(layout, 2, { PlaceholderTitle },
-        keepInheritedPosition ? nullptr : &place,
-        { 1, PhTextType::Title, {}, -1, int(drawing::TextVerticalType::Horizontal), int(drawing::TextAutoFit::ShrinkText) });
-    title->textFrameProperty()->setTextInset({ 91440, 45720, 91440, 45720 });
 }
 
 void addNotesBodyPlaceholder(ISlideBase *notesPage)

@@ -18,8 +18,6 @@ enum DefaultTextBody {
 };
 const TxBody &defaultTextBody(int index);
 
-/// The title of a new custom layout.
-void addLayoutTitlePlaceholder(ISlideBase *layout, bool keepInheritedPosition);
 void addNotesBodyPlaceholder(ISlideBase *notesPage);
 /// A placeholder that is put back onto a layout gets a place of its own where the master gives none.
 void placeLayoutPlaceholderAtDefault(ISlideBase *layout, VynIndividualShape *shape);

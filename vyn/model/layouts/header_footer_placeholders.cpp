@@ -82,11 +82,6 @@ void AddHeadersFooters(ISlideBase *page, const std::vector<VynIndividualShape *>
     addCopies(page, sources, -1);
 }
 
-void addMissingPlaceholders(ISlideBase *layout, const std::vector<VynIndividualShape *> &sources)
-{
-    addCopies(layout, sources, std::max(maxPlaceholderIndex(layout), 9) + 1);
-}
-
 void copyHeaderFooterDataToLayout(ISlideBase *layout, const std::vector<VynIndividualShape *> &sources)
 {
     for (VynIndividualShape *shape : headerFooterPlaceholders(layout)) {

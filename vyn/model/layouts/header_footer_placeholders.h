@@ -18,8 +18,6 @@ bool isHeaderFooterPlaceholder(const drawing::AbstractShape *shape);
 std::vector<VynIndividualShape *> GetHeadersFooters(IMasterBase *master);
 /// The page gets a copy of each source whose kind it lacks.
 void AddHeadersFooters(ISlideBase *page, const std::vector<VynIndividualShape *> &sources);
-/// The same, with new indexes from 10 on: for a layout, whose own placeholders have indexes already.
-void addMissingPlaceholders(ISlideBase *layout, const std::vector<VynIndividualShape *> &sources);
 /// The layout's own take the text of the master's; those that the master doesn't show go.
 void copyHeaderFooterDataToLayout(ISlideBase *layout, const std::vector<VynIndividualShape *> &sources);
 

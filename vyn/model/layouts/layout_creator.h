@@ -65,8 +65,4 @@ public:
     static void BuildObjectTxBody(VynIndividualShape *shape, ISlideBase *owner);
     static void BuildHeaderFooterTxBody(VynIndividualShape *shape, ISlideBase *owner);
 
-    // They take their place from the master.
-    static VynIndividualShape *BuildDateTime(ISlideLayout *layout);
-    static VynIndividualShape *BuildFooter(ISlideLayout *layout);
-    static VynIndividualShape *BuildSlideNumber(ISlideLayout *layout);
 };

@@ -132,12 +132,6 @@ struct Page {
     int from, to;
 };
 
-int KSlideLayoutHelp::loadMasterLayoutEx(int page, int pageSize)
-{
-    const Page range(page, pageSize);
-    return addLayouts(range.from, range.to);
-}
-
 int KSlideLayoutHelp::loadPresetCustomLayout(int page, int pageSize)
 {
     const Page range(page, pageSize);

@@ -45,7 +45,6 @@ public:
     /// Designs count from 1. E_FAIL for an empty range.
     HRESULT loadMasterLayoutByDesignRange(int from, int to);
     // One page of all layouts, counted from 1; 0: all of them. Answers how many came.
-    int loadMasterLayoutEx(int page, int pageSize);
     int loadPresetCustomLayout(int page, int pageSize);
     /// Preset layouts follow those of the presentation.
     int loadLocalLayout(int page, int pageSize);

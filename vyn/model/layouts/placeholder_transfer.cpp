@@ -34,24 +34,6 @@ template <class Test> static PlaceholderShapes placeholdersOf(ISlideBase *page, 
     return found;
 }
 
-void collectLayoutPlaceholderShapes(ISlideBase *page, PlaceholderShapes &out)
-{
-    const bool isLayout = page->canFollowMasterBackground();
-    const PlaceholderShapes found = placeholdersOf(page, [isLayout](PlaceholderType type) {
-        return isLayout ? type != PlaceholderDate && type != PlaceholderSlideNumber && type != PlaceholderFooter
-                        : type == PlaceholderTitle || type == PlaceholderCenterTitle || type == PlaceholderSubtitle;
-    });
-    out.insert(out.end(), found.begin(), found.end());
-}
-
-void collectLayoutPlaceholderValues(ISlideBase *page, std::vector<Placeholder> &out)
-{
-    PlaceholderShapes shapes;
-    collectLayoutPlaceholderShapes(page, shapes);
-    for (const VynIndividualShape *shape : shapes)
-        out.push_back(shape->placeholderValue());
-}
-
 void collectContentPlaceholders(ISlideBase *page, PlaceholderShapes &out)
 {
     const PlaceholderShapes found =

@@ -35,9 +35,6 @@ void showHeadersFooters(ISlide *slide);
 
 // Of the shapes that lie directly on the page.
 
-/// Those that tell layouts apart; of a slide only its titles.
-void collectLayoutPlaceholderShapes(ISlideBase *page, PlaceholderShapes &out);
-void collectLayoutPlaceholderValues(ISlideBase *page, std::vector<Placeholder> &out);
 /// All but date, number, footer and header.
 void collectContentPlaceholders(ISlideBase *page, PlaceholderShapes &out);
 

@@ -15,9 +15,3 @@ HRESULT DKHeaderFooter::setFlag(int flag, int on)
 {
     return dl_SetFlags(static_cast<uint16_t>(on ? dl_GetFlags() | flag : dl_GetFlags() & ~flag));
 }
-
-HRESULT DKHeaderFooter::SetTodayDateFlag(int on)
-{
-    const int others = dl_GetFlags() & ~(TodayDate | FixedDate);
-    return dl_SetFlags(static_cast<uint16_t>(others | (on ? TodayDate : FixedDate)));
-}

@@ -25,7 +25,6 @@ public:
     int GetFooterFlag() const { return dl_GetFlags() & Footer; }
 
     HRESULT SetDateFlag(int on) { return setFlag(Date, on); }
-    HRESULT SetTodayDateFlag(int on);
     HRESULT SetSlideNumberFlag(int on) { return setFlag(SlideNumber, on); }
     HRESULT SetHeaderFlag(int on) { return setFlag(Header, on); }
     HRESULT SetFooterFlag(int on) { return setFlag(Footer, on); }

@@ -70,13 +70,6 @@ const Placeholder &VynIndividualShape::placeholderValue() const
     return data().isPlaceholder ? data().placeholder : none;
 }
 
-Placeholder *VynIndividualShape::makePlaceHolder()
-{
-    if (!data().isPlaceholder)
-        setPlaceholderValue(Placeholder());
-    return &m_shapeData.as<VynIndividualShapeData>()->placeholder;
-}
-
 void VynIndividualShape::setPlaceholderValue(const Placeholder &value)
 {
     VynIndividualShapeData &data = edit(ChangeHint::Everything);
@@ -96,11 +89,6 @@ void VynIndividualShape::setPlaceholderType(PlaceholderType type)
     editPlaceholder(ChangeHint::Everything).setType(type);
 }
 
-void VynIndividualShape::setPlaceholderDirection(drawing::DirectionType direction)
-{
-    editPlaceholder(ChangeHint::Everything).setDirection(direction);
-}
-
 void VynIndividualShape::setPlaceholderSize(PlaceholderSizeType size)
 {
     editPlaceholder(ChangeHint::Everything).setSize(size);
@@ -114,26 +102,6 @@ void VynIndividualShape::setPlaceHolderIndex(uint32_t index)
 void VynIndividualShape::setPlaceholderCustomPrompt(bool custom)
 {
     editPlaceholder(ChangeHint::Text).setHasCustomPrompt(custom);
-}
-
-void VynIndividualShape::removePlaceholderType()
-{
-    edit(ChangeHint::Everything).placeholder.removeType();
-}
-
-void VynIndividualShape::removePlaceholderDirection()
-{
-    edit(ChangeHint::Everything).placeholder.removeDirection();
-}
-
-void VynIndividualShape::removePlaceholderSize()
-{
-    edit(ChangeHint::Everything).placeholder.removeSize();
-}
-
-void VynIndividualShape::removePlaceholderIndex()
-{
-    edit(ChangeHint::Everything).placeholder.removeIndex();
 }
 
 void VynIndividualShape::removePlaceholderValue()

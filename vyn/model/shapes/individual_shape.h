@@ -41,19 +41,12 @@ public:
     const Placeholder *placeholder() const { return data().isPlaceholder ? &data().placeholder : nullptr; }
     const Placeholder &placeholderValue() const;
     PlaceholderType placeholderType() const { return placeholderValue().type(); }
-    /// Write through the result at once and drop it.
-    Placeholder *makePlaceHolder();
     // These make the shape a placeholder when it is none.
     void setPlaceholderValue(const Placeholder &value);
     void setPlaceholderType(PlaceholderType type);
-    void setPlaceholderDirection(drawing::DirectionType direction);
     void setPlaceholderSize(PlaceholderSizeType size);
     void setPlaceHolderIndex(uint32_t index);
     void setPlaceholderCustomPrompt(bool custom);
-    void removePlaceholderType();
-    void removePlaceholderDirection();
-    void removePlaceholderSize();
-    void removePlaceholderIndex();
     void removePlaceholderValue();
 
     ISlideBase *getSlideBase() const;

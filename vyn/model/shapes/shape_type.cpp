@@ -78,14 +78,3 @@ ZavShapeType shapeTypeOf(const AbstractShape *shape)
         return zavTable;
     return shape->hasChart() ? zavChart : zavAutoShape;
 }
-
-HRESULT GetZavShapeType(IKShape *shape, ZavShapeType *out)
-{
-    if (!shape || !out)
-        return E_INVALIDARG;
-    const AbstractShape *drawn = shape->coreShape();
-    if (!drawn)
-        return E_FAIL;
-    *out = shapeTypeOf(drawn);
-    return S_OK;
-}

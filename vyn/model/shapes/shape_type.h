@@ -8,4 +8,3 @@ class AbstractShape;
 
 /// What scripts call the kind of a shape. Embedded objects answer for themselves.
 oldapi::ZavShapeType shapeTypeOf(const drawing::AbstractShape *shape);
-HRESULT GetZavShapeType(IKShape *shape, oldapi::ZavShapeType *out);

@@ -1,5 +1,6 @@
 #include "vyn/model/slides/notes_page.h"
 
+#include "core/drawing/shape_data.h"
 #include "vyn/model/layouts/default_placeholders.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/records/hand_out.h"
@@ -52,6 +53,38 @@ HRESULT createNotesPage(int index, KPresentation *document, ISlide *slide, INote
     const auto page = zbase::adoptPtr<INotesPage>(new KNotesPage(document, slide));
     const HRESULT hr = static_cast<KNotesPage *>(page.get())->init(CategoryNotesPage, index);
     return SUCCEEDED(hr) ? handOut(page.get(), out) : hr;
+}
+
+/// Nobody moved or formatted the placeholder.
+static bool isAsNew(const drawing::AbstractShape *shape)
+{
+    drawing::ShapeData plain;
+    plain.locks = shape->data().locks;
+    return plain.isEqual(&shape->data());
+}
+
+bool isWorthKeeping(INotesPage *page)
+{
+    VynShapeTree *tree = page ? page->getShapeTree() : nullptr;
+    if (!tree)
+        return false;
+    if (page->getSlideLayer()->origin() || page->getBackground(0) || page->getThemeOverride() || page->getSchemeColorMapping())
+        return true;
+    for (int i = 0; i < tree->childCount(); ++i) {
+        drawing::AbstractShape *shape = tree->childAt(i);
+        if (!shape->isPlaceholder() || hasContent(shape) || !isAsNew(shape))
+            return true;
+    }
+    INotesMaster *master = page->getPresentation()->notesMaster();
+    if (!master || !tree->childCount())
+        return false;
+    const auto settings = zbase::adoptPtr(createHeaderFooter(master));
+    constexpr PlaceholderType types[] = { PlaceholderSlideImage, PlaceholderBody, PlaceholderDate, PlaceholderSlideNumber,
+        PlaceholderHeader, PlaceholderFooter };
+    return std::any_of(std::begin(types), std::end(types), [&](PlaceholderType type) {
+        const bool isExpected = GetPlaceholderShape(master, type) && (!isHeaderFooterType(type) || isShown(settings.get(), type));
+        return isExpected != bool(GetPlaceholderShape(page, type));
+    });
 }
 
 int KNotesPage::getFollowId()

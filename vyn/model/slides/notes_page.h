@@ -21,3 +21,6 @@ struct INotesPage : ISlideBase {
 Z_IID(INotesPage, "3F649E37-B6C2-485D-916D-4CF971EFD2EA")
 
 HRESULT createNotesPage(int index, KPresentation *document, ISlide *slide, INotesPage **out);
+
+/// Every slide has a page for notes; files have only those that say something or aren't as new ones are.
+bool isWorthKeeping(INotesPage *page);

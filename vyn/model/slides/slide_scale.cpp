@@ -191,27 +191,6 @@ static KSlideScale notesScale(IPresentation *presentation)
     return { Default, QSizeF(width, height), ScaleSlideMode::Fit };
 }
 
-void rescaleNotesPageForPageSetup(IPresentation *presentation, ISlideBase *page, bool isNotes)
-{
-    if (!presentation || !page)
-        return;
-    const KSlideScale scale = notesScale(presentation);
-    if (!qFuzzyCompare(scale.getWidthRatio(), 1) || !qFuzzyCompare(scale.getHeightRatio(), 1)) {
-        if (isNotes)
-            scale.updateNotespageShapeState(page);
-        else
-            scale.updateMasterShapeState(page);
-    }
-    IPageSetup *setup = presentation->pageSetup();
-    if (!isNotes || !setup)
-        return;
-    float width = 0, height = 0;
-    setup->getSlideWidth(&width);
-    setup->getSlideHeight(&height);
-    const QSizeF slide(width, height);
-    KSlideScale(slide, slide, ScaleSlideMode::Fit).changeNotespageImageSlidePh(page);
-}
-
 void rescaleNotesMasterPlaceholder(ISlideBase *master, VynIndividualShape *shape)
 {
     const int type = master && shape && shape->isPlaceholder() ? master->getSlideLayer()->getLayerType() : 0;

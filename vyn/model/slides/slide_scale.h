@@ -64,7 +64,5 @@ private:
     ScaleSlideMode m_mode = ScaleSlideMode::EnsureFit;
 };
 
-/// A page that was made for notes pages of the standard size: for notes (true) or handouts.
-void rescaleNotesPageForPageSetup(IPresentation *presentation, ISlideBase *page, bool isNotes);
 /// The same for one new placeholder of a notes or handout master.
 void rescaleNotesMasterPlaceholder(ISlideBase *master, VynIndividualShape *shape);

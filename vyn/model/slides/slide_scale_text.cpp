@@ -8,7 +8,7 @@
 #include "core/text/text_styles.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_scale.h"
-#include "vyn/model/text/text_stream.h"
+#include "vyn/model/text/table_cell_text.h"
 
 #include <cmath>
 #include <cstring>
@@ -174,7 +174,9 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
     }
     auto *text = dynamic_cast<KVynTextStream *>(frame->textstream());
     const double factor = text && text->isMasterText() ? getPlaceholderScalingRatio() : getShapeScalingRatio();
-    if (changesNothing(factor))
+    // Cells take their sizes from masters, too, which may change more than the table.
+    const bool isLeftBehind = dynamic_cast<VynObjTableTextFrame *>(frame) && !changesNothing(getPlaceholderScalingRatio());
+    if (changesNothing(factor) && !isLeftBehind)
         return;
     scaleText(frame, factor);
     scaleInsets(frame, factor, factor);

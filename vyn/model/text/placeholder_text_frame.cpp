@@ -146,12 +146,6 @@ INHERITED(drawing::PresetShapeType, textShapeType, TxWarpGeometry)
 INHERITED(const drawing::Geometry2D *, txWarpGeometry, TxWarpGeometry)
 #undef INHERITED
 
-drawing::TextVerticalType VynPlaceholderTextFrame::getVerticalType(int &inherited) const
-{
-    inherited = !testVerticalType() && follow();
-    return verticalType();
-}
-
 QMargins VynPlaceholderTextFrame::textInset() const
 {
     const QMargins own = VynTextFrame::textInset();

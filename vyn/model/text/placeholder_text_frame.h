@@ -23,7 +23,6 @@ public:
     zav::KStyleSheet *getMasterStyleSheet() const;
 
     using VynTextFrame::verticalType;
-    drawing::TextVerticalType getVerticalType(int &inherited) const;
     QMargins textInset() const override;
     drawing::PresetShapeType textShapeType() const override;
     const drawing::Geometry2D *txWarpGeometry() const override;

@@ -289,24 +289,3 @@ TEST(SlideText, PiecesForAnimation)
         EXPECT_EQ(pieces, c.pieces) << QString::fromUtf16(c.text).toStdString();
     }
 }
-
-TEST(SlideText, AnimationHearsOfParagraphs)
-{
-    struct Sink : zbase::KFakeUnknown<IEffectTextNotify> {
-        std::string heard;
-        HRESULT onParagraphPair(ITextParagraph *, ITextParagraph *, ITextStream *) override { return heard += '+', S_OK; }
-        HRESULT onParagraphUnit(ITextParagraph *, ITextStream *, int last) override { return heard += last ? '!' : '-', S_OK; }
-        HRESULT onTextChanged(ITextStream *) override { return heard += ' ', S_OK; }
-    } sink;
-    TestPresentation p;
-    auto *stream = static_cast<KVynTextStream *>(
-        say(addPlaceholder(p.addSlide(p.addLayout(p.addMaster())), PlaceholderBody), QStringLiteral("one two")));
-    stream->setEffectTextNotify(&sink);
-    TestStep step(p);
-    stream->InsertParagraph(3);
-    stream->InsertTextEx(0, 0, u"x", 1, nullptr, 0);
-    stream->InsertParagraph(6);
-    const tv_stdptr<ITextParagraph> known[] = { stream->GetParaUnit(1), stream->GetParaUnit(2) };
-    stream->InsertTextEx(0, stream->GetLength() - 1, u"all", 3, nullptr, 0);
-    EXPECT_EQ(sink.heard, "+ + -! ");
-}

@@ -16,7 +16,6 @@ using zbase::tv_stdptr;
 
 std::atomic<int> VynTextFrame::s_class_type_counter { 0 };
 
-static VynTextFrame::EffectNotifyFinder s_effectNotifyFinder = nullptr;
 
 static const QString kTextBoxType = QStringLiteral("TEXTBOXTYPE");
 
@@ -58,26 +57,6 @@ KTextStreamBase *VynTextFrame::createTextStream(IKDataLayer *layer)
     KVynTextStream *stream = nullptr;
     zav::createAtom(layer, &stream);
     return stream;
-}
-
-AbstractTextStream *VynTextFrame::ensureTextStream()
-{
-    if (!m_stream && AbstractTextFrame::ensureTextStream())
-        RegistEffectNotify();
-    return m_stream;
-}
-
-void VynTextFrame::setEffectNotifyFinder(EffectNotifyFinder finder)
-{
-    s_effectNotifyFinder = finder;
-}
-
-void VynTextFrame::RegistEffectNotify()
-{
-    auto *stream = dynamic_cast<KVynTextStream *>(m_stream);
-    ISlideBase *slide = stream && s_effectNotifyFinder && !stream->effectTextNotify() ? getSlideBase() : nullptr;
-    if (IEffectTextNotify *sink = slide ? s_effectNotifyFinder(slide) : nullptr)
-        stream->setEffectTextNotify(sink);
 }
 
 QList<zav::KStyleSheet *> VynTextFrame::getTextStyleSheets()

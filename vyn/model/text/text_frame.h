@@ -4,7 +4,6 @@
 #include <atomic>
 
 class KTextStreamBase;
-struct IEffectTextNotify;
 struct ISlideBase;
 
 /// The text frame of a shape on a slide, notes page, layout or master. Placeholders, table cells and the outline derive
@@ -19,7 +18,6 @@ public:
     ISlideBase *getSlideBase() const;
     bool isNormalTextFrame() const override { return true; }
 
-    AbstractTextStream *ensureTextStream() override;
     QList<zav::KStyleSheet *> getTextStyleSheets() override;
     /// The formats of plain text in this document.
     zav::KStyleSheet *getDefaultTextStyleSheet() const;
@@ -39,13 +37,6 @@ public:
     /// Which prompt the frame shows while it is empty. Kept with the shape, so that copies and files have it, too.
     drawing::TextBoxType textBoxType() const;
     void setTextBoxType(drawing::TextBoxType type);
-
-    /// Lets the slide's animation hear of this text's paragraphs. Done for each text that is made; animation calls it
-    /// for texts that are older than itself.
-    void RegistEffectNotify();
-    /// Animation lies above the models, and says here who listens on a slide; null for nobody.
-    using EffectNotifyFinder = IEffectTextNotify *(*)(ISlideBase *slide);
-    static void setEffectNotifyFinder(EffectNotifyFinder finder);
 
 protected:
     KTextStreamBase *createTextStream(IKDataLayer *layer) override;

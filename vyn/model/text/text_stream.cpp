@@ -21,14 +21,6 @@ using zbase::tv_stdptr;
 constexpr int kEnglish = 0x409;
 constexpr int kThai = 0x41E;
 
-struct KVynTextStream::ParagraphEvents {
-    struct Pair {
-        tv_stdptr<ITextParagraph> added, related;
-    };
-    QVector<Pair> pairs;
-    QVector<tv_stdptr<ITextParagraph>> removed;
-};
-
 // History copies streams; who listened to the old one does not hear of the new one.
 KVynTextStream::KVynTextStream(const KVynTextStream &other)
     : KTextStreamBase(other)
@@ -123,34 +115,6 @@ HRESULT KVynTextStream::createAnimTextIterator(
     return ::createAnimTextIterator(this, range, IAnimTextIterator::Unit(unitKind), mergeBlanks, out);
 }
 
-HRESULT KVynTextStream::setEffectTextNotify(IEffectTextNotify *sink)
-{
-    m_effects = sink;
-    GetPapTable()->RegisterNotify(sink ? this : nullptr, nullptr);
-    return S_OK;
-}
-
-void KVynTextStream::recordParagraphPair(ITextParagraph *added, ITextParagraph *related)
-{
-    if (!m_events)
-        m_events = std::make_unique<ParagraphEvents>();
-    m_events->pairs.append(ParagraphEvents::Pair { added, related });
-}
-
-void KVynTextStream::recordParagraphUnit(ITextParagraph *removed)
-{
-    if (!m_events)
-        m_events = std::make_unique<ParagraphEvents>();
-    // What came and went within one change was never there.
-    auto &pairs = m_events->pairs;
-    const auto pair = std::find_if(pairs.begin(), pairs.end(),
-        [removed](const ParagraphEvents::Pair &pair) { return pair.added.get() == removed; });
-    if (pair != pairs.end())
-        pairs.erase(pair);
-    else
-        m_events->removed.append(removed);
-}
-
 static AnimatedParagraphs paragraphsOf(const KTextStreamBase &stream)
 {
     AnimatedParagraphs found;
@@ -177,25 +141,12 @@ void KVynTextStream::beginParagraphEvents()
         m_before = paragraphsOf(*this);
 }
 
-void KVynTextStream::tellAnimation()
+void KVynTextStream::flushParagraphEvents()
 {
     const AnimatedParagraphs before = std::exchange(m_before, {}), after = before.empty() ? AnimatedParagraphs() : paragraphsOf(*this);
     const drawing::AbstractShape *shape = before == after ? nullptr : shapeOf(m_frame);
     if (shape && slide())
         animationKeeper()->textChanged(slide(), shape->id(), before, after);
-}
-
-void KVynTextStream::flushParagraphEvents(bool)
-{
-    tellAnimation();
-    const std::unique_ptr<ParagraphEvents> events = std::move(m_events);
-    if (!events || !m_effects || (events->pairs.isEmpty() && events->removed.isEmpty()))
-        return;
-    for (const ParagraphEvents::Pair &pair : qAsConst(events->pairs))
-        m_effects->onParagraphPair(pair.added.get(), pair.related.get(), this);
-    for (int i = events->removed.size() - 1; i >= 0; --i)
-        m_effects->onParagraphUnit(events->removed.at(i).get(), this, i == 0);
-    m_effects->onTextChanged(this);
 }
 
 // --------------------------------------------------------------------------------------------------------- languages

@@ -2,22 +2,11 @@
 // The stored text of slides, notes pages, layouts and masters.
 #include "core/text/text_stream.h"
 
-#include <memory>
+#include <vector>
 
 struct AnimatedParagraph;
 struct IAnimTextIterator;
 struct ISlideBase;
-
-/// Keeps the animation of a slide in step with the paragraphs of its texts.
-struct IEffectTextNotify : IUnknown {
-    /// `added` was split from `related`, whose effects it takes over.
-    virtual HRESULT onParagraphPair(ITextParagraph *added, ITextParagraph *related, ITextStream *text) = 0;
-    /// The paragraph is gone. `last` is set on the last of several that went at once.
-    virtual HRESULT onParagraphUnit(ITextParagraph *removed, ITextStream *text, int last) = 0;
-    /// After both, and whenever paragraphs changed in number.
-    virtual HRESULT onTextChanged(ITextStream *text) = 0;
-};
-Z_NAMED_IID(IEffectTextNotify)
 
 /// What every text of a slide answers beside ITextStream.
 struct IKVynTextBox : IUnknown {
@@ -25,8 +14,6 @@ struct IKVynTextBox : IUnknown {
     virtual HRESULT setTextType(int type) = 0;
     virtual int requestedTextType() = 0;
     virtual int storedTextType() = 0;
-    /// Without a reference; null ends it.
-    virtual HRESULT setEffectTextNotify(IEffectTextNotify *sink) = 0;
     virtual bool isMasterText() = 0;
     /// unitKind: IAnimTextIterator::Unit.
     virtual HRESULT createAnimTextIterator(
@@ -49,8 +36,6 @@ public:
     HRESULT setTextType(int type) override { return initContent(type, false); }
     int requestedTextType() override { return storedTextType(); }
     int storedTextType() override { return GetTextHeader(); }
-    HRESULT setEffectTextNotify(IEffectTextNotify *sink) override;
-    IEffectTextNotify *effectTextNotify() const { return m_effects; }
     bool isMasterText() override { return false; }
     HRESULT createAnimTextIterator(
         const TxBeanGCPRange &range, int unitKind, IAnimTextIterator **out, bool mergeBlanks) override;
@@ -68,25 +53,17 @@ protected:
     void fillDefaultProperties(zav::KPropertyBagRef &chp, zav::KPropertyBagRef &pap) override;
     HRESULT initContent(int type, bool keep) override;
     void beginParagraphEvents() override;
-    void flushParagraphEvents(bool unitsOnly) override;
-    bool canRecordParagraphEvents() const override { return m_effects; }
-    void recordParagraphPair(ITextParagraph *added, ITextParagraph *related) override;
-    void recordParagraphUnit(ITextParagraph *removed) override;
+    /// Lets the effects that move single paragraphs follow them.
+    void flushParagraphEvents() override;
 
     /// The slide, layout or master that the text lies on; null outside of slides.
     ISlideBase *slide() const;
     template <class T> static HRESULT cloneAs(T *source, ITextStream **out);
 
 private:
-    struct ParagraphEvents;
-
-    /// Lets the effects that move single paragraphs follow them.
-    void tellAnimation();
     /// Asked for, fields in a page's own text show that page, whichever was painted last.
     void showOwnSlide();
 
-    IEffectTextNotify *m_effects = nullptr;
-    std::unique_ptr<ParagraphEvents> m_events; ///< since the last flush
     std::vector<AnimatedParagraph> m_before; ///< before a change, while effects follow them
 };
 

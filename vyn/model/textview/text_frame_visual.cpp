@@ -189,15 +189,6 @@ ZavHitTest VynTextFrameVisual::dragHitTestSelf(const QPointF &point)
     return !hit.isEmpty() ? hit : rect().contains(point) ? frameHit() : ZavHitTest();
 }
 
-ZavHitTest VynTextFrameVisual::hitTestTextAction(double x, double y)
-{
-    if (!hasText() || !calcTextRegion(nullptr, true, 0).contains(x, y))
-        return {};
-    const QPointF inText = renderMatrix().inverted().map(QPointF(x, y));
-    ZavHitTest hit = frameHit();
-    return viewHit()->HitTestTextAction(int(inText.x()), int(inText.y()), hit) ? hit : ZavHitTest();
-}
-
 ZavHitTest TableCellTextVisual::hitTestSelf(const QPointF &point, bool)
 {
     return rect().contains(point) ? frameHit() : ZavHitTest();

@@ -20,8 +20,6 @@ public:
     bool isNeedHitTest(const QPointF &point) const override;
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
     ZavHitTest dragHitTestSelf(const QPointF &point) override;
-    /// The link or action under a point.
-    ZavHitTest hitTestTextAction(double x, double y);
 
     KTextViewHitBase *viewHit() const override;
     KTextViewHitBase *createTextViewHit(const QRect &region, int flags) override;

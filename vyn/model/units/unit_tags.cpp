@@ -57,16 +57,6 @@ QString WmTags::templateIndex() const
     return m_tags->value("ZAV_WM_TEMPLATE_INDEX");
 }
 
-void WmTags::setTemplateCategory(const QString &category)
-{
-    m_tags->setValue("ZAV_WM_TEMPLATE_CATEGORY", category);
-}
-
-void WmTags::setTemplateIndex(const QString &index)
-{
-    m_tags->setValue("ZAV_WM_TEMPLATE_INDEX", index);
-}
-
 QString WmTags::presetText() const
 {
     const QString text = m_tags->value("ZAV_WM_UNIT_PRESET_TEXT");

@@ -62,8 +62,6 @@ public:
     bool isBeautified() const;
     QString templateCategory() const;
     QString templateIndex() const; ///< empty when there is none
-    void setTemplateCategory(const QString &category);
-    void setTemplateIndex(const QString &index);
     /// What stands in a placeholder until people write.
     QString presetText() const;
 

@@ -44,21 +44,6 @@ KxMainWindow *KxVynApplication::createMainWindow(void *, IKMainWindow *core)
     return new KxVynMainWindow(this, core);
 }
 
-HRESULT KxVynApplication::dialogSetValue(const QString &key, const QVariant &value)
-{
-    m_dialogValues.insert(key, value);
-    return S_OK;
-}
-
-HRESULT KxVynApplication::dialogGetValue(const QString &key, QVariant &out) const
-{
-    const auto found = m_dialogValues.constFind(key);
-    if (found == m_dialogValues.constEnd())
-        return E_FAIL;
-    out = *found;
-    return S_OK;
-}
-
 void *KxVynApplication::editLockCluster()
 {
     if (!m_lockWishes)
@@ -72,18 +57,6 @@ KxVynEditLocker &KxVynApplication::editLocker()
     if (!m_locker)
         m_locker = std::make_unique<KxVynEditLocker>(nullptr, core->presentations(), core->windows());
     return *m_locker;
-}
-
-void KxVynApplication::addHold()
-{
-    if (m_holds < std::numeric_limits<uint32_t>::max())
-        ++m_holds;
-}
-
-void KxVynApplication::releaseHold()
-{
-    if (m_holds)
-        --m_holds;
 }
 
 bool KxVynApplication::appCoreNotify(IKApplication *, zavNotify *notify)

@@ -1,8 +1,6 @@
 #pragma once
 #include "core/app/application/application.h"
 
-#include <QVariantMap>
-
 #include <memory>
 
 class KxVynEditLocker;
@@ -20,11 +18,6 @@ public:
     static KxVynApplication *instance() { return s_instance; }
 
     KxMainWindow *createMainWindow(void *, IKMainWindow *core) override;
-
-    /// Values that dialogs keep for their next time, such as "FindReplacePos".
-    HRESULT dialogSetValue(const QString &key, const QVariant &value);
-    /// E_FAIL for keys that were never set; `out` stays as it was.
-    HRESULT dialogGetValue(const QString &key, QVariant &out) const;
 
     /// As the slide in front sees its theme: what it calls text 1 is the first.
     QVector<QColor> getActiveColorMapping() override;
@@ -50,11 +43,6 @@ public:
     /// Keeps people out of documents meanwhile.
     KxVynEditLocker &editLocker();
 
-    // While held, the program is busy with something that must not be interrupted.
-    void addHold();
-    void releaseHold();
-    bool isHeld() const { return m_holds; }
-
 protected:
     bool event(QEvent *event) override;
     bool appCoreNotify(IKApplication *core, zavNotify *notify) override;
@@ -63,6 +51,4 @@ private:
     static KxVynApplication *s_instance;
     std::unique_ptr<core_edit_locker::IEditLockCluster> m_lockWishes;
     std::unique_ptr<KxVynEditLocker> m_locker;
-    QVariantMap m_dialogValues;
-    uint32_t m_holds = 0;
 };

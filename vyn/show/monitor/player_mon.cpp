@@ -38,17 +38,6 @@ PlayerMonConfig &PlayerMonConfig::instance()
     return config;
 }
 
-void PlayerMonConfig::readConfig(const QString &path)
-{
-    const QSettings file(path, QSettings::IniFormat);
-    const QString name = file.value(QStringLiteral("Config/mode")).toString();
-    mode = name == QLatin1String("CaptureScreen") ? PlayerMonMode::CaptureScreen
-        : name == QLatin1String("FrameRate")      ? PlayerMonMode::FrameRate
-                                                  : PlayerMonMode::Off;
-    capScrElapse = file.value(QStringLiteral("Config/capScrElapse"), 100).toInt();
-    capScrSaveDirectory = file.value(QStringLiteral("Config/capScrSaveDirectory"), QStringLiteral("./playermon/")).toString();
-}
-
 void PlayerMonConfig::read(QDataStream &package)
 {
     qint32 number = 0;

@@ -9,7 +9,6 @@ enum class PlayerMonMode : qint32 { Off, CaptureScreen, FrameRate, FrameProcessT
 
 struct PlayerMonConfig {
     static PlayerMonConfig &instance(); ///< settings, group "playermon", unless something changed it since
-    void readConfig(const QString &path); ///< the same from a file, group "Config"
     /// Of whoever listens: he may ask for other measures while a show runs.
     void read(QDataStream &package);
     bool isPlayerMonOn() const { return mode != PlayerMonMode::Off; }

@@ -147,16 +147,3 @@ void PlayerMonJsonWriter::appendRawNodeValue(const QString &json)
     m_text += json;
     m_needsSeparator = true;
 }
-
-void PlayerMonJsonWriter::enterNode(const QString &opening)
-{
-    m_indent += QLatin1Char('\t');
-    m_text += opening + QLatin1Char('\n') + m_indent;
-}
-
-void PlayerMonJsonWriter::leaveNode(const QString &closing)
-{
-    m_indent.chop(1);
-    m_text += QLatin1Char('\n') + m_indent + closing;
-    m_needsSeparator = true;
-}

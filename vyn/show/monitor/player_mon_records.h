@@ -37,8 +37,6 @@ public:
     void appendNodeValue(const QString &value) { appendRawNodeValue(quoted(value)); }
     void appendNodeValue(double value) { appendRawNodeValue(QString::number(value)); }
     void appendRawNodeValue(const QString &json);
-    void enterNode(const QString &opening);
-    void leaveNode(const QString &closing);
     QString getString() const { return m_text; }
 
 private:

@@ -246,7 +246,9 @@ HRESULT VynObjTableControl::press(const QPointF &point, ZAV_ShiftState shift)
         start(hit.code == HitRowBorder ? RowBorder : ColumnBorder);
         return S_OK;
     case HitTableCell:
-        if (shift & ShiftKey && !selectedCells().isEmpty()) {
+        // Within the edited text it marks letters.
+        if (shift & ShiftKey && !selectedCells().isEmpty()
+            && !(editedText() && selectedCells().contains(place.row, place.column))) {
             extendTo(place.row, place.column);
             return S_OK;
         }

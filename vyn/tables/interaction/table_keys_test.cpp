@@ -67,6 +67,19 @@ TEST_F(TableKeys, TheCaretStaysInItsColumnOfTheText)
     }
 }
 
+TEST_F(TableKeys, AClickWithShiftMarksLettersInTheEditedCell)
+{
+    wholeText(table->cellAt(0, 0)->makeTextFrame()).range()->InsertText(u"word", 4, nullptr);
+    control->editCell(0, 0);
+    const auto text = [this] { return dynamic_cast<drawing::TextSelection *>(control->getActiveSubLayerCtrl()->getSelection()); };
+    text()->setTextRange(1, 1);
+    const QPointF middle = control->tableVisual()->cellRect({ 0, 1, 0, 1 }).center();
+    control->onMouse(MousePress, LeftButton | ShiftKey, middle.x(), middle.y());
+    control->onMouse(MouseRelease, ShiftKey, middle.x(), middle.y());
+    EXPECT_EQ(1, text()->getRef());
+    EXPECT_LT(1, text()->getInsertion());
+}
+
 TEST_F(TableKeys, TextFallsIntoTheCellBesideWhoseTextItIsDropped)
 {
     QMimeData data;

@@ -171,8 +171,8 @@ void TableReader::readCellLook(CellModel *cell)
             cell->setLine(part, readOutline(c));
         else if (isFill(c.xml))
             cell->setFill(readFill(c));
-        else
-            keepElement(c, "tcPr");
+        else // the relief has its place before the fill
+            keepElement(c, c.xml.name() == "cell3D"_x ? "cell3D" : "tcPr");
     }
 }
 

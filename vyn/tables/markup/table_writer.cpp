@@ -82,6 +82,7 @@ void TableWriter::writeCellLook(const CellModel *cell, const VynObjTableTextFram
         if (cell->hasLine(part))
             writeOutline(c, name, cell->line(part));
     }
+    writeKept(c, "cell3D");
     if (cell->hasFill())
         writeFill(c, cell->fill());
     writeKept(c, "tcPr");

@@ -248,7 +248,7 @@ public:
         }
         return hr;
     }
-    AbstractModel *owner() override { return m_table->isFree() ? nullptr : m_table.get(); }
+    AbstractModel *owner() override { return !m_table.get() || m_table->isFree() ? nullptr : m_table.get(); }
 
 private:
     const ObjectRef<TableGraphic> m_table;
@@ -280,7 +280,7 @@ public:
             return S_OK;
         return read(reach, visit);
     }
-    AbstractModel *owner() override { return m_table->isFree() ? nullptr : m_table.get(); }
+    AbstractModel *owner() override { return !m_table.get() || m_table->isFree() ? nullptr : m_table.get(); }
 
 private:
     const ObjectRef<TableGraphic> m_table;

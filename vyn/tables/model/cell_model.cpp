@@ -61,12 +61,6 @@ void CellModel::setLine(CellPart part, const drawing::Outline &line)
         edit(ChangeHint::Outline).lines[part] = line;
 }
 
-void CellModel::setCell3D(const drawing::Shape3D &look)
-{
-    if (!(look == data().cell3D))
-        edit(ChangeHint::ThreeD).cell3D = look;
-}
-
 // ---------------------------------------------------------------------------------------------------------------- text
 
 VynObjTableTextFrame *CellModel::textFrame() const

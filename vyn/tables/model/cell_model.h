@@ -46,7 +46,6 @@ public:
     bool hasLine(CellPart part) const { return !data().lines[part].isNull(); }
     void setLine(CellPart part, const drawing::Outline &line);
     const drawing::Shape3D &cell3D() const { return data().cell3D; }
-    void setCell3D(const drawing::Shape3D &look);
 
     /// Null for places that a merged cell covers.
     VynObjTableTextFrame *textFrame() const;

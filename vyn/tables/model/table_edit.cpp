@@ -154,6 +154,8 @@ void insertLines(TableGraphic *table, bool rows, int at, int lines, int like)
             } else if (place > 0 && model->getIndex() == before) {
                 slot->setIndex(grid.index(line, place - 1));
             } else {
+                // Of a merged cell, only the first place knows all of its look.
+                slot->copyLook(*grid.cell(source, place), true);
                 slot->setIndex(table->newIndex());
                 slot->makeTextFrame();
                 slot->continueText(*grid.cell(source, place));
@@ -555,7 +557,9 @@ void applyStyle(TableGraphic *table, const TableStylePtr &style)
     const TableChange change(table);
     if (style)
         table->setStyle(style->id);
-    for (CellModel *cell : table->cellsIn(table->wholeRange())) {
+    // Also those that merged cells cover: their outer lines show.
+    for (int i = 0; i < table->getChildCount(); ++i) {
+        auto *cell = static_cast<CellModel *>(table->getChild(i));
         cell->setFill({});
         for (int line = NoLine + 1; line < CellPartEnd; ++line)
             cell->setLine(CellPart(line), {});

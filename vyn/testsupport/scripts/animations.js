@@ -188,8 +188,16 @@ settings.SoundEffect.Name = "Applause";
 same([settings.SoundEffect.Type, pair.SoundEffect.Type], "2,2", "a sound");
 settings.EntryEffect = 0x0A01;
 same(settings.EntryEffect, 0x0A05, "strips to the left and up");
+settings.TextUnitEffect = 2;
+settings.EntryEffect = 0x0D01;
+same([settings.TextUnitEffect, settings.AfterEffect, settings.DimColor.RGB], [2, 2, 0x112233], "what stays when another effect comes");
 settings.Animate = false;
 same(settings.Animate, 0, "a shape at rest again");
+const body = list.AnimationSettings, bare = main.Count;
+body.AnimateBackground = true;
+same([body.AnimateBackground, main.Count], [-1, bare + 1], "what lies behind a text by paragraphs");
+body.AnimateBackground = false;
+same([body.AnimateBackground, main.Count], [0, bare], "a text by paragraphs alone");
 same([still.AnimationSettings.DimColor.SchemeColor, sequences.Count > 0], "3,true", "colour of a shape that isn't dimmed");
 
 // Slides follow the transition of their master.
@@ -205,6 +213,9 @@ both.LoopSoundUntilNext = true;
 both.SoundEffect.Name = "Applause";
 same([slide.SlideShowTransition.EntryEffect, more.SlideShowTransition.SoundEffect.Name, more.SlideShowTransition.LoopSoundUntilNext],
     "1793,applause.wav,-1", "one transition for both");
+more.SlideShowTransition.SoundEffect.Name = "camera.wav";
+more.SlideShowTransition.Duration = 3;
+same([both.SoundEffect.Type, both.SoundEffect.Name, both.Duration], "-2,,0.5", "sounds and durations that differ");
 more.SlideShowTransition.AdvanceTime = 4;
 same(more.SlideShowTransition.AdvanceOnTime, 0, "a time that nobody switched on");
 for (const on of [true, false, true])

@@ -36,6 +36,10 @@ const kept = { // what: the value, how it is set, how it is read
     "the kind of slide size": [3, (deck, v) => deck.PageSetup.SlideSize = v, deck => deck.PageSetup.SlideSize],
     "the size of notes": ["12,n", deck => deck.Slides(1).NotesPage.Shapes(2).TextFrame.TextRange.Text = "n",
         deck => { const text = deck.Slides(1).NotesPage.Shapes(2).TextFrame.TextRange; return [text.Font.Size, text.Text]; }],
+    "a page for notes that has none yet": ["60,20,-1", deck => {
+        const page = deck.Slides(deck.Slides.Count).NotesPage;
+        page.Shapes(1).Left = 60, page.Shapes(2).Top = 20, page.HeadersFooters.Footer.Visible = -1;
+    }, deck => { const page = deck.Slides(deck.Slides.Count).NotesPage; return [page.Shapes(1).Left, page.Shapes(2).Top, page.HeadersFooters.Footer.Visible]; }],
     "the look of a group": ["255,30,true", deck => {
         const members = [10, 80].map(left => deck.Slides(1).Shapes.AddShape(9, left, 300, 50, 50).Name);
         const group = deck.Slides(1).Shapes.Range(members).Group();

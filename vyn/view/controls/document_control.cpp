@@ -195,18 +195,6 @@ bool VynAbstractDocumentControl::isDocReadOnly()
     return protection && protection->IsReadOnly();
 }
 
-bool VynAbstractDocumentControl::isCouldPlayVideoView() const
-{
-    switch (viewKind()) {
-    case SlideView:
-    case MasterView:
-    case PresenterShowView:
-    case PresenterSlideView:
-    case ReadingView: return true;
-    default: return false;
-    }
-}
-
 bool VynAbstractDocumentControl::needDisplayInk()
 {
     return document()->getPresentation()->getDataFlag(DKPresentationData::ShowsComments);

@@ -40,8 +40,6 @@ public:
     void prepareNotes();
     /// The caret stands in the notes of the slide.
     void enterNotes();
-    /// Films play in this kind of view.
-    bool isCouldPlayVideoView() const;
     /// Null where slides aren't edited.
     KCommentHandler *comments() const { return m_comments.get(); }
     /// Over everything else.

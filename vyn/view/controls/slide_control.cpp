@@ -38,11 +38,6 @@ bool VynSlideControl::isEditedIn(int view)
     return view == SlideView || view == NotesPageView || (view >= MasterView && view <= NotesMasterView);
 }
 
-bool VynSlideControl::isNormalPane() const
-{
-    return viewKind() == SlideView;
-}
-
 bool VynSlideControl::isNotesPage() const
 {
     return viewKind() == NotesView || viewKind() == PresenterNotesView;
@@ -86,22 +81,6 @@ AbstractLayerControl *VynSlideControl::getActiveSubLayerCtrl()
     if (isNotesPage())
         return notes ? active->getActiveSubLayerCtrl() : nullptr;
     return notes ? nullptr : active;
-}
-
-VynShapeTreeControl *VynSlideControl::getActivedShapeTreeControl()
-{
-    return dynamic_cast<VynShapeTreeControl *>(getActiveSubLayerCtrl());
-}
-
-AbstractLayerControl *VynSlideControl::getLeafShapeTreeControl()
-{
-    AbstractLayerControl *leaf = nullptr;
-    for (AbstractLayerControl *c = getActiveSubLayerCtrl(); c; c = c->getActiveSubLayerCtrl()) {
-        if (dynamic_cast<drawing::ShapeTree *>(c->getLayer())
-            && c->getLayer()->getLayerType() != LayerType::ChartShapeTree)
-            leaf = c;
-    }
-    return leaf;
 }
 
 AbstractLayerControl *VynSlideControl::layerHitTest(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)

@@ -16,11 +16,7 @@ public:
     SlideLayer *slideLayer() const;
     /// That of the notes page where the pane shows notes.
     VynShapeTreeControl *getShapeTreeControl();
-    VynShapeTreeControl *getActivedShapeTreeControl();
-    /// The innermost drawing in use, such as that of a chart.
-    AbstractLayerControl *getLeafShapeTreeControl();
     bool hasVisualCreated() const;
-    bool isNormalPane() const;
     bool isNotesPage() const;
 
     AbstractVisualFactory *getVisualFactory() override;

@@ -18,18 +18,6 @@ HRESULT KDesignsCache::AddDesign(ISlideBase *page, const QString &name, int key,
     return page ? S_OK : E_INVALIDARG;
 }
 
-HRESULT KDesignsCache::AddImage(const zpt::VariantImage &image, const QString &name, int key)
-{
-    constexpr int Largest = 180;
-    QSize size(image.orgWidth(), image.orgHeight());
-    if (image.isNull() || size.isEmpty())
-        return E_INVALIDARG;
-    if (size.width() > Largest || size.height() > Largest)
-        size.scale(Largest, Largest, Qt::KeepAspectRatio);
-    m_pictures.insert({ name, key }, image.toImage(size).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
-    return S_OK;
-}
-
 HRESULT KDesignsCache::DrawPicture(
     zpt::PainterExt *painter, const QString &name, int key, const QRectF &rect, bool inColor) const
 {
@@ -44,15 +32,4 @@ HRESULT KDesignsCache::DrawPicture(
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
     painter->drawImage(target, picture);
     return S_OK;
-}
-
-HRESULT KDesignsCache::SaveImage(const QString &name, int key, const QString &path) const
-{
-    const QImage picture = m_pictures.value({ name, key });
-    QString file = path;
-    if (path.endsWith(QLatin1Char('/'))) {
-        QDir().mkpath(path);
-        file += QFileInfo(name).baseName() + QStringLiteral(".png");
-    }
-    return !picture.isNull() && picture.save(file, "PNG") ? S_OK : E_FAIL;
 }

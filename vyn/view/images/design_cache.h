@@ -19,12 +19,8 @@ public:
     /// A slide, layout or master, as it is now. S_FALSE when there is a picture already.
     HRESULT AddDesign(ISlideBase *page, const QString &name, int key, const QSize &pixels);
     bool hasDesign(const QString &name, int key) const { return m_pictures.contains({ name, key }); }
-    /// At most 180 pixels high and wide.
-    HRESULT AddImage(const zpt::VariantImage &image, const QString &name, int key);
     /// In the middle of the rectangle, as large as fits. Without colour it looks switched off.
     HRESULT DrawPicture(zpt::PainterExt *painter, const QString &name, int key, const QRectF &rect, bool inColor) const;
-    /// As PNG. A path that ends with a slash is a folder, in which the picture gets its own name.
-    HRESULT SaveImage(const QString &name, int key, const QString &path) const;
 
 private:
     QHash<QPair<QString, int>, QImage> m_pictures;

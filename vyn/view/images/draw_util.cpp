@@ -155,34 +155,6 @@ HRESULT DrawLayoutIcon(QPainter *painter, const QRectF &rect, int layout)
 
 // --------------------------------------------------------------------------------------------------------------- pages
 
-HRESULT DrawSlideObjectThumbnail(QPainter *painter, const QRect &rect, ISlideBase *page, bool inColor)
-{
-    if (!page)
-        return E_INVALIDARG;
-    const zpt::GraphicsStorer state(painter);
-    QImage picture = paintSlide(page, rect.size() * painter->device()->devicePixelRatioF(), ImageView);
-    if (!inColor)
-        picture = picture.convertToFormat(QImage::Format_Grayscale8);
-    painter->drawImage(rect, picture);
-    painter->setPen(Qt::black);
-    painter->setBrush(Qt::NoBrush);
-    painter->drawRect(rect);
-    return S_OK;
-}
-
-HRESULT ExportThumbnailPng(ISlideBase *page, const QString &folder, const QString &fileName, const QSize &pixels)
-{
-    if (!page || !QFileInfo(folder).isDir())
-        return E_FAIL;
-    QString name = fileName;
-    if (name.isEmpty()) {
-        const WCHAR *own = nullptr;
-        page->getName(&own);
-        name = QString::fromUtf16(own) + QStringLiteral(".png");
-    }
-    return paintSlide(page, pixels, ImageView).save(QDir(folder).filePath(name), "PNG") ? S_OK : E_FAIL;
-}
-
 // -------------------------------------------------------------------------------------------------------------- colours
 
 static QString sampleText(const char *text)

@@ -19,11 +19,6 @@ QString LayoutName(int layout);
 /// Where titles, texts and objects of a layout lie.
 HRESULT DrawLayoutIcon(QPainter *painter, const QRectF &rect, int layout);
 
-/// With a black frame. Without colour it looks switched off.
-HRESULT DrawSlideObjectThumbnail(QPainter *painter, const QRect &rect, ISlideBase *page, bool inColor);
-/// Without a name the picture is called after the page.
-HRESULT ExportThumbnailPng(ISlideBase *page, const QString &folder, const QString &fileName, const QSize &pixels);
-
 /// A slide in the eight colours of an old scheme: title, text, a shape with its shadow, columns.
 HRESULT DrawSchemePreview(QPainter *painter, const QRectF &rect, IColorSchemeData *scheme);
 /// The same for the colours of a theme.

@@ -20,8 +20,3 @@ void KFilePicCache::DrawPic(QPainter *painter, const QString &path, const QRectF
     if (!picture.isNull())
         painter->drawPixmap(QRect(int(rect.x()), int(rect.y()), int(rect.width()), int(rect.height())), picture);
 }
-
-void KFilePicCache::ShareDrawPic(QPainter *painter, const QString &path, const QRectF &rect)
-{
-    GetShareInstance().DrawPic(painter, path, rect);
-}

@@ -18,8 +18,6 @@ public:
     void DrawPic(QPainter *painter, const QString &path, const QRectF &rect);
     void Term() { m_pictures.clear(); }
 
-    static void ShareDrawPic(QPainter *painter, const QString &path, const QRectF &rect);
-
 private:
     QHash<QString, QPixmap> m_pictures;
 };

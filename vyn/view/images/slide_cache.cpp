@@ -246,13 +246,6 @@ void KPresCache::drop(Place place)
     GetBitmapMgr()->remove(place);
 }
 
-void KPresCache::dropSlideEntry(int slideId)
-{
-    forgetBegun(slideId);
-    for (const Place &place : m_pictures.values(slideId))
-        drop(place);
-}
-
 void KPresCache::clearCacheEntries()
 {
     m_begun.reset();

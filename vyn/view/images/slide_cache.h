@@ -69,7 +69,6 @@ public:
     /// Pictures of slides that changed stay until there are new ones. Followers of a layout or master change with it.
     void markStale(int slideId, bool withFollowers = false);
     void markAllStale();
-    void dropSlideEntry(int slideId);
     void clearCacheEntries();
 
 private:

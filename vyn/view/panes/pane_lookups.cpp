@@ -89,12 +89,6 @@ IMasterBase *getViewMaster(IPresentation *presentation, const AbstractContext *v
     return presentation->designs()->masterItem(0);
 }
 
-INotesPage *getViewNotesPage(IPresentation *presentation, const AbstractContext *view)
-{
-    ISlide *slide = getViewSlide(presentation, view);
-    return slide ? slide->getNotesPage() : nullptr;
-}
-
 // ------------------------------------------------------------------------------------------------------------- extents
 
 static QRectF shapesBounds(const AbstractVisual *shapes)

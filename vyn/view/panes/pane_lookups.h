@@ -26,7 +26,6 @@ VynDocumentSelection *documentSelection(IPresentation *presentation, const Abstr
 ISlide *getViewSlide(IPresentation *presentation, const AbstractContext *view);
 /// The same for masters and layouts.
 IMasterBase *getViewMaster(IPresentation *presentation, const AbstractContext *view);
-INotesPage *getViewNotesPage(IPresentation *presentation, const AbstractContext *view);
 
 /// All that a slide paints, beyond its edges too: what the pane scrolls over. In the slide's twips.
 QRectF calcSlideContentBounds(SlideVisual *slide);

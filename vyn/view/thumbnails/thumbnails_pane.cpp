@@ -4,11 +4,9 @@
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
-#include "core/text/text_frame.h"
-#include "core/text/text_stream.h"
 #include "vyn/animation/timing/slide_transition.h"
-#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/images/slide_cache.h"
 #include "vyn/view/painting/slide_frame.h"
@@ -378,27 +376,13 @@ void KThumbnailsPaneBase::hitItem(const RectHitResult &hit, const QPoint &device
 
 // ---------------------------------------------------------------------------------------------------------------- tips
 
-/// What stands in the title of a slide, in one line.
-static QString titleOf(ISlideBase *slide)
-{
-    for (const PlaceholderType type : { PlaceholderTitle, PlaceholderCenterTitle }) {
-        std::vector<VynIndividualShape *> titles;
-        slide->getPlaceholderShapes(titles, type);
-        for (VynIndividualShape *title : titles) {
-            if (AbstractTextStream *text = title->textFrame() ? title->textFrame()->textstream() : nullptr)
-                return QString::fromUtf16(text->GetTextContent(0)).simplified();
-        }
-    }
-    return {};
-}
-
 HRESULT KThumbnailsPaneBase::GetToolTipText(int index, BSTR *out)
 {
     ISlideBase *slide = index >= 0 && index < m_array.count ? m_slides->slideAt(index) : nullptr;
     if (!slide)
         return S_FALSE;
     constexpr int Width = 200;
-    const QString tip = QFontMetrics(QGuiApplication::font()).elidedText(titleOf(slide), Qt::ElideRight, Width);
+    const QString tip = QFontMetrics(QGuiApplication::font()).elidedText(slideTitleText(slide), Qt::ElideRight, Width);
     if (!tip.isEmpty())
         *out = SysAllocStringLen(reinterpret_cast<const WCHAR *>(tip.utf16()), uint32_t(tip.size()));
     return S_OK;

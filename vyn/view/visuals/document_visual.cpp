@@ -339,9 +339,3 @@ ISlide *VynDocumentVisual::getCurSlide() const
     VynDocumentSelection *selected = selection();
     return selected ? selected->getDisplayedSlide() : nullptr;
 }
-
-void VynDocumentVisual::setPlayerCurSlide(ISlide *slide)
-{
-    if (VynDocumentSelection *selected = selection())
-        selected->setPlayerDisplayedSlide(slide);
-}

@@ -77,7 +77,6 @@ public:
     /// The background around the slide, for those who paint the slide themselves.
     void drawBackground(zpt::PainterExt *painter);
     ISlide *getCurSlide() const;
-    void setPlayerCurSlide(ISlide *slide);
 
 private:
     SlideLayer *displayedSlide() const;

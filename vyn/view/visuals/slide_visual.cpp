@@ -105,17 +105,6 @@ void SlideVisual::updateChildGeometry(AbstractVisual *child)
         DefaultVisual::updateChildGeometry(nullptr);
 }
 
-QRectF SlideVisual::getShapesBound() const
-{
-    QRectF bounds = rect();
-    const VynShapeTreeVisual *shapes = getShapeTreeVisual();
-    if (!shapes)
-        return bounds;
-    for (const AbstractVisual *shape : shapes->getSubVisuals())
-        bounds |= shape->boundingRectInLayer(getLayerControl(), 1);
-    return bounds;
-}
-
 // --------------------------------------------------------------------------------------------------- what became dirty
 
 void SlideVisual::markRedrawDirty(RedrawHint hint)

@@ -15,8 +15,6 @@ public:
     ISlideBase *getCoreSlide() const;
     VynShapeTreeVisual *getShapeTreeVisual() const;
     AbstractVisual *getBackgroundVisual() const override;
-    /// All that the slide paints, beyond its edges too.
-    QRectF getShapesBound() const;
 
     QRectF rect() const override;
     /// Where the pane puts the slide. What lies beneath another slide lies where that one does.

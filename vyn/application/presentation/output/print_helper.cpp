@@ -14,7 +14,6 @@
 
 constexpr double TwipsPerPoint = 20;
 
-QString KPrintHelper::s_remembered;
 
 KPrintHelper::KPrintHelper(KVPresentation *presentation)
     : m_presentation(presentation)
@@ -37,21 +36,13 @@ QString KPrintHelper::GetActivePrinter() const
 void KPrintHelper::SetActivePrinter(const QString &name)
 {
     m_options->put_ActivePrinter(zbase::tv_bstr(name).get());
-    s_remembered.clear();
 }
 
 QString KPrintHelper::GetDocumentPrinter() const
 {
-    if (!s_remembered.isEmpty())
-        return s_remembered;
     zbase::tv_bstr name;
     m_options->get_ActivePrinter(name.put());
     return GetPrinters().contains(name.toQString()) ? name.toQString() : QString();
-}
-
-void KPrintHelper::SetRememberedPrinter(const QString &name)
-{
-    s_remembered = name;
 }
 
 bool KPrintHelper::CanDuplex(const QString &printer) const

@@ -18,8 +18,6 @@ public:
     void SetActivePrinter(const QString &name);
     /// Empty when the presentation's own printer isn't installed here.
     QString GetDocumentPrinter() const;
-    /// Goes before that of every presentation, until somebody chooses one.
-    static void SetRememberedPrinter(const QString &name);
 
     bool CanDuplex(const QString &printer) const;
     int GetPrinterDuplex(const QString &printer) const; ///< KDeviceMode::Duplex
@@ -45,5 +43,4 @@ public:
 private:
     KVPresentation *m_presentation;
     zbase::tv_stdptr<vynoldapi::PrintOptions> m_options;
-    static QString s_remembered;
 };

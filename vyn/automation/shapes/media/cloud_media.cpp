@@ -37,13 +37,6 @@ bool KVynCloudSvrCenterHelper::IsShapeOutsideDocument(const AbstractShape *shape
     return !shape || !getSlideBase(shape) || !getDocumentLayer(shape);
 }
 
-HRESULT KVynCloudSvrCenterHelper::SetResourceName(AbstractShape *shape, const QString &name)
-{
-    tv_stdptr<IKTags> tags;
-    const HRESULT hr = shape && !name.isEmpty() ? shape->GetTags(tags.put(), 1) : S_FALSE;
-    return hr == S_OK ? tags->setValue(QStringLiteral("ZAV_CLOUD_RESOURCE_NAME"), name) : hr;
-}
-
 /// Its maker knew the film by name only.
 static tv_stdptr<IKTags> tagsOfIncompleteVideo(const AbstractShape *shape)
 {

@@ -22,8 +22,6 @@ public:
     static bool IsAudioResource(const drawing::AbstractShape *shape);
     /// Deleted, or of a document that nobody shows.
     static bool IsShapeOutsideDocument(const drawing::AbstractShape *shape);
-    /// By which the server knows it. Within the caller's step.
-    static HRESULT SetResourceName(drawing::AbstractShape *shape, const QString &name);
 
     /// The file comes into the presentation; how it plays stays as it was. A film without a face of its own gets its first
     /// picture. Within the caller's step.

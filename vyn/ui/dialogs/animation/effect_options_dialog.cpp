@@ -36,6 +36,7 @@
 #include <QToolButton>
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -81,6 +82,21 @@ double numberIn(const QString &text)
     bool isNumber = false;
     const double number = match.hasMatch() ? QLocale().toDouble(match.captured(1), &isNumber) : 0;
     return isNumber ? number : -1;
+}
+
+/// It can come letter by letter. Fills and lines can't, they lie behind the text.
+bool movesText(ISlideBase *slide, const KEzuEffect &effect)
+{
+    constexpr int FillColor = 54, LineColor = 60;
+    const AnimationPreset *preset = presetOf(effect);
+    const bool isBehind = effect.target().isBackground || (preset && (preset->number == FillColor || preset->number == LineColor));
+    return !isBehind && !paragraphsOf(shapeOf(slide, effect)).empty();
+}
+
+bool isPlay(const AnimationPreset *preset)
+{
+    constexpr int Play = 83;
+    return preset && preset->number == Play;
 }
 
 KDoubleSpinBoxBase *numberBox(QWidget *parent, double least, double most, int decimals, double step, double value)
@@ -265,10 +281,10 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
     if (common(0, [](const KEzuEffect &effect) { return effect.kind(); }) == KEzuEffect::MotionPath) {
         auto *box = new KComboBox(this);
         box->setObjectName(QStringLiteral("cmbMotionPath"));
-        box->addItems({ tr("Unlocked"), tr("Locked") });
-        box->setCurrentIndex(common(-1, [](const KEzuEffect &effect) { return int(effect.isPathLocked()); }));
+        box->addItems({ tr("Locked"), tr("Unlocked") });
+        box->setCurrentIndex(common(-1, [](const KEzuEffect &effect) { return int(!effect.isPathLocked()); }));
         connect(box, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
-            m_writes[PathLock] = [index](KEzuEffect &effect) { effect.setPathLocked(index); };
+            m_writes[PathLock] = [index](KEzuEffect &effect) { effect.setPathLocked(!index); };
         });
         form->addRow(tr("Pat&h:"), box);
     }
@@ -280,7 +296,10 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
 void KxVynAnimationOptionsDlg::buildFontStyle(QFormLayout *form)
 {
     auto *row = new QHBoxLayout;
-    const EffectFontStyle now = m_ids.empty() ? EffectFontStyle() : effectFontStyle(*m_timing.find(m_ids.front()));
+    const auto areAll = [this](bool EffectFontStyle::*part) {
+        return common(false, [part](const KEzuEffect &effect) { return effectFontStyle(effect).*part; });
+    };
+    const EffectFontStyle now { areAll(&EffectFontStyle::isBold), areAll(&EffectFontStyle::isItalic), areAll(&EffectFontStyle::isUnderlined) };
     const auto style = std::make_shared<EffectFontStyle>(now);
     const std::pair<bool EffectFontStyle::*, QString> parts[]
         = { { &EffectFontStyle::isBold, tr("&Bold") }, { &EffectFontStyle::isItalic, tr("&Italic") }, { &EffectFontStyle::isUnderlined, tr("&Underline") } };
@@ -303,7 +322,7 @@ void KxVynAnimationOptionsDlg::buildAmount(QFormLayout *form, AnimationPreset::O
     // People choose how much they see through, the effect says how much is left.
     const double now = common(Mixed, [=](const KEzuEffect &effect) { return isOpacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option); });
     constexpr double Most = 9999;
-    auto *box = numberBox(this, isAngle ? -Most : 0, isOpacity ? 100 : Most, 0, isAngle ? 90 : 25, now);
+    auto *box = numberBox(this, isAngle ? -Most : 0, isOpacity ? 100 : Most, 2, isAngle ? 90 : 25, now);
     box->setSuffix(isAngle ? QString(QChar(0xB0)) : QStringLiteral("%"));
     connect(box, &KDoubleSpinBoxBase::valueEdited, this, [this, option, isOpacity](double value) {
         m_writes[Option] = [=](KEzuEffect &effect) { setEffectAmount(&effect, option, isOpacity ? 100 - value : value); };
@@ -330,14 +349,18 @@ void KxVynAnimationOptionsDlg::buildStyle(QFormLayout *form)
         box->addItems({ tr("Gradual, Through the Rainbow"), tr("Gradual, Back Through the Rainbow") });
     const int now = common(-1, [](const KEzuEffect &effect) { return int(GetColorMode(effect)); });
     box->setCurrentIndex(now);
-    connect(box, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
+    const auto last = std::make_shared<int>(now);
+    connect(box, QOverload<int>::of(&QComboBox::activated), this, [this, last](int index) {
         m_writes[Style] = [index](KEzuEffect &effect) { SetColorMode(&effect, ColorMode(index)); };
+        const int before = std::exchange(*last, index);
+        if (before == index || (before > 0 && index > 0))
+            return; // it takes as long as before
         setPace(index ? Pace::Speed : Pace::Duration);
         // As the effect will be then, unless somebody chooses something else.
         constexpr double Gradual = 2;
         const QSignalBlocker quiet(m_speed);
         m_speed->setCurrentIndex(m_speed->findData(index ? Gradual : LastsOn));
-        m_speedEdited = false;
+        m_speedEdited = before < 0; // some have that style already, with times of their own
     });
     form->addRow(tr("St&yle:"), box);
 }
@@ -375,7 +398,7 @@ void KxVynAnimationOptionsDlg::setPace(Pace pace)
     if (!m_speed)
         return;
     const bool lasts = pace == Pace::Duration;
-    const QString text = m_speed->currentText();
+    const QString text = pace == Pace::None ? QString() : m_speed->currentText();
     m_speedLabel->setText(lasts ? tr("Duratio&n:") : tr("Sp&eed:"));
     const QSignalBlocker quiet(m_speed);
     m_speed->clear();
@@ -384,7 +407,7 @@ void KxVynAnimationOptionsDlg::setPace(Pace pace)
     m_speed->setCurrentIndex(m_speed->findText(text));
     m_speed->setEditText(text);
     m_speed->setEnabled(pace != Pace::None);
-    m_repeats->setEnabled(pace == Pace::Speed || common(false, [](const KEzuEffect &effect) { return effect.kind() == KEzuEffect::Media; }));
+    m_repeats->setEnabled(pace == Pace::Speed);
     if (m_letterUnit && m_letterUnit->currentIndex() > 0)
         showTextDelay(usualDelay(lasts));
 }
@@ -406,6 +429,10 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
     volume->setIcon(style()->standardIcon(QStyle::SP_MediaVolume));
     volume->setToolTip(tr("Volume"));
     volume->setEnabled(box->currentIndex() >= SoundListHolder::FirstSound);
+    if (isPlay(m_preset)) { // it is heard itself
+        box->setEnabled(false);
+        volume->setEnabled(false);
+    }
     const auto last = std::make_shared<int>(box->currentIndex());
     connect(box, QOverload<int>::of(&QComboBox::activated), this, [=](int index) {
         SlideSound chosen = sounds->sound(index);
@@ -419,7 +446,8 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
                 box->insertItem(index, sounds->name(index));
             box->setCurrentIndex(index);
         }
-        *last = index;
+        if (std::exchange(*last, index) == index)
+            return; // with its own volume
         volume->setEnabled(index >= SoundListHolder::FirstSound);
         chosen.volume = SlideSound().volume;
         chosen.isMuted = false;
@@ -460,6 +488,10 @@ void KxVynAnimationOptionsDlg::buildAfterAnimation(QFormLayout *form)
         const auto after = KEzuEffect::AfterEffect(box->currentIndex());
         const drawing::Color chosen = color->currentColor();
         color->setEnabled(after == KEzuEffect::Dims);
+        if (after == KEzuEffect::Dims && chosen.isEmpty()) {
+            m_writes.erase(After); // each keeps its own
+            return;
+        }
         m_writes[After] = [after, chosen](KEzuEffect &effect) { setAfterEffect(&effect, after, chosen); };
     };
     connect(box, QOverload<int>::of(&QComboBox::activated), this, write);
@@ -470,6 +502,15 @@ void KxVynAnimationOptionsDlg::buildAfterAnimation(QFormLayout *form)
     auto *label = new QLabel(tr("&After animation:"), this);
     label->setBuddy(box);
     form->addRow(label, row);
+    // What has gone can't change any more, and nothing dims a video.
+    const bool stays = common(false, [this](const KEzuEffect &effect) {
+        const drawing::AbstractShape *shape = shapeOf(m_timing.slide(), effect);
+        return effect.kind() != KEzuEffect::Exit && shape && !shape->media();
+    });
+    if (stays)
+        return;
+    for (QWidget *part : { static_cast<QWidget *>(label), static_cast<QWidget *>(box), static_cast<QWidget *>(color) })
+        part->setEnabled(false);
 }
 
 /// lasts: the effects don't end by themselves.
@@ -485,8 +526,7 @@ TextDelay KxVynAnimationOptionsDlg::usualDelay(bool lasts) const
 void KxVynAnimationOptionsDlg::showTextDelay(const TextDelay &delay)
 {
     m_delayIsTime = delay.isTime;
-    m_letterDelay->setDecimals(delay.isTime ? 2 : 0);
-    m_letterDelay->setSingleStep(delay.isTime ? 0.1 : 5);
+    m_letterDelay->setSingleStep(delay.isTime ? 0.1 : 1);
     nameTextDelay();
     if (delay.value < 0)
         m_letterDelay->clear();
@@ -505,7 +545,7 @@ void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
 {
     const bool hasText = std::any_of(m_ids.begin(), m_ids.end(), [this](int id) {
         const KEzuEffect *effect = m_timing.find(id);
-        return effect && !paragraphsOf(shapeOf(m_timing.slide(), *effect)).empty();
+        return effect && movesText(m_timing.slide(), *effect);
     });
     m_letterUnit = new KComboBox(this);
     m_letterUnit->setObjectName(QStringLiteral("cmbTextUnitEffect"));
@@ -528,7 +568,7 @@ void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
         };
     };
     connect(m_letterUnit, QOverload<int>::of(&QComboBox::activated), this, [this, write](int unit) {
-        if (unit > 0 && !m_letterDelay->isEnabled())
+        if (unit > 0 && (!m_letterDelay->isEnabled() || m_letterDelay->isCleared()))
             showTextDelay(usualDelay(m_speed && m_speed->findData(LastsOn) >= 0));
         m_letterDelay->setEnabled(unit > 0);
         m_delayLabel->setEnabled(unit > 0);
@@ -597,7 +637,19 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
     const double count = common(Mixed, [](const KEzuEffect &effect) { return effect.repeatCount(); });
     m_repeats = choices(std::begin(repeats), std::end(repeats), count, count == Mixed ? QString() : QLocale().toString(count, 'g', 6));
     m_repeats->setObjectName(QStringLiteral("cmbRepeatCount"));
-    setPace(common(Pace::None, paceOf));
+    // Those that take no time come first, then those with a speed. What differs can still take the same time.
+    std::set<Pace> paces;
+    bool canRepeat = true;
+    for (const int id : m_ids) {
+        const KEzuEffect *effect = m_timing.find(id);
+        const Pace pace = effect ? paceOf(*effect) : Pace::None;
+        paces.insert(pace);
+        canRepeat &= pace == Pace::Speed || (effect && isPlay(presetOf(*effect)));
+    }
+    setPace(paces.empty() ? Pace::None : *paces.begin());
+    m_repeats->setEnabled(canRepeat && !paces.empty());
+    if (paces.size() > 1 && !paces.count(Pace::None))
+        m_speedLabel->setText(tr("Duratio&n:"));
     connect(m_speed, &QComboBox::editTextChanged, this, [this] { m_speedEdited = true; });
     connect(m_repeats, &QComboBox::editTextChanged, this, [this] { m_repeatsEdited = true; });
     form->addRow(tr("&Repeat:"), m_repeats);
@@ -718,6 +770,8 @@ void KxVynAnimationOptionsDlg::buildText(QWidget *page)
 bool KxVynAnimationOptionsDlg::refuse(KComboBox *box)
 {
     m_pages->setCurrentIndex(Timing);
+    if (box->currentIndex() >= 0)
+        box->setEditText(box->itemText(box->currentIndex())); // what was chosen last
     box->setFocus();
     box->lineEdit()->selectAll();
     return false;
@@ -756,12 +810,15 @@ void KxVynAnimationOptionsDlg::reportUsage() const
         Setting setting;
         int usage;
     } events[] = { { Variant, OptionsDirection }, { PathLock, OptionsPath }, { SmoothStart, OptionsSmooth }, { SmoothEnd, OptionsSmooth + 1 },
-        { TurnsBack, OptionsSmooth + 2 }, { Sound, OptionsSound }, { Letters, OptionsText }, { LetterDelay, OptionsText + 1 }, { Delay, OptionsDelay },
-        { Speed, OptionsSpeed }, { Repeats, OptionsRepeat } };
+        { TurnsBack, OptionsSmooth + 2 }, { Delay, OptionsDelay }, { Speed, OptionsSpeed }, { Repeats, OptionsRepeat } };
     for (const auto &event : events) {
         if (m_writes.count(event.setting))
             postAnimationUsageEvent(event.usage);
     }
+    if (m_chosenSound)
+        postAnimationUsageEvent(OptionsSound);
+    if (m_writes.count(Letters) && m_letterUnit->currentIndex() <= KEzuEffect::ByLetter)
+        postAnimationUsageEvent(OptionsText + m_letterUnit->currentIndex());
     const auto start = m_writes.find(Start);
     const KEzuEffect *first = m_timing.find(m_ids.front());
     if (start != m_writes.end() && first) {
@@ -789,13 +846,16 @@ void KxVynAnimationOptionsDlg::accept()
         std::vector<int> ids = m_ids;
         animations::addLevelTemplates(timing, &ids);
         for (const int id : ids) {
-            if (m_writes.count(Letters))
-                SetTextUnitOnParagraph(&timing, id, KEzuEffect::TextUnit(m_letterUnit->currentIndex()));
             KEzuEffect *effect = timing.find(id);
             if (!effect)
                 continue;
-            for (const auto &write : m_writes)
-                write.second(*effect);
+            const bool hasLetters = movesText(timing.slide(), *effect);
+            if (hasLetters && m_writes.count(Letters))
+                SetTextUnitOnParagraph(&timing, id, KEzuEffect::TextUnit(m_letterUnit->currentIndex()));
+            for (const auto &write : m_writes) {
+                if (write.first != Letters || hasLetters)
+                    write.second(*effect);
+            }
             if (m_chosenSound)
                 timing.setSound(*effect, *m_chosenSound);
         }

@@ -30,7 +30,7 @@ public:
 private:
     using Write = std::function<void(KEzuEffect &)>;
     /// In the order in which they are carried out.
-    enum Setting { Variant, Option, SecondColor, PathLock, Growing, Style, SmoothStart, SmoothEnd, TurnsBack, Sound, After, Start, Delay, Speed, Repeats, Letters, LetterDelay };
+    enum Setting { Variant, Option, SecondColor, PathLock, Growing, Style, SmoothStart, SmoothEnd, TurnsBack, After, Start, Delay, Speed, Repeats, Letters };
 
     void reportUsage() const;
     void buildEffects(QWidget *page);

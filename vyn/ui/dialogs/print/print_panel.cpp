@@ -23,6 +23,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QScrollArea>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace {
@@ -45,6 +46,7 @@ void runCommand(const char *name)
 
 KxPrintPanel::KxPrintPanel(KVPresentation *presentation, QWidget *parent)
     : QWidget(parent)
+    , KCoreNotifyBase(presentation, this)
     , m_presentation(presentation)
     , m_print(new QPushButton(tr("&Print"), this))
     , m_settings(new KPrintSettings(presentation, KPrintSettings::Column, nullptr))
@@ -119,8 +121,21 @@ void KxPrintPanel::print()
 {
     if (!m_settings->canPrint() || !m_settings->validateInput() || m_settings->print() != S_OK)
         return;
+    closeMenu();
+}
+
+void KxPrintPanel::closeMenu()
+{
     KEvent close(ClosePopupEvent);
     sendPropagatedEvent(this, &close);
+}
+
+bool KxPrintPanel::destroyNotify(zavNotify *)
+{
+    m_preview->setPages(nullptr);
+    setEnabled(false);
+    QTimer::singleShot(0, this, &KxPrintPanel::closeMenu);
+    return true;
 }
 
 KxVynRbFileMenuPrintPopupPaneCommand::KxVynRbFileMenuPrintPopupPaneCommand(QObject *host, QObject *parent)

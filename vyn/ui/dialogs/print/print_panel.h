@@ -2,6 +2,7 @@
 // The page of the file menu on which people print, and the dialog that does the same.
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/ribbon/file_menu.h"
+#include "core/base/notify_sink.h"
 
 class KPrintPreview;
 class KPrintSettings;
@@ -10,14 +11,17 @@ class QPushButton;
 
 /// The settings, and beside them the pages as they will come out.
 /// What people change goes into the print options of the presentation at once, so it is saved with it.
-class KxPrintPanel : public QWidget {
+class KxPrintPanel : public QWidget, private KCoreNotifyBase {
     Q_OBJECT
 public:
     KxPrintPanel(KVPresentation *presentation, QWidget *parent);
 
 private:
+    /// A blank presentation makes way for a file that was on its way, whatever people look at.
+    bool destroyNotify(zavNotify *notify) override;
     void showPages();
     void print();
+    void closeMenu();
 
     KVPresentation *m_presentation;
     QPushButton *m_print;

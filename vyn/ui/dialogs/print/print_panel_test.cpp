@@ -183,6 +183,17 @@ TEST_F(PrintPanelTest, leavesTheDocumentAloneUntilPeopleChoose)
     EXPECT_TRUE(saved);
 }
 
+// Blank presentations make way for files that people open.
+TEST_F(PrintPanelTest, survivesItsPresentation)
+{
+    KxPrintPanel panel(presentation, nullptr);
+    panel.show();
+    presentation->Close(VARIANT_FALSE);
+    panel.resize(panel.size() + QSize(50, 50));
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(panel.isEnabled());
+}
+
 TEST_F(PrintPanelTest, followsWhatProgramsChoose)
 {
     presentation->coreDocument()->getPrintOptions(options.put());

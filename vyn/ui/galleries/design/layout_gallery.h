@@ -48,7 +48,7 @@ private:
         return static_cast<const KLayoutThumbnailModel *>(model())->kind() == KLayoutThumbnailModel::Compact;
     }
 
-    ISlideBase *m_layout; ///< the model lets go of it before the document can
+    ISlideBase *m_layout; ///< painted as long as the presentation has it
     QString m_presetName;
     QPixmap m_presetPicture;
     SlideTemplate m_template;

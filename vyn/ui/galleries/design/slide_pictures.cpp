@@ -2,6 +2,7 @@
 
 #include "core/paint/painter_ext.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/view/images/design_cache.h"
@@ -9,6 +10,8 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QPainter>
+
+#include <algorithm>
 
 QSize pictureSize(int width)
 {
@@ -18,7 +21,12 @@ QSize pictureSize(int width)
 
 void drawPage(QPainter *painter, ISlideBase *page, const QRect &place)
 {
-    KPresCache *cache = KPresCache::GetInstance(page->getPresentation());
+    // A list may be painted once more after its pages went.
+    IPresentation *presentation = selection::presentation();
+    const std::vector<ISlideBase *> pages = presentation ? allPages(presentation) : std::vector<ISlideBase *>();
+    if (std::find(pages.begin(), pages.end(), page) == pages.end())
+        return;
+    KPresCache *cache = KPresCache::GetInstance(presentation);
     const QSize pixels = place.size() * painter->device()->devicePixelRatioF();
     if (cache->HasSlideCache(page, pixels) != KPresCache::Good)
         cache->DrawOneSlideVisualToCache(page, pixels);

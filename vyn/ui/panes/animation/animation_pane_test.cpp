@@ -324,6 +324,8 @@ TEST_F(AnimationPaneTest, optionsSuitWhatTheEffectDoes)
     title->textFrame()->ensureTextStream()->InsertText(0, 0, u"Plans", 5, nullptr, 0);
     KEzuOperation timing(slide);
     const int color = addPreset(&timing, title, *preset(KEzuEffect::Emphasis, "Change Font Color")).front();
+    const int font = addPreset(&timing, title, *preset(KEzuEffect::Emphasis, "Change Font")).front();
+    timing.find(font)->setDuration(5000);
     timing.store();
     const auto choose = [](QDialog &dialog, const char *name, int index) {
         auto *box = dialog.findChild<QComboBox *>(QLatin1String(name));
@@ -332,7 +334,15 @@ TEST_F(AnimationPaneTest, optionsSuitWhatTheEffectDoes)
     };
     const auto effect = [&](int id) { return *KEzuOperation(slide).find(id); };
 
+    EXPECT_TRUE(usualTextDelay(effect(font)).isTime) << "a font changes at once, however long it stays";
     animations::choose({ color });
+    {
+        KxVynAnimationOptionsDlg dialog(window);
+        dialog.findChild<QComboBox *>(QStringLiteral("cmbSpeed"))->setEditText(QStringLiteral("7"));
+        choose(dialog, "cmbStyle", int(ColorMode::Clockwise));
+        dialog.accept();
+    }
+    EXPECT_EQ(effect(color).duration(), 7000) << "only the way through the colours is another one";
     {
         KxVynAnimationOptionsDlg dialog(window);
         EXPECT_TRUE(dialog.findChild<QComboBox *>(QStringLiteral("cmbRepeatCount"))->isEnabled());
@@ -390,12 +400,15 @@ TEST_F(AnimationPaneTest, effectsWithTheSamePropertyShareItsMenu)
     for (const char *name : { "Box", "Circle", "Blinds" })
         ids.push_back(addPreset(&timing, title, *preset(KEzuEffect::Entrance, name)).front());
     const int spin = addPreset(&timing, title, *preset(KEzuEffect::Emphasis, "Spin")).front();
+    const int typewriter = addPreset(&timing, title, *preset(KEzuEffect::Entrance, "Color Typewriter")).front();
     timing.store();
     animations::choose({ ids[0], ids[1] });
     EXPECT_TRUE(selectedProperty());
     EXPECT_EQ(selectedProperty().label, QStringLiteral("Di&rection:"));
     animations::choose(ids);
     EXPECT_FALSE(selectedProperty()) << "blinds don't go in and out";
+    animations::choose({ typewriter });
+    EXPECT_FALSE(selectedProperty()) << "its menu would be empty";
     animations::choose({ spin });
     animations::changeSelected([](KEzuOperation &, KEzuEffect &effect) { setEffectAmount(&effect, AnimationPreset::Angle, -90); });
     EXPECT_EQ(selectedProperty().text, QStringLiteral("90\u00B0 Counterclockwise"));

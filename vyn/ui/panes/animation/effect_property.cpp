@@ -7,6 +7,7 @@
 #include <QLocale>
 
 #include <algorithm>
+#include <cmath>
 
 static QString translated(const char *text, const char *key)
 {
@@ -44,7 +45,9 @@ QString propertyLabel(const AnimationPreset &preset)
 QString textOfAmount(const KEzuEffect &effect, AnimationPreset::Option option)
 {
     const QLocale locale;
-    const double amount = option == AnimationPreset::Opacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option);
+    constexpr double Hundredths = 100;
+    const double own = option == AnimationPreset::Opacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option);
+    const double amount = std::round(own * Hundredths) / Hundredths;
     if (option == AnimationPreset::Angle) {
         const QString way = amount < 0 ? translated("Counterclockwise", "vyn_sAnimDirectionCounterclockwise") : translated("Clockwise", "vyn_sAnimDirectionClockwise");
         return locale.toString(qAbs(amount), 'g', 6) + QChar(0xB0) + QLatin1Char(' ') + way;
@@ -54,6 +57,12 @@ QString textOfAmount(const KEzuEffect &effect, AnimationPreset::Option option)
     return growth == Growth::Width ? text + QLatin1Char(' ') + translated("Horizontal", "vyn_sAnimDirectionHorizontal")
         : growth == Growth::Height ? text + QLatin1Char(' ') + translated("Vertical", "vyn_sAnimDirectionVertical")
                                    : text;
+}
+
+/// Two colours are more than one menu can set; the options have a field for each.
+static bool hasProperty(const AnimationPreset &preset)
+{
+    return preset.option == AnimationPreset::NoOption ? !preset.variants.empty() : preset.option != AnimationPreset::TwoColors;
 }
 
 /// One menu serves both.
@@ -72,7 +81,7 @@ static const AnimationPreset *commonPreset()
     for (const int id : timing ? animations::selected() : std::vector<int>()) {
         const KEzuEffect *effect = timing->find(id);
         const AnimationPreset *preset = effect ? presetOf(*effect) : nullptr;
-        if (!preset || (preset->variants.empty() && preset->option == AnimationPreset::NoOption) || (first && !haveSameProperty(*first, *preset)))
+        if (!preset || !hasProperty(*preset) || (first && !haveSameProperty(*first, *preset)))
             return nullptr;
         first = first ? first : preset;
     }
@@ -104,7 +113,6 @@ EffectPropertyValue selectedProperty()
         break;
     }
     case AnimationPreset::Color:
-    case AnimationPreset::TwoColors:
         property.color = animations::common(drawing::Color(), [](const KEzuEffect &effect) { return effectColor(effect); });
         break;
     case AnimationPreset::Font:

@@ -54,9 +54,10 @@ void setSeconds(KEzuEffect *effect, double seconds)
 Pace paceOf(const KEzuEffect &effect)
 {
     constexpr double Shortest = 2;
-    if (canLastOn(effect))
-        return Pace::Duration;
+    constexpr int StyleEmphasis = 79; // takes a moment at first, but changes the text at once
     const AnimationPreset *preset = presetOf(effect);
+    if (canLastOn(effect) || (preset && preset->number == StyleEmphasis))
+        return Pace::Duration;
     const bool hasNone = effect.kind() >= KEzuEffect::Verb || (preset && preset->isRandom) || (!effect.lastsOn() && effect.duration() < Shortest);
     return hasNone ? Pace::None : Pace::Speed;
 }

@@ -16,6 +16,7 @@
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/show/player/part_painter.h"
+#include "vyn/ui/formatting/extra_colors.h"
 #include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/effect_signs.h"
 #include "vyn/ui/ribbon/animations/dynamic_digit_tips.h"
@@ -670,9 +671,11 @@ public:
     {
         QColor other = lastColor().toQColor();
         if (!asks)
-            m_choose(color);
-        else if (KxApplication::getColor(&other, QString(), false))
-            m_choose(KThemeColorItem(other));
+            return m_choose(color);
+        if (!KxApplication::getColor(&other, QString(), false))
+            return;
+        KxVynExtraColors::of(KxVynExtraColors::Presentation)->Add(other); // from then on the menu offers it
+        m_choose(KThemeColorItem(other));
     }
 
 private:
@@ -830,12 +833,12 @@ private:
     void addGrowth()
     {
         m_model->addSpacing();
-        const Growth now = animations::common(Growth::Both, [](const KEzuEffect &effect) { return effectGrowth(effect); });
+        const int now = animations::common(0, [](const KEzuEffect &effect) { return int(effectGrowth(effect)); });
         static constexpr std::pair<Growth, const char *> choices[]
             = { { Growth::Width, "&Horizontal" }, { Growth::Height, "&Vertical" }, { Growth::Both, "&Both" } };
         for (const auto &choice : choices) {
             const Growth growth = choice.first;
-            add(QCoreApplication::translate("AnimationPreset", choice.second), growth == now,
+            add(QCoreApplication::translate("AnimationPreset", choice.second), int(growth) == now,
                 [growth](KEzuEffect *effect) { setEffectGrowth(effect, growth); });
         }
     }

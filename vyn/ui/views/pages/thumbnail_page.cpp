@@ -111,11 +111,6 @@ bool KxVynThumbnailViewPage::eventFilter(QObject *watched, QEvent *event)
 
 // ---- As the core asks ----
 
-int KxVynThumbnailViewPage::thumbnailWidth() const
-{
-    return content() == Thumbnails ? m_thumbnails->view()->width() : 0;
-}
-
 void KxVynThumbnailViewPage::setThumbnailWidth(int width)
 {
     if (content() != Thumbnails || width == m_thumbnails->view()->width() || width >= this->width()

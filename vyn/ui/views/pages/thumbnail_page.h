@@ -11,8 +11,6 @@ class KxVynThumbnailViewPage : public KxVynViewPage {
 public:
     using KxVynViewPage::KxVynViewPage;
 
-    /// Of the thumbnails themselves, in pixels; 0 while another pane stands in the column.
-    int thumbnailWidth() const;
     void setThumbnailWidth(int width);
     bool isThumbnailVisible() const;
     void showThumbnail(bool show);
