@@ -4,6 +4,7 @@
 
 #include <QDateTime>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -59,6 +60,10 @@ QString timeText(const Part &part, double value, const QLocale &locale)
     const auto number = [&](int n, int width) {
         return part.numerals > 0 ? numerals::byCode(part.numerals, n) : padded(n, width);
     };
+    // Many languages inflect a month that stands beside the number of a day.
+    const bool hasDay = std::any_of(part.tokens.begin(), part.tokens.end(),
+        [](const Token &token) { return token.kind == Token::Day && token.text.size() <= 2; });
+    const auto monthName = hasDay ? &QLocale::monthName : &QLocale::standaloneMonthName;
 
     QString text;
     for (const Token &token : part.tokens) {
@@ -75,7 +80,7 @@ QString timeText(const Part &part, double value, const QLocale &locale)
             if (token.text.size() == 5)
                 text += locale.standaloneMonthName(moment.date.month(), QLocale::LongFormat).left(1);
             else
-                text += token.text.size() > 2 ? locale.monthName(moment.date.month(), form) : number(moment.date.month(), width);
+                text += token.text.size() > 2 ? (locale.*monthName)(moment.date.month(), form) : number(moment.date.month(), width);
             break;
         case Token::Day:
             text += token.text.size() > 2 ? locale.dayName(moment.date.dayOfWeek(), form) : number(moment.date.day(), width);

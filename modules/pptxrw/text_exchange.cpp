@@ -108,14 +108,15 @@ static zav::KPropertyBagRef withOwnList(KTextStreamBase *text, zav::KPropertyBag
     return format;
 }
 
-/// A paragraph that begins in the piece looks as it did there.
+/// A paragraph that begins in the piece looks as it did there. The last one may go on with what stood there before.
 static void formatParagraphs(KTextStreamBase *text, int position, const TxData &piece, int length)
 {
     const bool isAtStart = position == 0 || text->GetTextChar(position - 1) == TxParagraphMark;
+    const bool endsParagraph = text->GetTextChar(position + length) == TxParagraphMark;
     int at = 0;
     for (const TxPara &para : piece.paras) {
         const int start = std::exchange(at, at + para.length);
-        if (start >= length || at > length || (!start && !isAtStart))
+        if (start >= length || (at > length && !(start && endsParagraph)) || (!start && !isAtStart))
             continue;
         text->SetParaProp({ position + start, para.length }, withOwnList(text, para.pap, piece).get(), TxReplace, 0, 0);
     }

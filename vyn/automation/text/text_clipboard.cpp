@@ -30,6 +30,10 @@ HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)
                                              : PasteMode::Usual;
     *where = text.first().visible();
     HRESULT hr = pasteText(vynMimeData::onClipboard(), ownStream(text.first()), *where, mode, &where->length);
+    if (SUCCEEDED(hr)) { // Callers go on with what came in.
+        text.range()->SetPos(where->start, 0);
+        text.range()->SetPos(where->end(), 1);
+    }
     // The first one gets all; what else was marked is replaced, too.
     const std::vector<TextPiece> pieces = text.pieces();
     for (size_t i = 1; i < pieces.size() && SUCCEEDED(hr); ++i)

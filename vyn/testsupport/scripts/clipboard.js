@@ -84,3 +84,15 @@ for (const name of ["Caladea", "Wingdings 2", "DejaVu Sans"]) target.Shapes.Item
 to.Slides.InsertFromFileKeepFormat(file, 1);
 const [title, body] = [1, 2].map(i => to.Slides.Item(1).Shapes.Item(i).TextFrame.TextRange);
 same([title.Font.Name, body.ParagraphFormat.Bullet.Font.Name], "DejaVu Serif,Wingdings 3", "fonts of the design");
+
+// Paragraphs that came in whole look alike, the last one too
+{
+    const page = Application.Presentations.Add(0).Slides.Add(1, 12);
+    const newText = () => page.Shapes.AddTextbox(1, 0, 0, 200, 30).TextFrame.TextRange;
+    const list = newText(), pasted = newText();
+    list.Text = "a\rb\rc";
+    list.ParagraphFormat.Alignment = 3;
+    list.Copy();
+    pasted.Paste();
+    same([pasted.Text, pasted.ParagraphFormat.Alignment], "a\rb\rc,3", "pasted paragraphs");
+}
