@@ -1,6 +1,7 @@
 #include "vyn/ui/panes/animation/animation_pane.h"
 
 #include "core/app/command/command_factory.h"
+#include "core/app/command/spin_command.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/gallery/gallery_model.h"
 #include "core/app/widgets/combo_box.h"
@@ -185,6 +186,10 @@ TEST_F(AnimationPaneTest, barsThatLastOnOrRepeatAreDragged)
 
     ASSERT_EQ(effect(4).id(), font);
     ASSERT_TRUE(effect(4).lastsOn());
+    animations::choose({ font });
+    auto *seconds = qobject_cast<KxSpinboxCommand *>(KCommandFactory::createCommand(QStringLiteral("KxVynAnimationDurationEditCommand"), window, pane));
+    seconds->instantUpdate();
+    EXPECT_EQ(seconds->getValue(), -1) << "no number says how long it lasts";
     drag(list->viewport(), QPoint(list->viewport()->width() - 4, row(4).y()), at(4, 3));
     EXPECT_FALSE(effect(4).lastsOn());
     EXPECT_NEAR(effect(4).duration(), 3000, 100);

@@ -106,7 +106,9 @@ static ItemEffectInfo rowOf(const KEzuEffect &effect, const EffectTime &time, IS
     row.length = time.length / Second;
     row.turnsBack = effect.turnsBack();
     row.duration = effect.duration() / Second * (row.turnsBack ? 2 : 1);
-    row.passes = !effect.lastsOn() ? effect.repeatCount() : effect.endsWithNextClick() ? KEzuEffect::UntilNextClick : KEzuEffect::UntilSlideEnds;
+    row.passes = effect.repeatCount();
+    if (effect.lastsOn())
+        row.passes = effect.endsWithNextClick() ? KEzuEffect::UntilNextClick : KEzuEffect::UntilSlideEnds;
     const TextDelay delay = textDelay(effect);
     row.wait = delay.value * (delay.isTime ? 1 : effect.duration()) / Second;
     row.areWords = effect.textUnit() == KEzuEffect::ByWord;
