@@ -8,6 +8,7 @@
 #include "core/layer/share_info.h"
 #include "core/layer/shell_service.h"
 #include "core/layer/view.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/services.h"
 #include "core/text/spelling/spell_checker.h"
@@ -28,6 +29,9 @@
 #include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane.h"
+
+#include <QDir>
+#include <QStorageInfo>
 
 using zbase::adoptPtr;
 using zbase::KComObject;
@@ -248,6 +252,17 @@ void KVApplication::addLivePresentation(KVPresentation *presentation)
     m_exitMonitor.documentAdded(presentation);
 }
 
+/// A drive can be taken out only while no program stands in one of its folders, as one does that was started there.
+static void releaseRemovableCurrentDirectory(const QString &closed, const std::vector<KVPresentation *> &open)
+{
+    const QString folder = QDir::currentPath(), drive = QStorageInfo(folder).rootPath();
+    const bool isRemovable = drive.startsWith(QLatin1String("/media/")) || drive.startsWith(QLatin1String("/run/media/"));
+    const auto isHere = [&](const QString &path) { return QFileInfo(path).path() == folder; };
+    if (isRemovable && isHere(closed)
+        && std::none_of(open.begin(), open.end(), [&](const KVPresentation *other) { return isHere(other->fullPath()); }))
+        QDir::setCurrent(zrt::dirs::documents());
+}
+
 bool KVApplication::removeLivePresentation(KVPresentation *presentation)
 {
     const auto found = std::find(m_livePresentations.begin(), m_livePresentations.end(), presentation);
@@ -255,5 +270,6 @@ bool KVApplication::removeLivePresentation(KVPresentation *presentation)
         return false;
     m_livePresentations.erase(found);
     m_exitMonitor.documentRemoved(presentation);
+    releaseRemovableCurrentDirectory(presentation->fullPath(), m_livePresentations);
     return true;
 }
