@@ -35,6 +35,8 @@ set(CMAKE_RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin")
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/lib")
 set(MODULE_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/lib/vyn")
 set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
+# From programs, modules and add-ons to the libraries.
+set(CMAKE_INSTALL_RPATH "$ORIGIN/../lib" "$ORIGIN/.." "$ORIGIN/../../..")
 file(MAKE_DIRECTORY "${CMAKE_BINARY_DIR}/share")
 if(NOT EXISTS "${CMAKE_BINARY_DIR}/share/vyn")
   file(CREATE_LINK "${CMAKE_SOURCE_DIR}/resources" "${CMAKE_BINARY_DIR}/share/vyn" SYMBOLIC)

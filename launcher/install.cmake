@@ -1,0 +1,43 @@
+# What `cmake --install` and the Debian package of `cpack` hold: the built things as they lie in the build folder, and
+# what desktops read to show the program, its file types and previews.
+set(folder "${CMAKE_CURRENT_LIST_DIR}/desktop")
+
+install(TARGETS vyn RUNTIME DESTINATION bin)
+install(PROGRAMS "${folder}/vyn-thumbnailer" DESTINATION bin)
+install(TARGETS vynmain zav LIBRARY DESTINATION lib)
+get_property(modules DIRECTORY "${CMAKE_SOURCE_DIR}/modules" PROPERTY BUILDSYSTEM_TARGETS)
+foreach(module IN LISTS modules)
+  get_target_property(type ${module} TYPE)
+  if(type STREQUAL MODULE_LIBRARY)
+    get_target_property(place ${module} LIBRARY_OUTPUT_DIRECTORY)
+    file(RELATIVE_PATH place "${CMAKE_BINARY_DIR}" "${place}")
+    install(TARGETS ${module} LIBRARY DESTINATION "${place}")
+  endif()
+endforeach()
+install(DIRECTORY "${CMAKE_SOURCE_DIR}/resources/" DESTINATION share/vyn)
+install(FILES "${folder}/thumbnail.js" DESTINATION share/vyn)
+install(FILES "${folder}/vyn.desktop" DESTINATION share/applications)
+install(FILES "${folder}/vyn.thumbnailer" DESTINATION share/thumbnailers)
+install(FILES "${CMAKE_SOURCE_DIR}/resources/res/icons/vynmain.svg" DESTINATION share/icons/hicolor/scalable/apps RENAME vyn.svg)
+
+file(STRINGS "${CMAKE_SOURCE_DIR}/resources/product.ini" version REGEX [[^Version\\Version=]])
+string(REPLACE "Version\\Version=" "" CPACK_PACKAGE_VERSION "${version}")
+set(CPACK_PACKAGE_NAME vyn)
+set(CPACK_PACKAGE_CONTACT "Vyn <vyn@localhost>")
+set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "Makes, edits and shows slide presentations")
+set(CPACK_PACKAGING_INSTALL_PREFIX /usr)
+set(CPACK_STRIP_FILES ON)
+set(CPACK_GENERATOR DEB)
+set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
+set(CPACK_DEBIAN_COMPRESSION_TYPE gzip)
+set(CPACK_DEBIAN_PACKAGE_SECTION editors)
+set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
+set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS "${CMAKE_BINARY_DIR}/lib")
+# Asked for by name at run time, so no library leads to them.
+set(CPACK_DEBIAN_PACKAGE_DEPENDS "gstreamer1.0-tools, gstreamer1.0-plugins-good, libqt5multimedia5-plugins, qt5-image-formats-plugins")
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "gstreamer1.0-libav, gstreamer1.0-plugins-ugly, hunspell-en-us, mythes-en-us, \
+breeze-icon-theme, fonts-crosextra-carlito, fonts-crosextra-caladea, fonts-liberation, fonts-noto-core, fonts-texgyre-math")
+include(CPack)
+
+add_test(NAME package COMMAND sh "${folder}/package_test.sh" "${CMAKE_BINARY_DIR}" "${CMAKE_SOURCE_DIR}/../shared/samples")
+set_tests_properties(package PROPERTIES TIMEOUT 300)
