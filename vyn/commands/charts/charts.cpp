@@ -11,6 +11,7 @@
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/document.h"
 #include "core/layer/input.h"
 #include "core/layer/msg_handler.h"
 #include "core/layer/view.h"
@@ -25,6 +26,7 @@
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -249,13 +251,27 @@ void charts::change(const NamedText &name, const Edit &edit)
     step.done = SUCCEEDED(active()->chart()->edit([&](Node &root) { return edit(root), S_OK; }));
 }
 
+static IKDocument *documentOf(const KCTChartLayer *chart)
+{
+    const auto *layer = static_cast<VynDocumentLayer *>(chart->getRootModel());
+    return layer ? layer->getDocument() : nullptr;
+}
+
+IKTextTransactionTool *charts::historyOf(const KCTChartLayer *chart)
+{
+    IKDocument *document = documentOf(chart);
+    return document ? document->GetTextTransactionTool() : nullptr;
+}
+
 void charts::changeData(KCTChartLayer *chart, const NamedText &name, const DataEdit &edit)
 {
-    if (isActiveDocumentReadOnly())
+    IKDocument *document = documentOf(chart);
+    const auto protection = document ? document->service<IKPresDocumentProtection>() : nullptr;
+    if (!protection || protection->IsReadOnly())
         return;
     const std::shared_ptr<const Workbook> known = chart->workbook();
     Workbook book;
-    KTransToolGuard step(selection::transactionTool(), name);
+    KTransToolGuard step(historyOf(chart), name);
     const HRESULT hr = chart->edit([&](Node &root) {
         book = known ? *known : makeWorkbook(root);
         return edit(root, book), S_OK;

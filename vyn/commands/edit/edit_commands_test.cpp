@@ -8,6 +8,7 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/active_window.h"
@@ -268,6 +269,23 @@ TEST_F(EditCommandsTest, titlesOfChartsAreSearchedAndReplacedLikeOtherTexts)
     second->undo().Undo(0, 1);
     second->undo().Undo(0, 1);
     EXPECT_EQ("Old sales", title());
+}
+
+TEST_F(EditCommandsTest, dataOfChartsBelongToTheirPresentationAlsoWhileAnotherIsInFront)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    chart::KCTChartLayer *layer = charts::active()->chart();
+    second->setSaved(true);
+    first->setSaved(true);
+    const int steps = second->undo().GetUndoCount(), others = first->undo().GetUndoCount();
+    static_cast<vynoldapi::DocumentWindow *>(first->documentWindows()->activeWindow())->Activate();
+    ASSERT_EQ(first, program->application->activePresentation());
+    static const NamedText name { "test", "Data", "Data" };
+    charts::changeData(layer, name, [](chart::Node &root, chart::Workbook &) { chart::setTitle(*root.make("c:chart"), QStringLiteral("New")); });
+    EXPECT_EQ(steps + 1, second->undo().GetUndoCount());
+    EXPECT_FALSE(second->isSaved()) << "or it closes without a question";
+    EXPECT_EQ(others, first->undo().GetUndoCount());
+    EXPECT_EQ(second->GetTextTransactionTool(), charts::historyOf(layer));
 }
 
 TEST_F(EditCommandsTest, allShapesOrAllSlidesAreSelected)

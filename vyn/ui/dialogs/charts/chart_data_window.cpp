@@ -10,7 +10,6 @@
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
 #include "vyn/commands/charts/charts.h"
-#include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/registration.h"
 
 #include <QAbstractTableModel>
@@ -300,16 +299,17 @@ public:
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
+        IKTextTransactionTool *history = charts::historyOf(sheet()->chart());
         if (event->matches(QKeySequence::Copy))
             copy();
         else if (event->matches(QKeySequence::Cut))
             copy(), clear();
         else if (event->matches(QKeySequence::Paste))
             paste();
-        else if (event->matches(QKeySequence::Undo))
-            selection::transactionTool()->Undo(0, 1);
-        else if (event->matches(QKeySequence::Redo))
-            selection::transactionTool()->Redo(0, 1);
+        else if (history && event->matches(QKeySequence::Undo))
+            history->Undo(0, 1);
+        else if (history && event->matches(QKeySequence::Redo))
+            history->Redo(0, 1);
         else if (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace)
             clear();
         else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && currentIndex().isValid() && state() != EditingState)
