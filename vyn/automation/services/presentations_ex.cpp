@@ -14,7 +14,6 @@ class KVPresentationsEx : public KCoreObject<vynoldapi::PresentationsEx> {
     Z_MAP_BEGIN(KVPresentationsEx)
     Z_ITEM(vynoldapi::PresentationsEx)
     Z_ITEM(IKCoreObject)
-    Z_ITEM_FN(iidOf<vynoldapi::Presentations>(), queryPresentations)
     Z_MAP_END
 public:
     HRESULT OpenFromSharedMemory(BSTR name, VARIANT_BOOL readOnly, VARIANT_BOOL untitled, VARIANT_BOOL withWindow,
@@ -38,12 +37,6 @@ public:
     {
         const QStringList paths = textsIn(files);
         return paths.isEmpty() ? E_INVALIDARG : packToFolder(KVApplication::getInstance(), bstrToQString(folder), paths);
-    }
-
-private:
-    HRESULT queryPresentations(void **out)
-    {
-        return KVApplication::getInstance()->presentations()->QueryInterface(iidOf<vynoldapi::Presentations>(), out);
     }
 };
 
