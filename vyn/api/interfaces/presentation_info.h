@@ -75,7 +75,7 @@ enum Bits : uint32_t {
     WindowOpened = 0x800,
     Sections = 0x80000,
     Format = 0x1000000, ///< of the file
-    Object = 0x18004, ///< argument: the shape, or null
+    Object = 0x18004, ///< argument: the ISlideBase that it lies on. Of masters and layouts with Master, not SlideContent
     TextRange = 0x30004,
     Everything = 0x0FDFFFFF,
     Closing = 0x80000000, ///< argument: the presentation

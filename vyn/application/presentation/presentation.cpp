@@ -1,13 +1,16 @@
 #include "vyn/application/presentation/presentation.h"
 
 #include "core/drawing/picture_store.h"
+#include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
 #include "core/store/data_layer.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/extra_colors.h"
+#include "vyn/api/interfaces/document_faces.h"
 #include "vyn/api/interfaces/player.h"
+#include "vyn/api/interfaces/services.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/output/print_options.h"
@@ -20,6 +23,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hand_out.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/panes/pane.h"
 
 #include <QDir>
@@ -222,6 +226,10 @@ bool KVPresentation::queryPart(const GUID &id, void **out)
         return give(static_cast<IKTextTransactionTool *>(&m_undo));
     if (id == iidOf<IKTransactionTool>())
         return give(static_cast<IKTransactionTool *>(&m_undo));
+    if (id == iidOf<IPresentRightInfo>())
+        return m_model && SUCCEEDED(m_model->QueryInterface(id, out));
+    if (id == iidOf<oldapi::PresentationEx>() || id == iidOf<ISlideToImage>() || id == iidOf<IPrintServiceCreator>())
+        return m_model && SUCCEEDED(keptService(id, out));
     return false;
 }
 
@@ -408,7 +416,11 @@ void KVPresentation::themeChanged(ISlideBase *slide)
 
 void KVPresentation::shapeChanged(IKShape *shape)
 {
-    m_events.FireEvent(PresentationEvent::Object, reinterpret_cast<ZVALUE>(shape));
+    ISlideBase *slide = getSlideBase(dynamic_cast<AbstractModel *>(shape));
+    uint32_t event = PresentationEvent::Object;
+    if (slide && slide->isMasterKind())
+        event = (event & ~PresentationEvent::SlideContent) | PresentationEvent::Master;
+    m_events.FireEvent(event, reinterpret_cast<ZVALUE>(slide));
 }
 
 void KVPresentation::groupRemoved()

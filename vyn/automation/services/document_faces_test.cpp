@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/services.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/design/color_scheme_data.h"
+#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/records/comments.h"
 
 struct DocumentFaces : ShapesTest { };
@@ -70,4 +71,16 @@ TEST_F(DocumentFaces, answerForTheirPresentation)
     EXPECT_EQ(S_OK, pictures->RenderSlideToFile(0, QStringLiteral("png"), program.file("slide.png")));
     EXPECT_FALSE(QImage(program.file("slide.png")).isNull());
     EXPECT_EQ(E_INVALIDARG, pictures->RenderSlideToFile(7, QStringLiteral("png"), program.file("none.png")));
+}
+
+TEST_F(DocumentFaces, leadToEachOther)
+{
+    IUnknown *document = static_cast<vynoldapi::_Presentation *>(presentation);
+    const auto file = zbase::queryInterface<oldapi::PresentationEx>(document);
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file, presentation->service<oldapi::PresentationEx>());
+    EXPECT_EQ(static_cast<IKDocument *>(presentation), file.query<IKDocument>().get());
+    EXPECT_TRUE(zbase::queryInterface<ISlideToImage>(document));
+    EXPECT_TRUE(zbase::queryInterface<IPrintServiceCreator>(document));
+    EXPECT_TRUE(zbase::queryInterface<IPresentRightInfo>(document));
 }

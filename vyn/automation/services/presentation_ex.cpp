@@ -47,6 +47,7 @@ class KVPresentationEx : public KCoreObject<oldapi::PresentationEx> {
     Z_MAP_BEGIN(KVPresentationEx)
     Z_ITEM(oldapi::PresentationEx)
     Z_ITEM(IKCoreObject)
+    Z_ITEM_FN(iidOf<IKDocument>(), queryDocument)
     Z_MAP_END
 public:
     explicit KVPresentationEx(KVPresentation *presentation)
@@ -177,6 +178,8 @@ public:
     }
 
 private:
+    HRESULT queryDocument(void **out) { return m_parent ? m_parent->QueryInterface(iidOf<IKDocument>(), out) : E_FAIL; }
+
     void visitAll(const std::function<void(AbstractShape *)> &visit) const
     {
         for (ISlideBase *page : allPages(m_presentation->coreDocument()))

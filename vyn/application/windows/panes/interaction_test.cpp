@@ -51,6 +51,7 @@
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/view_options.h"
 #include "vyn/view/guides/guide_lines.h"
+#include "vyn/view/images/slide_cache.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -1055,4 +1056,20 @@ TEST_F(InteractionTest, toolsThatWaitForAShapeGetTheNextOneThatIsClicked)
     press(230);
     EXPECT_EQ(picked, (QList<drawing::AbstractShape *> { one, two, one }));
     EXPECT_EQ(shapes->selectedShapes(), QList<drawing::AbstractShape *> { two });
+}
+
+TEST_F(InteractionTest, aNewShapeChangesThePictureOfItsSlideAlone)
+{
+    use(SlideView);
+    KPresCache *pictures = KPresCache::GetInstance(presentation->coreDocument());
+    const QSize size(100, 75);
+    const auto quality = [&](int slide) { return pictures->HasSlideCache(presentation->coreDocument()->slides()->item(slide), size); };
+    for (const int slide : { 0, 1 }) {
+        pictures->DrawOneSlideVisualToCache(presentation->coreDocument()->slides()->item(slide), size);
+        ASSERT_EQ(KPresCache::Good, quality(slide));
+    }
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, shapesOfSlide()->AddShape(oldapi::ZavAutoShapeType(1), 20, 20, 60, 60, shape.put()));
+    EXPECT_EQ(KPresCache::Rough, quality(0));
+    EXPECT_EQ(KPresCache::Good, quality(1));
 }

@@ -69,7 +69,7 @@ HRESULT KVPanes::OnPresentationEvent(IPresentationEventHost *, uint32_t event, Z
     if (event & PresentationEvent::Closing)
         return S_OK;
     int slideId = 0;
-    if (event == PresentationEvent::SlideContent && argument)
+    if (event & PresentationEvent::SlideContent && argument)
         reinterpret_cast<ISlideBase *>(argument)->getSlideId(&slideId);
     for (uint32_t i = 0; m_window && i < m_window->views()->GetCount(); ++i)
         static_cast<KVPane *>(m_window->views()->itemAt(i))->onDocumentChanged(event, slideId);
