@@ -63,8 +63,7 @@ const WCHAR *menuOf(const QList<AbstractShape *> &shapes)
         { &AbstractShape::isTextBox, u"TextBox Popup Menu" },
     };
     const auto isMedium = [&shapes](int kind) {
-        return std::all_of(shapes.begin(), shapes.end(),
-            [kind](const AbstractShape *shape) { return shape->hasMedia() && shape->media()->mediaKind() == kind; });
+        return shapes.size() == 1 && shapes.first()->hasMedia() && shapes.first()->media()->mediaKind() == kind;
     };
     if (std::all_of(shapes.begin(), shapes.end(), isDiagramPart))
         return u"Diagram Part Popup Menu";

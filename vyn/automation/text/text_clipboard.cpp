@@ -25,6 +25,9 @@ HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)
     constexpr int Usual = 0, Plain = 7, Html = 8;
     if (dataType != Usual && dataType != Plain && dataType != Html)
         return E_INVALIDARG;
+    const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(documentOf(text.owner())).get(), zavDocCopyNotify::Paste);
+    if (!notice.isAllowed())
+        return E_ACCESSDENIED;
     const PasteMode mode = dataType == Plain ? PasteMode::PlainText
         : dataType == Html                   ? PasteMode::KeepsFormat
                                              : PasteMode::Usual;

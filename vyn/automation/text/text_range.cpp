@@ -11,6 +11,7 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_selection.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/automation/maths/equation_objects.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -364,6 +365,9 @@ MEMBER::Copy()
 
 MEMBER::Cut()
 {
+    const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(documentOf(m_text.owner())).get(), zavDocCopyNotify::Cut);
+    if (!notice.isAllowed())
+        return E_ACCESSDENIED;
     return changeText(m_text, this, { ApiName, "Cut", kCut.text() }, [&] {
         const HRESULT hr = copyText(m_text);
         return SUCCEEDED(hr) ? deleteText(m_text) : hr;
@@ -387,7 +391,8 @@ HRESULT KVTextRange2::get_OMaths(int32_t start, int32_t length, oldapi::ZavOMath
 {
     if (start < 1 || !m_text.isAlive())
         return createOMaths(this, m_text, result);
-    return createOMaths(this, TextTarget({ m_text.first().part({ start - 1, std::max(0, length) }) }), result);
+    const int end = m_text.stream()->GetLength(), from = std::min(start - 1, end);
+    return createOMaths(this, TextTarget({ m_text.first().part({ from, qBound(0, length, end - from) }) }), result);
 }
 
 template class KApiTextRange<SlideTextFamily>;

@@ -112,8 +112,14 @@ TxBeanGCPRange unitsFrom(const TextPiece &piece, TextUnit unit, int start, int l
 
 // ---- Patterns ----
 
+/// Letters that stand for themselves. Wide signs are no syntax, though the text is searched as if it had ordinary ones.
+static QString literal(const QString &letters, bool anyWidth)
+{
+    return QRegularExpression::escape(anyWidth ? withUsualWidths(letters) : letters);
+}
+
 /// A bracket expression from its "[" on, as regular expressions of the program's kind write it.
-static QString brackets(const QString &pattern, int &at)
+static QString brackets(const QString &pattern, int &at, bool anyWidth)
 {
     int end = at + 1;
     if (end < pattern.size() && pattern[end] == QLatin1Char('^'))
@@ -127,10 +133,14 @@ static QString brackets(const QString &pattern, int &at)
     }
     QString set = pattern.mid(at, end - at + 1);
     at = end;
-    return set.replace(QLatin1Char('\\'), QLatin1String("\\\\"));
+    set.replace(QLatin1Char('\\'), QLatin1String("\\\\"));
+    QString out;
+    for (const QChar c : qAsConst(set))
+        out += anyWidth && withUsualWidths(c) != c ? literal(c, true) : QString(c);
+    return out;
 }
 
-static QString translated(const QString &pattern)
+static QString translated(const QString &pattern, bool anyWidth)
 {
     QString out;
     bool atStart = true; // of the pattern or of a group, where "*" and "^" have other meanings
@@ -139,13 +149,15 @@ static QString translated(const QString &pattern)
         const bool begins = atStart;
         atStart = false;
         if (c == QLatin1Char('\\')) {
+            if (next.unicode() > 0x7F)
+                continue; // no syntax anyway
             ++i;
             atStart = next == QLatin1Char('(');
             const bool isSyntax = QStringLiteral("(){}").contains(next);
             out += isSyntax || next.isNull() ? QString(next.isNull() ? c : next) : QLatin1Char('\\') + QString(next);
         } else if (c == QLatin1Char('[')) {
             const bool isNegated = next == QLatin1Char('^');
-            out += isNegated ? QStringLiteral("(?:(?!\uFFFC)%1)").arg(brackets(pattern, i)) : brackets(pattern, i);
+            out += isNegated ? QStringLiteral("(?:(?!\uFFFC)%1)").arg(brackets(pattern, i, anyWidth)) : brackets(pattern, i, anyWidth);
         } else if (c == QLatin1Char('.')) {
             out += QStringLiteral("[^\\n\\r\uFFFC]");
         } else if (c == QLatin1Char('^') && begins) {
@@ -155,7 +167,9 @@ static QString translated(const QString &pattern)
             || (c == QLatin1Char('$') && (next.isNull() || pattern.midRef(i + 1, 2) == QLatin1String("\\)")))) {
             out += c;
         } else {
-            out += QRegularExpression::escape(QString(c));
+            const int units = c.isHighSurrogate() && next.isLowSurrogate() ? 2 : 1;
+            out += literal(pattern.mid(i, units), anyWidth);
+            i += units - 1;
         }
     }
     return out;
@@ -165,7 +179,7 @@ TxBeanGCPRange findPattern(
     const QString &text, const QString &pattern, int from, bool matchCase, bool wholeWords, bool matchWidth)
 {
     const bool exact = matchCase || matchWidth;
-    QString expression = translated(exact ? pattern : withUsualWidths(pattern));
+    QString expression = translated(pattern, !exact);
     if (wholeWords)
         expression = QStringLiteral("\\b(?:%1)\\b").arg(expression);
     const QRegularExpression finder(expression,

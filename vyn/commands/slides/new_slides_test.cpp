@@ -2,12 +2,14 @@
 #include "core/api/enums.h"
 #include "core/drawing/data_mgr.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/selection.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/window_tools.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -132,4 +134,20 @@ TEST_F(NewSlidesTest, takeALayoutWithRoomForANewObjectWherePeopleWantThat)
         EXPECT_EQ(slide->getShapeTree()->childCount(), 2); // and no empty placeholder beside them
     }
     program->application->settings()->SetValue(Setting::PictureAutoLayout, 0);
+}
+
+TEST_F(NewSlidesTest, aChosenPlaceholderTakesTheNewObjectInAnyCase)
+{
+    constexpr int Content = 16;
+    constexpr Setting::Id kinds[] = { Setting::TableAutoLayout, Setting::MediaClipAutoLayout, Setting::ChartAutoLayout };
+    for (const Setting::Id kind : kinds)
+        program->application->settings()->SetValue(kind, 0);
+    ASSERT_EQ(S_OK, run(CmdNewSlideSpecial, { { StateArgument, 0x10000 | Content }, { StateIndex, 0 } }));
+    VynShapeTree *tree = slides()->item(0)->getShapeTree();
+    const int count = tree->childCount();
+    activeSelectionOf(tree)->selectModel(tree->childAt(1), ReplaceSelection);
+    EXPECT_EQ(S_OK, tables::insert(2, 2));
+    EXPECT_EQ(tree->childCount(), count);
+    for (const Setting::Id kind : kinds)
+        program->application->settings()->SetValue(kind, 1);
 }

@@ -6,6 +6,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
@@ -144,6 +145,30 @@ TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
     EXPECT_GT(caret(), behindOne);
     second->undo().Undo(0, 1);
     EXPECT_LT(caret(), behindOne);
+}
+
+TEST_F(OutlinePaneTest, escapeLeavesPeopleWhereTheyWrite)
+{
+    ASSERT_TRUE(view);
+    const auto write = [this] {
+        type("a");
+        key(Qt::Key_Escape);
+        type("b");
+    };
+    write();
+    EXPECT_EQ(text(), "ab|");
+    for (KxVynView *one : window->findChildren<KxVynView *>()) {
+        if (one->paneKind() == NotesView && one->isVisible())
+            view = one;
+    }
+    view->setFocus();
+    static_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl())->enterNotes();
+    write();
+    zbase::tv_stdptr<IKShape> notes;
+    ASSERT_EQ(S_OK, second->coreDocument()->slides()->item(0)->getNotesPage()->getNotesTextShape(notes.put()));
+    EXPECT_EQ(2, notes->coreShape()->textFrame()->ensureTextStream()->GetLength() - 1);
+    EXPECT_TRUE(stateOf(CommandCall::here(CmdFormatAlignLeft)).enabled);
+    EXPECT_FALSE(stateOf(CommandCall::here(CmdFontAlignment)).enabled) << "notes don't show it";
 }
 
 TEST_F(OutlinePaneTest, aClickLeadsBackToTheNotes)

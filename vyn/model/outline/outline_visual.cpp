@@ -123,6 +123,11 @@ namespace {
 
 class OutlineTextEditFilter : public VynTextEditFilter {
 public:
+    /// There is nothing else in the pane that Escape could lead to.
+    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override
+    {
+        return key == KeyEscape ? HRESULT(NotHandled) : VynTextEditFilter::OnKeyboard(event, key, shift);
+    }
     /// The pane follows the caret.
     void scrollToShow(const QRect &) override { }
     QString contextMenu() const override { return QStringLiteral("Outline Popup Menu"); }

@@ -3,6 +3,7 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/context.h"
+#include "core/layer/share_info.h"
 #include "core/layer/uil_control.h"
 #include "core/text/text_format_painter.h"
 #include "core/text/text_stream.h"
@@ -15,6 +16,49 @@
 
 using zbase::adoptPtr;
 using zbase::KComObject;
+
+namespace {
+
+/// Notes and outlines have a look of their own, in which nobody would see what was painted.
+class VynTextFormatPainter : public KTextFormatPainter {
+public:
+    HRESULT OnLButtonUp(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override
+    {
+        const int view = m_layerControl->getContext()->getLayoutType();
+        if (view != NotesView && view != OutlineView)
+            return KTextFormatPainter::OnLButtonUp(event, shift, x, y);
+        const TextFmtPainterShareInfo *info = shared();
+        return info && !info->isLocked() ? ExitUil() : S_OK;
+    }
+};
+
+template <class Command> class OffInNotes : public Command {
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setEnabled(false);
+        return S_OK;
+    }
+};
+
+/// Without those that are seen only on the notes page.
+class NotesTextCommands : public KDgTxCmds {
+    KDgTxCmd *GetCmdFontAlignment() override { return made<OffInNotes<KDgTxCmdFontAlignment>>(FontAlignment); }
+    KDgTxCmd *GetCmdBaseLineAlignment() override { return made<OffInNotes<KDgTxCmdBaseLineAlignment>>(BaseLineAlignment); }
+    KDgTxCmd *GetCmdTextDirection() override { return made<OffInNotes<KDgTxCmdTextDirection>>(TextDirection); }
+};
+
+/// The pane has nothing but this text, so Escape doesn't leave it.
+class NotesPaneEditFilter : public NotesTextEditFilter {
+public:
+    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override
+    {
+        return key == KeyEscape ? HRESULT(NotHandled) : NotesTextEditFilter::OnKeyboard(event, key, shift);
+    }
+};
+
+}
 
 VynTextFrameControl::Parts &VynTextFrameControl::parts()
 {
@@ -32,7 +76,7 @@ HRESULT VynTextFrameControl::initUilControl()
     if (m_editFilter)
         return S_OK;
     const auto painter = adoptPtr(made<KTextFormatPainter>(parts().formatPainter,
-        [] { return static_cast<KTextFormatPainter *>(KComObject<KTextFormatPainter>::create()); }));
+        [] { return static_cast<KTextFormatPainter *>(KComObject<VynTextFormatPainter>::create()); }));
     painter->Init(this);
     getUilControl()->PushHookFilterUil(painter.get());
     m_formatPainter = painter.get();
@@ -62,6 +106,11 @@ void VynTextFrameControl::registerTextCmds()
 {
     if (m_textCmds)
         return;
+    if (getContext()->getLayoutType() == NotesView) {
+        m_textCmds = std::make_unique<NotesTextCommands>();
+        m_textCmds->RegisterTo(this);
+        return;
+    }
     if (!dynamic_cast<VynObjTableTextFrame *>(textFrame()))
         return TextFrameControl::registerTextCmds();
     // All means all cells there, which their table selects.
@@ -108,7 +157,7 @@ VynTextEditFilter *VynPlaceholderControl::createEditFilter() const
 
 VynTextEditFilter *VynNotespageTextFrameControl::createEditFilter() const
 {
-    return KComObject<NotesTextEditFilter>::create();
+    return KComObject<NotesPaneEditFilter>::create();
 }
 
 bool VynNotespageTextFrameControl::isActive()

@@ -78,7 +78,7 @@ class KDgTxCmds_ObjTable : public KDgTxCmds {
 bool VynObjTableControl::isEditable()
 {
     const int view = getContext()->getLayoutType();
-    return view == SlideView || view == MasterView || view == NotesPageView;
+    return view == SlideView || view == NotesPageView || (view >= MasterView && view <= NotesMasterView);
 }
 
 VynObjTableControl::VynObjTableControl(AbstractLayer *layer, AbstractContext *context)

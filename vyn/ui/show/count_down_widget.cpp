@@ -97,7 +97,7 @@ void kxVynCountDownWidget::pass()
 {
     constexpr int SecondsAtZero = 3;
     --m_left;
-    if (-m_left >= (m_promptsAtEnd ? SecondsOfPrompt : SecondsAtZero))
+    if (-m_left > (m_promptsAtEnd ? SecondsOfPrompt : SecondsAtZero))
         close();
     else
         showTime();
@@ -106,7 +106,7 @@ void kxVynCountDownWidget::pass()
 void kxVynCountDownWidget::showTime()
 {
     const bool isPrompt = m_left < 0 && m_promptsAtEnd;
-    m_time->setText(isPrompt ? tr("Timeout") + QLatin1Char(' ') + QString::number(SecondsOfPrompt + m_left) + tr("Second Auto Off")
+    m_time->setText(isPrompt ? tr("Timeout") + QLatin1Char(' ') + QString::number(SecondsOfPrompt + 1 + m_left) + tr("Second Auto Off")
                              : countDownText(qMax(0, m_left)));
     m_pause->setVisible(!isPrompt);
     m_reset->setVisible(!isPrompt);

@@ -206,7 +206,8 @@ void KxDefineCustomShowsDlg::refresh()
     m_add->setEnabled(!m_slides->selectedItems().isEmpty());
     m_remove->setEnabled(!rows.empty());
     m_up->setEnabled(!rows.empty() && rows.front() > 0);
-    m_down->setEnabled(!rows.empty() && rows.front() < m_chosen->count() - 1);
+    // A block at the end has no place to go.
+    m_down->setEnabled(!rows.empty() && rows.front() + int(rows.size()) < m_chosen->count());
     m_ok->setEnabled(m_chosen->count() > 0);
 }
 

@@ -73,8 +73,8 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
 
     QVBoxLayout *type = addBox(grid, 0, 0, tr("Show type"));
     addChoice(m_type, type, BySpeaker, tr("&Presented by a speaker(Full screen)"));
-    addChoice(m_type, type, InWindow, tr("&Browsed by an individual(window)"));
     addChoice(m_type, type, AtKiosk, tr("Browsed at a &kiosk(Full screen)"));
+    addChoice(m_type, type, InWindow, tr("&Browsed by an individual(window)"));
     type->addStretch();
 
     QVBoxLayout *range = addBox(grid, 0, 1, tr("Show slides"));
@@ -82,7 +82,9 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     auto *numbers = new QHBoxLayout;
     numbers->addWidget(addChoice(m_range, nullptr, SomeSlides, tr("&From:")));
     numbers->addWidget(m_first);
-    numbers->addWidget(new QLabel(tr("to")));
+    auto *lastLabel = new QLabel(tr("&to:"));
+    lastLabel->setBuddy(m_last);
+    numbers->addWidget(lastLabel);
     numbers->addWidget(m_last);
     numbers->addStretch();
     range->addLayout(numbers);
@@ -131,11 +133,24 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
 
     const auto choose = [this](Range range) { return [this, range] { m_range->button(range)->setChecked(true); }; };
     connect(m_type, &QButtonGroup::idClicked, this, [this](int type) {
-        m_loops->setChecked(false);
+        m_loops->setChecked(type == AtKiosk);
+        if (type == AtKiosk)
+            m_advance->button(ByTime)->setChecked(true);
         followType(type);
+    });
+    connect(m_range, &QButtonGroup::idClicked, this, [this](int range) {
+        if (range == SomeSlides) {
+            m_first->setFocus();
+            m_first->selectAll();
+        } else if (range == CustomShow) {
+            m_shows->setFocus();
+        }
     });
     connect(m_pen, &KColorCombobox::currentColorChanged, this, [this] { m_isPenChosen = true; });
     connect(m_pen, &KColorCombobox::sameColorSet, this, [this] { m_isPenChosen = true; });
+    // The 1 of a 12 is no slide that anybody means.
+    m_first->setKeyboardTracking(false);
+    m_last->setKeyboardTracking(false);
     // A show runs forwards.
     connect(m_first, QOverload<int>::of(&QSpinBox::valueChanged), this, [this](int first) { m_last->setValue(qMax(m_last->value(), first)); });
     connect(m_last, QOverload<int>::of(&QSpinBox::valueChanged), this, [this](int last) { m_first->setValue(qMin(m_first->value(), last)); });
@@ -166,6 +181,7 @@ HRESULT KxSetupShowDlg::dialogUpdate()
     readDisplays();
     readPen();
     followType(m_type->checkedId());
+    m_type->checkedButton()->setFocus();
     return S_OK;
 }
 
@@ -250,24 +266,24 @@ void KxSetupShowDlg::followType(int type)
 {
     const bool isKiosk = type == AtKiosk;
     m_loops->setEnabled(!isKiosk);
-    if (isKiosk)
-        m_loops->setChecked(true);
     m_pen->setEnabled(type == BySpeaker);
     for (QAbstractButton *button : m_advance->buttons())
         button->setEnabled(!isKiosk);
-    if (isKiosk)
-        m_advance->button(ByTime)->setChecked(true);
     // Also before the other displays are there.
     m_display->setEnabled(type != InWindow);
     m_presenter->setEnabled(type != InWindow);
+    for (QLabel *label : findChildren<QLabel *>()) {
+        if (label->buddy())
+            label->setEnabled(label->buddy()->isEnabled());
+    }
 }
 
 /// Sets a value unless it is so already.
-template <class Value> static bool put(vynoldapi::SlideShowSettings *settings, HRESULT (vynoldapi::SlideShowSettings::*get)(Value *),
-    HRESULT (vynoldapi::SlideShowSettings::*set)(Value), Value value)
+template <class Value, class Object>
+static bool put(Object *object, HRESULT (Object::*get)(Value *), HRESULT (Object::*set)(Value), Value value)
 {
     Value now {};
-    return (FAILED((settings->*get)(&now)) || now != value) && SUCCEEDED((settings->*set)(value));
+    return (FAILED((object->*get)(&now)) || now != value) && SUCCEEDED((object->*set)(value));
 }
 
 bool KxSetupShowDlg::write()
@@ -292,13 +308,17 @@ bool KxSetupShowDlg::write()
     tv_stdptr<vynoldapi::ColorFormat> color;
     if (m_isPenChosen && SUCCEEDED(settings->get_PointerColor(color.put())) && color) {
         const QColor chosen = m_pen->currentColor().toQColor();
-        isChanged |= SUCCEEDED(color->put_RGB(chosen.red() | chosen.green() << 8 | chosen.blue() << 16));
+        isChanged |= put<int32_t>(static_cast<oldapi::ZavColorFormat *>(color.get()), &oldapi::ZavColorFormat::get_RGB, &oldapi::ZavColorFormat::put_RGB,
+            chosen.red() | chosen.green() << 8 | chosen.blue() << 16);
     }
     return isChanged;
 }
 
 void KxSetupShowDlg::accept()
 {
+    // Who confirms by key hasn't left the field.
+    m_first->interpretText();
+    m_last->interpretText();
     // These belong to the computer, not to the presentation.
     if (m_display->isEnabled()) {
         m_settings->put_DisplaySlideShowOn(m_display->currentIndex());

@@ -6,7 +6,10 @@
 #include "vyn/ui/show/count_down_dialogs.h"
 #include "vyn/ui/show/count_down_widget.h"
 #include "vyn/ui/show/custom_shows_dialog.h"
+#include "vyn/ui/show/set_up_show_dialog.h"
 
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -89,6 +92,37 @@ TEST(CustomShowsDialog, makesChangesCopiesAndPlaysShows)
     EXPECT_EQ(chosen, 1);
     ASSERT_EQ(presentation->StartNamedSlideShow(QStringLiteral("Custom show 1")), S_OK);
     presentation->ExitSlideShow();
+}
+
+TEST(SetUpShowDialog, keepsWhatNobodyMeantToChange)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    ISlides *slides = presentation->coreDocument()->slides();
+    for (int i = 1; i < 12; ++i)
+        duplicateSlide(slides->item(0), i, zbase::tv_stdptr<ISlide>().put());
+    zbase::tv_stdptr<vynoldapi::SlideShowSettings> settings;
+    ASSERT_EQ(presentation->get_SlideShowSettings(settings.put()), S_OK);
+    settings->put_ShowType(3); // a kiosk whose visitors follow links only
+    settings->put_AdvanceMode(1);
+
+    KxSetupShowDlg dialog(nullptr);
+    ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr), S_OK);
+    const QList<QSpinBox *> range = dialog.findChildren<QSpinBox *>();
+    range[0]->setValue(5);
+    range[1]->selectAll();
+    for (const int key : { Qt::Key_1, Qt::Key_2 }) {
+        QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier, QString(QChar(key)));
+        QCoreApplication::sendEvent(range[1], &press);
+    }
+    dialog.accept();
+    int32_t first = 0, last = 0, advance = 0;
+    settings->get_StartingSlide(&first);
+    settings->get_EndingSlide(&last);
+    settings->get_AdvanceMode(&advance);
+    EXPECT_EQ(first, 5);
+    EXPECT_EQ(last, 12);
+    EXPECT_EQ(advance, 1);
 }
 
 TEST(CountDown, keepsWhatTheUserChose)

@@ -327,9 +327,9 @@ static bool areLaidOut()
 
 bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type)
 {
-    if (!areLaidOut())
-        return false;
-    return moveInto(emptyPlaceholderFor(content->shapeTree(), type, content), content);
+    // Who has chosen a place wants it filled, whatever happens to other objects.
+    ShapeTree *tree = content->shapeTree();
+    return moveInto(areLaidOut() ? emptyPlaceholderFor(tree, type, content) : selectedPlaceholderFor(tree, type), content);
 }
 
 bool fillSelectedPlaceholder(AbstractShape *shape)

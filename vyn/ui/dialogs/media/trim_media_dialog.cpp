@@ -116,13 +116,14 @@ void KxTrimMediaDlg::follow()
         m_knowsLength = true;
         m_slider->setLength(length);
         m_slider->setValue(Slider::End, length - qint64(m_cut.end));
-        m_slider->setValue(Slider::Start, qint64(m_cut.start));
         m_slider->setValue(Slider::Current, qint64(m_cut.start));
+        m_slider->setValue(Slider::Start, qint64(m_cut.start));
         showTimes();
     }
     m_slider->setEnabled(m_knowsLength);
     const bool plays = m_screen->isPlaying();
-    if (!plays && m_slider->active() == Slider::Start)
+    // Not where somebody stopped the preview.
+    if (!plays && m_slider->value(Slider::Current) == m_slider->value(Slider::Start))
         m_poster = m_screen->picture();
     if (m_knowsLength && plays) {
         // What is cut off can be looked at, too.
@@ -148,12 +149,15 @@ void KxTrimMediaDlg::showTimes()
 
 void KxTrimMediaDlg::handleMoved(int handle)
 {
-    // The picture is the one there.
-    m_slider->setValue(Slider::Current, m_slider->value(Slider::Handle(handle)));
+    const auto moved = Slider::Handle(handle);
+    const qint64 place = m_slider->value(moved);
     if (IKMediaGraph *graph = m_screen->graph()) {
         graph->Pause();
-        graph->SetPosition(m_slider->value(Slider::Handle(handle)));
+        graph->SetPosition(place);
     }
+    // The picture is the one there, but the handle stays the one that the buttons move.
+    m_slider->setValue(Slider::Current, place);
+    m_slider->setValue(moved, place);
     showTimes();
 }
 

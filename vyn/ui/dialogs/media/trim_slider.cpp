@@ -38,6 +38,7 @@ void KTrimMediaSlider::setValue(Handle handle, qint64 value)
     default: value = qBound<qint64>(0, value, m_length); break;
     }
     m_values[handle] = value;
+    m_active = handle;
     update();
 }
 

@@ -553,7 +553,9 @@ void KxVynCustomAnimationTp::updateProperty()
 {
     const AnimationPreset *preset
         = animations::common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
-    m_title->setText(m_list->selected().empty() ? tr("Modify effect") : preset ? tr("Modify: %1").arg(preset->name) : tr("Modify selected effects"));
+    // Effects of other programs may have no name, but still be of one kind.
+    const bool isOne = preset || animations::common(-1, [](const KEzuEffect &effect) { return presetOf(effect) ? -1 : effect.kind(); }) >= 0;
+    m_title->setText(m_list->selected().empty() ? tr("Modify effect") : isOne ? tr("Modify: %1").arg(nameOfEffect(preset)) : tr("Modify selected effects"));
     const EffectPropertyValue property = m_list->selected().empty() ? EffectPropertyValue() : selectedProperty();
     const bool has = animations::canChange() && property;
     m_propertyLabel->setText(property ? property.label : tr("&Property:"));

@@ -1,6 +1,7 @@
 #include "vyn/ui/panes/animation/animation_pane.h"
 
 #include "core/app/command/command_factory.h"
+#include "core/app/command/spin_command.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/gallery/gallery_model.h"
 #include "core/app/widgets/combo_box.h"
@@ -35,6 +36,7 @@
 #include "vyn/view/panes/pane.h"
 
 #include <QAbstractButton>
+#include <QLabel>
 #include <QMouseEvent>
 #include <QTabWidget>
 
@@ -184,9 +186,40 @@ TEST_F(AnimationPaneTest, barsThatLastOnOrRepeatAreDragged)
 
     ASSERT_EQ(effect(4).id(), font);
     ASSERT_TRUE(effect(4).lastsOn());
+    animations::choose({ font });
+    auto *seconds = qobject_cast<KxSpinboxCommand *>(KCommandFactory::createCommand(QStringLiteral("KxVynAnimationDurationEditCommand"), window, pane));
+    seconds->instantUpdate();
+    EXPECT_EQ(seconds->getValue(), -1) << "no number says how long it lasts";
     drag(list->viewport(), QPoint(list->viewport()->width() - 4, row(4).y()), at(4, 3));
     EXPECT_FALSE(effect(4).lastsOn());
     EXPECT_NEAR(effect(4).duration(), 3000, 100);
+}
+
+TEST_F(AnimationPaneTest, whatComesAtOnceOnlyMovesInTime)
+{
+    pane->resize(1600, 640);
+    list->showTimeline(true);
+    const int start = int(list->ruler()->timeToX(0)), y = row(0).y();
+    drag(list->viewport(), QPoint(start + 6, y), QPoint(start + 46, y));
+    const KEzuEffect appear = KEzuOperation(slide).sequences[0].effects[0];
+    EXPECT_LT(appear.duration(), 2);
+    EXPECT_NEAR(appear.delay(), 2000, 150);
+}
+
+TEST_F(AnimationPaneTest, effectsWithoutNameAreNotSeveral)
+{
+    KEzuOperation timing(slide);
+    KEzuEffect &unknown = timing.sequences[0].effects[1];
+    unknown.markup().child("p:cTn")->set("presetID", 9999);
+    timing.store();
+    animations::choose({ unknown.id() });
+    pane->refresh();
+    const auto labels = pane->findChildren<QLabel *>();
+    EXPECT_TRUE(std::any_of(labels.begin(), labels.end(), [](const QLabel *label) { return label->text() == QLatin1String("Modify: Custom"); }));
+    auto *gallery = qobject_cast<KGalleryCommand *>(KCommandFactory::createCommand(QStringLiteral("KxVynAnimaCommand"), window, pane));
+    gallery->instantUpdate();
+    EXPECT_FALSE(gallery->dataSource()->element(0)->isVisible()) << "the sign of several effects";
+    EXPECT_LT(gallery->dataSource()->currentIndex(), 0);
 }
 
 TEST_F(AnimationPaneTest, foldingKeepsWhereThePersonIs)

@@ -23,7 +23,8 @@ bool operator==(const ItemEffectInfo &a, const ItemEffectInfo &b)
 {
     return a.id == b.id && a.click == b.click && a.start == b.start && a.kind == b.kind && a.preset == b.preset && a.target == b.target
         && a.object == b.object && a.run == b.run && qFuzzyCompare(1 + a.begin, 1 + b.begin) && a.length == b.length && a.passes == b.passes
-        && a.duration == b.duration && a.turnsBack == b.turnsBack && a.pieces == b.pieces && a.wait == b.wait;
+        && a.duration == b.duration && a.turnsBack == b.turnsBack && a.pieces == b.pieces && a.wait == b.wait && a.areWords == b.areWords
+        && a.earliest == b.earliest && a.text == b.text;
 }
 
 QString nameOfEffect(const AnimationPreset *preset)
@@ -106,11 +107,16 @@ static ItemEffectInfo rowOf(const KEzuEffect &effect, const EffectTime &time, IS
     row.turnsBack = effect.turnsBack();
     row.duration = effect.duration() / Second * (row.turnsBack ? 2 : 1);
     row.passes = effect.repeatCount();
+    if (effect.lastsOn())
+        row.passes = effect.endsWithNextClick() ? KEzuEffect::UntilNextClick : KEzuEffect::UntilSlideEnds;
     const TextDelay delay = textDelay(effect);
     row.wait = delay.value * (delay.isTime ? 1 : effect.duration()) / Second;
     row.areWords = effect.textUnit() == KEzuEffect::ByWord;
     if (row.wait > 0 && std::isfinite(row.length))
         row.pieces = 1 + qMax(0, qRound((row.length / qMax(1.0, row.passes) - row.duration) / row.wait));
+    // Nobody chooses how long these take, so their bars can only be moved.
+    if (paceOf(effect) == Pace::None && row.pieces == 1)
+        row.length = row.duration = 0;
     return row;
 }
 

@@ -286,6 +286,7 @@ public:
     bool isRecent(int index) const { return index >= firstRecent() && index < firstRecent() + m_recent; }
     bool clickIndex(int index) override
     {
+        m_wait.stop(); // what is chosen plays by itself
         if (auto *more = dynamic_cast<MoreItem *>(element(index))) {
             more->showRest(true);
             return false;
@@ -353,20 +354,22 @@ public:
     /// The effect under the mouse shows itself on the slide.
     void hoverIndex(int index) override
     {
+        const bool isNew = index != hoveredIndex();
         KGalleryAbstractModel::hoverIndex(index);
-        if (index >= 0 && m_enabled)
-            m_wait.start();
-        else
+        if (index < 0 || !m_enabled)
             m_wait.stop();
+        else if (isNew || m_wait.isActive())
+            m_wait.start(); // until the mouse rests, and then only once
     }
-    void mark(const AnimationPreset *preset, bool isMixed)
+    /// isKnown: the gallery has it, or there is none.
+    void mark(const AnimationPreset *preset, bool isMixed, bool isKnown)
     {
         if (m_mixed)
             m_mixed->setVisible(isMixed);
         int found = isMixed && m_mixed ? 0 : -1;
         for (int i = 0; i < count(); ++i) {
             const auto *item = dynamic_cast<KxVynAnimGalleryItem *>(element(i));
-            const bool isIt = !isMixed && item && item != m_mixed && item->preset == preset && item->tool == PathDrawing::None;
+            const bool isIt = !isMixed && isKnown && item && item != m_mixed && item->preset == preset && item->tool == PathDrawing::None;
             if (isIt && (m_form == Sections || found < 0))
                 found = i;
         }
@@ -450,17 +453,6 @@ private:
     bool m_enabled = false;
 };
 
-/// The effect that all of them have; null when they have none or differ.
-const AnimationPreset *commonPreset(bool *isMixed = nullptr)
-{
-    const auto ids = animations::selected();
-    const AnimationPreset *preset
-        = animations::common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
-    if (isMixed)
-        *isMixed = !ids.empty() && !preset;
-    return preset;
-}
-
 bool hasTarget()
 {
     return animations::canChange() && (!animations::targets().shapes.empty() || !animations::selected().empty());
@@ -536,13 +528,13 @@ public:
         if (can)
             m_model->offer(classes);
         setEnabled(can);
-        bool isMixed = false;
-        const AnimationPreset *preset = commonPreset(&isMixed);
-        m_model->mark(preset, isMixed);
+        const std::vector<int> ids = animations::selected();
+        const auto *preset = animations::common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
+        const bool areUnknown = animations::common(false, [](const KEzuEffect &effect) { return !presetOf(effect); });
+        m_model->mark(preset, !ids.empty() && !preset && !areUnknown, !areUnknown);
         // Undoing and selecting something else change what the slide shows of them.
         const auto slide = animations::slide();
         const auto timing = slide ? timingOf(slide.get()) : nullptr;
-        const std::vector<int> ids = animations::selected();
         if (std::exchange(m_timing, timing) != timing || std::exchange(m_selected, ids) != ids)
             KEzuDocService::get().repaint();
         m_selected = ids;

@@ -65,7 +65,8 @@ public:
     }
 
 private:
-    double read(const KEzuEffect &effect) const override { return effect.duration(); }
+    /// Empty for what lasts on.
+    double read(const KEzuEffect &effect) const override { return effect.lastsOn() ? -Second : effect.duration(); }
     void write(KEzuEffect *effect, double milliseconds) const override { effect->setDuration(milliseconds); }
     int usage() const override { return RibbonDuration; }
     /// What comes at once takes no time, and media have their own.
