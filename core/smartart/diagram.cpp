@@ -316,6 +316,7 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, opc::Pac
     const auto change = [&properties](const char *name, double value, double usual) {
         properties.set(name, std::abs(value - usual) < 1 ? QString() : QString::number(qRound(value)));
     };
+    change("custAng", properties.number("custAng") + now.transform.rotation().value() - before.transform.rotation().value(), 0);
     const double scaleX = properties.number("custScaleX", Whole), scaleY = properties.number("custScaleY", Whole);
     if (from.isEmpty() || from == to || scaleX <= 0 || scaleY <= 0)
         return;

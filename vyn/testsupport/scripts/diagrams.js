@@ -70,6 +70,14 @@ same([...shape.DiagramNode.Children].map(own => own.Shape.TextFrame.TextRange.Te
 same(old("c").NextNode().Shape.TextFrame.TextRange.Text, "d", "next node");
 fails(() => old("d").NextNode());
 fails(() => old("a").MoveNode(old("b"), 1));
+// What people turned stays turned when the diagram is laid out again
+for (const angle of [30, 45, 0]) {
+    node("c").Shape.Rotation = angle;
+    art.AllNodes.Add();
+    same(node("c").Shape.Rotation, angle, "turn of a part");
+}
+while (outline(art) !== start)
+    deck.Undo();
 // Those below a point of an organisation chart stand beside or under each other
 const staff = shapes.AddShape(1, 60, 60, 600, 400);
 staff.TextFrame.TextRange.Text = "boss\r1\r2\r3\r4";
