@@ -1,5 +1,5 @@
 #pragma once
-// The selection as scripts see it, for commands and panes.
+// What people format, for commands and panes.
 #include "core/api/enums.h"
 #include "core/app/taskpane/format_types.h"
 #include "core/base/com_object.h"
@@ -8,32 +8,12 @@
 
 #include <QObject>
 
-class KDoubleSpinBoxBase;
 class QString;
 struct IExtraColors;
 struct IKApplication;
-struct IKView;
-namespace oldapi {
-struct ZavColorFormat;
-struct ZavShapeRange;
-}
 
-/// Out-parameters come with a reference.
 namespace fmt_helper {
-/// The shapes selected in the active view; E_FAIL when there are none.
-HRESULT GetShapeRange(IKApplication *application, oldapi::ZavShapeRange **out);
-HRESULT GetSelShapeRange(IKView *view, oldapi::ZavShapeRange **out);
-
-/// All shapes are of that kind.
-bool isDiagramShape(oldapi::ZavShapeRange *range);
-/// A node inside a diagram.
-bool isDiagramElement(oldapi::ZavShapeRange *range);
-bool isGroupShape(oldapi::ZavShapeRange *range);
 bool isActiveDocumentReadOnly(IKApplication *application);
-
-inline bool zavTriStateToBool(oldapi::ZavTriState state) { return state == oldapi::zavTrue; }
-inline oldapi::ZavTriState boolToZavTriState(bool on) { return on ? oldapi::zavTrue : oldapi::zavFalse; }
-
 }
 
 /// What people format with panes, galleries and dialogs, by page of the formatting pane. Programs know more than shapes
@@ -66,7 +46,3 @@ protected:
 private:
     IKApplication *const m_application;
 };
-
-namespace drawing {
-class Color;
-}

@@ -85,15 +85,6 @@ QString KSymbolGrid::blockName(int block)
     return KxSymbolDlg::tr(Blocks[block].name);
 }
 
-int KSymbolGrid::blockOf(uint character)
-{
-    for (int i = 0; i < BlockCount; ++i) {
-        if (character >= Blocks[i].first && character <= Blocks[i].last)
-            return i;
-    }
-    return -1;
-}
-
 void KSymbolGrid::setFontAndBlock(const QString &family, int block)
 {
     const uint before = character(selectedCell());

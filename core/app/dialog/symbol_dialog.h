@@ -33,8 +33,6 @@ public:
     uint character(int cell) const { return m_characters.value(cell); }
     int cellOf(uint character) const { return m_characters.indexOf(character); }
     static QString blockName(int block);
-    /// -1 when it lies in none.
-    static int blockOf(uint character);
 
 protected:
     void paintCellContent(QPainter *painter, const QRect &rect, int cell) override;

@@ -25,13 +25,6 @@ HRESULT SimpleTags::store(const QString &name, const QString &value)
     return tags(true) ? m_tags->setValue(name, value) : E_FAIL;
 }
 
-void SimpleTags::copyFrom(const SimpleTags &source)
-{
-    const IKTags *others = source.tags(false);
-    for (int i = 0; others && i < others->count(); ++i)
-        store(others->nameAt(i), others->valueAt(i));
-}
-
 HRESULT ShapeTags::loadTags(IKTags **out, bool create) const
 {
     return m_shape ? m_shape->GetTags(out, create) : E_FAIL;
@@ -45,11 +38,6 @@ HRESULT SlideTags::loadTags(IKTags **out, bool create) const
 bool WmTags::isBeautified() const
 {
     return m_tags->value("ZAV_WM_BEAUTIFY_FLAG") == QLatin1String("#wm#");
-}
-
-QString WmTags::templateCategory() const
-{
-    return m_tags->value("ZAV_WM_TEMPLATE_CATEGORY", QStringLiteral("diagram"));
 }
 
 QString WmTags::templateIndex() const

@@ -20,8 +20,6 @@ public:
     /// Empty counts as missing.
     QString value(const char *name, const QString &otherwise = {}) const;
     HRESULT setValue(const char *name, const QString &value) { return store(QLatin1String(name), value); }
-    /// Adds all of them to its own.
-    void copyFrom(const SimpleTags &source);
 
 protected:
     virtual HRESULT loadTags(IKTags **out, bool create) const = 0;
@@ -60,7 +58,6 @@ class WmTags {
 public:
     explicit WmTags(SimpleTags *tags) : m_tags(tags) { }
     bool isBeautified() const;
-    QString templateCategory() const;
     QString templateIndex() const; ///< empty when there is none
     /// What stands in a placeholder until people write.
     QString presetText() const;

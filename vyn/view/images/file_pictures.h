@@ -14,8 +14,6 @@ public:
 
     /// Null when the file is no picture; nobody reads it again then.
     QPixmap GetPic(const QString &path);
-    /// Fills the rectangle.
-    void DrawPic(QPainter *painter, const QString &path, const QRectF &rect);
     void Term() { m_pictures.clear(); }
 
 private:
