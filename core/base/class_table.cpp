@@ -134,18 +134,6 @@ const KClassTable::Row *KClassTable::findExtension(const QString &extension) con
 
 using zbase::KClassTable;
 
-static HRESULT taskText(const QString &text, OLECHAR **out)
-{
-    if (!out)
-        return E_INVALIDARG;
-    const size_t bytes = size_t(text.size() + 1) * sizeof(OLECHAR);
-    *out = static_cast<OLECHAR *>(CoTaskMemAlloc(bytes));
-    if (!*out)
-        return E_OUTOFMEMORY;
-    std::memcpy(*out, text.utf16(), bytes);
-    return S_OK;
-}
-
 HRESULT CLSIDFromProgID(const OLECHAR *progId, CLSID *id)
 {
     if (!progId || !id)
@@ -153,15 +141,6 @@ HRESULT CLSIDFromProgID(const OLECHAR *progId, CLSID *id)
     const auto *row = KClassTable::instance().findProgId(toQString(progId));
     *id = row ? row->id : CLSID {};
     return row ? S_OK : CO_E_CLASSSTRING;
-}
-
-HRESULT ProgIDFromCLSID(const CLSID &id, OLECHAR **progId)
-{
-    if (!progId)
-        return E_INVALIDARG;
-    *progId = nullptr;
-    const auto *row = KClassTable::instance().find(id);
-    return row ? taskText(row->progId, progId) : REGDB_E_CLASSNOTREG;
 }
 
 HRESULT CLSIDFromString(const OLECHAR *text, CLSID *id)
@@ -172,37 +151,4 @@ HRESULT CLSIDFromString(const OLECHAR *text, CLSID *id)
     if (!text)
         return S_OK;
     return guidFromText(toQString(text), id) ? S_OK : CLSIDFromProgID(text, id);
-}
-
-int StringFromGUID2(const GUID &id, OLECHAR *text, int capacity)
-{
-    const QString readable = guidToText(id);
-    return capacity > readable.size() && copyText(text, size_t(capacity), readable) ? readable.size() + 1 : 0;
-}
-
-HRESULT CoCreateInstance(const CLSID &id, IUnknown *, uint32_t, const GUID &iid, void **out)
-{
-    if (!out)
-        return E_POINTER;
-    *out = nullptr;
-    const auto *row = KClassTable::instance().find(id);
-    return row && row->creator ? row->creator(iid, out) : REGDB_E_CLASSNOTREG;
-}
-
-HRESULT GetClassFile(const OLECHAR *path, CLSID *id)
-{
-    if (!path || !id)
-        return E_INVALIDARG;
-    *id = {};
-    if (StgIsStorageFile(path) == S_OK) {
-        zbase::tv_stdptr<IStorage> storage;
-        if (SUCCEEDED(StgOpenStorage(path, nullptr, STGM_READ | STGM_SHARE_DENY_WRITE, nullptr, 0, storage.put()))
-            && SUCCEEDED(ReadClassStg(storage.get(), id)) && *id != CLSID {})
-            return S_OK;
-    }
-    const auto *row = KClassTable::instance().findExtension(QLatin1Char('.') + QFileInfo(toQString(path)).suffix());
-    if (!row)
-        return QFileInfo::exists(toQString(path)) ? REGDB_E_CLASSNOTREG : STG_E_FILENOTFOUND;
-    *id = row->id;
-    return S_OK;
 }

@@ -39,9 +39,4 @@ private:
 }
 
 HRESULT CLSIDFromProgID(const OLECHAR *progId, CLSID *id);
-HRESULT ProgIDFromCLSID(const CLSID &id, OLECHAR **progId); ///< freed with CoTaskMemFree
 HRESULT CLSIDFromString(const OLECHAR *text, CLSID *id); ///< an id in braces or a ProgID
-int StringFromGUID2(const GUID &id, OLECHAR *text, int capacity); ///< characters with the ending zero, 0 when cut
-HRESULT CoCreateInstance(const CLSID &id, IUnknown *outer, uint32_t context, const GUID &iid, void **out);
-/// The class of the document in a file: by its compound-file class, else by its extension.
-HRESULT GetClassFile(const OLECHAR *path, CLSID *id);

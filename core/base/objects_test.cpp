@@ -145,20 +145,7 @@ TEST(ClassTable, knowsEmbeddedClasses)
     EXPECT_EQ(S_OK, CLSIDFromProgID(u"excel.sheet.12", &id));
     EXPECT_EQ(S_OK, CLSIDFromProgID(u"Excel.Sheet", &same));
     EXPECT_EQ(id, same);
-    OLECHAR *text = nullptr;
-    EXPECT_EQ(S_OK, ProgIDFromCLSID(id, &text));
-    EXPECT_EQ("Excel.Sheet.12", toQString(text));
-    CoTaskMemFree(text);
     EXPECT_EQ(CO_E_CLASSSTRING, CLSIDFromProgID(u"Nobody.Knows", &id));
-    void *out = this;
-    EXPECT_EQ(REGDB_E_CLASSNOTREG, CoCreateInstance(same, nullptr, 0, iidOf<IUnknown>(), &out));
-    EXPECT_EQ(nullptr, out);
-    WCHAR buffer[39];
-    EXPECT_EQ(39, StringFromGUID2(same, buffer, 39));
-    EXPECT_EQ(S_OK, CLSIDFromString(buffer, &id));
-    EXPECT_EQ(same, id);
-    EXPECT_EQ(S_OK, GetClassFile(u"/tmp/table.XLSX", &id));
-    EXPECT_EQ(same, id);
 }
 
 TEST(Modules, builtInOnesComeFirstAndMissingOnesSayWhy)

@@ -249,11 +249,6 @@ const Part &NumberFormat::partFor(double value, bool *keepsSign) const
     return value == 0 && numberParts > 2 ? m_parts[2] : m_parts[0];
 }
 
-bool NumberFormat::isDate() const
-{
-    return m_parts[0].hasTime;
-}
-
 QString NumberFormat::format(double value, const QLocale &given) const
 {
     bool sign = false;

@@ -18,7 +18,6 @@ public:
     /// Patterns for dates take the number as days since 1899-12-30. The language is the pattern's, else this one.
     QString format(double value, const QLocale &locale) const;
     QString format(const QString &text) const;
-    bool isDate() const; ///< the first part has years, days or hours
 
     struct Token {
         enum Kind {

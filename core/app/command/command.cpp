@@ -125,14 +125,6 @@ void KCommand::setIconName(const QString &name, bool guessed)
     notifyChanged();
 }
 
-void KCommand::setIconSize(const QSize &size)
-{
-    if (size == m_iconSize)
-        return;
-    m_iconSize = size;
-    notifyChanged();
-}
-
 void KCommand::setVisible(bool visible)
 {
     if (visible == m_visible)

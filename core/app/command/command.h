@@ -78,7 +78,6 @@ public:
     /// The name was taken from the core command: there may be no picture by it.
     bool isIconGuessed() const { return m_iconGuessed; }
     QSize iconSize() const { return m_iconSize; }
-    void setIconSize(const QSize &size);
 
     bool isVisible() const { return m_visible; }
     void setVisible(bool visible);

@@ -60,22 +60,6 @@ void KGalleryComboBox::setModel(KGalleryAbstractModel *model, KGalleryViewType t
     connect(model, &KGalleryAbstractModel::currentIndexChanged, this, [this] { m_line->update(); });
 }
 
-void KGalleryComboBox::addElement(KGalleryModelAbstractItem *item)
-{
-    if (!m_model)
-        setModel(new KGalleryAbstractModel(nullptr, this), m_type);
-    m_model->addElement(item);
-    m_model->setDirty(false);
-}
-
-void KGalleryComboBox::insertElement(int index, KGalleryModelAbstractItem *item)
-{
-    if (!m_model)
-        setModel(new KGalleryAbstractModel(nullptr, this), m_type);
-    m_model->insertElement(index, item);
-    m_model->setDirty(false);
-}
-
 int KGalleryComboBox::currentIndex() const
 {
     return m_model ? m_model->currentIndex() : -1;
@@ -136,11 +120,6 @@ void KGalleryComboBox::setDefaultCommand(KCommand *command)
         return;
     command->attachWidget(this);
     followCommand(this, command);
-}
-
-KGalleryView *KGalleryComboBox::galleryView() const
-{
-    return m_list ? m_list->galleryView() : nullptr;
 }
 
 QSize KGalleryComboBox::sizeHint() const

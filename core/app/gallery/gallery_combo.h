@@ -27,8 +27,6 @@ public:
 
     KGalleryAbstractModel *model() const { return m_model; }
     void setModel(KGalleryAbstractModel *model, KGalleryViewType type = {}, bool owned = false);
-    void addElement(KGalleryModelAbstractItem *item);
-    void insertElement(int index, KGalleryModelAbstractItem *item);
     int currentIndex() const;
     void setCurrentIndex(int index, bool notify = true);
     bool isEditable() const { return m_edit; }
@@ -40,8 +38,6 @@ public:
     bool isPopuping() const;
     KCommand *command() const { return m_command; }
     virtual void setDefaultCommand(KCommand *command);
-    /// Of the open list, null while it is closed.
-    KGalleryView *galleryView() const;
     /// Rows of the list before it scrolls.
     void setMaxViewNum(int count) { m_maxRows = count; }
     /// Of the list, when it needs more room than the box.

@@ -68,22 +68,11 @@ void KPopupWidget::exec(const QPoint &position)
         m_loop = nullptr;
 }
 
-void KPopupWidget::exec(QWidget *content, const QPoint &position)
-{
-    setContentWidget(content);
-    exec(position);
-}
-
 void KPopupWidget::showAt(const QRect &anchor)
 {
     resize(getPreferSize().boundedTo(getAvailScreenRect(anchor.center()).size()));
     move(placeBeside(anchor, size()));
     show();
-}
-
-void KPopupWidget::show(const QRect &anchor, const QPoint &)
-{
-    showAt(anchor);
 }
 
 void KPopupWidget::forceClose()

@@ -33,11 +33,8 @@ public:
 
     /// Shows it and returns when it has closed.
     void exec(const QPoint &position);
-    void exec(QWidget *content, const QPoint &position);
     /// Opens below the anchor, above it when there is no room, and always on the screen.
     void showAt(const QRect &anchor);
-    void show(const QRect &anchor, const QPoint &position);
-    using QWidget::show;
     void forceClose();
     /// What the content wants, with margins.
     QSize getPreferSize() const;

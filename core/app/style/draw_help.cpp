@@ -100,16 +100,6 @@ void KDrawHelper::drawBackGroundPlus(
     painter->restore();
 }
 
-void KDrawHelper::drawBackGround(
-    QPainter *painter, const QRect &rect, const QString &className, const QStyleOption *option, const KDrawBackGroundExArgs &args)
-{
-    const bool hovered = option && (option->state & QStyle::State_MouseOver);
-    const KAppSkin *skin = KAppSkin::instance();
-    const QColor fill = hovered ? skin->color(className, QStringLiteral("background-hover"), args.fill)
-                                : skin->color(className, QStringLiteral("background"), args.fill);
-    drawBackGroundPlus(painter, rect, fill, skin->color(className, QStringLiteral("border"), args.border), args.radius, args.corners);
-}
-
 void KDrawHelper::drawShadowBorder(QPainter *painter, const QRect &rect, const KDrawShadowArgs &args)
 {
     painter->save();
@@ -123,11 +113,6 @@ void KDrawHelper::drawShadowBorder(QPainter *painter, const QRect &rect, const K
         painter->drawRoundedRect(QRectF(rect).adjusted(i + 0.5, i + 0.5, -i - 0.5, -i - 0.5), args.size - i, args.size - i);
     }
     painter->restore();
-}
-
-void KDrawHelper::drawText(QPainter *painter, const QRect &rect, const QString &text, const KDrawTextColorArgs &args)
-{
-    drawColorText(painter, rect, args.flags, text, args.color.isValid() ? args.color : getCommonTextColor(nullptr));
 }
 
 void KDrawHelper::drawBorder(QPainter *painter, const QRect &rect, const QColor &color, double radius)

@@ -6,15 +6,6 @@
 
 class QPainter;
 
-struct KDrawBackGroundExArgs {
-    QColor fill, border;
-    double radius = 0;
-    int corners = 15;
-};
-struct KDrawTextColorArgs {
-    QColor color;
-    int flags = Qt::AlignCenter;
-};
 struct KDrawShadowArgs {
     QColor color;
     int size = 0;
@@ -43,10 +34,7 @@ public:
     static QPainterPath getBoundPathF(const QRectF &rect, double radius, int corners = 15);
     static void drawBackGroundPlus(
         QPainter *painter, const QRectF &rect, const QBrush &fill, const QColor &border, double radius, int corners = 15);
-    static void drawBackGround(
-        QPainter *painter, const QRect &rect, const QString &className, const QStyleOption *option, const KDrawBackGroundExArgs &args);
     static void drawShadowBorder(QPainter *painter, const QRect &rect, const KDrawShadowArgs &args);
-    static void drawText(QPainter *painter, const QRect &rect, const QString &text, const KDrawTextColorArgs &args);
     static void drawBorder(QPainter *painter, const QRect &rect, const QColor &color, double radius = 0);
     /// At the size of the rectangle, also when the theme has the picture only smaller.
     static void drawIcon(QPainter *painter, const QRect &rect, const QIcon &icon, QIcon::Mode mode = QIcon::Normal, QIcon::State state = QIcon::Off);

@@ -134,13 +134,6 @@ QMargins KQIVStyle::dpiScaledMargins(const QMargins &margins)
     return QMargins(px(margins.left()), px(margins.top()), px(margins.right()), px(margins.bottom()));
 }
 
-double KQIVStyle::uiFontScaled(double size)
-{
-    // 12 pixels is the height that the plain sizes were chosen for.
-    const int pixels = QFontInfo(QApplication::font()).pixelSize();
-    return size * qMax(1.0, pixels / dpiScaled(12));
-}
-
 int KQIVStyle::pixelMetric(const QStyle *, uint32_t metric, const QStyleOption *, const QWidget *)
 {
     switch (metric) {

@@ -91,7 +91,6 @@ public:
     static double dpiScaledEx(double size) { return dpiScaled(size); }
     static QSize dpiScaledSize(const QSize &size);
     static QMargins dpiScaledMargins(const QMargins &margins);
-    static double uiFontScaled(double size);
 
     static int pixelMetric(const QStyle *style, uint32_t metric, const QStyleOption *option, const QWidget *widget);
     static QSize sizeMetric(const QStyle *style, uint32_t metric, const QStyleOption *option, const QWidget *widget);

@@ -4,7 +4,6 @@
 #include "core/app/style/draw_help.h"
 
 #include <QAction>
-#include <QPainter>
 
 KxLinkLabel::KxLinkLabel(QWidget *parent)
     : QLabel(parent)
@@ -28,31 +27,6 @@ void KxLinkLabel::changeEvent(QEvent *event)
     QLabel::changeEvent(event);
     if ((event->type() == QEvent::EnabledChange || event->type() == QEvent::PaletteChange) && !m_text.isEmpty())
         initText(m_text);
-}
-
-KLineWidget::KLineWidget(QWidget *parent)
-    : QWidget(parent)
-{
-    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-}
-
-QSize KLineWidget::sizeHint() const
-{
-    return QSize(10, 1 + m_margins.top() + m_margins.bottom());
-}
-
-void KLineWidget::paintEvent(QPaintEvent *)
-{
-    QPainter(this).fillRect(rect().marginsRemoved(m_margins), KAppSkin::instance()->colors().line);
-}
-
-QSize KListWidget::sizeHint() const
-{
-    const QSize standard = QListWidget::sizeHint();
-    if (m_rows <= 0)
-        return standard;
-    const int row = count() ? sizeHintForRow(0) : fontMetrics().height() + 4;
-    return QSize(standard.width(), m_rows * row + 2 * frameWidth());
 }
 
 KPwdLineEdit::KPwdLineEdit(QWidget *parent)

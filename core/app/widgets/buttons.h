@@ -80,34 +80,6 @@ private:
     QString m_text;
 };
 
-/// A thin line between things.
-class KLineWidget : public QWidget {
-    Q_OBJECT
-public:
-    explicit KLineWidget(QWidget *parent = nullptr);
-    QSize sizeHint() const override;
-
-protected:
-    void paintEvent(QPaintEvent *event) override;
-    QMargins m_margins;
-};
-
-class KSeparatorWidget : public KLineWidget {
-    Q_OBJECT
-public:
-    using KLineWidget::KLineWidget;
-};
-
-class KListWidget : public QListWidget {
-    Q_OBJECT
-public:
-    using QListWidget::QListWidget;
-    QSize sizeHint() const override;
-
-private:
-    int m_rows = 0;
-};
-
 using KLineEdit = QLineEdit;
 class KPwdLineEdit : public QLineEdit {
     Q_OBJECT

@@ -56,11 +56,6 @@ KMainWindow::~KMainWindow()
     }
 }
 
-KApplication *KMainWindow::getApplication(QObject *)
-{
-    return KApplication::instance();
-}
-
 void KMainWindow::InitMdiArea(KMdiArea *area)
 {
     m_mdiArea = area;

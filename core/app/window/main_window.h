@@ -51,7 +51,6 @@ public:
     virtual void showToFront();
     void ensureWinId() { winId(); }
     int uniqueId() const { return m_id; }
-    static KApplication *getApplication(QObject *host);
 
     virtual KApplication *application() const { return m_application; }
     virtual KStatusBar *createStatusBar(KCommand *command);

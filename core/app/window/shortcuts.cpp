@@ -66,11 +66,3 @@ QShortcut *KShortcuts::shortcutAt(const QString &keys) const
 {
     return m_shortcuts.value(keys);
 }
-
-void KShortcuts::setEnabled(const QString &commandName, bool on)
-{
-    for (auto entry = m_commands.constBegin(); entry != m_commands.constEnd(); ++entry) {
-        if (entry.value() && entry.value()->commandName() == commandName && m_shortcuts.value(entry.key()))
-            m_shortcuts.value(entry.key())->setEnabled(on);
-    }
-}

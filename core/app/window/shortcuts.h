@@ -22,8 +22,6 @@ public:
     void add(const QKeySequence &keys, const std::function<void()> &action);
     /// After commands got other keys.
     void rebind();
-    /// Switches the shortcuts of one command.
-    void setEnabled(const QString &commandName, bool on);
 
 private:
     void run(KCommand *command);
