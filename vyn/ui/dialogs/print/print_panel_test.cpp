@@ -222,7 +222,7 @@ TEST_F(PrintPanelTest, followsWhatProgramsChoose)
 
 TEST_F(PrintPanelTest, showsThePrinterAndTheContentOfASolution)
 {
-    KThreadingPrint::getInstance()->setSource([] { return KThreadingPrint::Answer { { "office" }, "office" }; });
+    KThreadingPrint::getInstance()->setSource([] { return KThreadingPrint::Answer { { "office" } }; });
     program.application->settings()->setText(Setting::VynSetupPath, program.file("setup"));
     presentation->coreDocument()->getPrintOptions(options.put());
     zbase::tv_stdptr<vynoldapi::PrintOptions> program;
