@@ -157,7 +157,7 @@ TEST_F(PrintPanelTest, waitsForASlowPrintSystem)
     QSemaphore answers;
     KThreadingPrint::getInstance()->setSource([&] {
         answers.acquire();
-        return KThreadingPrint::Answer { { QStringLiteral("office") }, QStringLiteral("office") };
+        return KThreadingPrint::Answer { { QStringLiteral("office") } };
     });
     presentation->coreDocument()->getPrintOptions(options.put());
     options->setActivePrinter(u"office");
