@@ -443,6 +443,7 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     if (o.isOn(LineSwitches, Drawn, false))
         writeLine(part, o, Unstated::Usual);
     writeShadow(part, o);
+    writeDepth(part, o);
     w.end();
     w.end();
 }
@@ -594,6 +595,7 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
             writeFill(part, shape.options, unstated);
         writeLine(part, shape.options, unstated);
         writeShadow(part, shape.options);
+        writeDepth(part, shape.options);
     }
     w.end();
     if (!isConnector)
@@ -672,7 +674,7 @@ static void collectNumbers(const std::vector<Record> &shapes, std::vector<uint32
     }
 }
 
-void writeShapeTree(Part &part, const PageShapes &page, const std::function<void()> &writeMore)
+void writeShapeTree(Part &part, const PageShapes &page, const std::function<void()> &writeAbove, const std::function<void()> &writeBelow)
 {
     startTree(part.w);
     readDocks(part, drawingOf(page.page));
@@ -680,6 +682,8 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
     std::vector<uint32_t> numbers;
     collectNumbers(members, &numbers);
     part.keepShapeIds(numbers);
+    if (writeBelow)
+        writeBelow();
     for (size_t i = 1; i < members.size(); ++i) { // the first one stands for the page
         const std::vector<Record> inner = members[i].type == RtShapeGroup ? members[i].children() : std::vector<Record>();
         if (!inner.empty())
@@ -696,8 +700,8 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
         if (!shape.placeholder || !page.isWithoutPlaceholders)
             writeShape(part, page, shape);
     }
-    if (writeMore)
-        writeMore();
+    if (writeAbove)
+        writeAbove();
     part.w.end();
 }
 

@@ -141,6 +141,8 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells)
         ? nullptr
         : makeTable(*factory, std::min(cells.rows, MostRows), std::min(cells.columns, MostColumns));
     if (auto *table = frame ? dynamic_cast<TableGraphic *>(frame->getGraphicData()) : nullptr) {
+        if (!cells.style.isEmpty())
+            table->setStyle(cells.style);
         setSizes(table, cells);
         pasteCells(table, table->wholeRange(), cells);
         if (cells.widths.empty())

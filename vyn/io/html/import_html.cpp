@@ -242,6 +242,10 @@ private:
     {
         HtmlStyle style = around.inherited();
         const QString name = nameOf(node);
+        if (name == QLatin1String("table"))
+            style.hasGrid = attributeOf(node, "border").toInt() > 0;
+        if (style.hasGrid && (name == QLatin1String("td") || name == QLatin1String("th")))
+            KImportProperty::applyDeclarations(&style, QStringLiteral("border:solid"));
         m_sheet.apply(&style, name, attributeOf(node, "class"), attributeOf(node, "id"));
         constexpr struct {
             const char *attribute, *property;
@@ -424,7 +428,7 @@ private:
 
     void addColumns(KHtmlTableGrid *table, const xmlNode *node)
     {
-        const double width = styleOf(node, {}).width;
+        const double width = styleOf(node, m_opened.inherited()).width;
         for (int count = qBound(1, attributeOf(node, "span").toInt(), MostColumns); count > 0; --count)
             table->widths.push_back(width);
     }

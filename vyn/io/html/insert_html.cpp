@@ -214,6 +214,8 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     const std::shared_ptr<const KHtmlTableGrid> table = piece.table;
     if (!table)
         return block;
+    constexpr char WithoutLook[] = "{2D5ABB26-0587-4C30-8999-92F81FD0307C}";
+    block.style = look == HtmlLook::Own ? WithoutLook : "";
     block.rows = table->rows;
     block.columns = table->columns;
     for (size_t i = 0; i < table->cells.size(); ++i)
