@@ -31,6 +31,8 @@ enum Option : int {
     CropLeft,
     CropRight,
     PictureNumber,
+    PictureFile,
+    PictureLink, ///< what the file is to the picture
     PictureClearColor = 263,
     PictureContrast,
     PictureBrightness,

@@ -409,6 +409,13 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     w.end();
 }
 
+/// The file that a picture comes from each time; empty for those that are only here.
+static QString linkedFile(const Options &options)
+{
+    constexpr uint32_t ToFile = 8;
+    return options.value(PictureLink) & ToFile ? options.text(PictureFile) : QString();
+}
+
 void writePicture(Part &part, const Shape &shape, const QString &picture)
 {
     xml::Writer &w = part.w;
@@ -422,7 +429,11 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     writeRole(part, shape);
     w.end();
     w.start("p:blipFill");
-    w.start("a:blip").attribute("r:embed", picture);
+    w.start("a:blip");
+    if (!picture.isEmpty())
+        w.attribute("r:embed", picture);
+    if (const QString file = linkedFile(o); !file.isEmpty())
+        w.attribute("r:link", part.relate("image", addressOf(file), true));
     writePictureEffects(part, o);
     w.end();
     const auto crop = [&](Option side) { return qRound(qBound(-20.0, o.fraction(side, 0), 20.0) * 100000); };
@@ -550,13 +561,12 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
 {
     if (shape.has(Shape::Deleted) || writeKept(part, page, shape, { shape.record }, isInGroup))
         return;
-    if (shape.options.value(PictureNumber)) {
-        const QString picture = part.relatePicture(int(shape.options.value(PictureNumber)));
-        if (!picture.isEmpty()) {
-            if (!writeObject(part, shape, picture))
-                writePicture(part, shape, picture);
-            return;
-        }
+    const int pictureNumber = int(shape.options.value(PictureNumber));
+    const QString picture = pictureNumber ? part.relatePicture(pictureNumber) : QString();
+    if (!picture.isEmpty() || !linkedFile(shape.options).isEmpty()) {
+        if (!writeObject(part, shape, picture))
+            writePicture(part, shape, picture);
+        return;
     }
     xml::Writer &w = part.w;
     const bool isArt = shape.type >= drawing::OldWordArtFirst && shape.type <= drawing::OldWordArtLast;
