@@ -6,12 +6,14 @@
 #include <QObject>
 
 class KxView;
+class KxVynRuler;
 class QMouseEvent;
+struct IKViewportService;
 class QWidget;
 
 /// Records what people do in the views of documents, and does it again: clicks, drags, typing and commands. Places are
-/// kept by what lies there, so they are found again at another zoom and in a window of another size. All other widgets
-/// are passed over, so nothing that is typed in a dialog gets into a file.
+/// kept by what lies there, so they are found again at another zoom and in a window of another size. Other widgets than
+/// views and rulers are passed over, so nothing that is typed in a dialog gets into a file.
 class KxVynDgRecordOp : public QObject, private IKDrawingRecorderSvr, private CommandListener {
 public:
     static KxVynDgRecordOp &instance();
@@ -36,7 +38,9 @@ private:
 
     void listen(bool on);
     QDomElement append(const char *name);
+    QDomElement appendMouse(const QMouseEvent &event, const QString &view, const char *zoomName, IKViewportService *port);
     void recordMouse(KxView *view, const QMouseEvent &event);
+    void recordRuler(KxVynRuler *ruler, const QMouseEvent &event);
 
     // Each answers a fault, or nothing.
     QString replayElement(const QDomElement &element);

@@ -9,6 +9,7 @@
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/testsupport/recorder/layer_address.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
+#include "vyn/ui/views/ruler/ruler.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/panes/pane.h"
 
@@ -27,16 +28,25 @@ Q_GUI_EXPORT void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key,
 
 namespace {
 
-KxView *findView(const QString &name)
+/// The view itself, or the one that a ruler belongs to.
+KxView *viewOf(QWidget *widget)
+{
+    auto *ruler = qobject_cast<KxVynRuler *>(widget);
+    return qobject_cast<KxView *>(ruler ? ruler->view() : widget);
+}
+
+/// A view or ruler.
+QWidget *findTarget(const QString &name)
 {
     const KVDocumentWindow *window = CommandCall::here(0).window.get();
-    KxView *found = nullptr;
+    QWidget *found = nullptr;
     for (QWidget *widget : QApplication::allWidgets()) {
-        auto *view = qobject_cast<KxView *>(widget);
-        const auto *pane = view ? dynamic_cast<KVPane *>(view->coreView()) : nullptr;
+        if (!widget->isVisible() || widget->objectName() != name || !viewOf(widget))
+            continue;
         // The window in front has the first say; shows have windows of their own.
-        if (view && view->isVisible() && view->objectName() == name && (!found || (pane && pane->window() == window)))
-            found = view;
+        const auto *pane = dynamic_cast<KVPane *>(viewOf(widget)->coreView());
+        if (!found || (pane && pane->window() == window))
+            found = widget;
     }
     return found;
 }
@@ -107,6 +117,16 @@ QString KxVynDgRecordOp::replayElement(const QDomElement &element)
                                                          : QString();
 }
 
+static QString findPointOnRuler(const KxVynRuler &ruler, const QDomElement &element, QPoint *point)
+{
+    const QPoint recorded = numbers(element.attribute(QStringLiteral("mpos"))).toPoint();
+    POINT along { recorded.x(), recorded.y() };
+    if (FAILED(viewOf(ruler.view())->coreView()->GetViewportService()->LPtoDP(&along, 1)))
+        return fault("_LPtoDP");
+    *point = ruler.isHorizontal() ? QPoint(int(along.x), recorded.y()) : QPoint(recorded.x(), int(along.y));
+    return {};
+}
+
 /// In pixels of the view, after it was scrolled there.
 QString KxVynDgRecordOp::findPoint(KxView *view, const QDomElement &element, QPoint *point)
 {
@@ -120,15 +140,14 @@ QString KxVynDgRecordOp::findPoint(KxView *view, const QDomElement &element, QPo
     const bool isDragging = type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick;
     const QPointF recorded = numbers(element.attribute(QStringLiteral("mpos")));
     QPointF place = recorded;
-    if (isDragging) {
-        place = m_pressed + recorded - m_pressedThen; // what is dragged may take its layer along
-    } else if (element.hasAttribute(QStringLiteral("slideIndex"))) {
-        zbase::tv_stdptr<IRenderInfo> slides;
-        QRectF thumbnail;
-        const int index = element.attribute(QStringLiteral("slideIndex")).toInt();
-        if (FAILED(pane->agent()->QueryService(iidOf<IRenderInfo>(), slides.putVoid())) || FAILED(slides->GetItemRect(index - 1, &thumbnail)))
+    if (element.hasAttribute(QStringLiteral("slideIndex"))) {
+        QRectF slide;
+        if (!thumbnailRect(pane, element.attribute(QStringLiteral("slideIndex")).toInt(), &slide))
             return fault("getLPFromSorterIndex");
-        place = thumbnail.center();
+        const QPointF part = numbers(element.attribute(QStringLiteral("slidePart"), QStringLiteral("0.5,0.5")));
+        place = slide.topLeft() + QPointF(part.x() * slide.width(), part.y() * slide.height());
+    } else if (isDragging) {
+        place = m_pressed + recorded - m_pressedThen; // what is dragged may take its layer along
     } else if (element.hasAttribute(QStringLiteral("muilpos"))) {
         bool isMissing = false;
         AbstractLayerControl *control = findLayerControl(pane, element, &isMissing);
@@ -162,17 +181,19 @@ QString KxVynDgRecordOp::findPoint(KxView *view, const QDomElement &element, QPo
 QString KxVynDgRecordOp::replayMouse(const QDomElement &element)
 {
     const QDomElement place = element.firstChildElement(QStringLiteral("view"));
-    KxView *view = findView(place.attribute(QStringLiteral("viewName")));
-    if (!view)
+    QWidget *target = findTarget(place.attribute(QStringLiteral("viewName")));
+    if (!target)
         return tr("there is no view “%1”").arg(place.attribute(QStringLiteral("viewName")));
     const auto type = QEvent::Type(element.attribute(QStringLiteral("mtype")).toInt());
+    KxView *view = viewOf(target);
     auto *pane = dynamic_cast<KVPane *>(view->coreView());
-    const float zoom = place.attribute(QStringLiteral("viewZoom")).toFloat();
+    const float zoom = place.attribute(QStringLiteral("hostViewZoom"), place.attribute(QStringLiteral("viewZoom"))).toFloat();
     float now = 0;
     if (pane && zoom > 0 && type == QEvent::MouseButtonPress && SUCCEEDED(pane->GetZoom(&now)) && !qFuzzyCompare(now, zoom))
         pane->SetZoom(zoom);
     QPoint point;
-    const QString problem = findPoint(view, element, &point);
+    const auto *ruler = qobject_cast<KxVynRuler *>(target);
+    const QString problem = ruler ? findPointOnRuler(*ruler, element, &point) : findPoint(view, element, &point);
     if (!problem.isEmpty())
         return problem;
     // The system tells double clicks by the time between presses.
@@ -181,7 +202,7 @@ QString KxVynDgRecordOp::replayMouse(const QDomElement &element)
     if (type == QEvent::MouseButtonPress)
         view->activateWindow(); // as desktops do
     m_time += type == QEvent::MouseButtonPress ? Apart : Together;
-    qt_handleMouseEvent(view->window()->windowHandle(), view->mapTo(view->window(), point), view->mapToGlobal(point),
+    qt_handleMouseEvent(view->window()->windowHandle(), target->mapTo(view->window(), point), target->mapToGlobal(point),
         Qt::MouseButtons(element.attribute(QStringLiteral("mbuttons")).toInt()), Qt::MouseButton(element.attribute(QStringLiteral("mbutton")).toInt()),
         isSecond ? QEvent::MouseButtonPress : type, Qt::KeyboardModifiers(element.attribute(QStringLiteral("mmodifiers")).toInt()), m_time);
     return {};
