@@ -270,6 +270,13 @@ static constexpr CmpRow<Body> kBody[] = {
     { "Shape3D", asValue<&Body::shape3DProperties>, "hasShape3D" },
 };
 
+/// Nobody sees its format, and it isn't what typing goes on with.
+static bool isMarkBehindWords(AbstractTextStream &text, int place)
+{
+    const QString end = place > 0 ? text.text(place - 1, 2) : QString();
+    return end.size() == 2 && end[0] != QChar(TxParagraphMark) && end[1] == QChar(TxParagraphMark);
+}
+
 /// Formats run by run, or paragraph by paragraph. Of the same words those of each letter count, however they lie in runs.
 static KCmpDiffNode compareRuns(AbstractTextStream *first, AbstractTextStream *second, KCmpTextPropsPair::Kind kind, bool hasSameWords)
 {
@@ -292,8 +299,11 @@ static KCmpDiffNode compareRuns(AbstractTextStream *first, AbstractTextStream *s
         };
         const HRESULT hasFirst = read(one.get(), a, &range1), hasSecond = read(other.get(), b, &range2);
         const bool hasBoth = SUCCEEDED(hasFirst) && SUCCEEDED(hasSecond);
-        all.addIfDiffers(hasBoth ? compareTextProps({ a.get(), b.get(), kind })
-                                 : compareInt(hasFirst, hasSecond, isParagraph ? QStringLiteral("error_getPapx") : QStringLiteral("error_getChpx")));
+        const int from = std::max(range1.start, range2.start), to = std::min(range1.end(), range2.end());
+        if (!hasBoth)
+            all.addIfDiffers(compareInt(hasFirst, hasSecond, isParagraph ? QStringLiteral("error_getPapx") : QStringLiteral("error_getChpx")));
+        else if (isParagraph || !hasSameWords || to - from > 1 || !isMarkBehindWords(*first, from))
+            all.addIfDiffers(compareTextProps({ a.get(), b.get(), kind }));
         const int ahead = hasSameWords && hasBoth ? range1.end() - range2.end() : 0;
         if (ahead >= 0)
             other->MoveNext(unit);

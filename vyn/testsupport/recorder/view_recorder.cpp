@@ -93,11 +93,14 @@ bool KxVynDgRecordOp::eventFilter(QObject *target, QEvent *event)
         else
             recordMouse(view, *static_cast<QMouseEvent *>(event));
         break;
-    case QEvent::DragMove: {
-        // A drag of the desktop keeps the moves of the pointer to itself.
-        const auto *drag = static_cast<QDragMoveEvent *>(event);
+    case QEvent::DragMove:
+    case QEvent::Drop: {
+        // A drag of the desktop keeps the pointer to itself.
+        const auto *drag = static_cast<QDropEvent *>(event);
+        const bool isDrop = event->type() == QEvent::Drop;
         if (view && drag->source())
-            recordMouse(view, { QEvent::MouseMove, drag->pos(), Qt::NoButton, drag->mouseButtons(), drag->keyboardModifiers() });
+            recordMouse(view, { isDrop ? QEvent::MouseButtonRelease : QEvent::MouseMove, drag->posF(), isDrop ? Qt::LeftButton : Qt::NoButton,
+                                  isDrop ? Qt::NoButton : drag->mouseButtons(), drag->keyboardModifiers() });
         break;
     }
     case QEvent::KeyPress: {
@@ -122,6 +125,11 @@ bool KxVynDgRecordOp::eventFilter(QObject *target, QEvent *event)
     return false;
 }
 
+bool KxVynDgRecordOp::isThirdClick() const
+{
+    return m_sinceDoubleClick.isValid() && !m_sinceDoubleClick.hasExpired(QApplication::doubleClickInterval());
+}
+
 QDomElement KxVynDgRecordOp::appendMouse(const QMouseEvent &event, const QString &view, const char *zoomName, IKViewportService *port)
 {
     QDomElement element = append("me");
@@ -129,6 +137,10 @@ QDomElement KxVynDgRecordOp::appendMouse(const QMouseEvent &event, const QString
     element.setAttribute(QStringLiteral("mbutton"), int(event.button()));
     element.setAttribute(QStringLiteral("mbuttons"), int(event.buttons()));
     element.setAttribute(QStringLiteral("mmodifiers"), int(event.modifiers()));
+    if (event.type() == QEvent::MouseButtonPress && isThirdClick())
+        element.setAttribute(QStringLiteral("third"), 1);
+    else if (event.type() == QEvent::MouseButtonDblClick)
+        m_sinceDoubleClick.start();
     QDomElement place = m_script.createElement(QStringLiteral("view"));
     float zoom = 0;
     place.setAttribute(QStringLiteral("viewName"), view);
@@ -166,13 +178,14 @@ void KxVynDgRecordOp::recordMouse(KxView *view, const QMouseEvent &event)
 
 void KxVynDgRecordOp::recordRuler(KxVynRuler *ruler, const QMouseEvent &event)
 {
-    IKViewportService *port = static_cast<KxView *>(ruler->view())->coreView()->GetViewportService();
+    auto *pane = dynamic_cast<KVPane *>(static_cast<KxView *>(ruler->view())->coreView());
     POINT point { event.pos().x(), event.pos().y() };
-    if (!port || FAILED(port->DPtoLP(&point, 1)))
+    if (!pane || FAILED(pane->DPtoLP(&point, 1)))
         return;
-    // Along the ruler runs the page, across it are pixels.
-    appendMouse(event, ruler->objectName(), "hostViewZoom", port)
-        .setAttribute(QStringLiteral("mpos"), ruler->isHorizontal() ? pair(point.x, event.pos().y()) : pair(event.pos().x(), point.y));
+    // Twips of the page along the ruler, pixels across it.
+    const QPointF onPage = QPointF(point.x, point.y) - pane->pageRect().topLeft();
+    appendMouse(event, ruler->objectName(), "hostViewZoom", pane->GetViewportService())
+        .setAttribute(QStringLiteral("mpos"), ruler->isHorizontal() ? pair(onPage.x(), event.pos().y()) : pair(event.pos().x(), onPage.y()));
 }
 
 void KxVynDgRecordOp::recordLayerMouse(ZAV_MouseEvent kind, double x, double y, AbstractLayerControl *control)

@@ -3,6 +3,7 @@
 #include "vyn/application/windows/command_route.h"
 
 #include <QDomDocument>
+#include <QElapsedTimer>
 #include <QObject>
 
 class KxView;
@@ -38,6 +39,8 @@ private:
 
     void listen(bool on);
     QDomElement append(const char *name);
+    /// As far as time tells, a press now would be one.
+    bool isThirdClick() const;
     QDomElement appendMouse(const QMouseEvent &event, const QString &view, const char *zoomName, IKViewportService *port);
     void recordMouse(KxView *view, const QMouseEvent &event);
     void recordRuler(KxVynRuler *ruler, const QMouseEvent &event);
@@ -54,5 +57,6 @@ private:
     QString m_file;
     bool m_isReplaying = false;
     QPointF m_pressed, m_pressedThen; ///< where the button went down last, now and in the recording
+    QElapsedTimer m_sinceDoubleClick;
     int m_time = 0; ///< milliseconds that the replayed input pretends to take
 };

@@ -20,6 +20,8 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <cmath>
+
 // Of the display's side, so that the state of buttons and keys is right for all who ask. Meant for tests.
 Q_GUI_EXPORT void qt_handleMouseEvent(QWindow *window, const QPointF &local, const QPointF &global, Qt::MouseButtons state,
     Qt::MouseButton button, QEvent::Type type, Qt::KeyboardModifiers modifiers, int timestamp);
@@ -56,6 +58,12 @@ QPointF numbers(const QString &text)
     return { text.section(QLatin1Char(','), 0, 0).toDouble(), text.section(QLatin1Char(','), 1, 1).toDouble() };
 }
 
+void closePopups()
+{
+    while (QWidget *popup = QApplication::activePopupWidget())
+        popup->close();
+}
+
 QString fault(const char *step)
 {
     return QLatin1String(step) + QLatin1String(" failed!");
@@ -71,34 +79,38 @@ QString KxVynDgRecordOp::replay(const QString &path)
     if (!file.open(QFile::ReadOnly) || !script.setContent(&file, &problem))
         return problem.isEmpty() ? file.errorString() : problem;
     m_isReplaying = true;
-    // Drags, menus and dialogs run loops of their own inside of an event, so the next element comes from a timer.
+    constexpr int Settling = 200, Between = 5, Patience = 2000;
     QEventLoop loop;
     QTimer timer;
     QDomElement next = script.documentElement().firstChildElement();
-    int number = 1;
+    int count = 0;
     QElapsedTimer stuck;
     QObject::connect(&timer, &QTimer::timeout, [&] {
+        // Drags, menus and dialogs run loops of their own inside of an event. A timer started anew goes on in there.
+        timer.start(Between);
         const QDomElement element = next;
-        if (element.isNull() || element.tagName() == QLatin1String("inputend"))
+        if (element.isNull() || element.tagName() == QLatin1String("inputend")) {
+            closePopups();
             return loop.quit();
-        problem = replayElement(element);
-        if (problem.isEmpty()) {
-            next = element.nextSiblingElement();
-            ++number;
-            return stuck.invalidate();
         }
+        next = element.nextSiblingElement();
+        const int number = ++count;
+        const QString fault = replayElement(element);
+        if (fault.isEmpty())
+            return stuck.invalidate();
+        next = element;
+        --count;
         // Windows come, go and take the keys a little later than they are told to.
-        constexpr int Patience = 2000;
         if (!stuck.isValid())
             stuck.start();
         if (stuck.elapsed() < Patience)
             return;
-        problem = QStringLiteral("element %1: %2").arg(number).arg(problem);
+        problem = QStringLiteral("element %1: %2").arg(number).arg(fault);
         next.clear();
-        loop.quit();
+        if (QWidget *dialog = QApplication::activeModalWidget())
+            dialog->close(); // its loop lies inside of ours
     });
     // Windows lay themselves out a little later than they are shown.
-    constexpr int Settling = 200, Between = 5;
     QTimer::singleShot(Settling, &loop, [&timer] { timer.start(Between); });
     loop.exec();
     timer.stop();
@@ -117,13 +129,13 @@ QString KxVynDgRecordOp::replayElement(const QDomElement &element)
                                                          : QString();
 }
 
-static QString findPointOnRuler(const KxVynRuler &ruler, const QDomElement &element, QPoint *point)
+static QString findPointOnRuler(const KxVynRuler &ruler, KVPane *pane, const QDomElement &element, QPoint *point)
 {
-    const QPoint recorded = numbers(element.attribute(QStringLiteral("mpos"))).toPoint();
-    POINT along { recorded.x(), recorded.y() };
-    if (FAILED(viewOf(ruler.view())->coreView()->GetViewportService()->LPtoDP(&along, 1)))
+    const QPointF recorded = numbers(element.attribute(QStringLiteral("mpos"))), inPane = pane->pageRect().topLeft() + recorded;
+    POINT along { int(std::lround(inPane.x())), int(std::lround(inPane.y())) };
+    if (FAILED(pane->LPtoDP(&along, 1)))
         return fault("_LPtoDP");
-    *point = ruler.isHorizontal() ? QPoint(int(along.x), recorded.y()) : QPoint(recorded.x(), int(along.y));
+    *point = ruler.isHorizontal() ? QPoint(int(along.x), int(recorded.y())) : QPoint(int(recorded.x()), int(along.y));
     return {};
 }
 
@@ -185,6 +197,8 @@ QString KxVynDgRecordOp::replayMouse(const QDomElement &element)
     if (!target)
         return tr("there is no view “%1”").arg(place.attribute(QStringLiteral("viewName")));
     const auto type = QEvent::Type(element.attribute(QStringLiteral("mtype")).toInt());
+    if (type == QEvent::MouseButtonPress && isThirdClick() && !element.hasAttribute(QStringLiteral("third")))
+        return fault("waiting"); // until it can't be taken for one
     KxView *view = viewOf(target);
     auto *pane = dynamic_cast<KVPane *>(view->coreView());
     const float zoom = place.attribute(QStringLiteral("hostViewZoom"), place.attribute(QStringLiteral("viewZoom"))).toFloat();
@@ -193,12 +207,14 @@ QString KxVynDgRecordOp::replayMouse(const QDomElement &element)
         pane->SetZoom(zoom);
     QPoint point;
     const auto *ruler = qobject_cast<KxVynRuler *>(target);
-    const QString problem = ruler ? findPointOnRuler(*ruler, element, &point) : findPoint(view, element, &point);
+    const QString problem = ruler && pane ? findPointOnRuler(*ruler, pane, element, &point) : findPoint(view, element, &point);
     if (!problem.isEmpty())
         return problem;
     // The system tells double clicks by the time between presses.
     constexpr int Apart = 1000, Together = 10;
     const bool isSecond = type == QEvent::MouseButtonDblClick;
+    if (isSecond)
+        m_sinceDoubleClick.start();
     if (type == QEvent::MouseButtonPress)
         view->activateWindow(); // as desktops do
     m_time += type == QEvent::MouseButtonPress ? Apart : Together;
@@ -224,8 +240,7 @@ QString KxVynDgRecordOp::replayKey(const QDomElement &element)
 
 QString KxVynDgRecordOp::replayCommand(const QDomElement &element)
 {
-    while (QWidget *popup = QApplication::activePopupWidget()) // it stays while its command runs from here
-        popup->close();
+    closePopups(); // they stay while their command runs from here
     const QString name = element.attribute(QStringLiteral("name"));
     for (const CommandInfo &command : allCommands()) {
         if (name != QLatin1String(command.name))
