@@ -68,7 +68,10 @@ class KEzuPathCommand final : public CommandHandler {
         });
         if (SUCCEEDED(hr))
             animations::choose(chosen);
-        KEzuDocService::get().repaint();
+        KEzuDocService &marks = KEzuDocService::get();
+        marks.editPoints(marks.edited, marks.editedOn); // its points have other numbers now
+        if (SUCCEEDED(hr) && call.id == CmdReverseMotionPathDirection && animations::playSelected)
+            animations::playSelected();
         return hr;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -82,14 +85,17 @@ class KEzuPathCommand final : public CommandHandler {
 
     static void change(TurnedPath *path, ULONG id)
     {
-        if (id == CmdOpenMotionPath) {
+        const bool isClosed = isClosedPath(path->way);
+        if (id == CmdOpenMotionPath && isClosed) {
             constexpr double Gap = 90;
             const QSizeF size = slideSize(selection::presentation());
-            path->way = openedPath(path->way, { Gap / size.width(), Gap / size.height() }, KEzuDocService::get().chosenPoint());
-        } else if (id == CmdCloseMotionPath) {
+            const int begin = KEzuDocService::get().chosenPoint();
+            path->way = openedPath(path->way, { Gap / size.width(), Gap / size.height() }, begin);
+            path->pointTypes = path->pointTypes.mid(begin, path->pointTypes.size() - 1 - begin) + path->pointTypes.left(begin + 1);
+        } else if (id == CmdCloseMotionPath && !isClosed) {
             path->way = closedPath(path->way);
             path->pointTypes += path->pointTypes.left(1);
-        } else {
+        } else if (id == CmdReverseMotionPathDirection) {
             path->way = path->way.toReversed();
             std::reverse(path->pointTypes.begin(), path->pointTypes.end());
         }
@@ -102,7 +108,12 @@ class KEzuPathEditPointCommand final : public CommandHandler {
     {
         KEzuDocService &marks = KEzuDocService::get();
         const std::vector<int> paths = chosenPaths().ids;
-        marks.editPoints(marks.edited || paths.empty() ? 0 : paths.front());
+        if (marks.edited || paths.empty()) {
+            marks.editPoints(0);
+            return S_OK;
+        }
+        animations::chooseAlone({ paths.front() }); // keys are for the path, not for its shape
+        marks.editPoints(paths.front(), animations::slide().get());
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override
