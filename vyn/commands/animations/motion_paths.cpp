@@ -299,10 +299,25 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
     KEzuDocService::get().repaint();
 }
 
+/// Whoever goes on to something else is done with drawing; curves and freeforms stay.
+struct DrawingEnd final : CommandListener {
+    void commandBegins(const CommandCall &) override
+    {
+        listenToCommands(this, false);
+        PathDrawing &drawing = KEzuDocService::get().drawing;
+        if (drawing.isActive())
+            drawing.onKey(KeyEscape);
+        KEzuDocService::get().repaint();
+    }
+    void commandEnded(const CommandCall &, HRESULT) override { }
+};
+
 }
 
 void animations::drawPath(int tool, Others others, const std::function<void()> &drawn)
 {
+    static DrawingEnd end;
+    listenToCommands(&end, true);
     KEzuDocService::get().draw(PathDrawing::Tool(tool), [others, drawn](const QPainterPath &path) {
         {
             // One step to undo, though it takes two changes.
