@@ -151,7 +151,7 @@ private:
     void tell(const CommandCall &, ICommandItem &item) override
     {
         item.setEnabled(KEzuDocService::get().can(m_command));
-        item.setChecked(KEzuDocService::get().valueOf(m_command) > 0);
+        item.setValue(KEzuDocService::get().valueOf(m_command));
     }
 
     const KEzuDocService::PointCommand m_command;
@@ -344,7 +344,7 @@ CommandRows motionPathCommands()
         { CmdAddMotionPathPoint, &addPoint }, { CmdDeleteMotionPathSegment, &deleteSegment }, { CmdMotionPathSegmentType, &curve }, { CmdDeleteMotionPathPoint, &deletePoint },
         { CmdConvertPathToObject, &intoShape }, { CmdConvertObjectToPath, &draw }, { CmdConvertObjectToPathByModify, &draw }, { CmdConvertObjectToPathByRebuild, &draw } };
     for (const auto &command : commands)
-        rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked }, command.second });
+        rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked, StateValue }, command.second });
     rows.push_back({ CommandRow::Document, CmdOpenMotionPath, { StateEnabled, StateVisible }, &form });
     rows.push_back({ CommandRow::Document, CmdCloseMotionPath, { StateEnabled, StateVisible }, &form });
     rows.push_back({ CommandRow::Document, CmdMotionPathPointType, { StateEnabled, StateValue }, &type });

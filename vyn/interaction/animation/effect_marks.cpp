@@ -19,6 +19,7 @@ void KEzuDocService::editPoints(int effect, const ISlideBase *page)
 {
     edited = effect;
     editedOn = page;
+    hovered = 0; // nobody hears where the mouse goes meanwhile
     for (KEzuUilogic *marks : KEzuUilogic::all())
         marks->forgetPoints();
     repaint();

@@ -144,7 +144,9 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
             const EffectTarget target = effect.target();
             const auto found = known.emplace(std::make_pair(target.shape, target.firstParagraph), columns.size());
             if (found.second) {
-                const QRectF place = placeOf(effect, slide());
+                QRectF place = placeOf(effect, slide());
+                if (target.firstParagraph >= 0 && !place.isEmpty())
+                    place.setLeft(placeOfShape(effect, slide()).left()); // marks don't cover bullets
                 columns.push_back({ transform.mapRect(place), {}, target.firstParagraph < 0 });
             }
             hasParagraphs[target.shape] |= target.firstParagraph >= 0;
