@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/markup/xml_reader.h"
 #include "vyn/model/design/color_scheme_data.h"
+#include "vyn/model/slides/slide_id.h"
 
 #include <algorithm>
 #include <cmath>
@@ -36,6 +37,45 @@ KeptMarkup::KeptMarkup(const QByteArray &package)
     m_markup = m_package->read(m_part);
 }
 
+QByteArray KeptMarkup::element() const
+{
+    xml::Reader r(m_markup);
+    return r.readRoot() ? r.fragment() : QByteArray();
+}
+
+/// A diagram's data name the relationship that leads to its drawing.
+QString KeptMarkup::copyDiagram(Part &part, const QString &data) const
+{
+    opc::PackageWriter &to = part.all.package;
+    QByteArray bytes = m_package->read(data);
+    const int start = bytes.indexOf("relId=\"") + 7, end = bytes.indexOf('"', start);
+    const opc::Relationship *drawing = start < 7 ? nullptr : m_package->relationships(m_part).find(QString::fromUtf8(bytes.mid(start, end - start)));
+    if (!drawing || drawing->external)
+        return to.copy(*m_package, data);
+    bytes.replace(start, end - start, part.relateAs(drawing->type, to.copy(*m_package, drawing->target)).toUtf8());
+    const QString name = to.freeNameLike(data);
+    to.add(name, m_package->contentType(data), bytes);
+    opc::Relationships pictures;
+    for (opc::Relationship way : m_package->relationships(data)) {
+        way.target = way.external ? way.target : to.copy(*m_package, way.target);
+        pictures.append(way);
+    }
+    to.setRelationships(name, pictures);
+    return name;
+}
+
+/// Links to other slides, which a small package can't hold, go by the numbers of these.
+static void relateSlides(Part &part, QByteArray &markup)
+{
+    static const QByteArray start = "r:id=\"\" action=\"ppaction://hlinksldjump?slide=";
+    for (int at = markup.indexOf(start); at >= 0; at = markup.indexOf(start, at + 1)) {
+        const int number = at + start.size(), end = markup.indexOf('"', number);
+        const QString slide = part.all.slides.value(markup.mid(number, markup.indexOf('&', number) - number).toUInt() & SlideNumberMask);
+        if (!slide.isEmpty())
+            markup.replace(at, end - at, "r:id=\"" + part.relate("slide", slide).toUtf8() + "\" action=\"ppaction://hlinksldjump");
+    }
+}
+
 QByteArray KeptMarkup::adopted(Part &part, const QByteArray &markup) const
 {
     xml::Reader reader(markup);
@@ -45,13 +85,18 @@ QByteArray KeptMarkup::adopted(Part &part, const QByteArray &markup) const
     const char *done = reader.document().constData();
     for (const std::string_view id : reader.relationIds()) {
         const opc::Relationship *way = m_package->relationships(m_part).find(QString::fromUtf8(id.data(), int(id.size())));
-        const QString target = !way ? QString() : way->external ? way->target : part.all.package.copy(*m_package, way->target);
+        const QString target = !way ? QString()
+            : way->external         ? way->target
+            : opc::Relationships::isType(*way, "diagramData") ? copyDiagram(part, way->target)
+                                                              : part.all.package.copy(*m_package, way->target);
         out.append(done, int(id.data() - done));
         if (!target.isEmpty())
             out += part.relateAs(way->type, target, way->external).toUtf8();
         done = id.data() + id.size();
     }
-    return out.append(done, int(reader.document().constData() + reader.document().size() - done));
+    out.append(done, int(reader.document().constData() + reader.document().size() - done));
+    relateSlides(part, out);
+    return out;
 }
 
 // ---- Shapes ----
@@ -86,6 +131,7 @@ ShapeFacts::ShapeFacts(const QByteArray &markup)
         case "nvCxnSpPr"_x:
         case "nvPicPr"_x:
         case "nvGraphicFramePr"_x:
+        case "nvContentPartPr"_x:
             readNames(r);
             break;
         case "spPr"_x:
@@ -242,7 +288,16 @@ static QByteArray locksOf(xml::Reader &r)
 bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup)
 {
     const KeptMarkup kept(shape.options.data(KeptPackage));
-    ShapeFacts facts(kept.markup());
+    const QByteArray whole = kept.element();
+    xml::Reader outer("<shape>" + whole + "</shape>");
+    if (whole.isEmpty() || !outer.readRoot())
+        return false;
+    xml::Children chosen(outer);
+    if (!chosen.next())
+        return false;
+    const bool hasAlternatives = !chosen.alternate().isNull(); // for programs that know less
+    const QByteArray markup = outer.fragment();
+    const ShapeFacts facts(markup);
     const auto sorted = [](QStringList list) {
         // Records don't tell whether an empty paragraph stands at the end.
         for (QString &text : list) {
@@ -253,12 +308,17 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
         list.sort();
         return list;
     };
-    if (!kept || !isWhereItWas(shape, facts.place, isInGroup) || (texts && sorted(facts.texts) != sorted(*texts)))
-        return false;
-    xml::Reader r(kept.markup());
-    if (!r.readRoot())
+    if (!isWhereItWas(shape, facts.place, isInGroup) || (texts && sorted(facts.texts) != sorted(*texts)))
         return false;
     xml::Writer &w = part.w;
+    if (hasAlternatives && !texts && !isInGroup && facts.id == part.shapeId(shape.number)) {
+        part.startShape(shape.number);
+        w.raw(kept.adopted(part, whole));
+        return true;
+    }
+    xml::Reader r(markup);
+    if (!r.readRoot())
+        return false;
     bool isStarted = false;
     const auto start = [&](const char *element, const char *names) {
         isStarted = true;
@@ -297,6 +357,12 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     if (isStarted)
         w.end();
     return isStarted;
+}
+
+void writeKeptBackground(Part &part, const Shape &background)
+{
+    const KeptMarkup kept(background.options.data(KeptPackage));
+    part.w.raw(kept.adopted(part, kept.element()));
 }
 
 void writeKeptGroupLook(Part &part, const Shape &group)

@@ -5,7 +5,7 @@
 #include "modules/pptreader/frames.h"
 #include "modules/pptreader/geometry.h"
 #include "modules/pptreader/kept_packages.h"
-#include "modules/pptreader/shape_digest.h"
+#include "modules/pptreader/own_tags.h"
 
 #include <QtMath>
 
@@ -60,7 +60,9 @@ static PlaceholderMark readPlaceholder(const Record &client)
         return {};
     Cursor c = atom.cursor();
     int position = c.i32();
-    const size_t kind = size_t(atom ? c.u8() : footer.cursor().u8());
+    const Record later = client.find(RtLaterPlaceholder);
+    const int old = c.u8();
+    const size_t kind = size_t(later ? later.cursor().u8() : atom ? old : footer.cursor().u8());
     const int size = c.u8();
     if (kind >= std::size(kinds) || !kinds[kind].type)
         return {};
@@ -500,9 +502,10 @@ static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, co
     const SinceKept state = shape.options.has(KeptPackage) ? sinceKept(shape, QByteArray(start, int(end - start))) : SinceKept::Changed;
     if (state == SinceKept::Changed)
         return false;
-    // Of a shape that old programs see as a picture, the records don't know the text.
+    if (state == SinceKept::Same)
+        return writeKeptShape(part, shape, nullptr, isInGroup);
     const std::optional<QStringList> texts = textsOf(page, records);
-    return texts && writeKeptShape(part, shape, state == SinceKept::Same ? nullptr : &*texts, isInGroup);
+    return texts && writeKeptShape(part, shape, &*texts, isInGroup);
 }
 
 static void writeProtection(xml::Writer &w, const Options &options)
@@ -734,8 +737,12 @@ void standOn(Part &part, const Page &page)
 void writeBackground(Part &part, const Page &page)
 {
     standOn(part, page);
-    if (!drawingOf(page).find(RtShape))
+    const Record record = drawingOf(page).find(RtShape);
+    if (!record)
         return;
+    const Shape own(record);
+    if (own.options.has(KeptPackage) && sinceKept(own, {}) == SinceKept::Same)
+        return writeKeptBackground(part, own);
     const Options options = backgroundOf(page);
     part.w.start("p:bg");
     part.w.start("p:bgPr");

@@ -40,6 +40,7 @@ public:
     HRESULT writeLayoutPiece(ISlideBase *layout);
     HRESULT writeTextStylesPiece(ISlideBase *master);
     HRESULT writeTimingPiece(ISlideBase *page);
+    HRESULT writeBackgroundPiece(ISlideBase *page);
     HRESULT writeThemePiece(ISlideBase *master);
     /// S_FALSE when there are none.
     HRESULT writeTableStylesPiece();
