@@ -226,14 +226,21 @@ private:
         const QString part = QStringLiteral("ppt/slideLayouts/slideLayout%1.xml").arg(++m_layoutCount);
         main.layouts.emplace(BeforeOthers + record.instance, part);
         m_keptLayouts.insert({ main.number() ? main.number() : main.number(RtMergedMasterNumber), record.instance }, part);
-        const bool isInRecords = master.above && !layout.hasDrawing() && !kept.isWhole();
+        const bool isInRecords = master.above && !layout.hasDrawing();
+        for (const KeptLayout::Entry &shape : layout.shapes) {
+            m_layoutMarks[part].insert(shape.id, shape.mark);
+            m_layoutPlaces[part].insert(shape.mark.index, placeOf(shape, main));
+        }
 
         Part p(m_all, part, master.colors);
+        p.relate("slideMaster", main.part);
+        if (kept.isWhole())
+            return p.finish("presentationml.slideLayout", kept.adopted(p, kept.markup()));
         startPart(p.w, "p:sldLayout");
         if (!layout.type.isEmpty())
             p.w.attribute("type", layout.type);
         p.w.attribute("preserve", true);
-        if (isInRecords || (!layout.showsMasterShapes && (kept.isWhole() || master.above || !master.number(RtMergedMasterNumber))))
+        if (isInRecords || (!layout.showsMasterShapes && (master.above || !master.number(RtMergedMasterNumber))))
             p.w.attribute("showMasterSp", false);
         p.w.start("p:cSld").attribute("name", layout.name);
         standOn(p, master.page);
@@ -244,13 +251,9 @@ private:
         for (const KeptLayout::Entry &shape : layout.shapes)
             p.takeShapeId(shape.id);
         const auto writeShapes = [&] {
-            for (const KeptLayout::Entry &shape : layout.shapes) {
+            for (const KeptLayout::Entry &shape : layout.shapes)
                 p.w.raw(kept.adopted(p, shape.markup));
-                m_layoutMarks[part].insert(shape.id, shape.mark);
-                m_layoutPlaces[part].insert(shape.mark.index, placeOf(shape, main));
-            }
-            if (!kept.isWhole())
-                writeFooterPlaceholders(p, master, layout);
+            writeFooterPlaceholders(p, master, layout);
         };
         if (isInRecords) {
             PageShapes drawing { master.page, master.styles, {}, true };
@@ -264,7 +267,6 @@ private:
         p.w.end();
         for (const QByteArray &markup : layout.rest)
             p.w.raw(kept.adopted(p, markup));
-        p.relate("slideMaster", main.part);
         p.finish("presentationml.slideLayout");
     }
 
@@ -882,8 +884,9 @@ private:
         writeTags(p, m_deck.document().find(RtList));
         writeLineBreakRules(p);
         w.start("p:defaultTextStyle");
-        if (m_main) // files have no other place for the fonts of the theme here
-            writeLevels(p, KeptMarkup(m_main->page.record.find(RtLaterTextStyles)), "otherStyle", m_all.otherText, OtherText, themeFonts(*m_main, false));
+        const KeptMarkup own(taggedRecord(m_deck.document().find(RtList), kTextStyleTag));
+        if (m_main) // other files have no place for the fonts of the theme here
+            writeLevels(p, own ? own : KeptMarkup(m_main->page.record.find(RtLaterTextStyles)), "otherStyle", m_all.otherText, OtherText, themeFonts(*m_main, false));
         else
             writeTextLevels(p, m_all.otherText, {}, OtherText);
         w.end();

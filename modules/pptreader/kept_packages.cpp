@@ -262,16 +262,45 @@ static void writeLook(Part &part, const KeptMarkup &kept, xml::Reader &r, const 
     part.w.end();
 }
 
-static KeptMedium keptMedium(Part &part, const KeptMarkup &kept, xml::Reader &r)
+static KeptRole keptRole(Part &part, const KeptMarkup &kept, xml::Reader &r, bool isSame)
 {
-    KeptMedium medium;
+    KeptRole role;
     for (xml::Children child(r); child.next();) {
         if (r.name() == "videoFile"_x || r.name() == "audioFile"_x || r.name() == "wavAudioFile"_x || r.name() == "quickTimeFile"_x)
-            medium.element = kept.adopted(part, r.fragment());
-        else if (r.name() == "extLst"_x && !medium.element.isEmpty())
-            medium.extensions = kept.adopted(part, r.fragment());
+            role.medium = kept.adopted(part, r.fragment());
+        else if (r.name() == "ph"_x && isSame)
+            role.placeholder = r.fragment();
+        else if (r.name() == "extLst"_x && (isSame || !role.medium.isEmpty()))
+            role.extensions = kept.adopted(part, r.fragment());
     }
-    return medium;
+    return role;
+}
+
+/// Of p:cNvPr, whose names and links are up to the records.
+static QByteArray extensionsOf(Part &part, const KeptMarkup &kept, xml::Reader &r)
+{
+    QByteArray extensions;
+    for (xml::Children child(r); child.next();) {
+        if (r.name() == "extLst"_x)
+            extensions = kept.adopted(part, r.fragment());
+    }
+    return extensions;
+}
+
+/// All alternatives of a shape at its place among those of its group, which are told in lengths of the page.
+static QByteArray placed(QByteArray markup, const QRectF &units)
+{
+    const std::tuple<uint64_t, uint64_t, double> all[] = { { "off"_x, "x"_x, units.x() }, { "off"_x, "y"_x, units.y() },
+        { "ext"_x, "cx"_x, units.width() }, { "ext"_x, "cy"_x, units.height() } };
+    for (const auto &[element, attribute, value] : all) {
+        xml::Reader r(markup);
+        if (!r.readRoot())
+            return {};
+        const std::vector<std::string_view> places = r.valuesOf(element, attribute);
+        for (auto place = places.rbegin(); place != places.rend(); ++place)
+            markup.replace(int(place->data() - r.document().constData()), int(place->size()), QByteArray::number(qRound(value * kEmuPerUnit)));
+    }
+    return markup;
 }
 
 /// Of a connector. What it is docked to goes by numbers of another page.
@@ -311,9 +340,9 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     if (!isWhereItWas(shape, facts.place, isInGroup) || (texts && sorted(facts.texts) != sorted(*texts)))
         return false;
     xml::Writer &w = part.w;
-    if (hasAlternatives && !texts && !isInGroup && facts.id == part.shapeId(shape.number)) {
+    if (hasAlternatives && !texts && facts.id == part.shapeId(shape.number)) {
         part.startShape(shape.number);
-        w.raw(kept.adopted(part, whole));
+        w.raw(kept.adopted(part, isInGroup ? placed(whole, shape.place) : whole));
         return true;
     }
     xml::Reader r(markup);
@@ -324,13 +353,14 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
         isStarted = true;
         w.start(element);
         w.start(names);
-        writeProperties(part, shape);
         for (xml::Children child(r); child.next();) {
-            if (r.name() == "nvPr"_x)
-                writeRole(part, shape, keptMedium(part, kept, r));
+            if (r.name() == "cNvPr"_x)
+                writeProperties(part, shape, extensionsOf(part, kept, r));
+            else if (r.name() == "nvPr"_x)
+                writeRole(part, shape, keptRole(part, kept, r, !texts));
             else if (r.name() == "cNvCxnSpPr"_x)
                 writeConnectorRole(part, shape, locksOf(r));
-            else if (r.name() != "cNvPr"_x)
+            else
                 w.raw(kept.adopted(part, r.fragment()));
         }
         w.end();
@@ -359,10 +389,13 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     return isStarted;
 }
 
-void writeKeptBackground(Part &part, const Shape &background)
+bool writeKeptBackground(Part &part, const Shape &background)
 {
     const KeptMarkup kept(background.options.data(KeptPackage));
-    part.w.raw(kept.adopted(part, kept.element()));
+    const QByteArray markup = kept.element();
+    if (!markup.isEmpty())
+        part.w.raw(kept.adopted(part, markup));
+    return !markup.isEmpty();
 }
 
 void writeKeptGroupLook(Part &part, const Shape &group)
@@ -578,17 +611,18 @@ QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style,
     if (!kept || !r.readRoot())
         return {};
     bool isSame = true;
+    const size_t known = qstrcmp(style, "titleStyle") ? levels.size() : 1; // records have one level of titles
     const auto readLevels = [&] {
         for (xml::Children level(r); level.next();) {
             const std::string_view name = r.localName(); // of the level, as long as it isn't read
-            const size_t number = name.size() > 3 ? size_t(name[3] - '1') : levels.size();
+            const size_t number = name.size() > 3 ? size_t(name[3] - '1') : known;
             const QByteArray markup = r.fragment();
             xml::Reader inner(markup);
-            isSame = isSame && (number >= levels.size() || (inner.readRoot() && isLike(inner, levels[number], part.deck, theme)));
+            isSame = isSame && (number >= known || (inner.readRoot() && isLike(inner, levels[number], part.deck, theme)));
             out += kept.adopted(part, markup);
         }
     };
-    if (r.name() == "notesStyle"_x) { // alone, as we write it
+    if (r.name() == "notesStyle"_x || r.name() == "defaultTextStyle"_x) { // alone, as we write them
         readLevels();
         return isSame ? out : QByteArray();
     }

@@ -34,8 +34,8 @@ private:
 /// `texts`: of its records, without empty ones; null: the records are those that were written with it.
 bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup);
 
-/// p:bg as it was.
-void writeKeptBackground(Part &part, const Shape &background);
+/// p:bg as it was; false when that isn't known.
+bool writeKeptBackground(Part &part, const Shape &background);
 
 /// What its records can't say of a group: fill, effects and depth.
 void writeKeptGroupLook(Part &part, const Shape &group);

@@ -12,6 +12,9 @@ enum ModifyText { HashAlgorithm, HashSalt, HashValue, HashSpins };
 constexpr char kSectionsTag[] = "___SECTIONS";
 enum SectionText { SectionName, SectionId };
 
+/// A small package with the formats that texts have which say none.
+constexpr char kTextStyleTag[] = "___TEXT";
+
 /// The document's own macros: how its parts call them, and their text.
 constexpr char kMacrosTag[] = "___MACROS";
 enum MacroText { MacroKind, MacroSource };

@@ -228,7 +228,7 @@ static QString usualName(const PlaceholderMark &mark, int id)
     return {};
 }
 
-void writeProperties(Part &part, const Shape &shape)
+void writeProperties(Part &part, const Shape &shape, const QByteArray &extensions)
 {
     constexpr int Hidden = 0x2;
     xml::Writer &w = part.w;
@@ -248,6 +248,7 @@ void writeProperties(Part &part, const Shape &shape)
         if (record.type == RtInteractiveInfo)
             writeAction(part, { record, record.instance == 1, true });
     }
+    w.raw(extensions);
     w.end();
 }
 
@@ -300,15 +301,16 @@ static void writeMedium(Part &part, const Medium &medium)
     }
 }
 
-void writeRole(Part &part, const Shape &shape, const KeptMedium &medium)
+void writeRole(Part &part, const Shape &shape, const KeptRole &kept)
 {
     part.w.start("p:nvPr");
-    writePlaceholderElement(part.w, shape.placeholder);
-    part.w.raw(medium.element);
-    if (const Record reference = shape.client().find(RtExObjRef); reference && medium.element.isEmpty())
+    if (kept.placeholder.isEmpty())
+        writePlaceholderElement(part.w, shape.placeholder);
+    part.w.raw(kept.placeholder + kept.medium);
+    if (const Record reference = shape.client().find(RtExObjRef); reference && kept.medium.isEmpty())
         writeMedium(part, part.deck.medium(reference.cursor().u32()));
     writeTags(part, shape.client());
-    part.w.raw(medium.extensions);
+    part.w.raw(kept.extensions);
     part.w.end();
 }
 
@@ -741,8 +743,8 @@ void writeBackground(Part &part, const Page &page)
     if (!record)
         return;
     const Shape own(record);
-    if (own.options.has(KeptPackage) && sinceKept(own, {}) == SinceKept::Same)
-        return writeKeptBackground(part, own);
+    if (own.options.has(KeptPackage) && sinceKept(own, {}) == SinceKept::Same && writeKeptBackground(part, own))
+        return;
     const Options options = backgroundOf(page);
     part.w.start("p:bg");
     part.w.start("p:bgPr");

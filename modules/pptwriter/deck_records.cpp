@@ -413,7 +413,8 @@ void DeckRecords::writeViews(RecordWriter &out) const
         macros.addText(QString::fromUtf8(project.bytes(content::Bytes)), MacroSource);
     }
     writeTags(out, m_settings, { { "___PPT9", m_parts.laterRecords() }, { "___PPT10", later.records() }, { kModifyTag, lock.records() },
-        { kSectionsTag, sections.records() }, { kMacrosTag, macros.records() } });
+        { kSectionsTag, sections.records() }, { kMacrosTag, macros.records() },
+        { kTextStyleTag, m_settings.child(content::KeptTextStyles).bytes(content::Bytes) } });
     out.end();
 }
 

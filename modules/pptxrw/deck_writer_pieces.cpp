@@ -91,6 +91,11 @@ HRESULT DeckWriter::writeBackgroundPiece(ISlideBase *page)
     return writePiece(&page->getRecord()->rawParts(), [page](dml::WriteContext &c) { PageWriter(page).writeBackground(c); });
 }
 
+HRESULT DeckWriter::writeDefaultTextPiece()
+{
+    return writePiece(nullptr, [this](dml::WriteContext &c) { writeDefaultText(c); });
+}
+
 QByteArray DeckWriter::colorMapping(ISlideBase *page)
 {
     const zav::RawParts none;

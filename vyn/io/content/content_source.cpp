@@ -327,6 +327,8 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     writeViewSettings(out, m_presentation);
     writeTextSettings(out, m_presentation);
     writeMacros(out, m_presentation);
+    if (ISlideBase *master = m_presentation->designs()->masterItem(0))
+        writePiece(out, content::KeptTextStyles, master, PresentationPiece::DefaultText);
     for (const auto &[tag, master] : { std::pair<uint32_t, ISlideBase *> { content::SlideHeaderFooter, m_presentation->designs()->masterItem(0) },
              { content::NotesHeaderFooter, m_presentation->notesMaster() } }) {
         KAttributes list;

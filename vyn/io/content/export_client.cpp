@@ -140,7 +140,8 @@ void KExportClient::writeBackground()
         isOfTheme ? m_env.theme()->fillAt(int(reference.index())) : background->fill());
     addFormats(m_env, m_out, fill, {}, {}, *formats, pageSizeOf(m_page));
     list.addPointer(content::Formats, formats);
-    if (const QByteArray kept = m_page->getBackground(0) ? pieceOf(m_page, PresentationPiece::Background) : QByteArray(); !kept.isEmpty())
+    const bool isKept = m_page->getBackground(0) && m_page->getCategory() != CategoryLayout;
+    if (const QByteArray kept = isKept ? pieceOf(m_page, PresentationPiece::Background) : QByteArray(); !kept.isEmpty())
         list.addBytes(content::KeptShape, kept);
     m_out.element(content::Background, list);
 }
@@ -302,7 +303,9 @@ void KExportClient::writeShapeAttributes(AbstractShape *shape, KAttributes &list
     tv_stdptr<IKTags> tags;
     if (SUCCEEDED(shape->GetTags(tags.put(), 0)) && tags)
         writeTags(m_out, tags.get(), list);
-    // Old files say of a group only where it is, and don't know diagrams.
+    // Old files say of a group only where it is, and don't know diagrams. Layouts are kept as a whole.
+    if (m_page->getCategory() == CategoryLayout)
+        return;
     if (!shape->isGroupShape() || shape->hasSmartArt() || shape->hasFillProp() || shape->hasEffectsProp() || shape->hasScene3D())
         list.addBytes(content::KeptShape, keptShape(shape));
 }
