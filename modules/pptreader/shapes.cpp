@@ -375,14 +375,6 @@ static void writeArtText(Part &part, const Shape &shape)
     }
 }
 
-/// As far as people see it at once.
-static bool isUnlike(const TextLevels &a, const TextLevels &b)
-{
-    const CharFormat &x = a[0].characters, &y = b[0].characters;
-    return a[0].paragraph.align != b[0].paragraph.align || x.size != y.size || x.font != y.font || x.asianFont != y.asianFont
-        || (x.styles ^ y.styles) & CharFormat::Bold || x.color != y.color;
-}
-
 static void writeText(Part &part, const PageShapes &page, const Shape &shape, const QByteArray &warp)
 {
     const Text text = shape.text(page.page);
@@ -396,14 +388,16 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     writeBodyProperties(w, shape, isArt ? warp.constData() : nullptr);
     w.start("a:lstStyle");
     // What is no placeholder follows the style of its kind of text all the same.
-    const bool hasOwnStyle = text.kind() != OtherText || isUnlike(page.styles[OtherText], part.all.otherText);
-    const bool isFree = !shape.placeholder && !isArt && hasOwnStyle;
+    const bool isFree = !shape.placeholder && !isArt && text.kind() != OtherText;
     part.isTextOnFill = isColored(part, shape.options);
     constexpr int Filled = 0x10;
     part.textGround = shape.options.isOn(FillSwitches, Filled, false) ? groundOf(shape.options) : part.pageGround;
-    if (page.isLayout && shape.placeholder && shape.placeholder.isFooter())
-        writeTextLevels(part, { text.firstFormat() }); // slides follow this one, and not its text
-    else if (isFree || (page.isLayout && text.kind() >= CenteredBody))
+    if (page.isLayout && shape.placeholder && shape.placeholder.isFooter()) {
+        LevelFormat whole = part.all.otherText[0], own = text.firstFormat();
+        whole.paragraph.merge(own.paragraph);
+        whole.characters.merge(own.characters);
+        writeTextLevels(part, { whole }); // slides follow this one, and not its text
+    } else if (isFree || (page.isLayout && text.kind() >= CenteredBody))
         writeTextLevels(part, page.styles[size_t(text.kind())]);
     w.end();
     if (isArt)

@@ -419,6 +419,11 @@ private:
             if (cell.area.rowCount() == 1)
                 table->heights[size_t(cell.area.firstRow)] = std::max(table->heights[size_t(cell.area.firstRow)], cell.style.height);
         }
+        // Columns without a width share what the others leave of the table's.
+        std::vector<double> &widths = table->widths;
+        const double rest = m_opened.width - std::accumulate(widths.begin(), widths.end(), 0.0);
+        if (rest > 0)
+            std::replace(widths.begin(), widths.end(), 0.0, rest / double(std::count(widths.begin(), widths.end(), 0.0)));
         HtmlPiece piece;
         piece.kind = HtmlPiece::Table;
         piece.table = table;

@@ -96,7 +96,7 @@ TEST(ImportHtml, tablesKeepSpansAndSizes)
 
 TEST(ImportHtml, sharesOfWidthsCountFromWhatIsAround)
 {
-    const KImportHtml page(QStringLiteral("<table width=400pt border=1><tr><td width='25%'>a<td style='width:75%;border-left:none'>b</table>"
+    const KImportHtml page(QStringLiteral("<table width=400pt border=1><tr><td width='25%'>a<td style='border-left:none'>b</table>"
                                           "<div style='width:100pt'><table width='50%'><tr><td width='50%'>a<td>b</table></div>"));
     ASSERT_EQ(2u, page.pieces().size());
     const KHtmlTableGrid &table = *page.pieces()[0].table;
