@@ -126,6 +126,11 @@ public:
     {
         readMasters();
         m_all.otherText = m_main ? m_main->styles[OtherText] : m_defaults[OtherText];
+        TextLanguage usual;
+        Cursor language = m_deck.document().find(RtEnvironment).find(RtTextLanguageDefault).cursor();
+        usual.read(language);
+        for (LevelFormat &level : m_all.otherText)
+            level.characters.language = usual;
         writeKeptLayouts();
         for (size_t i = 0; i < m_slides.size(); ++i)
             m_all.slides.insert(m_slides[i].id, slidePart(i));
@@ -432,7 +437,7 @@ private:
         Text text;
     };
 
-    /// Footers are shown by switches of the page, which has no shapes for them.
+    /// Footers are shown by switches of the page, which has no shapes for them. They lie on the master, below the page's own.
     void writeFootersOfPage(Part &p, const Page &page, const Page &master)
     {
         const HeaderFooter &footer = p.headerFooter;
@@ -475,10 +480,12 @@ private:
         w.attribute("dt", isShown(HeaderFooter::Date, footer.flags & HeaderFooter::Today || !footer.date.isEmpty(), "dt"));
     }
 
-    bool omitsTitleSlides() const
+    enum DocumentSwitch { SavesFonts, OmitsTitleSlides, RightToLeft };
+    bool isOn(DocumentSwitch which) const
     {
+        constexpr int Switches = 36;
         Cursor c = m_deck.document().find(RtDocumentAtom).cursor();
-        c.skip(37);
+        c.skip(Switches + which);
         return c.u8();
     }
 
@@ -499,8 +506,7 @@ private:
         Cursor show = slide.record.find(RtSlideShowInfo).cursor();
         show.skip(10);
         const Record ownFooters = slide.record.find(RtHeadersFooters);
-        constexpr int TitleSlide = 0;
-        const bool hasFooters = atom.showsMasterShapes && (ownFooters || atom.layout != TitleSlide || !omitsTitleSlides());
+        const bool hasFooters = atom.showsMasterShapes && (layoutType(atom) != TitleLayout || !isOn(OmitsTitleSlides));
         p.headerFooter = ownFooters ? HeaderFooter(ownFooters) : m_footers;
         startPart(p.w, "p:sld");
         if (!atom.showsMasterShapes)
@@ -518,7 +524,7 @@ private:
         shapes.marks = m_layoutMarks.value(layout);
         if (shapes.marks.isEmpty())
             shapes.above = placeholdersOf(master->page);
-        writeShapeTree(p, shapes, [&] {
+        writeShapeTree(p, shapes, {}, [&] {
             if (hasFooters)
                 writeFootersOfPage(p, slide, master->page);
         });
@@ -798,10 +804,9 @@ private:
         p.w.start("p:cSld");
         if (!own.hasMasterBackground)
             writeBackground(p, *notes);
-        writeShapeTree(p, { *notes, m_defaults, {} }, [&] {
+        writeShapeTree(p, { *notes, m_defaults, {} }, [&] { writeMissingBody(p, *notes); }, [&] {
             if (own.showsMasterShapes)
                 writeFootersOfPage(p, *notes, m_deck.notesMaster());
-            writeMissingBody(p, *notes);
         });
         p.w.end();
         writeMapping(p, colors, m_notesColors);
@@ -830,7 +835,11 @@ private:
             w.attribute("firstSlideNum", firstNumber);
         if (taggedRecord(m_deck.document().find(RtList), "___PPT10").find(RtFontSwitches).cursor().u32() & 1)
             w.attribute("saveSubsetFonts", true);
-        if (omitsTitleSlides())
+        if (isOn(SavesFonts))
+            w.attribute("embedTrueTypeFonts", true);
+        if (isOn(RightToLeft))
+            w.attribute("rtl", true);
+        if (isOn(OmitsTitleSlides))
             w.attribute("showSpecialPlsOnTitleSld", false);
         w.start("p:sldMasterIdLst");
         for (const auto &[id, master] : m_masters) {
@@ -875,6 +884,11 @@ private:
             Part list(m_all, QStringLiteral("ppt/tableStyles.xml"), {});
             list.finish("presentationml.tableStyles", styles.adopted(list, styles.markup()));
             p.relate("tableStyles", list.name);
+        }
+        if (const QByteArray macros = m_deck.macros(); !macros.isEmpty()) {
+            const QString part = QStringLiteral("ppt/vbaProject.bin");
+            m_package.add(part, QStringLiteral("application/vnd.ms-office.vbaProject"), macros);
+            p.relateAs(QStringLiteral("http://schemas.microsoft.com/office/2006/relationships/vbaProject"), part);
         }
         m_comments.writeAuthors(p);
         writePresentationProperties(p);

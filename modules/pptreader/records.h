@@ -61,6 +61,8 @@ enum RecordType : uint16_t {
     RtGuide = 0x03FB,
     RtZoom = 0x03FD,
     RtSlideViewInfoAtom = 0x03FE,
+    RtMacros = 0x03FF,
+    RtMacrosAtom = 0x0400, ///< number of the object that holds them
     RtShowSettings = 0x0401,
     RtNamedShows = 0x0410,
     RtNamedShow = 0x0411,

@@ -371,14 +371,6 @@ static void writeArtText(Part &part, const Shape &shape)
     }
 }
 
-/// As far as people see it at once.
-static bool isUnlike(const TextLevels &a, const TextLevels &b)
-{
-    const CharFormat &x = a[0].characters, &y = b[0].characters;
-    return a[0].paragraph.align != b[0].paragraph.align || x.size != y.size || x.font != y.font || x.asianFont != y.asianFont
-        || (x.styles ^ y.styles) & CharFormat::Bold || x.color != y.color;
-}
-
 static void writeText(Part &part, const PageShapes &page, const Shape &shape, const QByteArray &warp)
 {
     const Text text = shape.text(page.page);
@@ -392,14 +384,16 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     writeBodyProperties(w, shape, isArt ? warp.constData() : nullptr);
     w.start("a:lstStyle");
     // What is no placeholder follows the style of its kind of text all the same.
-    const bool hasOwnStyle = text.kind() != OtherText || isUnlike(page.styles[OtherText], part.all.otherText);
-    const bool isFree = !shape.placeholder && !isArt && hasOwnStyle;
+    const bool isFree = !shape.placeholder && !isArt && text.kind() != OtherText;
     part.isTextOnFill = isColored(part, shape.options);
     constexpr int Filled = 0x10;
     part.textGround = shape.options.isOn(FillSwitches, Filled, false) ? groundOf(shape.options) : part.pageGround;
-    if (page.isLayout && shape.placeholder && shape.placeholder.isFooter())
-        writeTextLevels(part, { text.firstFormat() }); // slides follow this one, and not its text
-    else if (isFree || (page.isLayout && text.kind() >= CenteredBody))
+    if (page.isLayout && shape.placeholder && shape.placeholder.isFooter()) {
+        LevelFormat whole = part.all.otherText[0], own = text.firstFormat();
+        whole.paragraph.merge(own.paragraph);
+        whole.characters.merge(own.characters);
+        writeTextLevels(part, { whole }); // slides follow this one, and not its text
+    } else if (isFree || (page.isLayout && text.kind() >= CenteredBody))
         writeTextLevels(part, page.styles[size_t(text.kind())]);
     w.end();
     if (isArt)
@@ -407,6 +401,13 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     else
         text.write(part, page.styles);
     w.end();
+}
+
+/// The file that a picture comes from each time; empty for those that are only here.
+static QString linkedFile(const Options &options)
+{
+    constexpr uint32_t ToFile = 8;
+    return options.value(PictureLink) & ToFile ? options.text(PictureFile) : QString();
 }
 
 void writePicture(Part &part, const Shape &shape, const QString &picture)
@@ -422,7 +423,11 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     writeRole(part, shape);
     w.end();
     w.start("p:blipFill");
-    w.start("a:blip").attribute("r:embed", picture);
+    w.start("a:blip");
+    if (!picture.isEmpty())
+        w.attribute("r:embed", picture);
+    if (const QString file = linkedFile(o); !file.isEmpty())
+        w.attribute("r:link", part.relate("image", addressOf(file), true));
     writePictureEffects(part, o);
     w.end();
     const auto crop = [&](Option side) { return qRound(qBound(-20.0, o.fraction(side, 0), 20.0) * 100000); };
@@ -443,6 +448,7 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     if (o.isOn(LineSwitches, Drawn, false))
         writeLine(part, o, Unstated::Usual);
     writeShadow(part, o);
+    writeDepth(part, o);
     w.end();
     w.end();
 }
@@ -549,13 +555,12 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
 {
     if (shape.has(Shape::Deleted) || writeKept(part, page, shape, { shape.record }, isInGroup))
         return;
-    if (shape.options.value(PictureNumber)) {
-        const QString picture = part.relatePicture(int(shape.options.value(PictureNumber)));
-        if (!picture.isEmpty()) {
-            if (!writeObject(part, shape, picture))
-                writePicture(part, shape, picture);
-            return;
-        }
+    const int pictureNumber = int(shape.options.value(PictureNumber));
+    const QString picture = pictureNumber ? part.relatePicture(pictureNumber) : QString();
+    if (!picture.isEmpty() || !linkedFile(shape.options).isEmpty()) {
+        if (!writeObject(part, shape, picture))
+            writePicture(part, shape, picture);
+        return;
     }
     xml::Writer &w = part.w;
     const bool isArt = shape.type >= drawing::OldWordArtFirst && shape.type <= drawing::OldWordArtLast;
@@ -594,6 +599,7 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
             writeFill(part, shape.options, unstated);
         writeLine(part, shape.options, unstated);
         writeShadow(part, shape.options);
+        writeDepth(part, shape.options);
     }
     w.end();
     if (!isConnector)
@@ -672,7 +678,7 @@ static void collectNumbers(const std::vector<Record> &shapes, std::vector<uint32
     }
 }
 
-void writeShapeTree(Part &part, const PageShapes &page, const std::function<void()> &writeMore)
+void writeShapeTree(Part &part, const PageShapes &page, const std::function<void()> &writeAbove, const std::function<void()> &writeBelow)
 {
     startTree(part.w);
     readDocks(part, drawingOf(page.page));
@@ -680,6 +686,8 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
     std::vector<uint32_t> numbers;
     collectNumbers(members, &numbers);
     part.keepShapeIds(numbers);
+    if (writeBelow)
+        writeBelow();
     for (size_t i = 1; i < members.size(); ++i) { // the first one stands for the page
         const std::vector<Record> inner = members[i].type == RtShapeGroup ? members[i].children() : std::vector<Record>();
         if (!inner.empty())
@@ -696,8 +704,8 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
         if (!shape.placeholder || !page.isWithoutPlaceholders)
             writeShape(part, page, shape);
     }
-    if (writeMore)
-        writeMore();
+    if (writeAbove)
+        writeAbove();
     part.w.end();
 }
 

@@ -57,8 +57,8 @@ struct PageShapes {
 
 /// The shapes that lie directly on a page, without groups.
 std::vector<Shape> placeholdersOf(const Page &page);
-/// p:spTree with all of them.
-void writeShapeTree(Part &part, const PageShapes &shapes, const std::function<void()> &writeMore = {});
+/// p:spTree with all of them, and what else lies above or below.
+void writeShapeTree(Part &part, const PageShapes &shapes, const std::function<void()> &writeAbove = {}, const std::function<void()> &writeBelow = {});
 /// Shadows of texts have to stand out against this page's background.
 void standOn(Part &part, const Page &page);
 /// p:bg, when the page has a background of its own.
