@@ -73,9 +73,6 @@ Text::Text(const std::vector<Record> &records, const Record &later)
     if (ruler)
         readRuler(ruler.cursor());
     m_later = readLaterBullets(later);
-    // Every text has a last paragraph without its mark.
-    if (m_text.endsWith(QLatin1Char('\r')))
-        m_text.chop(1);
 }
 
 void Text::readStyles(Cursor c)
