@@ -5,7 +5,7 @@
 #include "modules/pptreader/frames.h"
 #include "modules/pptreader/geometry.h"
 #include "modules/pptreader/kept_packages.h"
-#include "modules/pptreader/shape_digest.h"
+#include "modules/pptreader/own_tags.h"
 
 #include <QtMath>
 
@@ -60,7 +60,9 @@ static PlaceholderMark readPlaceholder(const Record &client)
         return {};
     Cursor c = atom.cursor();
     int position = c.i32();
-    const size_t kind = size_t(atom ? c.u8() : footer.cursor().u8());
+    const Record later = client.find(RtLaterPlaceholder);
+    const int old = c.u8();
+    const size_t kind = size_t(later ? later.cursor().u8() : atom ? old : footer.cursor().u8());
     const int size = c.u8();
     if (kind >= std::size(kinds) || !kinds[kind].type)
         return {};
@@ -226,7 +228,7 @@ static QString usualName(const PlaceholderMark &mark, int id)
     return {};
 }
 
-void writeProperties(Part &part, const Shape &shape)
+void writeProperties(Part &part, const Shape &shape, const QByteArray &extensions)
 {
     constexpr int Hidden = 0x2;
     xml::Writer &w = part.w;
@@ -246,6 +248,7 @@ void writeProperties(Part &part, const Shape &shape)
         if (record.type == RtInteractiveInfo)
             writeAction(part, { record, record.instance == 1, true });
     }
+    w.raw(extensions);
     w.end();
 }
 
@@ -298,15 +301,16 @@ static void writeMedium(Part &part, const Medium &medium)
     }
 }
 
-void writeRole(Part &part, const Shape &shape, const KeptMedium &medium)
+void writeRole(Part &part, const Shape &shape, const KeptRole &kept)
 {
     part.w.start("p:nvPr");
-    writePlaceholderElement(part.w, shape.placeholder);
-    part.w.raw(medium.element);
-    if (const Record reference = shape.client().find(RtExObjRef); reference && medium.element.isEmpty())
+    if (kept.placeholder.isEmpty())
+        writePlaceholderElement(part.w, shape.placeholder);
+    part.w.raw(kept.placeholder + kept.medium);
+    if (const Record reference = shape.client().find(RtExObjRef); reference && kept.medium.isEmpty())
         writeMedium(part, part.deck.medium(reference.cursor().u32()));
     writeTags(part, shape.client());
-    part.w.raw(medium.extensions);
+    part.w.raw(kept.extensions);
     part.w.end();
 }
 
@@ -494,9 +498,10 @@ static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, co
     const SinceKept state = shape.options.has(KeptPackage) ? sinceKept(shape, QByteArray(start, int(end - start))) : SinceKept::Changed;
     if (state == SinceKept::Changed)
         return false;
-    // Of a shape that old programs see as a picture, the records don't know the text.
+    if (state == SinceKept::Same)
+        return writeKeptShape(part, shape, nullptr, isInGroup);
     const std::optional<QStringList> texts = textsOf(page, records);
-    return texts && writeKeptShape(part, shape, state == SinceKept::Same ? nullptr : &*texts, isInGroup);
+    return texts && writeKeptShape(part, shape, &*texts, isInGroup);
 }
 
 static void writeProtection(xml::Writer &w, const Options &options)
@@ -728,7 +733,11 @@ void standOn(Part &part, const Page &page)
 void writeBackground(Part &part, const Page &page)
 {
     standOn(part, page);
-    if (!drawingOf(page).find(RtShape))
+    const Record record = drawingOf(page).find(RtShape);
+    if (!record)
+        return;
+    const Shape own(record);
+    if (own.options.has(KeptPackage) && sinceKept(own, {}) == SinceKept::Same && writeKeptBackground(part, own))
         return;
     const Options options = backgroundOf(page);
     part.w.start("p:bg");

@@ -71,14 +71,14 @@ void writeTransform(xml::Writer &w, const char *name, const Shape &shape);
 void startTree(xml::Writer &w);
 /// p:nvPr of a shape that has only this.
 void writePlaceholderMark(xml::Writer &w, const PlaceholderMark &mark);
-/// Markup of a film or sound that the records can't hold.
-struct KeptMedium {
-    QByteArray element, extensions;
+/// Markup of what the records can't hold: the place that the shape takes, a film or sound, and more.
+struct KeptRole {
+    QByteArray placeholder, medium, extensions;
 };
 /// p:nvPr with its placeholder, the film or sound that it plays, and its tags.
-void writeRole(Part &part, const Shape &shape, const KeptMedium &medium = {});
+void writeRole(Part &part, const Shape &shape, const KeptRole &kept = {});
 /// p:cNvPr with name, description and what a click does.
-void writeProperties(Part &part, const Shape &shape);
+void writeProperties(Part &part, const Shape &shape, const QByteArray &extensions = {});
 /// p:cNvCxnSpPr with what the connector is docked to.
 void writeConnectorRole(Part &part, const Shape &shape, const QByteArray &locks = {});
 void writePicture(Part &part, const Shape &shape, const QString &picture);

@@ -175,8 +175,8 @@ QString KxVynDgRecordOp::findPoint(KxView *view, const QDomElement &element, QPo
     QRect seen;
     const QPoint wanted = place.toPoint();
     pane->GetViewRect(&seen);
-    // Scrolling under a pressed button would be a drag.
-    if (!isDragging && !seen.contains(wanted)) {
+    // Scrolling under a pressed button would be a drag, except in lists of slides: they scroll by themselves then.
+    if ((!isDragging || element.hasAttribute(QStringLiteral("slideIndex"))) && !seen.contains(wanted)) {
         constexpr int Around = 200; // twips
         pane->agent()->ScrollToRect(QRect(wanted, QSize(1, 1)).adjusted(-Around, -Around, Around, Around));
         pane->GetViewRect(&seen);
