@@ -52,7 +52,8 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
     int inherited = 0, isDefault = 0;
     int latin = int(font.GetProp2(Chp::FontLatin, &inherited, &isDefault));
     f[content::LatinFont] = std::max(0, fontOf(isDefault ? TxThemeFont::MinorLatin : latin));
-    if (const int asian = fontOf(number(Chp::FontAsian)); asian > 0)
+    constexpr int Thai = 0x41E; // for whose letters old files have no other font
+    if (const int asian = fontOf(number(language == Thai ? Chp::FontComplex : Chp::FontAsian)); asian > 0)
         f[content::AsianFont] = asian;
     if (const int symbol = number(Chp::FontSymbol); symbol >= 0)
         f[content::SymbolFont] = fontOf(symbol);
@@ -121,7 +122,7 @@ FlatFormat flatParagraph(KTextParaBase &para, KVynExportEnv &env, double reducti
         f[content::BulletColor] = int32_t(ColorConverter::convert(color.color(), env.colors()));
     const int size = number(Pap::BulletSize);
     f[content::BulletHasSize] = size && size != 100;
-    f[content::BulletSize] = size ? size : 100;
+    f[content::BulletSize] = !size ? 100 : size < 0 ? std::min(-1, qRound(size / 100.0)) : size; // hundredths of points
     if (!stream || (list != TxNumberList && list != TxPictureList))
         return f;
     int entry = -1, flag = 0, scheme = 3, first = 1;
