@@ -16,6 +16,7 @@
 #include "vyn/io/content/interactions.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -158,14 +159,16 @@ FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master)
     zav::KStyleSheet *last = nullptr;
     if (SUCCEEDED(env.presentation()->getDefaultTextStyles(ofAll.put())) && ofAll)
         ofAll->GetStyleSheet(TextTypeOther, &last);
-    ISlideBase *const page = env.currentSlide(), *const notes = env.presentation()->notesMaster();
+    ISlideBase *const page = env.currentSlide(), *const notes = env.presentation()->notesMaster(),
+                     *const first = env.presentation()->designs()->masterItem(0);
     for (const int type : { TextTypeTitle, TextTypeBody, TextTypeNotes, TextTypeOther }) {
         QList<zav::KStyleSheet *> sheets;
         zav::KStyleSheet *sheet = nullptr;
-        // Plain text follows the document, whatever masters say of other text. Notes have a master for all, with fonts of its own.
+        // Plain text follows the document, whatever masters say of other text, and old programs know one font for all of it: that
+        // of the first theme. Notes have a master for all, with fonts of its own.
         ISlideBase *const owner = type == TextTypeNotes ? notes : type == TextTypeOther ? nullptr : master;
         IKTextStyles *const own = owner ? owner->getMasterDataLink() : nullptr;
-        env.setCurrentSlide(type == TextTypeNotes && notes ? notes : page);
+        env.setCurrentSlide(type == TextTypeNotes && notes ? notes : type == TextTypeOther && first ? first : page);
         if (own && SUCCEEDED(own->GetStyleSheet(type, &sheet)) && sheet)
             sheets.append(sheet);
         else if (last)
