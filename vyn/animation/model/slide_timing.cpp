@@ -545,6 +545,8 @@ void KEzuOperation::removeShape(unsigned shape)
                           [shape](const KEzuEffect &effect) { return effect.target().shape == shape; }),
             effects.end());
         if (i > 0 && sequences[i].trigger == shape) {
+            if (!effects.empty())
+                effects.front().setStart(KEzuEffect::OnClick);
             auto &main = sequences.front().effects;
             main.insert(main.end(), effects.begin(), effects.end());
             sequences.erase(sequences.begin() + int(i));
@@ -824,7 +826,7 @@ MarkupElement KEzuOperation::markup() const
         auto &all = builds->children;
         all.erase(std::remove_if(all.begin(), all.end(), [&](const MarkupElement &build) { return !isUsed(build); }), all.end());
         for (MarkupElement &build : all)
-            m_slide && m_slide->isMasterKind() && build.is("build", "p") ? writeTemplates(&build) : void();
+            m_slide && m_slide->isMasterKind() && build.name == "p:bldP" ? writeTemplates(&build) : void();
         if (all.empty())
             timing.removeChildren("p:bldLst");
     }

@@ -14,6 +14,8 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QMimeData>
 
@@ -224,25 +226,24 @@ TEST_F(EffectKeeperTest, paragraphsComeAndGo)
     }
 }
 
-TEST_F(EffectKeeperTest, emptyPlaceholdersTakeTheirTimeOnceTheyHaveText)
+TEST_F(EffectKeeperTest, placeholdersTakeTheirTimeOnlyWhileTheyHaveText)
 {
-    const TxBeanGCPRange all { 0, 13 };
-    step([&] { text->DeleteText(&all, 1, 0, 0); });
+    VynIndividualShape *title = slidePlaceholders(slide()).front();
     step([&] {
         KEzuOperation timing(slide());
-        timing.removeShape(shape->id());
-        addPreset(&timing, shape, *findPreset(KEzuEffect::Entrance, 10), TextBuild::AsOneObject);
-        KEzuEffect &effect = timing.sequences[0].effects[0];
-        MarkupElement &time = *effect.markup().child("p:cTn");
-        time.set("nodePh", 1);
-        MarkupElement ends { "p:endCondLst" };
-        ends.add({ "p:cond" }).set("evt", "begin").set("delay", 0).add({ "p:tn" }).set("val", effect.id());
-        time.children.insert(time.children.begin() + 1, ends);
+        timing.sequences[0].effects.clear();
+        addPreset(&timing, title, *findPreset(KEzuEffect::Entrance, 10));
         timing.store();
     });
     const auto length = [this] { return lengthOf(timingOf(slide())->sequences[0].effects[0], slide()); };
     EXPECT_EQ(length(), 0);
-    step([&] { text->InsertText(0, 0, u"x", 1, nullptr, 0); });
+    AbstractTextStream *words = title->textFrame()->ensureTextStream();
+    step([&] { words->InsertText(0, 0, u"x", 1, nullptr, 0); });
+    EXPECT_EQ(length(), 500);
+    const TxBeanGCPRange all { 0, 1 };
+    step([&] { words->DeleteText(&all, 1, 0, 0); });
+    EXPECT_EQ(length(), 0);
+    presentation->undo().Undo(0, 1);
     EXPECT_EQ(length(), 500);
 }
 

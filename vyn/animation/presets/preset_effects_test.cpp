@@ -117,6 +117,9 @@ TEST_F(PresetEffectsTest, textIsTakenApart)
     EXPECT_EQ(timing.find(pieces[2])->target(), (EffectTarget { shape->id(), 2, 2 }));
     EXPECT_EQ(timing.find(pieces[2])->start(), KEzuEffect::OnClick);
     EXPECT_EQ(textBuild(timing, *timing.find(pieces[3])), TextBuild::ByParagraph);
+    timing.find(pieces[2])->setStart(KEzuEffect::AfterPrevious);
+    EXPECT_EQ(setTextBuild(&timing, pieces[0], shape, TextBuild::ByParagraph), pieces);
+    EXPECT_EQ(timing.find(pieces[2])->start(), KEzuEffect::AfterPrevious) << "it came by paragraphs before";
     const auto together = setTextBuild(&timing, pieces[3], shape, TextBuild::AllAtOnce);
     ASSERT_EQ(together.size(), 4u);
     EXPECT_EQ(timing.find(together[3])->start(), KEzuEffect::WithPrevious);

@@ -50,6 +50,15 @@ PathsChosen chosenPaths()
     return chosen;
 }
 
+/// Lines have only ends, which can be moved as they are. 0: there is no such path, or more is chosen.
+int pathWithPoints()
+{
+    const std::vector<int> ids = chosenPaths().ids;
+    const auto slide = animations::slide();
+    const KEzuEffect *effect = ids.size() == 1 && animations::selected().size() == 1 ? timingOf(slide.get())->find(ids.front()) : nullptr;
+    return effect && effect->behaviours().size() == 1 && effect->path().elementCount() > 2 ? effect->id() : 0;
+}
+
 constexpr uint32_t ToChangePaths = NeedsChange | NeedsPage;
 
 /// Opens, closes or turns round.
@@ -101,14 +110,13 @@ class KEzuPathEditPointCommand final : public CommandHandler {
     HRESULT run(const CommandCall &) override
     {
         KEzuDocService &marks = KEzuDocService::get();
-        const std::vector<int> paths = chosenPaths().ids;
-        marks.editPoints(marks.edited || paths.empty() ? 0 : paths.front());
+        marks.editPoints(marks.edited ? 0 : pathWithPoints());
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
         const bool isOn = KEzuDocService::get().edited;
-        item.setEnabled(isOn || chosenPaths().ids.size() == 1);
+        item.setEnabled(isOn || pathWithPoints());
         item.setChecked(isOn);
     }
 };
@@ -278,7 +286,7 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
             if (!effect)
                 continue;
             if (changes)
-                changePreset(effect, *custom);
+                changePreset(&timing, id, *custom);
             const bool isAlone = ids.size() == 1 && !fillsBody(timing.slide(), *effect);
             effect->setPath(relativePath(path, placeOfTarget(timing.slide(), *effect), changes || isAlone));
         }
