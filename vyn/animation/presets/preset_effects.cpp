@@ -228,12 +228,15 @@ bool setVariant(KEzuEffect *effect, int number)
     const AnimationPreset::Variant *former = findVariant(*preset, variantOf(*effect));
     if (former == variant)
         return true;
-    const double duration = effect->duration();
-    const EffectTarget target = effect->target();
-    carryOver(behavioursOf(*preset, former, target.shape), behavioursOf(*preset, variant, target.shape), &effect->behaviours());
-    effect->setTarget(target);
+    // What comes along moves the same, for as long.
+    const auto made = [&](const AnimationPreset::Variant *own) {
+        KEzuEffect other = makeEffect(*preset, effect->target(), own->number);
+        other.setDuration(effect->duration());
+        return other;
+    };
+    const KEzuEffect was = made(former), is = made(variant);
+    carryOver(was.behaviours(), is.behaviours(), &effect->behaviours());
     effect->markup().child("p:cTn")->set("presetSubtype", variant->inFiles);
-    effect->setDuration(duration);
     return true;
 }
 
