@@ -759,8 +759,9 @@ void KEzuOperation::setSound(KEzuEffect &effect, const SlideSound &sound)
     };
     if (sound.kind == SlideSound::Plays && sound.data) {
         QString id;
+        const zbase::ByteSourcePtr bytes = partOfSound(sound);
         for (const zav::RawParts::Part &part : m_parts.parts()) {
-            if (part.owner.startsWith(partPlace({})) && part.bytes == sound.data)
+            if (part.owner.startsWith(partPlace({})) && part.bytes == bytes)
                 id = part.owner.mid(partPlace({}).size());
         }
         const auto isTaken = [this](const QString &name) {
@@ -772,9 +773,7 @@ void KEzuOperation::setSound(KEzuEffect &effect, const SlideSound &sound)
             if (isTaken(name))
                 continue;
             id = name;
-            const bool isOfPackage = sound.data->name().startsWith(QLatin1String("ppt/"));
-            m_parts.append({ partPlace(id), QLatin1String(SoundRelation), QStringLiteral("audio/wav"),
-                isOfPackage ? sound.data : zbase::byteSource(sound.data->read(), QStringLiteral("ppt/media/audio1.wav")) });
+            m_parts.append({ partPlace(id), QLatin1String(SoundRelation), QStringLiteral("audio/wav"), bytes });
         }
         MarkupElement &common = list.add({ "p:audio" }).add({ "p:cMediaNode" });
         if (sound.volume != SlideSound().volume)

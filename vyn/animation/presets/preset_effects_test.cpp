@@ -77,7 +77,7 @@ TEST_F(PresetEffectsTest, variantsAndPresetsChangeWhatPeopleSetBefore)
     EXPECT_TRUE(effect.markup().write().contains("0-#ppt_w/2"));
     EXPECT_EQ(effect.duration(), 3000);
     EXPECT_FALSE(setVariant(&effect, 16)) << "it doesn't come horizontally";
-    for (const auto [kind, toCentre] : { std::pair(KEzuEffect::Entrance, 30), std::pair(KEzuEffect::Exit, 33) }) {
+    for (const auto &[kind, toCentre] : { std::pair(KEzuEffect::Entrance, 30), std::pair(KEzuEffect::Exit, 33) }) {
         KEzuEffect zoom = makeEffect(*findPreset(kind, 23), { 7, 1, 1 });
         zoom.setDuration(3000);
         EXPECT_TRUE(setVariant(&zoom, toCentre));
