@@ -13,6 +13,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace {
@@ -35,6 +36,31 @@ bool hasLostPoint(ISlideBase *slide, const EffectTarget &target)
     const auto &shown = diagram.model.shapes;
     return diagram.isValid() && !diagram.model.find(point)
         && std::none_of(shown.begin(), shown.end(), [&](const auto &element) { return element.attribute("modelId") == point; });
+}
+
+/// What is left of effects that were made together begins as their first one did. False when nothing goes.
+template <class Goes> bool removeEffects(KEzuSequence *sequence, Goes &&goes)
+{
+    auto &effects = sequence->effects;
+    std::map<std::pair<unsigned, int>, KEzuEffect::Start> starts;
+    const auto keyOf = [](const KEzuEffect &effect) { return std::make_pair(effect.target().shape, effect.group()); };
+    for (const KEzuEffect &effect : effects) {
+        if (effect.group() >= 0)
+            starts.emplace(keyOf(effect), effect.start());
+    }
+    const auto gone = std::remove_if(effects.begin(), effects.end(), goes);
+    if (gone == effects.end())
+        return false;
+    effects.erase(gone, effects.end());
+    for (KEzuEffect &effect : effects) {
+        const auto start = starts.find(keyOf(effect));
+        if (start == starts.end())
+            continue;
+        if (std::as_const(effect).start() != start->second)
+            effect.setStart(start->second);
+        starts.erase(start);
+    }
+    return true;
 }
 
 /// The numbers of sounds and videos, also in groups.
@@ -103,13 +129,8 @@ public:
         for (const unsigned shape : gone)
             timing.removeShape(shape);
         bool isAnyPointGone = false;
-        for (KEzuSequence &sequence : timing.sequences) {
-            auto &effects = sequence.effects;
-            const auto lost = std::remove_if(effects.begin(), effects.end(),
-                [slide](const KEzuEffect &effect) { return hasLostPoint(slide, effect.target()); });
-            isAnyPointGone |= lost != effects.end();
-            effects.erase(lost, effects.end());
-        }
+        for (KEzuSequence &sequence : timing.sequences)
+            isAnyPointGone |= removeEffects(&sequence, [slide](const KEzuEffect &effect) { return hasLostPoint(slide, effect.target()); });
         if (!gone.empty() || isAnyPointGone)
             timing.store();
     }
@@ -245,14 +266,11 @@ private:
         const auto moved = [=](int paragraph) {
             return paragraph < first ? paragraph : paragraph >= first + removed ? paragraph + added - removed : qMin(paragraph, first + added - 1);
         };
-        auto &effects = sequence.effects;
-        effects.erase(std::remove_if(effects.begin(), effects.end(),
-                          [&](const KEzuEffect &effect) {
-                              const EffectTarget target = effect.target();
-                              return isOfText(effect, shape) && target.firstParagraph >= first + added && target.lastParagraph < first + removed;
-                          }),
-            effects.end());
-        for (KEzuEffect &effect : effects) {
+        removeEffects(&sequence, [&](const KEzuEffect &effect) {
+            const EffectTarget target = effect.target();
+            return isOfText(effect, shape) && target.firstParagraph >= first + added && target.lastParagraph < first + removed;
+        });
+        for (KEzuEffect &effect : sequence.effects) {
             EffectTarget target = std::as_const(effect).target();
             if (!isOfText(effect, shape) || (moved(target.firstParagraph) == target.firstParagraph && moved(target.lastParagraph) == target.lastParagraph))
                 continue;

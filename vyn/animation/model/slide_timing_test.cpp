@@ -131,7 +131,9 @@ TEST_F(SlideTimingTest, settingsComeBackAsTheyWere)
     effect.setTextRunsBackwards(true);
     effect.setAfterEffect(KEzuEffect::Hides);
     effect.setTarget({ 9, 1, 2 });
-    timing.setSound(effect, { SlideSound::Plays, QStringLiteral("a \"b\".wav"), zbase::byteSource("RIFF") });
+    for (int i = 0; i < 2; ++i)
+        timing.setSound(effect, { SlideSound::Plays, QStringLiteral("a \"b\".wav"), zbase::byteSource("RIFF") });
+    EXPECT_EQ(timing.parts().parts().size(), 2u) << "equal sounds are one part";
     timing.store();
 
     KEzuOperation again(slide);
@@ -264,6 +266,10 @@ TEST_F(EffectKeeperTest, newParagraphsMoveAsTheirNeighbours)
     EXPECT_EQ(starts(), QStringLiteral("122"));
     step([&] { text->InsertText(0, 0, u"zero\r", 5, nullptr, 0); });
     EXPECT_EQ(paragraphs() + starts(), QStringLiteral("01231222"));
+    const TxBeanGCPRange zero { 0, 5 };
+    step([&] { text->DeleteText(&zero, 1, 0, 0); });
+    EXPECT_EQ(paragraphs() + starts(), QStringLiteral("012122")) << "the next waits for the click instead";
+    step([&] { text->InsertText(0, 0, u"zero\r", 5, nullptr, 0); });
     // What stands still has neighbours that stand still.
     step([&] {
         KEzuOperation timing(slide());

@@ -153,7 +153,7 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
                 continue;
             const auto tag = ofClick.emplace(found.first->second, column.tags.size());
             if (tag.second)
-                column.tags.push_back({ {}, s ? -1 : click, trigger });
+                column.tags.push_back({ {}, {}, s ? -1 : click, trigger });
             Tag &own = column.tags[tag.first->second];
             own.ids.push_back(effect.id());
             const AnimationPreset *preset = presetOf(effect);
@@ -177,6 +177,7 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
                 constexpr int Most = 5;
                 Tag &last = m_tags.back();
                 last.hasMore = true;
+                last.hidden.insert(last.hidden.end(), tag.ids.begin(), tag.ids.end());
                 const int lines = last.tip.count(QLatin1Char('\n')) + 1;
                 if (lines < Most)
                     last.tip += QLatin1Char('\n') + tag.tip;

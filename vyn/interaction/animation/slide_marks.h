@@ -37,7 +37,7 @@ public:
 private:
     /// Effects of one target that begin with the same click share one.
     struct Tag {
-        std::vector<int> ids {};
+        std::vector<int> ids {}, hidden {}; ///< hidden: of those that there is no room for
         int number = 0; ///< -1: a click on a shape begins it
         QString trigger {}; ///< its name
         bool hasMore = false; ///< there is no room for those that follow

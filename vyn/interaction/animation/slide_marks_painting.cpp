@@ -74,7 +74,9 @@ static void paintDropTip(QPainter *painter, const QRectF &tag)
 void KEzuUilogic::paintTags(QPainter *painter) const
 {
     const KEzuDocService &marks = KEzuDocService::get();
-    const auto has = [](const Tag &tag, int id) { return id && std::find(tag.ids.begin(), tag.ids.end(), id) != tag.ids.end(); };
+    const auto has = [](const Tag &tag, int id) {
+        return id && (std::count(tag.ids.begin(), tag.ids.end(), id) || std::count(tag.hidden.begin(), tag.hidden.end(), id));
+    };
     for (const Tag &tag : m_tags) {
         const bool isChosen = std::any_of(tag.ids.begin(), tag.ids.end(), [this](int id) { return isSelected(id); });
         const bool isLit = !isChosen && (has(tag, marks.hovered) || has(tag, marks.dropsAfter));
