@@ -8,6 +8,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/animation/timing/time_line.h"
@@ -114,6 +115,23 @@ TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
     both.removeShape(5);
     both.store();
     EXPECT_TRUE(slide->getRecord()->rawParts().isEmpty()) << kept().constData();
+}
+
+TEST_F(SlideTimingTest, copiesWaitForTheSameBookmark)
+{
+    keep(timingWith({}));
+    KEzuOperation timing(slide);
+    KEzuSequence &clicked = timing.sequenceOf(5);
+    clicked.effects.push_back(makeEffect(*findPreset(KEzuEffect::Entrance, 10), { 7 }));
+    clicked.markup.visit([](MarkupElement &element) {
+        if (element.name == "p:spTgt")
+            element = { "p14:bmkTgt", { { "spid", QStringLiteral("5") }, { "bmkName", QStringLiteral("half") } } };
+    });
+    EXPECT_EQ(CopyShapeAnimations(timing, { { 7, 8 }, { 5, 6 } }, &timing), 1);
+    ASSERT_EQ(timing.sequences.size(), 3u);
+    const KEzuSequence &copy = timing.sequences.back();
+    EXPECT_EQ(copy.effects.at(0).target().shape, 8u);
+    EXPECT_TRUE(copy.markup.find("p14:bmkTgt")->is("spid", "6") && copy.markup.find("p14:bmkTgt")->is("bmkName", "half"));
 }
 
 TEST_F(SlideTimingTest, settingsComeBackAsTheyWere)
