@@ -77,7 +77,10 @@ class KEzuPathCommand final : public CommandHandler {
         });
         if (SUCCEEDED(hr))
             animations::choose(chosen);
-        KEzuDocService::get().repaint();
+        KEzuDocService &marks = KEzuDocService::get();
+        marks.editPoints(marks.edited, marks.editedOn); // its points have other numbers now
+        if (SUCCEEDED(hr) && call.id == CmdReverseMotionPathDirection && animations::playSelected)
+            animations::playSelected();
         return hr;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -91,14 +94,17 @@ class KEzuPathCommand final : public CommandHandler {
 
     static void change(TurnedPath *path, ULONG id)
     {
-        if (id == CmdOpenMotionPath) {
+        const bool isClosed = isClosedPath(path->way);
+        if (id == CmdOpenMotionPath && isClosed) {
             constexpr double Gap = 90;
             const QSizeF size = slideSize(selection::presentation());
-            path->way = openedPath(path->way, { Gap / size.width(), Gap / size.height() }, KEzuDocService::get().chosenPoint());
-        } else if (id == CmdCloseMotionPath) {
+            const int begin = KEzuDocService::get().chosenPoint();
+            path->way = openedPath(path->way, { Gap / size.width(), Gap / size.height() }, begin);
+            path->pointTypes = path->pointTypes.mid(begin, path->pointTypes.size() - 1 - begin) + path->pointTypes.left(begin + 1);
+        } else if (id == CmdCloseMotionPath && !isClosed) {
             path->way = closedPath(path->way);
             path->pointTypes += path->pointTypes.left(1);
-        } else {
+        } else if (id == CmdReverseMotionPathDirection) {
             path->way = path->way.toReversed();
             std::reverse(path->pointTypes.begin(), path->pointTypes.end());
         }
@@ -110,7 +116,13 @@ class KEzuPathEditPointCommand final : public CommandHandler {
     HRESULT run(const CommandCall &) override
     {
         KEzuDocService &marks = KEzuDocService::get();
-        marks.editPoints(marks.edited ? 0 : pathWithPoints());
+        const int path = marks.edited ? 0 : pathWithPoints();
+        if (!path) {
+            marks.editPoints(0);
+            return S_OK;
+        }
+        animations::chooseAlone({ path }); // keys are for the path, not for its shape
+        marks.editPoints(path, animations::slide().get());
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override
@@ -148,7 +160,7 @@ private:
     void tell(const CommandCall &, ICommandItem &item) override
     {
         item.setEnabled(KEzuDocService::get().can(m_command));
-        item.setChecked(KEzuDocService::get().valueOf(m_command) > 0);
+        item.setValue(KEzuDocService::get().valueOf(m_command));
     }
 
     const KEzuDocService::PointCommand m_command;
@@ -296,10 +308,25 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
     KEzuDocService::get().repaint();
 }
 
+/// Whoever goes on to something else is done with drawing; curves and freeforms stay.
+struct DrawingEnd final : CommandListener {
+    void commandBegins(const CommandCall &) override
+    {
+        listenToCommands(this, false);
+        PathDrawing &drawing = KEzuDocService::get().drawing;
+        if (drawing.isActive())
+            drawing.onKey(KeyEscape);
+        KEzuDocService::get().repaint();
+    }
+    void commandEnded(const CommandCall &, HRESULT) override { }
+};
+
 }
 
 void animations::drawPath(int tool, Others others, const std::function<void()> &drawn)
 {
+    static DrawingEnd end;
+    listenToCommands(&end, true);
     KEzuDocService::get().draw(PathDrawing::Tool(tool), [others, drawn](const QPainterPath &path) {
         {
             // One step to undo, though it takes two changes.
@@ -326,7 +353,7 @@ CommandRows motionPathCommands()
         { CmdAddMotionPathPoint, &addPoint }, { CmdDeleteMotionPathSegment, &deleteSegment }, { CmdMotionPathSegmentType, &curve }, { CmdDeleteMotionPathPoint, &deletePoint },
         { CmdConvertPathToObject, &intoShape }, { CmdConvertObjectToPath, &draw }, { CmdConvertObjectToPathByModify, &draw }, { CmdConvertObjectToPathByRebuild, &draw } };
     for (const auto &command : commands)
-        rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked }, command.second });
+        rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked, StateValue }, command.second });
     rows.push_back({ CommandRow::Document, CmdOpenMotionPath, { StateEnabled, StateVisible }, &form });
     rows.push_back({ CommandRow::Document, CmdCloseMotionPath, { StateEnabled, StateVisible }, &form });
     rows.push_back({ CommandRow::Document, CmdMotionPathPointType, { StateEnabled, StateValue }, &type });
