@@ -50,15 +50,6 @@ PathsChosen chosenPaths()
     return chosen;
 }
 
-/// Lines have only ends, which can be moved as they are. 0: there is no such path, or more is chosen.
-int pathWithPoints()
-{
-    const std::vector<int> ids = chosenPaths().ids;
-    const auto slide = animations::slide();
-    const KEzuEffect *effect = ids.size() == 1 && animations::selected().size() == 1 ? timingOf(slide.get())->find(ids.front()) : nullptr;
-    return effect && effect->behaviours().size() == 1 && effect->path().elementCount() > 2 ? effect->id() : 0;
-}
-
 constexpr uint32_t ToChangePaths = NeedsChange | NeedsPage;
 
 /// Opens, closes or turns round.
@@ -116,19 +107,19 @@ class KEzuPathEditPointCommand final : public CommandHandler {
     HRESULT run(const CommandCall &) override
     {
         KEzuDocService &marks = KEzuDocService::get();
-        const int path = marks.edited ? 0 : pathWithPoints();
-        if (!path) {
+        const std::vector<int> paths = chosenPaths().ids;
+        if (marks.edited || paths.empty()) {
             marks.editPoints(0);
             return S_OK;
         }
-        animations::chooseAlone({ path }); // keys are for the path, not for its shape
-        marks.editPoints(path, animations::slide().get());
+        animations::chooseAlone({ paths.front() }); // keys are for the path, not for its shape
+        marks.editPoints(paths.front(), animations::slide().get());
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
         const bool isOn = KEzuDocService::get().edited;
-        item.setEnabled(isOn || pathWithPoints());
+        item.setEnabled(isOn || chosenPaths().ids.size() == 1);
         item.setChecked(isOn);
     }
 };
