@@ -382,7 +382,6 @@ void DeckRecords::writeViews(RecordWriter &out) const
         later.add(RtGridSpacing, Bytes().i32(distance).i32(distance));
     later.addRaw(commentAuthors());
     out.start(RtList);
-    writeMacros(out);
     out.start(RtSlideViewInfo, OfSlides);
     out.add(RtSlideViewInfoAtom, Bytes().u8(false).u8(view.number(content::SnapsToGrid) != 0).u8(false));
     Bytes zoom;
@@ -392,6 +391,7 @@ void DeckRecords::writeViews(RecordWriter &out) const
         out.add(RtGuide, Bytes().u32(guide.number(content::GuideIsUpright)).i32(qRound(guide.number(content::GuidePosition) / kTwipsPerUnit)), OfGuides);
     });
     out.end();
+    writeMacros(out);
     RecordWriter lock;
     if (const ContentNode &known = m_settings.child(content::ModifyLock); known.tag) {
         lock.addText(known.string(content::LockAlgorithm), HashAlgorithm);

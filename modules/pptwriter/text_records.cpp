@@ -181,7 +181,7 @@ private:
     ActionRecords &m_actions;
     TextRecords m_out;
     QString m_letters;
-    Bytes m_paragraphs, m_runs;
+    Bytes m_paragraphs, m_runs, m_lengthsAndLevels;
     const ContentNode *m_levels[5] = {}; ///< the first paragraph of each level
     struct Numbering {
         int scheme, first; ///< -1: a picture
@@ -220,7 +220,9 @@ void TextWriter::readParagraph(const ContentNode &paragraph, bool isLast)
         m_runs.u32(uint32_t(run.text.size() + isEnd));
         addCharacters(m_runs, run, numbering);
     }
-    m_paragraphs.u32(uint32_t(m_letters.size() - start + isLast)).u16(level);
+    const auto length = uint32_t(m_letters.size() - start + isLast);
+    m_lengthsAndLevels.u32(length).u16(level);
+    m_paragraphs.u32(length).u16(level);
     addParagraph(m_paragraphs, paragraph, Margins::InRuler);
 }
 
@@ -241,7 +243,9 @@ TextRecords TextWriter::write()
     out.add(RtTextHeader, Bytes().u32(uint32_t(m_text.number(content::TextType))));
     if (!m_letters.isEmpty())
         out.add(RtTextChars, Bytes().text(m_letters));
-    if (m_paragraphs.size())
+    if (m_text.number(content::HasOnlyLevels))
+        out.add(RtTextLevels, m_lengthsAndLevels);
+    else if (m_paragraphs.size())
         out.add(RtTextStyle, Bytes().bytes(m_paragraphs).bytes(m_runs));
     writeFields();
     writeLanguages();

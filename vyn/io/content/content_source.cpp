@@ -5,7 +5,6 @@
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/markup/document_passwords.h"
-#include "core/runtime/dirs.h"
 #include "core/runtime/document_properties.h"
 #include "core/store/raw_parts.h"
 #include "core/text/embedded_fonts.h"
@@ -221,10 +220,11 @@ void writeMacros(KContentWriter &out, KPresentation *presentation)
     }
 }
 
-void writeTextSettings(KContentWriter &out, KPresentation *presentation)
+void writeTextSettings(KContentWriter &out, KVynExportEnv &env)
 {
     KAttributes usual;
-    out.element(content::DefaultStyles, usual.addInt(content::Language, _zav_GetCurrentLanguage()));
+    out.element(content::DefaultStyles, usual.addInt(content::Language, usualLanguage(env)));
+    KPresentation *const presentation = env.presentation();
     const QString before = toQString(presentation->getNoBreakBefore()), after = toQString(presentation->getNoBreakAfter());
     KAttributes list;
     if (!before.isEmpty() || !after.isEmpty())
@@ -325,7 +325,7 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     writePrintOptions(out, m_presentation);
     writeSlideShowSettings(out, env);
     writeViewSettings(out, m_presentation);
-    writeTextSettings(out, m_presentation);
+    writeTextSettings(out, env);
     writeMacros(out, m_presentation);
     if (ISlideBase *master = m_presentation->designs()->masterItem(0))
         writePiece(out, content::KeptTextStyles, master, PresentationPiece::DefaultText);

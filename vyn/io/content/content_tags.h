@@ -250,6 +250,7 @@ enum Attribute : uint32_t {
 
     // Text
     TextType = 0x070C000A,
+    HasOnlyLevels = 0x070C0020, ///< of a text: its paragraphs have no formats
     Level = 0x03FF001E,
     BasedOn = 0x01090039,
     HasBullet = 0x070C0013,
