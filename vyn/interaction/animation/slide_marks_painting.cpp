@@ -173,7 +173,7 @@ void KEzuUilogic::paintPoints(QPainter *painter, const QTransform &transform) co
     const KMotionPathObject *way = editedWay();
     if (!way)
         return;
-    const KEzuObjectEditPoint points = m_isPointHeld ? *m_points : KEzuObjectEditPoint(way->path.way, way->path.pointTypes);
+    const KEzuObjectEditPoint points = m_isPointHeld ? *m_points : KEzuObjectEditPoint(changed(*way).way, way->path.pointTypes);
     const QPointF half(KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2));
     for (int i = 0; i < points.count(); ++i) {
         const KEzuObjectEditPoint::Point &point = points.point(i);

@@ -42,7 +42,6 @@ KxVynSlideSmartWidget::KxVynSlideSmartWidget(KxVynView *view)
     row->setContentsMargins(px(2), px(2), px(2), px(2));
     row->setSpacing(0);
     setMouseTracking(true);
-    setAttribute(Qt::WA_NoMousePropagation); // a press beside the buttons would leave the view waiting for its release
     hide();
     view->installEventFilter(this);
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &KxVynSlideSmartWidget::clearPasteRange);

@@ -33,6 +33,7 @@
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QScrollArea>
 #include <QWheelEvent>
 
 namespace {
@@ -103,7 +104,14 @@ private:
 
 QWidget *KxTpVynCustomAnimationCommand::createExtendedWidget(QWidget *parent)
 {
-    return new KxVynCustomAnimationTp(mainWindow(), parent);
+    auto *area = new QScrollArea(parent);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area->setWidgetResizable(true);
+    area->setWidget(new KxVynCustomAnimationTp(mainWindow(), area));
+    area->widget()->setAutoFillBackground(false);
+    area->viewport()->setAutoFillBackground(false);
+    return area;
 }
 
 void KxTpVynCustomAnimationCommand::update()

@@ -679,7 +679,7 @@ QString KxVynAnimationList::tipOf(const Line &line, BarPart part) const
         return isOpen(row(line)) ? tr("Click to hide contents") : tr("Click to expand contents");
     if (line.kind == Line::Inherited) {
         const InheritedEffectRecord &own = m_inherited[size_t(line.row)];
-        return nameOfEffect(own.preset) + QStringLiteral(": ") + own.place;
+        return nameOfStart(own.start) + QLatin1Char('\n') + nameOfEffect(own.preset) + QStringLiteral(": ") + own.place;
     }
     if (line.kind == Line::Title)
         return m_groups[size_t(line.group)].title;

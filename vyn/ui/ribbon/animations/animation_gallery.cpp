@@ -808,7 +808,7 @@ private:
         const bool isAngle = option == AnimationPreset::Angle, isOpacity = option == AnimationPreset::Opacity;
         const double now = animations::common(100.0, [option](const KEzuEffect &effect) { return effectAmount(effect, option); });
         const QLocale locale;
-        QString text = locale.toString(isOpacity ? 100 - now : now, 'g', 6);
+        QString text = locale.toString(isOpacity ? 100 - now : qAbs(now), 'g', 6);
         constexpr double Most = 9999;
         const double least = isAngle ? -Most : 0, most = isOpacity ? 100 : Most;
         const QString range = QCoreApplication::translate("AnimationPreset", "A number from %1 to %2:").arg(locale.toString(least), locale.toString(most));
@@ -817,7 +817,8 @@ private:
             const double amount = locale.toDouble(QString(text).remove(QLatin1Char('%')).remove(QChar(0xB0)).trimmed(), &isNumber);
             if (!isNumber || amount < least || amount > most)
                 continue;
-            apply([=](KEzuEffect *effect) { setEffectAmount(effect, option, isOpacity ? 100 - amount : amount); });
+            // A negative angle turns the other way round than before.
+            apply([=](KEzuEffect *effect) { setAmount(effect, option, isOpacity ? 100 - amount : amount); });
             return;
         }
     }
