@@ -41,7 +41,13 @@ bool KPrintPreviewPane::WantsNotification(PaneChange kind, unsigned flags)
 
 HRESULT KPrintPreviewPane::OnPaneUpdate(PaneChange kind, unsigned flags, const SlideChange *)
 {
+    if (kind == SelectionChanged)
+        m_readSlide = 0;
     if (kind == DocumentChanged && WantsNotification(kind, flags)) {
+        if (flags & PrintedPagesChanged) {
+            m_readSlide = GetCurrentSlideId();
+            RequestEnsureVisible();
+        }
         m_pages.reset();
         invalidate();
     }
@@ -88,12 +94,13 @@ QSizeF KPrintPreviewPane::GetContentExtent() const
     return m_count ? QSizeF(m_first.width() + 2 * m_margin, m_count * m_pitch) : QSizeF();
 }
 
-/// That with the slide that the window shows.
 HRESULT KPrintPreviewPane::GetEnsurePosition(const QRectF &, QPointF *position) const
 {
     ISlideBase *shown = m_slides->shownSlide();
     for (int i = 0; m_pages && i < m_pages->GetSlideCount(); ++i) {
-        if (m_pages->GetSlide(i) == shown) {
+        int id = 0;
+        m_pages->GetSlide(i)->getSlideId(&id);
+        if (m_readSlide ? id == m_readSlide : m_pages->GetSlide(i) == shown) {
             position->ry() = m_pages->GetPageOfSlide(i) * m_pitch;
             return S_OK;
         }

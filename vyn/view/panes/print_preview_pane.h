@@ -3,7 +3,6 @@
 #include "vyn/view/panes/scroll_handler.h"
 #include "vyn/view/printing/print_agent.h"
 
-
 /// A DocumentChange: print options, which only the preview shows.
 constexpr unsigned PrintedPagesChanged = 0x400;
 
@@ -63,5 +62,6 @@ private:
     double m_pitch = 0; ///< from page to page
     double m_margin = 0;
     int m_count = 0, m_page = 0;
+    int m_readSlide = 0; ///< which stays in view when other pages come; 0: that of the window
     QRectF m_visible;
 };
