@@ -45,7 +45,8 @@ HRESULT KPrintPreviewPane::OnPaneUpdate(PaneChange kind, unsigned flags, const S
         m_readSlide = 0;
     if (kind == DocumentChanged && WantsNotification(kind, flags)) {
         if (flags & PrintedPagesChanged) {
-            m_readSlide = GetCurrentSlideId();
+            if (!m_readSlide || pageOf(m_readSlide) != m_page)
+                m_readSlide = GetCurrentSlideId();
             RequestEnsureVisible();
         }
         m_pages.reset();
@@ -96,16 +97,25 @@ QSizeF KPrintPreviewPane::GetContentExtent() const
 
 HRESULT KPrintPreviewPane::GetEnsurePosition(const QRectF &, QPointF *position) const
 {
-    ISlideBase *shown = m_slides->shownSlide();
+    int id = m_readSlide;
+    if (ISlideBase *shown = id ? nullptr : m_slides->shownSlide())
+        shown->getSlideId(&id);
+    const int page = pageOf(id);
+    if (page < 0)
+        return E_FAIL;
+    position->ry() = page * m_pitch;
+    return S_OK;
+}
+
+int KPrintPreviewPane::pageOf(int slideId) const
+{
     for (int i = 0; m_pages && i < m_pages->GetSlideCount(); ++i) {
         int id = 0;
         m_pages->GetSlide(i)->getSlideId(&id);
-        if (m_readSlide ? id == m_readSlide : m_pages->GetSlide(i) == shown) {
-            position->ry() = m_pages->GetPageOfSlide(i) * m_pitch;
-            return S_OK;
-        }
+        if (id == slideId)
+            return m_pages->GetPageOfSlide(i);
     }
-    return E_FAIL;
+    return -1;
 }
 
 /// A page that is seen whole stops where it is seen alone.

@@ -56,6 +56,8 @@ private:
     /// Laid out when somebody asks, by the print options of that moment.
     IPrintService *pages();
     QRectF pageRect(int page) const;
+    /// -1: it isn't printed.
+    int pageOf(int slideId) const;
 
     zbase::tv_stdptr<IPrintService> m_pages;
     QRectF m_first; ///< the first page, in twips of the pane
