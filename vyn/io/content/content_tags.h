@@ -38,6 +38,7 @@ enum Tag : uint32_t {
     LineBreaks = 0x0200000D,
     SlideHeaderFooter = 0x070A0008,
     NotesHeaderFooter = 0x070A0009,
+    DefaultShape = 0x09100001, ///< how new ones look, where the theme says it
     DefaultStyles = 0x070C0012,
     MacroProject = 0x07010070, ///< Name: the kind of its part
 
