@@ -14,10 +14,13 @@
 #include "vyn/application/windows/views/view_pages.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
+#include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_selections.h"
 #include "vyn/view/panes/print_preview_pane.h"
 
 #include <QCoreApplication>
@@ -183,6 +186,18 @@ TEST_F(DocumentWindowTest, listenersHearOfASelectionOnce)
     }
     QCoreApplication::processEvents();
     EXPECT_EQ(news.count, 1);
+
+    // A slide follows a mark between two.
+    auto *selected = window->documentSelection();
+    selected->clearSelectedSlideRange();
+    selected->setDisplayedSlide(presentation->coreDocument()->slides()->item(0), VYNSeparatorPos(2));
+    QCoreApplication::processEvents();
+    news.count = 0;
+    SlideLayer *slide = presentation->coreDocument()->slides()->item(1)->getSlideLayer();
+    slide->getSelection(window->GetSelectionKey())->selectModel(slide, ReplaceSelection);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(news.count, 1);
+    EXPECT_EQ(selected->getActiveSlideContainerSelection()->getSeparatorPos(), 0);
     window->selection()->Unadvise(&news);
 }
 

@@ -894,7 +894,7 @@ void KxVynAnimationOptionsDlg::accept()
             chosen.clear();
             for (const int id : m_ids) {
                 const KEzuEffect *effect = timing.find(id);
-                if (!effect)
+                if (!effect || std::find(chosen.begin(), chosen.end(), id) != chosen.end())
                     continue; // it went with another one of its text
                 const std::vector<int> made = setTextBuild(&timing, id, shapeOf(timing.slide(), *effect), TextBuild(m_build->currentData().toInt()));
                 chosen.insert(chosen.end(), made.begin(), made.end());
