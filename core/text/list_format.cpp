@@ -176,10 +176,8 @@ static HRESULT setList(KTextParaBase *para, const TextPiece &where, const TxList
 HRESULT txSetList(const TextTarget &text, const TxListFormat &wanted)
 {
     TxListFormat format = wanted;
-    if (format.type == TxNumberList && format.first < 1) {
-        const TxListFormat now = txListOf(text);
-        format.first = now.type == TxNumberList ? now.first : 1;
-    }
+    if (format.type == TxNumberList && format.first < 1)
+        format.first = txListOf(text).first;
     return text.stored().changeParas(
         [&](KTextParaBase *para, const TextPiece &where) { return setList(para, where, format); });
 }

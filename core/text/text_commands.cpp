@@ -620,10 +620,12 @@ HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *
 {
     if (!item)
         return NotHandled;
-    int type = TxNoList;
     if (enable(m_cmds, item)) {
-        const bool same = commonPara(m_cmds->texts(), Pap::ListType, &type);
-        const bool checked = same && type != TxNoList && (type == TxNumberList) == (id == CmdNumbering);
+        const int type = id == CmdNumbering ? TxNumberList : TxBulletList;
+        const bool checked = m_cmds->texts().readParas([type](KTextParaBase *para, const TextPiece &) {
+            const int own = int(para->GetPropA(Pap::ListType, nullptr, nullptr));
+            return (own == TxPictureList ? int(TxBulletList) : own) == type ? S_OK : S_FALSE;
+        }) == S_OK;
         item->setChecked(checked);
         item->setValue(checked ? commonListSign(m_cmds->texts(), type) : NoValue);
     }

@@ -12,8 +12,8 @@ enum Id : uint32_t {
     History = 0xB0000001, ///< never copied with text
     Actions = 0xA0000002, ///< click and hover actions, hyperlink
     FontLatin = 0xE0000003, ///< font id, as the other three
-    FontAsian = 0xE0000004, ///< 0 = not set by the run
-    FontComplex = 0xE0000005, ///< 0 or less = none
+    FontAsian = 0xE0000004, ///< -1 = none
+    FontComplex = 0xE0000005, ///< -1 = none
     FontSymbol = 0xE0000006,
     ShareHint = 0xE0000007, ///< font id for characters that scripts share, -1 = none
     FontSize = 0xE0000008, ///< 0 counts as 360

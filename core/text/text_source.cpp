@@ -178,12 +178,12 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
         f.symbolFont = latinFace.name;
 
     const int asian = number(Chp::FontAsian), complex = number(Chp::FontComplex), symbol = number(Chp::FontSymbol);
-    if (asian > 0) {
+    if (asian >= 0) {
         const Face asianFace = face(asian, style, f.language);
         f.asian = asianFace.family;
         f.asianHeavy = asianFace.heavy;
     }
-    if (complex > 0)
+    if (complex >= 0)
         f.complex = face(complex, style, f.language).family;
     if (symbol >= 0 && !f.symbolText)
         f.symbolFont = face(symbol, style, f.language).name;

@@ -40,10 +40,12 @@ MEMBER::putFlag(const char *method, TriState value, const TextFlag &flag)
         [&] {
             return m_text.changeRuns([&](IKTextFont *font, const TextPiece &run) {
                 const int now = charProperty(run.font().get(), flag.property);
-                const bool isOn = flag.isOn(now), wanted = wantedState(value, isOn);
+                if (value == MixedCode)
+                    return font->SetPropA(flag.property, ZVALUE(now), 1);
                 // Of properties with several codes only the own one is taken away.
+                const bool isOn = flag.isOn(now);
                 const int off = flag.meaning == TextFlag::Exactly && !isOn ? now : 0;
-                return font->SetPropA(flag.property, ZVALUE(wanted && isOn ? now : wanted ? flag.on : off), 1);
+                return font->SetPropA(flag.property, ZVALUE(wantedState(value, isOn) ? flag.on : off), 1);
             });
         },
         value);

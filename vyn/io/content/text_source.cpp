@@ -52,7 +52,7 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
     int inherited = 0, isDefault = 0;
     int latin = int(font.GetProp2(Chp::FontLatin, &inherited, &isDefault));
     f[content::LatinFont] = std::max(0, fontOf(isDefault ? TxThemeFont::MinorLatin : latin));
-    if (const int asian = fontOf(number(Chp::FontAsian)); asian > 0)
+    if (const int asian = fontOf(number(Chp::FontAsian)); asian >= 0)
         f[content::AsianFont] = asian;
     if (const int symbol = number(Chp::FontSymbol); symbol >= 0)
         f[content::SymbolFont] = fontOf(symbol);
