@@ -203,7 +203,5 @@ static_assert(sizeof(TxTabStops) == 1286, "copied as bytes");
 /// Indents: 31 bits with sign; bit 31 set = counted in hundredths of a character.
 namespace TxIndent {
 constexpr int twips(int value) { return value & 0x7FFFFFFF; }
-constexpr int characters(int hundredths) { return static_cast<int>(static_cast<uint32_t>(hundredths) | 0x80000000u); }
-constexpr bool isCharacters(int packed) { return packed < 0; }
 constexpr int amount(int packed) { return static_cast<int>(static_cast<uint32_t>(packed) << 1) >> 1; }
 }

@@ -165,12 +165,12 @@ public:
     }
     HRESULT Add(int32_t type, float position, Stop **result) override
     {
-        constexpr float Most = 4032;
-        if (type <= TxTabStops::Left || type > TxTabStops::Decimal + 1 || !(position >= 0 && position <= Most))
+        constexpr int Most = 32, Farthest = 4032; // as files hold it
+        if (type <= TxTabStops::Left || type > TxTabStops::Decimal + 1 || !(position >= 0 && position <= Farthest))
             return E_INVALIDARG;
         int added = 0;
         const auto add = [&](TxTabStops &tabs) -> HRESULT {
-            if (tabs.count == TxTabStops::Max)
+            if (tabs.count >= Most)
                 return E_FAIL;
             added = tabs.count++;
             tabs.positions[added] = qRound(position * TwipsPerPoint);
@@ -232,16 +232,16 @@ public:
     }
     HRESULT put_FirstMargin(float value) override
     {
-        return change("put_FirstMargin", value, -Most, [=](KTextParaBase *para, const TextPiece &where) {
-            return set(para, Pap::FirstIndent, value - leftOf(para, where));
+        return change("put_FirstMargin", value, -Most, [=](KTextParaBase *para) {
+            return set(para, Pap::FirstIndent, value - leftOf(para));
         });
     }
     HRESULT get_LeftMargin(float *result) override { return read(result, leftOf); }
     /// The first line stays where it is.
     HRESULT put_LeftMargin(float value) override
     {
-        return change("put_LeftMargin", value, 0, [=](KTextParaBase *para, const TextPiece &where) {
-            const float first = firstOf(para, where);
+        return change("put_LeftMargin", value, 0, [=](KTextParaBase *para) {
+            const float first = firstOf(para);
             const HRESULT hr = set(para, Pap::LeftIndent, value);
             return SUCCEEDED(hr) ? set(para, Pap::FirstIndent, first - value) : hr;
         });
@@ -250,11 +250,8 @@ public:
 private:
     static constexpr float Most = 4032;
 
-    static float leftOf(KTextParaBase *para, const TextPiece &where) { return indentOf(para, where, Pap::LeftIndent); }
-    static float firstOf(KTextParaBase *para, const TextPiece &where)
-    {
-        return leftOf(para, where) + indentOf(para, where, Pap::FirstIndent);
-    }
+    static float leftOf(KTextParaBase *para) { return indentOf(para, Pap::LeftIndent); }
+    static float firstOf(KTextParaBase *para) { return leftOf(para) + indentOf(para, Pap::FirstIndent); }
     static HRESULT set(KTextParaBase *para, uint32_t property, float points)
     {
         return para->SetPropA(property, TxIndent::twips(qRound(points * TwipsPerPoint)), 1);
@@ -265,8 +262,8 @@ private:
             *result = 0;
         constexpr auto Differs = float(std::numeric_limits<int>::min());
         return commonTextValue(result, Differs, [&](auto &&visit) {
-            return m_text.readParas([&](KTextParaBase *para, const TextPiece &where) {
-                return paraProperty(para, Pap::Level) == m_level ? visit(get(para, where)) : S_OK;
+            return m_text.readParas([&](KTextParaBase *para, const TextPiece &) {
+                return paraProperty(para, Pap::Level) == m_level ? visit(get(para)) : S_OK;
             });
         });
     }
@@ -274,8 +271,8 @@ private:
     {
         if (!(value >= least && value <= Most))
             return E_INVALIDARG;
-        const auto changeOwn = [&](KTextParaBase *para, const TextPiece &where) {
-            return paraProperty(para, Pap::Level) == m_level ? change(para, where) : S_FALSE;
+        const auto changeOwn = [&](KTextParaBase *para, const TextPiece &) {
+            return paraProperty(para, Pap::Level) == m_level ? change(para) : S_FALSE;
         };
         return changeText(
             m_text, this, { "KApiTextRulerLevel", method, kRulerStep.text() }, [&] { return m_text.changeParas(changeOwn); }, value);

@@ -75,15 +75,10 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
 FlatFormat flatParagraph(KTextParaBase &para, KVynExportEnv &env, double reduction, ITextStream *stream, int start)
 {
     const auto number = [&para](uint32_t id) { return int32_t(para.GetPropA(id, nullptr, nullptr)); };
-    const auto indent = [&](int packed) {
-        if (!TxIndent::isCharacters(packed))
-            return TxIndent::amount(packed);
-        return stream ? __TxCalcFirstIndent(stream, start, TxIndent::amount(packed)) : 0;
-    };
     FlatFormat f;
-    const int left = indent(number(Pap::LeftIndent));
+    const int left = TxIndent::amount(number(Pap::LeftIndent));
     f[content::LeftIndent] = left;
-    f[content::FirstIndent] = std::max(0, left + indent(number(Pap::FirstIndent)));
+    f[content::FirstIndent] = std::max(0, left + TxIndent::amount(number(Pap::FirstIndent)));
 
     // Shrunk text has its lines closer together.
     const int spacing = number(Pap::LineSpacing);
