@@ -101,7 +101,7 @@ TEST_F(Recorder, aLongRowOfCommandsComesOutTheSame)
         int shape; ///< that is selected first; 0: the slide
         ULONG command;
         QVariant value;
-    } row[] = { { 3, CmdBold, {} }, { 3, CmdFontSize, 30 }, { 3, CmdFormatAlignRight, {} }, { 3, CmdRotateRight, {} }, { 3, CmdFlipHorizontal, {} },
+    } row[] = { { 3, CmdBold, {} }, { 3, CmdFontSize, 30 }, { 3, CmdFormatAlignRight, {} }, { 3, CmdBullets, QStringLiteral("Wingdings 167") }, { 3, CmdNumbering, {} }, { 3, CmdRotateRight, {} }, { 3, CmdFlipHorizontal, {} },
         { 3, CmdDuplicate, {} }, { 4, CmdSendToBack, {} }, { 1, CmdIncreaseFontSize, {} }, { 1, CmdUnderline, {} }, { 1, CmdCopy, {} }, { 3, CmdPaste, {} },
         { 4, CmdDeleteObject, {} }, { 0, CmdDuplicateSlide, {} }, { 0, CmdNewSlide, {} }, { 0, CmdHideSlide, {} }, { 0, CmdAddSection, {} } };
     const auto prepare = [this] {

@@ -127,9 +127,10 @@ MEMBER::put_Character(int32_t value)
         return E_INVALIDARG;
     return edit("put_Character", value, [=](KTextParaBase *para, const TextPiece &where) {
         txHang(para, where, false, false);
-        // A character of its own is only kept with the kind of list.
-        if (paraProperty(para, Pap::ListType) == TxBulletList)
-            para->SetListType(TxBulletList);
+        // A character of its own is only kept with the kind of list. Who showed "bullets" before has numbers now.
+        const int type = paraProperty(para, Pap::ListType);
+        if (type == TxBulletList || type == TxNumberList)
+            setType(para, where, TxBulletList);
         return para->SetBulletChar(value);
     });
 }
