@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/text/font_info.h"
+#include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/text_ids.h"
 #include "core/text/word_art.h"
@@ -237,8 +238,12 @@ MEMBER::getName(BSTR *result, int slot) const
 {
     return answerName(result, [&](auto &&visit) {
         return m_text.readRuns([&](IKTextFont *font, const TextPiece &) {
+            // Who copies the name of a font that the theme lacks gets the one of the next theme.
+            const int complex = slot == IKTextFont::Complex ? charProperty(font, Chp::FontComplex) : -1;
             const QString own = faceOf(font, slot);
-            return visit(own.isEmpty() ? faceOf(font, IKTextFont::Latin) : own);
+            return visit(!own.isEmpty()                    ? own
+                    : TxThemeFont::isReference(complex) ? TxThemeFont::name(complex)
+                                                        : faceOf(font, IKTextFont::Latin));
         });
     });
 }
