@@ -20,6 +20,8 @@ public:
     uint32_t addMedium(const ContentNode &medium);
     /// The same for a file of another program.
     uint32_t addObject(const ContentNode &object);
+    /// The number under which what another program stored can be found.
+    uint32_t store(const QByteArray &storage) const;
     /// What later versions add to the document.
     QByteArray laterRecords() const { return m_bullets.records() + m_tips.records(); }
 

@@ -353,19 +353,32 @@ TextRecords textRecords(const ContentNode &text, ActionRecords &actions)
     return TextWriter(text, actions).write();
 }
 
-void writeTextStyles(RecordWriter &out, const ContentNode &styles)
+void writeTextStyles(RecordWriter &out, const ContentNode &styles, StylesOf owner)
 {
+    const auto levelsOf = [](int kind) { return kind == TitleText || kind == CenteredTitle ? 1 : 5; };
     for (const ContentNode &kind : styles.children) {
+        const int type = kind.number(content::TextType);
+        if (owner == StylesOf::Document && type != OtherText)
+            continue;
         Bytes levels;
         int count = 0;
         for (const ContentNode &level : kind.children) {
+            if (count == levelsOf(type))
+                break;
             if (level.tag == content::ParagraphStyle)
                 addParagraph(levels, level, Margins::InFormats);
             else if (level.tag == content::RunStyle)
                 addCharacters(levels, level);
             count += level.tag == content::RunStyle;
         }
-        out.add(RtMasterTextStyle, Bytes().u16(count).bytes(levels), kind.number(content::TextType));
+        out.add(RtMasterTextStyle, Bytes().u16(count).bytes(levels), type);
+    }
+    // These are like the ones above in all.
+    for (int kind = CenteredBody; kind < TextKinds && owner == StylesOf::Master; ++kind) {
+        Bytes levels;
+        for (int level = 0; level < levelsOf(kind); ++level)
+            levels.u16(level).u32(0).u32(0);
+        out.add(RtMasterTextStyle, Bytes().u16(levelsOf(kind)).bytes(levels), kind);
     }
 }
 

@@ -128,7 +128,7 @@ public:
         for (KEzuSequence &sequence : timing.sequences) {
             for (KEzuEffect &effect : sequence.effects) {
                 if (effect.target().shape == shape && effect.isPathLocked())
-                    effect.setPath(effect.path().translated(-by));
+                    effect.setTurnedPath(effect.turnedPath().mapped(QTransform::fromTranslate(-by.x(), -by.y())));
             }
         }
         timing.store();

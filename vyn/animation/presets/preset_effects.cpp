@@ -326,8 +326,7 @@ static bool isOfTextOnly(const AnimationPreset *preset)
     return preset && GetAnimationTypeByEffect(preset->number) == EffectClass::Text;
 }
 
-/// Nothing is seen of an empty placeholder: effects end there as soon as they begin, until it has text.
-static void completeNewEffect(KEzuOperation *timing, int id, const drawing::AbstractShape *shape)
+void completeNewEffect(KEzuOperation *timing, int id, const drawing::AbstractShape *shape)
 {
     const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
     if (!own || !own->isPlaceholder() || !own->hasTextFrame() || !paragraphsOf(shape).empty() || hasVisibleFormat(shape))

@@ -16,6 +16,7 @@
 #include "vyn/io/content/interactions.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -52,7 +53,8 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
     int inherited = 0, isDefault = 0;
     int latin = int(font.GetProp2(Chp::FontLatin, &inherited, &isDefault));
     f[content::LatinFont] = std::max(0, fontOf(isDefault ? TxThemeFont::MinorLatin : latin));
-    if (const int asian = fontOf(number(Chp::FontAsian)); asian >= 0)
+    constexpr int Thai = 0x41E; // for whose letters old files have no other font
+    if (const int asian = fontOf(number(language == Thai ? Chp::FontComplex : Chp::FontAsian)); asian >= 0)
         f[content::AsianFont] = asian;
     if (const int symbol = number(Chp::FontSymbol); symbol >= 0)
         f[content::SymbolFont] = fontOf(symbol);
@@ -116,7 +118,7 @@ FlatFormat flatParagraph(KTextParaBase &para, KVynExportEnv &env, double reducti
         f[content::BulletColor] = int32_t(ColorConverter::convert(color.color(), env.colors()));
     const int size = number(Pap::BulletSize);
     f[content::BulletHasSize] = size && size != 100;
-    f[content::BulletSize] = size ? size : 100;
+    f[content::BulletSize] = !size ? 100 : size < 0 ? std::min(-1, qRound(size / 100.0)) : size; // hundredths of points
     if (!stream || (list != TxNumberList && list != TxPictureList))
         return f;
     int entry = -1, flag = 0, scheme = 3, first = 1;
@@ -152,14 +154,16 @@ FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master)
     zav::KStyleSheet *last = nullptr;
     if (SUCCEEDED(env.presentation()->getDefaultTextStyles(ofAll.put())) && ofAll)
         ofAll->GetStyleSheet(TextTypeOther, &last);
-    ISlideBase *const page = env.currentSlide(), *const notes = env.presentation()->notesMaster();
+    ISlideBase *const page = env.currentSlide(), *const notes = env.presentation()->notesMaster(),
+                     *const first = env.presentation()->designs()->masterItem(0);
     for (const int type : { TextTypeTitle, TextTypeBody, TextTypeNotes, TextTypeOther }) {
         QList<zav::KStyleSheet *> sheets;
         zav::KStyleSheet *sheet = nullptr;
-        // Plain text follows the document, whatever masters say of other text. Notes have a master for all, with fonts of its own.
+        // Plain text follows the document, whatever masters say of other text, and old programs know one font for all of it: that
+        // of the first theme. Notes have a master for all, with fonts of its own.
         ISlideBase *const owner = type == TextTypeNotes ? notes : type == TextTypeOther ? nullptr : master;
         IKTextStyles *const own = owner ? owner->getMasterDataLink() : nullptr;
-        env.setCurrentSlide(type == TextTypeNotes && notes ? notes : page);
+        env.setCurrentSlide(type == TextTypeNotes && notes ? notes : type == TextTypeOther && first ? first : page);
         if (own && SUCCEEDED(own->GetStyleSheet(type, &sheet)) && sheet)
             sheets.append(sheet);
         else if (last)

@@ -531,7 +531,7 @@ public:
         const std::vector<int> ids = animations::selected();
         const auto *preset = animations::common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
         const bool areUnknown = animations::common(false, [](const KEzuEffect &effect) { return !presetOf(effect); });
-        m_model->mark(preset, !ids.empty() && !preset && !areUnknown, !areUnknown);
+        m_model->mark(preset, animations::areMovedInPart() || (!ids.empty() && !preset && !areUnknown), !areUnknown);
         // Undoing and selecting something else change what the slide shows of them.
         const auto slide = animations::slide();
         const auto timing = slide ? timingOf(slide.get()) : nullptr;
