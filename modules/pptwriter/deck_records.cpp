@@ -382,7 +382,6 @@ void DeckRecords::writeViews(RecordWriter &out) const
         later.add(RtGridSpacing, Bytes().i32(distance).i32(distance));
     later.addRaw(commentAuthors());
     out.start(RtList);
-    writeMacros(out);
     out.start(RtSlideViewInfo, OfSlides);
     out.add(RtSlideViewInfoAtom, Bytes().u8(false).u8(view.number(content::SnapsToGrid) != 0).u8(false));
     Bytes zoom;
@@ -392,6 +391,7 @@ void DeckRecords::writeViews(RecordWriter &out) const
         out.add(RtGuide, Bytes().u32(guide.number(content::GuideIsUpright)).i32(qRound(guide.number(content::GuidePosition) / kTwipsPerUnit)), OfGuides);
     });
     out.end();
+    writeMacros(out);
     RecordWriter lock;
     if (const ContentNode &known = m_settings.child(content::ModifyLock); known.tag) {
         lock.addText(known.string(content::LockAlgorithm), HashAlgorithm);
@@ -492,13 +492,14 @@ void DeckRecords::writeNamedShows(RecordWriter &out) const
         out.end();
 }
 
-/// What shapes look like that people draw in old programs: in the colours of the page.
-static void writeNewShapes(RecordWriter &out)
+/// What shapes look like that people draw in old programs: as the theme says, else in the colours of the page.
+static void writeNewShapes(RecordWriter &out, const ContentNode &look, const PictureNumbers &pictures)
 {
     enum : uint32_t { FromScheme = 0x08000000, Background = 0, Text, Shadow, Accent = 4 };
     ShapeFormats formats;
     for (const auto &[option, color] : { std::pair { FillColor, Accent }, { FillBackColor, Background }, { LineColor, Text }, { ShadowColor, Shadow } })
         formats.set(option, FromScheme | color);
+    addFormats(formats, look.list(content::Formats), pictures);
     formats.write(out);
     constexpr int SplitMenuColors = 0xF11E, Count = 4;
     constexpr uint32_t LastOfPalette = 0x100000F7;
@@ -518,7 +519,7 @@ QByteArray DeckRecords::documentRecord()
     out.start(RtArtGroup);
     out.add(AllShapes, m_numbers.table(m_drawings));
     m_parts.writePictureList(out);
-    writeNewShapes(out);
+    writeNewShapes(out, m_settings.child(content::DefaultShape), [this](int index) { return m_parts.pictureNumber(index); });
     out.end();
     out.end();
     writePageList(out, Masters, m_masters);

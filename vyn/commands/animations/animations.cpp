@@ -85,6 +85,7 @@ std::vector<int> add(KEzuOperation *timing, const AnimationPreset &preset)
         effect.setGroup(timing->freeGroup(targets.edited->id()));
         timing->ensureBuild(effect).set("build", "p");
         startWithOthers({ timing->insert(std::move(effect)).id() });
+        SyncTextUnit(timing, ids.back());
     }
     if (!ids.empty())
         return ids;
@@ -144,7 +145,7 @@ public:
             std::vector<int> done;
             for (const int id : animations::selected()) {
                 const KEzuEffect *effect = timing.find(id);
-                if (!effect)
+                if (!effect || std::find(done.begin(), done.end(), id) != done.end())
                     continue; // it went with the group of another one
                 AbstractShape *shape = animations::slide()->getShapeTree()->find(effect->target().shape);
                 if (paragraphsOf(shape).empty())
@@ -571,7 +572,7 @@ HRESULT animations::apply(const AnimationPreset *preset, Others others)
 {
     if (areChosenAlone()) {
         const std::vector<int> chosen = selected();
-        const HRESULT hr = preset ? changeSelected([preset](KEzuOperation &, KEzuEffect &effect) { changePreset(&effect, *preset); }) : remove();
+        const HRESULT hr = preset ? changeSelected([preset](KEzuOperation &timing, KEzuEffect &effect) { changePreset(&timing, effect.id(), *preset); }) : remove();
         if (SUCCEEDED(hr))
             choose(chosen);
         return hr;
@@ -606,7 +607,7 @@ std::unique_ptr<KEzuOperation> animations::preview(const AnimationPreset &preset
         return nullptr;
     auto timing = std::make_unique<KEzuOperation>(shown.get());
     for (const int id : played)
-        changePreset(timing->find(id), preset);
+        changePreset(timing.get(), id, preset);
     if (played.empty())
         played = add(timing.get(), preset);
     // Others would only be in the way.

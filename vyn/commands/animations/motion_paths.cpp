@@ -289,7 +289,7 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
             if (!effect)
                 continue;
             if (changes)
-                changePreset(effect, *custom);
+                changePreset(&timing, id, *custom);
             const bool isAlone = ids.size() == 1 && !fillsBody(timing.slide(), *effect);
             effect->setPath(relativePath(path, placeOfTarget(timing.slide(), *effect), changes || isAlone));
         }

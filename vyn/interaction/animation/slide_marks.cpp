@@ -174,7 +174,7 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
             tag.tip = tag.number < 0 ? QCoreApplication::translate("KEzuDocService", "On a click on “%1”: %2").arg(tag.trigger, tag.tip)
                 : tag.number == 0    ? QCoreApplication::translate("KEzuDocService", "When the slide appears: %1").arg(tag.tip)
                                      : QCoreApplication::translate("KEzuDocService", "On click %1: %2").arg(tag.number).arg(tag.tip);
-            if (column.isWhole && i > 0 && y + height > column.target.top() + room) {
+            if (i > 0 && y + height > column.target.top() + room) {
                 // The last one tells what follows, as far as people would read it.
                 constexpr int Most = 5;
                 Tag &last = m_tags.back();

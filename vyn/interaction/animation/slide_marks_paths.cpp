@@ -221,11 +221,14 @@ HRESULT KEzuUilogic::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, con
         m_active = -1;
         // Another path is edited next; a press beside all of them ends it.
         const KMotionPathObject *other = wayAt(point);
-        const int next = other ? other->id : 0;
-        if (next)
-            choose({ next }, false);
-        marks.editPoints(next, page());
-        return next ? S_OK : NotHandled;
+        marks.editPoints(other ? other->id : 0, page());
+        if (!other)
+            return NotHandled;
+        choose({ other->id }, false);
+        m_deselects = false;
+        if (event == MousePress)
+            startDrag(*other, PathDrag::Outline, point);
+        return S_OK;
     }
     m_points = std::make_unique<KEzuObjectEditPoint>(points);
     m_from = m_to = point;

@@ -38,6 +38,7 @@ enum Tag : uint32_t {
     LineBreaks = 0x0200000D,
     SlideHeaderFooter = 0x070A0008,
     NotesHeaderFooter = 0x070A0009,
+    DefaultShape = 0x09100001, ///< how new ones look, where the theme says it
     DefaultStyles = 0x070C0012,
     MacroProject = 0x07010070, ///< Name: the kind of its part
 
@@ -250,6 +251,7 @@ enum Attribute : uint32_t {
 
     // Text
     TextType = 0x070C000A,
+    HasOnlyLevels = 0x070C0020, ///< of a text: its paragraphs have no formats
     Level = 0x03FF001E,
     BasedOn = 0x01090039,
     HasBullet = 0x070C0013,

@@ -229,6 +229,9 @@ void KPageSource::writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, in
     KExportClient(m_env, m_out, layout).writeDrawing();
     writeTiming(m_env, m_out, layout);
     writePiece(m_out, content::KeptLayout, layout, PresentationPiece::Layout, layoutNumber);
+    writePiece(m_out, content::KeptTheme, master, PresentationPiece::Theme);
+    ISlideBase *const mapped = layout->getSchemeColorMapping() ? static_cast<ISlideBase *>(layout) : master;
+    writePiece(m_out, content::KeptColorMapping, mapped, PresentationPiece::ColorMapping);
     m_out.end();
 }
 

@@ -187,6 +187,19 @@ FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master)
     return styles;
 }
 
+int usualLanguage(KVynExportEnv &env)
+{
+    tv_stdptr<IKTextInShapeStyles> styles;
+    zav::KStyleSheet *sheet = nullptr;
+    QList<zav::KStyle *> ofRuns;
+    if (SUCCEEDED(env.presentation()->getDefaultTextStyles(styles.put())) && styles && SUCCEEDED(styles->GetStyleSheet(TextTypeOther, &sheet)) && sheet)
+        __TxGetStyleList(0, 0, { sheet }, ofRuns);
+    tv_stdptr<KTextFontBase> font;
+    const bool isKnown = SUCCEEDED(_TxCreateTextFont(nullptr, ofRuns, env.fonts(), env.theme(), 0, font.put()));
+    const int language = isKnown ? int(font->GetPropA(Chp::Language, nullptr)) : 0;
+    return language > 0 ? language : _zav_GetCurrentLanguage();
+}
+
 /// Each level says what differs from the one above it.
 void writeTextStyles(KContentWriter &out, const FlatTextStyles &styles)
 {
@@ -235,11 +248,22 @@ int textTypeOf(const AbstractShape *shape)
     }
 }
 
+/// The title or body of a master or a layout.
+static bool isSampleText(const AbstractShape *shape)
+{
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    const ISlideBase *page = placeholder ? placeholder->getSlideBase() : nullptr;
+    const int category = page ? const_cast<ISlideBase *>(page)->getCategory() : 0;
+    const bool isOnMaster = category == CategoryMaster || category == CategoryLayout || category == CategoryNotesMaster;
+    return isOnMaster && (placeholder->placeholderType() == PlaceholderTitle || placeholder->placeholderType() == PlaceholderBody);
+}
+
 KTextSourImpl::KTextSourImpl(KVynExportEnv &env, AbstractTextFrame *frame, int type, const FlatTextStyles &styles)
     : m_env(env)
     , m_frame(frame)
     , m_type(type)
     , m_style(styles[size_t(type)])
+    , m_hasOnlyLevels(isSampleText(frame->hostShape()))
     , m_scale(frame->autoFit() == TextAutoFit::ShrinkText ? frame->fontScale() : 1)
 {
 }
@@ -248,7 +272,7 @@ void KTextSourImpl::Translate(KContentWriter &out)
 {
     out.start(content::Text);
     KAttributes kind;
-    out.attributes(kind.addInt(content::TextType, m_type));
+    out.attributes(kind.addInt(content::TextType, m_type).addBool(content::HasOnlyLevels, m_hasOnlyLevels));
     if (AbstractTextStream *stream = m_frame->textstream()) {
         stream->StartIO(2);
         for (int i = 0; i < stream->GetParaCount() && out.isOk(); ++i)
@@ -275,8 +299,9 @@ void KTextSourImpl::writeParagraph(KContentWriter &out, int index)
     out.start(content::Paragraph);
     KAttributes formats;
     formats.addInt(content::Level, level);
-    add(formats, flatParagraph(*para, m_env, reduction, stream, range.start), m_style[size_t(level)].paragraph);
-    const ZVALUE tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
+    if (!m_hasOnlyLevels)
+        add(formats, flatParagraph(*para, m_env, reduction, stream, range.start), m_style[size_t(level)].paragraph);
+    const ZVALUE tabs = m_hasOnlyLevels ? 0 : para->GetPropA(Pap::TabStops, nullptr, nullptr);
     if (tabs && KSharedBlock::size(tabs) >= sizeof(TxTabStops)) {
         const auto &stops = *reinterpret_cast<const TxTabStops *>(tabs);
         formats.addInt(content::DefaultTab, stops.defaultDistance);
@@ -302,7 +327,8 @@ void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragra
         const int end = std::min(run.end(), paragraph.end());
         out.start(content::Run);
         KAttributes formats;
-        add(formats, flatRun(*font, m_env, m_scale), style);
+        if (!m_hasOnlyLevels)
+            add(formats, flatRun(*font, m_env, m_scale), style);
         out.attributes(formats);
         QString text = stream->text(at, end - at);
         if (end == stream->GetLength())
@@ -379,7 +405,7 @@ void KTextSourImpl::writeLanguageRuns(KContentWriter &out)
     AbstractTextStream *const stream = m_frame->textstream();
     // Old programs check nothing that has no language.
     constexpr int Chinese = 0x804;
-    const int usual = _zav_GetCurrentLanguage();
+    const int usual = usualLanguage(m_env);
     const auto languageOf = [](KTextFontBase &font, uint32_t id, int missing) {
         const int said = int(font.GetPropA(id, nullptr));
         return said > 0 ? said : missing;
