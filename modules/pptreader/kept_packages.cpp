@@ -349,9 +349,12 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     if (!r.readRoot())
         return false;
     bool isStarted = false;
+    const bool isLikeBackground = r.boolean("useBgFill"_x);
     const auto start = [&](const char *element, const char *names) {
         isStarted = true;
         w.start(element);
+        if (isLikeBackground)
+            w.attribute("useBgFill", true);
         w.start(names);
         for (xml::Children child(r); child.next();) {
             if (r.name() == "cNvPr"_x)
@@ -597,7 +600,7 @@ static bool isLike(xml::Reader &r, const LevelFormat &level, const Deck &deck, c
         for (xml::Children part(r); part.next();) {
             const QString typeface = r.name() == "latin"_x ? r.string("typeface"_x) : QString();
             const QString said = typeface.startsWith(QLatin1Char('+')) ? theme.latin : typeface;
-            if (!said.isEmpty() && !font.isEmpty() && said != font)
+            if (!said.isEmpty() && !font.isEmpty() && said.compare(font, Qt::CaseInsensitive))
                 return false;
         }
     }
