@@ -279,7 +279,7 @@ void DeckRecords::writeTransition(RecordWriter &out, const ContentNode &page) co
     flags |= transition.number(content::AdvancesOnClick, true) ? OnClick : 0;
     flags |= transition.has(content::AdvanceTime) ? ByTime : 0;
     flags |= transition.number(content::SoundLoops) ? LoopsSound : 0;
-    flags |= transition.number(content::SoundKind) == SlideSound::StopsPrevious ? StopsSound : 0;
+    flags |= transition.number(content::SoundKind) == KEzuSoundEffect::StopsPrevious ? StopsSound : 0;
     flags |= page.number(content::IsHidden) ? Hidden : 0;
     Bytes atom;
     atom.i32(transition.number(content::AdvanceTime)).i32(sound).u8(direction).u8(family).u16(flags);
