@@ -361,6 +361,17 @@ HRESULT KTextViewHitBase::IncreaseFont(RECT &rect, TxEditEnv &env)
     return S_OK;
 }
 
+/// Not even with the smallest letters and a single line for each paragraph there is room. To lay out thousands of them
+/// in each size takes seconds.
+static bool isHopeless(const ZavRenderCache &text, double smallest, int room)
+{
+    constexpr double Closest = 0.5; // lines come closer, too
+    double height = 0;
+    for (const ZavRenderCache::Paragraph &paragraph : text.paragraphs())
+        height += text.lineBox(paragraph.firstLine).height * smallest * Closest;
+    return height > room;
+}
+
 HRESULT KTextViewHitBase::AutoFit(RECT &rect, TxEditEnv &env)
 {
     drawing::AbstractTextframeVisual *visual = m_render ? m_render->getTextFrameVisual() : nullptr;
@@ -379,7 +390,10 @@ HRESULT KTextViewHitBase::AutoFit(RECT &rect, TxEditEnv &env)
         while (IncreaseFont(rect, env) == S_OK && IsFitted(rect, env))
             take();
     } else {
-        while (DecreaseFont(rect, env) == S_OK && !IsFitted(rect, env)) { }
+        if (isHopeless(*m_cache, _GetMinFontScale() / scale, rect.height() * qMax(1, frame->column())))
+            visual->setTrialScale(_GetMinFontScale(), _CanChangeLineSpacing() ? reductionAt(_GetMinFontScale()) : 0);
+        else
+            while (DecreaseFont(rect, env) == S_OK && !IsFitted(rect, env)) { }
         take();
     }
     visual->setTrialScale(-1, 0);

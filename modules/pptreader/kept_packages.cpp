@@ -71,7 +71,7 @@ static void relateSlides(Part &part, QByteArray &markup)
     for (int at = markup.indexOf(start); at >= 0; at = markup.indexOf(start, at + 1)) {
         const int number = at + start.size(), end = markup.indexOf('"', number);
         const QString slide = part.all.slides.value(markup.mid(number, markup.indexOf('&', number) - number).toUInt() & SlideNumberMask);
-        if (!slide.isEmpty())
+        if (end >= 0 && !slide.isEmpty())
             markup.replace(at, end - at, "r:id=\"" + part.relate("slide", slide).toUtf8() + "\" action=\"ppaction://hlinksldjump");
     }
 }

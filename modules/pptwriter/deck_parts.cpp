@@ -8,6 +8,8 @@
 
 #include <QUrl>
 
+#include <algorithm>
+
 namespace ppt {
 
 DeckParts::DeckParts(const ContentNode &document, std::function<uint32_t(const QByteArray &)> store)
@@ -54,14 +56,13 @@ void DeckParts::readPictures(const ContentNode &pictures)
             m_pictureNumbers.push_back(0);
             continue;
         }
-        constexpr int NoTag = 0xFF, ForOthers = 4;
-        const bool isMetafile = record.kind < ForOthers;
-        Bytes about;
-        about.u8(record.kind).u8(isMetafile ? ForOthers : record.kind).bytes(record.id).u16(NoTag);
-        about.u32(uint32_t(record.picture.size())).u32(1).u32(uint32_t(m_pictures.size())).u32(0);
-        m_pictureList.push_back({ about, record.kind });
-        m_pictureNumbers.push_back(int(m_pictureList.size()));
-        m_pictures += record.picture;
+        auto known = std::find_if(m_pictureList.begin(), m_pictureList.end(), [&record](const Entry &entry) { return entry.id == record.id; });
+        if (known == m_pictureList.end()) {
+            known = m_pictureList.insert(known, { record.kind, record.id, uint32_t(record.picture.size()), uint32_t(m_pictures.size()) });
+            m_pictures += record.picture;
+        }
+        ++known->uses;
+        m_pictureNumbers.push_back(int(known - m_pictureList.begin()) + 1);
     }
 }
 
@@ -72,12 +73,15 @@ int DeckParts::pictureNumber(int index) const
 
 void DeckParts::writePictureList(RecordWriter &out) const
 {
-    constexpr int Version = 2;
+    constexpr int Version = 2, NoTag = 0xFF, ForOthers = 4;
     if (m_pictureList.empty())
         return;
     out.start(RtPictureStore, int(m_pictureList.size()));
-    for (const Entry &entry : m_pictureList)
-        out.add(RtPictureEntry, entry.about, entry.kind, Version);
+    for (const Entry &entry : m_pictureList) {
+        Bytes about;
+        about.u8(entry.kind).u8(entry.kind < ForOthers ? ForOthers : entry.kind).bytes(entry.id).u16(NoTag);
+        out.add(RtPictureEntry, about.u32(entry.size).u32(entry.uses).u32(entry.place).u32(0), entry.kind, Version);
+    }
     out.end();
 }
 

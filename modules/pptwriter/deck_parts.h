@@ -34,8 +34,10 @@ public:
 
 private:
     struct Entry {
-        QByteArray about; ///< for the list
         int kind = 0;
+        QByteArray id;
+        uint32_t size = 0, place = 0; ///< in the stream
+        uint32_t uses = 0;
     };
     void readPictures(const ContentNode &pictures);
     uint32_t addLink(const QString &target, const QString &place, const QString &shown, const QString &tip = {});

@@ -95,7 +95,9 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
         footers.add(RtLaterFooterSwitches, Bytes().u8(switches));
     }
     const QByteArray timing = timingRecords(page, drawing.numbers(), m_parts);
-    writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing }, { "___PPT12", footers.records() } });
+    const QByteArray kept = page.child(content::KeptTransition).bytes(content::Bytes);
+    writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing }, { "___PPT12", footers.records() },
+        { kTransitionTag, kept.isEmpty() ? kept : shapeDigest(0, transition(page), {}) + kept } });
     out.addRaw(laterTimingRecords(page, drawing.numbers(), timing));
 }
 
@@ -111,7 +113,7 @@ DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
     writeColors(out, master, OfDesign);
     writeTextStyles(out, master.child(content::TextStyles), StylesOf::Master);
     writeKept(out, master, content::KeptTextStyles, RtLaterTextStyles);
-    writeTransition(out, master);
+    out.add(RtSlideShowInfo, transition(master));
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfMaster);
     drawing.write(out, master.child(content::Drawing));
     writePageEnd(out, master, drawing);
@@ -165,7 +167,7 @@ DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
     out.start(RtSlide);
     writePageStart(out, slide, slide.number(content::LayoutKind), m_masterIds.value(slide.number(content::FollowedPage)),
         notes.tag ? page.id : 0, pageFlags(slide));
-    writeTransition(out, slide);
+    out.add(RtSlideShowInfo, transition(slide));
     writeHeaderFooter(out, slide, 0);
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfPage);
     drawing.write(out, slide.child(content::Drawing));
@@ -269,21 +271,21 @@ static std::pair<int, int> oldTransition(int effect)
     return { 0, 0 };
 }
 
-void DeckRecords::writeTransition(RecordWriter &out, const ContentNode &page) const
+QByteArray DeckRecords::transition(const ContentNode &page) const
 {
     enum Flag { OnClick = 1, Hidden = 4, HasSound = 0x10, LoopsSound = 0x40, StopsSound = 0x100, ByTime = 0x400 };
-    const ContentNode &transition = page.list(content::TransitionList);
-    const int sound = m_parts.soundNumber(transition.number(content::TransitionSound, -1));
-    const auto [family, direction] = oldTransition(transition.number(content::TransitionEffect));
+    const ContentNode &known = page.list(content::TransitionList);
+    const int sound = m_parts.soundNumber(known.number(content::TransitionSound, -1));
+    const auto [family, direction] = oldTransition(known.number(content::TransitionEffect));
     int flags = sound ? HasSound : 0;
-    flags |= transition.number(content::AdvancesOnClick, true) ? OnClick : 0;
-    flags |= transition.has(content::AdvanceTime) ? ByTime : 0;
-    flags |= transition.number(content::SoundLoops) ? LoopsSound : 0;
-    flags |= transition.number(content::SoundKind) == KEzuSoundEffect::StopsPrevious ? StopsSound : 0;
+    flags |= known.number(content::AdvancesOnClick, true) ? OnClick : 0;
+    flags |= known.has(content::AdvanceTime) ? ByTime : 0;
+    flags |= known.number(content::SoundLoops) ? LoopsSound : 0;
+    flags |= known.number(content::SoundKind) == KEzuSoundEffect::StopsPrevious ? StopsSound : 0;
     flags |= page.number(content::IsHidden) ? Hidden : 0;
     Bytes atom;
-    atom.i32(transition.number(content::AdvanceTime)).i32(sound).u8(direction).u8(family).u16(flags);
-    out.add(RtSlideShowInfo, atom.u8(std::max(0, transition.number(content::TransitionSpeed, 3) - 1)).zeros(3));
+    atom.i32(known.number(content::AdvanceTime)).i32(sound).u8(direction).u8(family).u16(flags);
+    return atom.u8(std::max(0, known.number(content::TransitionSpeed, 3) - 1)).zeros(3);
 }
 
 // ---- The document ----
@@ -492,13 +494,14 @@ void DeckRecords::writeNamedShows(RecordWriter &out) const
         out.end();
 }
 
-/// What shapes look like that people draw in old programs: in the colours of the page.
-static void writeNewShapes(RecordWriter &out)
+/// What shapes look like that people draw in old programs: as the theme says, else in the colours of the page.
+static void writeNewShapes(RecordWriter &out, const ContentNode &look, const PictureNumbers &pictures)
 {
     enum : uint32_t { FromScheme = 0x08000000, Background = 0, Text, Shadow, Accent = 4 };
     ShapeFormats formats;
     for (const auto &[option, color] : { std::pair { FillColor, Accent }, { FillBackColor, Background }, { LineColor, Text }, { ShadowColor, Shadow } })
         formats.set(option, FromScheme | color);
+    addFormats(formats, look.list(content::Formats), pictures);
     formats.write(out);
     constexpr int SplitMenuColors = 0xF11E, Count = 4;
     constexpr uint32_t LastOfPalette = 0x100000F7;
@@ -518,7 +521,7 @@ QByteArray DeckRecords::documentRecord()
     out.start(RtArtGroup);
     out.add(AllShapes, m_numbers.table(m_drawings));
     m_parts.writePictureList(out);
-    writeNewShapes(out);
+    writeNewShapes(out, m_settings.child(content::DefaultShape), [this](int index) { return m_parts.pictureNumber(index); });
     out.end();
     out.end();
     writePageList(out, Masters, m_masters);

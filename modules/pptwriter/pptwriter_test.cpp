@@ -350,6 +350,12 @@ TEST_F(OldPrograms, bringSlidesInTheSameWay)
         ASSERT_TRUE(reopened());
         EXPECT_EQ(effect, slideTransition(again->coreDocument()->slides()->item(0)).effect);
     }
+    constexpr int Later = 3954, Fades = 0xF09;
+    ASSERT_EQ(S_OK, setSlideTransition(slide(), { Later, KEzuSlideTransition::Slow, 1234 }));
+    ASSERT_TRUE(reopened());
+    EXPECT_EQ(Fades, slideTransition(again->coreDocument()->slides()->item(0)).effect);
+    ASSERT_TRUE(reopened(false));
+    EXPECT_EQ(slideTransition(slide()), slideTransition(again->coreDocument()->slides()->item(0)));
 }
 
 TEST_F(OldPrograms, findAPreviewAndAPlaceForNotes)

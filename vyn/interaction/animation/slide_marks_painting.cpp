@@ -81,11 +81,10 @@ void KEzuUilogic::paintTags(QPainter *painter) const
     for (const Tag &tag : m_tags) {
         const std::vector<int> ids = tag.all();
         const bool isChosen = std::any_of(ids.begin(), ids.end(), [this](int id) { return isSelected(id); });
-        const bool isLit = !isChosen && (has(tag, marks.hovered) || has(tag, marks.dropsAfter));
+        const bool isLit = has(tag, marks.hovered) || has(tag, marks.dropsAfter);
         const QRectF box = tag.place.adjusted(0.5, 0.5, -0.5, -0.5);
-        const QColor fill = isChosen ? QColor(0xFF, 0xBD, 0xA8) : isLit ? QColor(0xFF, 0xE3, 0xDA) : QColor(0xE5, 0xE5, 0xE5), border = isChosen || isLit ? accent : QColor(0xAF, 0xB3, 0xBD);
-        painter->setPen(border);
-        painter->setBrush(fill);
+        painter->setPen(isChosen ? accent : QColor(0xAF, 0xB3, 0xBD));
+        painter->setBrush(isChosen ? isLit ? QColor(0xFF, 0x86, 0x61) : QColor(0xFF, 0xBD, 0xA8) : isLit ? QColor(0xA9, 0xA9, 0xA9) : QColor(0xE5, 0xE5, 0xE5));
         if (tag.ids.size() > 1)
             painter->drawRoundedRect(box.translated(KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2)), KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2));
         painter->drawRoundedRect(box, KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2));

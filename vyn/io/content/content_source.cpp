@@ -4,11 +4,13 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/theme.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/document_properties.h"
 #include "core/store/raw_parts.h"
 #include "core/text/embedded_fonts.h"
 #include "vyn/io/content/content_tags.h"
+#include "vyn/io/content/export_client.h"
 #include "vyn/io/content/page_source.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
@@ -211,6 +213,23 @@ void writeSections(KContentWriter &out, KPresentation *presentation, KAttributes
     list.addPointer(content::Sections, all);
 }
 
+void writeDefaultShape(KContentWriter &out, KVynExportEnv &env)
+{
+    IThemeAgent *const theme = env.theme();
+    const ThemeDefObject *const look = theme ? theme->getThemePart(ThemeDefObject::Shape) : nullptr;
+    if (!look)
+        return;
+    const StyleMatrixReference fillReference = look->style().fillReference(), lineReference = look->style().lineReference();
+    const FillFetcher fill(env.colors(), look->fill(), FillFetcher(env.colors().withPhColor(fillReference.color()), theme->fillAt(int(fillReference.index()))));
+    const OutlineFetcher line(env.colors(), look->outline(), OutlineFetcher(env.colors().withPhColor(lineReference.color()), theme->lineAt(int(lineReference.index()))));
+    if (fill.isNull())
+        return;
+    KAttributes list;
+    KAttributes *formats = out.appendNewAttributes();
+    addFormats(env, out, fill, line, { look->effects(), env.colors() }, *formats);
+    out.element(content::DefaultShape, list.addPointer(content::Formats, formats));
+}
+
 void writeMacros(KContentWriter &out, KPresentation *presentation)
 {
     for (const zav::RawParts::Part &part : presentation->getRecord()->rawParts().parts()) {
@@ -326,6 +345,7 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     writeSlideShowSettings(out, env);
     writeViewSettings(out, m_presentation);
     writeTextSettings(out, env);
+    writeDefaultShape(out, env);
     writeMacros(out, m_presentation);
     if (ISlideBase *master = m_presentation->designs()->masterItem(0))
         writePiece(out, content::KeptTextStyles, master, PresentationPiece::DefaultText);

@@ -38,6 +38,7 @@ enum Tag : uint32_t {
     LineBreaks = 0x0200000D,
     SlideHeaderFooter = 0x070A0008,
     NotesHeaderFooter = 0x070A0009,
+    DefaultShape = 0x09100001, ///< how new ones look, where the theme says it
     DefaultStyles = 0x070C0012,
     MacroProject = 0x07010070, ///< Name: the kind of its part
 
@@ -57,6 +58,7 @@ enum Tag : uint32_t {
     KeptColorMapping = 0x0E000017,
     KeptLayout = 0x07050008,
     KeptTiming = 0x0E000024,
+    KeptTransition = 0x07070050,
 
     Drawing = 0x090D0001,
     ShapeList = 0x090D0003,

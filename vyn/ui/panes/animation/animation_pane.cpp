@@ -525,7 +525,11 @@ void KxVynCustomAnimationTp::refresh()
         m_hidesTimes = !m_list->isTimelineShown();
         m_list->showTimeline(true);
     }
-    m_play->setText(m_isPlaying ? tr("Stop") : tr("Play"));
+    const QString play = m_isPlaying ? tr("Stop") : tr("Play");
+    if (m_play->text() != play) {
+        m_play->setText(play);
+        m_play->setIcon(KApplication::loadIcon(m_isPlaying ? QStringLiteral("Stop") : QStringLiteral("AnimationPlay")));
+    }
     m_play->setEnabled(m_isPlaying || canPlayAnimations(m_window));
     KCommand *show = command("SlideShowFromCurrent");
     if (show)

@@ -250,8 +250,15 @@ TEST_F(AnimationPaneTest, foldingKeepsWhereThePersonIs)
     constexpr int Strip = 14;
     click(row(1) + QPoint(0, Strip));
     ASSERT_EQ(list->selected(), std::vector<int> { box });
-    click(QPoint(100, row(1).y() - row(0).y() + 2 + Strip / 2)); // unfolds the text above
+    const QPoint strip(100, row(1).y() - row(0).y() + 2 + Strip / 2);
+    click(strip); // unfolds the text above
     ASSERT_EQ(list->unfolded().size(), 1u);
+    int openings = 0;
+    QObject::disconnect(list, &KxVynAnimationList::optionsRequested, pane, nullptr);
+    QObject::connect(list, &KxVynAnimationList::optionsRequested, list, [&openings] { ++openings; });
+    mouse(list->viewport(), QEvent::MouseButtonDblClick, strip);
+    mouse(list->viewport(), QEvent::MouseButtonRelease, strip);
+    EXPECT_EQ(openings, 0) << "a second quick click doesn't mean what lies there now";
     click(row(4) + QPoint(0, Strip), Qt::ShiftModifier);
     EXPECT_EQ(list->selected(), (std::vector<int> { box, wipe }));
 

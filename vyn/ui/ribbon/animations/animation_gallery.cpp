@@ -172,7 +172,7 @@ private:
 };
 
 /// The heading of a group, smaller than that of its kind.
-class GroupTitle : public KGalleryModelTitleItem {
+class KxVynAnimGalleryTitleItem : public KGalleryModelTitleItem {
 public:
     using KGalleryModelTitleItem::KGalleryModelTitleItem;
     void drawItem(QPainter *painter, const QRect &rect, ViewType) override
@@ -410,7 +410,7 @@ private:
                 return isFirst != (b->number == DynamicNumberEffect) ? isFirst : a->name.localeAwareCompare(b->name) < 0;
             });
             if (m_form == Sections) {
-                rest.push_back(new GroupTitle(group, this));
+                rest.push_back(new KxVynAnimGalleryTitleItem(group, this));
                 addElement(rest.back());
             }
             for (const AnimationPreset *preset : own) {
@@ -635,9 +635,9 @@ private:
 };
 
 /// Colours for effects, with those that were used last. What takes the colour away elsewhere asks for another one.
-class EffectColorModel : public kxVynColorModel {
+class KVynColorModel : public kxVynColorModel {
 public:
-    EffectColorModel()
+    KVynColorModel()
         : kxVynColorModel(Font, false, QCoreApplication::translate("AnimationPreset", "More Colors..."))
     {
     }
@@ -647,7 +647,7 @@ class KVynAnimColorCommand : public KxVynColorCommand {
 public:
     using Choose = std::function<void(const drawing::Color &)>;
     KVynAnimColorCommand(QObject *host, QObject *parent, Choose choose)
-        : KxVynColorCommand(host, parent, new EffectColorModel)
+        : KxVynColorCommand(host, parent, new KVynColorModel)
         , m_choose(std::move(choose))
     {
     }
