@@ -33,5 +33,11 @@ inline QByteArray shapeDigest(int type, const QByteArray &formats, const QByteAr
     hash.addData(text);
     return hash.result();
 }
+/// Behind it: where the shape was. Those that were only moved keep their markup.
+inline QByteArray placeDigest(uint32_t flags, const QByteArray &anchor)
+{
+    constexpr uint32_t Mirrored = 0xC0;
+    return shapeDigest(int(flags & Mirrored), anchor, {});
+}
 
 }
