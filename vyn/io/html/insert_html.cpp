@@ -5,6 +5,7 @@
 #include "core/drawing/shape.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/html/html_table.h"
 #include "vyn/model/document/presentation.h"
@@ -83,14 +84,13 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
     tv_stdptr<KTextParaBase> para;
     TxBeanGCPRange where;
     const HRESULT hr = text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
-    if (FAILED(hr) || (said.list == HtmlParagraph::NoList && !said.alignment && said.left <= 0 && said.firstLine == 0))
+    if (FAILED(hr) || (said.list == HtmlParagraph::NoList && !said.alignment && !said.toLeft && said.left <= 0 && said.firstLine == 0))
         return hr;
     if (said.list != HtmlParagraph::NoList) {
         constexpr float Hanging = 18; // points
-        constexpr int Period = 3; // 1. 2. 3.
         int number = -1, second = 0;
         if (said.list == HtmlParagraph::Number) {
-            text->SetAutonum(where.start, Period, 1, 1, 1, &number, &second);
+            text->SetAutonum(where.start, said.numbering, said.firstNumber, 1, 1, &number, &second);
             text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
         } else {
             para->SetListType(said.list == HtmlParagraph::Bullet ? TxBulletList : TxNoList);
@@ -103,6 +103,8 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
         para->SetLeftIndent(float(left));
         para->SetFirstLineIndent(float(left + said.firstLine));
     }
+    if (said.toLeft)
+        txTurnParagraph(para.get(), true);
     if (said.alignment)
         para->SetAlignment(said.alignment);
     return text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
