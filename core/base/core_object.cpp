@@ -150,7 +150,6 @@ void KObjectNode::detach()
 
 void KObjectNode::leaveTree()
 {
-    m_terminating = true;
     if (m_parent)
         destroyTree();
 }

@@ -76,7 +76,6 @@ public:
     /// Puts the object under its parent, which fires NotifyChildCreated.
     void _Create(IKApplication *application, IKCoreObject *parent);
     bool __isValid() const { return m_parent != nullptr; }
-    bool _isTerminating() const { return m_terminating; }
 
     /// Makes the object active in its collections, or its parent when it is in none, and announces it.
     BOOL _Active();
@@ -112,7 +111,7 @@ protected:
     IKCoreObject *m_parent = nullptr;
     std::vector<KObjectNode *> m_children;
     std::vector<KCollectionNode *> m_references;
-    bool m_terminating = false, m_hidden = false, m_destroyed = false;
+    bool m_hidden = false, m_destroyed = false;
 
     BOOL addSink(int key, IKCoreNotify *sink);
     IKCoreNotify *removeSink(int key, IKCoreNotify *sink);
@@ -146,7 +145,6 @@ public:
     virtual BOOL insertItem(uint32_t index, IKCoreObject *item);
     virtual BOOL removeItem(IKCoreObject *item);
     virtual void RemoveAllItems();
-    void ReserveItems(size_t count) { m_items.reserve(count); }
 
     BOOL setActiveItem(IKCoreObject *item, CoreObjectActiveAssist *changes);
     BOOL selectItem(BOOL keep, IKCoreObject *item, CoreObjectSelectAssist *changes);

@@ -105,4 +105,3 @@ HRESULT _XExtractFileByStream(IStream *package, const WCHAR *entry, int, IStream
 
 /// On a disk of another machine.
 bool isNetworkPath(const QString &path);
-inline BOOL ProcressUNCPathWithProgressBar(const WCHAR *, void *) { return 0; }

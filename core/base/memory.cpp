@@ -53,16 +53,6 @@ HGBL _XGblReAlloc(HGBL block, size_t size, uint32_t)
     return block;
 }
 
-void *_XGblLock(HGBL block)
-{
-    return block ? block->bytes.data() : nullptr;
-}
-
-BOOL _XGblUnlock(HGBL block)
-{
-    return block != nullptr;
-}
-
 size_t _XGblSize(HGBL block)
 {
     return block ? size_t(block->bytes.size()) : 0;

@@ -19,19 +19,11 @@ enum GblFlags : uint32_t { GblMovable = 0x02, GblZeroed = 0x40, GblMovableZeroed
 
 HGBL _XGblAlloc(uint32_t flags, size_t size);
 HGBL _XGblReAlloc(HGBL block, size_t size, uint32_t flags);
-void *_XGblLock(HGBL block);
-BOOL _XGblUnlock(HGBL block);
 size_t _XGblSize(HGBL block);
 void _XGblFree(HGBL block);
 
 HGBL gblFromBytes(const QByteArray &bytes);
 QByteArray gblToBytes(HGBL block);
-
-inline HGBL GlobalAlloc(uint32_t flags, size_t size) { return _XGblAlloc(flags, size); }
-inline void *GlobalLock(HGBL block) { return _XGblLock(block); }
-inline BOOL GlobalUnlock(HGBL block) { return _XGblUnlock(block); }
-inline size_t GlobalSize(HGBL block) { return _XGblSize(block); }
-inline void GlobalFree(HGBL block) { _XGblFree(block); }
 
 /// Bytes that several owners share, such as the data of a picture.
 struct IKLockedBuffer : IUnknown {

@@ -312,14 +312,6 @@ HRESULT GetHGlobalFromStream(IStream *stream, HGBL *block)
     return *block ? S_OK : E_INVALIDARG;
 }
 
-HRESULT _XCreateILockBytesOnHGBL(HGBL block, BOOL deleteOnRelease, ILockBytes **out)
-{
-    if (!out)
-        return E_INVALIDARG;
-    *out = new LockBytes(block ? block : _XGblAlloc(GblMovableZeroed, 0), !block || deleteOnRelease);
-    return S_OK;
-}
-
 QByteArray readRestOfStream(IStream *stream, int64_t limit)
 {
     QByteArray all;

@@ -86,9 +86,3 @@ inline HRESULT CreateStreamOnHGlobal(HGBL block, BOOL deleteOnRelease, IStream *
 }
 /// The block below such a stream; it stays the stream's.
 HRESULT GetHGlobalFromStream(IStream *stream, HGBL *block);
-
-HRESULT _XCreateILockBytesOnHGBL(HGBL block, BOOL deleteOnRelease, ILockBytes **out);
-inline HRESULT CreateILockBytesOnHGlobal(HGBL block, BOOL deleteOnRelease, ILockBytes **out)
-{
-    return _XCreateILockBytesOnHGBL(block, deleteOnRelease, out);
-}

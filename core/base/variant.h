@@ -234,7 +234,6 @@ public:
     double toDouble(double missing = 0) const;
     /// Text that lives as long as this argument; null when not convertible.
     BSTR toBstr() const;
-    BSTR asBstr() const { return toBstr(); }
     IUnknown *toUnknown() const;
 
 private:

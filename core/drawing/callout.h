@@ -19,7 +19,6 @@ public:
     }
     /// A new text box beside this place, at the far end of the line.
     void ArrangeCalloutToPoint(const QPointF &point);
-    void ArrangeCalloutToRect(const QRectF &rect) { m_rect = rect; }
 
     const QRectF &rect() const { return m_rect; }
     /// What gives the form in that rectangle its line.

@@ -70,7 +70,6 @@ public:
     Type type() const { return isEmpty() ? TypeRgb : Type(m_kind); }
     /// Chosen by the program, not by the user.
     bool isAutoColor() const { return m_automatic; }
-    void setAutoColor(bool automatic) { m_automatic = automatic; }
 
     // The setters change the kind and keep the transforms.
     unsigned getRgb() const; ///< 0xRRGGBB; 0 for other kinds, without resolving them
@@ -99,7 +98,6 @@ public:
     /// Changes the first one or appends one.
     void putTransform(TransformOperation operation, double value);
     void removeTransform(TransformOperation operation); ///< all of them
-    void clearTransforms() { m_transforms.clear(); }
 
     /// 0 clear to 1 opaque, from the alpha transforms alone.
     double opacity() const;

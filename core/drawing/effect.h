@@ -379,7 +379,6 @@ public:
 #undef M
 
     /// A preset shadow, the kind that old programs know.
-    bool hasLegacyShadow() const { return hasPresetShadow(); }
     bool isEmpty() const;
     /// Whether an effect shows. Blur and fill overlay count only on request.
     bool hasVisibleEffect(bool all = true) const;

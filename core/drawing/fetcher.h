@@ -74,7 +74,6 @@ public:
         : FillFetcher(fill)
     {
     }
-    WrapMode wrapMode() const { return m_fill.isStretched() ? WrapStretch : WrapMode(m_fill.tileFlip()); }
     Blip blip() const { return m_fill.blip(); }
     RelativeRectangle sourceRectangle() const { return m_fill.sourceRectangle(); }
 };

@@ -84,7 +84,6 @@ public:
         : m_agent(agent)
     {
     }
-    void setThemeAgent(IThemeAgent *agent) { m_agent = agent; }
     IThemeAgent *themeAgent() const { return m_agent; }
 
 private:
@@ -93,10 +92,6 @@ private:
 
 /// Turns what a theme says into plain values, so that something looks the same under another theme.
 struct SourceFormatKeeper {
-    enum PasteFormat : int { UseTargetTheme = 0, KeepSource = 3 };
-    /// How the paste that runs now treats formats.
-    static PasteFormat pasteFormat();
-
     /// Plain colours instead of scheme colours; the colour replaces the placeholder colour.
     static Color convertColor(const Color &color, const Color *placeholder, const KThemeHelper &theme);
     static Fill convertThemeFill(const Fill &fill, const Color *placeholder, const KThemeHelper &theme);

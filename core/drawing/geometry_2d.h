@@ -272,7 +272,6 @@ public:
     void setAdjustValues(const AdjustValues &values) { m_adjusts = values; }
     /// Geometries with one value call it "adj", others count from "adj1"; both names reach it.
     virtual void setAdjustValue(const QByteArray &name, double value);
-    void clearAdjustValues() { m_adjusts.clear(); }
 
     /// One item per path. The values given here go before those of the geometry.
     virtual PathItemList buildPaths(const QSizeF &size, const AdjustValues &adjusts = {}, double scale = 1) const;

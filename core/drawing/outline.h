@@ -47,9 +47,7 @@ public:
     DRAWING_MEMBERS(DRAWING_OUTLINE_MEMBERS)
 
     void setHeadEndType(LineEndType type) { setHeadEnd(type); }
-    void removeHeadEndType() { removeHeadEnd(); }
     void setTailEndType(LineEndType type) { setTailEnd(type); }
-    void removeTailEndType() { removeTailEnd(); }
 
     Fill &mutableFill();
 };

@@ -105,7 +105,6 @@ private:
 
 class VisualEffectCollector {
 public:
-    VisualRenderStage renderStage() const { return m_stage; }
     void setRenderStage(VisualRenderStage stage) { m_stage = stage; }
     void setRenderStage(int stage) { m_stage = VisualRenderStage(stage); }
 

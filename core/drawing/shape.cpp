@@ -232,11 +232,6 @@ void AbstractShape::setGeometry2D(const Geometry2D &geometry)
     edit(ChangeHint::Geometry).geometry = geometry;
 }
 
-void AbstractShape::setGeometry2DData(std::unique_ptr<IGeometry2DData> data)
-{
-    setGeometry2D(Geometry2D(std::move(data)));
-}
-
 void AbstractShape::removeGeometry2D()
 {
     if (hasGeometry2D())
@@ -411,11 +406,6 @@ FLAG(isUserDrawn, setUserDrawn, UserDrawn, ChangeHint::Name)
 FLAG(isVml, setVmlFlag, Vml, ChangeHint::Name)
 FLAG(isTextBox, setTextBox, TextBox, ChangeHint::Everything)
 #undef FLAG
-
-bool AbstractShape::hasHidden() const
-{
-    return data().isSet(ShapeData::Hidden);
-}
 
 bool AbstractShape::hasUserDrawn() const
 {

@@ -94,7 +94,6 @@ public:
     Fill &mutableFill();
     void setFill(const Fill &fill);
     void removeFill();
-    void removeFillProp() { removeFill(); }
     /// Shows the slide's background instead of a fill.
     bool hasBackgroundFillUsed() const;
     bool isBackgroundFillUsed() const;
@@ -106,7 +105,6 @@ public:
     Outline &mutableOutline();
     void setOutline(const Outline &outline);
     void removeOutline();
-    void removeOutlineProp() { removeOutline(); }
     /// The line that comes back when it is switched on again.
     bool hasHiddenOutline() const;
     Outline hiddenOutline() const;
@@ -118,7 +116,6 @@ public:
     EffectList &mutableEffects();
     void setEffects(const EffectList &effects);
     void removeEffects();
-    void removeEffectsProp() { removeEffects(); }
 
     Scene3D scene3D() const;
     bool hasScene3D() const;
@@ -160,7 +157,6 @@ public:
     Geometry2D geometry2D() const;
     virtual Geometry2D &mutableGeometry();
     void setGeometry2D(const Geometry2D &geometry);
-    void setGeometry2DData(std::unique_ptr<IGeometry2DData> data);
     void removeGeometry2D();
     void setPresetGeometry(PresetShapeType type);
     /// ShapeRect without a geometry.
@@ -217,12 +213,10 @@ public:
     unsigned id() const { return m_id; }
     /// False when another shape of the tree has it: then the old id stays.
     bool setId(unsigned id);
-    unsigned blockIndex() const { return m_blockIndex; }
     void setBlockindex(unsigned index) { m_blockIndex = index; }
 
     // --- Flags
 
-    bool hasHidden() const;
     bool isHidden() const;
     void setHidden(bool hidden);
     bool hasUserDrawn() const;
@@ -264,7 +258,6 @@ public:
     /// The text engine, which lies above, says here how frames are made.
     using TextFrameMaker = AbstractModel *(*)(AbstractShape *shape);
     static void setTextFrameMaker(TextFrameMaker maker);
-    bool hasTextFrameProperty() const { return hasTextFrame(); }
     AbstractTextFrameProperty *textFrameProperty() const;
     AbstractTextFrameProperty *makeTextFrameProperty();
 
@@ -293,7 +286,6 @@ public:
 
     bool hasInk() const;
     bool isInk() const { return hasInk(); }
-    bool isInkMarks() const { return hasInk(); }
     ink::Ink ink() const;
     ink::Ink &mutableInk();
 

@@ -32,17 +32,14 @@ public:
     void refreshPropToTextBox(AbstractShape &shape);
     /// The bag says something about text.
     bool needTextBox() const;
-    void setFontTable(IKFontTable *fonts) { m_fonts = fonts; }
-    IKFontTable *fontTable() const { return m_fonts; }
-    void setHostShape(AbstractShape *shape) { m_host = shape; }
-    AbstractShape *hostShape() const { return m_host; }
     /// Of the page, for gradients whose angle was meant for a square.
     void setHeightWidthRatio(double ratio) { m_heightWidthRatio = ratio; }
+    void setHostShape(AbstractShape *shape) { m_host = shape; }
+    AbstractShape *hostShape() const { return m_host; }
 
     /// The value that counts; isOwn tells whether the bag itself holds it.
     int getProp(uint32_t id, bool *isOwn = nullptr) const;
     ZVALUE getObject(uint32_t id) const;
-    void setProp(uint32_t id, ZVALUE value) { m_bag.set(id, value); }
     const zav::KPropertyBagRef &bag() const { return m_bag; }
     bool isGroup() const { return m_isGroup; }
 
@@ -53,7 +50,6 @@ private:
 
     zav::KPropertyBagRef m_bag;
     bool m_onlyOwn, m_isPicture, m_isGroup;
-    IKFontTable *m_fonts = nullptr;
     AbstractShape *m_host = nullptr;
     double m_heightWidthRatio = 1;
 };

@@ -19,9 +19,6 @@ public:
     HRESULT init(IKDrawingDataMgr *data);
     HRESULT SetParent(IUnknown *parent);
     IUnknown *canvasParent() const { return m_parent; }
-    /// Text styles by kind of text; owned from then on.
-    void setTextStyleSet(IUnknown *styles) { m_textStyles = styles; }
-    IUnknown *textStyleSet() const { return m_textStyles.get(); }
     virtual IKDrawingDataMgr *drawingDataMgr() const { return m_data.get(); }
 
     HRESULT CreateShape(LONG type, IKShape **out, LONG reserved, LONG option, LONG position) override;
@@ -39,7 +36,6 @@ protected:
 
 private:
     zbase::tv_stdptr<IKDrawingDataMgr> m_data;
-    zbase::tv_stdptr<IUnknown> m_textStyles;
     IUnknown *m_parent = nullptr; ///< not counted
     std::vector<IKDataChangeNotify *> m_listeners;
 };

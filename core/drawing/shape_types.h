@@ -19,11 +19,6 @@ PresetShapeType presetOfOldType(int oldType);
 /// What people call the form, in their language.
 QString presetShapeTitle(PresetShapeType type);
 
-inline bool _IsLineCallout(int type)
-{
-    return isLineCallout(type);
-}
-
 }
 
 // Between the automation's shape types and ours; those of old files without VmlShapeBase.
@@ -31,15 +26,3 @@ HRESULT convertToDmlShapeType(int zavType, int *out);
 HRESULT convertToOplShapeType(int zavType, int *out);
 HRESULT DmlConvertToZavShapeType(int type, int *out);
 HRESULT OplConvertToZavShapeType(int oldType, int *out);
-inline HRESULT _convertToDmlShapeType(int zavType, int *out)
-{
-    return convertToDmlShapeType(zavType, out);
-}
-inline HRESULT _convertToOplShapeType(int zavType, int *out)
-{
-    return convertToOplShapeType(zavType, out);
-}
-inline HRESULT _DmlConvertToZavShapeType(int type, int *out)
-{
-    return DmlConvertToZavShapeType(type, out);
-}

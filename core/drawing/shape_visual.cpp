@@ -225,7 +225,7 @@ EffectList ShapeVisual::effectsDataWithFollow() const
 Scene3D ShapeVisual::scene3D() const
 {
     const AbstractShape *shape = coreShape();
-    if (!shape || m_ignore3D)
+    if (!shape)
         return {};
     const Scene3D own = shape->scene3D();
     const unsigned index = own.isNull() && shape->hasStyle() ? shape->style().effectsIndex().value_or(0) : 0;
@@ -235,7 +235,7 @@ Scene3D ShapeVisual::scene3D() const
 Shape3D ShapeVisual::shape3DProps() const
 {
     const AbstractShape *shape = coreShape();
-    if (!shape || m_ignore3D)
+    if (!shape)
         return {};
     const Shape3D own = shape->shape3D();
     const unsigned index = own.isNull() && shape->hasStyle() ? shape->style().effectsIndex().value_or(0) : 0;

@@ -50,8 +50,6 @@ public:
     virtual bool isPictureCropState() const { return false; }
     virtual bool isEquidistantMoving() const { return false; }
     /// Shows the shape flat, such as while its text is edited.
-    bool isIgnore3D() const { return m_ignore3D; }
-    void setIgnore3D(bool ignore) { m_ignore3D = ignore; }
 
     // --- What is seen
 
@@ -77,8 +75,6 @@ public:
     IDrawingService *contentService(const KDrawingEnvParam &environment) const override;
 
     /// Looks of this visual alone, such as during an animation. Null values end them.
-    void setFillOverride(const Fill &fill) { m_fillOverride = fill; }
-    void setOutlineOverride(const Outline &outline) { m_outlineOverride = outline; }
     bool hasFillOverride() const { return !m_fillOverride.isNull(); }
     bool hasOutlineOverride() const { return !m_outlineOverride.isNull(); }
 
@@ -103,7 +99,6 @@ public:
     virtual void setAnchorRect(const QRectF &rect);
     virtual void setAnchorOffset(const QPointF &offset);
     virtual void setAnchorSize(const QSizeF &size);
-    QRectF getClientRect() const { return getAnchorRect(); }
     void setClientRect(const QRectF &rect) { setAnchorRect(rect); }
     /// These write the model only, in the coordinates of the parent.
     void setShapeOffsetData(const QPointF &offset);
@@ -171,7 +166,6 @@ private:
     Fill m_fillOverride;
     Outline m_outlineOverride;
     std::unique_ptr<TextService> m_textService;
-    bool m_ignore3D = false;
     bool m_contentPainted = false;
     // Outlines and bounds are asked for many times in one paint.
     mutable Geometry2D m_pathsOf;

@@ -3,13 +3,6 @@
 
 namespace drawing {
 
-static SourceFormatKeeper::PasteFormat s_pasteFormat = SourceFormatKeeper::UseTargetTheme;
-
-SourceFormatKeeper::PasteFormat SourceFormatKeeper::pasteFormat()
-{
-    return s_pasteFormat;
-}
-
 Color SourceFormatKeeper::convertColor(const Color &color, const Color *placeholder, const KThemeHelper &theme)
 {
     if (color.isEmpty() || color.type() != Color::TypeScheme)

@@ -216,15 +216,9 @@ public:
     }
     HyperlinkUnderline underline() const { return m_underline; }
     void setUnderline(HyperlinkUnderline underline) { m_underline = underline; }
-    /// Empty: the links follow the colour scheme.
-    const Color &linkColor() const { return m_link; }
-    const Color &followedLinkColor() const { return m_followed; }
-    void setLinkColor(const Color &color) { m_link = color; }
-    void setFollowedLinkColor(const Color &color) { m_followed = color; }
 
 private:
     HyperlinkUnderline m_underline;
-    Color m_link, m_followed;
 };
 
 /// The schemes of one theme, each of which may be missing. A copy shares nothing.
@@ -278,7 +272,6 @@ public:
     const Geometry2D &geometry2D() const { return *m_geometry; }
     void setGeometry2D(const Geometry2D &geometry);
     bool isBackgroundFill() const { return m_backgroundFill; }
-    void setBackgroundFill(bool used) { m_backgroundFill = used; }
 
     /// Null when there is none. Shared: make a new one to change it.
     const std::shared_ptr<TextFrameProperty> &textBoxProperty() const { return m_textBox; }
@@ -306,19 +299,9 @@ public:
     /// 0 title, 1 subtitle, 2 body, -1 none.
     int textBoxType() const { return m_type; }
     void setTextBoxType(int type) { m_type = type; }
-    const QString &latinFontName() const { return m_latin; }
-    void setLatinFontName(const QString &name) { m_latin = name; }
-    int latinCharset() const { return m_latinCharset; }
-    void setLatinCharset(int charset) { m_latinCharset = charset; }
-    const QString &cjkFontName() const { return m_cjk; }
-    void setCjkFontName(const QString &name) { m_cjk = name; }
-    int cjkCharset() const { return m_cjkCharset; }
-    void setCjkCharset(int charset) { m_cjkCharset = charset; }
 
 private:
     int m_type = -1;
-    QString m_latin, m_cjk;
-    int m_latinCharset = 0, m_cjkCharset = 0;
 };
 
 }

@@ -182,7 +182,7 @@ void VmlGeometry2D::rebuild()
         Path2D path;
         path.setWidth(m_space.width());
         path.setHeight(m_space.height());
-        path.setFillMode(part.fill && !m_open ? PathFillNorm : PathFillNone);
+        path.setFillMode(part.fill ? PathFillNorm : PathFillNone);
         path.setStroked(part.line);
         path.addPainterPath(part.path, m_space.topLeft());
         addPath(std::move(path));

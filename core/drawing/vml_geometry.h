@@ -18,17 +18,13 @@ public:
     VmlGeometry2D *clone() const override { return new VmlGeometry2D(*this); }
 
     /// The space of the vertices; it is stretched to the shape. 21600 x 21600 at first.
-    QRect coordSpace() const { return m_space; }
     void setCoordOrigin(int x, int y);
     void setCoordSize(int width, int height);
 
     const QVector<QPoint> &vertices() const { return m_vertices; }
     void setVertices(const QPoint *vertices, int count);
-    const QVector<uint16_t> &pathCmds() const { return m_commands; }
     /// Without commands, all vertices are joined by lines.
     void setPathCmds(const uint16_t *commands, int count);
-    /// An open path has no fill, whatever its commands say.
-    bool isOpenPath() const { return m_open; }
 
 private:
     void rebuild();
@@ -36,7 +32,6 @@ private:
     QRect m_space { 0, 0, 21600, 21600 };
     QVector<QPoint> m_vertices;
     QVector<uint16_t> m_commands;
-    bool m_open = false;
 };
 
 }

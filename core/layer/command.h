@@ -55,7 +55,6 @@ struct IDataPump : IUnknown {
     virtual IKMainWindow *GetMainWindow() { return nullptr; }
 
     HRESULT getParam(const GUID *group, ULONG code, void *in, void *out) { return Get(group, code, in, out); }
-    HRESULT putValue(const GUID *group, const VARIANT &value) { return PutResult(group, value); }
     HRESULT getNamedParam(const WCHAR *name, VARIANT *value) { return GetData(name, value); }
 };
 Z_IID(IDataPump, "697341F1-B1B7-411E-A2A1-AB66D732EABE")
@@ -137,8 +136,6 @@ public:
         return S_OK;
     }
     virtual ZVALUE GetUserData() { return m_userData; }
-    HRESULT SetTag(ZVALUE value) { return SetUserData(value); }
-    ZVALUE GetTag() { return GetUserData(); }
 
 private:
     ZVALUE m_userData = 0;

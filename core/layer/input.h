@@ -30,10 +30,6 @@ constexpr uint32_t mouseAction(ZAV_MouseEvent event)
 {
     return event & 0xFFFF;
 }
-constexpr bool isRightButton(ZAV_MouseEvent event)
-{
-    return event >> 16 == 1;
-}
 
 enum DragQuery : HRESULT { OwnDragDone = 0, NoDrag = 1, StartLocalDrag = 2 };
 

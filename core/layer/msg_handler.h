@@ -72,10 +72,6 @@ struct IKMouseLocalUil : IKMsgHandler {
     /// The press hit what this tool is bound to. A tool that makes itself local still needs the press:
     /// whoever starts it forwards the same event.
     virtual HRESULT StartFromHit(const ZAV_HitTest &hit, ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) = 0;
-    HRESULT OnStart(const ZAV_HitTest &hit, ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
-    {
-        return StartFromHit(hit, event, shift, x, y);
-    }
 };
 Z_NAMED_IID(IKMouseLocalUil)
 

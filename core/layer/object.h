@@ -17,7 +17,6 @@ public:
         }
         return left;
     }
-    int getRefCount() const { return m_refs; }
 
     /// Live objects of this kind in the process, for the leak report.
     static std::atomic<int> s_class_type_counter;

@@ -41,7 +41,6 @@ public:
 
     const KDrawingEnvParam &getDrawEnvParam() const { return m_environment; }
     void setDrawEnvParam(const KDrawingEnvParam &environment) { m_environment = environment; }
-    const QPolygonF &paintArea() const { return m_area; }
 
     /// The visual's transform lies on the stack already. NotHandled means: go on with the next sibling.
     virtual HRESULT routeTo(AbstractVisual *visual);

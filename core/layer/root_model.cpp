@@ -188,29 +188,3 @@ void AbstractRootModel::finishReplay()
         dropDirectory();
 }
 
-void AbstractRootModel::deferUpdates()
-{
-    ++m_deferred;
-}
-
-void AbstractRootModel::resumeUpdates()
-{
-    if (--m_deferred)
-        return;
-    for (const SelectionNews &news : std::exchange(m_selectionNews, {})) {
-        if (AbstractLayer *layer = news.holder->ownLayer()) {
-            if (AbstractSelection *selection = layer->getSelectionNoCreate(news.selectionId))
-                layer->onSelectionChange(selection, news.event, news.model.get());
-        }
-    }
-}
-
-void AbstractRootModel::deferSelectionNews(SelectionNews news)
-{
-    for (const SelectionNews &known : m_selectionNews) {
-        if (known.holder.get() == news.holder.get() && known.selectionId == news.selectionId
-            && known.event == news.event && known.model.get() == news.model.get())
-            return;
-    }
-    m_selectionNews.push_back(std::move(news));
-}

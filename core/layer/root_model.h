@@ -27,15 +27,10 @@ public:
     void setTransactionState(int state) override;
     void setTransactionValue(int depth) override { m_depth = depth; }
     IKTransCommand *currentTransaction() override;
-    int transactionState() const { return m_state; }
 
     /// Another one whenever a model of the document has changed, came, went or moved, also by undo. For caches.
     uint32_t changeNumber() const { return m_changeNumber; }
 
-    /// While deferred, selections keep their news to themselves; nests.
-    void deferUpdates();
-    void resumeUpdates();
-    bool areUpdatesDeferred() const { return m_deferred > 0; }
     /// Something else is selected in that layer and window.
     virtual void onSelectionBelowChanged(AbstractLayer *layer, int selectionId) { }
 
@@ -53,17 +48,10 @@ private:
     friend class KLayerDirectory;
     friend class KRootContext;
     friend class AbstractSelectionImplBase;
-    struct SelectionNews {
-        ObjectRef<AbstractModel> holder; ///< of the layer
-        int selectionId;
-        int event;
-        ObjectRef<AbstractModel> model;
-    };
 
     KLayerDirectory &directory();
     void dropDirectory();
     void setReplayed(KLayerDirectory *directory);
-    void deferSelectionNews(SelectionNews news);
     void announcePending();
     void finishReplay();
     void runAfterTransaction(ZavTransactionType type);
@@ -74,9 +62,7 @@ private:
     int m_state = TransactionCommitted;
     int m_replay = 0; ///< the kind of replay that runs
     int m_depth = 0;
-    int m_deferred = 0;
     int m_toolLocks = 0;
     uint32_t m_changeNumber = 0;
     int m_lastSelDescriptor = 0;
-    std::vector<SelectionNews> m_selectionNews;
 };

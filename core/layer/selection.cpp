@@ -157,13 +157,8 @@ void AbstractSelectionImplBase::_clearSubLayerSelf(AbstractLayer *)
 
 void AbstractSelectionImplBase::fireSelectionEvent(AbstractLayer *layer, int event, AbstractModel *model)
 {
-    if (layer) {
-        AbstractRootModel *root = layer->getRootModel();
-        if (root && root->areUpdatesDeferred())
-            root->deferSelectionNews({ layer->getModel(), getSelectionId(), event, model });
-        else
-            layer->onSelectionChange(this, event, model);
-    }
+    if (layer)
+        layer->onSelectionChange(this, event, model);
     onSelectionChanged();
 }
 

@@ -192,7 +192,6 @@ public:
 
     IKGlobalSingletonMsgHandler *getGlobalSingletonMsgHandler(uint32_t id) const;
     bool exist(uint32_t id) const { return m_handlers.contains(id); }
-    void clearGlobalSingtonMsgHandler(uint32_t id) { m_handlers.remove(id); }
 
 private:
     QMap<uint32_t, zbase::tv_stdptr<IFilterShareInfo>> m_infos;

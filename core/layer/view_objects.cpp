@@ -208,15 +208,6 @@ public:
         }
     }
 
-    void paintGuideLines(zpt::GraphicsContext *context) override
-    {
-        for (int i = m_drawers.size() - 1; i >= 0; --i) {
-            auto *guides = dynamic_cast<IGuideLineRubberDrawer *>(m_drawers[i].drawer);
-            if (guides && guides->drawGuideLine(context) != NotHandled)
-                return;
-        }
-    }
-
     bool isEmpty() const override { return m_drawers.isEmpty(); }
 
 private:

@@ -57,8 +57,6 @@ public:
     virtual AbstractVisual *getSupVisual() const;
     /// First = painted first.
     virtual QList<AbstractVisual *> getSubVisuals() const;
-    int getSubVisualCount() const { return getSubVisuals().size(); }
-    AbstractVisual *getSubVisual(int index) const { return getSubVisuals().value(index); }
     /// Those made so far; never makes one.
     QList<AbstractVisual *> existingSubVisuals() const;
     virtual QList<AbstractVisual *> getHittestSubVisuals() const { return getSubVisuals(); }
@@ -196,7 +194,6 @@ public:
     void setGeometry(const QRectF &geometry) override;
     void updateGeometry() const override;
 
-    bool isValidResult(const ZavHitTest &result) const { return !result.isEmpty(); }
     /// Fills in the control of this visual's layer.
     ZavHitTest repairResult(ZavHitTest result) const;
 

@@ -341,12 +341,6 @@ Ns Reader::nsOf(std::string_view prefix) const
     return found ? found->ns : prefix.empty() ? Ns::None : Ns::Other;
 }
 
-QString Reader::namespaceUri() const
-{
-    const Binding *found = binding(m_prefix);
-    return found ? decode(found->uri) : QString();
-}
-
 bool Reader::readRoot()
 {
     Token token;

@@ -62,7 +62,6 @@ public:
     Ns ns() const { return m_ns; }
     std::string_view localName() const { return m_localName; }
     /// The address of the element's namespace.
-    QString namespaceUri() const;
 
     bool has(uint64_t attribute) const { return find(attribute) != nullptr; }
     /// The text as it stands in the file, for values without character references. Null data when absent.

@@ -76,7 +76,6 @@ public:
     /// An empty source means the whole image. Effects go through the function set with setPictureEffects.
     void drawImage(const QRectF &target, const QImage &image, const QRectF &source = {},
         Qt::ImageConversionFlags flags = Qt::AutoColor, const drawing::Effects *effects = nullptr);
-    void drawBitmap(const QRectF &target, const QImage &bitmap) { drawImage(target, bitmap); }
 
 private:
     std::unique_ptr<QPainter> m_own;
@@ -98,7 +97,6 @@ public:
     /// The picture so far. Painting may go on.
     const QImage &image() const { return m_image; }
     bool isNull() const { return m_image.isNull(); }
-    static double defaultDevicePixelRatio() { return 1; }
 
 private:
     QImage m_image;

@@ -161,7 +161,7 @@ KThreadingPrint *KThreadingPrint::getInstance()
 static KThreadingPrint::Answer askPrintSystem()
 {
     const KPrinterPrefApi noted("QIAPN");
-    return { QPrinterInfo::availablePrinterNames(), QPrinterInfo::defaultPrinterName() };
+    return { QPrinterInfo::availablePrinterNames() };
 }
 
 void KThreadingPrint::start()
@@ -193,6 +193,5 @@ void KThreadingPrint::take(int question, const Answer &answer)
         return;
     m_running = false;
     m_names = answer.names;
-    m_default = answer.standard;
     Q_EMIT threadingFinished();
 }

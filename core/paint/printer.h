@@ -78,11 +78,6 @@ struct PaperSource {
 QVector<PaperSource> paperSources(const QString &printer);
 /// Hands a finished PDF to the print system, which keeps a copy. OLE_E_NOTRUNNING when the printer has vanished.
 HRESULT sendToPrinter(const QString &printer, const QString &document, const PrinterJob &job);
-/// Qt's printers only, no native device or format.
-inline bool queryCrossPlatformPrint()
-{
-    return true;
-}
 
 }
 
@@ -157,11 +152,9 @@ public:
     bool isThreadRunning() const { return m_running; }
     // The last answer.
     QStringList requestAvailablePrinterNames() const { return m_names; }
-    QString requestDefaultPrinterName() const { return m_default; }
 
     struct Answer {
         QStringList names;
-        QString standard;
     };
     /// For tests: another print system.
     void setSource(std::function<Answer()> source) { m_source = std::move(source); }
@@ -177,7 +170,6 @@ private:
 
     std::function<Answer()> m_source;
     QStringList m_names;
-    QString m_default;
     int m_question = 0;
     bool m_running = false;
 };

@@ -40,10 +40,6 @@ namespace drawing {
 using RelativeRectangle = zpt::RelativeRect;
 
 /// To the nearest whole numbers.
-inline QRect QRectF2Rect(const QRectF &r)
-{
-    return r.toRect();
-}
 inline RECT QRect2RECT(const QRect &r)
 {
     return { r.x(), r.y(), r.x() + r.width(), r.y() + r.height() };

@@ -542,7 +542,7 @@ QImage VariantImage::toImage(const QSize &wanted) const
     if (isRaster())
         return d->decode(wanted);
     const QSize natural(orgWidth(), orgHeight());
-    return generateRasterImage(nullptr, wanted.isEmpty() ? natural : wanted).toImage();
+    return generateRasterImage(wanted.isEmpty() ? natural : wanted).toImage();
 }
 
 QImage VariantImage::frame(int n) const
@@ -592,7 +592,7 @@ HRESULT VariantImage::render(PainterExt *target, const QRectF &box, const Relati
     return result;
 }
 
-NativeBitmap VariantImage::generateRasterImage(GraphicsSystem *, const QSize &size) const
+NativeBitmap VariantImage::generateRasterImage(const QSize &size) const
 {
     if (isNull() || size.isEmpty() || pixels(size) > MostPixelsInMemory)
         return {};

@@ -17,7 +17,6 @@ class Effects;
 
 namespace zpt {
 
-class GraphicsSystem;
 class PainterExt;
 class VariantImageData;
 
@@ -111,7 +110,7 @@ public:
     HRESULT render(PainterExt *painter, const QRectF &target, const RelativeRect &crop = {},
         const drawing::Effects *effects = nullptr, bool smooth = true, bool = false, bool = false, bool = false) const;
     /// The picture scaled to exactly this size.
-    NativeBitmap generateRasterImage(GraphicsSystem *system, const QSize &size) const;
+    NativeBitmap generateRasterImage(const QSize &size) const;
 
     /// Writes the original bytes when they have the wanted format already, else converts. An empty format keeps it.
     bool save(QIODevice *device, const char *format = nullptr, bool keepOriginal = true) const;

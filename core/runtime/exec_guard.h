@@ -27,7 +27,6 @@ public:
 
     void EnterOp(int operation, const char *sub, const char *information, int = 0);
     void LeaveOp(int operation, const char *sub, bool = false);
-    bool OnShutDown(bool) { return true; }
     /// The program ends as it should.
     void CleanWhenExit();
 
@@ -43,6 +42,3 @@ int _zav_GetProcessStage();
 void InitUseErrorReport();
 /// What a crashed program still does for people's work, in a copy of the process that may fail, too. Null: nothing.
 void setCrashRescue(void (*rescue)());
-inline void _zrpt_RuntimeProtect() { }
-inline void _zrpt_RegisterWERHandler() { }
-inline void _zdnshk_EnableDnsHook() { }

@@ -34,8 +34,6 @@ struct PerfProxy {
 
     static void PerfLogBegin(const char *name);
     static void PerfLogEnd(const char *name);
-    static void PerfLogBegin2(int, const char *name, const char *, const void *, const void *) { PerfStubBegin(name); }
-    static void PerfLogEnd2(int, const char *name, const char *, const void *, const void *) { PerfStubEnd(name); }
     static void PerfStubBegin(const char *name, int = 255)
     {
         if (g_perfToolEnabled)
@@ -46,8 +44,6 @@ struct PerfProxy {
         if (g_perfToolEnabled)
             PerfLogEnd(name);
     }
-    static void PerfEnvInitImpl() { }
-    static void PerfEnvTermForce() { }
 
     /// Measures a scope.
     class KEnvState {

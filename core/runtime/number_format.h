@@ -51,4 +51,3 @@ using XNFHandle = NumberFormat *;
 int _XNFCompileForQiv(const WCHAR *pattern, XNFHandle *handle, int);
 int _XNFFormatEx(const VARIANT *value, XNFHandle handle, BSTR *text, int, int);
 void _XNFRelease(XNFHandle handle);
-inline int _XNFInitMultilingualInfo(int) { return 0; }

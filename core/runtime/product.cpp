@@ -132,7 +132,6 @@ bool isEnterprise() { return flag("isEnterprise", false); }
 bool isPatentGranted(const QString &name) { return flag(name.toLatin1().constData(), true); }
 bool isPersonal() { return flag("isPersonal", false); }
 bool isClassicUI() { return flag("isClassicUI", false); }
-bool isPyrelShelllessMode(bool) { return false; }
 bool isThaiFeatureOpen() { return flag("isThaiFeatureOpen", false); }
 
 bool isSupported(const QString &feature)
@@ -166,7 +165,6 @@ QString getString(const QString &name, int)
 
 namespace configs {
 bool getBool(const QString &key, int) { return tableValue(key).toBool(); }
-int getInt(const QString &key, int) { return tableValue(key).toInt(); }
 QString getString(const QString &key, int) { return tableValue(key).toString(); }
 }
 

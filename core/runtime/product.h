@@ -17,7 +17,6 @@ namespace product {
     QString getString(const QString &name, int = 39);
     bool isPersonal();
     bool isClassicUI();
-    bool isPyrelShelllessMode(bool = false);
     bool isThaiFeatureOpen();
 
     /// For tests: answers this instead of the table until it is set to an empty text.
@@ -27,7 +26,6 @@ namespace product {
 /// Policies by key; absent is false, 0 or empty.
 namespace configs {
     bool getBool(const QString &key, int = 39);
-    int getInt(const QString &key, int = 39);
     QString getString(const QString &key, int = 39);
 }
 namespace auth {
@@ -40,9 +38,7 @@ namespace infocollect {
 }
 
 bool isVldTurnedOn(); ///< a leak-test run: the program must return from its main function
-inline bool getIsPyrelMode() { return false; }
 namespace uwp {
-    inline bool isUwpVersion() { return false; }
 }
 /// Foreign encryption modules; none is loaded.
 namespace gpcrypt {
@@ -58,7 +54,6 @@ namespace zavlite {
 inline bool isSupported(uint32_t) { return false; }
 
 struct KMultiLangHelper {
-    static bool isDisableByLang(const QString &) { return false; }
 };
 }
 

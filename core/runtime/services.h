@@ -91,10 +91,8 @@ struct ZDcInfoCDetail {
 // ---- Backups kept by a service of the suite: there is none ----
 
 struct KBackupCenterHelper {
-    static QString getSecretFolderBackupMarkStr() { return {}; }
 };
 struct KSecDocUtilsEx {
-    static int GetForcedToCloudMode() { return 0; }
 };
 /// Switches of features, as administrators set them: settings, group "Switches", PROJECT/ITEM.
 struct KFpccord {
@@ -147,8 +145,6 @@ Z_ABSENT_SERVICE(_zav_CreateGuessLanguage)
 
 // ---- Help and mail ----
 
-inline BOOL _zav_IsHelpFileExists(int) { return 0; } ///< callers open the web page instead
-inline HRESULT _zav_OpenHelp(int, const WCHAR *) { return E_FAIL; }
 /// Opens the mail program with the file attached.
 HRESULT zav_SendMail(const WCHAR *path, void *window, const WCHAR *name);
 /// Where the copy of a document that is mailed goes; 0 when it doesn't fit.

@@ -94,11 +94,6 @@ QString getString(const QString &key, const QString &, const QString &)
     return {};
 }
 
-bool getBool(const QString &, const QString &, const QString &)
-{
-    return false;
-}
-
 }
 
 }

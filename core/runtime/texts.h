@@ -14,8 +14,6 @@ const char *kCachedTrUtf8(const char *domain, const char *source, const char *ke
 /// Facts that change with the language, such as default fonts.
 namespace l10n {
     QString getString(const QString &key, const QString & = {}, const QString &program = {});
-    bool getBool(const QString &key, const QString & = {}, const QString &program = {});
-    inline QString translateHotKey(const QString &text) { return text; }
 }
 
 class KMuiSettings;

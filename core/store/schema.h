@@ -54,10 +54,6 @@ void releasePropertyValue(ZVALUE *slot, uint32_t id);
 bool isEqualPropertyValue(uint32_t id, ZVALUE a, ZVALUE b);
 
 /// Integers travel sign-extended, so that -1 and a colour with a full first byte both survive.
-constexpr ZVALUE fromInt(int32_t value)
-{
-    return value;
-}
 constexpr ZVALUE fromUnsigned(uint32_t value)
 {
     return static_cast<int32_t>(value);

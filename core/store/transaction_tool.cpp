@@ -385,9 +385,8 @@ HRESULT KTransactionTool::EndCacheTrans()
     return E_NOTIMPL;
 }
 
-HRESULT KTransactionTool::SetTypingState(int state)
+HRESULT KTransactionTool::SetTypingState(int)
 {
-    m_typingState = state;
     return S_OK;
 }
 

@@ -74,7 +74,6 @@ public:
     /// Serial of the innermost open level, of the outermost one; 0 without any.
     uint32_t level() const { return m_levels.empty() ? 0 : m_levels.back().serial; }
     uint32_t outermostLevel() const { return m_levels.empty() ? 0 : m_levels.front().serial; }
-    uint32_t lastSerial() const { return m_lastSerial; }
     /// Of the newest step that can be undone; without any that of the last one forgotten, 0 at first. Equal numbers mean
     /// an equal document, unless a later change was merged into that step.
     uint32_t newestSerial() const { return m_undo.empty() ? m_forgotten : m_undo.back().changes.serial; }
@@ -109,7 +108,6 @@ public:
     HRESULT EndCacheTrans() override;
     HRESULT SetTypingState(int state) override;
     HRESULT RemoveMergedCommands(uint32_t id) override;
-    int typingState() const { return m_typingState; }
 
 private:
     struct Step {
@@ -137,6 +135,5 @@ private:
     int m_limit = 30;
     int m_locks = 0;
     int m_ignoredLevels = 0; ///< opened by listeners during a replay
-    int m_typingState = 0;
     bool m_replaying = false;
 };

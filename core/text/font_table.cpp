@@ -198,13 +198,6 @@ void KFT_ReleaseFace(KFTFace *face)
         face->font.reset();
 }
 
-int _zav_KFT_CreateLibrary(void **library)
-{
-    static int token;
-    *library = &token;
-    return 1;
-}
-
 int _zav_KFT_GetFace(const WCHAR *name, int style, KFTFace *face)
 {
     return KFT_GetFace(name, style, face);

@@ -81,8 +81,6 @@ public:
     void SetMatchFamilyIndex(int entry, int substitute);
     void ClearRenderFontCache(int entry);
     void SetDocument(IKDocument *document) { m_document = document; }
-    /// Kept for whoever asks; text is measured without it.
-    void SetFontCalculator(IUnknown *) { }
 
     /// The family that texts of this entry are drawn with: the entry's own, its substitute, or the user's choice.
     QString renderFamily(int index, int style);
@@ -127,9 +125,6 @@ struct KFTFace {
 };
 int KFT_GetFace(const WCHAR *name, int style, KFTFace *face);
 void KFT_ReleaseFace(KFTFace *face);
-// Qt keeps the installed fonts, so the library is only a token.
-int _zav_KFT_CreateLibrary(void **library);
-inline int KFT_CreateLibrary(void **library) { return _zav_KFT_CreateLibrary(library); }
 /// Non-zero when the face is installed.
 int _zav_KFT_GetFace(const WCHAR *name, int style, KFTFace *face);
 void _zav_KFT_ReleaseFace(KFTFace *face);

@@ -48,7 +48,7 @@ static bool isBlank(AbstractTextStream *stream, const TxBeanGCPRange &run)
     return pos == run.end();
 }
 
-static int commonValue(IKTextRange *range, uint32_t id, ZVALUE *out, bool styles)
+int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out)
 {
     bool first = true;
     ZVALUE common = 0;
@@ -57,7 +57,7 @@ static int commonValue(IKTextRange *range, uint32_t id, ZVALUE *out, bool styles
         const HRESULT hr = forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &run) -> HRESULT {
             if (!withBlanks && isBlank(static_cast<AbstractTextStream *>(range->GetTextStream()), run))
                 return S_OK;
-            const ZVALUE value = styles ? font->GetStyleProp(id, nullptr) : font->GetPropA(id, nullptr);
+            const ZVALUE value = font->GetPropA(id, nullptr);
             if (!first && !isEqualPropertyValue(id, value, common))
                 return S_FALSE;
             common = value;
@@ -72,11 +72,6 @@ static int commonValue(IKTextRange *range, uint32_t id, ZVALUE *out, bool styles
             return 0;
     }
     return 0;
-}
-
-int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out)
-{
-    return commonValue(range, id, out, false);
 }
 
 TxBeanGCPRange txWordAround(ITextStream *stream, int pos)

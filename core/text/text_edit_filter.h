@@ -73,7 +73,6 @@ public:
     /// Moves the view until the caret is seen.
     virtual void scrollToShow(const QRect &caret);
     virtual HRESULT _TxPopUp_OMath_TextEdit(int x, int y, int fromKeyboard);
-    void ShowTouchPoint(bool on);
     virtual QString contextMenu() const { return QStringLiteral("Text Edit Popup Menu"); }
 
     /// The text editor, made on first use.

@@ -111,16 +111,6 @@ ZVALUE KTextFontBase::GetPropSelf(uint32_t id)
     return own ? *own : 0;
 }
 
-ZVALUE KTextFontBase::GetStyleProp(uint32_t id, int *missing)
-{
-    ZVALUE value = 0;
-    int none = 0;
-    __TxGetTextStyleProp(m_styles, id, value, none, 0);
-    if (missing)
-        *missing = none;
-    return value;
-}
-
 HRESULT KTextFontBase::SetPropA(uint32_t id, ZVALUE value, int)
 {
     return m_bag.set(id, value);

@@ -196,8 +196,6 @@ public:
     void SetGCPRange(const TxBeanGCPRange &range) { m_range = range; }
     const TxBeanGCPRange &gcpRange() const { return m_range; }
     /// 0: the selection keeps this font as its typing format.
-    void SetCanClear(int on) { m_canClear = on != 0; }
-    void SetNeedOldProp(int on) { m_needOldProp = on != 0; }
     virtual int IsFontStyle() { return 0; }
     virtual HRESULT Clone(KTextFontBase **out);
 
@@ -209,7 +207,6 @@ public:
     ZVALUE GetPropA(uint32_t id, int *inherited) override;
     ZVALUE GetProp2(uint32_t id, int *inherited, int *isDefault) override;
     ZVALUE GetPropSelf(uint32_t id) override;
-    ZVALUE GetStyleProp(uint32_t id, int *missing);
     HRESULT SetPropA(uint32_t id, ZVALUE value, int flag) override;
 
     drawing::Fill GetTextFill() override;
@@ -273,8 +270,6 @@ protected:
     drawing::AbstractTextFrame *m_frame = nullptr;
     TxBeanGCPRange m_range;
     uint32_t m_language = 0;
-    bool m_canClear = true;
-    bool m_needOldProp = false;
 };
 
 class KTextParaBase : public KTextPropBase, public IKTextPara {

@@ -63,7 +63,6 @@ public:
     double lineSpaceReduction() const override;
     virtual HRESULT getOffset(RECT &offset, int flag) const;
     void setOffset(QPointF offset) { m_offset = offset; }
-    void setOffsetY(double y) { m_offset.setY(y); }
     QPointF getTextRenderOffset() const override { return m_offset; }
     void setTextRenderOffsetY(double y) override;
     virtual bool parentverticalFlip() const;
@@ -98,14 +97,10 @@ public:
     virtual void autoFit2Text();
     virtual int canDecreaseFont();
 
-    // --- Layout
-    bool needReRender() const { return m_needReRender; }
-    void setNeedReRender(bool on) { m_needReRender = on; }
     /// Lays out what changed since the last call.
     virtual KTextViewHitBase *viewHit() const;
     virtual KTextViewHitBase *createTextViewHit(const QRect &region, int flags);
     virtual void markAll3DCacheInvalid() { }
-    void prepare3DRect(const QRectF &rect) { m_rect3D = rect; }
 
     // --- Editing
     virtual bool isTextEditState() const { return m_editing; }
@@ -137,7 +132,6 @@ private:
 
     double m_trialScale = -1, m_trialReduction = 0;
     QPointF m_offset;
-    QRectF m_rect3D;
     KTxFilterHelper *m_editor = nullptr;
     bool m_editing = false;
     bool m_leftEmpty = false;

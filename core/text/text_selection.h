@@ -54,13 +54,11 @@ public:
     TxSelectionType getTextSelectionType() const { return m_type; }
     void setTextSelectionType(int type);
     void setInverteRef(int pos) { m_inverteRef = pos; }
-    int getInverteRef() const { return m_inverteRef; }
 
     /// The format for characters to be typed at the caret. Takes a reference.
     void setTempFont(IKTextFont *font);
     void releaseTempFont();
 
-    void pushTabRange(const TxTabRange<KTextParaBase> &range) { m_tabRanges.append(range); }
     const QVector<TxTabRange<KTextParaBase>> &tabRanges() const { return m_tabRanges; }
     void clearMoteRange() { m_tabRanges.clear(); }
     HRESULT _dealTabs(const TxBeanGCPRange &range, KTextParaBase *para);
@@ -70,14 +68,10 @@ public:
     virtual HRESULT resetState();
 
     void setDrag(bool on) { m_drag = on; }
-    bool isDrag() const { return m_drag; }
     /// The button went down on selected text; a drag may follow.
     void setPitch(bool on) { m_pitch = on; }
     bool isPitch() const { return m_pitch; }
     void setDbClick(bool on) { m_dbClick = on; }
-    bool isDbClick() const { return m_dbClick; }
-    void setShieldMove(bool on) { m_shieldMove = on; }
-    bool isShieldMove() const { return m_shieldMove; }
     void setCapture(bool on) { m_capture = on; }
     bool isCapture() const { return m_capture; }
     /// Where up and down want to go, in twips; -1 unknown.

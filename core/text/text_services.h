@@ -23,10 +23,6 @@ struct IKTextRange;
 const drawing::ThemeFontScheme *_GetFontScheme(ITextStream *stream);
 /// The face that a theme reference stands for; E_INVALIDARG for other ids.
 HRESULT _ParseFontId(int id, const drawing::ThemeFontScheme *scheme, BSTR *name);
-inline HRESULT _ParseFontIdBySelection(int id, const drawing::ThemeFontScheme *scheme, IUnknown *, BSTR *name)
-{
-    return _ParseFontId(id, scheme, name);
-}
 /// Language of the keyboard for text of that script class.
 HRESULT _TxGetCurrentInputLangID(int *language, int scriptClass, int reserved);
 

@@ -35,7 +35,6 @@ public:
     int start() const { return m_entry.start; }
     /// Index of a picture bullet, -1 = numbers.
     int picture() const { return m_entry.picture; }
-    int GetRenderStart(int) const { return m_entry.start; }
     const TxListEntry &entry() const { return m_entry; }
 
 private:

@@ -171,13 +171,11 @@ public:
     void endFileOperation() { --m_fileOperations; }
     /// Presentations that somebody reads without showing them.
     static void adjustFreeDocumentCount(bool opened) { s_freeDocuments += opened ? 1 : -1; }
-    static bool hasWindowlessPresentations() { return s_freeDocuments; }
 
     // ---- For add-ons and other programs that hold this one ----
     /// Windows show the state before until the last one that began has ended.
     void beginUpdate();
     void endUpdate();
-    bool isUpdating() const { return m_updates > 0; }
     /// Tells listeners once that smart documents may have changed, when the update ends.
     void setPendingSmartdocNotify() { m_tellsSmartDocuments = true; }
     /// Programs that show files with this one keep it alive. Both answer how many are left.
@@ -185,7 +183,6 @@ public:
     int releasePreviewServerRef();
     /// "14.0", or "12.0" when the suite's setting or the installation says so; read once.
     static QString getCompatibleVersion();
-    static constexpr uint32_t getIdentityTag() { return 0x4B56594E; }
     // Pictures that can be made again are dropped, and painted anew when somebody looks.
     void onDeviceLost();
     void onDeviceReset();
@@ -362,9 +359,3 @@ private:
     bool m_selectContains = false;
     bool m_checksMainWindows = true;
 };
-
-/// The same object, for whoever knows only interfaces.
-inline KVApplication *getApplicationObject()
-{
-    return KVApplication::getInstance();
-}

@@ -79,10 +79,6 @@ class KPyrelApplication : public KCoreApplication {
     Q_OBJECT
 public:
     using KCoreApplication::KCoreApplication;
-    static KPyrelMainWindow *findRelativePyrelMainWindow(QObject *) { return nullptr; }
-    static bool shouldInitStartPage() { return false; }
-    static void addPyrelMainWindow(KPyrelMainWindow *) { }
-    static void rebuildPyrelDeviceDependentResources() { }
 };
 
 class KApplication : public KPyrelApplication {
@@ -103,7 +99,6 @@ public:
 
     /// True inside ForceIdle(): every command refreshes, whichever window is current.
     static bool isForceUpdateCommand() { return s_forced; }
-    static bool isPyrelShelllessMode() { return false; }
 
     void setSplashScreen(KSplashScreen *splash);
     void closeSplashScreen();
@@ -149,7 +144,6 @@ public:
     static KxMainWindow *currentMainWindow() { return KApplication::currentMainWindow(); }
     /// The window that the object belongs to: by its parents, a command's host, or a pop-up's owner.
     static KxMainWindow *findRelativeMainWindowX(QObject *object);
-    static KxMainWindow *findRelativeMainWindow(QObject *object) { return findRelativeMainWindowX(object); }
     /// For commands of windows without a target of their own; may be null.
     static IActionTarget *actionTarget();
     static int getAppType() { return 2; }
@@ -187,7 +181,6 @@ public:
     void setDispatch(IDispatch *dispatch);
     IDispatch *dispatch() const { return m_dispatch; }
     void coreInitComplete();
-    bool isCoreInited() const { return m_coreInited; }
     KxStartup *startupInfo() const { return m_startup; }
     /// Reads the description of the commands, which all windows share.
     bool setupXmlFromSettings(const QString &path, bool reload);
@@ -229,7 +222,6 @@ public:
 Q_SIGNALS:
     void coreInited();
     void mainWindowAdded(KxMainWindow *window);
-    void notifySlateModeChange();
 
 protected:
     bool event(QEvent *event) override;
@@ -249,6 +241,5 @@ private:
     KxAppCenterDelegate *m_appCenter = nullptr;
     IAiBeautifyTool *m_beautifyTool = nullptr;
     int m_modal = 0;
-    bool m_coreInited = false;
     bool m_terminated = false;
 };

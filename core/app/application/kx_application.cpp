@@ -160,7 +160,6 @@ HWND KxApplication::GetActiveMainWindowHandle()
 
 void KxApplication::coreInitComplete()
 {
-    m_coreInited = true;
     Q_EMIT coreInited();
 }
 

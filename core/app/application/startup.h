@@ -22,8 +22,6 @@ public:
     bool hasSplash(bool launcherShows) const { return hasSurFace() && !m_noSplash && !launcherShows; }
     bool canNewInstance() const { return true; }
     bool processUpdate(const std::function<void()> &) const { return true; }
-    bool shouldUpdateRegistry() const { return false; }
-    bool isDocEncryptStart() const { return false; }
     QString getCvtOfdPipelineName() const { return m_pipeline; }
     /// Where all work in views is written down; empty: it isn't.
     QString recordingFile() const { return m_record; }
@@ -39,7 +37,6 @@ public:
     void setProcessInitComplete() { }
     void term() { }
     int GetBrowerWinID() const { return 0; }
-    int getRegisterMode() const { return 0; }
     int objectId() const { return m_objectId; }
 
 private:

@@ -38,7 +38,6 @@ public:
 
 class KPyrelTab { };
 struct KPyrelStartupCounter {
-    static void multiRecordBegin() { }
 };
 template <class Scope>
 struct KPyrelChildProcessGuard {

@@ -273,7 +273,6 @@ public:
     void setReferenceCommandName(const QString &name) { m_referenceName = name; }
 
     bool isArrowHidden() const { return m_arrowHidden; }
-    void hideArrowHint(bool hide = true) { m_arrowHidden = hide; }
     void setTriggerEnabled(bool on);
 
 private:

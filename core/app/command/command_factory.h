@@ -89,10 +89,8 @@ public:
 
     KCommand *findCommand(const QString &name) const { return m_byName.value(name); }
     KCommand *command(const QString &name) const { return findCommand(name); }
-    KCommand *commandWithLoadDelayCommand(const QString &name) const { return findCommand(name); }
     /// Takes the command over when it has no parent.
     void addCommand(KCommand *command, const QString &name);
-    void loadAllDelayCommand() { }
 
     /// One element with all below it; also for fragments that come later. Null for marks and skipped elements.
     KCommand *parseCommand(const KDomElement &element, const KCommandParserContext &context);

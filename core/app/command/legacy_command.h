@@ -151,7 +151,6 @@ class KxLableComboBoxCommand : public KxComboBoxCommand {
 public:
     Q_INVOKABLE KxLableComboBoxCommand(QObject *host, QObject *parent, const QString &label = QString());
     QString label() const { return m_label; }
-    void setLabel(const QString &label) { m_label = label; }
 
 private:
     QString m_label;

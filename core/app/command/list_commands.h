@@ -65,5 +65,4 @@ public:
         : KListCommand(host, parent)
     {
     }
-    void setSupportProxyCommandUpdateWidget(bool) { }
 };

@@ -13,7 +13,6 @@ public:
     void applyThemeClass(const QString &) { }
     void setStyle(int) { }
     using QWidget::setStyle;
-    void setLabelVisibleDependOnText(bool) { }
     /// Takes range and value from the command.
     virtual void refresh();
 

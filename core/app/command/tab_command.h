@@ -23,7 +23,6 @@ class KContextCategoryCommand : public KRbTabCommand {
     Q_OBJECT
 public:
     KContextCategoryCommand(QObject *host, QObject *parent);
-    QString contextName() const { return m_context; }
     void setContextName(const QString &name) { m_context = name; }
 
 private:

@@ -118,14 +118,12 @@ public:
     /// The colours of the theme with their lighter and darker forms, row by row.
     static void forEachThemeColor(const std::function<void(const KThemeColorItem &, const QString &name)> &visit);
     static void forEachStandardColor(const std::function<void(const KThemeColorItem &, const QString &name)> &visit);
-    void reportData(const QString &event, const QHash<QString, QString> &fields) { }
 
 protected:
     // Each replaces what it added before, at the same place.
     void _addThemeClrs();
     void _addStandardClrs();
     void _addGradient();
-    bool _addOnlineGradient() { return false; }
     /// Those that people took for the presentation, beside the ones above.
     void _addRecentClrs();
     void _addNoColor(const QString &text);

@@ -65,7 +65,6 @@ public:
     void setVSpace(int space) { m_vSpace = space; }
     /// Stays where it is when the others scroll.
     bool isFixed() const { return m_fixed; }
-    void setFixed(bool fixed) { m_fixed = fixed; }
     void statusChanged();
 
 private:

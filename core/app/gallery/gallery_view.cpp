@@ -481,8 +481,6 @@ KFixedScrollGalleryView::KFixedScrollGalleryView(KGalleryAbstractModel *model, K
 
 void KFixedScrollGalleryView::insertFixedViewItem(int index, KGalleryModelAbstractItem *item)
 {
-    if (m_maxFixed >= 0 && m_fixedModel->count() >= m_maxFixed)
-        return;
     m_fixedModel->insertElement(index, item);
     m_fixedModel->setDirty(false);
     m_line->show();

@@ -91,7 +91,6 @@ public:
     KScrollGalleryView *scrollView() const { return m_scroll; }
     KGalleryAbstractModel *fixedModel() const { return m_fixedModel; }
     void insertFixedViewItem(int index, KGalleryModelAbstractItem *item);
-    void setMaxFixedItem(int count) { m_maxFixed = count; }
 
 Q_SIGNALS:
     void fixedIdxClick(KGalleryModelAbstractItem *item);
@@ -101,7 +100,6 @@ private:
     KGalleryAbstractModel *m_fixedModel;
     KGalleryView *m_fixed;
     QWidget *m_line; ///< between both
-    int m_maxFixed = -1;
 };
 
 /// The drop-down of a gallery command: its items, and its sub-commands as a menu below.
@@ -111,7 +109,6 @@ public:
     /// items: a widget that shows the choice in its own way.
     KGallery(KGalleryCommand *command, QWidget *parent, QWidget *items = nullptr);
     KScrollGalleryView *getView() const { return m_view; }
-    QWidget *getMenu() const { return m_menu; }
     void setGalleryViewWidth(int width);
 
 private:
@@ -142,9 +139,6 @@ public:
     explicit KGalleryCentralWidget(KGalleryCommand *command, QWidget *parent);
 
     KGalleryView *view() const { return m_view; }
-    void setExtendWidgetOffset(int x, int y) { m_offset = QPoint(x, y); }
-    QAbstractButton *upButton() const { return m_up; }
-    QAbstractButton *downButton() const { return m_down; }
     QAbstractButton *extendButton() const { return m_more; }
 
     void setItemForm(KItemForm form) override;

@@ -26,8 +26,6 @@ KPopupWidget::~KPopupWidget()
 {
     Q_EMIT aboutToDestory();
     Q_EMIT destroying();
-    if (m_loop)
-        m_loop->quit();
 }
 
 QMargins KPopupWidget::contentMargins() const
@@ -53,19 +51,6 @@ QSize KPopupWidget::getPreferSize() const
     const QMargins margins = contentMargins();
     const QSize inner = m_content ? m_content->sizeHint().expandedTo(m_content->minimumSize()).boundedTo(m_content->maximumSize()) : QSize();
     return inner + QSize(margins.left() + margins.right(), margins.top() + margins.bottom());
-}
-
-void KPopupWidget::exec(const QPoint &position)
-{
-    QEventLoop loop;
-    m_loop = &loop;
-    resize(getPreferSize());
-    move(placeBeside(QRect(position, QSize(1, 1)), size()));
-    show();
-    const QPointer<KPopupWidget> self(this);
-    loop.exec();
-    if (self)
-        m_loop = nullptr;
 }
 
 void KPopupWidget::showAt(const QRect &anchor)
@@ -180,8 +165,6 @@ void KPopupWidget::hideEvent(QHideEvent *event)
 {
     qApp->removeEventFilter(this);
     Q_EMIT aboutToHide();
-    if (m_loop)
-        m_loop->quit();
     QWidget::hideEvent(event);
 }
 

@@ -23,16 +23,11 @@ public:
     QWidget *contentWidget() const { return m_content; }
     /// Owned from now on.
     virtual void setContentWidget(QWidget *content);
-    void setSizeGripType(int type) { m_grip = type; }
-    uint32_t popupStyle() const { return m_style; }
     void setPopupStyle(uint32_t style) { m_style = style; }
     virtual void enableDrawShadow(bool on) { m_shadow = on; }
-    bool isShadowed() const { return m_shadow; }
     /// The click that closes it also reaches what lies there, except on this widget.
     void repeatClicks(const QWidget *except = nullptr);
 
-    /// Shows it and returns when it has closed.
-    void exec(const QPoint &position);
     /// Opens below the anchor, above it when there is no room, and always on the screen.
     void showAt(const QRect &anchor);
     void forceClose();
@@ -63,7 +58,6 @@ protected:
 
 private:
     QPointer<QWidget> m_content;
-    QEventLoop *m_loop = nullptr;
     uint32_t m_style = WithBorder;
     int m_grip = NoGrip;
     bool m_shadow = true, m_repeatsClicks = false;
@@ -77,11 +71,6 @@ public:
     enum KPopupWidgetType { PlainPopup = 0, CardPopup = 3, ArrowPopup = 4, ShadowedArrowPopup = 5 };
 
     explicit KPopupWidgetEx(QWidget *parent = nullptr, int type = PlainPopup, Qt::WindowFlags flags = Qt::Popup, bool = false);
-    int popupType() const { return m_type; }
-    QMargins shadowMargins() const { return QMargins(); }
-    QMargins widgetMargins() const { return contentMargins(); }
-    void setDrawBorder(bool on) { setPopupStyle(on ? popupStyle() | WithBorder : popupStyle() & ~WithBorder); }
-    void setThemeSurface(const QString &className) { m_surface = className; }
     virtual void showPopup(const QRect &anchor, const QPoint &position);
 
 protected:
@@ -97,7 +86,6 @@ class KArrowPopupWidget : public KPopupWidgetEx {
     Q_OBJECT
 public:
     explicit KArrowPopupWidget(QWidget *parent = nullptr, int type = ArrowPopup, Qt::WindowFlags flags = Qt::Popup);
-    bool isCompletedHide() const { return !isVisible(); }
     QRect anchorRect() const { return m_anchor; }
     void showPopup(const QRect &anchor, const QPoint &position) override;
 

@@ -84,7 +84,6 @@ public:
     explicit KQuickHelpBarWidget(KAbstractListCommand *list, QWidget *parent = nullptr);
     KAbstractListCommand *command() const { return m_list; }
     /// Of the selection, on the screen; null for none.
-    QRect shapeRect() const { return m_shape; }
     void setShapeRect(const QRect &rect) { m_shape = rect; }
     /// Refreshes the commands and shows the buttons of those that apply.
     void updateSubCommands();

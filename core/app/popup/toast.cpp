@@ -58,8 +58,6 @@ void KLiteToastWidget::show(QWidget *anchor, int alignment)
     move(QPoint(area.center().x() - width() / 2, y) + m_offset);
     setWindowOpacity(1);
     QWidget::show();
-    if (!m_autoHide)
-        return;
     m_shown.start();
     m_timer.start(m_duration);
 }

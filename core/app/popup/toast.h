@@ -14,8 +14,6 @@ public:
     KLiteWidgetContainerWindow(QWidget *anchor, Qt::WindowFlags flags);
     void setDefaultText(const QString &text);
     void setIcon(const QIcon &icon);
-    /// Moves along with this widget's window.
-    void setImmutableRelatedWindow(QWidget *widget) { m_related = widget; }
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -31,10 +29,7 @@ class KLiteToastWidget : public KLiteWidgetContainerWindow {
 public:
     explicit KLiteToastWidget(QWidget *anchor, int windowFlags = int(Qt::Tool), QStyle *style = nullptr);
 
-    void setAutoHide(bool on) { m_autoHide = on; }
     void setShowUpDuration(int milliseconds) { m_duration = milliseconds; }
-    void setShowOffDuration(int milliseconds) { m_fade = milliseconds; }
-    int showUpDuration() const { return m_duration; }
     void setAnchorOffset(const QPoint &offset) { m_offset = offset; }
     void show(QWidget *anchor, int alignment);
 
@@ -47,5 +42,4 @@ private:
     QElapsedTimer m_shown;
     QPoint m_offset;
     int m_duration = 3000, m_fade = 300;
-    bool m_autoHide = true;
 };

@@ -32,7 +32,6 @@ public:
     enum Status { Folded = 0, Open = 1 };
 
     explicit KRbSubTabBar(QWidget *parent);
-    int currentIdx() const { return currentIndex(); }
     int status() const { return m_status; }
     void setStatus(int status, bool remember);
     /// Contextual tabs stand out by their colour.

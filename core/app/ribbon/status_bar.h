@@ -71,7 +71,6 @@ public Q_SLOTS:
     void setRange(int lowest, int highest);
     virtual void onFitButtonClick();
     virtual void onZoomButtonClicked();
-    void onSendFitBtnCollectInfo() { }
 
 Q_SIGNALS:
     void valueChanged(int percent);

@@ -51,7 +51,7 @@ void KToolButton::syncCommand()
     setIcon(m_command->icon());
     if (m_command->iconSize().isValid() && !m_ownIconSize)
         setIconSize(m_command->iconSize());
-    setEnabled(m_forceEnabled || m_command->isEnabled());
+    setEnabled(m_command->isEnabled());
     setCheckable(m_command->checkedHint());
     setChecked(m_command->checkedHint());
     if (isHidden() == m_command->isVisible())
@@ -125,7 +125,7 @@ void KToolButton::initStyleOption(KStyleOptionToolButton *option) const
     option->state.setFlag(QStyle::State_Sunken, isDown());
     option->state.setFlag(QStyle::State_On, isChecked());
     option->state.setFlag(QStyle::State_MouseOver, underMouse() && isEnabled());
-    option->state.setFlag(QStyle::State_Enabled, m_forceEnabled || isEnabled());
+    option->state.setFlag(QStyle::State_Enabled, isEnabled());
 }
 
 QSize KToolButton::sizeHint() const
@@ -195,7 +195,7 @@ void KToolButton::runCommand()
     setChecked(m_command->checkedHint());
     const QPointer<KToolButton> self(this);
     const QPointer<KCommand> command(m_command);
-    if (command->isEnabled() || m_forceEnabled) {
+    if (command->isEnabled()) {
         command->setEntrance(m_entrance);
         command->setProperty("untilCancelled", std::exchange(m_isSecondClick, false));
         command->trigger();

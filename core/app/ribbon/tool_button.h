@@ -35,9 +35,6 @@ public:
 
     int buttonStyle() const { return m_style; }
     void setButtonStyle(int style);
-    /// Drawn as usable whatever the command says.
-    void setForceEnableStyle(bool on) { m_forceEnabled = on; }
-    void setCustomTheme(const QString &className) { m_theme = className; }
     /// What the command learns about the place it was triggered from.
     void setEntrance(const QString &entrance) { m_entrance = entrance; }
     /// A colour shown below the icon.
@@ -70,10 +67,9 @@ private:
     void initForm(KStyleOptionToolButton *option, int style, const QSize &iconSize) const;
 
     QPointer<KCommand> m_command;
-    QString m_theme, m_entrance;
+    QString m_entrance;
     QColor m_bar;
     int m_style = ShowIcon;
-    bool m_forceEnabled = false;
     bool m_ownIconSize = false;
     bool m_isSecondClick = false;
 };

@@ -18,7 +18,6 @@ public:
     static QGradientStops getGradientFromTheme(const QWidget *widget, const QString &className, const QString &key);
     static QColor getCommonTextColor(const QWidget *widget);
     static QColor getDisabledTextColor(const QWidget *widget);
-    static bool isUxThemedStyle() { return false; }
 
     static void drawColorText(QPainter *painter, const QRect &rect, int flags, const QString &text, const QColor &color);
     static void drawFocusRect(QPainter *painter, const QRect &rect);

@@ -44,8 +44,6 @@ public:
     const KSkinColors &colors() const { return m_colors; }
     QPalette palette() const;
 
-    KAppSkin *liteSkin() { return this; }
-
 Q_SIGNALS:
     void skinChanged();
 

@@ -88,7 +88,6 @@ public:
     /// Screen resolution / 96 in steps of a quarter, at least 1; QIV_UI_SCALE overrides it.
     static double dpi();
     static double dpiScaled(double size) { return size * dpi(); }
-    static double dpiScaledEx(double size) { return dpiScaled(size); }
     static QSize dpiScaledSize(const QSize &size);
     static QMargins dpiScaledMargins(const QMargins &margins);
 

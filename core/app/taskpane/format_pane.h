@@ -41,7 +41,6 @@ public:
 
     uint64_t bit() const { return m_bit; }
     KxFormatGroupContent *content() const { return m_content; }
-    State groupState() const { return m_state; }
     void setGroupState(int state);
 
 protected:
@@ -125,7 +124,6 @@ public:
     void addGroup(QWidget *group);
     /// The groups that the tab has, and which of them this selection uses.
     const std::bitset<64> &addedGroups() const { return m_added; }
-    std::bitset<64> getGroupEnabledMask() const { return m_enabled; }
     void setGroupEnabledMask(std::bitset<64> mask) { m_enabled = mask; }
     std::bitset<64> getGroupVisibleMask() const { return m_visible; }
     void setGroupVisibleMask(std::bitset<64> mask) { m_visible = mask; }
@@ -226,8 +224,6 @@ public:
     KxFormattingTp(KxTpFormatCommand *command, QWidget *parent, IFormatFactory *factory);
     ~KxFormattingTp() override;
 
-    IUnknown *objPara() const { return m_object.get(); }
-    IUnknown *envPara() const { return m_environment.get(); }
     FormatTypes formatTypes() const { return m_types; }
     KxTpFormatCommand *command() const { return m_command; }
 
@@ -243,7 +239,6 @@ public:
     virtual void _setButtonsVisible(bool visible);
     virtual void clear();
 
-    void _addStyle() { }
     KxFormatOption *_getOption(FormatOptionType type);
     void _addOption(KxFormatOption *option);
     const QList<KxFormatOption *> &options() const { return m_options; }

@@ -184,12 +184,6 @@ int KxTpSelectShapeCommand::depthOf(int id) const
     return depth;
 }
 
-bool KxTpSelectShapeCommand::isGroup(int id) const
-{
-    const drawing::AbstractShape *shape = shapeOf(id);
-    return shape && shape->isGroupShape();
-}
-
 void KxTpSelectShapeCommand::select(int id, bool add)
 {
     if (!add) {

@@ -29,7 +29,6 @@ public:
 
     KxTpSelectShapeCommand(QObject *host, QObject *parent);
     QWidget *createExtendedWidget(QWidget *parent) override;
-    KxMainWindow *getHost() const { return mainWindow(); }
 
     virtual bool isUsable() { return true; }
     /// Ids from the front shape to the back one; fills the table, too.
@@ -44,7 +43,6 @@ public:
     void moveBehind(int id, int other);
     /// How many groups it lies in.
     int depthOf(int id) const;
-    bool isGroup(int id) const;
     /// Members of folded groups aren't listed.
     bool isFolded(int id) const { return m_folded.contains(id); }
     void setFolded(int id, bool folded) { folded ? void(m_folded.insert(id)) : void(m_folded.remove(id)); }
@@ -63,7 +61,6 @@ class KxTpSelectShape : public QWidget {
 public:
     KxTpSelectShape(KxTpSelectShapeCommand *command, QWidget *parent);
     QVBoxLayout *getWidgetVBoxLayout() const { return m_column; }
-    QLabel *getCurrentShapesLabel() const { return m_label; }
     bool isUsable() const { return m_command && m_command->isUsable(); }
     /// Reads the slide again. Rows are made anew only when something in them differs.
     void refresh();

@@ -48,9 +48,6 @@ public:
     int typeId() const;
     /// Null until the first showing, and when it was destroyed.
     QWidget *widget() override { return m_widget; }
-    /// Higher ones come to the front by themselves.
-    int autoActivationPriority() const { return m_priority; }
-    void setAutoActivationPriority(int priority) { m_priority = priority; }
 
     virtual HRESULT Activate();
     virtual HRESULT Deactivate();
@@ -83,7 +80,6 @@ private:
     IKTaskPane *m_pane;
     QPointer<QWidget> m_widget;
     QPointer<KTaskPaneDock> m_dock; ///< of its own
-    int m_priority = 0;
 };
 
 /// Has the name of the pane and a button that closes it.

@@ -16,7 +16,6 @@ public:
     KxCaret(ICaret *caret, QWidget *widget);
     ~KxCaret() override;
 
-    ICaret *coreCaret() const { return m_caret.get(); }
     /// Device pixels of the widget; empty while hidden.
     QRect rect() const;
     void paint(QPainter *painter) const;

@@ -23,8 +23,7 @@ constexpr int AntialiasedEdge = 2; // pixels that smooth edges reach beyond thei
 
 }
 
-KxView::KxView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name,
-    zpt::GraphicsType)
+KxView::KxView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name)
     : QWidget(parent)
     , KxViewCoreNotify(view, this)
     , m_view(view)
@@ -302,24 +301,13 @@ void KxView::goOnPainting()
 
 void KxView::paintEvent(QPaintEvent *event)
 {
-    const bool fresh = !(m_stale & event->region()).isEmpty() || !isUpToDate(m_backing);
     paintBacking(event->region());
-
-    IKRubberBand *band = m_view ? m_view->GetViewRubberBand() : nullptr;
-    const bool dragging = band && !band->isEmpty();
-    if (fresh || dragging) {
-        m_context.reset(size());
-        if (dragging)
-            band->paintGuideLines(&m_context);
-        drawGridGuideLines();
-    }
 
     zpt::PainterExt painter(this);
     painter->setClipRegion(event->region());
     painter->drawImage(0, 0, m_backing);
-    if (!m_context.isEmpty())
-        painter->drawImage(0, 0, m_context.image());
-    if (dragging)
+    IKRubberBand *band = m_view ? m_view->GetViewRubberBand() : nullptr;
+    if (band && !band->isEmpty())
         band->paint(&painter);
     if (!m_overlay.isNull())
         painter->drawImage(0, 0, m_overlay);

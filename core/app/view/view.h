@@ -5,7 +5,6 @@
 #include "core/base/ptr.h"
 #include "core/layer/js_core_obj.h"
 #include "core/layer/view.h"
-#include "core/paint/graphics_system.h"
 
 #include <QBasicTimer>
 #include <QRegion>
@@ -52,8 +51,7 @@ class KxView : public QWidget, public IKShellView, public ICanvas, public KJsCor
     Q_OBJECT
 public:
     /// Holds the core view until that is destroyed. Scroll bars may be null.
-    KxView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name = {},
-        zpt::GraphicsType type = zpt::GraphicsRaster);
+    KxView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name = {});
     ~KxView() override;
 
     HRESULT QueryInterface(const GUID &id, void **out) override;
@@ -70,7 +68,6 @@ public:
     KxCaret *caret() const { return m_caret; }
     KxScrollBar *horizontalBar() const { return m_horizontal; }
     KxScrollBar *verticalBar() const { return m_vertical; }
-    zpt::GraphicsContext *graphicsContext() { return &m_context; }
 
     /// Null repaints the whole view. What lies in the rectangle is painted anew by the sink.
     void Invalidate(const RECT *rect);
@@ -88,8 +85,6 @@ public:
     void onVertScrollReleased();
 
     void enableGesture(int flags);
-    void setEnableCoreGesture(bool on) { m_coreGestures = on; }
-    void setGesturing(bool on) { m_gesturing = on; }
     virtual bool onViewTouchGesture(KxGesture *) { return false; }
     virtual bool supportGesture() const { return true; }
     virtual bool canHandleGesture() const { return true; }
@@ -101,7 +96,6 @@ public:
     virtual void notifyResize();
 
     // For derived views; nothing happens here.
-    virtual void drawGridGuideLines() { }
     virtual void onOleControlKeyDown(int) { }
     virtual bool needDrawGassblurBackGround() const { return false; }
     virtual void updateGaussianBlurArea() { }
@@ -175,7 +169,6 @@ private:
     std::unique_ptr<Pointer> m_pointer;
     KxCaret *m_caret = nullptr;
     KxTimer *m_timer = nullptr;
-    zpt::GraphicsContext m_context;
     QImage m_backing; ///< what the sink painted
     QRegion m_stale; ///< parts of it that are out of date
     QRegion m_unfinished; ///< parts that take several turns
@@ -183,5 +176,5 @@ private:
     QImage m_overlay; ///< what was drawn between two paints
     std::unique_ptr<zpt::PainterExt> m_overlayPainter;
     QBasicTimer m_rest, m_repeat, m_nextTurn;
-    bool m_active = false, m_collecting = false, m_coreGestures = true, m_gesturing = false;
+    bool m_active = false, m_collecting = false;
 };

@@ -299,7 +299,7 @@ static int stateOf(const QGesture *gesture)
 
 bool KxView::handleGesture(QGestureEvent *event)
 {
-    if (!m_coreGestures || !canHandleGesture())
+    if (!canHandleGesture())
         return false;
     KxGesture gesture;
     if (auto *pinch = static_cast<QPinchGesture *>(event->gesture(Qt::PinchGesture))) {

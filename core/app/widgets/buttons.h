@@ -68,7 +68,6 @@ class KxLinkLabel : public QLabel {
 public:
     explicit KxLinkLabel(QWidget *parent = nullptr);
     void initText(const QString &text, const QString &tip = QString());
-    QString getBaseText() const { return m_text; }
 
 Q_SIGNALS:
     void clicked();
@@ -106,7 +105,5 @@ class KLiteScrollBar : public QScrollBar {
     Q_OBJECT
 public:
     using QScrollBar::QScrollBar;
-    void setSubLineButtonVisible(bool) { }
-    void setAddLineButtonVisible(bool) { }
 };
 using KScrollBarWheelFixed = KLiteScrollBar;

@@ -4,17 +4,12 @@
 #include <QPointer>
 #include <QStyledItemDelegate>
 
-class KPopupWidget;
-
 class KLiteComboBox : public QComboBox {
     Q_OBJECT
 public:
     explicit KLiteComboBox(QWidget *parent = nullptr);
     /// Takes the colours of a class of the theme.
     void applyThemeClass(const QString &className, bool = false) { m_theme = className; }
-    QString themeClass() const { return m_theme; }
-    void setCustomDraw(bool on) { m_customDraw = on; }
-    void setPopupAlignment(Qt::Alignment alignment) { m_alignment = alignment; }
     bool isPopuping() const { return m_open; }
     void showPopup() override;
     void hidePopup() override;
@@ -25,8 +20,7 @@ Q_SIGNALS:
 
 private:
     QString m_theme;
-    Qt::Alignment m_alignment;
-    bool m_customDraw = false, m_open = false;
+    bool m_open = false;
 };
 
 class KComboBox : public KLiteComboBox {
@@ -34,7 +28,6 @@ class KComboBox : public KLiteComboBox {
 public:
     using KLiteComboBox::KLiteComboBox;
     void setFixedWidth2(int width) { setFixedWidth(width); }
-    void resetThemeProperties() { update(); }
 };
 
 class KComboBoxEx : public KComboBox {
@@ -51,21 +44,6 @@ class KFormatComboBox : public KComboBoxEx {
     Q_OBJECT
 public:
     using KComboBoxEx::KComboBoxEx;
-};
-
-/// Opens a widget instead of a list.
-class KPopupComboBox : public KComboBoxEx {
-    Q_OBJECT
-public:
-    using KComboBoxEx::KComboBoxEx;
-    /// Owned by the box.
-    void setPopupContent(QWidget *content) { m_content = content; }
-    void showPopup() override;
-    void hidePopup() override;
-
-private:
-    QPointer<QWidget> m_content;
-    QPointer<KPopupWidget> m_popup;
 };
 
 class KFontComboBoxEx : public QFontComboBox {

@@ -94,11 +94,6 @@ KFormatPercent::KFormatPercent(int min, int max, QWidget *parent)
     connect(m_number, QOverload<int>::of(&QSpinBox::valueChanged), this, edited);
 }
 
-int KFormatPercent::value() const
-{
-    return m_number->value();
-}
-
 void KFormatPercent::setValue(int value)
 {
     m_showing = true;

@@ -24,7 +24,6 @@ class KFormatPercent : public QWidget {
     Q_OBJECT
 public:
     explicit KFormatPercent(int min, int max, QWidget *parent = nullptr);
-    int value() const;
     void setValue(int value);
     /// An empty field stands for values that differ.
     void setMixed();

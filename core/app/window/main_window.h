@@ -59,7 +59,6 @@ public:
     virtual void _CreateQuickHelpBar(KCommand *) { }
     /// 1 is the ordinary one.
     virtual void setDisplayMode(int mode) { m_displayMode = mode - 1; }
-    int displayMode() const { return m_displayMode + 1; }
     virtual void rebuildDeviceDependentResources() { }
     virtual void executeIdZavEx(const QString &) { }
     virtual IKCoreNotifyFilter *commandBarNotifyFilter() { return nullptr; }
@@ -90,7 +89,6 @@ public:
 
 Q_SIGNALS:
     void mainWindowFirstShown(KxMainWindow *window);
-    void operableStateChanged(bool operable);
 
 public Q_SLOTS:
     virtual void mdiSubWindowChange();
@@ -138,12 +136,9 @@ public:
     KxSubWindow *currentDocumentWindow() const;
     bool curSubwindowIsPluginPage() const;
 
-    bool isPrintPreview() const { return m_printPreview; }
     virtual void set2022PrintPreview(bool on) { m_printPreview = on; }
     /// Tool-bar group of the active view.
     virtual int toolbarGroupIndex() const { return 0; }
-    bool hasSelectRangeDlg() const { return false; }
-    bool GetShieldButton() const { return false; }
 
     /// Where F6 stops: the tabs of the ribbon, the panes of the document, the pane beside it, the status bar.
     QVector<QWidget *> focusStops() const;
@@ -153,12 +148,6 @@ public:
     void restoreWindowRect();
     void setLastState(const QString &name, int value);
     int lastState(const QString &name, int otherwise = 0) const;
-
-    void loadCustomRibbonConfig() { }
-    void updateCustomRibbonControl() { }
-    void endDelayHeaderBar(bool) { }
-    void flushSysEventsAfterRestoredRect() { }
-    void onCheckShowGradeTipBar() { }
 
     virtual QWidget *createSubWindow(IKWindow *) { return nullptr; }
     /// With the container of task panes, when the description has any.

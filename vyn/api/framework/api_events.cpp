@@ -8,7 +8,6 @@ KVynApiEventTransTool &KVynApiEventTransTool::instance()
 
 void KVynApiEventTransTool::EndTrans()
 {
-    m_flag = false;
     if (--m_steps == 0 && m_idle)
         m_idle();
 }

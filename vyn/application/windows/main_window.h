@@ -37,7 +37,6 @@ public:
     /// The commands of the main window itself; null when it closes.
     ICommandDispatcherEx *commandDispatcher() const;
     TaskPaneData &taskPaneData() { return *m_taskPaneData; }
-    bool isTaskPaneVisible() const { return m_taskPaneVisible; }
     bool isFullScreen() const { return m_fullScreen; }
     void setFullScreen(bool on);
 
@@ -88,5 +87,5 @@ private:
     QString m_caption, m_statusTexts[IKStatusTexts::Count];
     int m_displayState = 0, m_windowState = 0;
     int m_kind = FrameWindow, m_use = Unused;
-    bool m_taskPaneVisible = false, m_fullScreen = false;
+    bool m_fullScreen = false;
 };

@@ -35,7 +35,6 @@ public:
     /// format: of our own, for the package. source: tells the presentation that it came from (KPresentation::identity).
     VynMimeData(ContentKind kind, const char *format, const QByteArray &package, const QString &source = {});
 
-    ContentKind contentKind() const { return m_copied.kind; }
     QStringList formats() const override;
     bool hasFormat(const QString &format) const override { return formats().contains(format); }
 

@@ -80,9 +80,6 @@ public:
     void AddManualDuplexPages(int pageCount);
     /// What shows the progress and can stop the job.
     void SetAbortPrint(IUnknown *dialog);
-    IAbortPrint *GetAbortPrint() const { return m_abort.get(); }
-    void SetCopies(int copies) { m_params.copies = copies; }
-    int GetCopies() const { return m_params.copies; }
     void SetDriverCopiesAllowed(bool allowed) { m_driverCopies = allowed; }
     /// The paper on which pages will be laid out.
     void PageSetup(int page);
@@ -92,10 +89,8 @@ public:
     Result GetResult() const { return m_result; }
     HRESULT error() const { return m_error; } ///< why a target failed
     int GetPageCount() const { return m_pageCount; }
-    int GetPagesDone() const { return m_pagesDone; }
     int GetCopyIndex() const { return m_copy; }
     int GetCurrentPage() const { return m_page; }
-    int GetDuplexPass() const { return m_duplexPass; } ///< 0 none, 1 fronts, 2 backs
     /// 0 to 100, -1 when it can't be told.
     int GetProgressPercent() const;
     const PaperTarget *target() const { return m_target.get(); }

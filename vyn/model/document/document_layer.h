@@ -84,7 +84,6 @@ public:
     void onSelectionBelowChanged(AbstractLayer *layer, int selectionId) override;
 
     void setRollBackState(bool rollingBack) { m_rollingBack = rollingBack; }
-    bool isInRollBackProcess() const { return m_rollingBack; }
 
     /// A slide has another layout now, or a layout another master: its shapes are told after the transaction.
     void onSlideLayerFollowChanged(SlideLayer *layer);

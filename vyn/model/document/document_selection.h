@@ -38,7 +38,6 @@ public:
     IHandoutMaster *getActiveHanoutMaster();
     INotesMaster *getActiveNotesMaster();
     INotesPage *getActiveNotesPage();
-    INotesPage *getDisplayerNotesPage() { return getActiveNotesPage(); }
     SlideLayer *getSingleDisplayedSlide();
     /// The slide that the slide show is at, whatever the window shows.
     SlideLayer *getSinglePlayerDisplayedSlide();

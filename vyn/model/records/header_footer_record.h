@@ -14,8 +14,6 @@ public:
     };
 
     DKHeaderFooter();
-    static const char *GetClassName() { return "DKHeaderFooter"; }
-    IUnknown *GetUnknown() { return this; }
 
     // Each answers 0 or the flag's own value.
     int GetDateFlag() const { return dl_GetFlags() & Date; }

@@ -36,7 +36,6 @@ public:
     int atomCount() const override { return 2; }
 
     bool isPlaceholder() const override { return data().isPlaceholder; }
-    bool hasPlaceholderValue() const { return data().isPlaceholder; }
     /// Null when the shape is none.
     const Placeholder *placeholder() const { return data().isPlaceholder ? &data().placeholder : nullptr; }
     const Placeholder &placeholderValue() const;
@@ -68,7 +67,6 @@ public:
 
     /// The text frame only shows the prompt of an empty placeholder.
     bool isInvalidTextFrame() const { return m_invalidTextFrame; }
-    void markInvalidTextFrame() { m_invalidTextFrame = true; }
     bool hasOnlyPrompt() const override;
     /// A placeholder without a place of its own gets a copy of the inherited one, before it is moved or turned.
     void synTransform2dData();

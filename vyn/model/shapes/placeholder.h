@@ -51,10 +51,7 @@ public:
     void setSize(PlaceholderSizeType size) { m_size = size, m_stated |= Size; }
     void setIndex(uint32_t index) { m_index = index, m_stated |= Index; }
 
-    void removeType() { m_type = PlaceholderObject, m_stated &= ~Type; }
-    void removeDirection() { m_direction = drawing::DirectionHorizontal, m_stated &= ~Direction; }
     void removeSize() { m_size = PlaceholderFull, m_stated &= ~Size; }
-    void removeIndex() { m_index = 0, m_stated &= ~Index; }
 
     /// The prompt text is the placeholder's own instead of the built-in one. Always stated.
     bool hasCustomPrompt() const { return m_customPrompt; }

@@ -56,7 +56,6 @@ public:
     /// Null until the slide is set up.
     VynShapeTree *getShapeTree() const { return m_shapeTree; }
     VynShapeTree *createShapeTree();
-    VynShapeTree *getDrawingUilShapeTree(int kind) const { return m_shapeTree; }
 
     /// The slide's own context for a view; the slide owns it. A second one for the same view replaces the first.
     AbstractContext *allotContext(AbstractContext *viewContext);

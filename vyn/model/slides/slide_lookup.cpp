@@ -39,11 +39,6 @@ int numberOf(ISlideBase *slide)
     return int(uint32_t(id) & SlideNumberMask);
 }
 
-bool isSlideMaster(ISlideBase *slide)
-{
-    return slide && slide->getSlideLayer()->getLayerType() == LayerType::SlideMaster;
-}
-
 bool isNotesMaster(ISlideBase *slide)
 {
     return slide && slide->getSlideLayer()->getLayerType() == LayerType::NotesMaster;

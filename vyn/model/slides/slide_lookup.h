@@ -21,7 +21,6 @@ ISlideBase *getSlideBase(const AbstractModel *model);
 VynDocumentLayer *getDocumentLayer(const AbstractModel *model);
 /// By which links, sections and shows know a slide.
 int numberOf(ISlideBase *slide);
-bool isSlideMaster(ISlideBase *slide);
 bool isNotesMaster(ISlideBase *slide);
 /// The layouts of a master, the slides of a layout, the pages of the notes master.
 std::vector<ISlideBase *> followingSlides(ISlideBase *slide);

@@ -29,9 +29,6 @@ public:
         , m_mode(mode)
     {
     }
-    void setOldSlideSize(double width, double height) { m_old = { width, height }; }
-    void setNewSlideSize(double width, double height) { m_new = { width, height }; }
-    void setScaleSlideMode(ScaleSlideMode mode) { m_mode = mode; }
 
     double getWidthRatio() const;
     double getHeightRatio() const;

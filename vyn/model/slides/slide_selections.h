@@ -40,7 +40,6 @@ public:
     void clearSelectedSlides();
     void setDisplayedSlide(SlideLayer *slide, int separatorPosition);
     /// Where the insertion mark stands in the thumbnails.
-    void setSeparatorPos(int position) { m_state.separator = position; }
     int getSeparatorPos() const { return m_state.separator; }
     SlideLayer *getActiveSlide();
     SlideLayer *getDisplayedSlide() const { return m_playerSlide ? m_playerSlide : m_state.displayed; }

@@ -79,7 +79,6 @@ HRESULT VynTextFrameControl::initUilControl()
         [] { return static_cast<KTextFormatPainter *>(KComObject<VynTextFormatPainter>::create()); }));
     painter->Init(this);
     getUilControl()->PushHookFilterUil(painter.get());
-    m_formatPainter = painter.get();
     const auto filter = adoptPtr(createEditFilter());
     filter->Init(getUilControl());
     getUilControl()->PushHookFilterUil(filter.get());

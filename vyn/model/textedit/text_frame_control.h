@@ -31,14 +31,9 @@ public:
     void onFocusLeave() override;
     bool canContinueForMathRelatedCmd(ULONG command) const override;
 
-    KTextFormatPainter *getTextFormatPainter() const { return m_formatPainter; }
-
 protected:
     virtual VynTextEditFilter *createEditFilter() const;
     int insertDropped(const QMimeData *mime, int position, bool ownText) override;
-
-private:
-    KTextFormatPainter *m_formatPainter = nullptr; ///< held by the interaction control
 };
 
 class VynPlaceholderControl : public VynTextFrameControl {

@@ -4,16 +4,10 @@
 
 /// What keys do in slide text beyond the common: a title stays one paragraph, and Tab means levels or indents.
 class KVynTxFilterHelper : public KTxFilterHelper {
-public:
-    void UpdateCaretPos() { __UpdateCaretPos(nullptr, 1, 0); }
-    /// 1: Tab works although another pane's editor has the keys, such as that of the outline.
-    void SetForceDealTab(int on) { m_forceDealTab = on; }
-
 protected:
     HRESULT _InsertParagraph(ZAV_ShiftState shift, int &a, int &b) override;
     HRESULT _TypeTab(int force) override;
     HRESULT _TypeShiftTab(int force) override;
-    int _ForceDealTab() override { return m_forceDealTab; }
     bool filterKeyCode(ULONG key, ZAV_ShiftState shift) override;
     void _SelectCarryReturn(int anchor, int &pos, int length) override;
     HRESULT _FormatPaste() override;
@@ -30,8 +24,6 @@ private:
     HRESULT eraseInMath(const std::function<HRESULT()> &erase);
     /// Tab and Shift+Tab move indents, by the user's choice.
     bool indentsByTab() const;
-
-    int m_forceDealTab = 0;
 };
 
 /// The notes below a slide.

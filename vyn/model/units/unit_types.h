@@ -30,7 +30,6 @@ public:
     explicit UnitDescriptor(drawing::AbstractShape *shape);
     /// Tagged by a design or known to an add-on.
     bool isUnit() const { return m_beautified || m_tool; }
-    bool hasToolUnit() const { return m_tool; }
     QString groupCode() const;
     QString templateCategory() const;
     QString unitType() const; ///< codes, joined by "_"

@@ -21,7 +21,6 @@ public:
     Mode lockMode(IKDocument *document) const { return m_locks.value(document).mode; }
     /// That another program works in the presentation, for people who just tried something.
     void tellWhy();
-    bool toastFlag(IKDocument *document) const { return m_locks.value(document).tells; }
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

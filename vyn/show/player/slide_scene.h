@@ -27,7 +27,6 @@ public:
 
     ISlideBase *slide() const { return m_slide.get(); }
     const SlideTimeLine &timeLine() const { return *m_timeLine; }
-    bool isStill() const { return m_isStill; }
     /// Of all steps that a click on the slide plays.
     std::vector<PlayedStep> allSteps() const;
 

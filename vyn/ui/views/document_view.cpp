@@ -48,9 +48,8 @@ IKVynApplication *program()
 
 }
 
-KxVynView::KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name,
-    zpt::GraphicsType type)
-    : KxView(parent, view, horizontal, vertical, name, type)
+KxVynView::KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name)
+    : KxView(parent, view, horizontal, vertical, name)
     , m_ime(this)
 {
     if (!view)

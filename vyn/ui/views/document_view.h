@@ -12,8 +12,7 @@ class KxSubWindow;
 class KxVynView : public KxView, public IImeParent {
     Q_OBJECT
 public:
-    KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name = {},
-        zpt::GraphicsType type = zpt::GraphicsRaster);
+    KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name = {});
     ~KxVynView() override;
 
     /// Hears when this view has another size.

@@ -32,7 +32,6 @@ public:
     Place add(KPresCache *owner, int slideId, const QImage &image);
     void remove(Place place);
     void touch(Place place) { m_pictures.splice(m_pictures.begin(), m_pictures, place); }
-    size_t usedBytes() const { return m_used; }
     void setLimit(size_t bytes) { m_limit = bytes; }
 
 private:

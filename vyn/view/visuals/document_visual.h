@@ -24,7 +24,6 @@ public:
     void setPaneService(IPaneService *service);
     IPaneService *getPaneService() const { return m_paneService; }
     void setCoordService(ICoordService *service) { m_coordService = service; }
-    ICoordService *getCoordService() const { return m_coordService; }
 
     /// Nothing is painted or invalidated while it is locked, as in the beginning.
     void lockPaint() { m_paintLocked = true; }

@@ -45,15 +45,11 @@ drawing::EffectList VynIndividualShapeVisual::effectsDataWithFollow() const
 
 drawing::Scene3D VynIndividualShapeVisual::scene3D() const
 {
-    if (isIgnore3D())
-        return {};
     return vynShape()->isPlaceholder() ? vynShape()->Scene3DFetcher() : ShapeVisual::scene3D();
 }
 
 drawing::Shape3D VynIndividualShapeVisual::shape3DProps() const
 {
-    if (isIgnore3D())
-        return {};
     return vynShape()->isPlaceholder() ? vynShape()->Shape3DFetcher() : ShapeVisual::shape3DProps();
 }
 

@@ -157,7 +157,7 @@ TEST_F(PrintPanelTest, waitsForASlowPrintSystem)
     QSemaphore answers;
     KThreadingPrint::getInstance()->setSource([&] {
         answers.acquire();
-        return KThreadingPrint::Answer { { QStringLiteral("office") }, QStringLiteral("office") };
+        return KThreadingPrint::Answer { { QStringLiteral("office") } };
     });
     presentation->coreDocument()->getPrintOptions(options.put());
     options->setActivePrinter(u"office");
@@ -222,7 +222,7 @@ TEST_F(PrintPanelTest, followsWhatProgramsChoose)
 
 TEST_F(PrintPanelTest, showsThePrinterAndTheContentOfASolution)
 {
-    KThreadingPrint::getInstance()->setSource([] { return KThreadingPrint::Answer { { "office" }, "office" }; });
+    KThreadingPrint::getInstance()->setSource([] { return KThreadingPrint::Answer { { "office" } }; });
     program.application->settings()->setText(Setting::VynSetupPath, program.file("setup"));
     presentation->coreDocument()->getPrintOptions(options.put());
     zbase::tv_stdptr<vynoldapi::PrintOptions> program;

@@ -7,7 +7,6 @@ struct TxListFormat;
 class KxVynBulletsNumberingGalleryModel : public KGalleryAbstractModel {
 public:
     KxVynBulletsNumberingGalleryModel(bool numbers, QObject *parent);
-    bool isNumbering() const { return m_numbers; }
     bool prepareItems() override;
     /// Marks the entry that the selection has. The samples get its colour and begin with its number.
     void showAs(const TxListFormat &list);

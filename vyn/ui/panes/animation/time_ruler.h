@@ -15,7 +15,6 @@ public:
     double timeToX(double seconds) const;
     double xToTime(double x) const;
 
-    int zoomLevel() const { return m_zoom; }
     void setZoomLevel(int level);
     bool canZoomIn() const { return m_zoom > 0; }
     bool canZoomOut() const;

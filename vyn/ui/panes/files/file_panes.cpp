@@ -149,7 +149,7 @@ private:
             size = size.scaled(room, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
         QImage image = emptyPicture(room);
         QPainter(&image).drawImage((room.width() - size.width()) / 2, room.height() - size.height(),
-            picture.generateRasterImage(nullptr, size).toImage());
+            picture.generateRasterImage(size).toImage());
         return image;
     }
 
