@@ -56,6 +56,11 @@ HRESULT KVPane::GetEditedParagraph(QString *text, int *anchor, int *cursor)
     text->truncate(length);
     *anchor = qBound(0, selection->getRef() - where.start, length);
     *cursor = qBound(0, selection->getInsertion() - where.start, length);
+    // Input methods mean the text around what they compose.
+    if (m_composition->isOpen()) {
+        *anchor = *cursor = qBound(0, m_composition->start() - where.start, length);
+        text->remove(*cursor, m_composition->length());
+    }
     return S_OK;
 }
 

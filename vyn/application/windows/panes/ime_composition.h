@@ -18,6 +18,8 @@ public:
     /// Answers 1 when it has taken the text; otherwise the text arrives as single characters.
     HRESULT onComposition(AbstractLayerControl *document, IIme *ime, int flags);
     bool isOpen() const { return m_tool; }
+    int start() const { return m_start; }
+    int length() const { return m_length; }
     /// What stands there becomes text as it is.
     void keep(AbstractLayerControl *document);
     void cancel();

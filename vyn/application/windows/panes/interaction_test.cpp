@@ -521,13 +521,16 @@ TEST_F(InteractionTest, inputMethodsComposeInTheText)
     compose(u"に");
     compose(u"にほ");
     EXPECT_EQ(content(), QString::fromUtf16(u"aにほ"));
+    QString around;
+    int anchor = 0, cursor = 0;
+    EXPECT_EQ(pane->GetEditedParagraph(&around, &anchor, &cursor), S_OK);
+    EXPECT_EQ(around, "a") << "without what isn't written yet";
+    EXPECT_EQ(cursor, 1);
     compose(u"", u"日本");
     EXPECT_EQ(content(), QString::fromUtf16(u"a日本"));
     compose(u"ご");
     compose(u"");
     EXPECT_EQ(content(), QString::fromUtf16(u"a日本"));
-    QString around;
-    int anchor = 0, cursor = 0;
     EXPECT_EQ(pane->GetEditedParagraph(&around, &anchor, &cursor), S_OK);
     EXPECT_EQ(around, QString::fromUtf16(u"a日本"));
     EXPECT_EQ(cursor, 3);
