@@ -345,7 +345,12 @@ void Player::apply(int opcode, Cursor &c)
     }
     const auto pattern = [&c] { return inkOf(c.bytes(8)); };
     switch (opcode) {
-    case 0x01: return m_canvas.clip(region(c), MetafileCanvas::ClipCopy);
+    case 0x01: {
+        QPainterPath shown = region(c);
+        if (shown.isEmpty()) // so files hide what is for printers
+            shown.addRect(-1e6, -1e6, 1, 1);
+        return m_canvas.clip(shown, MetafileCanvas::ClipCopy);
+    }
     case 0x03: m_canvas.state().font.family = m_fonts.value(c.u16(), QStringLiteral("Arial")); return;
     case 0x04: {
         const int face = c.u8();
@@ -403,6 +408,16 @@ void Player::apply(int opcode, Cursor &c)
     case 0x99: return bits(c, false, true, opcode & 1);
     case 0x9A:
     case 0x9B: return bits(c, true, true, opcode & 1);
+    case 0x0C00: { // a picture may count in smaller units than its frame
+        constexpr int HasUnits = 0xFFFE, Resolution = 10;
+        const bool hasUnits = c.u16() == HasUnits;
+        c.skip(Resolution);
+        if (const QRectF whole = c.rect(); hasUnits && !whole.isEmpty()) {
+            m_canvas.state().windowOrigin = whole.topLeft();
+            m_canvas.state().window = whole.size();
+        }
+        return c.skip(4);
+    }
     default: break;
     }
     // What has no look, by its length.

@@ -186,7 +186,11 @@ TEST(Metafiles, macintoshPicturesAreDrawn)
     later += QByteArray::fromHex("009a" "000000ff" "8010" "0000" "0000" "0001" "0004" "0000" "0004" "00000000" "00480000" "00480000" "0010"
                                  "0020" "0003" "0008" "00000000" "00000000" "00000000" "0000" "0000" "0001" "0004" "0000" "0032" "0032" "0064"
                                  "0000" "06" "fd00" "fd00" "fdff" "00" "00ff");
-    for (const QByteArray &file : { first, later }) {
+    // Eight units to a point, and a green part that nobody may see.
+    const QByteArray inUnits = frame + QByteArray::fromHex("0011" "02ff" "0c00" "fffe0000" "02400000" "02400000" "0000" "0000" "0190" "0320" "00000000"
+        "0001" "000a" "0000" "0000" "0000" "0000" "001a" "0000" "ffff" "0000" "0031" "0000" "0000" "0190" "0320"
+        "0001" "000a" "0000" "0000" "0190" "0320" "001a" "ffff" "0000" "0000" "0031" "0000" "0000" "0190" "0190" "00ff");
+    for (const QByteArray &file : { first, later, inUnits }) {
         QImage image(100, 50, QImage::Format_ARGB32);
         image.fill(Qt::white);
         QPainter painter(&image);

@@ -69,6 +69,14 @@ QString fromQtPattern(QString pattern)
     return pattern.toLower().replace(QRegularExpression(QStringLiteral("(?<!y)yy(?!y)")), QStringLiteral("yyyy"));
 }
 
+/// "d. mmmm yyyy" in German, "d de mmmm de yyyy" in Spanish.
+QString withoutWeekday(QString pattern)
+{
+    static const QRegularExpression weekday(QStringLiteral("^dddd[^dmy\"]*|[^dmy\".]*dddd[^dmy\"]*$"));
+    pattern.remove(weekday);
+    return pattern.contains(QLatin1String("dddd")) ? QStringLiteral("d mmmm yyyy") : pattern;
+}
+
 }
 
 QString _TxGetDateTimeFormat(int language, int formatIndex)
@@ -90,7 +98,7 @@ QString _TxGetDateTimeFormat(int language, int formatIndex)
         return fromQtPattern(locale.dateFormat(QLocale::LongFormat));
     case 2:
     case 3:
-        return QStringLiteral("d mmmm yyyy");
+        return withoutWeekday(fromQtPattern(locale.dateFormat(QLocale::LongFormat)));
     case 5:
         return QStringLiteral("mmmm yyyy");
     case 6:

@@ -94,7 +94,6 @@ HRESULT KTextEditFilter::enterFilter()
     m_entered = true;
     m_isAway = false;
     visual->setTextEditState(true);
-    visual->setLeftEmpty(false);
     updateEditEnv();
     onEnterTextEdit();
     helper->__UpdateCaretPos(nullptr, 1, 0);

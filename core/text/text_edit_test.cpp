@@ -402,6 +402,27 @@ TEST(TextEditing, textShrinksToItsFrame)
     EXPECT_EQ(1, e.frame->fontScale());
 }
 
+TEST(TextEditing, shrunkTextKeepsTheSizeOfItsFile)
+{
+    Editor e("one\rtwo\rthree\rfour\rfive\rsix\rseven\reight", { 3000, 2650 });
+    {
+        TestStep step(*e.document);
+        e.frame->setAutoFit(TextAutoFit::ShrinkText);
+        e.frame->setFontScale(0.85); // between two of our steps
+        e.frame->setLineSpaceReduction(0.2);
+    }
+    e.enter(1);
+    e.type("b");
+    EXPECT_EQ(0.85, e.frame->fontScale());
+    // Empty lines at the end may reach out.
+    e.key(KeyEnd, CtrlKey);
+    e.key(KeyEnter);
+    e.key(KeyEnter);
+    EXPECT_EQ(0.85, e.frame->fontScale());
+    e.type("c");
+    EXPECT_LT(e.frame->fontScale(), 0.85);
+}
+
 TEST(TextCommands, toggleWhatIsSelected)
 {
     Editor e("one two\rthree");

@@ -113,9 +113,6 @@ public:
     virtual HRESULT createTextFilterHelper(IKTextHost *host, IKTextEdit **out);
     /// The editor at work on this visual, if any; told when the visual goes.
     void setEditor(KTxFilterHelper *editor) { m_editor = editor; }
-    /// An emptied text box was left; idle time removes it.
-    void setLeftEmpty(bool on) { m_leftEmpty = on; }
-    bool isLeftEmpty() const { return m_leftEmpty; }
 
     void onModelChanged(AbstractModel *model, unsigned hint) override;
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
@@ -134,7 +131,6 @@ private:
     QPointF m_offset;
     KTxFilterHelper *m_editor = nullptr;
     bool m_editing = false;
-    bool m_leftEmpty = false;
 };
 
 /// The text of a shape that paints itself.

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/store/transaction.h"
+#include "core/text/field.h"
 #include "core/text/font_table.h"
 #include "core/text/numbering.h"
 #include "core/text/text_format.h"
@@ -313,5 +314,18 @@ TEST(TextStream, whatIsTypedBesideAFieldIsPlainText)
         document.insert(typedAt, 0, "x");
         EXPECT_EQ(document.formatAt(typedAt, Chp::FieldType), 0) << typedAt;
         EXPECT_EQ(document.formatAt(typedAt, Chp::Bold), 1) << typedAt;
+    }
+}
+
+TEST(DateFields, datesStandAsPeopleWriteThem)
+{
+    constexpr struct {
+        int language;
+        const char16_t *date, *withWeekday;
+    } cases[] = { { 0x407, u"d. mmmm yyyy", u"dddd, d. mmmm yyyy" }, { 0x40E, u"yyyy. mmmm d.", u"yyyy. mmmm d., dddd" },
+        { 0xC0A, u"d \"de\" mmmm \"de\" yyyy", u"dddd, d \"de\" mmmm \"de\" yyyy" } };
+    for (const auto &c : cases) {
+        EXPECT_EQ(QString::fromUtf16(c.withWeekday), _TxGetDateTimeFormat(c.language, 1));
+        EXPECT_EQ(QString::fromUtf16(c.date), _TxGetDateTimeFormat(c.language, 2));
     }
 }

@@ -287,10 +287,24 @@ static bool breaksWords(const ZavRenderCache &text)
     return false;
 }
 
+/// Nobody sees that empty lines at the end reach out of their frame.
+static double heightOfLetters(const ZavRenderCache &text)
+{
+    size_t count = text.paragraphs().size();
+    while (count > 1 && text.paragraphs()[count - 1].displayLength <= 1)
+        --count;
+    if (count == text.paragraphs().size())
+        return text.height();
+    double bottom = 0;
+    for (int i = 0; size_t(text.lines()[size_t(i)].paragraph) < count; ++i)
+        bottom = qMax(bottom, text.lines()[size_t(i)].top + text.lineBox(i).height);
+    return bottom;
+}
+
 bool KTextViewHitBase::IsFitted(const RECT &rect, const TxEditEnv &)
 {
     return FAILED(_ReRender())
-        || (m_cache->height() <= rect.height() + 1 && !(keepsWords(m_render->getTextFrame()) && breaksWords(*m_cache)));
+        || (heightOfLetters(*m_cache) <= rect.height() + 1 && !(keepsWords(m_render->getTextFrame()) && breaksWords(*m_cache)));
 }
 
 BOOL KTextViewHitBase::CanReduceFont(RECT &, TxEditEnv &)
@@ -309,6 +323,12 @@ static double reductionAt(double scale)
     return scale >= 0.9 - kTolerance ? 0.1 : 0.2;
 }
 
+/// The next of the sizes that go in steps. Files bring others, which lie between two of them.
+static double nextScale(double scale, double step, bool up)
+{
+    return (up ? std::floor(scale / step + 1 + kTolerance) : std::ceil(scale / step - 1 - kTolerance)) * step;
+}
+
 HRESULT KTextViewHitBase::DecreaseFont(RECT &rect, TxEditEnv &env)
 {
     drawing::AbstractTextframeVisual *visual = m_render->getTextFrameVisual();
@@ -318,7 +338,7 @@ HRESULT KTextViewHitBase::DecreaseFont(RECT &rect, TxEditEnv &env)
     } else {
         if (!CanReduceFont(rect, env))
             return S_FALSE;
-        const double next = qMax(_GetMinFontScale(), scale - _GetMinFontScaleStep());
+        const double next = qMax(_GetMinFontScale(), nextScale(scale, _GetMinFontScaleStep(), false));
         visual->setTrialScale(next, _CanChangeLineSpacing() ? reductionAt(next) : 0);
     }
     _ClearRender();
@@ -327,13 +347,29 @@ HRESULT KTextViewHitBase::DecreaseFont(RECT &rect, TxEditEnv &env)
 
 HRESULT KTextViewHitBase::IncreaseFont(RECT &rect, TxEditEnv &env)
 {
-    if (!CanIncreaseFont(rect, env))
-        return S_FALSE;
-    const double next = qMin(_GetMaxFontScale(), m_render->fontScale() + _GetMaxFontScaleStep());
-    m_render->getTextFrameVisual()->setTrialScale(next,
-        next > 1 - kTolerance || !_CanChangeLineSpacing() ? 0 : reductionAt(next));
+    drawing::AbstractTextframeVisual *visual = m_render->getTextFrameVisual();
+    const double reduction = m_render->lineSpaceReduction();
+    if (CanIncreaseFont(rect, env)) {
+        const double next = qMin(_GetMaxFontScale(), nextScale(m_render->fontScale(), _GetMaxFontScaleStep(), true));
+        visual->setTrialScale(next, _CanChangeLineSpacing() ? reductionAt(next) : 0);
+    } else {
+        if (reduction < kTolerance)
+            return S_FALSE;
+        visual->setTrialScale(m_render->fontScale(), reduction > 0.1 + kTolerance ? 0.1 : 0);
+    }
     _ClearRender();
     return S_OK;
+}
+
+/// Not even with the smallest letters and a single line for each paragraph there is room. To lay out thousands of them
+/// in each size takes seconds.
+static bool isHopeless(const ZavRenderCache &text, double smallest, int room)
+{
+    constexpr double Closest = 0.5; // lines come closer, too
+    double height = 0;
+    for (const ZavRenderCache::Paragraph &paragraph : text.paragraphs())
+        height += text.lineBox(paragraph.firstLine).height * smallest * Closest;
+    return height > room;
 }
 
 HRESULT KTextViewHitBase::AutoFit(RECT &rect, TxEditEnv &env)
@@ -342,11 +378,24 @@ HRESULT KTextViewHitBase::AutoFit(RECT &rect, TxEditEnv &env)
     drawing::AbstractTextFrame *frame = m_render ? m_render->getTextFrame() : nullptr;
     if (!visual || !frame)
         return E_FAIL;
-    // Always from full size, so that the result depends on the text alone and not on how it came about.
-    visual->setTrialScale(1, 0);
+    // A letter more or less rarely changes the size that a text has, whoever gave it that size.
+    double scale = frame->fontScale(), reduction = frame->lineSpaceReduction();
+    const auto take = [&] {
+        scale = visual->fontScale();
+        reduction = visual->lineSpaceReduction();
+    };
+    visual->setTrialScale(scale, reduction);
     _ClearRender();
-    while (!IsFitted(rect, env) && DecreaseFont(rect, env) == S_OK) { }
-    const double scale = visual->fontScale(), reduction = visual->lineSpaceReduction();
+    if (IsFitted(rect, env)) {
+        while (IncreaseFont(rect, env) == S_OK && IsFitted(rect, env))
+            take();
+    } else {
+        if (isHopeless(*m_cache, _GetMinFontScale() / scale, rect.height() * qMax(1, frame->column())))
+            visual->setTrialScale(_GetMinFontScale(), _CanChangeLineSpacing() ? reductionAt(_GetMinFontScale()) : 0);
+        else
+            while (DecreaseFont(rect, env) == S_OK && !IsFitted(rect, env)) { }
+        take();
+    }
     visual->setTrialScale(-1, 0);
     if (std::abs(frame->fontScale() - scale) > kTolerance)
         frame->setFontScale(scale);

@@ -3,6 +3,7 @@
 #include "core/layer/format_guard.h"
 #include "core/markup/content_events.h"
 #include "modules/pptreader/kept_packages.h"
+#include "modules/pptreader/own_tags.h"
 #include "modules/pptreader/page_extras.h"
 #include "modules/pptreader/shapes.h"
 #include "modules/pptreader/summary.h"
@@ -125,10 +126,17 @@ public:
     void run(IBreakIO *work)
     {
         readMasters();
+        if (m_main) // which has those of notes, too
+            m_defaults[NotesText] = m_main->styles[NotesText];
         m_all.otherText = m_main ? m_main->styles[OtherText] : m_defaults[OtherText];
-        writeKeptLayouts();
+        TextLanguage usual;
+        Cursor language = m_deck.document().find(RtEnvironment).find(RtTextLanguageDefault).cursor();
+        usual.read(language);
+        for (LevelFormat &level : m_all.otherText)
+            level.characters.language = usual;
         for (size_t i = 0; i < m_slides.size(); ++i)
             m_all.slides.insert(m_slides[i].id, slidePart(i));
+        writeKeptLayouts();
         m_notesMaster = writePageMaster(m_deck.notesMaster(), "p:notesMaster", QStringLiteral("ppt/notesMasters/notesMaster1.xml"));
         m_handoutMaster = writePageMaster(m_deck.handoutMaster(), "p:handoutMaster", QStringLiteral("ppt/handoutMasters/handoutMaster1.xml"));
         if (work)
@@ -219,8 +227,15 @@ private:
         main.layouts.emplace(BeforeOthers + record.instance, part);
         m_keptLayouts.insert({ main.number() ? main.number() : main.number(RtMergedMasterNumber), record.instance }, part);
         const bool isInRecords = master.above && !layout.hasDrawing();
+        for (const KeptLayout::Entry &shape : layout.shapes) {
+            m_layoutMarks[part].insert(shape.id, shape.mark);
+            m_layoutPlaces[part].insert(shape.mark.index, placeOf(shape, main));
+        }
 
         Part p(m_all, part, master.colors);
+        p.relate("slideMaster", main.part);
+        if (kept.isWhole())
+            return p.finish("presentationml.slideLayout", kept.adopted(p, kept.markup()));
         startPart(p.w, "p:sldLayout");
         if (!layout.type.isEmpty())
             p.w.attribute("type", layout.type);
@@ -236,11 +251,8 @@ private:
         for (const KeptLayout::Entry &shape : layout.shapes)
             p.takeShapeId(shape.id);
         const auto writeShapes = [&] {
-            for (const KeptLayout::Entry &shape : layout.shapes) {
+            for (const KeptLayout::Entry &shape : layout.shapes)
                 p.w.raw(kept.adopted(p, shape.markup));
-                m_layoutMarks[part].insert(shape.id, shape.mark);
-                m_layoutPlaces[part].insert(shape.mark.index, placeOf(shape, main));
-            }
             writeFooterPlaceholders(p, master, layout);
         };
         if (isInRecords) {
@@ -255,7 +267,6 @@ private:
         p.w.end();
         for (const QByteArray &markup : layout.rest)
             p.w.raw(kept.adopted(p, markup));
-        p.relate("slideMaster", main.part);
         p.finish("presentationml.slideLayout");
     }
 
@@ -432,7 +443,7 @@ private:
         Text text;
     };
 
-    /// Footers are shown by switches of the page, which has no shapes for them.
+    /// Footers are shown by switches of the page, which has no shapes for them. They lie on the master, below the page's own.
     void writeFootersOfPage(Part &p, const Page &page, const Page &master)
     {
         const HeaderFooter &footer = p.headerFooter;
@@ -460,7 +471,7 @@ private:
     {
         const auto isShown = [&](int flag, bool isFilled, const char *type) { return footer.flags & flag && (isFilled || FooterBox(master, type).hasOwnContent); };
         w.empty("p:hf");
-        if (const Record own = master.record.find(RtLaterFooterSwitches)) {
+        if (const Record own = taggedRecord(master.record, "___PPT12").find(RtLaterFooterSwitches)) {
             const int switches = own.cursor().u8();
             int bit = 1;
             for (const char *name : { "dt", "ftr", "hdr", "sldNum" }) {
@@ -475,10 +486,12 @@ private:
         w.attribute("dt", isShown(HeaderFooter::Date, footer.flags & HeaderFooter::Today || !footer.date.isEmpty(), "dt"));
     }
 
-    bool omitsTitleSlides() const
+    enum DocumentSwitch { SavesFonts, OmitsTitleSlides, RightToLeft };
+    bool isOn(DocumentSwitch which) const
     {
+        constexpr int Switches = 36;
         Cursor c = m_deck.document().find(RtDocumentAtom).cursor();
-        c.skip(37);
+        c.skip(Switches + which);
         return c.u8();
     }
 
@@ -499,8 +512,7 @@ private:
         Cursor show = slide.record.find(RtSlideShowInfo).cursor();
         show.skip(10);
         const Record ownFooters = slide.record.find(RtHeadersFooters);
-        constexpr int TitleSlide = 0;
-        const bool hasFooters = atom.showsMasterShapes && (ownFooters || atom.layout != TitleSlide || !omitsTitleSlides());
+        const bool hasFooters = atom.showsMasterShapes && (layoutType(atom) != TitleLayout || !isOn(OmitsTitleSlides));
         p.headerFooter = ownFooters ? HeaderFooter(ownFooters) : m_footers;
         startPart(p.w, "p:sld");
         if (!atom.showsMasterShapes)
@@ -518,7 +530,7 @@ private:
         shapes.marks = m_layoutMarks.value(layout);
         if (shapes.marks.isEmpty())
             shapes.above = placeholdersOf(master->page);
-        writeShapeTree(p, shapes, [&] {
+        writeShapeTree(p, shapes, {}, [&] {
             if (hasFooters)
                 writeFootersOfPage(p, slide, master->page);
         });
@@ -768,6 +780,7 @@ private:
             writeLevels(p, KeptMarkup(page.record.find(RtLaterNotesStyles)), "bodyStyle", m_defaults[NotesText], NotesText);
             p.w.end();
             m_notesColors = master.colors;
+            m_notesTheme = master.theme;
         }
         p.relate("theme", theme);
         p.finish(isOfNotes ? "presentationml.notesMaster" : "presentationml.handoutMaster");
@@ -793,18 +806,19 @@ private:
         const Page::Atom own = notes->atom();
         const ColorScheme colors = own.hasMasterColors ? m_notesColors : colorScheme(notes->record);
         Part p(m_all, QStringLiteral("ppt/notesSlides/notesSlide%1.xml").arg(index + 1), colors);
-        p.headerFooter = m_notesFooters;
+        const Record ownFooters = notes->record.find(RtHeadersFooters);
+        p.headerFooter = ownFooters ? HeaderFooter(ownFooters) : m_notesFooters;
         startPart(p.w, "p:notes");
         p.w.start("p:cSld");
         if (!own.hasMasterBackground)
             writeBackground(p, *notes);
-        writeShapeTree(p, { *notes, m_defaults, {} }, [&] {
+        writeShapeTree(p, { *notes, m_defaults, {} }, [&] { writeMissingBody(p, *notes); }, [&] {
             if (own.showsMasterShapes)
                 writeFootersOfPage(p, *notes, m_deck.notesMaster());
-            writeMissingBody(p, *notes);
         });
         p.w.end();
-        writeMapping(p, colors, m_notesColors);
+        if (!writeKeptColors(p, *notes, colors, m_notesTheme))
+            writeMapping(p, colors, m_notesColors);
         if (!m_notesMaster.isEmpty())
             p.relate("notesMaster", m_notesMaster);
         p.relate("slide", slide.name);
@@ -830,7 +844,11 @@ private:
             w.attribute("firstSlideNum", firstNumber);
         if (taggedRecord(m_deck.document().find(RtList), "___PPT10").find(RtFontSwitches).cursor().u32() & 1)
             w.attribute("saveSubsetFonts", true);
-        if (omitsTitleSlides())
+        if (isOn(SavesFonts))
+            w.attribute("embedTrueTypeFonts", true);
+        if (isOn(RightToLeft))
+            w.attribute("rtl", true);
+        if (isOn(OmitsTitleSlides))
             w.attribute("showSpecialPlsOnTitleSld", false);
         w.start("p:sldMasterIdLst");
         for (const auto &[id, master] : m_masters) {
@@ -866,8 +884,9 @@ private:
         writeTags(p, m_deck.document().find(RtList));
         writeLineBreakRules(p);
         w.start("p:defaultTextStyle");
-        if (m_main) // files have no other place for the fonts of the theme here
-            writeLevels(p, KeptMarkup(m_main->page.record.find(RtLaterTextStyles)), "otherStyle", m_all.otherText, OtherText, themeFonts(*m_main, false));
+        const KeptMarkup own(taggedRecord(m_deck.document().find(RtList), kTextStyleTag));
+        if (m_main) // other files have no place for the fonts of the theme here
+            writeLevels(p, own ? own : KeptMarkup(m_main->page.record.find(RtLaterTextStyles)), "otherStyle", m_all.otherText, OtherText, themeFonts(*m_main, false));
         else
             writeTextLevels(p, m_all.otherText, {}, OtherText);
         w.end();
@@ -876,9 +895,20 @@ private:
             list.finish("presentationml.tableStyles", styles.adopted(list, styles.markup()));
             p.relate("tableStyles", list.name);
         }
+        if (const QByteArray macros = m_deck.macros(); !macros.isEmpty()) {
+            const QString part = QStringLiteral("ppt/vbaProject.bin");
+            m_package.add(part, QStringLiteral("application/vnd.ms-office.vbaProject"), macros);
+            p.relateAs(QStringLiteral("http://schemas.microsoft.com/office/2006/relationships/vbaProject"), part);
+        }
+        if (const Record macros = taggedRecord(m_deck.document().find(RtList), kMacrosTag)) {
+            const QString part = QStringLiteral("ppt/macros.js");
+            m_package.add(part, QStringLiteral("application/javascript"), macros.find(RtString, MacroSource).string().toUtf8());
+            p.relateAs(macros.find(RtString, MacroKind).string(), part);
+        }
         m_comments.writeAuthors(p);
         writePresentationProperties(p);
         writeViewProperties(p);
+        writeSections(p);
         p.finish("presentationml.presentation.main");
         opc::Relationships root;
         root.append({ QStringLiteral("rId1"),
@@ -892,7 +922,7 @@ private:
     opc::PackageWriter &m_package;
     KImporterEnv m_all;
     const std::vector<Page> m_slides, m_notes;
-    const TextStyles m_defaults;
+    TextStyles m_defaults;
     const HeaderFooter m_footers, m_notesFooters;
     std::map<uint32_t, Master> m_masters;
     const Master *m_main = nullptr;
@@ -902,6 +932,7 @@ private:
     Comments m_comments;
     QString m_notesMaster, m_handoutMaster;
     ColorScheme m_notesColors {};
+    KeptTheme m_notesTheme; ///< of their master
     int m_layoutCount = 0, m_themeCount = 0;
     uint32_t m_nextId = 0x80000000;
 };

@@ -461,9 +461,25 @@ static QString linkedFile(const QByteArray &link)
     return whole.size > 0 && whole.size <= c.left() ? whole.string() : path;
 }
 
+QByteArray Deck::storedUnder(uint32_t number) const
+{
+    constexpr int Packed = 1;
+    const Record stored = object(number);
+    Cursor data = stored.cursor();
+    const uint32_t size = stored.instance == Packed ? data.u32() : 0;
+    const QByteArray bytes(data.data(), data.left());
+    return stored.type != RtExOleObjStorage ? QByteArray() : size ? unpacked(bytes, size) : bytes;
+}
+
+QByteArray Deck::macros() const
+{
+    const uint32_t number = m_document.find(RtList).find(RtMacros).find(RtMacrosAtom).cursor().u32();
+    return number ? storedUnder(number) : QByteArray();
+}
+
 Object Deck::oleObjectById(uint32_t id) const
 {
-    constexpr int Packed = 1, ProgramName = 2, AsIcon = 4;
+    constexpr int ProgramName = 2, AsIcon = 4;
     for (const Record &entry : m_document.find(RtExObjList).children()) {
         Cursor c = entry.find(RtExOleObjAtom).cursor();
         const uint32_t aspect = c.u32();
@@ -471,13 +487,10 @@ Object Deck::oleObjectById(uint32_t id) const
         if ((entry.type != RtExOleEmbed && entry.type != RtExOleLink) || c.u32() != id)
             continue;
         c.skip(4);
-        const Record stored = object(c.u32());
-        Cursor data = stored.cursor();
-        const uint32_t size = stored.instance == Packed ? data.u32() : 0;
-        const QByteArray bytes(data.data(), data.left());
-        if (stored.type != RtExOleObjStorage)
+        const QByteArray stored = storedUnder(c.u32());
+        if (stored.isEmpty())
             continue;
-        Object found { entry.find(RtString, ProgramName).string(), size ? unpacked(bytes, size) : bytes, {}, aspect == AsIcon };
+        Object found { entry.find(RtString, ProgramName).string(), stored, {}, aspect == AsIcon };
         if (entry.type == RtExOleLink) {
             const std::shared_ptr<StorageEntry> root = readCompoundFile(std::exchange(found.storage, {}));
             const QByteArray link = root ? streamOf(*root, "\1Ole") : QByteArray();

@@ -111,6 +111,8 @@ public:
     Object oleObjectById(uint32_t id) const;
     /// Without bytes when there is none.
     Sound soundById(uint32_t number) const;
+    /// The project of macros as a compound file; empty without one.
+    QByteArray macros() const;
     Medium medium(uint32_t id) const;
 
 private:
@@ -119,6 +121,8 @@ private:
     uint32_t readDirectory(uint32_t offset);
     bool unlock(const Record &lock, const AskPassword &ask);
     void readLists();
+    /// What another program stored, unpacked.
+    QByteArray storedUnder(uint32_t number) const;
     void addLaterStyles(std::vector<Page> *pages) const;
 
     QByteArray m_stream, m_pictures, m_summary, m_moreSummary;

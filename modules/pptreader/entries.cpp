@@ -9,7 +9,7 @@
 #include "core/markup/filter_service.h"
 #include "modules/pptreader/converter.h"
 #include "modules/pptreader/deck.h"
-#include "modules/pptreader/modify_lock.h"
+#include "modules/pptreader/own_tags.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QFile>

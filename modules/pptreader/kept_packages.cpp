@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/markup/xml_reader.h"
 #include "vyn/model/design/color_scheme_data.h"
+#include "vyn/model/slides/slide_id.h"
 
 #include <algorithm>
 #include <cmath>
@@ -36,6 +37,45 @@ KeptMarkup::KeptMarkup(const QByteArray &package)
     m_markup = m_package->read(m_part);
 }
 
+QByteArray KeptMarkup::element() const
+{
+    xml::Reader r(m_markup);
+    return r.readRoot() ? r.fragment() : QByteArray();
+}
+
+/// A diagram's data name the relationship that leads to its drawing.
+QString KeptMarkup::copyDiagram(Part &part, const QString &data) const
+{
+    opc::PackageWriter &to = part.all.package;
+    QByteArray bytes = m_package->read(data);
+    const int start = bytes.indexOf("relId=\"") + 7, end = bytes.indexOf('"', start);
+    const opc::Relationship *drawing = start < 7 ? nullptr : m_package->relationships(m_part).find(QString::fromUtf8(bytes.mid(start, end - start)));
+    if (!drawing || drawing->external)
+        return to.copy(*m_package, data);
+    bytes.replace(start, end - start, part.relateAs(drawing->type, to.copy(*m_package, drawing->target)).toUtf8());
+    const QString name = to.freeNameLike(data);
+    to.add(name, m_package->contentType(data), bytes);
+    opc::Relationships pictures;
+    for (opc::Relationship way : m_package->relationships(data)) {
+        way.target = way.external ? way.target : to.copy(*m_package, way.target);
+        pictures.append(way);
+    }
+    to.setRelationships(name, pictures);
+    return name;
+}
+
+/// Links to other slides, which a small package can't hold, go by the numbers of these.
+static void relateSlides(Part &part, QByteArray &markup)
+{
+    static const QByteArray start = "r:id=\"\" action=\"ppaction://hlinksldjump?slide=";
+    for (int at = markup.indexOf(start); at >= 0; at = markup.indexOf(start, at + 1)) {
+        const int number = at + start.size(), end = markup.indexOf('"', number);
+        const QString slide = part.all.slides.value(markup.mid(number, markup.indexOf('&', number) - number).toUInt() & SlideNumberMask);
+        if (end >= 0 && !slide.isEmpty())
+            markup.replace(at, end - at, "r:id=\"" + part.relate("slide", slide).toUtf8() + "\" action=\"ppaction://hlinksldjump");
+    }
+}
+
 QByteArray KeptMarkup::adopted(Part &part, const QByteArray &markup) const
 {
     xml::Reader reader(markup);
@@ -45,13 +85,18 @@ QByteArray KeptMarkup::adopted(Part &part, const QByteArray &markup) const
     const char *done = reader.document().constData();
     for (const std::string_view id : reader.relationIds()) {
         const opc::Relationship *way = m_package->relationships(m_part).find(QString::fromUtf8(id.data(), int(id.size())));
-        const QString target = !way ? QString() : way->external ? way->target : part.all.package.copy(*m_package, way->target);
+        const QString target = !way ? QString()
+            : way->external         ? way->target
+            : opc::Relationships::isType(*way, "diagramData") ? copyDiagram(part, way->target)
+                                                              : part.all.package.copy(*m_package, way->target);
         out.append(done, int(id.data() - done));
         if (!target.isEmpty())
             out += part.relateAs(way->type, target, way->external).toUtf8();
         done = id.data() + id.size();
     }
-    return out.append(done, int(reader.document().constData() + reader.document().size() - done));
+    out.append(done, int(reader.document().constData() + reader.document().size() - done));
+    relateSlides(part, out);
+    return out;
 }
 
 // ---- Shapes ----
@@ -86,6 +131,7 @@ ShapeFacts::ShapeFacts(const QByteArray &markup)
         case "nvCxnSpPr"_x:
         case "nvPicPr"_x:
         case "nvGraphicFramePr"_x:
+        case "nvContentPartPr"_x:
             readNames(r);
             break;
         case "spPr"_x:
@@ -216,16 +262,45 @@ static void writeLook(Part &part, const KeptMarkup &kept, xml::Reader &r, const 
     part.w.end();
 }
 
-static KeptMedium keptMedium(Part &part, const KeptMarkup &kept, xml::Reader &r)
+static KeptRole keptRole(Part &part, const KeptMarkup &kept, xml::Reader &r, bool isSame)
 {
-    KeptMedium medium;
+    KeptRole role;
     for (xml::Children child(r); child.next();) {
         if (r.name() == "videoFile"_x || r.name() == "audioFile"_x || r.name() == "wavAudioFile"_x || r.name() == "quickTimeFile"_x)
-            medium.element = kept.adopted(part, r.fragment());
-        else if (r.name() == "extLst"_x && !medium.element.isEmpty())
-            medium.extensions = kept.adopted(part, r.fragment());
+            role.medium = kept.adopted(part, r.fragment());
+        else if (r.name() == "ph"_x && isSame)
+            role.placeholder = r.fragment();
+        else if (r.name() == "extLst"_x && (isSame || !role.medium.isEmpty()))
+            role.extensions = kept.adopted(part, r.fragment());
     }
-    return medium;
+    return role;
+}
+
+/// Of p:cNvPr, whose names and links are up to the records.
+static QByteArray extensionsOf(Part &part, const KeptMarkup &kept, xml::Reader &r)
+{
+    QByteArray extensions;
+    for (xml::Children child(r); child.next();) {
+        if (r.name() == "extLst"_x)
+            extensions = kept.adopted(part, r.fragment());
+    }
+    return extensions;
+}
+
+/// All alternatives of a shape at its place among those of its group, which are told in lengths of the page.
+static QByteArray placed(QByteArray markup, const QRectF &units)
+{
+    const std::tuple<uint64_t, uint64_t, double> all[] = { { "off"_x, "x"_x, units.x() }, { "off"_x, "y"_x, units.y() },
+        { "ext"_x, "cx"_x, units.width() }, { "ext"_x, "cy"_x, units.height() } };
+    for (const auto &[element, attribute, value] : all) {
+        xml::Reader r(markup);
+        if (!r.readRoot())
+            return {};
+        const std::vector<std::string_view> places = r.valuesOf(element, attribute);
+        for (auto place = places.rbegin(); place != places.rend(); ++place)
+            markup.replace(int(place->data() - r.document().constData()), int(place->size()), QByteArray::number(qRound(value * kEmuPerUnit)));
+    }
+    return markup;
 }
 
 /// Of a connector. What it is docked to goes by numbers of another page.
@@ -242,7 +317,16 @@ static QByteArray locksOf(xml::Reader &r)
 bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup)
 {
     const KeptMarkup kept(shape.options.data(KeptPackage));
-    ShapeFacts facts(kept.markup());
+    const QByteArray whole = kept.element();
+    xml::Reader outer("<shape>" + whole + "</shape>");
+    if (whole.isEmpty() || !outer.readRoot())
+        return false;
+    xml::Children chosen(outer);
+    if (!chosen.next())
+        return false;
+    const bool hasAlternatives = !chosen.alternate().isNull(); // for programs that know less
+    const QByteArray markup = outer.fragment();
+    const ShapeFacts facts(markup);
     const auto sorted = [](QStringList list) {
         // Records don't tell whether an empty paragraph stands at the end.
         for (QString &text : list) {
@@ -253,24 +337,30 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
         list.sort();
         return list;
     };
-    if (!kept || !isWhereItWas(shape, facts.place, isInGroup) || (texts && sorted(facts.texts) != sorted(*texts)))
-        return false;
-    xml::Reader r(kept.markup());
-    if (!r.readRoot())
+    if (!isWhereItWas(shape, facts.place, isInGroup) || (texts && sorted(facts.texts) != sorted(*texts)))
         return false;
     xml::Writer &w = part.w;
+    if (hasAlternatives && !texts && facts.id == part.shapeId(shape.number)) {
+        part.startShape(shape.number);
+        w.raw(kept.adopted(part, isInGroup ? placed(whole, shape.place) : whole));
+        return true;
+    }
+    xml::Reader r(markup);
+    if (!r.readRoot())
+        return false;
     bool isStarted = false;
     const auto start = [&](const char *element, const char *names) {
         isStarted = true;
         w.start(element);
         w.start(names);
-        writeProperties(part, shape);
         for (xml::Children child(r); child.next();) {
-            if (r.name() == "nvPr"_x)
-                writeRole(part, shape, keptMedium(part, kept, r));
+            if (r.name() == "cNvPr"_x)
+                writeProperties(part, shape, extensionsOf(part, kept, r));
+            else if (r.name() == "nvPr"_x)
+                writeRole(part, shape, keptRole(part, kept, r, !texts));
             else if (r.name() == "cNvCxnSpPr"_x)
                 writeConnectorRole(part, shape, locksOf(r));
-            else if (r.name() != "cNvPr"_x)
+            else
                 w.raw(kept.adopted(part, r.fragment()));
         }
         w.end();
@@ -297,6 +387,15 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     if (isStarted)
         w.end();
     return isStarted;
+}
+
+bool writeKeptBackground(Part &part, const Shape &background)
+{
+    const KeptMarkup kept(background.options.data(KeptPackage));
+    const QByteArray markup = kept.element();
+    if (!markup.isEmpty())
+        part.w.raw(kept.adopted(part, markup));
+    return !markup.isEmpty();
 }
 
 void writeKeptGroupLook(Part &part, const Shape &group)
@@ -512,17 +611,18 @@ QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style,
     if (!kept || !r.readRoot())
         return {};
     bool isSame = true;
+    const size_t known = qstrcmp(style, "titleStyle") ? levels.size() : 1; // records have one level of titles
     const auto readLevels = [&] {
         for (xml::Children level(r); level.next();) {
             const std::string_view name = r.localName(); // of the level, as long as it isn't read
-            const size_t number = name.size() > 3 ? size_t(name[3] - '1') : levels.size();
+            const size_t number = name.size() > 3 ? size_t(name[3] - '1') : known;
             const QByteArray markup = r.fragment();
             xml::Reader inner(markup);
-            isSame = isSame && (number >= levels.size() || (inner.readRoot() && isLike(inner, levels[number], part.deck, theme)));
+            isSame = isSame && (number >= known || (inner.readRoot() && isLike(inner, levels[number], part.deck, theme)));
             out += kept.adopted(part, markup);
         }
     };
-    if (r.name() == "notesStyle"_x) { // alone, as we write it
+    if (r.name() == "notesStyle"_x || r.name() == "defaultTextStyle"_x) { // alone, as we write them
         readLevels();
         return isSame ? out : QByteArray();
     }

@@ -15,10 +15,16 @@ public:
 
     explicit operator bool() const { return !m_markup.isEmpty(); }
     const QByteArray &markup() const { return m_markup; }
+    /// The same as an element, without the declaration before it.
+    QByteArray element() const;
+    /// One of our own, which leave nothing to the records.
+    bool isWhole() const { return m_part == QLatin1String("ppt/piece.xml"); }
     /// All of it or one of its elements, to stand in a part, which gets what it refers to.
     QByteArray adopted(Part &part, const QByteArray &markup) const;
 
 private:
+    QString copyDiagram(Part &part, const QString &data) const;
+
     std::shared_ptr<const opc::Package> m_package;
     QString m_part;
     QByteArray m_markup;
@@ -27,6 +33,9 @@ private:
 /// Writes the shape as it was, unless somebody has moved it since or written in it: then its records say how it looks.
 /// `texts`: of its records, without empty ones; null: the records are those that were written with it.
 bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup);
+
+/// p:bg as it was; false when that isn't known.
+bool writeKeptBackground(Part &part, const Shape &background);
 
 /// What its records can't say of a group: fill, effects and depth.
 void writeKeptGroupLook(Part &part, const Shape &group);

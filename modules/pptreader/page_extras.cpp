@@ -1,5 +1,7 @@
 #include "modules/pptreader/page_extras.h"
 
+#include "modules/pptreader/own_tags.h"
+
 #include <QDateTime>
 
 #include <algorithm>
@@ -240,6 +242,29 @@ void writeNamedShows(Part &presentation)
     }
     if (id > 0)
         w.end();
+}
+
+void writeSections(Part &presentation)
+{
+    constexpr uint32_t Least = 256;
+    const std::vector<Record> sections = taggedRecord(presentation.deck.document().find(RtList), kSectionsTag).children();
+    if (sections.empty())
+        return;
+    xml::Writer &w = presentation.w;
+    w.start("p:extLst").start("p:ext").attribute("uri", "{521415D9-36F7-43E2-AB2F-B90AF26B5E84}");
+    w.start("p14:sectionLst").attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main");
+    for (const Record &section : sections) {
+        w.start("p14:section").attribute("name", section.find(RtString, SectionName).string()).attribute("id", section.find(RtString, SectionId).string());
+        w.start("p14:sldIdLst");
+        Cursor slides = section.find(RtNamedShowSlides).cursor();
+        while (slides.left() >= 4)
+            w.empty("p14:sldId").attribute("id", int64_t(qMax(Least, slides.u32())));
+        w.end();
+        w.end();
+    }
+    w.end();
+    w.end();
+    w.end();
 }
 
 static QString readTime(Cursor &c)

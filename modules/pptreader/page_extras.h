@@ -17,6 +17,8 @@ void writeFonts(Part &presentation);
 void writeLineBreakRules(Part &presentation);
 /// p:custShowLst. The relationships to the slides are those of their list.
 void writeNamedShows(Part &presentation);
+/// p:extLst with the sections of the slides.
+void writeSections(Part &presentation);
 
 /// Notes that people stuck on slides, with their authors.
 class Comments {

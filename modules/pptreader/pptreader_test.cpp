@@ -6,11 +6,13 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/preset_shape_type.h"
+#include "core/drawing/scene_3d.h"
 #include "core/drawing/shape.h"
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/package.h"
 #include "core/text/text_format.h"
+#include "core/text/text_formats.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
@@ -86,6 +88,7 @@ struct More {
     bool hasUser = true; ///< the stream that names the newest state
     bool isDual = false; ///< beside the presentation for an older version
     int letter = 1; ///< the style of the title's second one: bold
+    QByteArray onMaster {}; ///< shapes
 };
 
 /// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
@@ -121,7 +124,7 @@ QByteArray smallDeck(const More &more = {})
         record(0x3E8,
             record(0x3E9, bytes(U(5760), U(4320), U(4320), U(5760), U(0), U(0), U(0), U(0), H(1), H(0), U(0)))
                 + list(1, 2, 0x80000000) + list(0, 3, 256) + more.ofDocument),
-        record(0x3F8, masterAtom + drawing({}) + more.ofMaster),
+        record(0x3F8, masterAtom + drawing(more.onMaster) + more.ofMaster),
         record(0x3EE, slideAtom + drawing(title + ellipse) + later + more.ofSlide),
     };
     QByteArray stream, places = bytes(U(3u << 20 | 1));
@@ -159,6 +162,11 @@ HRESULT read(TestPresentation &presentation, const QByteArray &file, IKFilterEve
     medium.kind = MediumStream;
     createStreamOnBytes(file, &medium.stream);
     return readDocument(QStringLiteral("pptreader"), &medium, static_cast<IPresentation *>(presentation.document.get()), notifier);
+}
+
+KTextStreamBase *textOf(const drawing::AbstractShape *shape)
+{
+    return shape->textFrame() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
 }
 
 struct Answers : zbase::KFakeUnknown<IKFilterEventNotify> {
@@ -218,7 +226,7 @@ TEST(BinaryPresentations, embossedLettersAreSeenByTheirShadow)
     embossed.letter = 0x200;
     TestPresentation p;
     ASSERT_EQ(S_OK, read(p, smallDeck(embossed)));
-    auto *text = dynamic_cast<KTextStreamBase *>(p->slides()->item(0)->getShapeTree()->childAt(0)->textFrame()->textstream());
+    KTextStreamBase *text = textOf(p->slides()->item(0)->getShapeTree()->childAt(0));
     ASSERT_TRUE(text);
     zbase::tv_stdptr<KTextFontBase> font;
     ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(1), font.put(), nullptr));
@@ -294,6 +302,61 @@ TEST(BinaryPresentations, textsBringTheirLanguageAndWhatFootersSay)
     ASSERT_EQ(S_OK, text->GetTextFontByIndex(text->LocateSpanGCP(6), 1, font.put(), &run));
     EXPECT_EQ(German, int(font->GetPropA(Chp::Language, nullptr)));
     EXPECT_LE(Layouts, p->designs()->masterItem(0)->followLayoutCount()) << "those that people expect";
+}
+
+TEST(BinaryPresentations, footersLieBelowThePage)
+{
+    More more;
+    more.onMaster = record(0xF004,
+        record(0xF00A, bytes(U(4), U(0xA00)), 1) + record(0xF010, bytes(H(4000), H(100), H(1000), H(4200)))
+            + record(0xF011, record(0xBC3, bytes(U(0), uint8_t(9), uint8_t(0), H(0))))
+            + record(0xF00D, record(0xF9F, bytes(U(4))) + record(0xFA0, utf16("*")) + record(0xFFA, bytes(U(0)))));
+    more.ofDocument = record(0xFD9, record(0xFDA, bytes(H(0), H(0x20))) + record(0xFBA, utf16("Foot"), 2), 3);
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+    const VynShapeTree *tree = p->slides()->item(0)->getShapeTree();
+    ASSERT_EQ(3, tree->childCount());
+    EXPECT_EQ("Foot\r", textOf(tree->childAt(0))->GetTextBuffer());
+}
+
+TEST(BinaryPresentations, bulletsFollowTheirTextWhereTheySaySo)
+{
+    constexpr U Red = 0xFE0000FF;
+    More more;
+    more.ofMaster = record(0xFA3, bytes(H(1), U(0x6D), H(0xD), H(50), Red, U(0)));
+    const struct {
+        QByteArray format;
+        bool isRed;
+        int size;
+    } cases[] = { { bytes(U(0)), true, 50 }, { bytes(U(0xF), H(1)), false, 100 }, { bytes(U(0x48), H(8), H(-20)), true, -2000 } };
+    for (const auto &c : cases) {
+        more.ofText = record(0xFA1, bytes(U(9), H(0)) + c.format + bytes(U(9), U(0)));
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+        KTextStreamBase *text = textOf(p->slides()->item(0)->getShapeTree()->childAt(0));
+        zbase::tv_stdptr<KTextParaBase> para;
+        ASSERT_EQ(S_OK, text->GetCurTextPara(text->LocateParaGCP(0), para.put(), nullptr));
+        EXPECT_EQ(c.isRed, bulletColorOf(para.get()).hasBuClr()) << c.size;
+        EXPECT_EQ(c.size, int(para->GetPropA(Pap::BulletSize, nullptr, nullptr)));
+    }
+}
+
+TEST(BinaryPresentations, blocksHaveDepth)
+{
+    const struct {
+        U angle;
+        const char *camera;
+    } cases[] = { { U(-135 * 65536), "legacyObliqueTopRight" }, { 0, "legacyObliqueLeft" }, { U(45 * 65536), "legacyObliqueBottomLeft" } };
+    for (const auto &c : cases) {
+        More more;
+        more.options = bytes(H(703), U(0x80008), H(720), c.angle);
+        more.optionCount = 2;
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+        const drawing::AbstractShape *ellipse = p->slides()->item(0)->getShapeTree()->childAt(1);
+        EXPECT_STREQ(c.camera, drawing::cameraNames()[ellipse->scene3D().cameraType()]);
+        EXPECT_EQ(457200, ellipse->shape3D().extrusionHeight());
+    }
 }
 
 namespace {
@@ -407,6 +470,20 @@ TEST(BinaryPresentations, survivesDamage)
         TestPresentation p;
         read(p, file);
     }
+}
+
+TEST(BinaryPresentations, keepTheMacrosOfOtherPrograms)
+{
+    QFile file(qEnvironmentVariable("VYN_SAMPLES") + "/ppt/SimpleMacro.ppt");
+    if (!file.open(QIODevice::ReadOnly))
+        GTEST_SKIP();
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, file.readAll()));
+    zbase::tv_stdptr<IUnknown> project;
+    ASSERT_EQ(S_OK, p->getVBAStorage(project.put()));
+    zbase::tv_stdptr<IStorage> modules;
+    const auto storage = project.query<IStorage>();
+    EXPECT_TRUE(storage && SUCCEEDED(storage->OpenStorage(u"VBA", nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE, nullptr, 0, modules.put())));
 }
 
 TEST(BinaryPresentations, openWithTheirPassword)

@@ -61,6 +61,8 @@ enum RecordType : uint16_t {
     RtGuide = 0x03FB,
     RtZoom = 0x03FD,
     RtSlideViewInfoAtom = 0x03FE,
+    RtMacros = 0x03FF,
+    RtMacrosAtom = 0x0400, ///< number of the object that holds them
     RtShowSettings = 0x0401,
     RtNamedShows = 0x0410,
     RtNamedShow = 0x0411,
@@ -93,6 +95,7 @@ enum RecordType : uint16_t {
     RtBulletPicture = 0x07F9,
     RtExObjRef = 0x0BC1,
     RtPlaceholder = 0x0BC3,
+    RtLaterPlaceholder = 0x0BDD, ///< its kind, where older programs know only a similar one
     RtOutlineTextRef = 0x0F9E,
     RtTextHeader = 0x0F9F,
     RtTextChars = 0x0FA0,
@@ -157,6 +160,8 @@ enum RecordType : uint16_t {
     RtCryptSession = 0x2F14,
     RtComment = 0x2EE0,
     RtCommentAtom = 0x2EE1,
+    RtCommentAuthor = 0x2EE4,
+    RtCommentAuthorAtom = 0x2EE5, ///< colour, number of the last comment
 
     RtArtGroup = 0xF000,
     RtPictureStore = 0xF001,

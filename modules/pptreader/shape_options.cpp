@@ -446,4 +446,32 @@ void writeShadow(Part &part, const Options &options)
     w.end();
 }
 
+void writeDepth(Part &part, const Options &options)
+{
+    enum Switch { HasOwnColor = 0x2, Metallic = 0x4, Deep = 0x8 };
+    constexpr int Parallel = 0x4, UsualDepth = 457200, UsualView = 1250000;
+    static constexpr const char *sides[] = { "Left", "BottomLeft", "Bottom", "BottomRight", "Right", "TopRight", "Top", "TopLeft" };
+    if (!options.isOn(DepthSwitches, Deep, false))
+        return;
+    const bool isParallel = options.isOn(ViewSwitches, Parallel, true);
+    const double x = int32_t(options.value(ViewX, UsualView)), y = int32_t(options.value(ViewY, uint32_t(-UsualView)));
+    const bool isSeenAside = isParallel ? options.value(SlantAmount, 50) != 0 : x != 0 || y != 0;
+    const double angle = isParallel ? options.fraction(SlantAngle, -135) : qRadiansToDegrees(std::atan2(y, -x));
+    const int side = qRound(std::fmod(angle, 360) / 45) + 8;
+    xml::Writer &w = part.w;
+    w.start("a:scene3d");
+    w.empty("a:camera").attribute("prst", QByteArray(isParallel ? "legacyOblique" : "legacyPerspective") + (isSeenAside ? sides[side % 8] : "Front"));
+    w.empty("a:lightRig").attribute("rig", "legacyFlat3").attribute("dir", "b");
+    w.end();
+    const double depth = double(int32_t(options.value(DepthInFront))) + int32_t(options.value(DepthBehind, UsualDepth));
+    w.start("a:sp3d").attribute("extrusionH", int(qBound(0.0, depth, 1e9)));
+    w.attribute("prstMaterial", options.isOn(DepthSwitches, Metallic, false) ? "legacyMetal" : "legacyMatte");
+    if (options.isOn(DepthSwitches, HasOwnColor, false) && options.has(DepthColor)) {
+        w.start("a:extrusionClr");
+        writeColor(part, options, options.value(DepthColor));
+        w.end();
+    }
+    w.end();
+}
+
 }

@@ -31,6 +31,8 @@ enum Option : int {
     CropLeft,
     CropRight,
     PictureNumber,
+    PictureFile,
+    PictureLink, ///< what the file is to the picture
     PictureClearColor = 263,
     PictureContrast,
     PictureBrightness,
@@ -79,6 +81,15 @@ enum Option : int {
     ShadowX,
     ShadowY,
     ShadowSwitches = 575,
+    DepthInFront = 644,
+    DepthBehind,
+    DepthColor = 647,
+    DepthSwitches = 703,
+    ViewX = 715,
+    ViewY,
+    SlantAngle = 720,
+    SlantAmount,
+    ViewSwitches = 767,
     ShapeName = 896,
     ShapeDescription = 897,
     TableSwitches = 927,
@@ -123,6 +134,8 @@ uint32_t groundOf(const Options &options);
 /// Also as the border of a table cell, which has a name of its own.
 void writeLine(Part &part, const Options &options, Unstated unstated, const char *name = "a:ln");
 void writeShadow(Part &part, const Options &options);
+/// As a block that the shape is the front of.
+void writeDepth(Part &part, const Options &options);
 /// Word of the direction in which lines follow each other; empty when it isn't stated.
 const char *textDirection(const Options &options);
 /// What a:blip holds: a colour that isn't painted, brightness and the like.

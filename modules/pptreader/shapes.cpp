@@ -5,7 +5,7 @@
 #include "modules/pptreader/frames.h"
 #include "modules/pptreader/geometry.h"
 #include "modules/pptreader/kept_packages.h"
-#include "modules/pptreader/shape_digest.h"
+#include "modules/pptreader/own_tags.h"
 
 #include <QtMath>
 
@@ -60,7 +60,9 @@ static PlaceholderMark readPlaceholder(const Record &client)
         return {};
     Cursor c = atom.cursor();
     int position = c.i32();
-    const size_t kind = size_t(atom ? c.u8() : footer.cursor().u8());
+    const Record later = client.find(RtLaterPlaceholder);
+    const int old = c.u8();
+    const size_t kind = size_t(later ? later.cursor().u8() : atom ? old : footer.cursor().u8());
     const int size = c.u8();
     if (kind >= std::size(kinds) || !kinds[kind].type)
         return {};
@@ -226,7 +228,7 @@ static QString usualName(const PlaceholderMark &mark, int id)
     return {};
 }
 
-void writeProperties(Part &part, const Shape &shape)
+void writeProperties(Part &part, const Shape &shape, const QByteArray &extensions)
 {
     constexpr int Hidden = 0x2;
     xml::Writer &w = part.w;
@@ -246,6 +248,7 @@ void writeProperties(Part &part, const Shape &shape)
         if (record.type == RtInteractiveInfo)
             writeAction(part, { record, record.instance == 1, true });
     }
+    w.raw(extensions);
     w.end();
 }
 
@@ -298,15 +301,16 @@ static void writeMedium(Part &part, const Medium &medium)
     }
 }
 
-void writeRole(Part &part, const Shape &shape, const KeptMedium &medium)
+void writeRole(Part &part, const Shape &shape, const KeptRole &kept)
 {
     part.w.start("p:nvPr");
-    writePlaceholderElement(part.w, shape.placeholder);
-    part.w.raw(medium.element);
-    if (const Record reference = shape.client().find(RtExObjRef); reference && medium.element.isEmpty())
+    if (kept.placeholder.isEmpty())
+        writePlaceholderElement(part.w, shape.placeholder);
+    part.w.raw(kept.placeholder + kept.medium);
+    if (const Record reference = shape.client().find(RtExObjRef); reference && kept.medium.isEmpty())
         writeMedium(part, part.deck.medium(reference.cursor().u32()));
     writeTags(part, shape.client());
-    part.w.raw(medium.extensions);
+    part.w.raw(kept.extensions);
     part.w.end();
 }
 
@@ -371,14 +375,6 @@ static void writeArtText(Part &part, const Shape &shape)
     }
 }
 
-/// As far as people see it at once.
-static bool isUnlike(const TextLevels &a, const TextLevels &b)
-{
-    const CharFormat &x = a[0].characters, &y = b[0].characters;
-    return a[0].paragraph.align != b[0].paragraph.align || x.size != y.size || x.font != y.font || x.asianFont != y.asianFont
-        || (x.styles ^ y.styles) & CharFormat::Bold || x.color != y.color;
-}
-
 static void writeText(Part &part, const PageShapes &page, const Shape &shape, const QByteArray &warp)
 {
     const Text text = shape.text(page.page);
@@ -392,14 +388,16 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     writeBodyProperties(w, shape, isArt ? warp.constData() : nullptr);
     w.start("a:lstStyle");
     // What is no placeholder follows the style of its kind of text all the same.
-    const bool hasOwnStyle = text.kind() != OtherText || isUnlike(page.styles[OtherText], part.all.otherText);
-    const bool isFree = !shape.placeholder && !isArt && hasOwnStyle;
+    const bool isFree = !shape.placeholder && !isArt && text.kind() != OtherText;
     part.isTextOnFill = isColored(part, shape.options);
     constexpr int Filled = 0x10;
     part.textGround = shape.options.isOn(FillSwitches, Filled, false) ? groundOf(shape.options) : part.pageGround;
-    if (page.isLayout && shape.placeholder && shape.placeholder.isFooter())
-        writeTextLevels(part, { text.firstFormat() }); // slides follow this one, and not its text
-    else if (isFree || (page.isLayout && text.kind() >= CenteredBody))
+    if (page.isLayout && shape.placeholder && shape.placeholder.isFooter()) {
+        LevelFormat whole = part.all.otherText[0], own = text.firstFormat();
+        whole.paragraph.merge(own.paragraph);
+        whole.characters.merge(own.characters);
+        writeTextLevels(part, { whole }); // slides follow this one, and not its text
+    } else if (isFree || (page.isLayout && text.kind() >= CenteredBody))
         writeTextLevels(part, page.styles[size_t(text.kind())]);
     w.end();
     if (isArt)
@@ -407,6 +405,13 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     else
         text.write(part, page.styles);
     w.end();
+}
+
+/// The file that a picture comes from each time; empty for those that are only here.
+static QString linkedFile(const Options &options)
+{
+    constexpr uint32_t ToFile = 8;
+    return options.value(PictureLink) & ToFile ? options.text(PictureFile) : QString();
 }
 
 void writePicture(Part &part, const Shape &shape, const QString &picture)
@@ -422,7 +427,11 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     writeRole(part, shape);
     w.end();
     w.start("p:blipFill");
-    w.start("a:blip").attribute("r:embed", picture);
+    w.start("a:blip");
+    if (!picture.isEmpty())
+        w.attribute("r:embed", picture);
+    if (const QString file = linkedFile(o); !file.isEmpty())
+        w.attribute("r:link", part.relate("image", addressOf(file), true));
     writePictureEffects(part, o);
     w.end();
     const auto crop = [&](Option side) { return qRound(qBound(-20.0, o.fraction(side, 0), 20.0) * 100000); };
@@ -443,6 +452,7 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     if (o.isOn(LineSwitches, Drawn, false))
         writeLine(part, o, Unstated::Usual);
     writeShadow(part, o);
+    writeDepth(part, o);
     w.end();
     w.end();
 }
@@ -488,9 +498,10 @@ static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, co
     const SinceKept state = shape.options.has(KeptPackage) ? sinceKept(shape, QByteArray(start, int(end - start))) : SinceKept::Changed;
     if (state == SinceKept::Changed)
         return false;
-    // Of a shape that old programs see as a picture, the records don't know the text.
+    if (state == SinceKept::Same)
+        return writeKeptShape(part, shape, nullptr, isInGroup);
     const std::optional<QStringList> texts = textsOf(page, records);
-    return texts && writeKeptShape(part, shape, state == SinceKept::Same ? nullptr : &*texts, isInGroup);
+    return texts && writeKeptShape(part, shape, &*texts, isInGroup);
 }
 
 static void writeProtection(xml::Writer &w, const Options &options)
@@ -549,13 +560,12 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
 {
     if (shape.has(Shape::Deleted) || writeKept(part, page, shape, { shape.record }, isInGroup))
         return;
-    if (shape.options.value(PictureNumber)) {
-        const QString picture = part.relatePicture(int(shape.options.value(PictureNumber)));
-        if (!picture.isEmpty()) {
-            if (!writeObject(part, shape, picture))
-                writePicture(part, shape, picture);
-            return;
-        }
+    const int pictureNumber = int(shape.options.value(PictureNumber));
+    const QString picture = pictureNumber ? part.relatePicture(pictureNumber) : QString();
+    if (!picture.isEmpty() || !linkedFile(shape.options).isEmpty()) {
+        if (!writeObject(part, shape, picture))
+            writePicture(part, shape, picture);
+        return;
     }
     xml::Writer &w = part.w;
     const bool isArt = shape.type >= drawing::OldWordArtFirst && shape.type <= drawing::OldWordArtLast;
@@ -594,6 +604,7 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
             writeFill(part, shape.options, unstated);
         writeLine(part, shape.options, unstated);
         writeShadow(part, shape.options);
+        writeDepth(part, shape.options);
     }
     w.end();
     if (!isConnector)
@@ -672,7 +683,7 @@ static void collectNumbers(const std::vector<Record> &shapes, std::vector<uint32
     }
 }
 
-void writeShapeTree(Part &part, const PageShapes &page, const std::function<void()> &writeMore)
+void writeShapeTree(Part &part, const PageShapes &page, const std::function<void()> &writeAbove, const std::function<void()> &writeBelow)
 {
     startTree(part.w);
     readDocks(part, drawingOf(page.page));
@@ -680,6 +691,8 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
     std::vector<uint32_t> numbers;
     collectNumbers(members, &numbers);
     part.keepShapeIds(numbers);
+    if (writeBelow)
+        writeBelow();
     for (size_t i = 1; i < members.size(); ++i) { // the first one stands for the page
         const std::vector<Record> inner = members[i].type == RtShapeGroup ? members[i].children() : std::vector<Record>();
         if (!inner.empty())
@@ -696,8 +709,8 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
         if (!shape.placeholder || !page.isWithoutPlaceholders)
             writeShape(part, page, shape);
     }
-    if (writeMore)
-        writeMore();
+    if (writeAbove)
+        writeAbove();
     part.w.end();
 }
 
@@ -720,7 +733,11 @@ void standOn(Part &part, const Page &page)
 void writeBackground(Part &part, const Page &page)
 {
     standOn(part, page);
-    if (!drawingOf(page).find(RtShape))
+    const Record record = drawingOf(page).find(RtShape);
+    if (!record)
+        return;
+    const Shape own(record);
+    if (own.options.has(KeptPackage) && sinceKept(own, {}) == SinceKept::Same && writeKeptBackground(part, own))
         return;
     const Options options = backgroundOf(page);
     part.w.start("p:bg");

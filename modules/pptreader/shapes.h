@@ -57,8 +57,8 @@ struct PageShapes {
 
 /// The shapes that lie directly on a page, without groups.
 std::vector<Shape> placeholdersOf(const Page &page);
-/// p:spTree with all of them.
-void writeShapeTree(Part &part, const PageShapes &shapes, const std::function<void()> &writeMore = {});
+/// p:spTree with all of them, and what else lies above or below.
+void writeShapeTree(Part &part, const PageShapes &shapes, const std::function<void()> &writeAbove = {}, const std::function<void()> &writeBelow = {});
 /// Shadows of texts have to stand out against this page's background.
 void standOn(Part &part, const Page &page);
 /// p:bg, when the page has a background of its own.
@@ -71,14 +71,14 @@ void writeTransform(xml::Writer &w, const char *name, const Shape &shape);
 void startTree(xml::Writer &w);
 /// p:nvPr of a shape that has only this.
 void writePlaceholderMark(xml::Writer &w, const PlaceholderMark &mark);
-/// Markup of a film or sound that the records can't hold.
-struct KeptMedium {
-    QByteArray element, extensions;
+/// Markup of what the records can't hold: the place that the shape takes, a film or sound, and more.
+struct KeptRole {
+    QByteArray placeholder, medium, extensions;
 };
 /// p:nvPr with its placeholder, the film or sound that it plays, and its tags.
-void writeRole(Part &part, const Shape &shape, const KeptMedium &medium = {});
+void writeRole(Part &part, const Shape &shape, const KeptRole &kept = {});
 /// p:cNvPr with name, description and what a click does.
-void writeProperties(Part &part, const Shape &shape);
+void writeProperties(Part &part, const Shape &shape, const QByteArray &extensions = {});
 /// p:cNvCxnSpPr with what the connector is docked to.
 void writeConnectorRole(Part &part, const Shape &shape, const QByteArray &locks = {});
 void writePicture(Part &part, const Shape &shape, const QString &picture);

@@ -73,9 +73,6 @@ Text::Text(const std::vector<Record> &records, const Record &later)
     if (ruler)
         readRuler(ruler.cursor());
     m_later = readLaterBullets(later);
-    // Every text has a last paragraph without its mark.
-    if (m_text.endsWith(QLatin1Char('\r')))
-        m_text.chop(1);
 }
 
 void Text::readStyles(Cursor c)
@@ -248,16 +245,26 @@ static void writeParagraphFormat(
         writeSpacing(w, "a:spcAft", f.spaceAfter);
 
     const bool hasBullet = whole.bulletFlags & P::HasBullet;
-    if (hasBullet && f.mask & (P::HasBullet | P::BulletChar | P::BulletColor | P::BulletSize | P::BulletFont)) {
+    if (hasBullet && f.mask & P::OfBullet) {
+        // Switched off, the bullet looks like its text, also where the level says otherwise.
+        const auto isLikeText = [&](P::Mask own) { return f.has(own) && !(whole.bulletFlags & own); };
         if (whole.bulletFlags & P::BulletHasColor && whole.has(P::BulletColor)) {
             w.start("a:buClr");
             part.writeTextColor(whole.bulletColor);
             w.end();
+        } else if (isLikeText(P::BulletHasColor)) {
+            w.empty("a:buClrTx");
         }
         if (whole.bulletFlags & P::BulletHasSize && whole.bulletSize > 0)
             w.empty("a:buSzPct").attribute("val", qBound(25, whole.bulletSize, 400) * 1000);
+        else if (whole.bulletFlags & P::BulletHasSize && whole.bulletSize < 0)
+            w.empty("a:buSzPts").attribute("val", qMin(-whole.bulletSize, 4000) * 100);
+        else if (isLikeText(P::BulletHasSize))
+            w.empty("a:buSzTx");
         if (whole.bulletFlags & P::BulletHasFont && whole.has(P::BulletFont))
             writeFont(part, "a:buFont", whole.bulletFont);
+        else if (isLikeText(P::BulletHasFont))
+            w.empty("a:buFontTx");
     }
     const Picture picture = part.deck.bulletPicture(f.later.picture);
     if (!picture.bytes.isEmpty()) {
@@ -288,6 +295,7 @@ static void writeCharFormat(
     Part &part, const char *name, const CharFormat &f, const std::vector<Action> &actions, const ThemeFonts &theme = {})
 {
     xml::Writer &w = part.w;
+    const bool isLevel = !strcmp(name, "a:defRPr");
     w.start(name);
     if (f.language.number)
         w.attribute("lang", dml::languageTag(f.language.number));
@@ -331,10 +339,11 @@ static void writeCharFormat(
     for (const auto &entry : fonts) {
         if (!f.has(entry.bit))
             continue;
+        const bool isWestern = entry.bit == CharFormat::OldAsianFont && !isLevel && part.deck.font(entry.font).charSet == 0;
         if (!entry.ofTheme.isEmpty() && part.deck.font(entry.font).name == entry.ofTheme)
             w.empty(entry.element).attribute("typeface", entry.references[theme.ofTitles]);
-        else
-            writeFont(part, entry.element, entry.font);
+        else // one without the letters doesn't take the place of the level's
+            writeFont(part, isWestern ? "a:cs" : entry.element, entry.font);
     }
     if (f.has(CharFormat::SymbolFont))
         writeFont(part, "a:sym", f.symbolFont);

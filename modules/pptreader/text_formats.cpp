@@ -148,6 +148,9 @@ TextStyles readTextStyles(const Record &owner, const TextStyles &defaults)
     // Each level goes on from the one above it.
     for (const int kind : { TitleText, BodyText, NotesText, OtherText }) {
         TextLevels &levels = styles[size_t(kind)];
+        // Plain text follows the document. What masters say of it is for newer programs.
+        if (kind == OtherText && defaults[OtherText][0].characters.mask)
+            continue;
         for (size_t i = 0; i < levels.size() && isStated[size_t(kind)]; ++i) {
             if (i > 0)
                 levels[i] = levels[i - 1];

@@ -65,6 +65,7 @@ struct ParagraphFormat {
         BulletColor = 0x20,
         BulletSize = 0x40,
         BulletChar = 0x80,
+        OfBullet = 0xFF,
         LeftMargin = 0x100,
         Indent = 0x400,
         Align = 0x800,
@@ -81,7 +82,8 @@ struct ParagraphFormat {
         Direction = 0x200000
     };
     uint32_t mask = 0;
-    int bulletFlags = 0, bulletFont = 0, bulletSize = 0;
+    int bulletFlags = 0, bulletFont = 0;
+    int bulletSize = 0; ///< per cent of the text's; below 0: points
     ushort bulletChar = 0;
     uint32_t bulletColor = 0;
     int align = 0, lineSpacing = 0, spaceBefore = 0, spaceAfter = 0, fontAlign = 0, direction = 0;

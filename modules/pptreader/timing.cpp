@@ -166,6 +166,9 @@ private:
         }
         addConditions(time, record, 1, "p:stCondLst");
         addConditions(time, record, 2, "p:endCondLst");
+        constexpr int EndsTogether = 5;
+        if (const Record sync = record.find(RtCondition, EndsTogether))
+            addCondition(time, sync, "p:endSync");
         addIteration(time, record.find(RtIterate));
         return time;
     }
@@ -251,27 +254,33 @@ private:
         }
     }
 
-    void addConditions(MarkupElement &to, const Record &record, int instance, const char *name) const
+    /// False when the shape that it waits for isn't there.
+    bool addCondition(MarkupElement &to, const Record &condition, const char *name) const
     {
         enum Object { Visual = 1, Node, Running };
+        Cursor atom = condition.find(RtConditionAtom).cursor();
+        const int object = atom.i32();
+        const uint32_t event = atom.u32(), id = atom.u32();
+        const int delay = atom.i32();
+        MarkupElement element { name };
+        setWord(element, "evt", word(words::Events, event));
+        element.set("delay", delay < 0 ? QStringLiteral("indefinite") : QString::number(delay));
+        if (object == Visual && !addTarget(element, condition))
+            return false;
+        if (object == Node)
+            element.add({ "p:tn" }).set("val", id);
+        if (object == Running)
+            element.add({ "p:rtn" }).set("val", *word(words::Nodes, id) ? word(words::Nodes, id) : "all");
+        to.add(std::move(element));
+        return true;
+    }
+
+    void addConditions(MarkupElement &to, const Record &record, int instance, const char *name) const
+    {
         MarkupElement list { name };
         for (const Record &condition : record.children()) {
-            if (condition.type != RtCondition || condition.instance != instance)
-                continue;
-            Cursor atom = condition.find(RtConditionAtom).cursor();
-            const int object = atom.i32();
-            const uint32_t event = atom.u32(), id = atom.u32();
-            const int delay = atom.i32();
-            MarkupElement element { "p:cond" };
-            setWord(element, "evt", word(words::Events, event));
-            element.set("delay", delay < 0 ? QStringLiteral("indefinite") : QString::number(delay));
-            if (object == Visual && !addTarget(element, condition))
-                continue;
-            if (object == Node)
-                element.add({ "p:tn" }).set("val", id);
-            if (object == Running)
-                element.add({ "p:rtn" }).set("val", *word(words::Nodes, id) ? word(words::Nodes, id) : "all");
-            list.add(std::move(element));
+            if (condition.type == RtCondition && condition.instance == instance)
+                addCondition(list, condition, "p:cond");
         }
         if (!list.children.empty())
             to.add(std::move(list));

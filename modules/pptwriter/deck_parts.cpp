@@ -8,6 +8,8 @@
 
 #include <QUrl>
 
+#include <algorithm>
+
 namespace ppt {
 
 DeckParts::DeckParts(const ContentNode &document, std::function<uint32_t(const QByteArray &)> store)
@@ -54,14 +56,13 @@ void DeckParts::readPictures(const ContentNode &pictures)
             m_pictureNumbers.push_back(0);
             continue;
         }
-        constexpr int NoTag = 0xFF, ForOthers = 4;
-        const bool isMetafile = record.kind < ForOthers;
-        Bytes about;
-        about.u8(record.kind).u8(isMetafile ? ForOthers : record.kind).bytes(record.id).u16(NoTag);
-        about.u32(uint32_t(record.picture.size())).u32(1).u32(uint32_t(m_pictures.size())).u32(0);
-        m_pictureList.push_back({ about, record.kind });
-        m_pictureNumbers.push_back(int(m_pictureList.size()));
-        m_pictures += record.picture;
+        auto known = std::find_if(m_pictureList.begin(), m_pictureList.end(), [&record](const Entry &entry) { return entry.id == record.id; });
+        if (known == m_pictureList.end()) {
+            known = m_pictureList.insert(known, { record.kind, record.id, uint32_t(record.picture.size()), uint32_t(m_pictures.size()) });
+            m_pictures += record.picture;
+        }
+        ++known->uses;
+        m_pictureNumbers.push_back(int(known - m_pictureList.begin()) + 1);
     }
 }
 
@@ -72,12 +73,15 @@ int DeckParts::pictureNumber(int index) const
 
 void DeckParts::writePictureList(RecordWriter &out) const
 {
-    constexpr int Version = 2;
+    constexpr int Version = 2, NoTag = 0xFF, ForOthers = 4;
     if (m_pictureList.empty())
         return;
     out.start(RtPictureStore, int(m_pictureList.size()));
-    for (const Entry &entry : m_pictureList)
-        out.add(RtPictureEntry, entry.about, entry.kind, Version);
+    for (const Entry &entry : m_pictureList) {
+        Bytes about;
+        about.u8(entry.kind).u8(entry.kind < ForOthers ? ForOthers : entry.kind).bytes(entry.id).u16(NoTag);
+        out.add(RtPictureEntry, about.u32(entry.size).u32(entry.uses).u32(entry.place).u32(0), entry.kind, Version);
+    }
     out.end();
 }
 
@@ -126,18 +130,23 @@ uint32_t DeckParts::addMedium(const ContentNode &medium)
     return m_lastObject;
 }
 
+uint32_t DeckParts::store(const QByteArray &storage) const
+{
+    constexpr int Packed = 1, LengthBefore = 4;
+    RecordWriter stored;
+    stored.add(RtExOleObjStorage, Bytes().u32(uint32_t(storage.size())).bytes(qCompress(storage).mid(LengthBefore)), Packed);
+    return m_store(stored.records());
+}
+
 uint32_t DeckParts::addObject(const ContentNode &object)
 {
     enum Text { Shown = 1, Program, Kind };
-    constexpr int Packed = 1, LengthBefore = 4, AtomVersion = 1, Embedded = 0, RtExOleEmbedAtom = 0x0FCD;
+    constexpr int AtomVersion = 1, Embedded = 0, RtExOleEmbedAtom = 0x0FCD;
     constexpr uint32_t Content = 1, Icon = 4;
-    const QByteArray storage = object.bytes(content::Bytes);
-    RecordWriter stored;
-    stored.add(RtExOleObjStorage, Bytes().u32(uint32_t(storage.size())).bytes(qCompress(storage).mid(LengthBefore)), Packed);
     m_objects.start(RtExOleEmbed);
     m_objects.add(RtExOleEmbedAtom, Bytes().zeros(8));
     Bytes atom;
-    atom.u32(object.number(content::ObjectIsIcon) ? Icon : Content).u32(Embedded).u32(++m_lastObject).u32(0).u32(m_store(stored.records())).u32(0);
+    atom.u32(object.number(content::ObjectIsIcon) ? Icon : Content).u32(Embedded).u32(++m_lastObject).u32(0).u32(store(object.bytes(content::Bytes))).u32(0);
     m_objects.add(RtExOleObjAtom, atom, 0, AtomVersion);
     for (const Text text : { Shown, Program, Kind })
         m_objects.addText(object.string(content::ObjectProgram), text);
@@ -180,7 +189,8 @@ void DeckParts::writeObjects(RecordWriter &out) const
 bool DeckParts::write(RecordWriter &out, const ContentNode &action, bool onHover)
 {
     enum Kind { Nothing, Macro, Program, Jump, Hyperlink, ObjectVerb, Medium, Show };
-    enum Target { ToSlide = 7, ToAddress = 8, ToFile = 10, Nowhere = 0xFF };
+    enum Target { ToShow = 6, ToSlide = 7, ToAddress = 8, ToFile = 10, Nowhere = 0xFF };
+    static const QStringList jumps { QStringLiteral("-1,-1,NEXT"), QStringLiteral("-1,-1,PREV"), QStringLiteral("-1,-1,FIRST"), QStringLiteral("-1,-1,LAST") };
     enum Flag { Highlights = 1, StopsSound = 2, Returns = 4 };
     constexpr int RunText = 2;
     const int kind = action.number(content::ActionCode), index = action.number(content::ActionLink, -1);
@@ -190,12 +200,14 @@ bool DeckParts::write(RecordWriter &out, const ContentNode &action, bool onHover
     int target = Nowhere;
     if (kind == Show && !show.isEmpty()) {
         link = addLink({}, show, show); // not the one to its first slide
+        target = ToShow;
     } else if (index >= 0 && size_t(index) < m_links.size()) {
         const ContentNode &known = *m_links[size_t(index)];
         const QString address = known.string(content::LinkAddress), place = known.string(content::LinkPlace);
         link = addLink(address, place, known.string(content::LinkText), known.string(content::LinkTip));
         const bool isFile = QUrl(address).scheme().size() < 2 || QUrl(address).isLocalFile();
-        target = address.isEmpty() ? ToSlide : isFile ? ToFile : ToAddress;
+        const int jump = jumps.indexOf(place); // these have the first numbers
+        target = !address.isEmpty() ? (isFile ? ToFile : ToAddress) : jump >= 0 ? jump : int(ToSlide);
     }
     int flags = 0;
     for (const auto &[id, flag] : { std::pair { content::ActionAnimates, Highlights }, { content::ActionStopsSound, StopsSound }, { content::ActionReturns, Returns } })

@@ -20,6 +20,8 @@ public:
     uint32_t addMedium(const ContentNode &medium);
     /// The same for a file of another program.
     uint32_t addObject(const ContentNode &object);
+    /// The number under which what another program stored can be found.
+    uint32_t store(const QByteArray &storage) const;
     /// What later versions add to the document.
     QByteArray laterRecords() const { return m_bullets.records() + m_tips.records(); }
 
@@ -32,8 +34,10 @@ public:
 
 private:
     struct Entry {
-        QByteArray about; ///< for the list
         int kind = 0;
+        QByteArray id;
+        uint32_t size = 0, place = 0; ///< in the stream
+        uint32_t uses = 0;
     };
     void readPictures(const ContentNode &pictures);
     uint32_t addLink(const QString &target, const QString &place, const QString &shown, const QString &tip = {});

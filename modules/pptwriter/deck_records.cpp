@@ -1,7 +1,7 @@
 #include "modules/pptwriter/deck_records.h"
 
 #include "core/base/compound_file.h"
-#include "modules/pptreader/modify_lock.h"
+#include "modules/pptreader/own_tags.h"
 #include "modules/pptwriter/timing_records.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/io/content/content_tags.h"
@@ -9,6 +9,7 @@
 #include "vyn/model/slides/slide_sizes.h"
 
 #include <QDateTime>
+#include <QMap>
 
 namespace ppt {
 
@@ -21,6 +22,7 @@ constexpr uint32_t kSlideNumber = 0xFFFFFF, kFirstMasterId = 0x80000000;
 enum PageFlag { MasterShapes = 1, MasterColors = 2, MasterBackground = 4 };
 
 enum RecordText { PageName = 3, DesignName = 2 };
+enum PageList { Slides = 0, Masters = 1, Notes = 2 };
 
 void writeColors(RecordWriter &out, const ContentNode &page, int instance)
 {
@@ -66,8 +68,9 @@ void DeckRecords::writePageStart(RecordWriter &out, const ContentNode &page, int
     constexpr int Version = 2, MostPlaceholders = 8;
     Bytes atom, placeholders;
     for (const ContentNode &shape : page.child(content::Drawing).child(content::ShapeList).children) {
-        if (shape.has(content::PlaceholderCode) && placeholders.size() < MostPlaceholders)
-            placeholders.u8(shape.number(content::PlaceholderCode));
+        const int code = shape.number(content::PlaceholderCode);
+        if (code && placeholders.size() < MostPlaceholders && !(page.tag == content::Slide && isFooterCode(code)))
+            placeholders.u8(oldPlaceholder(code));
     }
     placeholders.zeros(MostPlaceholders - placeholders.size());
     out.add(RtSlideAtom, atom.i32(layout).bytes(placeholders).u32(master).u32(notes).u16(flags).u16(0), 0, Version);
@@ -77,14 +80,11 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
 {
     constexpr int OfPage = 1;
     writeColors(out, page, OfPage);
-    if (page.has(content::Name))
+    if (page.tag == content::Slide && page.has(content::Name))
         out.addText(page.string(content::Name), PageName);
-    RecordWriter flags;
+    RecordWriter flags, footers;
     if (constexpr int Preserved = 1; page.number(content::IsPreserved))
         flags.add(RtPageFlags, Bytes().i32(Preserved));
-    const QByteArray timing = timingRecords(page, drawing.numbers(), m_parts);
-    writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing } });
-    out.addRaw(laterTimingRecords(page, drawing.numbers(), timing));
     if (page.tag != content::Slide && page.has(content::HeaderFooterFlags)) {
         enum Flag { Date = 1, Number = 8, Header = 0x10, Footer = 0x20 };
         int switches = 0, bit = 1;
@@ -92,8 +92,11 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
             switches |= page.number(content::HeaderFooterFlags) & flag ? bit : 0;
             bit <<= 1;
         }
-        out.add(RtLaterFooterSwitches, Bytes().u8(switches));
+        footers.add(RtLaterFooterSwitches, Bytes().u8(switches));
     }
+    const QByteArray timing = timingRecords(page, drawing.numbers(), m_parts);
+    writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing }, { "___PPT12", footers.records() } });
+    out.addRaw(laterTimingRecords(page, drawing.numbers(), timing));
 }
 
 DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
@@ -106,7 +109,7 @@ DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
     out.start(RtMainMaster);
     writePageStart(out, master, TitleAndText, 0, 0, 0);
     writeColors(out, master, OfDesign);
-    writeTextStyles(out, master.child(content::TextStyles));
+    writeTextStyles(out, master.child(content::TextStyles), StylesOf::Master);
     writeKept(out, master, content::KeptTextStyles, RtLaterTextStyles);
     writeTransition(out, master);
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfMaster);
@@ -117,6 +120,7 @@ DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
     writeKept(out, master, content::KeptTheme, RtLaterTheme);
     writeKept(out, master, content::KeptColorMapping, RtLaterColorMap);
     writeKept(out, master, content::KeptLayout, RtLaterLayout);
+    out.addText(master.string(content::Name), DesignName);
     out.end();
     page.object = addObject(out.records());
     return page;
@@ -132,7 +136,7 @@ uint32_t DeckRecords::writePageMaster(const ContentNode &master)
     out.start(isOfNotes ? RtNotes : RtHandout);
     if (isOfNotes)
         out.add(RtNotesAtom, Bytes().u32(0).u16(0).u16(0), 0, Version);
-    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, isOfNotes ? DrawingRecords::OfNotes : DrawingRecords::OfMaster);
+    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfMaster);
     drawing.write(out, master.child(content::Drawing));
     writePageEnd(out, master, drawing);
     writeKept(out, master, content::KeptTheme, RtLaterTheme);
@@ -163,7 +167,7 @@ DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
         notes.tag ? page.id : 0, pageFlags(slide));
     writeTransition(out, slide);
     writeHeaderFooter(out, slide, 0);
-    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfSlide);
+    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfPage);
     drawing.write(out, slide.child(content::Drawing));
     writePageEnd(out, slide, drawing);
     out.add(RtLaterLayoutNumber, Bytes().i32(slide.number(content::MasterNumber)).i32(slide.number(content::LayoutNumber)));
@@ -182,9 +186,12 @@ void DeckRecords::writeNotes(const ContentNode &notes, const Page &slide, uint32
     RecordWriter out;
     out.start(RtNotes);
     out.add(RtNotesAtom, Bytes().u32(slide.id).u16(pageFlags(notes)).u16(0), 0, Version);
-    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfNotes);
+    writeHeaderFooter(out, notes, 0);
+    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfPage);
     drawing.write(out, notes.child(content::Drawing));
     writePageEnd(out, notes, drawing);
+    writeKept(out, notes, content::KeptTheme, RtLaterTheme);
+    writeKept(out, notes, content::KeptColorMapping, RtLaterColorMap);
     out.end();
     m_notes.push_back({ id, addObject(out.records()) });
 }
@@ -297,22 +304,25 @@ void DeckRecords::writeSizes(RecordWriter &out) const
 
 void DeckRecords::writeTextSettings(RecordWriter &out) const
 {
-    enum { LineBreaks = 0x0FC8, LineBreaksAtom = 0x0FD2, OwnRules = 2 };
-    constexpr int NameSize = 32, ForLineBreaks = 2;
+    enum { UsualRules = 1, OwnRules = 2 };
+    enum Instance { OfLineBreaks = 2, OfTheirAtom = 3 };
+    constexpr int NameSize = 32;
+    const ContentNode &breaks = m_settings.child(content::LineBreaks);
+    const bool onlyUsed = m_document.child(content::EmbeddedFonts).number(content::OnlyUsedCharacters);
     out.start(RtEnvironment);
-    if (const ContentNode &breaks = m_settings.child(content::LineBreaks); breaks.tag) {
-        out.start(LineBreaks, ForLineBreaks);
-        out.add(LineBreaksAtom, Bytes().u32(OwnRules), 3);
+    out.start(RtKinsoku, OfLineBreaks);
+    out.add(RtKinsokuAtom, Bytes().u32(breaks.tag ? OwnRules : UsualRules), OfTheirAtom);
+    if (breaks.tag) {
         out.addText(breaks.string(content::NoBreakBefore), 0);
         out.addText(breaks.string(content::NoBreakAfter), 1);
-        out.end();
     }
+    out.end();
     out.start(RtFontCollection);
     for (const ContentNode &font : m_document.child(content::Fonts).children) {
         const QString name = font.string(content::Name).left(NameSize - 1);
         constexpr int Scalable = 4;
         Bytes entry;
-        entry.text(name).zeros((NameSize - name.size()) * 2).u8(font.number(content::FontCharSet)).u8(0).u8(Scalable);
+        entry.text(name).zeros((NameSize - name.size()) * 2).u8(font.number(content::FontCharSet)).u8(onlyUsed).u8(Scalable);
         out.add(RtFont, entry.u8(font.number(content::FontPitch)), font.number(content::Index));
         for (const ContentNode &cut : m_document.child(content::EmbeddedFonts).children) {
             if (cut.number(content::Index) == font.number(content::Index))
@@ -320,17 +330,20 @@ void DeckRecords::writeTextSettings(RecordWriter &out) const
         }
     }
     out.end();
-    writeTextStyles(out, m_settings.child(content::TextStyles));
+    constexpr int Whole = 7, Checked = 2; // spelling, language and another one
+    out.add(RtTextLanguageDefault, Bytes().u32(Whole).u16(Checked).u16(m_settings.child(content::DefaultStyles).number(content::Language)).u16(0));
+    writeTextStyles(out, m_settings.child(content::TextStyles), StylesOf::Document);
     out.end();
 }
 
 void DeckRecords::writePageList(RecordWriter &out, int kind, const std::vector<Page> &pages) const
 {
+    constexpr uint32_t HasShapes = 4; // beside its texts
     if (pages.empty())
         return;
     out.start(RtSlideList, kind);
     for (const Page &page : pages)
-        out.add(RtSlidePersistAtom, Bytes().u32(page.object).u32(0).i32(0).u32(page.id).u32(0));
+        out.add(RtSlidePersistAtom, Bytes().u32(page.object).u32(kind == Slides ? HasShapes : 0).i32(0).u32(page.id).u32(0));
     out.end();
 }
 
@@ -343,16 +356,31 @@ void DeckRecords::writePrintOptions(RecordWriter &out) const
     out.add(RtPrintOptions, atom);
 }
 
+static void writeSlideList(RecordWriter &out, const ContentNode &list)
+{
+    out.addText(list.string(content::Name), 0);
+    Bytes slides;
+    list.forEachNumber(content::ShowSlide, [&slides](int id) { slides.i32(id); });
+    out.add(RtNamedShowSlides, slides);
+}
+
+/// Macros that other programs run.
+static bool isForOthers(const ContentNode &project)
+{
+    return project.string(content::Name).endsWith(QLatin1String("/vbaProject"));
+}
+
 /// How the document is shown, and what belongs to it as a whole.
 void DeckRecords::writeViews(RecordWriter &out) const
 {
-    constexpr int OfSlides = 0, Whole = 100, BetweenScaleAndOrigin = 24, OnlyUsed = 1;
+    constexpr int OfSlides = 0, OfGuides = 7, Whole = 100, BetweenScaleAndOrigin = 24, OnlyUsed = 1;
     const ContentNode &view = m_settings.child(content::ViewSettings);
     RecordWriter later;
     if (m_document.child(content::EmbeddedFonts).number(content::OnlyUsedCharacters))
         later.add(RtFontSwitches, Bytes().u32(OnlyUsed));
     if (const int distance = view.number(content::GridDistance))
         later.add(RtGridSpacing, Bytes().i32(distance).i32(distance));
+    later.addRaw(commentAuthors());
     out.start(RtList);
     out.start(RtSlideViewInfo, OfSlides);
     out.add(RtSlideViewInfoAtom, Bytes().u8(false).u8(view.number(content::SnapsToGrid) != 0).u8(false));
@@ -360,9 +388,10 @@ void DeckRecords::writeViews(RecordWriter &out) const
     zoom.i32(Whole).i32(Whole).i32(Whole).i32(Whole).zeros(BetweenScaleAndOrigin).i32(0).i32(0);
     out.add(RtZoom, zoom.u8(true).u8(false).u16(0));
     view.forEachList(content::Guide, [&out](const ContentNode &guide) {
-        out.add(RtGuide, Bytes().u32(guide.number(content::GuideIsUpright)).i32(qRound(guide.number(content::GuidePosition) / kTwipsPerUnit)));
+        out.add(RtGuide, Bytes().u32(guide.number(content::GuideIsUpright)).i32(qRound(guide.number(content::GuidePosition) / kTwipsPerUnit)), OfGuides);
     });
     out.end();
+    writeMacros(out);
     RecordWriter lock;
     if (const ContentNode &known = m_settings.child(content::ModifyLock); known.tag) {
         lock.addText(known.string(content::LockAlgorithm), HashAlgorithm);
@@ -370,7 +399,54 @@ void DeckRecords::writeViews(RecordWriter &out) const
         lock.addText(known.string(content::LockHash), HashValue);
         lock.addText(QString::number(known.number(content::LockSpins)), HashSpins);
     }
-    writeTags(out, m_settings, { { "___PPT9", m_parts.laterRecords() }, { "___PPT10", later.records() }, { kModifyTag, lock.records() } });
+    RecordWriter sections, macros;
+    m_settings.list(content::Sections).forEachList(content::Section, [&sections](const ContentNode &section) {
+        sections.start(RtNamedShow);
+        writeSlideList(sections, section);
+        sections.addText(section.string(content::SectionId), SectionId);
+        sections.end();
+    });
+    for (const ContentNode &project : m_settings.children) {
+        if (project.tag != content::MacroProject || isForOthers(project))
+            continue;
+        macros.addText(project.string(content::Name), MacroKind);
+        macros.addText(QString::fromUtf8(project.bytes(content::Bytes)), MacroSource);
+    }
+    writeTags(out, m_settings, { { "___PPT9", m_parts.laterRecords() }, { "___PPT10", later.records() }, { kModifyTag, lock.records() },
+        { kSectionsTag, sections.records() }, { kMacrosTag, macros.records() },
+        { kTextStyleTag, m_settings.child(content::KeptTextStyles).bytes(content::Bytes) } });
+    out.end();
+}
+
+/// So that old programs count on from the last comment of each.
+QByteArray DeckRecords::commentAuthors() const
+{
+    QMap<QString, int> last;
+    for (const ContentNode &slide : m_document.child(content::SlidesPart).child(content::Slides).children) {
+        slide.list(content::Comments).forEachList(content::Comment, [&last](const ContentNode &comment) {
+            int &number = last[comment.string(content::CommentAuthor)];
+            number = std::max(number, comment.number(content::CommentNumber));
+        });
+    }
+    RecordWriter out;
+    int color = 0;
+    for (auto author = last.constBegin(); author != last.constEnd(); ++author) {
+        out.start(RtCommentAuthor);
+        out.addText(author.key(), 0);
+        out.add(RtCommentAuthorAtom, Bytes().i32(color++).i32(*author));
+        out.end();
+    }
+    return out.records();
+}
+
+/// The project for which the file has an object.
+void DeckRecords::writeMacros(RecordWriter &out) const
+{
+    constexpr int Instance = 1, Version = 2, AreThere = 1;
+    if (!m_macros)
+        return;
+    out.start(RtMacros, Instance);
+    out.add(RtMacrosAtom, Bytes().u32(m_macros).u32(AreThere).u32(Version), 0, Version);
     out.end();
 }
 
@@ -409,30 +485,30 @@ void DeckRecords::writeNamedShows(RecordWriter &out) const
         if (!count++)
             out.start(RtNamedShows);
         out.start(RtNamedShow);
-        out.addText(show.string(content::Name), 0);
-        Bytes slides;
-        show.forEachNumber(content::ShowSlide, [&slides](int id) { slides.i32(id); });
-        out.add(RtNamedShowSlides, slides);
+        writeSlideList(out, show);
         out.end();
     });
     if (count)
         out.end();
 }
 
-/// What shapes look like that people draw in old programs: in the colours of the page.
-static void writeNewShapes(RecordWriter &out)
+/// What shapes look like that people draw in old programs: as the theme says, else in the colours of the page.
+static void writeNewShapes(RecordWriter &out, const ContentNode &look, const PictureNumbers &pictures)
 {
     enum : uint32_t { FromScheme = 0x08000000, Background = 0, Text, Shadow, Accent = 4 };
     ShapeFormats formats;
     for (const auto &[option, color] : { std::pair { FillColor, Accent }, { FillBackColor, Background }, { LineColor, Text }, { ShadowColor, Shadow } })
         formats.set(option, FromScheme | color);
+    addFormats(formats, look.list(content::Formats), pictures);
     formats.write(out);
+    constexpr int SplitMenuColors = 0xF11E, Count = 4;
+    constexpr uint32_t LastOfPalette = 0x100000F7;
+    out.add(SplitMenuColors, Bytes().u32(FromScheme | Accent).u32(FromScheme | Text).u32(FromScheme | Shadow).u32(LastOfPalette), Count);
 }
 
 QByteArray DeckRecords::documentRecord()
 {
     enum { AllShapes = 0xF006, End = 0x03EA, OfSlides = 3, OfNotes = 4 };
-    enum List { Slides = 0, Masters = 1, Notes = 2 };
     RecordWriter out;
     out.start(RtDocument);
     writeSizes(out);
@@ -443,7 +519,7 @@ QByteArray DeckRecords::documentRecord()
     out.start(RtArtGroup);
     out.add(AllShapes, m_numbers.table(m_drawings));
     m_parts.writePictureList(out);
-    writeNewShapes(out);
+    writeNewShapes(out, m_settings.child(content::DefaultShape), [this](int index) { return m_parts.pictureNumber(index); });
     out.end();
     out.end();
     writePageList(out, Masters, m_masters);
@@ -452,9 +528,9 @@ QByteArray DeckRecords::documentRecord()
     writeHeaderFooter(out, m_settings.child(content::NotesHeaderFooter), OfNotes);
     writePageList(out, Slides, m_slides);
     writePageList(out, Notes, m_notes);
-    writePrintOptions(out);
     writeShowSettings(out);
     writeNamedShows(out);
+    writePrintOptions(out);
     writeKept(out, m_document, content::TableStyles, RtLaterTableStyles);
     out.add(End, {});
     out.end();
@@ -490,6 +566,10 @@ QByteArray DeckRecords::file(IBreakIO *work)
     writePages(work);
     if (work && work->IsCancelled())
         return {};
+    for (const ContentNode &project : m_settings.children) {
+        if (project.tag == content::MacroProject && isForOthers(project))
+            m_macros = m_parts.store(project.bytes(content::Bytes));
+    }
     const uint32_t document = uint32_t(m_stream.size());
     m_stream += documentRecord();
     m_offsets.insert(m_offsets.begin(), document);

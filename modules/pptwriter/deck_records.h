@@ -35,11 +35,13 @@ private:
     QByteArray documentRecord();
     void writeSizes(RecordWriter &out) const;
     void writeTextSettings(RecordWriter &out) const;
+    QByteArray commentAuthors() const;
     void writePageList(RecordWriter &out, int kind, const std::vector<Page> &pages) const;
     void writePrintOptions(RecordWriter &out) const;
     void writeViews(RecordWriter &out) const;
     void writeShowSettings(RecordWriter &out) const;
     void writeNamedShows(RecordWriter &out) const;
+    void writeMacros(RecordWriter &out) const;
 
     const ContentNode &m_document, &m_settings;
     DeckParts m_parts;
@@ -48,7 +50,7 @@ private:
     std::vector<uint32_t> m_offsets; ///< of objects, from 2 on; the first one is the document
     std::vector<Page> m_masters, m_slides, m_notes;
     QHash<int, uint32_t> m_masterIds; ///< by those of the presentation
-    uint32_t m_notesMaster = 0, m_handoutMaster = 0;
+    uint32_t m_notesMaster = 0, m_handoutMaster = 0, m_macros = 0;
     int m_drawings = 0;
 };
 

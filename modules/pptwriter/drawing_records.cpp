@@ -4,7 +4,7 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_types.h"
-#include "modules/pptreader/shape_digest.h"
+#include "modules/pptreader/own_tags.h"
 #include "vyn/io/content/content_tags.h"
 
 #include <cmath>
@@ -62,6 +62,19 @@ uint32_t flagsOf(const ContentNode &shape)
     for (const auto &[bit, flag] : { std::pair { content::FlippedAcross, FlipsAcross }, { content::FlippedDown, FlipsDown }, { content::IsConnector, Connects } })
         flags |= known & bit ? uint32_t(flag) : 0;
     return flags;
+}
+
+/// With the markup that newer programs take in their place. Answers the digest by which these see that nobody has changed
+/// the shape since; empty without markup.
+QByteArray writeFormats(RecordWriter &out, const ContentNode &shape, ShapeFormats formats, int type, const QByteArray &text)
+{
+    RecordWriter plain;
+    formats.write(plain); // what old programs see of it
+    const QByteArray kept = shape.bytes(content::KeptShape);
+    if (!kept.isEmpty())
+        formats.setData(KeptPackage, kept);
+    formats.write(out);
+    return kept.isEmpty() ? QByteArray() : shapeDigest(type, contentsOf(plain), text);
 }
 
 }
@@ -133,10 +146,13 @@ void DrawingRecords::write(RecordWriter &out, const ContentNode &drawing)
     for (const ContentNode &shape : drawing.child(content::ShapeList).children)
         writeShape(shapes, shape, false);
     shapes.end();
+    const ContentNode &background = drawing.child(content::Background);
     shapes.start(RtShape);
     newShape(shapes, Rectangle, IsBackground);
-    formatsOf(drawing.child(content::Background)).write(shapes);
-    shapes.add(RtClientData, {}, 0, 0xF);
+    const QByteArray digest = writeFormats(shapes, background, formatsOf(background), Rectangle, {});
+    shapes.start(RtClientData);
+    writeTags(shapes, background, { { kDigestTag, digest } });
+    shapes.end();
     shapes.end();
     writeDocks(shapes);
 
@@ -207,26 +223,20 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
         return writeTable(out, shape, isInGroup);
     if (kind & content::IsGroup)
         return writeGroup(out, shape, isInGroup);
-    const QByteArray kept = shape.bytes(content::KeptShape);
     ShapeFormats formats = formatsOf(shape);
     const int type = addForm(formats, shape);
-    RecordWriter plain;
-    formats.write(plain); // what old programs see of it
     TextRecords text;
     if (const ContentNode &own = shape.child(content::Text); own.tag)
         text = textRecords(own, m_parts);
-    if (!kept.isEmpty())
-        formats.setData(KeptPackage, kept);
 
     out.start(RtShape);
     const uint32_t number = newShape(out, type, flagsOf(shape) | (isInGroup ? uint32_t(InGroup) : 0), shape.number(content::ShapeId));
     m_known.insert(shape.number(content::ShapeId), number);
     if (shape.has(content::StartShape) || shape.has(content::EndShape))
         m_docked.push_back(&shape);
-    formats.write(out);
+    const QByteArray digest = writeFormats(out, shape, formats, type, text.text.records());
     writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
-    writeClientData(out, shape, text.numberings,
-        !kept.isEmpty() ? shapeDigest(type, contentsOf(plain), text.text.records()) : QByteArray());
+    writeClientData(out, shape, text.numberings, digest);
     if (!text.text.isEmpty()) {
         out.start(RtTextBox);
         out.addRaw(text.text.records());
@@ -247,14 +257,14 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
     ShapeFormats formats = formatsOf(group);
     if (group.number(content::ShapeFlags) & content::IsOldDiagram)
         formats.set(OldDiagram, 1);
-    if (const QByteArray kept = group.bytes(content::KeptShape); !kept.isEmpty())
-        formats.setData(KeptPackage, kept);
-    formats.write(out);
-    writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
-    writeClientData(out, group, {});
-    out.end();
+    RecordWriter members;
     for (const ContentNode &member : group.children)
-        writeShape(out, member, true);
+        writeShape(members, member, true);
+    const bool hasMarkup = !writeFormats(out, group, formats, 0, {}).isEmpty();
+    writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
+    writeClientData(out, group, {}, hasMarkup ? shapeDigest(0, {}, members.records()) : QByteArray());
+    out.end();
+    out.addRaw(members.records());
     out.end();
 }
 
@@ -308,17 +318,30 @@ void DrawingRecords::writeTablePart(RecordWriter &out, const ContentNode &part, 
 
 // ---- What the program adds to shapes ----
 
+int oldPlaceholder(int code)
+{
+    constexpr int Anything = 19, VerticalAnything = 25, Picture = 26;
+    return code == VerticalAnything || code == Picture ? Anything : code;
+}
+
+bool isFooterCode(int code)
+{
+    constexpr int First = 7, Last = 10;
+    return code >= First && code <= Last;
+}
+
 void DrawingRecords::writePlaceholder(RecordWriter &out, const ContentNode &shape)
 {
-    enum { FirstFooter = 7, LastFooter = 10 };
     if (!shape.has(content::PlaceholderCode))
         return;
     const int code = shape.number(content::PlaceholderCode);
-    // Slides have footers by a switch; a shape of its own is for later programs.
-    if (m_kind == OfSlide && code >= FirstFooter && code <= LastFooter)
+    // Pages have footers by a switch; a shape of its own is for later programs.
+    if (m_kind == OfPage && isFooterCode(code))
         out.add(RtLaterFooter, Bytes().u8(code));
     else
-        out.add(RtPlaceholder, Bytes().i32(m_placeholders++).u8(code).u8(shape.number(content::PlaceholderSize)).u16(0));
+        out.add(RtPlaceholder, Bytes().i32(m_placeholders++).u8(oldPlaceholder(code)).u8(shape.number(content::PlaceholderSize)).u16(0));
+    if (oldPlaceholder(code) != code)
+        out.add(RtLaterPlaceholder, Bytes().u8(code));
     if (shape.has(content::MasterShape))
         out.add(RtLaterShapeId, Bytes().i32(shape.number(content::MasterShape)));
 }

@@ -29,7 +29,7 @@ private:
 
 class DrawingRecords {
 public:
-    enum Kind { OfMaster, OfSlide, OfNotes };
+    enum Kind { OfMaster, OfPage };
     /// `page`: counted from 1, together with all other pages.
     DrawingRecords(DeckParts &parts, ShapeNumbers &numbers, int page, Kind kind);
     void write(RecordWriter &out, const ContentNode &drawing);
@@ -57,6 +57,10 @@ private:
     int m_placeholders = 0;
     uint32_t m_shapes = 0, m_last = 0;
 };
+
+/// By the kind of placeholder that the oldest programs know.
+int oldPlaceholder(int code);
+bool isFooterCode(int code);
 
 /// Custom names and values, and what later versions added to a record, by the names under which they know it.
 void writeTags(RecordWriter &out, const ContentNode &owner, std::initializer_list<std::pair<const char *, QByteArray>> later = {});

@@ -11,6 +11,7 @@
 #include "core/text/field.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "modules/pptxrw/small_file_for_tests.h"
 #include "core/runtime/document_properties.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/preset_effects.h"
@@ -24,6 +25,7 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
@@ -153,7 +155,55 @@ TEST_F(OldPrograms, keepAnimationsThatTheyDoNotKnow)
         EXPECT_EQ(1u, ofMaster->sequences[0].effects.size());
         for (const KEzuEffect &effect : timing->sequences[0].effects)
             EXPECT_FALSE(effect.target().point().isEmpty());
+        const VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
+        EXPECT_EQ(!isOld, page->childAt(page->childCount() - 1)->hasSmartArt());
     }
+}
+
+TEST_F(OldPrograms, leaveAloneWhatTheyDoNotKnow)
+{
+    const auto text = [](int id, const char *run) {
+        const QString place = QStringLiteral("<p:spPr><a:xfrm><a:off x='914400' y='914400'/><a:ext cx='914400' cy='914400'/></a:xfrm></p:spPr>");
+        return pptxrw_test::box(id, {}).replace(QLatin1String("<p:spPr/>"), place).replace(QStringLiteral("<a:r><a:t>text %1</a:t></a:r>").arg(id), QLatin1String(run));
+    };
+    const QString equation = text(3, "<a14:m xmlns:a14='http://schemas.microsoft.com/office/drawing/2010/main' "
+        "xmlns:m='http://schemas.openxmlformats.org/officeDocument/2006/math'><m:oMath><m:r><m:t>xyz</m:t></m:r></m:oMath></a14:m>");
+    const QString link = text(4, "<a:r><a:rPr><a:hlinkClick r:id='rId2' action='ppaction://hlinksldjump'/></a:rPr><a:t>there</a:t></a:r>");
+    pptxrw_test::SmallFile small;
+    small.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    small.add("main.xml", "presentation.main",
+        "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id='rId1'/></p:sldMasterIdLst><p:sldIdLst><p:sldId id='256' r:id='rId2'/>"
+        "<p:sldId id='300' r:id='rId3'/></p:sldIdLst><p:sldSz cx='9144000' cy='6858000'/><p:extLst><p:ext uri='{521415D9-36F7-43E2-AB2F-B90AF26B5E84}'>"
+        "<p:sectionLst><p:section name='Begin'><p:sldIdLst><p:sldId id='256'/></p:sldIdLst></p:section></p:sectionLst></p:ext></p:extLst></p:presentation>",
+        { { "slideMaster", "master.xml" }, { "slide", "s1.xml" }, { "slide", "s2.xml" }, { "vbaProject", "project.bin" } });
+    small.addPlain("project.bin", "not really a project");
+    small.add("master.xml", "slideMaster", pptxrw_test::page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId r:id='rId1'/></p:sldLayoutIdLst>"), { { "slideLayout", "layout.xml" } });
+    small.add("layout.xml", "slideLayout", pptxrw_test::page("sldLayout", {}), { { "slideMaster", "master.xml" } });
+    const QString background = QStringLiteral("<p:cSld><p:bg><p:bgRef idx='1002'><a:schemeClr val='bg2'/></p:bgRef></p:bg>");
+    small.add("s1.xml", "slide", pptxrw_test::page("sld", equation + link).replace(QLatin1String("<p:cSld>"), background),
+        { { "slideLayout", "layout.xml" }, { "slide", "s2.xml" } });
+    small.add("s2.xml", "slide", pptxrw_test::page("sld", {}), { { "slideLayout", "layout.xml" } });
+    QFile file(program.file("small.pptm"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(small.bytes()) > 0);
+    file.close();
+
+    presentation = program.open(file.fileName());
+    ASSERT_TRUE(presentation);
+    {
+        KTransToolGuard step(&presentation->undo(), u"Macros");
+        step.done = SUCCEEDED(setMacros(presentation->coreDocument(), "function run() {}"));
+    }
+    ASSERT_TRUE(reopened(false));
+    ASSERT_EQ(S_OK, again->writeCopy(program.file("again.pptm"), FormatPptm));
+    const auto package = opc::Package::open(program.file("again.pptm"));
+    ASSERT_TRUE(package);
+    constexpr struct {
+        const char *part, *words;
+    } cases[] = { { "ppt/slides/slide1.xml", "<m:t>xyz</m:t>" }, { "ppt/slides/slide1.xml", "\"ppaction://hlinksldjump\"" },
+        { "ppt/slides/slide1.xml", "<p:bgRef idx=\"1002\">" }, { "ppt/presentation.xml", "<p14:section name=\"Begin\"" },
+        { "ppt/vbaProject.bin", "not really a project" }, { "ppt/macros.js", "function run() {}" } };
+    for (const auto &c : cases)
+        EXPECT_TRUE(package->read(c.part).contains(c.words)) << c.words << " in " << package->read(c.part).left(3000).constData();
 }
 
 TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)

@@ -181,8 +181,13 @@ private:
     ActionRecords &m_actions;
     TextRecords m_out;
     QString m_letters;
-    Bytes m_paragraphs, m_runs;
-    const ContentNode *m_levels[5] = {}; ///< the first paragraph of each level
+    Bytes m_paragraphs, m_runs, m_lengthsAndLevels;
+    /// Paragraphs that begin at the same place, by the first of them.
+    struct Indented {
+        const ContentNode *paragraph;
+        int letters;
+    };
+    std::vector<Indented> m_levels[5];
     struct Numbering {
         int scheme, first; ///< -1: a picture
         int picture;
@@ -206,12 +211,16 @@ int TextWriter::numberingOf(const ContentNode &paragraph)
     return int(known - m_numberings.begin()) + 1;
 }
 
+static bool isIndentedLike(const ContentNode &a, const ContentNode &b)
+{
+    const auto isSame = [&](uint32_t id) { return a.has(id) == b.has(id) && a.number(id) == b.number(id); };
+    return isSame(content::LeftIndent) && isSame(content::FirstIndent);
+}
+
 void TextWriter::readParagraph(const ContentNode &paragraph, bool isLast)
 {
     const int level = qBound(0, paragraph.number(content::Level), 4), start = m_letters.size();
     const int numbering = numberingOf(paragraph);
-    if (!m_levels[level])
-        m_levels[level] = &paragraph;
     for (const ContentNode &run : paragraph.children) {
         const bool isEnd = isLast && &run == &paragraph.children.back(); // with the mark that isn't written
         if (run.text.isEmpty() && !isEnd)
@@ -220,7 +229,14 @@ void TextWriter::readParagraph(const ContentNode &paragraph, bool isLast)
         m_runs.u32(uint32_t(run.text.size() + isEnd));
         addCharacters(m_runs, run, numbering);
     }
-    m_paragraphs.u32(uint32_t(m_letters.size() - start + isLast)).u16(level);
+    const auto length = uint32_t(m_letters.size() - start + isLast);
+    m_lengthsAndLevels.u32(length).u16(level);
+    std::vector<Indented> &all = m_levels[level];
+    auto alike = std::find_if(all.begin(), all.end(), [&](const Indented &known) { return isIndentedLike(*known.paragraph, paragraph); });
+    if (alike == all.end())
+        alike = all.insert(alike, { &paragraph, 0 });
+    alike->letters += int(length);
+    m_paragraphs.u32(length).u16(level);
     addParagraph(m_paragraphs, paragraph, Margins::InRuler);
 }
 
@@ -241,7 +257,9 @@ TextRecords TextWriter::write()
     out.add(RtTextHeader, Bytes().u32(uint32_t(m_text.number(content::TextType))));
     if (!m_letters.isEmpty())
         out.add(RtTextChars, Bytes().text(m_letters));
-    if (m_paragraphs.size())
+    if (m_text.number(content::HasOnlyLevels))
+        out.add(RtTextLevels, m_lengthsAndLevels);
+    else if (m_paragraphs.size())
         out.add(RtTextStyle, Bytes().bytes(m_paragraphs).bytes(m_runs));
     writeFields();
     writeLanguages();
@@ -288,27 +306,28 @@ void TextWriter::writeLanguages()
         m_out.text.add(TextLanguages, all);
 }
 
-/// One for the whole text: paragraphs of a level can't differ.
+/// One for the whole text: paragraphs of a level can't differ, so all begin where most letters do.
 void TextWriter::writeRuler()
 {
     enum Mask : uint32_t { DefaultTab = 1, Tabs = 4, FirstMargin = 8, FirstIndent = 0x100 };
     uint32_t mask = 0;
     Bytes values;
-    const ContentNode *const first = *std::find_if(std::begin(m_levels), std::end(m_levels) - 1, [](auto *level) { return level; });
-    if (first && first->has(content::DefaultTab)) {
+    const ContentNode &first = m_text.child(content::Paragraph);
+    if (first.has(content::DefaultTab)) {
         mask |= DefaultTab;
-        values.u16(units(first->number(content::DefaultTab)));
+        values.u16(units(first.number(content::DefaultTab)));
     }
-    if (first && first->has(content::TabStop)) {
+    if (first.has(content::TabStop)) {
         mask |= Tabs;
-        addTabs(values, *first);
+        addTabs(values, first);
     }
     for (int i = 0; i < 5; ++i) {
+        const auto most = std::max_element(m_levels[i].begin(), m_levels[i].end(), [](const Indented &a, const Indented &b) { return a.letters < b.letters; });
         for (const auto &[id, bit] : { std::pair { content::LeftIndent, FirstMargin }, { content::FirstIndent, FirstIndent } }) {
-            if (!m_levels[i] || !m_levels[i]->has(id))
+            if (most == m_levels[i].end() || !most->paragraph->has(id))
                 continue;
             mask |= bit << i;
-            values.u16(units(m_levels[i]->number(id)));
+            values.u16(units(most->paragraph->number(id)));
         }
     }
     if (mask)
@@ -353,19 +372,32 @@ TextRecords textRecords(const ContentNode &text, ActionRecords &actions)
     return TextWriter(text, actions).write();
 }
 
-void writeTextStyles(RecordWriter &out, const ContentNode &styles)
+void writeTextStyles(RecordWriter &out, const ContentNode &styles, StylesOf owner)
 {
+    const auto levelsOf = [](int kind) { return kind == TitleText || kind == CenteredTitle ? 1 : 5; };
     for (const ContentNode &kind : styles.children) {
+        const int type = kind.number(content::TextType);
+        if (owner == StylesOf::Document && type != OtherText)
+            continue;
         Bytes levels;
         int count = 0;
         for (const ContentNode &level : kind.children) {
+            if (count == levelsOf(type))
+                break;
             if (level.tag == content::ParagraphStyle)
                 addParagraph(levels, level, Margins::InFormats);
             else if (level.tag == content::RunStyle)
                 addCharacters(levels, level);
             count += level.tag == content::RunStyle;
         }
-        out.add(RtMasterTextStyle, Bytes().u16(count).bytes(levels), kind.number(content::TextType));
+        out.add(RtMasterTextStyle, Bytes().u16(count).bytes(levels), type);
+    }
+    // These are like the ones above in all.
+    for (int kind = CenteredBody; kind < TextKinds && owner == StylesOf::Master; ++kind) {
+        Bytes levels;
+        for (int level = 0; level < levelsOf(kind); ++level)
+            levels.u16(level).u32(0).u32(0);
+        out.add(RtMasterTextStyle, Bytes().u16(levelsOf(kind)).bytes(levels), kind);
     }
 }
 

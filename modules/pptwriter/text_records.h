@@ -5,8 +5,9 @@
 
 namespace ppt {
 
-/// The formats of all kinds of text, for a master or the document.
-void writeTextStyles(RecordWriter &out, const ContentNode &styles);
+/// The formats of all kinds of text, for a master; the document has only those of free texts.
+enum class StylesOf { Master, Document };
+void writeTextStyles(RecordWriter &out, const ContentNode &styles, StylesOf owner);
 
 /// As old files name one of the eight colours of the page, or a colour itself. value: as ColorConverter packs it.
 uint32_t textColor(int value);

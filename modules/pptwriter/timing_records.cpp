@@ -5,6 +5,7 @@
 #include "modules/pptreader/time_records.h"
 #include "vyn/animation/model/markup_element.h"
 #include "vyn/io/content/content_tags.h"
+#include "vyn/model/animation/effect_types.h"
 
 #include <algorithm>
 #include <cstring>
@@ -214,7 +215,11 @@ void TimingWriter::writeProperties(RecordWriter &out, const MarkupElement &node,
     number(time, "display", Display);
     if (time.has("masterRel"))
         addInt(list, MasterRelation, std::max(0, numberOf(words::Masters, time, "masterRel")));
-    number(time, "presetID", PresetId);
+    if (time.has("presetID")) {
+        constexpr int Appear = 1; // all that old programs see of a number that counts
+        const int preset = int(time.number("presetID"));
+        addInt(list, PresetId, preset == DynamicNumberEffect ? Appear : preset);
+    }
     number(time, "presetSubtype", PresetSubtype);
     word(numberOf(words::Classes, time, "presetClass"), PresetClass);
     if (time.isOn("afterEffect"))

@@ -222,7 +222,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
         default: keepNamed(c, child, "presentation");
         }
     }
-    readPresentationProperties(related(m_main, "presProps"));
+    readPresentationProperties(related(m_main, "presProps"), c.raw);
     readViewProperties(markupOf(related(m_main, "viewProps")), m_presentation);
     keepOtherParts(c, kKnownParts);
     if (!m_presentation->designs()->masterItem(0))

@@ -91,7 +91,8 @@ private:
     void readSections(xml::Reader &reader);
     void readNamedShows(dml::ReadContext &c);
     void readExtraColors(xml::Reader &reader);
-    void readPresentationProperties(const QString &part);
+    /// What the document keeps of them lies among its other raw parts.
+    void readPresentationProperties(const QString &part, zav::RawParts *raw);
     void readPrintSettings(dml::ReadContext &c);
     void readShowSettings(dml::ReadContext &c);
     void readAuthors(const QString &part);

@@ -128,24 +128,23 @@ void DeckReader::readExtraColors(xml::Reader &reader)
         colors->add(*color);
 }
 
-void DeckReader::readPresentationProperties(const QString &part)
+void DeckReader::readPresentationProperties(const QString &part, zav::RawParts *raw)
 {
     xml::Reader reader(markupOf(part));
     if (!reader.readRoot())
         return;
     dml::ReadContext c = context(reader, part);
-    withRawParts(c, m_presentation->getRecord(), [&] {
-        for (xml::Children child(reader); child.next();) {
-            if (reader.name() == "showPr"_x)
-                readShowSettings(c);
-            else if (reader.name() == "prnPr"_x)
-                readPrintSettings(c);
-            else if (reader.name() == "clrMru"_x)
-                readExtraColors(reader);
-            else
-                keepNamed(c, child, "presentationPr");
-        }
-    });
+    c.raw = raw;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() == "showPr"_x)
+            readShowSettings(c);
+        else if (reader.name() == "prnPr"_x)
+            readPrintSettings(c);
+        else if (reader.name() == "clrMru"_x)
+            readExtraColors(reader);
+        else
+            keepNamed(c, child, "presentationPr");
+    }
 }
 
 void DeckReader::readShowSettings(dml::ReadContext &c)

@@ -236,6 +236,16 @@ void DeckWriter::nameParts()
     }
 }
 
+void DeckWriter::writeDefaultText(dml::WriteContext &c)
+{
+    tv_stdptr<IKTextInShapeStyles> styles;
+    zav::KStyleSheet *sheet = nullptr;
+    if (SUCCEEDED(m_presentation->getDefaultTextStyles(styles.put())) && styles)
+        styles->GetStyleSheet(TextTypeOther, &sheet);
+    if (sheet)
+        dml::writeListStyle(c, "p:defaultTextStyle", sheet);
+}
+
 void DeckWriter::writePresentation(const char *mainType)
 {
     m_main = std::make_unique<MainPart>();
@@ -322,12 +332,7 @@ void DeckWriter::writePresentation(const char *mainType)
         out.empty("p:kinsoku").attribute("invalStChars", before).attribute("invalEndChars", after);
         writeAttributes(c, "kinsoku");
     }
-    tv_stdptr<IKTextInShapeStyles> styles;
-    zav::KStyleSheet *sheet = nullptr;
-    if (SUCCEEDED(m_presentation->getDefaultTextStyles(styles.put())) && styles)
-        styles->GetStyleSheet(TextTypeOther, &sheet);
-    if (sheet)
-        dml::writeListStyle(c, "p:defaultTextStyle", sheet);
+    writeDefaultText(c);
     if (m_isWhole)
         writeModifyPassword(out);
     writeExtensions(c);

@@ -40,6 +40,8 @@ public:
     HRESULT writeLayoutPiece(ISlideBase *layout);
     HRESULT writeTextStylesPiece(ISlideBase *master);
     HRESULT writeTimingPiece(ISlideBase *page);
+    HRESULT writeBackgroundPiece(ISlideBase *page);
+    HRESULT writeDefaultTextPiece();
     HRESULT writeThemePiece(ISlideBase *master);
     /// S_FALSE when there are none.
     HRESULT writeTableStylesPiece();
@@ -75,6 +77,7 @@ private:
 
     // What belongs to the document as a whole; in deck_writer_records.cpp.
     void writeSizes(dml::WriteContext &);
+    void writeDefaultText(dml::WriteContext &);
     void writeEmbeddedFonts(dml::WriteContext &);
     void writeNamedShows(dml::WriteContext &);
     void writeExtensions(dml::WriteContext &);

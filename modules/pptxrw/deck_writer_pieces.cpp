@@ -46,6 +46,7 @@ HRESULT DeckWriter::writePiece(const zav::RawParts *raw, const std::function<voi
     xml::Writer out;
     dml::WriteContext c = context(out, QStringLiteral("ppt/piece.xml"), raw ? raw : &none);
     c.withPictures = true;
+    m_names.source = m_presentation->identity(); // slides stay where they are, and links to them go by their numbers
     write(c);
     m_package.add(c.part, QStringLiteral("application/xml"), withNamespaces(out.finish()));
     m_package.setRelationships(c.part, c.relationships);
@@ -66,7 +67,8 @@ static void writeGroupLook(dml::WriteContext &c, const drawing::AbstractShape *g
 
 HRESULT DeckWriter::writeShapePiece(drawing::AbstractShape *shape)
 {
-    return writePiece(nullptr, [shape](dml::WriteContext &c) { shape->isGroupShape() ? writeGroupLook(c, shape) : dml::writeShape(c, shape); });
+    const bool isPlainGroup = shape->isGroupShape() && !shape->hasSmartArt();
+    return writePiece(nullptr, [&](dml::WriteContext &c) { isPlainGroup ? writeGroupLook(c, shape) : dml::writeShape(c, shape); });
 }
 
 HRESULT DeckWriter::writeLayoutPiece(ISlideBase *layout)
@@ -82,6 +84,16 @@ HRESULT DeckWriter::writeTextStylesPiece(ISlideBase *master)
 HRESULT DeckWriter::writeTimingPiece(ISlideBase *page)
 {
     return writePiece(&page->getRecord()->rawParts(), [page](dml::WriteContext &c) { PageWriter(page).writeTiming(c); });
+}
+
+HRESULT DeckWriter::writeBackgroundPiece(ISlideBase *page)
+{
+    return writePiece(&page->getRecord()->rawParts(), [page](dml::WriteContext &c) { PageWriter(page).writeBackground(c); });
+}
+
+HRESULT DeckWriter::writeDefaultTextPiece()
+{
+    return writePiece(nullptr, [this](dml::WriteContext &c) { writeDefaultText(c); });
 }
 
 QByteArray DeckWriter::colorMapping(ISlideBase *page)

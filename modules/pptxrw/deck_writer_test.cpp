@@ -133,7 +133,9 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
     file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldSz cx=\"9144000\" cy=\"6858000\"/></p:presentation>",
-        { { "viewProps", "ppt/view.xml" } });
+        { { "viewProps", "ppt/view.xml" }, { "presProps", "ppt/props.xml" } });
+    file.add("ppt/props.xml", "presProps",
+        "<p:presentationPr><p:showPr loop=\"1\"><p:sldAll/></p:showPr><p:extLst><p:ext uri=\"{pixels}\"/></p:extLst></p:presentationPr>");
     file.add("ppt/view.xml", "viewProps",
         "<p:viewPr lastView=\"sldView\"><p:slideViewPr><p:cSldViewPr snapToGrid=\"0\"><p:guideLst><p:guide orient=\"horz\" pos=\"1080\"/>"
         "<p:guide pos=\"4320\"/></p:guideLst></p:cSldViewPr></p:slideViewPr>"
@@ -170,6 +172,7 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
     read.query<IKOMathSettings>()->GetBreakBin(&rule);
     EXPECT_EQ(rule, IKOMathSettings::AfterOperator) << "equations end their lines as before";
     EXPECT_TRUE(related(*opc::Package::fromBytes(bytes), "ppt/presentation.xml", "viewProps").contains("lastView=\"sldView\""));
+    EXPECT_TRUE(related(*opc::Package::fromBytes(bytes), "ppt/presentation.xml", "presProps").contains("{pixels}"));
 
     fresh.addSlide(fresh.addLayout(fresh.addMaster()));
     fresh->setGridDistance(200);

@@ -30,6 +30,7 @@ public:
     void write(dml::WriteContext &, const std::function<void()> &writeLayouts = {}) const;
     /// A slide that has the colours of the page, and only some of its shapes.
     void writeShapes(dml::WriteContext &, const std::vector<drawing::AbstractShape *> &shapes) const;
+    void writeBackground(dml::WriteContext &) const;
     void writeColorMapping(dml::WriteContext &) const;
     void writeTiming(dml::WriteContext &) const;
     void writeTextStyles(dml::WriteContext &) const;
@@ -45,7 +46,6 @@ public:
 private:
     void writeAttributes(dml::WriteContext &) const;
     void writeOwnShapes(dml::WriteContext &) const;
-    void writeBackground(dml::WriteContext &) const;
     void writeTiming(dml::WriteContext &, const std::function<bool(unsigned shape)> &isThere) const;
     void writeHeaderFooter(dml::WriteContext &) const;
 

@@ -42,6 +42,16 @@ ENTRY HRESULT ExportTiming(IStream *stream, ISlideBase *page)
     return writePiece(stream, page, [page](DeckWriter &writer) { return writer.writeTimingPiece(page); });
 }
 
+ENTRY HRESULT ExportBackground(IStream *stream, ISlideBase *page)
+{
+    return writePiece(stream, page, [page](DeckWriter &writer) { return writer.writeBackgroundPiece(page); });
+}
+
+ENTRY HRESULT ExportDefaultText(IStream *stream, ISlideBase *page)
+{
+    return writePiece(stream, page, [](DeckWriter &writer) { return writer.writeDefaultTextPiece(); });
+}
+
 ENTRY HRESULT ExportColorMapping(IStream *stream, ISlideBase *page)
 {
     return stream && page ? writeToStream(stream, DeckWriter::colorMapping(page)) : E_INVALIDARG;

@@ -366,6 +366,7 @@ void ScriptEngine::replay(const QString &file)
     commitOpenSteps(); // people, too, only get at documents between the steps of a script
     keepPeopleOut();
     const QString problem = KxVynDgRecordOp::instance().replay(file);
+    waitForFiles();
     if (!problem.isEmpty())
         m_engine.throwError(problem);
 }
@@ -400,6 +401,7 @@ void ScriptEngine::runCommand(const QString &name, const QJSValue &value)
         button->trigger();
         result = S_OK;
     }
+    waitForFiles();
     if (!id && !button)
         m_engine.throwError(QStringLiteral("there is no command “%1”").arg(name));
     else if (result == E_ACCESSDENIED || result == NotHandled)

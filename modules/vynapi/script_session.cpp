@@ -3,6 +3,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/application/qt_application.h"
 
@@ -25,6 +26,15 @@ void commitOpenSteps()
     KVPresentations *presentations = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; presentations && i < presentations->GetCount(); ++i)
         presentations->presentationAt(i)->commitScriptTransactions();
+}
+
+void waitForFiles()
+{
+    KVPresentations *presentations = KVApplication::getInstance()->presentations();
+    if (presentations)
+        presentations->waitForOpenings();
+    for (uint32_t i = 0; presentations && i < presentations->GetCount(); ++i)
+        presentations->presentationAt(i)->saving().wait();
 }
 
 void keepPeopleOut()

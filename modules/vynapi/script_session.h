@@ -17,6 +17,9 @@ private:
 /// Commits what scripts have begun and not ended: until then, nobody could undo anything.
 void commitOpenSteps();
 
+/// People go on while files are read and written; the next line of a script wants them.
+void waitForFiles();
+
 /// While another program's step is open, people can't edit there: their changes would go into it, or back with it.
 void keepPeopleOut();
 

@@ -64,6 +64,7 @@ KCommandComboBox::KCommandComboBox(KComboBoxCommand *command, QWidget *parent)
         connect(lineEdit(), &QLineEdit::returnPressed, this, [this] { commit(currentText()); });
     } else {
         setCurrentIndex(command->selectedIndex());
+        setFocusPolicy(Qt::TabFocus); // the keys stay with the document that people work on
     }
     connect(command, &KComboBoxCommand::notifyClear, this, &QComboBox::clear);
     connect(command, &KComboBoxCommand::notifyAddItems, this, [this](const QStringList &items) { addItems(items); });
@@ -159,6 +160,7 @@ KCommandCheckBox::KCommandCheckBox(KCheckBoxCommand *command, QWidget *parent)
     , m_command(command)
 {
     setFixedHeight(px(24));
+    setFocusPolicy(Qt::TabFocus);
     const auto sync = [this, command] {
         setText(command->text());
         setTristate(command->checkState() == Qt::PartiallyChecked);

@@ -1,5 +1,10 @@
 #include "core/app/widgets/combo_box.h"
 
+#include "core/app/style/style.h"
+
+#include <QAbstractItemView>
+#include <QScrollBar>
+
 KLiteComboBox::KLiteComboBox(QWidget *parent)
     : QComboBox(parent)
 {
@@ -10,6 +15,9 @@ void KLiteComboBox::showPopup()
 {
     m_open = true;
     Q_EMIT popupShown();
+    // Boxes in bars are narrower than much of what they offer.
+    const int bar = count() > maxVisibleItems() ? view()->verticalScrollBar()->sizeHint().width() : 0;
+    view()->setMinimumWidth(qMin(view()->sizeHintForColumn(0) + bar, int(KQIVStyle::dpiScaled(400))));
     QComboBox::showPopup();
 }
 

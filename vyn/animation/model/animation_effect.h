@@ -74,6 +74,8 @@ public:
     bool turnsBack() const;
     void setTurnsBack(bool on);
     bool rewinds() const;
+    /// Its placeholder is empty, so it takes no time.
+    bool waitsForContent() const { return time().isOn("nodePh"); }
     void setRewinds(bool on);
     /// Parts of the duration, 0 to 1.
     double acceleration() const;

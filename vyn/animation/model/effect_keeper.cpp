@@ -7,11 +7,13 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/registration.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace {
@@ -34,6 +36,31 @@ bool hasLostPoint(ISlideBase *slide, const EffectTarget &target)
     const auto &shown = diagram.model.shapes;
     return diagram.isValid() && !diagram.model.find(point)
         && std::none_of(shown.begin(), shown.end(), [&](const auto &element) { return element.attribute("modelId") == point; });
+}
+
+/// What is left of effects that were made together begins as their first one did. False when nothing goes.
+template <class Goes> bool removeEffects(KEzuSequence *sequence, Goes &&goes)
+{
+    auto &effects = sequence->effects;
+    std::map<std::pair<unsigned, int>, KEzuEffect::Start> starts;
+    const auto keyOf = [](const KEzuEffect &effect) { return std::make_pair(effect.target().shape, effect.group()); };
+    for (const KEzuEffect &effect : effects) {
+        if (effect.group() >= 0)
+            starts.emplace(keyOf(effect), effect.start());
+    }
+    const auto gone = std::remove_if(effects.begin(), effects.end(), goes);
+    if (gone == effects.end())
+        return false;
+    effects.erase(gone, effects.end());
+    for (KEzuEffect &effect : effects) {
+        const auto start = starts.find(keyOf(effect));
+        if (start == starts.end())
+            continue;
+        if (std::as_const(effect).start() != start->second)
+            effect.setStart(start->second);
+        starts.erase(start);
+    }
+    return true;
 }
 
 /// The numbers of sounds and videos, also in groups.
@@ -76,8 +103,10 @@ public:
         KEzuOperation timing(slide);
         for (const unsigned id : shapes) {
             const drawing::AbstractShape *shape = slide->getShapeTree()->find(id);
-            if (shape && moves(timing, id))
-                keepBackgroundEffects(&timing, shape, hasVisibleFormat(shape));
+            if (!shape || !moves(timing, id))
+                continue;
+            keepBackgroundEffects(&timing, shape, hasVisibleFormat(shape));
+            completeEffects(&timing, shape);
         }
         timing.store();
     }
@@ -100,13 +129,8 @@ public:
         for (const unsigned shape : gone)
             timing.removeShape(shape);
         bool isAnyPointGone = false;
-        for (KEzuSequence &sequence : timing.sequences) {
-            auto &effects = sequence.effects;
-            const auto lost = std::remove_if(effects.begin(), effects.end(),
-                [slide](const KEzuEffect &effect) { return hasLostPoint(slide, effect.target()); });
-            isAnyPointGone |= lost != effects.end();
-            effects.erase(lost, effects.end());
-        }
+        for (KEzuSequence &sequence : timing.sequences)
+            isAnyPointGone |= removeEffects(&sequence, [slide](const KEzuEffect &effect) { return hasLostPoint(slide, effect.target()); });
         if (!gone.empty() || isAnyPointGone)
             timing.store();
     }
@@ -128,7 +152,7 @@ public:
         for (KEzuSequence &sequence : timing.sequences) {
             for (KEzuEffect &effect : sequence.effects) {
                 if (effect.target().shape == shape && effect.isPathLocked())
-                    effect.setPath(effect.path().translated(-by));
+                    effect.setTurnedPath(effect.turnedPath().mapped(QTransform::fromTranslate(-by.x(), -by.y())));
             }
         }
         timing.store();
@@ -139,10 +163,11 @@ public:
         if (!timingMarkup(slide))
             return false;
         const auto timing = timingOf(slide);
-        return std::any_of(timing->sequences.begin(), timing->sequences.end(), [shape](const KEzuSequence &sequence) {
-            return std::any_of(sequence.effects.begin(), sequence.effects.end(), [shape](const KEzuEffect &effect) {
+        const bool isPlaceholder = asPlaceholder(slide->getShapeTree()->find(shape));
+        return std::any_of(timing->sequences.begin(), timing->sequences.end(), [=](const KEzuSequence &sequence) {
+            return std::any_of(sequence.effects.begin(), sequence.effects.end(), [=](const KEzuEffect &effect) {
                 const EffectTarget target = effect.target();
-                return target.shape == shape && (target.firstParagraph >= 0 || waitsForContent(effect));
+                return target.shape == shape && (target.firstParagraph >= 0 || isPlaceholder);
             });
         });
     }
@@ -168,7 +193,10 @@ public:
             if ((former < before.size() && before[former].level != after[i].level) || std::find(fresh.begin(), fresh.end(), int(i)) != fresh.end())
                 shifted.push_back(int(i));
         }
-        if (removed == added && shifted.empty() && !countsCharacters(slide))
+        const auto hasText = [](const AnimatedParagraphs &text) {
+            return std::any_of(text.begin(), text.end(), [](const AnimatedParagraph &own) { return !isEmpty(own.text); });
+        };
+        if (removed == added && shifted.empty() && hasText(before) == hasText(after) && !countsCharacters(slide))
             return;
         std::vector<int> neighbours; ///< of the fresh ones; -1 where the text has nothing else
         for (const int paragraph : fresh) {
@@ -180,43 +208,26 @@ public:
         shifted.erase(std::remove(shifted.begin(), shifted.end(), int(seen - after.begin())), shifted.end());
         KEzuOperation timing(slide);
         for (KEzuSequence &sequence : timing.sequences) {
-            for (KEzuEffect &effect : sequence.effects) {
-                if (!fresh.empty() && std::as_const(effect).target().shape == shape && waitsForContent(effect))
-                    stopWaiting(&effect);
-            }
             moveEffects(sequence, shape, int(first), removed, added);
             for (size_t i = 0; i < fresh.size(); ++i)
                 neighbours[i] < 0 ? adoptTextEffects(sequence, shape, fresh[i]) : copyNeighbourEffects(timing, sequence, shape, fresh[i], neighbours[i]);
             for (const int paragraph : shifted)
                 startWithLevel(timing, sequence, shape, paragraph, after[size_t(paragraph)].level);
         }
+        if (const drawing::AbstractShape *own = slide->getShapeTree()->find(shape))
+            completeEffects(&timing, own);
         timing.store();
     }
 
 private:
-    /// Effects of empty placeholders end as soon as they begin, so that nobody waits for what isn't seen.
-    static bool waitsForContent(const KEzuEffect &effect)
+    static void completeEffects(KEzuOperation *timing, const drawing::AbstractShape *shape)
     {
-        const MarkupElement *time = effect.markup().child("p:cTn");
-        return time && time->isOn("nodePh");
-    }
-
-    static void stopWaiting(KEzuEffect *effect)
-    {
-        MarkupElement &time = *effect->markup().child("p:cTn");
-        time.unset("nodePh");
-        MarkupElement *ends = time.child("p:endCondLst");
-        if (!ends)
-            return;
-        auto &conditions = ends->children;
-        conditions.erase(std::remove_if(conditions.begin(), conditions.end(),
-                             [&time](const MarkupElement &condition) {
-                                 const MarkupElement *node = condition.child("p:tn");
-                                 return condition.is("evt", "begin") && node && node->value("val") == time.value("id");
-                             }),
-            conditions.end());
-        if (conditions.empty())
-            time.removeChildren("p:endCondLst");
+        for (const KEzuSequence &sequence : std::as_const(timing->sequences)) {
+            for (const KEzuEffect &effect : sequence.effects) {
+                if (effect.target().shape == shape->id())
+                    completeNewEffect(timing, effect.id(), shape);
+            }
+        }
     }
 
     static bool moves(const KEzuOperation &timing, unsigned shape)
@@ -255,14 +266,11 @@ private:
         const auto moved = [=](int paragraph) {
             return paragraph < first ? paragraph : paragraph >= first + removed ? paragraph + added - removed : qMin(paragraph, first + added - 1);
         };
-        auto &effects = sequence.effects;
-        effects.erase(std::remove_if(effects.begin(), effects.end(),
-                          [&](const KEzuEffect &effect) {
-                              const EffectTarget target = effect.target();
-                              return isOfText(effect, shape) && target.firstParagraph >= first + added && target.lastParagraph < first + removed;
-                          }),
-            effects.end());
-        for (KEzuEffect &effect : effects) {
+        removeEffects(&sequence, [&](const KEzuEffect &effect) {
+            const EffectTarget target = effect.target();
+            return isOfText(effect, shape) && target.firstParagraph >= first + added && target.lastParagraph < first + removed;
+        });
+        for (KEzuEffect &effect : sequence.effects) {
             EffectTarget target = std::as_const(effect).target();
             if (!isOfText(effect, shape) || (moved(target.firstParagraph) == target.firstParagraph && moved(target.lastParagraph) == target.lastParagraph))
                 continue;

@@ -12,7 +12,7 @@
 static KEzuEffect withText(const KEzuEffect &effect)
 {
     KEzuEffect whole = effect;
-    if (effect.markup().child("p:cTn")->isOn("nodePh"))
+    if (effect.waitsForContent())
         whole.markup().child("p:cTn")->removeChildren("p:endCondLst");
     return whole;
 }

@@ -63,6 +63,28 @@ static unsigned copyOf(const ShapeCopies &copies, unsigned shape)
     return 0;
 }
 
+/// What waits for a bookmark of a film does so in the copy, too.
+static KEzuSequence &sequenceLike(const KEzuSequence &source, unsigned trigger, KEzuOperation *to)
+{
+    const MarkupElement *bookmark = source.markup.find("p14:bmkTgt");
+    if (!bookmark || !trigger)
+        return to->sequenceOf(trigger);
+    for (KEzuSequence &own : to->sequences) {
+        const MarkupElement *other = own.trigger == trigger ? own.markup.find("p14:bmkTgt") : nullptr;
+        if (other && other->value("bmkName") == bookmark->value("bmkName"))
+            return own;
+    }
+    KEzuSequence made { trigger, {}, source.markup };
+    made.markup.visit([&](MarkupElement &element) {
+        if (element.name == "p:cTn")
+            element.unset("id");
+        else if (unsigned(element.number("spid")) == source.trigger)
+            element.set("spid", trigger);
+    });
+    to->sequences.push_back(std::move(made));
+    return to->sequences.back();
+}
+
 int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KEzuOperation *to)
 {
     // It may be the one that grows.
@@ -90,7 +112,7 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
                     group->second = to->freeGroup(copy);
                 own.setGroup(group->second);
             }
-            KEzuSequence &place = to->sequenceOf(trigger);
+            KEzuSequence &place = sequenceLike(sequence, trigger, to);
             KEzuEffect &made = to->insert(std::move(own), int(&place - to->sequences.data()));
             if (build) {
                 MarkupElement kept = *build;

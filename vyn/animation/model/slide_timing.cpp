@@ -545,6 +545,8 @@ void KEzuOperation::removeShape(unsigned shape)
                           [shape](const KEzuEffect &effect) { return effect.target().shape == shape; }),
             effects.end());
         if (i > 0 && sequences[i].trigger == shape) {
+            if (!effects.empty())
+                effects.front().setStart(KEzuEffect::OnClick);
             auto &main = sequences.front().effects;
             main.insert(main.end(), effects.begin(), effects.end());
             sequences.erase(sequences.begin() + int(i));
@@ -757,8 +759,9 @@ void KEzuOperation::setSound(KEzuEffect &effect, const SlideSound &sound)
     };
     if (sound.kind == SlideSound::Plays && sound.data) {
         QString id;
+        const zbase::ByteSourcePtr bytes = partOfSound(sound);
         for (const zav::RawParts::Part &part : m_parts.parts()) {
-            if (part.owner.startsWith(partPlace({})) && part.bytes == sound.data)
+            if (part.owner.startsWith(partPlace({})) && part.bytes == bytes)
                 id = part.owner.mid(partPlace({}).size());
         }
         const auto isTaken = [this](const QString &name) {
@@ -770,9 +773,7 @@ void KEzuOperation::setSound(KEzuEffect &effect, const SlideSound &sound)
             if (isTaken(name))
                 continue;
             id = name;
-            const bool isOfPackage = sound.data->name().startsWith(QLatin1String("ppt/"));
-            m_parts.append({ partPlace(id), QLatin1String(SoundRelation), QStringLiteral("audio/wav"),
-                isOfPackage ? sound.data : zbase::byteSource(sound.data->read(), QStringLiteral("ppt/media/audio1.wav")) });
+            m_parts.append({ partPlace(id), QLatin1String(SoundRelation), QStringLiteral("audio/wav"), bytes });
         }
         MarkupElement &common = list.add({ "p:audio" }).add({ "p:cMediaNode" });
         if (sound.volume != SlideSound().volume)
@@ -824,7 +825,7 @@ MarkupElement KEzuOperation::markup() const
         auto &all = builds->children;
         all.erase(std::remove_if(all.begin(), all.end(), [&](const MarkupElement &build) { return !isUsed(build); }), all.end());
         for (MarkupElement &build : all)
-            m_slide && m_slide->isMasterKind() && build.is("build", "p") ? writeTemplates(&build) : void();
+            m_slide && m_slide->isMasterKind() && build.name == "p:bldP" ? writeTemplates(&build) : void();
         if (all.empty())
             timing.removeChildren("p:bldLst");
     }

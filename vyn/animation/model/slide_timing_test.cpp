@@ -8,12 +8,15 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QMimeData>
 
@@ -114,6 +117,23 @@ TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
     EXPECT_TRUE(slide->getRecord()->rawParts().isEmpty()) << kept().constData();
 }
 
+TEST_F(SlideTimingTest, copiesWaitForTheSameBookmark)
+{
+    keep(timingWith({}));
+    KEzuOperation timing(slide);
+    KEzuSequence &clicked = timing.sequenceOf(5);
+    clicked.effects.push_back(makeEffect(*findPreset(KEzuEffect::Entrance, 10), { 7 }));
+    clicked.markup.visit([](MarkupElement &element) {
+        if (element.name == "p:spTgt")
+            element = { "p14:bmkTgt", { { "spid", QStringLiteral("5") }, { "bmkName", QStringLiteral("half") } } };
+    });
+    EXPECT_EQ(CopyShapeAnimations(timing, { { 7, 8 }, { 5, 6 } }, &timing), 1);
+    ASSERT_EQ(timing.sequences.size(), 3u);
+    const KEzuSequence &copy = timing.sequences.back();
+    EXPECT_EQ(copy.effects.at(0).target().shape, 8u);
+    EXPECT_TRUE(copy.markup.find("p14:bmkTgt")->is("spid", "6") && copy.markup.find("p14:bmkTgt")->is("bmkName", "half"));
+}
+
 TEST_F(SlideTimingTest, settingsComeBackAsTheyWere)
 {
     keep(timingWith(group(group(fade(10, "clickEffect"), "0"), "indefinite")));
@@ -129,7 +149,9 @@ TEST_F(SlideTimingTest, settingsComeBackAsTheyWere)
     effect.setTextRunsBackwards(true);
     effect.setAfterEffect(KEzuEffect::Hides);
     effect.setTarget({ 9, 1, 2 });
-    timing.setSound(effect, { SlideSound::Plays, QStringLiteral("a \"b\".wav"), zbase::byteSource("RIFF") });
+    for (int i = 0; i < 2; ++i)
+        timing.setSound(effect, { SlideSound::Plays, QStringLiteral("a \"b\".wav"), zbase::byteSource("RIFF") });
+    EXPECT_EQ(timing.parts().parts().size(), 2u) << "equal sounds are one part";
     timing.store();
 
     KEzuOperation again(slide);
@@ -224,25 +246,24 @@ TEST_F(EffectKeeperTest, paragraphsComeAndGo)
     }
 }
 
-TEST_F(EffectKeeperTest, emptyPlaceholdersTakeTheirTimeOnceTheyHaveText)
+TEST_F(EffectKeeperTest, placeholdersTakeTheirTimeOnlyWhileTheyHaveText)
 {
-    const TxBeanGCPRange all { 0, 13 };
-    step([&] { text->DeleteText(&all, 1, 0, 0); });
+    VynIndividualShape *title = slidePlaceholders(slide()).front();
     step([&] {
         KEzuOperation timing(slide());
-        timing.removeShape(shape->id());
-        addPreset(&timing, shape, *findPreset(KEzuEffect::Entrance, 10), TextBuild::AsOneObject);
-        KEzuEffect &effect = timing.sequences[0].effects[0];
-        MarkupElement &time = *effect.markup().child("p:cTn");
-        time.set("nodePh", 1);
-        MarkupElement ends { "p:endCondLst" };
-        ends.add({ "p:cond" }).set("evt", "begin").set("delay", 0).add({ "p:tn" }).set("val", effect.id());
-        time.children.insert(time.children.begin() + 1, ends);
+        timing.sequences[0].effects.clear();
+        addPreset(&timing, title, *findPreset(KEzuEffect::Entrance, 10));
         timing.store();
     });
     const auto length = [this] { return lengthOf(timingOf(slide())->sequences[0].effects[0], slide()); };
     EXPECT_EQ(length(), 0);
-    step([&] { text->InsertText(0, 0, u"x", 1, nullptr, 0); });
+    AbstractTextStream *words = title->textFrame()->ensureTextStream();
+    step([&] { words->InsertText(0, 0, u"x", 1, nullptr, 0); });
+    EXPECT_EQ(length(), 500);
+    const TxBeanGCPRange all { 0, 1 };
+    step([&] { words->DeleteText(&all, 1, 0, 0); });
+    EXPECT_EQ(length(), 0);
+    presentation->undo().Undo(0, 1);
     EXPECT_EQ(length(), 500);
 }
 
@@ -263,6 +284,10 @@ TEST_F(EffectKeeperTest, newParagraphsMoveAsTheirNeighbours)
     EXPECT_EQ(starts(), QStringLiteral("122"));
     step([&] { text->InsertText(0, 0, u"zero\r", 5, nullptr, 0); });
     EXPECT_EQ(paragraphs() + starts(), QStringLiteral("01231222"));
+    const TxBeanGCPRange zero { 0, 5 };
+    step([&] { text->DeleteText(&zero, 1, 0, 0); });
+    EXPECT_EQ(paragraphs() + starts(), QStringLiteral("012122")) << "the next waits for the click instead";
+    step([&] { text->InsertText(0, 0, u"zero\r", 5, nullptr, 0); });
     // What stands still has neighbours that stand still.
     step([&] {
         KEzuOperation timing(slide());

@@ -95,14 +95,17 @@ bool follows(const VynIndividualShape *shape, const VynIndividualShape *above)
     return false;
 }
 
-/// Empty ones are seen by nobody.
-std::vector<VynIndividualShape *> filledPlaceholders(ISlideBase *slide)
+/// Empty ones are seen by nobody, but some of them get a text later.
+std::vector<VynIndividualShape *> filledPlaceholders(ISlideBase *slide, bool withEmptyTexts = false)
 {
     std::vector<VynIndividualShape *> found;
     const VynShapeTree *tree = slide->getShapeTree();
     for (int i = 0; tree && i < tree->childCount(); ++i) {
         auto *shape = dynamic_cast<VynIndividualShape *>(tree->childAt(i));
-        if (shape && shape->isPlaceholder() && (!shape->hasTextFrame() || shape->textFrame()->hasText() || shape->isPicture()))
+        if (!shape || !shape->isPlaceholder())
+            continue;
+        const bool isFilled = !shape->hasTextFrame() || shape->textFrame()->hasText() || shape->isPicture();
+        if (isFilled || (withEmptyTexts && shape->placeholderType() <= PlaceholderSubtitle))
             found.push_back(shape);
     }
     return found;
@@ -142,7 +145,11 @@ public:
         const TextBuild build = isWhole == (own ? textBuild(*m_timing, *own) == TextBuild::AsOneObject : isWhole) ? sourceBuild
             : isWhole                                                                                            ? TextBuild::AllAtOnce
                                                                                                                  : TextBuild::AsOneObject;
-        const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(m_shape);
+        AnimatedParagraphs paragraphs = paragraphsOf(m_shape);
+        const auto isSeen = [](const AnimatedParagraph &paragraph) { return !paragraph.text.trimmed().isEmpty(); };
+        const bool isStillEmpty = m_shape->hasTextFrame() && !m_shape->isPicture() && std::none_of(paragraphs.begin(), paragraphs.end(), isSeen);
+        if (isStillEmpty)
+            paragraphs.resize(1);
         const KEzuEffect *whole = m_source.whole();
         bool isOwn = true;
         if (build == TextBuild::AsOneObject || paragraphs.empty()) {
@@ -152,11 +159,11 @@ public:
         }
         if (whole && whole->kind() != KEzuEffect::Exit && hasVisibleFormat(m_shape) && hasVisibleFormat(m_source.shape))
             add(*whole, { m_shape->id(), -1, -1, true }, build);
-        bool isFirst = true;
+        bool isFirst = !isWhole || m_made.empty(); // else all of it comes with what lies behind
         for (int i = 0; i < int(paragraphs.size()); ++i) {
             const AnimatedParagraph &paragraph = paragraphs[size_t(i)];
             const KEzuEffect *source = isWhole ? whole : m_source.ofLevel(paragraph.level, &isOwn);
-            if (!source || paragraph.text.trimmed().isEmpty())
+            if (!source || (!isStillEmpty && !isSeen(paragraph)))
                 continue;
             KEzuEffect effect = *source;
             if (!isFirst && (build == TextBuild::AllAtOnce || !isOwn))
@@ -192,6 +199,7 @@ private:
             writeBuild(&element, build);
         }
         m_made.push_back(std::as_const(made).id());
+        completeNewEffect(m_timing, m_made.back(), m_shape);
     }
 
     KEzuOperation *const m_timing;
@@ -226,7 +234,7 @@ std::vector<int> inheritAnimation(KEzuOperation *timing, Inherit which)
     // Almost no layout has any.
     if (std::none_of(pages.begin(), pages.end(), timingMarkup))
         return made;
-    std::vector<VynIndividualShape *> heirs = filledPlaceholders(slide);
+    std::vector<VynIndividualShape *> heirs = filledPlaceholders(slide, which == Inherit::ToKeep);
     if (which == Inherit::WhatIsStill) {
         const auto moves = [timing](const VynIndividualShape *shape) { return findShapeEffect(*timing, shape->id()); };
         heirs.erase(std::remove_if(heirs.begin(), heirs.end(), moves), heirs.end());

@@ -182,6 +182,12 @@ void changePreset(KEzuEffect *effect, const AnimationPreset &preset, int variant
         effect->setRewinds(true);
 }
 
+void changePreset(KEzuOperation *timing, int id, const AnimationPreset &preset)
+{
+    changePreset(timing->find(id), preset);
+    SyncTextUnit(timing, id);
+}
+
 static bool isRandom(const KEzuEffect &effect)
 {
     constexpr int InFiles = 24;
@@ -222,12 +228,15 @@ bool setVariant(KEzuEffect *effect, int number)
     const AnimationPreset::Variant *former = findVariant(*preset, variantOf(*effect));
     if (former == variant)
         return true;
-    const double duration = effect->duration();
-    const EffectTarget target = effect->target();
-    carryOver(behavioursOf(*preset, former, target.shape), behavioursOf(*preset, variant, target.shape), &effect->behaviours());
-    effect->setTarget(target);
+    // What comes along moves the same, for as long.
+    const auto made = [&](const AnimationPreset::Variant *own) {
+        KEzuEffect other = makeEffect(*preset, effect->target(), own->number);
+        other.setDuration(effect->duration());
+        return other;
+    };
+    const KEzuEffect was = made(former), is = made(variant);
+    carryOver(was.behaviours(), is.behaviours(), &effect->behaviours());
     effect->markup().child("p:cTn")->set("presetSubtype", variant->inFiles);
-    effect->setDuration(duration);
     return true;
 }
 
@@ -326,16 +335,28 @@ static bool isOfTextOnly(const AnimationPreset *preset)
     return preset && GetAnimationTypeByEffect(preset->number) == EffectClass::Text;
 }
 
-/// Nothing is seen of an empty placeholder: effects end there as soon as they begin, until it has text.
-static void completeNewEffect(KEzuOperation *timing, int id, const drawing::AbstractShape *shape)
+void completeNewEffect(KEzuOperation *timing, int id, const drawing::AbstractShape *shape)
 {
+    const KEzuEffect *effect = std::as_const(*timing).find(id);
     const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
-    if (!own || !own->isPlaceholder() || !own->hasTextFrame() || !paragraphsOf(shape).empty() || hasVisibleFormat(shape))
+    const bool isEmpty = own && own->isPlaceholder() && own->hasTextFrame() && paragraphsOf(shape).empty()
+        && (effect->target().firstParagraph >= 0 || !hasVisibleFormat(shape));
+    if (isEmpty == effect->waitsForContent())
         return;
     MarkupElement &time = *timing->find(id)->markup().child("p:cTn");
-    time.set("nodePh", 1);
-    MarkupElement &end = partOfTimeNode(time, "p:endCondLst").add({ "p:cond" });
-    end.set("evt", "begin").set("delay", 0).add({ "p:tn" }).set("val", id);
+    time.set("nodePh", isEmpty ? QStringLiteral("1") : QString());
+    auto &ends = partOfTimeNode(time, "p:endCondLst").children;
+    const auto isOwnBegin = [id](const MarkupElement &condition) {
+        const MarkupElement *node = condition.child("p:tn");
+        return condition.is("evt", "begin") && node && int(node->number("val")) == id;
+    };
+    ends.erase(std::remove_if(ends.begin(), ends.end(), isOwnBegin), ends.end());
+    if (isEmpty) {
+        ends.push_back({ "p:cond" });
+        ends.back().set("evt", "begin").set("delay", 0).add({ "p:tn" }).set("val", id);
+    } else if (ends.empty()) {
+        time.removeChildren("p:endCondLst");
+    }
 }
 
 /// Takes an effect of a whole shape apart, if that is wanted and it has text, and puts the pieces in its place.
@@ -491,15 +512,16 @@ static bool isMadeWith(const KEzuEffect &own, const KEzuEffect &effect)
 static std::vector<int> setLevel(KEzuOperation *timing, std::vector<KEzuEffect> *effects, const KEzuEffect &own,
     const std::vector<AnimatedParagraph> &paragraphs, TextBuild build)
 {
+    const bool isOther = textBuild(*timing, own) != build;
     std::vector<int> ids;
     for (KEzuEffect &effect : *effects) {
         if (!isMadeWith(own, effect))
             continue;
-        const int paragraph = effect.target().firstParagraph;
+        const int paragraph = std::as_const(effect).target().firstParagraph;
         const int level = paragraph >= 0 && paragraph < int(paragraphs.size()) ? paragraphs[size_t(paragraph)].level : 0;
-        if (ids.empty())
+        if (isOther && ids.empty())
             writeBuild(&timing->ensureBuild(effect), build);
-        else
+        else if (isOther)
             effect.setStart(startOfLevel(build, level));
         ids.push_back(std::as_const(effect).id());
     }
@@ -527,22 +549,50 @@ std::vector<int> setTextBuild(KEzuOperation *timing, int id, drawing::AbstractSh
         return {};
     auto &effects = timing->sequences[size_t(place.sequence)].effects;
     const KEzuEffect own = effects[size_t(place.index)];
-    if (!own.target().graphic.name.isEmpty())
-        return { id }; // a part of a diagram or chart has no paragraphs
-    if (build != TextBuild::AsOneObject && own.target().firstParagraph >= 0)
+    const EffectTarget target = own.target();
+    const bool hasNoText = !target.graphic.name.isEmpty() || (target.isBackground && own.group() < 0);
+    if (hasNoText || (build == TextBuild::AsOneObject && target.isWhole()))
+        return { id };
+    if (build != TextBuild::AsOneObject && !target.isWhole())
         return setLevel(timing, &effects, own, paragraphsOf(shape), build);
     const std::vector<int> made = makeAnew(timing, id, shape, build);
     // Others can't move the text as a whole any longer.
+    const bool isApart = !std::as_const(*timing).find(made.front())->target().isWhole();
     std::vector<int> others;
     for (const KEzuSequence &sequence : timing->sequences) {
         for (const KEzuEffect &effect : sequence.effects) {
-            if (made.size() > 1 && effect.target() == EffectTarget { own.target().shape } && effect.group() >= 0)
+            if (isApart && effect.target() == EffectTarget { target.shape } && effect.group() >= 0)
                 others.push_back(effect.id());
         }
     }
     for (const int other : others)
         makeAnew(timing, other, shape, TextBuild::AllAtOnce);
     return made;
+}
+
+static bool suits(const KEzuEffect &effect, drawing::AbstractShape *shape)
+{
+    if (effect.kind() == KEzuEffect::Media)
+        return shape->media();
+    const AnimationPreset *preset = presetOf(effect);
+    return !preset || CanApplyEffect(preset->number, AllowAddAnimation(shape) ? GetShapeAnimationType(shape) : 0);
+}
+
+void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *content)
+{
+    if (!timingMarkup(page))
+        return;
+    KEzuOperation timing(page);
+    for (KEzuSequence &sequence : timing.sequences) {
+        for (KEzuEffect &effect : sequence.effects) {
+            if (std::as_const(effect).target().shape != from || !suits(effect, content))
+                continue;
+            effect.setTarget({ content->id() });
+            effect.setGroup(-1); // it has no paragraphs
+            completeNewEffect(&timing, std::as_const(effect).id(), content);
+        }
+    }
+    timing.store();
 }
 
 int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, drawing::AbstractShape *shape)
@@ -557,12 +607,9 @@ int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, 
     };
     const std::set<int> before = idsOf();
     int count = CopyShapeAnimations(from, { { source, shape->id() } }, to);
-    const unsigned classes = AllowAddAnimation(shape) ? GetShapeAnimationType(shape) : 0;
     for (const int id : idsOf()) {
         const KEzuEffect *effect = before.count(id) ? nullptr : std::as_const(*to).find(id);
-        const AnimationPreset *preset = effect ? presetOf(*effect) : nullptr;
-        const bool suits = !effect || (effect->kind() == KEzuEffect::Media ? bool(shape->media()) : !preset || CanApplyEffect(preset->number, classes));
-        if (suits)
+        if (!effect || suits(*effect, shape))
             continue;
         to->remove(id);
         --count;

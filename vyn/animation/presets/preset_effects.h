@@ -23,8 +23,14 @@ KEzuEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target,
 /// or one for each paragraph.
 std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape, const AnimationPreset &preset,
     TextBuild build = TextBuild::AsOneObject, int sequence = 0, int index = -1);
+/// Nothing is seen of an empty placeholder: effects end there as soon as they begin, until it has text.
+void completeNewEffect(KEzuOperation *timing, int id, const drawing::AbstractShape *shape);
 /// Another preset for the same thing at the same time. Its own duration comes with it.
 void changePreset(KEzuEffect *effect, const AnimationPreset &preset, int variant = 0);
+/// The same; effects on one text go through it in equal pieces.
+void changePreset(KEzuOperation *timing, int id, const AnimationPreset &preset);
+/// Nothing is seen of an empty placeholder: what moves it ends as soon as it begins, until it shows something.
+void completeNewEffect(KEzuOperation *timing, int id, const drawing::AbstractShape *shape);
 /// With another preset in the place of each random one; null when there are none.
 std::unique_ptr<KEzuOperation> withRandomPresets(const KEzuOperation &timing);
 /// Keeps everything that people set: times, colours, after effect. False when the preset has no such variant.
@@ -50,6 +56,9 @@ void keepBackgroundEffects(KEzuOperation *timing, const drawing::AbstractShape *
 
 /// Gives a shape the animations of another one, after those that it has and for the paragraphs of its own text. How many came.
 int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, drawing::AbstractShape *shape);
+
+/// What was chosen for an empty placeholder moves the picture, table or the like that takes its place. Within the caller's step.
+void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *content);
 
 /// A colour of the theme by its name in files, such as "accent2".
 drawing::Color schemeColor(const char *name);

@@ -77,6 +77,14 @@ TEST_F(PresetEffectsTest, variantsAndPresetsChangeWhatPeopleSetBefore)
     EXPECT_TRUE(effect.markup().write().contains("0-#ppt_w/2"));
     EXPECT_EQ(effect.duration(), 3000);
     EXPECT_FALSE(setVariant(&effect, 16)) << "it doesn't come horizontally";
+    for (const auto &[kind, toCentre] : { std::pair(KEzuEffect::Entrance, 30), std::pair(KEzuEffect::Exit, 33) }) {
+        KEzuEffect zoom = makeEffect(*findPreset(kind, 23), { 7, 1, 1 });
+        zoom.setDuration(3000);
+        EXPECT_TRUE(setVariant(&zoom, toCentre));
+        const QByteArray markup = zoom.markup().write();
+        EXPECT_EQ(markup.count("<p:pRg "), 5) << "also the way to the middle is that of the paragraph";
+        EXPECT_EQ(markup.count("dur=\"3000\""), 4) << markup.constData();
+    }
     changePreset(&effect, *findPreset(KEzuEffect::Exit, 10));
     EXPECT_EQ(effect.delay(), 200);
     EXPECT_EQ(effect.start(), KEzuEffect::AfterPrevious);
@@ -117,6 +125,9 @@ TEST_F(PresetEffectsTest, textIsTakenApart)
     EXPECT_EQ(timing.find(pieces[2])->target(), (EffectTarget { shape->id(), 2, 2 }));
     EXPECT_EQ(timing.find(pieces[2])->start(), KEzuEffect::OnClick);
     EXPECT_EQ(textBuild(timing, *timing.find(pieces[3])), TextBuild::ByParagraph);
+    timing.find(pieces[2])->setStart(KEzuEffect::AfterPrevious);
+    EXPECT_EQ(setTextBuild(&timing, pieces[0], shape, TextBuild::ByParagraph), pieces);
+    EXPECT_EQ(timing.find(pieces[2])->start(), KEzuEffect::AfterPrevious) << "it came by paragraphs before";
     const auto together = setTextBuild(&timing, pieces[3], shape, TextBuild::AllAtOnce);
     ASSERT_EQ(together.size(), 4u);
     EXPECT_EQ(timing.find(together[3])->start(), KEzuEffect::WithPrevious);

@@ -239,9 +239,7 @@ QByteArray writeSound(const SlideSound &sound, zav::RawParts *parts)
     if (sound.kind != SlideSound::Plays || !sound.data)
         return {};
     const QString id = QStringLiteral("rIdSound");
-    const QString file = sound.data->name().startsWith(QLatin1String("ppt/")) ? sound.data->name() : QStringLiteral("ppt/media/audio1.wav");
-    parts->append({ partPlace(id), QLatin1String(SoundRelation), QStringLiteral("audio/wav"),
-        file == sound.data->name() ? sound.data : zbase::byteSource(sound.data->read(), file) });
+    parts->append({ partPlace(id), QLatin1String(SoundRelation), QStringLiteral("audio/wav"), partOfSound(sound) });
     return "<p:sndAc xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:stSnd" + QByteArray(sound.loops ? " loop=\"1\"" : "")
         + "><p:snd xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\" r:embed=\"" + id.toUtf8()
         + "\" name=\"" + sound.name.toHtmlEscaped().toUtf8() + "\"/></p:stSnd></p:sndAc>";

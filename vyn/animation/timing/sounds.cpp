@@ -81,6 +81,23 @@ SlideSound soundOfFile(const QString &path)
     return { SlideSound::Plays, name, zbase::byteSource(bytes, name) };
 }
 
+zbase::ByteSourcePtr partOfSound(const SlideSound &sound)
+{
+    static std::vector<std::weak_ptr<const zbase::ByteSource>> known;
+    if (sound.data->name().startsWith(QLatin1String("ppt/")))
+        return sound.data;
+    const QByteArray bytes = sound.data->read();
+    known.erase(std::remove_if(known.begin(), known.end(), [](const auto &own) { return own.expired(); }), known.end());
+    for (const auto &one : known) {
+        const zbase::ByteSourcePtr own = one.lock();
+        if (own && own->read() == bytes)
+            return own;
+    }
+    const zbase::ByteSourcePtr made = zbase::byteSource(bytes, QStringLiteral("ppt/media/audio1.wav"));
+    known.push_back(made);
+    return made;
+}
+
 std::vector<SlideSound> ownSounds(IPresentation *presentation)
 {
     std::vector<SlideSound> found;

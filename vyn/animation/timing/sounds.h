@@ -39,5 +39,7 @@ struct SlideSound {
 
 /// Kind None when the file can't be read or is no WAV.
 SlideSound soundOfFile(const QString &path);
+/// Its bytes as a part of a file. Equal sounds give the same, so that a file holds them once.
+zbase::ByteSourcePtr partOfSound(const SlideSound &sound);
 /// The sounds that the presentation holds and that don't come with the program, each of them once.
 std::vector<SlideSound> ownSounds(IPresentation *presentation);

@@ -63,7 +63,15 @@ HRESULT KVEffect::put_Shape(vynoldapi::Shape *value)
     drawing::AbstractShape *shape = shapeBehind(value);
     if (!shape || !m_effect.page.get() || m_effect.page.get()->getShapeTree()->find(shape->id()) != shape)
         return E_INVALIDARG;
-    return set("put_Shape", value, [shape](KEzuEffect &effect) { effect.setTarget({ shape->id() }); });
+    return m_effect.call(
+        this, { name(), "put_Shape" },
+        [shape](KEzuOperation &timing, KEzuEffect &effect) {
+            effect.setTarget({ shape->id() });
+            if (effect.group() >= 0)
+                effect.setGroup(timing.freeGroup(shape->id())); // it wasn't made with others there
+            return S_OK;
+        },
+        value);
 }
 
 /// The effect goes to that place of its sequence, counted from 0.
@@ -157,7 +165,13 @@ HRESULT KVEffect::put_EffectType(int32_t value)
         preset = findPreset(kind, value);
     for (const int other : { kind, int(KEzuEffect::Entrance), int(KEzuEffect::Emphasis), int(KEzuEffect::MotionPath), int(KEzuEffect::Media) })
         preset = preset || !value ? preset : findPreset(other, value);
-    return preset ? set("put_EffectType", value, [preset](KEzuEffect &effect) { changePreset(&effect, *preset); }) : E_INVALIDARG;
+    return !preset ? E_INVALIDARG : m_effect.call(
+        this, { name(), "put_EffectType" },
+        [preset](KEzuOperation &timing, KEzuEffect &effect) {
+            changePreset(&timing, effect.id(), *preset);
+            return S_OK;
+        },
+        value);
 }
 
 HRESULT KVEffect::get_EffectParameters(vynoldapi::EffectParameters **result)

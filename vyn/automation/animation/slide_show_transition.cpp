@@ -79,8 +79,14 @@ HRESULT KVSlideShowTransition::get_EntryEffect(int32_t *result)
 
 HRESULT KVSlideShowTransition::put_EntryEffect(int32_t value)
 {
-    return value < 0 ? E_INVALIDARG
-                     : edit("put_EntryEffect", value, [&](SlideTransition &own) { setEffect(&own, value); });
+    if (value < 0)
+        return E_INVALIDARG;
+    return edit("put_EntryEffect", value, [&](SlideTransition &own) {
+        setEffect(&own, value);
+        constexpr int MorphByObject = 3954, MorphByCharacter = 3956, TwoSeconds = 2000;
+        if (value >= MorphByObject && value <= MorphByCharacter)
+            own.duration = TwoSeconds; // also when it had that effect before
+    });
 }
 
 HRESULT KVSlideShowTransition::get_Speed(int32_t *result)

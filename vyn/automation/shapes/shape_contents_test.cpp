@@ -5,6 +5,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_types.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/format_faces.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/links.h"
@@ -168,7 +169,13 @@ TEST_F(ShapeContentsTest, NewPicturesFillEmptyPlaceholders)
     setPageRect(body, { 100, 100, 200, 200 });
     body->setPresetGeometry(drawing::ShapeEllipse);
     body->setRotation(drawing::Angle::fromDegree(20));
+    KEzuOperation timing(slide());
+    addPreset(&timing, body, *findPreset(KEzuEffect::Entrance, 10));
+    timing.store();
     EXPECT_TRUE(fillEmptyPlaceholder(picture, PlaceholderPicture));
+    ASSERT_EQ(1u, timingOf(slide())->sequences[0].effects.size());
+    const KEzuEffect &effect = timingOf(slide())->sequences[0].effects[0];
+    EXPECT_TRUE(effect.target().shape == picture->id() && !effect.waitsForContent()) << "it fades in as the place was to do";
     EXPECT_EQ(drawing::ShapeEllipse, picture->geometryType());
     EXPECT_EQ(QRectF(100, 100, 200, 200), pageRectOf(picture)) << "cut, not squeezed";
     EXPECT_FALSE(picture->picture().sourceRectangle().isNull());

@@ -99,7 +99,7 @@ static void setSizes(TableGraphic *table, const CellBlock &cells)
             setRowHeight(table, i, i + 1, cells.heights[size_t(i)]);
     }
     if (known > 0)
-        frame->setOffset({ std::max(0.0, middle.x() - frame->extents().width() / 2), frame->offset().y() });
+        frame->setOffset({ std::max(0.0, middle.x() - table->columnBorders().back() / 2.0), frame->offset().y() });
 }
 
 /// A long table shrinks with its words as far as people can read them, and leaves room for a title.
@@ -141,10 +141,14 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells)
         ? nullptr
         : makeTable(*factory, std::min(cells.rows, MostRows), std::min(cells.columns, MostColumns));
     if (auto *table = frame ? dynamic_cast<TableGraphic *>(frame->getGraphicData()) : nullptr) {
+        if (!cells.style.isEmpty())
+            table->setStyle(cells.style);
         setSizes(table, cells);
         pasteCells(table, table->wholeRange(), cells);
         if (cells.widths.empty())
             setSizes(table, { 0, 0, {}, widthsOfTexts(table) });
+        // Its place is chosen before the step ends.
+        table->onSelfAfterTransaction(TransactionCommitting);
         fitToPage(frame);
     }
     return frame;

@@ -47,7 +47,8 @@ TextBuild usualBuild(const KEzuOperation &timing, const AbstractShape *shape)
 {
     const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
     const Placeholder *placeholder = own ? own->placeholder() : nullptr;
-    const bool isList = placeholder && (placeholder->type() == PlaceholderBody || placeholder->type() == PlaceholderObject);
+    const bool isList = placeholder
+        && (placeholder->type() == PlaceholderBody || placeholder->type() == PlaceholderSubtitle || placeholder->type() == PlaceholderObject);
     for (const KEzuSequence &sequence : timing.sequences) {
         for (const KEzuEffect &effect : sequence.effects) {
             if (effect.target().shape != shape->id() || effect.group() < 0)
@@ -56,7 +57,7 @@ TextBuild usualBuild(const KEzuOperation &timing, const AbstractShape *shape)
             return isWhole ? TextBuild::AsOneObject : isList ? TextBuild::ByParagraph : TextBuild::AllAtOnce;
         }
     }
-    return isList && paragraphsOf(shape).size() > 1 ? TextBuild::ByParagraph : TextBuild::AsOneObject;
+    return isList && !paragraphsOf(shape).empty() ? TextBuild::ByParagraph : TextBuild::AsOneObject;
 }
 
 /// Titles move as a whole, and so do all texts of layouts and masters.
@@ -72,11 +73,10 @@ bool takesParagraphs(const AnimationTargets &targets)
 std::vector<int> add(KEzuOperation *timing, const AnimationPreset &preset)
 {
     std::vector<int> ids;
+    // The points of a further list still wait for their clicks.
     const auto startWithOthers = [&](const std::vector<int> &made) {
-        for (const int id : made) {
-            if (!ids.empty())
-                timing->find(id)->setStart(KEzuEffect::WithPrevious);
-        }
+        if (!ids.empty() && !made.empty())
+            timing->find(made.front())->setStart(KEzuEffect::WithPrevious);
         ids.insert(ids.end(), made.begin(), made.end());
     };
     const AnimationTargets targets = animations::targets();
@@ -85,11 +85,15 @@ std::vector<int> add(KEzuOperation *timing, const AnimationPreset &preset)
         effect.setGroup(timing->freeGroup(targets.edited->id()));
         timing->ensureBuild(effect).set("build", "p");
         startWithOthers({ timing->insert(std::move(effect)).id() });
+        SyncTextUnit(timing, ids.back());
     }
     if (!ids.empty())
         return ids;
-    for (AbstractShape *shape : targets.shapes)
-        startWithOthers(addPreset(timing, shape, preset, usualBuild(*timing, shape)));
+    const bool isDrawn = preset.kind == KEzuEffect::MotionPath && !preset.number; // all paragraphs go that way together
+    for (AbstractShape *shape : targets.shapes) {
+        const TextBuild build = usualBuild(*timing, shape);
+        startWithOthers(addPreset(timing, shape, preset, isDrawn ? std::min(build, TextBuild::AllAtOnce) : build));
+    }
     return ids;
 }
 
@@ -141,7 +145,7 @@ public:
             std::vector<int> done;
             for (const int id : animations::selected()) {
                 const KEzuEffect *effect = timing.find(id);
-                if (!effect)
+                if (!effect || std::find(done.begin(), done.end(), id) != done.end())
                     continue; // it went with the group of another one
                 AbstractShape *shape = animations::slide()->getShapeTree()->find(effect->target().shape);
                 if (paragraphsOf(shape).empty())
@@ -500,7 +504,7 @@ unsigned animations::suitableEffects()
     };
     const AnimationTargets own = targets();
     for (AbstractShape *shape : own.shapes)
-        narrow(shape, !own.paragraphs.empty());
+        narrow(shape, !own.paragraphs.empty() && takesParagraphs(own));
     const auto shown = slide();
     const auto timing = own.shapes.empty() && shown ? timingOf(shown.get()) : nullptr;
     for (const int id : timing ? selected() : std::vector<int>()) {
@@ -510,9 +514,33 @@ unsigned animations::suitableEffects()
     return classes;
 }
 
+bool animations::areMovedInPart()
+{
+    const AnimationTargets own = targets();
+    const auto shown = slide();
+    if (!shown || own.paragraphs.size() < 2 || !takesParagraphs(own))
+        return false;
+    const auto timing = timingOf(shown.get());
+    const auto moves = [&](int paragraph) {
+        const AnimationTargets one { own.shapes, {}, own.edited, { paragraph } };
+        return std::any_of(timing->sequences.begin(), timing->sequences.end(), [&](const KEzuSequence &sequence) {
+            return std::any_of(sequence.effects.begin(), sequence.effects.end(), [&](const KEzuEffect &effect) { return one.has(effect); });
+        });
+    };
+    const auto count = std::count_if(own.paragraphs.begin(), own.paragraphs.end(), moves);
+    return count && size_t(count) < own.paragraphs.size();
+}
+
 bool animations::haveNumbers()
 {
     const AnimationTargets own = targets();
+    if (!own.paragraphs.empty() && takesParagraphs(own)) {
+        const AnimatedParagraphs text = paragraphsOf(own.edited);
+        TxBeanGCPRange range;
+        for (int i = 0; i <= own.paragraphs.back(); ++i)
+            (i < own.paragraphs.front() ? range.start : range.length) += text[size_t(i)].text.size() + 1;
+        return ValidDynamicNumberType(own.edited, &range);
+    }
     return !own.shapes.empty() && std::all_of(own.shapes.begin(), own.shapes.end(), [](AbstractShape *shape) { return ValidDynamicNumberType(shape, nullptr); });
 }
 
@@ -544,7 +572,7 @@ HRESULT animations::apply(const AnimationPreset *preset, Others others)
 {
     if (areChosenAlone()) {
         const std::vector<int> chosen = selected();
-        const HRESULT hr = preset ? changeSelected([preset](KEzuOperation &, KEzuEffect &effect) { changePreset(&effect, *preset); }) : remove();
+        const HRESULT hr = preset ? changeSelected([preset](KEzuOperation &timing, KEzuEffect &effect) { changePreset(&timing, effect.id(), *preset); }) : remove();
         if (SUCCEEDED(hr))
             choose(chosen);
         return hr;
@@ -574,21 +602,21 @@ void animations::logUse(const char *element, int kind)
 std::unique_ptr<KEzuOperation> animations::preview(const AnimationPreset &preset)
 {
     const auto shown = slide();
-    const std::vector<int> chosen = shown && areChosenAlone() ? selected() : std::vector<int>();
-    if (!shown || (targets().shapes.empty() && chosen.empty()))
+    std::vector<int> played = shown && areChosenAlone() ? selected() : std::vector<int>();
+    if (!shown || (targets().shapes.empty() && played.empty()))
         return nullptr;
     auto timing = std::make_unique<KEzuOperation>(shown.get());
-    for (const int id : chosen)
-        changePreset(timing->find(id), preset);
+    for (const int id : played)
+        changePreset(timing.get(), id, preset);
+    if (played.empty())
+        played = add(timing.get(), preset);
     // Others would only be in the way.
     for (KEzuSequence &sequence : timing->sequences) {
         auto &effects = sequence.effects;
-        const auto isOther = [&](const KEzuEffect &effect) { return std::find(chosen.begin(), chosen.end(), effect.id()) == chosen.end(); };
+        const auto isOther = [&](const KEzuEffect &effect) { return std::find(played.begin(), played.end(), effect.id()) == played.end(); };
         effects.erase(std::remove_if(effects.begin(), effects.end(), isOther), effects.end());
     }
-    if (!chosen.empty())
-        return timing;
-    return add(timing.get(), preset).empty() ? nullptr : std::move(timing);
+    return played.empty() ? nullptr : std::move(timing);
 }
 
 std::set<std::pair<unsigned, int>> animations::unfoldedTexts()

@@ -41,6 +41,8 @@ void addLevelTemplates(const KEzuOperation &timing, std::vector<int> *ids);
 /// Which effects suit all selected shapes, as EffectClass bits; 0 when one of them can't be animated.
 unsigned suitableEffects();
 
+/// Some of the selected paragraphs move alone, and the others don't.
+bool areMovedInPart();
 /// Each selected text has some, so that they can count up.
 bool haveNumbers();
 

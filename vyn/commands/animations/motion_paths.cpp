@@ -68,7 +68,10 @@ class KEzuPathCommand final : public CommandHandler {
         });
         if (SUCCEEDED(hr))
             animations::choose(chosen);
-        KEzuDocService::get().repaint();
+        KEzuDocService &marks = KEzuDocService::get();
+        marks.editPoints(marks.edited, marks.editedOn); // its points have other numbers now
+        if (SUCCEEDED(hr) && call.id == CmdReverseMotionPathDirection && animations::playSelected)
+            animations::playSelected();
         return hr;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -82,14 +85,17 @@ class KEzuPathCommand final : public CommandHandler {
 
     static void change(TurnedPath *path, ULONG id)
     {
-        if (id == CmdOpenMotionPath) {
+        const bool isClosed = isClosedPath(path->way);
+        if (id == CmdOpenMotionPath && isClosed) {
             constexpr double Gap = 90;
             const QSizeF size = slideSize(selection::presentation());
-            path->way = openedPath(path->way, { Gap / size.width(), Gap / size.height() }, KEzuDocService::get().chosenPoint());
-        } else if (id == CmdCloseMotionPath) {
+            const int begin = KEzuDocService::get().chosenPoint();
+            path->way = openedPath(path->way, { Gap / size.width(), Gap / size.height() }, begin);
+            path->pointTypes = path->pointTypes.mid(begin, path->pointTypes.size() - 1 - begin) + path->pointTypes.left(begin + 1);
+        } else if (id == CmdCloseMotionPath && !isClosed) {
             path->way = closedPath(path->way);
             path->pointTypes += path->pointTypes.left(1);
-        } else {
+        } else if (id == CmdReverseMotionPathDirection) {
             path->way = path->way.toReversed();
             std::reverse(path->pointTypes.begin(), path->pointTypes.end());
         }
@@ -102,7 +108,12 @@ class KEzuPathEditPointCommand final : public CommandHandler {
     {
         KEzuDocService &marks = KEzuDocService::get();
         const std::vector<int> paths = chosenPaths().ids;
-        marks.editPoints(marks.edited || paths.empty() ? 0 : paths.front());
+        if (marks.edited || paths.empty()) {
+            marks.editPoints(0);
+            return S_OK;
+        }
+        animations::chooseAlone({ paths.front() }); // keys are for the path, not for its shape
+        marks.editPoints(paths.front(), animations::slide().get());
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override
@@ -140,7 +151,7 @@ private:
     void tell(const CommandCall &, ICommandItem &item) override
     {
         item.setEnabled(KEzuDocService::get().can(m_command));
-        item.setChecked(KEzuDocService::get().valueOf(m_command) > 0);
+        item.setValue(KEzuDocService::get().valueOf(m_command));
     }
 
     const KEzuDocService::PointCommand m_command;
@@ -278,7 +289,7 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
             if (!effect)
                 continue;
             if (changes)
-                changePreset(effect, *custom);
+                changePreset(&timing, id, *custom);
             const bool isAlone = ids.size() == 1 && !fillsBody(timing.slide(), *effect);
             effect->setPath(relativePath(path, placeOfTarget(timing.slide(), *effect), changes || isAlone));
         }
@@ -288,10 +299,25 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
     KEzuDocService::get().repaint();
 }
 
+/// Whoever goes on to something else is done with drawing; curves and freeforms stay.
+struct DrawingEnd final : CommandListener {
+    void commandBegins(const CommandCall &) override
+    {
+        listenToCommands(this, false);
+        PathDrawing &drawing = KEzuDocService::get().drawing;
+        if (drawing.isActive())
+            drawing.onKey(KeyEscape);
+        KEzuDocService::get().repaint();
+    }
+    void commandEnded(const CommandCall &, HRESULT) override { }
+};
+
 }
 
 void animations::drawPath(int tool, Others others, const std::function<void()> &drawn)
 {
+    static DrawingEnd end;
+    listenToCommands(&end, true);
     KEzuDocService::get().draw(PathDrawing::Tool(tool), [others, drawn](const QPainterPath &path) {
         {
             // One step to undo, though it takes two changes.
@@ -318,7 +344,7 @@ CommandRows motionPathCommands()
         { CmdAddMotionPathPoint, &addPoint }, { CmdDeleteMotionPathSegment, &deleteSegment }, { CmdMotionPathSegmentType, &curve }, { CmdDeleteMotionPathPoint, &deletePoint },
         { CmdConvertPathToObject, &intoShape }, { CmdConvertObjectToPath, &draw }, { CmdConvertObjectToPathByModify, &draw }, { CmdConvertObjectToPathByRebuild, &draw } };
     for (const auto &command : commands)
-        rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked }, command.second });
+        rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked, StateValue }, command.second });
     rows.push_back({ CommandRow::Document, CmdOpenMotionPath, { StateEnabled, StateVisible }, &form });
     rows.push_back({ CommandRow::Document, CmdCloseMotionPath, { StateEnabled, StateVisible }, &form });
     rows.push_back({ CommandRow::Document, CmdMotionPathPointType, { StateEnabled, StateValue }, &type });

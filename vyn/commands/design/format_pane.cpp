@@ -98,7 +98,7 @@ constexpr struct {
     ULONG id;
     int pane;
 } kGalleries[] = { { CmdSlideDesign, PaneSlideDesign }, { CmdThemes, PaneSlideDesign }, { CmdTableStyle, PaneTableStyles }, { CmdColorScheme, PaneColorSchemes }, { CmdSlideTransition, PaneSlideTransition }, { CmdAnimationSchemes, PaneAnimationSchemes },
-    { CmdAnimationDeleteOption, PaneCustomAnimation }, { CmdInsertClipArt, PaneClipArt }, { CmdMoreDynamicShape, PaneShapes },
+    { CmdAnimationDeleteOption, PaneCustomAnimation }, { CmdCustomAnimationActivate, PaneCustomAnimation }, { CmdInsertClipArt, PaneClipArt }, { CmdMoreDynamicShape, PaneShapes },
     { CmdNewSlideFromFiles, PaneReuseSlides } };
 
 class KCommand_GalleryPane final : public KCommandPresentation {

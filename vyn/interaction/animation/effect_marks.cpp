@@ -15,9 +15,13 @@ KEzuDocService &KEzuDocService::get()
     return marks;
 }
 
-void KEzuDocService::editPoints(int effect)
+void KEzuDocService::editPoints(int effect, const ISlideBase *page)
 {
     edited = effect;
+    editedOn = page;
+    hovered = 0; // nobody hears where the mouse goes meanwhile
+    for (KEzuUilogic *marks : KEzuUilogic::all())
+        marks->forgetPoints();
     repaint();
 }
 
@@ -53,18 +57,16 @@ int KEzuDocService::chosenPoint() const
 
 void KEzuDocService::endTools()
 {
-    edited = 0;
     drawing.cancel();
     drawnOn = nullptr;
-    repaint();
+    editPoints(0);
 }
 
 void KEzuDocService::draw(PathDrawing::Tool tool, PathDrawing::Finished finished)
 {
-    edited = 0;
     drawnOn = nullptr;
     drawing.start(tool, std::move(finished));
-    repaint();
+    editPoints(0);
 }
 
 void KEzuDocService::repaint() const

@@ -24,14 +24,15 @@ struct KEzuDocService {
 
     /// The path that is edited point by point; 0: none.
     int edited = 0;
-    void editPoints(int effect);
+    const ISlideBase *editedOn = nullptr; ///< other pages have effects of the same number; only compared
+    void editPoints(int effect, const ISlideBase *page = nullptr);
     enum PointCommand { AddPoint, RemoveSegment, CurveSegment, RemovePoint, PointType };
     /// Of the point or segment that was clicked last. value: KEzuObjectEditPoint::Type
     void run(PointCommand command, int value = 0);
     bool can(PointCommand command) const;
     /// Whether the segment is a curve, or the point's type; -1 for none.
     int valueOf(PointCommand command) const;
-    /// The point whose handles show; 0 for none.
+    /// That was clicked last, or to which the segment leads; 0 for none.
     int chosenPoint() const;
 
     /// The next strokes on a slide become a path.

@@ -25,28 +25,42 @@ QRectF placeOfParagraphs(const drawing::ShapeVisual *shape, int first, int last)
     return shape->calcTransFromCurrent2AncestorVisual(slide).mapRect(shape->rect());
 }
 
+/// Null when nobody sees it.
+static const drawing::ShapeVisual *visualOf(const KEzuEffect &effect, const SlideVisual *slide)
+{
+    drawing::AbstractShape *shape = shapeOf(slide->getCoreSlide(), effect);
+    const auto *visual = shape ? dynamic_cast<const drawing::ShapeVisual *>(shape->getVisual(slide->getContext())) : nullptr;
+    return visual && !visual->isHidden() ? visual : nullptr;
+}
+
+static QPolygonF cornersOf(const drawing::ShapeVisual *shape)
+{
+    return shape->calcTransFromCurrent2AncestorVisual(shape->findStableCoordinateVisual()).map(QPolygonF(shape->rect()));
+}
+
 QRectF placeOf(const KEzuEffect &effect, const drawing::ShapeVisual *shape)
 {
     if (!shape || shape->isHidden())
         return {};
     const EffectTarget target = effect.target();
-    return target.firstParagraph < 0 ? shape->calcTransFromCurrent2AncestorVisual(shape->findStableCoordinateVisual()).mapRect(shape->rect())
-                                     : placeOfParagraphs(shape, target.firstParagraph, target.lastParagraph);
+    return target.firstParagraph < 0 ? cornersOf(shape).boundingRect() : placeOfParagraphs(shape, target.firstParagraph, target.lastParagraph);
 }
 
 QRectF placeOf(const KEzuEffect &effect, const SlideVisual *slide)
 {
-    drawing::AbstractShape *shape = shapeOf(slide->getCoreSlide(), effect);
-    return shape ? placeOf(effect, dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(slide->getContext()))) : QRectF();
+    return placeOf(effect, visualOf(effect, slide));
+}
+
+QRectF placeOfShape(const KEzuEffect &effect, const SlideVisual *slide)
+{
+    const drawing::ShapeVisual *shape = visualOf(effect, slide);
+    return shape ? cornersOf(shape).boundingRect() : QRectF();
 }
 
 QPolygonF frameOf(const KEzuEffect &effect, const SlideVisual *slide)
 {
-    drawing::AbstractShape *shape = shapeOf(slide->getCoreSlide(), effect);
-    const auto *visual = shape ? dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(slide->getContext())) : nullptr;
-    if (!visual || visual->isHidden() || effect.target().firstParagraph >= 0)
-        return QPolygonF(placeOf(effect, visual));
-    return visual->calcTransFromCurrent2AncestorVisual(visual->findStableCoordinateVisual()).map(QPolygonF(visual->rect()));
+    const drawing::ShapeVisual *shape = visualOf(effect, slide);
+    return shape && effect.target().firstParagraph < 0 ? cornersOf(shape) : QPolygonF(placeOf(effect, shape));
 }
 
 KEzuPathObjectList placedPaths(const SlideVisual *slide)

@@ -15,6 +15,8 @@ class ShapeVisual;
 /// seen. Null when it isn't.
 QRectF placeOf(const KEzuEffect &effect, const drawing::ShapeVisual *shape);
 QRectF placeOf(const KEzuEffect &effect, const SlideVisual *slide);
+/// The same of the whole shape, when it moves only some of it.
+QRectF placeOfShape(const KEzuEffect &effect, const SlideVisual *slide);
 /// Its corners; a turned shape has a turned frame.
 QPolygonF frameOf(const KEzuEffect &effect, const SlideVisual *slide);
 /// Some paragraphs of it, both included.

@@ -64,12 +64,15 @@ QPainterPath KEzuPicParser::areaOf(const AbstractShape *shape, const QPointF &pa
     const IKBlipAtom *atom = shape->picID();
     if (!atom)
         return {};
-    if (m_pictured != shape->id()) {
-        const QImage whole = atom->image().toImage();
-        const QSize most(640, 480);
-        m_picture = whole.copy(shape->picture().sourceRectangle().of(QRectF(whole.rect())).toAlignedRect())
-                        .scaled(pixels.toSize().boundedTo(most).expandedTo({ 1, 1 }), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-        m_pictured = shape->id();
+    const zpt::VariantImage image = atom->image();
+    const QRectF shown = shape->picture().sourceRectangle().of(QRectF(0, 0, 1, 1));
+    const QSize size = pixels.toSize().boundedTo({ 640, 480 }).expandedTo({ 1, 1 });
+    if (image != m_source || shown != m_shown || size != m_picture.size()) {
+        const QImage whole = image.toImage();
+        m_picture = whole.copy(QTransform::fromScale(whole.width(), whole.height()).mapRect(shown).toAlignedRect())
+                        .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        m_source = image;
+        m_shown = shown;
     }
     const QPoint pixel(int(part.x() * m_picture.width()), int(part.y() * m_picture.height()));
     return QTransform::fromScale(1.0 / qMax(1, m_picture.width()), 1.0 / qMax(1, m_picture.height())).map(outlineOfColor(m_picture, pixel, m_tolerance));

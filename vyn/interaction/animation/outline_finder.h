@@ -1,4 +1,6 @@
 #pragma once
+#include "core/paint/variant_image.h"
+
 #include <QImage>
 #include <QPainterPath>
 
@@ -29,6 +31,7 @@ private:
     QPainterPath areaOf(const drawing::AbstractShape *shape, const QPointF &part, const QSizeF &pixels);
 
     int m_tolerance = 32;
-    unsigned m_pictured = 0; ///< the shape whose picture it is
+    zpt::VariantImage m_source; ///< of the picture below
+    QRectF m_shown; ///< what part of it
     QImage m_picture;
 };

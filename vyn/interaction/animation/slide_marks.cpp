@@ -144,7 +144,9 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
             const EffectTarget target = effect.target();
             const auto found = known.emplace(std::make_pair(target.shape, target.firstParagraph), columns.size());
             if (found.second) {
-                const QRectF place = placeOf(effect, slide());
+                QRectF place = placeOf(effect, slide());
+                if (target.firstParagraph >= 0 && !place.isEmpty())
+                    place.setLeft(placeOfShape(effect, slide()).left()); // marks don't cover bullets
                 columns.push_back({ transform.mapRect(place), {}, target.firstParagraph < 0 });
             }
             hasParagraphs[target.shape] |= target.firstParagraph >= 0;
@@ -172,11 +174,11 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
             tag.tip = tag.number < 0 ? QCoreApplication::translate("KEzuDocService", "On a click on “%1”: %2").arg(tag.trigger, tag.tip)
                 : tag.number == 0    ? QCoreApplication::translate("KEzuDocService", "When the slide appears: %1").arg(tag.tip)
                                      : QCoreApplication::translate("KEzuDocService", "On click %1: %2").arg(tag.number).arg(tag.tip);
-            if (column.isWhole && i > 0 && y + height > column.target.top() + room) {
+            if (i > 0 && y + height > column.target.top() + room) {
                 // The last one tells what follows, as far as people would read it.
                 constexpr int Most = 5;
                 Tag &last = m_tags.back();
-                last.hasMore = true;
+                last.hidden.insert(last.hidden.end(), tag.ids.begin(), tag.ids.end());
                 const int lines = last.tip.count(QLatin1Char('\n')) + 1;
                 if (lines < Most)
                     last.tip += QLatin1Char('\n') + tag.tip;
@@ -196,6 +198,13 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
     // Where shapes stand close together, the selected ones lie above the others.
     const auto isOther = [this](const Tag &tag) { return std::none_of(tag.ids.begin(), tag.ids.end(), [this](int id) { return isSelected(id); }); };
     std::stable_partition(m_tags.begin(), m_tags.end(), isOther);
+}
+
+std::vector<int> KEzuUilogic::Tag::all() const
+{
+    std::vector<int> all = ids;
+    all.insert(all.end(), hidden.begin(), hidden.end());
+    return all;
 }
 
 // ---- What lies at a point ----
@@ -260,6 +269,12 @@ const KMotionPathObject *KEzuUilogic::wayOf(int id) const
     return found == m_ways.end() ? nullptr : &*found;
 }
 
+const KMotionPathObject *KEzuUilogic::editedWay() const
+{
+    const KEzuDocService &marks = KEzuDocService::get();
+    return marks.edited && marks.editedOn == page() ? wayOf(marks.edited) : nullptr;
+}
+
 // ---- Input ----
 
 HRESULT KEzuUilogic::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &pane)
@@ -315,8 +330,10 @@ static int cursorOf(PathDrag::Grip grip, const TurnedPath &path)
 {
     if (grip < PathDrag::TopLeft)
         return CursorRotate;
-    if (grip > PathDrag::Left)
-        return CursorEditPoint;
+    if (grip > PathDrag::Left) {
+        const QPointF way = QPointF(path.way.elementAt(1)) - QPointF(path.way.elementAt(0));
+        return (way.x() < 0) == (way.y() < 0) ? CursorSizeFalling : CursorSizeRising;
+    }
     constexpr int across[] = { -1, 0, 1, 1, 1, 0, -1, -1 }, down[] = { -1, -1, -1, 0, 1, 1, 1, 0 };
     constexpr int cursors[] = { CursorSizeHorizontal, CursorSizeFalling, CursorSizeVertical, CursorSizeRising };
     const QTransform turn = PathDrag::turnOf(path);
@@ -350,11 +367,12 @@ HRESULT KEzuUilogic::hover(const QPointF &point)
 void KEzuUilogic::choose(const std::vector<int> &ids, bool add)
 {
     std::vector<int> chosen = add ? m_selected : std::vector<int>();
+    const bool goes = add && std::all_of(ids.begin(), ids.end(), [this](int id) { return isSelected(id); });
     for (const int id : ids) {
         const auto found = std::find(chosen.begin(), chosen.end(), id);
         if (found == chosen.end())
             chosen.push_back(id);
-        else if (add)
+        else if (goes)
             chosen.erase(found);
     }
     chooseEffectsAlone(m_control, selection(), chosen);
@@ -366,9 +384,10 @@ HRESULT KEzuUilogic::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPo
 {
     const bool adds = shift & (ShiftKey | CtrlKey);
     if (const Tag *tag = tagAt(toDevice().map(point))) {
-        const bool isChosen = std::all_of(tag->ids.begin(), tag->ids.end(), [this](int id) { return isSelected(id); });
+        const std::vector<int> ids = tag->all();
+        const bool isChosen = std::all_of(ids.begin(), ids.end(), [this](int id) { return isSelected(id); });
         if (event == MousePress || !isChosen)
-            choose(tag->ids, adds);
+            choose(ids, adds);
         return S_OK;
     }
     PathDrag::Grip grip = PathDrag::None;
@@ -408,9 +427,10 @@ HRESULT KEzuUilogic::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState sh
         return NotHandled;
     if (marks.drawing.isActive()) {
         marks.drawing.setKeys(shift);
-        if (event == KeyDown && marks.drawing.wantsOutline() && key >= KeyLeft && key <= KeyDownArrow)
+        if (event == KeyDown && marks.drawing.wantsOutline() && key >= KeyLeft && key <= KeyDownArrow) {
             m_outlines.adjustTolerance(key == KeyRight || key == KeyDownArrow ? 1 : -1);
-        else if (event == KeyDown)
+            marks.drawing.setOutline(m_outlines.traceOutline(slide(), m_to, pixel()));
+        } else if (event == KeyDown)
             marks.drawing.onKey(key);
         repaint();
         // Letters don't go into a shape meanwhile; shortcuts work.
@@ -460,6 +480,6 @@ void KEzuUilogic::removeSelected()
     const SlideSelection *own = selection();
     const std::vector<int> next = removeEffects(&timing, m_selected, own ? own->effects.unfolded : UnfoldedTexts());
     guard.done = SUCCEEDED(timing.store());
-    KEzuDocService::get().edited = 0;
+    KEzuDocService::get().editPoints(0);
     choose(next, false);
 }

@@ -32,7 +32,8 @@ public:
     bool run(KEzuDocService::PointCommand command, int value);
     bool can(KEzuDocService::PointCommand command) const;
     int valueOf(KEzuDocService::PointCommand command) const;
-    int chosenPoint() const { return m_active; }
+    int chosenPoint() const { return m_point >= 0 ? m_point : m_segment >= 0 ? m_segment : m_active; }
+    void forgetPoints();
 
 private:
     /// Effects of one target that begin with the same click share one.
@@ -40,10 +41,11 @@ private:
         std::vector<int> ids {};
         int number = 0; ///< -1: a click on a shape begins it
         QString trigger {}; ///< its name
-        bool hasMore = false; ///< there is no room for those that follow
+        std::vector<int> hidden {}; ///< later ones, for which there is no room
         QRectF place {}; ///< device pixels
         QString tip {};
-        QString text() const { return number < 0 ? QString() : QString::number(number) + (hasMore ? QStringLiteral("\u2026") : QString()); }
+        QString text() const { return number < 0 ? QString() : QString::number(number) + (hidden.empty() ? QString() : QStringLiteral("\u2026")); }
+        std::vector<int> all() const;
     };
 
     using KEzuEffectTagList = std::vector<Tag>;
@@ -65,6 +67,8 @@ private:
     /// Of all selected ways; null beside their handles.
     const KMotionPathObject *handleAt(const QPointF &point, PathDrag::Grip *grip) const;
     const KMotionPathObject *wayOf(int id) const;
+    /// Null where no path is edited point by point.
+    const KMotionPathObject *editedWay() const;
 
     HRESULT press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
     HRESULT hover(const QPointF &point);
@@ -114,5 +118,5 @@ private:
     KEzuObjectEditPoint::Part m_part = KEzuObjectEditPoint::Itself;
     int m_active = -1; ///< the point whose handles show
     bool m_isPointHeld = false;
-    QPointF m_from, m_to; ///< of the drag, twips of the slide
+    QPointF m_from, m_to; ///< of the drag, and where an outline is looked for; twips of the slide
 };

@@ -74,14 +74,17 @@ static void paintDropTip(QPainter *painter, const QRectF &tag)
 void KEzuUilogic::paintTags(QPainter *painter) const
 {
     const KEzuDocService &marks = KEzuDocService::get();
-    const auto has = [](const Tag &tag, int id) { return id && std::find(tag.ids.begin(), tag.ids.end(), id) != tag.ids.end(); };
+    const auto has = [](const Tag &tag, int id) {
+        const std::vector<int> ids = tag.all();
+        return id && std::find(ids.begin(), ids.end(), id) != ids.end();
+    };
     for (const Tag &tag : m_tags) {
-        const bool isChosen = std::any_of(tag.ids.begin(), tag.ids.end(), [this](int id) { return isSelected(id); });
-        const bool isLit = !isChosen && (has(tag, marks.hovered) || has(tag, marks.dropsAfter));
+        const std::vector<int> ids = tag.all();
+        const bool isChosen = std::any_of(ids.begin(), ids.end(), [this](int id) { return isSelected(id); });
+        const bool isLit = has(tag, marks.hovered) || has(tag, marks.dropsAfter);
         const QRectF box = tag.place.adjusted(0.5, 0.5, -0.5, -0.5);
-        const QColor fill = isChosen ? QColor(0xFF, 0xBD, 0xA8) : isLit ? QColor(0xFF, 0xE3, 0xDA) : QColor(0xE5, 0xE5, 0xE5), border = isChosen || isLit ? accent : QColor(0xAF, 0xB3, 0xBD);
-        painter->setPen(border);
-        painter->setBrush(fill);
+        painter->setPen(isChosen ? accent : QColor(0xAF, 0xB3, 0xBD));
+        painter->setBrush(isChosen ? isLit ? QColor(0xFF, 0x86, 0x61) : QColor(0xFF, 0xBD, 0xA8) : isLit ? QColor(0xA9, 0xA9, 0xA9) : QColor(0xE5, 0xE5, 0xE5));
         if (tag.ids.size() > 1)
             painter->drawRoundedRect(box.translated(KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2)), KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2));
         painter->drawRoundedRect(box, KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2));
@@ -122,7 +125,7 @@ static void drawArrow(QPainter *painter, const QPointF &at, double angle, const 
 
 void KEzuUilogic::paintWay(QPainter *painter, const KMotionPathObject &way) const
 {
-    const bool isEdited = way.id == KEzuDocService::get().edited;
+    const bool isEdited = &way == editedWay();
     const bool isChosen = !isEdited && isSelected(way.id);
     const TurnedPath now = changed(way);
     const QPainterPath path = toDevice().map(isEdited && m_isPointHeld ? m_points->path() : now.way);
@@ -166,10 +169,10 @@ void KEzuUilogic::paintHandles(QPainter *painter, const TurnedPath &path) const
 
 void KEzuUilogic::paintPoints(QPainter *painter, const QTransform &transform) const
 {
-    const KMotionPathObject *way = wayOf(KEzuDocService::get().edited);
+    const KMotionPathObject *way = editedWay();
     if (!way)
         return;
-    const KEzuObjectEditPoint points = m_isPointHeld ? *m_points : KEzuObjectEditPoint(way->path.way, way->path.pointTypes);
+    const KEzuObjectEditPoint points = m_isPointHeld ? *m_points : KEzuObjectEditPoint(changed(*way).way, way->path.pointTypes);
     const QPointF half(KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2));
     for (int i = 0; i < points.count(); ++i) {
         const KEzuObjectEditPoint::Point &point = points.point(i);

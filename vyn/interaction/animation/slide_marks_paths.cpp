@@ -138,6 +138,7 @@ HRESULT KEzuUilogic::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
     QPointF to = point;
     if (drawing::ShapeTreeControl *shapes = drawing.snaps() && !(shift & AltKey) ? drawingOf(m_control) : nullptr)
         to = drawing::Snapper(shapes).snapped(point);
+    m_to = point;
     if (drawing.wantsOutline())
         drawing.setOutline(m_outlines.traceOutline(slide(), point, pixel()));
     if (ICursor *cursor = m_control->getCursor())
@@ -153,15 +154,20 @@ HRESULT KEzuUilogic::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
 
 HRESULT KEzuUilogic::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
 {
-    const KMotionPathObject *way = wayOf(KEzuDocService::get().edited);
+    const KMotionPathObject *way = editedWay();
     if (!way || !m_control->canEdit()) {
-        KEzuDocService::get().edited = 0;
+        KEzuDocService::get().editPoints(0);
         return NotHandled;
     }
     if (m_isPointHeld) {
         if (event == MouseMove) {
             m_to = point;
-            m_points->move(m_point, m_part, point);
+            if (m_segment >= 0) { // dragging the way itself bends it at a new point
+                *m_points = KEzuObjectEditPoint(way->path.way, way->path.pointTypes);
+                m_points->insert(m_segment, point);
+            } else {
+                m_points->move(m_point, m_part, point);
+            }
             repaint();
         } else if (event == MouseRelease || event == MouseLostCapture) {
             m_isPointHeld = false;
@@ -215,28 +221,33 @@ HRESULT KEzuUilogic::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, con
         m_active = -1;
         // Another path is edited next; a press beside all of them ends it.
         const KMotionPathObject *other = wayAt(point);
-        const int next = other ? other->id : 0;
-        if (next)
-            choose({ next }, false);
-        marks.editPoints(next);
-        return next ? S_OK : NotHandled;
+        marks.editPoints(other ? other->id : 0, page());
+        if (!other)
+            return NotHandled;
+        choose({ other->id }, false);
+        m_deselects = false;
+        if (event == MousePress)
+            startDrag(*other, PathDrag::Outline, point);
+        return S_OK;
     }
     m_points = std::make_unique<KEzuObjectEditPoint>(points);
     m_from = m_to = point;
     if (m_part == KEzuObjectEditPoint::Itself)
-        m_active = m_point;
+        m_active = m_point; // none for a segment
     if (event == MousePress && shift & CtrlKey) {
         marks.run(m_point >= 0 ? KEzuDocService::RemovePoint : KEzuDocService::AddPoint);
         return S_OK;
     }
-    if (event == MousePress) {
-        // Dragging the way itself bends it at a new point.
-        if (m_segment >= 0)
-            m_active = m_point = m_points->insert(m_segment, point);
-        m_isPointHeld = true;
-    }
+    m_isPointHeld = event == MousePress;
     repaint();
     return S_OK;
+}
+
+void KEzuUilogic::forgetPoints()
+{
+    m_points.reset();
+    m_point = m_segment = m_active = -1;
+    m_isPointHeld = false;
 }
 
 void KEzuUilogic::storePoints(const KMotionPathObject &way)
@@ -249,7 +260,7 @@ void KEzuUilogic::storePoints(const KMotionPathObject &way)
 
 bool KEzuUilogic::can(KEzuDocService::PointCommand command) const
 {
-    if (!m_points || !wayOf(KEzuDocService::get().edited) || !m_control->canEdit())
+    if (!m_points || !editedWay() || !m_control->canEdit())
         return false;
     switch (command) {
     case KEzuDocService::RemovePoint: return m_point >= 0 && m_points->canRemove();
@@ -270,7 +281,7 @@ int KEzuUilogic::valueOf(KEzuDocService::PointCommand command) const
 
 bool KEzuUilogic::run(KEzuDocService::PointCommand command, int value)
 {
-    const KMotionPathObject *way = wayOf(KEzuDocService::get().edited);
+    const KMotionPathObject *way = editedWay();
     if (!way || !can(command))
         return false;
     switch (command) {

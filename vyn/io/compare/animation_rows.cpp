@@ -85,6 +85,7 @@ KCmpDiffNode compareNodes(IKTimeNode &first, IKTimeNode &second, const char *nam
     properties.addIfDiffers(compareValues(first, second, propAnimPoints, "propAnimPoints", "hasPropAnimPoints", "pointItem_%1", propPointTime, propPointFormula));
     node.addIfDiffers(properties);
     node.addIfDiffers(compareLists(nodesOf(first), nodesOf(second), "SubNode", "subNodeCount", "subNode"));
+    node.addIfDiffers(compareLists(nodesOf(first, propAnimEnhancements), nodesOf(second, propAnimEnhancements), "enhancements", "enhancementCount", "enhancement"));
     return node;
 }
 

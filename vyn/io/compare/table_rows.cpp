@@ -108,6 +108,7 @@ constexpr CmpRow<TableGraphic> kAttributes[] = {
     { "useLastCol", asBool<&uses<UseLastCol>> },
     { "useBandRow", asBool<&uses<UseBandRow>> },
     { "useBandCol", asBool<&uses<UseBandCol>> },
+    { "rightToLeft", asBool<&uses<RightToLeft>> },
 };
 
 KCmpDiffNode compareOwnLook(TableGraphic &first, TableGraphic &second, const CmpRow<TableGraphic> &)
@@ -163,14 +164,31 @@ KCmpDiffNode compareCells(CellModel &first, CellModel &second)
 KCmpDiffNode compareRow(TableGraphic &first, TableGraphic &second, int row)
 {
     KCmpDiffNode node(QStringLiteral("tr"));
-    for (int column = 0; column < first.getColCount(); ++column)
+    for (int column = 0; column < first.getColCount(); ++column) {
+        const KObjTableCellRange one = first.area(row, column), other = second.area(row, column);
+        node.addIfDiffers(compareInt(one.rowCount(), other.rowCount(), QStringLiteral("rowSpan")));
+        node.addIfDiffers(compareInt(one.colCount(), other.colCount(), QStringLiteral("gridSpan")));
         node.addIfDiffers(compareCells(*first.slot(row, column), *second.slot(row, column)));
+    }
     return node;
+}
+
+/// Where the lines inside of the grid lie.
+KCmpDiffNode compareGrid(TableGraphic &first, TableGraphic &second, const CmpRow<TableGraphic> &)
+{
+    KCmpDiffNode all;
+    const auto add = [&all](const BordersPos &one, const BordersPos &other, const char *name) {
+        for (size_t i = 1; i + 1 < one.size(); ++i)
+            all.addIfDiffers(compareDouble(one[i] / EmuPerTwip, other[i] / EmuPerTwip, QLatin1String(name)));
+    };
+    add(first.columnBorders(), second.columnBorders(), "column");
+    add(first.rowBorders(), second.rowBorders(), "row");
+    return all;
 }
 
 double widthOf(TableGraphic &table) { return table.columnBorders().back(); }
 double heightOf(TableGraphic &table) { return table.rowBorders().back(); }
-constexpr CmpRow<TableGraphic> kGrid[] = { { "width", asInt<&widthOf> }, { "height", asInt<&heightOf> } };
+constexpr CmpRow<TableGraphic> kGrid[] = { { "width", asInt<&widthOf> }, { "height", asInt<&heightOf> }, { "", compareGrid } };
 
 }
 

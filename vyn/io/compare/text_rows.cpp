@@ -270,8 +270,15 @@ static constexpr CmpRow<Body> kBody[] = {
     { "Shape3D", asValue<&Body::shape3DProperties>, "hasShape3D" },
 };
 
-/// Formats run by run, or paragraph by paragraph.
-static KCmpDiffNode compareRuns(AbstractTextStream *first, AbstractTextStream *second, KCmpTextPropsPair::Kind kind)
+/// Nobody sees its format, and it isn't what typing goes on with.
+static bool isMarkBehindWords(AbstractTextStream &text, int place)
+{
+    const QString end = place > 0 ? text.text(place - 1, 2) : QString();
+    return end.size() == 2 && end[0] != QChar(TxParagraphMark) && end[1] == QChar(TxParagraphMark);
+}
+
+/// Formats run by run, or paragraph by paragraph. Of the same words those of each letter count, however they lie in runs.
+static KCmpDiffNode compareRuns(AbstractTextStream *first, AbstractTextStream *second, KCmpTextPropsPair::Kind kind, bool hasSameWords)
 {
     const bool isParagraph = kind == KCmpTextPropsPair::Paragraph;
     const int unit = isParagraph ? IKTxReadIterator::Paragraph : IKTxReadIterator::Run;
@@ -286,14 +293,22 @@ static KCmpDiffNode compareRuns(AbstractTextStream *first, AbstractTextStream *s
     HRESULT hr = S_OK;
     while (SUCCEEDED(hr)) {
         zav::KPropertyBagRef a, b;
-        TxBeanGCPRange range;
-        const auto read = [&](IKTxReadIterator *text, zav::KPropertyBagRef &bag) { return isParagraph ? text->GetPapx(bag.put(), &range) : text->GetChpx(bag.put(), &range); };
-        const HRESULT hasFirst = read(one.get(), a), hasSecond = read(other.get(), b);
-        all.addIfDiffers(SUCCEEDED(hasFirst) && SUCCEEDED(hasSecond)
-                ? compareTextProps({ a.get(), b.get(), kind })
-                : compareInt(hasFirst, hasSecond, isParagraph ? QStringLiteral("error_getPapx") : QStringLiteral("error_getChpx")));
-        hr = one->MoveNext(unit);
-        other->MoveNext(unit);
+        TxBeanGCPRange range1, range2;
+        const auto read = [&](IKTxReadIterator *text, zav::KPropertyBagRef &bag, TxBeanGCPRange *range) {
+            return isParagraph ? text->GetPapx(bag.put(), range) : text->GetChpx(bag.put(), range);
+        };
+        const HRESULT hasFirst = read(one.get(), a, &range1), hasSecond = read(other.get(), b, &range2);
+        const bool hasBoth = SUCCEEDED(hasFirst) && SUCCEEDED(hasSecond);
+        const int from = std::max(range1.start, range2.start), to = std::min(range1.end(), range2.end());
+        if (!hasBoth)
+            all.addIfDiffers(compareInt(hasFirst, hasSecond, isParagraph ? QStringLiteral("error_getPapx") : QStringLiteral("error_getChpx")));
+        else if (isParagraph || !hasSameWords || to - from > 1 || !isMarkBehindWords(*first, from))
+            all.addIfDiffers(compareTextProps({ a.get(), b.get(), kind }));
+        const int ahead = hasSameWords && hasBoth ? range1.end() - range2.end() : 0;
+        if (ahead >= 0)
+            other->MoveNext(unit);
+        if (ahead <= 0)
+            hr = one->MoveNext(unit);
     }
     return all;
 }
@@ -324,8 +339,9 @@ KCmpDiffNode compareText(AbstractTextFrame &first, AbstractTextFrame &second)
         node.addIfDiffers(compareBool(styles1, styles2, QStringLiteral("hasLstStyle")));
     KCmpDiffNode text(QStringLiteral("P"));
     text.addIfDiffers(compareWString(toQString(one->GetTextContent(0)), toQString(other->GetTextContent(0)), QStringLiteral("text")));
-    text.addIfDiffers(compareRuns(one, other, KCmpTextPropsPair::Paragraph));
-    text.addIfDiffers(compareRuns(one, other, KCmpTextPropsPair::Character));
+    const bool hasSameWords = !text.differs && one->GetLength() == other->GetLength();
+    text.addIfDiffers(compareRuns(one, other, KCmpTextPropsPair::Paragraph, hasSameWords));
+    text.addIfDiffers(compareRuns(one, other, KCmpTextPropsPair::Character, hasSameWords));
     node.addIfDiffers(text);
     return node;
 }

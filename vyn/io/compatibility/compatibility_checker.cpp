@@ -170,6 +170,7 @@ void Walk::shape(AbstractShape *shape)
         for (int i = 0; i < group->childCount(); ++i)
             this->shape(group->childAt(i));
         m_shape = shape;
+        note(SmartArt, shape->hasSmartArt());
         look(shape);
         return;
     }

@@ -60,4 +60,8 @@ TEST_F(ShapesTest, WhatOlderProgramsMissIsTold)
         EXPECT_TRUE(isTold(c.told)) << c.name;
         presentation->undo().Undo(0, 1);
     }
+    tv_stdptr<vynoldapi::Shape> diagram;
+    EXPECT_FALSE(isTold(QStringLiteral("SmartArt")));
+    ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, diagram.put()));
+    EXPECT_TRUE(isTold(QStringLiteral("SmartArt")));
 }

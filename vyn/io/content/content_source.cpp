@@ -4,15 +4,20 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/theme.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/document_properties.h"
+#include "core/store/raw_parts.h"
 #include "core/text/embedded_fonts.h"
 #include "vyn/io/content/content_tags.h"
+#include "vyn/io/content/export_client.h"
 #include "vyn/io/content/page_source.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/records/print_options.h"
+#include "vyn/model/records/sections.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
@@ -191,8 +196,54 @@ void writeSlideShowSettings(KContentWriter &out, const KVynExportEnv &env)
     out.element(content::ShowSettings, list);
 }
 
-void writeTextSettings(KContentWriter &out, KPresentation *presentation)
+void writeSections(KContentWriter &out, KPresentation *presentation, KAttributes &list)
 {
+    tv_stdptr<ISections> sections;
+    if (FAILED(presentation->getSections(sections.put())) || !sections || !sections->getCount())
+        return;
+    KAttributes *all = out.appendNewAttributes();
+    for (int i = 0; i < sections->getCount(); ++i) {
+        ISection *section = sections->getSection(i);
+        KAttributes *entry = out.appendNewAttributes();
+        entry->addString(content::Name, toQString(section->getName())).addString(content::SectionId, toQString(section->getIdentifier()));
+        for (int n = 0; n < section->getSlideCount(); ++n)
+            entry->addInt(content::ShowSlide, section->getSlideAt(n));
+        all->addPointer(content::Section, entry);
+    }
+    list.addPointer(content::Sections, all);
+}
+
+void writeDefaultShape(KContentWriter &out, KVynExportEnv &env)
+{
+    IThemeAgent *const theme = env.theme();
+    const ThemeDefObject *const look = theme ? theme->getThemePart(ThemeDefObject::Shape) : nullptr;
+    if (!look)
+        return;
+    const StyleMatrixReference fillReference = look->style().fillReference(), lineReference = look->style().lineReference();
+    const FillFetcher fill(env.colors(), look->fill(), FillFetcher(env.colors().withPhColor(fillReference.color()), theme->fillAt(int(fillReference.index()))));
+    const OutlineFetcher line(env.colors(), look->outline(), OutlineFetcher(env.colors().withPhColor(lineReference.color()), theme->lineAt(int(lineReference.index()))));
+    if (fill.isNull())
+        return;
+    KAttributes list;
+    KAttributes *formats = out.appendNewAttributes();
+    addFormats(env, out, fill, line, { look->effects(), env.colors() }, *formats);
+    out.element(content::DefaultShape, list.addPointer(content::Formats, formats));
+}
+
+void writeMacros(KContentWriter &out, KPresentation *presentation)
+{
+    for (const zav::RawParts::Part &part : presentation->getRecord()->rawParts().parts()) {
+        KAttributes list;
+        if (isMacroPart(part.name) && part.bytes)
+            out.element(content::MacroProject, list.addString(content::Name, part.name).addBytes(content::Bytes, part.bytes->read()));
+    }
+}
+
+void writeTextSettings(KContentWriter &out, KVynExportEnv &env)
+{
+    KAttributes usual;
+    out.element(content::DefaultStyles, usual.addInt(content::Language, usualLanguage(env)));
+    KPresentation *const presentation = env.presentation();
     const QString before = toQString(presentation->getNoBreakBefore()), after = toQString(presentation->getNoBreakAfter());
     KAttributes list;
     if (!before.isEmpty() || !after.isEmpty())
@@ -286,13 +337,18 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     tv_stdptr<IKTags> tags;
     m_presentation->getTags(tags.put(), false);
     writeTags(out, tags.get(), own);
+    writeSections(out, m_presentation, own);
     out.attributes(own);
     writeModifyLock(out, m_presentation);
     writePageSetup(out, m_presentation);
     writePrintOptions(out, m_presentation);
     writeSlideShowSettings(out, env);
     writeViewSettings(out, m_presentation);
-    writeTextSettings(out, m_presentation);
+    writeTextSettings(out, env);
+    writeDefaultShape(out, env);
+    writeMacros(out, m_presentation);
+    if (ISlideBase *master = m_presentation->designs()->masterItem(0))
+        writePiece(out, content::KeptTextStyles, master, PresentationPiece::DefaultText);
     for (const auto &[tag, master] : { std::pair<uint32_t, ISlideBase *> { content::SlideHeaderFooter, m_presentation->designs()->masterItem(0) },
              { content::NotesHeaderFooter, m_presentation->notesMaster() } }) {
         KAttributes list;

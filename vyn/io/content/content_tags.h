@@ -38,7 +38,9 @@ enum Tag : uint32_t {
     LineBreaks = 0x0200000D,
     SlideHeaderFooter = 0x070A0008,
     NotesHeaderFooter = 0x070A0009,
+    DefaultShape = 0x09100001, ///< how new ones look, where the theme says it
     DefaultStyles = 0x070C0012,
+    MacroProject = 0x07010070, ///< Name: the kind of its part
 
     SlidesPart = 0x07000000,
     Masters = 0x06000005,
@@ -134,6 +136,9 @@ enum Attribute : uint32_t {
     RangeLast = 0x07FF0002,
     CustomShows = 0x07010006,
     CustomShow = 0x07010007,
+    Sections = 0x07010060, ///< of the document
+    Section = 0x07010061, ///< with its slides like a custom show
+    SectionId = 0x07010062,
     NoBreakBefore = 0x03010007,
     NoBreakAfter = 0x03010008,
     ShowSlide = 0x07010008, ///< one for each slide, in the order of the show
@@ -246,6 +251,7 @@ enum Attribute : uint32_t {
 
     // Text
     TextType = 0x070C000A,
+    HasOnlyLevels = 0x070C0020, ///< of a text: its paragraphs have no formats
     Level = 0x03FF001E,
     BasedOn = 0x01090039,
     HasBullet = 0x070C0013,

@@ -140,6 +140,9 @@ void KExportClient::writeBackground()
         isOfTheme ? m_env.theme()->fillAt(int(reference.index())) : background->fill());
     addFormats(m_env, m_out, fill, {}, {}, *formats, pageSizeOf(m_page));
     list.addPointer(content::Formats, formats);
+    const bool isKept = m_page->getBackground(0) && m_page->getCategory() != CategoryLayout;
+    if (const QByteArray kept = isKept ? pieceOf(m_page, PresentationPiece::Background) : QByteArray(); !kept.isEmpty())
+        list.addBytes(content::KeptShape, kept);
     m_out.element(content::Background, list);
 }
 
@@ -300,8 +303,10 @@ void KExportClient::writeShapeAttributes(AbstractShape *shape, KAttributes &list
     tv_stdptr<IKTags> tags;
     if (SUCCEEDED(shape->GetTags(tags.put(), 0)) && tags)
         writeTags(m_out, tags.get(), list);
-    // Old files say of a group only where it is.
-    if (!shape->isGroupShape() || shape->hasFillProp() || shape->hasEffectsProp() || shape->hasScene3D())
+    // Old files say of a group only where it is, and don't know diagrams. Layouts are kept as a whole.
+    if (m_page->getCategory() == CategoryLayout)
+        return;
+    if (!shape->isGroupShape() || shape->hasSmartArt() || shape->hasFillProp() || shape->hasEffectsProp() || shape->hasScene3D())
         list.addBytes(content::KeptShape, keptShape(shape));
 }
 
@@ -333,7 +338,9 @@ void KExportClient::writePlaceholder(const VynIndividualShape *shape, KAttribute
     list.addInt(content::PlaceholderSize, value.size());
     if (value.hasIndex())
         list.addInt(content::PlaceholderIndex, int(value.index()));
-    if (const VynIndividualShape *followed = shape->follow())
+    // Its number tells nothing on a page further up.
+    const VynIndividualShape *followed = shape->follow();
+    if (followed && followed->getSlideBase() == m_page->getFollowedSlide())
         list.addInt(content::MasterShape, int(followed->id()));
 }
 

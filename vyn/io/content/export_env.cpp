@@ -8,6 +8,8 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/view/images/slide_image_generator.h"
 
+#include <QCryptographicHash>
+
 using namespace drawing;
 using zbase::tv_stdptr;
 
@@ -93,11 +95,18 @@ int KVynExportEnv::registerPicture(IKBlipAtom *picture)
 
 int KVynExportEnv::registerImage(const QImage &image)
 {
+    // Masters of many layouts have the same background, which takes long to pack.
+    QCryptographicHash sum(QCryptographicHash::Md5);
+    sum.addData(QByteArray::number(image.width()) + 'x' + QByteArray::number(image.format()));
+    sum.addData(reinterpret_cast<const char *>(image.constBits()), int(image.sizeInBytes()));
+    const auto known = m_images.constFind(sum.result());
+    if (known != m_images.constEnd())
+        return *known;
     tv_stdptr<IKDrawingDataMgr> store;
     BlipAtomPtr picture;
     if (FAILED(m_presentation->getDrawingDataManager(store.put())) || FAILED(store->pictureStore()->createFromImage(BlipPng, image, picture.put())))
         return -1;
-    return registerPicture(picture.get());
+    return *m_images.insert(sum.result(), registerPicture(picture.get()));
 }
 
 AbstractContext *KVynExportEnv::context()

@@ -57,4 +57,5 @@ private:
     std::vector<zbase::tv_stdptr<IKExObjAtom>> m_media;
     std::vector<zbase::tv_stdptr<IKHyperlink>> m_links;
     std::vector<drawing::BlipAtomPtr> m_bullets, m_pictures;
+    QHash<QByteArray, int> m_images; ///< those that were painted, by a sum of their pixels
 };

@@ -111,13 +111,18 @@ void KPageSource::writeTransition(ISlideBase *page, KAttributes &list)
     list.addPointer(content::TransitionList, entry);
 }
 
-void writePiece(KContentWriter &out, uint32_t tag, ISlideBase *page, PresentationPiece piece, int number)
+QByteArray pieceOf(ISlideBase *page, PresentationPiece piece)
 {
     tv_stdptr<IStream> stream;
-    if (!out.isOk() || FAILED(_XCreateFastStreamSpecial(stream.put())) || exportPiece(stream.get(), page, piece) != S_OK)
-        return;
+    const bool isThere = SUCCEEDED(_XCreateFastStreamSpecial(stream.put())) && exportPiece(stream.get(), page, piece) == S_OK;
+    return isThere ? readWholeStream(stream.get()) : QByteArray();
+}
+
+void writePiece(KContentWriter &out, uint32_t tag, ISlideBase *page, PresentationPiece piece, int number)
+{
     KAttributes list;
-    out.element(tag, list.addInt(content::PartNumber, number).addBytes(content::Bytes, readWholeStream(stream.get())));
+    if (const QByteArray bytes = out.isOk() ? pieceOf(page, piece) : QByteArray(); !bytes.isEmpty())
+        out.element(tag, list.addInt(content::PartNumber, number).addBytes(content::Bytes, bytes));
 }
 
 void KPageSource::writeDesign(ISlideBase *master)
@@ -224,6 +229,9 @@ void KPageSource::writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, in
     KExportClient(m_env, m_out, layout).writeDrawing();
     writeTiming(m_env, m_out, layout);
     writePiece(m_out, content::KeptLayout, layout, PresentationPiece::Layout, layoutNumber);
+    writePiece(m_out, content::KeptTheme, master, PresentationPiece::Theme);
+    ISlideBase *const mapped = layout->getSchemeColorMapping() ? static_cast<ISlideBase *>(layout) : master;
+    writePiece(m_out, content::KeptColorMapping, mapped, PresentationPiece::ColorMapping);
     m_out.end();
 }
 
@@ -269,6 +277,19 @@ static int slideLayoutCode(ISlideLayout *layout)
     return type >= 0 && type < int(std::size(codes)) ? codes[type] : 16;
 }
 
+static bool hasOwnColors(ISlideBase *page)
+{
+    return page->getSchemeColorMapping() || page->getThemeOverride();
+}
+
+void KPageSource::writeOwnColors(ISlideBase *page)
+{
+    if (page->getThemeOverride())
+        writePiece(m_out, content::KeptTheme, page, PresentationPiece::Theme);
+    if (page->getSchemeColorMapping())
+        writePiece(m_out, content::KeptColorMapping, page, PresentationPiece::ColorMapping);
+}
+
 void KPageSource::writeSlide(ISlide *slide)
 {
     IDesigns *designs = m_env.presentation()->designs();
@@ -291,7 +312,7 @@ void KPageSource::writeSlide(ISlide *slide)
     list.addInt(content::LayoutKind, slideLayoutCode(layout));
     list.addBool(content::FollowsMasterShapes, slide->displayMasterShapes());
     list.addBool(content::FollowsMasterBackground, !slide->getBackground(0));
-    list.addBool(content::FollowsMasterColors, !slide->getSchemeColorMapping() && !slide->getThemeOverride());
+    list.addBool(content::FollowsMasterColors, !hasOwnColors(slide));
     list.addBool(content::IsHidden, slide->isHidden());
     const WCHAR *name = nullptr;
     if (SUCCEEDED(slide->getName(&name)) && name && *name)
@@ -303,10 +324,7 @@ void KPageSource::writeSlide(ISlide *slide)
     m_out.attributes(list);
     KExportClient(m_env, m_out, slide).writeDrawing();
     writeTiming(m_env, m_out, slide);
-    if (slide->getThemeOverride())
-        writePiece(m_out, content::KeptTheme, slide, PresentationPiece::Theme);
-    if (slide->getSchemeColorMapping())
-        writePiece(m_out, content::KeptColorMapping, slide, PresentationPiece::ColorMapping);
+    writeOwnColors(slide);
     writeNotesSlide(slide);
     m_out.end();
 }
@@ -319,10 +337,11 @@ void KPageSource::writeNotesSlide(ISlide *slide)
     m_out.start(content::NotesPage);
     KAttributes list;
     writeSlideBaseAttributes(notes, list);
-    list.addBool(content::FollowsMasterShapes, true).addBool(content::FollowsMasterColors, true);
+    list.addBool(content::FollowsMasterShapes, true).addBool(content::FollowsMasterColors, !hasOwnColors(notes));
     list.addBool(content::FollowsMasterBackground, !notes->getBackground(0));
     m_out.attributes(list);
     KExportClient(m_env, m_out, notes).writeDrawing();
+    writeOwnColors(notes);
     m_out.end();
     m_env.setCurrentSlide(slide);
 }

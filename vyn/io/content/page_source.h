@@ -24,6 +24,7 @@ private:
     QString uniqueMasterName(QString base);
     void writeSlide(ISlide *slide);
     void writeNotesSlide(ISlide *slide);
+    void writeOwnColors(ISlideBase *page);
     void writeSlideBaseAttributes(ISlideBase *page, KAttributes &list);
     void writeTransition(ISlideBase *page, KAttributes &list);
     void writeComments(ISlide *slide, KAttributes &list);
@@ -36,6 +37,8 @@ private:
 
 /// Old formats have a layout's placeholders on its slides alone, so nothing else may lie on it.
 bool isCarriedByMaster(ISlideLayout *layout);
+/// One thing of a page in a small package; empty when there is none.
+QByteArray pieceOf(ISlideBase *page, PresentationPiece piece);
 /// What newer readers take in place of what is told otherwise.
 void writePiece(KContentWriter &out, uint32_t tag, ISlideBase *page, PresentationPiece piece, int number = 0);
 void writeTags(KContentWriter &out, IKTags *tags, KAttributes &list);

@@ -16,6 +16,7 @@
 #include "vyn/io/content/interactions.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -52,7 +53,8 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
     int inherited = 0, isDefault = 0;
     int latin = int(font.GetProp2(Chp::FontLatin, &inherited, &isDefault));
     f[content::LatinFont] = std::max(0, fontOf(isDefault ? TxThemeFont::MinorLatin : latin));
-    if (const int asian = fontOf(number(Chp::FontAsian)); asian > 0)
+    constexpr int Thai = 0x41E; // for whose letters old files have no other font
+    if (const int asian = fontOf(number(language == Thai ? Chp::FontComplex : Chp::FontAsian)); asian > 0)
         f[content::AsianFont] = asian;
     if (const int symbol = number(Chp::FontSymbol); symbol >= 0)
         f[content::SymbolFont] = fontOf(symbol);
@@ -121,7 +123,7 @@ FlatFormat flatParagraph(KTextParaBase &para, KVynExportEnv &env, double reducti
         f[content::BulletColor] = int32_t(ColorConverter::convert(color.color(), env.colors()));
     const int size = number(Pap::BulletSize);
     f[content::BulletHasSize] = size && size != 100;
-    f[content::BulletSize] = size ? size : 100;
+    f[content::BulletSize] = !size ? 100 : size < 0 ? std::min(-1, qRound(size / 100.0)) : size; // hundredths of points
     if (!stream || (list != TxNumberList && list != TxPictureList))
         return f;
     int entry = -1, flag = 0, scheme = 3, first = 1;
@@ -157,14 +159,16 @@ FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master)
     zav::KStyleSheet *last = nullptr;
     if (SUCCEEDED(env.presentation()->getDefaultTextStyles(ofAll.put())) && ofAll)
         ofAll->GetStyleSheet(TextTypeOther, &last);
-    ISlideBase *const page = env.currentSlide(), *const notes = env.presentation()->notesMaster();
+    ISlideBase *const page = env.currentSlide(), *const notes = env.presentation()->notesMaster(),
+                     *const first = env.presentation()->designs()->masterItem(0);
     for (const int type : { TextTypeTitle, TextTypeBody, TextTypeNotes, TextTypeOther }) {
         QList<zav::KStyleSheet *> sheets;
         zav::KStyleSheet *sheet = nullptr;
-        // Plain text follows the document, whatever masters say of other text. Notes have a master for all, with fonts of its own.
+        // Plain text follows the document, whatever masters say of other text, and old programs know one font for all of it: that
+        // of the first theme. Notes have a master for all, with fonts of its own.
         ISlideBase *const owner = type == TextTypeNotes ? notes : type == TextTypeOther ? nullptr : master;
         IKTextStyles *const own = owner ? owner->getMasterDataLink() : nullptr;
-        env.setCurrentSlide(type == TextTypeNotes && notes ? notes : page);
+        env.setCurrentSlide(type == TextTypeNotes && notes ? notes : type == TextTypeOther && first ? first : page);
         if (own && SUCCEEDED(own->GetStyleSheet(type, &sheet)) && sheet)
             sheets.append(sheet);
         else if (last)
@@ -186,6 +190,19 @@ FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master)
     for (const int type : { TextTypeCenterBody, TextTypeHalfBody, TextTypeQuarterBody })
         styles[size_t(type)] = styles[TextTypeBody];
     return styles;
+}
+
+int usualLanguage(KVynExportEnv &env)
+{
+    tv_stdptr<IKTextInShapeStyles> styles;
+    zav::KStyleSheet *sheet = nullptr;
+    QList<zav::KStyle *> ofRuns;
+    if (SUCCEEDED(env.presentation()->getDefaultTextStyles(styles.put())) && styles && SUCCEEDED(styles->GetStyleSheet(TextTypeOther, &sheet)) && sheet)
+        __TxGetStyleList(0, 0, { sheet }, ofRuns);
+    tv_stdptr<KTextFontBase> font;
+    const bool isKnown = SUCCEEDED(_TxCreateTextFont(nullptr, ofRuns, env.fonts(), env.theme(), 0, font.put()));
+    const int language = isKnown ? int(font->GetPropA(Chp::Language, nullptr)) : 0;
+    return language > 0 ? language : _zav_GetCurrentLanguage();
 }
 
 /// Each level says what differs from the one above it.
@@ -236,11 +253,22 @@ int textTypeOf(const AbstractShape *shape)
     }
 }
 
+/// The title or body of a master or a layout.
+static bool isSampleText(const AbstractShape *shape)
+{
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    const ISlideBase *page = placeholder ? placeholder->getSlideBase() : nullptr;
+    const int category = page ? const_cast<ISlideBase *>(page)->getCategory() : 0;
+    const bool isOnMaster = category == CategoryMaster || category == CategoryLayout || category == CategoryNotesMaster;
+    return isOnMaster && (placeholder->placeholderType() == PlaceholderTitle || placeholder->placeholderType() == PlaceholderBody);
+}
+
 KTextSourImpl::KTextSourImpl(KVynExportEnv &env, AbstractTextFrame *frame, int type, const FlatTextStyles &styles)
     : m_env(env)
     , m_frame(frame)
     , m_type(type)
     , m_style(styles[size_t(type)])
+    , m_hasOnlyLevels(isSampleText(frame->hostShape()))
     , m_scale(frame->autoFit() == TextAutoFit::ShrinkText ? frame->fontScale() : 1)
 {
 }
@@ -249,7 +277,7 @@ void KTextSourImpl::Translate(KContentWriter &out)
 {
     out.start(content::Text);
     KAttributes kind;
-    out.attributes(kind.addInt(content::TextType, m_type));
+    out.attributes(kind.addInt(content::TextType, m_type).addBool(content::HasOnlyLevels, m_hasOnlyLevels));
     if (AbstractTextStream *stream = m_frame->textstream()) {
         stream->StartIO(2);
         for (int i = 0; i < stream->GetParaCount() && out.isOk(); ++i)
@@ -276,8 +304,9 @@ void KTextSourImpl::writeParagraph(KContentWriter &out, int index)
     out.start(content::Paragraph);
     KAttributes formats;
     formats.addInt(content::Level, level);
-    add(formats, flatParagraph(*para, m_env, reduction, stream, range.start), m_style[size_t(level)].paragraph);
-    const ZVALUE tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
+    if (!m_hasOnlyLevels)
+        add(formats, flatParagraph(*para, m_env, reduction, stream, range.start), m_style[size_t(level)].paragraph);
+    const ZVALUE tabs = m_hasOnlyLevels ? 0 : para->GetPropA(Pap::TabStops, nullptr, nullptr);
     if (tabs && KSharedBlock::size(tabs) >= sizeof(TxTabStops)) {
         const auto &stops = *reinterpret_cast<const TxTabStops *>(tabs);
         formats.addInt(content::DefaultTab, stops.defaultDistance);
@@ -303,7 +332,8 @@ void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragra
         const int end = std::min(run.end(), paragraph.end());
         out.start(content::Run);
         KAttributes formats;
-        add(formats, flatRun(*font, m_env, m_scale), style);
+        if (!m_hasOnlyLevels)
+            add(formats, flatRun(*font, m_env, m_scale), style);
         out.attributes(formats);
         QString text = stream->text(at, end - at);
         if (end == stream->GetLength())
@@ -380,7 +410,7 @@ void KTextSourImpl::writeLanguageRuns(KContentWriter &out)
     AbstractTextStream *const stream = m_frame->textstream();
     // Old programs check nothing that has no language.
     constexpr int Chinese = 0x804;
-    const int usual = _zav_GetCurrentLanguage();
+    const int usual = usualLanguage(m_env);
     const auto languageOf = [](KTextFontBase &font, uint32_t id, int missing) {
         const int said = int(font.GetPropA(id, nullptr));
         return said > 0 ? said : missing;

@@ -32,6 +32,9 @@ using FlatTextStyles = std::array<FlatTextStyle, TextTypeQuarterBody + 1>;
 FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master);
 void writeTextStyles(KContentWriter &out, const FlatTextStyles &styles);
 
+/// Of texts that name none.
+int usualLanguage(KVynExportEnv &env);
+
 /// What old formats call the text: a TextStyleType, by the placeholder that holds it.
 int textTypeOf(const drawing::AbstractShape *shape);
 
@@ -52,5 +55,6 @@ private:
     drawing::AbstractTextFrame *m_frame;
     const int m_type;
     const FlatTextStyle &m_style;
+    const bool m_hasOnlyLevels; ///< the text of a master says nothing that its styles don't say
     double m_scale = 1;
 };

@@ -57,7 +57,8 @@ HRESULT importTextFormat(IStream *stream, drawing::AbstractTextFrame *text)
 
 HRESULT exportPiece(IStream *stream, ISlideBase *page, PresentationPiece piece)
 {
-    static constexpr const char *entries[] = { "ExportTheme", "ExportLayout", "ExportTextStyles", "ExportColorMapping", "ExportTableStyles", "ExportTiming" };
+    static constexpr const char *entries[] = { "ExportTheme", "ExportLayout", "ExportTextStyles", "ExportColorMapping", "ExportTableStyles", "ExportTiming",
+        "ExportBackground", "ExportDefaultText" };
     return call<ExportPieceEntry>(entries[int(piece)], stream, page);
 }
 

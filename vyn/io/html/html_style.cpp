@@ -26,6 +26,8 @@ HtmlStyle HtmlStyle::inherited() const
     inner.isNumbered = isNumbered;
     inner.keepsBlanks = keepsBlanks;
     inner.isListSign = isListSign;
+    inner.hasGrid = hasGrid;
+    inner.room = width > 0 ? width : room;
     return inner;
 }
 
@@ -180,7 +182,7 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "mso-list", setOfficeList },
         { "mso-special-format", [](S s, V v) { s.isListSign = s.isListSign || v.startsWith(QLatin1String("bullet")); } },
         { "mso-tab-count", [](S s, V v) { s.tabs = qBound(0, v.toInt(), 20); } },
-        { "width", [](S s, V v) { s.width = lengthOf(v, 0).value_or(0); } },
+        { "width", [](S s, V v) { s.width = lengthOf(v, v.endsWith('%') ? s.room : 12).value_or(0); } },
         { "height", [](S s, V v) { s.height = lengthOf(v, 0).value_or(0); } },
         { "padding-left", setPadding<0> },
         { "padding-top", setPadding<1> },

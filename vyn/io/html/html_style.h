@@ -35,6 +35,8 @@ struct HtmlStyle {
     bool isNumbered = false;
     bool keepsBlanks = false;
     bool isListSign = false; ///< a bullet or number that somebody wrote as text
+    bool hasGrid = false; ///< lines around each cell
+    double room = 825; ///< that shares of widths count from; most of a slide
 
     // Of the element alone
     bool isHidden = false, isListItem = false;

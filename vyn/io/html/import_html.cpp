@@ -242,6 +242,10 @@ private:
     {
         HtmlStyle style = around.inherited();
         const QString name = nameOf(node);
+        if (name == QLatin1String("table"))
+            style.hasGrid = attributeOf(node, "border").toInt() > 0;
+        if (style.hasGrid && (name == QLatin1String("td") || name == QLatin1String("th")))
+            KImportProperty::applyDeclarations(&style, QStringLiteral("border:solid"));
         m_sheet.apply(&style, name, attributeOf(node, "class"), attributeOf(node, "id"));
         constexpr struct {
             const char *attribute, *property;
@@ -415,6 +419,11 @@ private:
             if (cell.area.rowCount() == 1)
                 table->heights[size_t(cell.area.firstRow)] = std::max(table->heights[size_t(cell.area.firstRow)], cell.style.height);
         }
+        // Columns without a width share what the others leave of the table's.
+        std::vector<double> &widths = table->widths;
+        const double rest = m_opened.width - std::accumulate(widths.begin(), widths.end(), 0.0);
+        if (rest > 0)
+            std::replace(widths.begin(), widths.end(), 0.0, rest / double(std::count(widths.begin(), widths.end(), 0.0)));
         HtmlPiece piece;
         piece.kind = HtmlPiece::Table;
         piece.table = table;
@@ -424,7 +433,7 @@ private:
 
     void addColumns(KHtmlTableGrid *table, const xmlNode *node)
     {
-        const double width = styleOf(node, {}).width;
+        const double width = styleOf(node, m_opened.inherited()).width;
         for (int count = qBound(1, attributeOf(node, "span").toInt(), MostColumns); count > 0; --count)
             table->widths.push_back(width);
     }

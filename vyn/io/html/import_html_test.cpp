@@ -94,6 +94,18 @@ TEST(ImportHtml, tablesKeepSpansAndSizes)
     EXPECT_EQ(QColor(Qt::green), table.cells[1].style.background);
 }
 
+TEST(ImportHtml, sharesOfWidthsCountFromWhatIsAround)
+{
+    const KImportHtml page(QStringLiteral("<table width=400pt border=1><tr><td width='25%'>a<td style='border-left:none'>b</table>"
+                                          "<div style='width:100pt'><table width='50%'><tr><td width='50%'>a<td>b</table></div>"));
+    ASSERT_EQ(2u, page.pieces().size());
+    const KHtmlTableGrid &table = *page.pieces()[0].table;
+    EXPECT_EQ((std::vector<double> { 100, 300 }), table.widths);
+    EXPECT_FALSE(table.cells[0].style.lines[0].isHidden) << "the table's border";
+    EXPECT_TRUE(table.cells[1].style.lines[0].isHidden);
+    EXPECT_EQ(25, page.pieces()[1].table->widths[0]);
+}
+
 TEST(ImportHtml, cellsKeepTheirPicturesAndTables)
 {
     const KImportHtml page(QStringLiteral("<table><tr><td>a<img src=a.png width=40 height=80><p>more<td>b<tr><td><table><tr><td>n1<td>n2</table><td>"

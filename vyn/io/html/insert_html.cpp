@@ -214,6 +214,8 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     const std::shared_ptr<const KHtmlTableGrid> table = piece.table;
     if (!table)
         return block;
+    constexpr char WithoutLook[] = "{2D5ABB26-0587-4C30-8999-92F81FD0307C}";
+    block.style = look == HtmlLook::Own ? WithoutLook : "";
     block.rows = table->rows;
     block.columns = table->columns;
     for (size_t i = 0; i < table->cells.size(); ++i)
@@ -244,7 +246,10 @@ void placeOverCells(const HtmlPiece &piece, drawing::AbstractShape *shape, const
     auto *table = shape ? dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData()) : nullptr;
     if (!table || !piece.table)
         return;
-    const objtable::BordersPos &rows = table->rowBorders(), &columns = table->columnBorders();
+    const objtable::BordersPos &columns = table->columnBorders();
+    objtable::BordersPos rows = table->rowBorders();
+    for (size_t i = 0; i < rows.size() && i < table->rowPositions().size() && !table->needsLayout(); ++i)
+        rows[i] = int(table->rowPositions()[i] * EmuPerTwip); // as high as their texts made them
     for (const KHtmlTableCell &cell : piece.table->cells) {
         if (cell.area.endRow >= int(rows.size()) || cell.area.endCol >= int(columns.size()))
             continue;

@@ -152,8 +152,12 @@ void SlideContainerSelection::keepOnly(SlideLayer *slide)
     std::vector<SlideLayer *> leaving;
     std::copy_if(m_state.selected.begin(), m_state.selected.end(), std::back_inserter(leaving),
         [=](SlideLayer *other) { return other != slide; });
+    const bool isFirst = m_state.selected.empty();
     m_state.selected = { slide };
     m_state.displayed = slide;
+    m_state.separator = 0;
+    if (isFirst)
+        fire(slide, SelectionJoined); // no other one leaves, which would tell
     if (active && active != slide)
         fire(active, SublayerLeft);
     for (SlideLayer *other : leaving) {

@@ -72,11 +72,11 @@ QString VynTextEditFilter::contextMenu() const
     return inShape ? KTextEditFilter::contextMenu() : QStringLiteral("Table Cell Popup Menu");
 }
 
-HRESULT VynExtTextEditFilter::leaveFilter(int selectShape, int *out1, int *out2)
+HRESULT VynTextEditFilter::leaveFilter(int selectShape, int *out1, int *out2)
 {
-    const HRESULT hr = VynTextEditFilter::leaveFilter(selectShape, out1, out2);
-    drawing::AbstractTextframeVisual *visual = textframeVisual();
-    if (hr == S_OK && visual && !visual->hasText())
-        visual->setLeftEmpty(true);
+    const HRESULT hr = KTextEditFilter::leaveFilter(selectShape, out1, out2);
+    auto *frame = dynamic_cast<VynTextFrame *>(control()->textFrame());
+    if (hr == S_OK && frame && !frame->hasText() && frame->textBoxType() == drawing::TextBoxType::None)
+        frame->setTextDeleted(true);
     return hr;
 }

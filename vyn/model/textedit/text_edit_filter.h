@@ -16,6 +16,8 @@ public:
     void onEnterTextEdit() override;
     void onLeaveTextEdit() override;
     void onTextEditNotyfy() override;
+    /// Marks a plain text box that is left without text: idle time removes it.
+    HRESULT leaveFilter(int selectShape, int *out1, int *out2) override;
     QString contextMenu() const override;
 
 protected:
@@ -30,10 +32,4 @@ private:
 class NotesTextEditFilter : public VynTextEditFilter {
 public:
     void scrollToShow(const QRect &) override { }
-};
-
-/// The same for text boxes that show a prompt: one that is left empty is marked, so that idle time can remove it.
-class VynExtTextEditFilter : public VynTextEditFilter {
-public:
-    HRESULT leaveFilter(int selectShape, int *out1, int *out2) override;
 };

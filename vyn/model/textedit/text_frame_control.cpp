@@ -88,9 +88,6 @@ HRESULT VynTextFrameControl::initUilControl()
 
 VynTextEditFilter *VynTextFrameControl::createEditFilter() const
 {
-    const auto *frame = dynamic_cast<const VynTextFrame *>(textFrame());
-    if (frame && frame->textBoxType() != drawing::TextBoxType::None)
-        return KComObject<VynExtTextEditFilter>::create();
     return KComObject<VynTextEditFilter>::create();
 }
 
@@ -144,14 +141,9 @@ HRESULT VynPlaceholderControl::onDropText(const QPointF &point, const QMimeData 
     return VynTextFrameControl::onDropText(point, mime);
 }
 
-static VynTextEditFilter *plainFilter()
-{
-    return KComObject<VynTextEditFilter>::create();
-}
-
 VynTextEditFilter *VynPlaceholderControl::createEditFilter() const
 {
-    return made<VynTextEditFilter>(parts().placeholderFilter, plainFilter);
+    return parts().placeholderFilter ? parts().placeholderFilter() : VynTextFrameControl::createEditFilter();
 }
 
 VynTextEditFilter *VynNotespageTextFrameControl::createEditFilter() const

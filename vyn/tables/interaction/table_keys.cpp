@@ -229,8 +229,10 @@ HRESULT VynObjTableControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftS
         goByTab(cells, shift & ShiftKey);
         return S_OK;
     }
-    // An arrow that doesn't move the caret any more leads into the next cell, or selects it, too.
-    const drawing::TextSelection *text = isArrow(key) && !(shift & (CtrlKey | AltKey)) ? editedText() : nullptr;
+    // An arrow that doesn't move the caret any more leads into the next cell, or selects it, too. To the end of the last
+    // paragraph is as far as Ctrl goes down.
+    const bool mayLeave = isArrow(key) && !(shift & AltKey) && (key != KeyDownArrow || !(shift & CtrlKey) || shift & ShiftKey);
+    const drawing::TextSelection *text = mayLeave ? editedText() : nullptr;
     const int caret = text ? text->getInsertion() : -1, anchor = text ? text->getRef() : -1;
     const HRESULT result = DefaultLayerControl::onKeyboard(event, key, shift);
     if (text && text == editedText() && text->getInsertion() == caret && text->getRef() == anchor) {

@@ -67,6 +67,22 @@ TEST_F(TableKeys, TheCaretStaysInItsColumnOfTheText)
     }
 }
 
+TEST_F(TableKeys, WordByWordTheCaretLeavesACell)
+{
+    for (int i = 0; i < 4; ++i)
+        wholeText(table->cellAt(i / 2, i % 2)->makeTextFrame()).range()->InsertText(u"word", 4, nullptr);
+    control->editCell(0, 0);
+    dynamic_cast<drawing::TextSelection *>(control->getActiveSubLayerCtrl()->getSelection())->setTextRange(4, 4);
+    const struct {
+        ULONG key;
+        KObjTableCellRange cell;
+    } steps[] = { { KeyRight, { 0, 1, 1, 2 } }, { KeyLeft, { 0, 1, 0, 1 } }, { KeyDownArrow, { 0, 1, 0, 1 } } };
+    for (const auto &step : steps) {
+        control->onKeyboard(KeyDown, step.key, CtrlKey);
+        EXPECT_EQ(step.cell, control->selectedCells()) << step.key;
+    }
+}
+
 TEST_F(TableKeys, AClickWithShiftMarksLettersInTheEditedCell)
 {
     wholeText(table->cellAt(0, 0)->makeTextFrame()).range()->InsertText(u"word", 4, nullptr);

@@ -2,6 +2,8 @@
 // Cells that come into a table from elsewhere.
 #include "vyn/tables/model/cell_range.h"
 
+#include <QByteArray>
+
 #include <functional>
 #include <vector>
 
@@ -18,6 +20,7 @@ struct CellBlock {
     int rows = 0, columns = 0;
     std::vector<Cell> cells;
     std::vector<int> widths = {}, heights = {}; ///< EMU, of columns and rows, for tables that are made of them; 0: as it comes
+    QByteArray style = {}; ///< id, for tables that are made of them; empty: that of new ones
     bool repeats = true; ///< as often as there is room among the selected cells
 };
 

@@ -12,6 +12,7 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/controls/outline_document_control.h"
 #include "vyn/view/controls/slide_control.h"
+#include "vyn/view/panes/pane.h"
 
 #include <QDomElement>
 
@@ -130,4 +131,11 @@ QPointF pointIn(AbstractLayerControl *control, const QDomElement &element)
             return point;
     }
     return recorded;
+}
+
+bool thumbnailRect(KVPane *pane, int target, QRectF *out)
+{
+    zbase::tv_stdptr<IRenderInfo> slides;
+    const int index = std::max(1, std::abs(target)) - 1;
+    return SUCCEEDED(pane->agent()->QueryService(iidOf<IRenderInfo>(), slides.putVoid())) && SUCCEEDED(slides->GetItemRect(index, out)) && !out->isEmpty();
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include <QPointF>
+#include <QRectF>
 
 class AbstractLayerControl;
 class KVPane;
@@ -14,3 +14,5 @@ void describeLayer(AbstractLayerControl *control, const QPointF &point, QDomElem
 AbstractLayerControl *findLayerControl(KVPane *pane, const QDomElement &element, bool *isMissing);
 /// The recorded point, or where the part of a chart lies today that it hit.
 QPointF pointIn(AbstractLayerControl *control, const QDomElement &element);
+/// Of the slide that a PaneHit's target names, or lies behind; twips of the pane.
+bool thumbnailRect(KVPane *pane, int target, QRectF *out);

@@ -9,9 +9,11 @@
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/recorded_value.h"
 #include "vyn/testsupport/recorder/layer_address.h"
+#include "vyn/ui/views/ruler/ruler.h"
 #include "vyn/view/panes/pane.h"
 
 #include <QApplication>
+#include <QDropEvent>
 #include <QInputMethodEvent>
 #include <QMouseEvent>
 #include <QSaveFile>
@@ -75,7 +77,8 @@ QDomElement KxVynDgRecordOp::append(const char *name)
 bool KxVynDgRecordOp::eventFilter(QObject *target, QEvent *event)
 {
     auto *view = m_isReplaying ? nullptr : qobject_cast<KxView *>(target);
-    if (!view || !view->coreView())
+    auto *ruler = m_isReplaying ? nullptr : qobject_cast<KxVynRuler *>(target);
+    if (!ruler && (!view || !view->coreView()))
         return false;
     switch (event->type()) {
     case QEvent::MouseMove:
@@ -85,8 +88,21 @@ bool KxVynDgRecordOp::eventFilter(QObject *target, QEvent *event)
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
-        recordMouse(view, *static_cast<QMouseEvent *>(event));
+        if (ruler)
+            recordRuler(ruler, *static_cast<QMouseEvent *>(event));
+        else
+            recordMouse(view, *static_cast<QMouseEvent *>(event));
         break;
+    case QEvent::DragMove:
+    case QEvent::Drop: {
+        // A drag of the desktop keeps the pointer to itself.
+        const auto *drag = static_cast<QDropEvent *>(event);
+        const bool isDrop = event->type() == QEvent::Drop;
+        if (view && drag->source())
+            recordMouse(view, { isDrop ? QEvent::MouseButtonRelease : QEvent::MouseMove, drag->posF(), isDrop ? Qt::LeftButton : Qt::NoButton,
+                                  isDrop ? Qt::NoButton : drag->mouseButtons(), drag->keyboardModifiers() });
+        break;
+    }
     case QEvent::KeyPress: {
         const auto *key = static_cast<QKeyEvent *>(event);
         QDomElement element = append("key");
@@ -109,36 +125,67 @@ bool KxVynDgRecordOp::eventFilter(QObject *target, QEvent *event)
     return false;
 }
 
-void KxVynDgRecordOp::recordMouse(KxView *view, const QMouseEvent &event)
+bool KxVynDgRecordOp::isThirdClick() const
+{
+    return m_sinceDoubleClick.isValid() && !m_sinceDoubleClick.hasExpired(QApplication::doubleClickInterval());
+}
+
+QDomElement KxVynDgRecordOp::appendMouse(const QMouseEvent &event, const QString &view, const char *zoomName, IKViewportService *port)
 {
     QDomElement element = append("me");
     element.setAttribute(QStringLiteral("mtype"), int(event.type()));
     element.setAttribute(QStringLiteral("mbutton"), int(event.button()));
     element.setAttribute(QStringLiteral("mbuttons"), int(event.buttons()));
     element.setAttribute(QStringLiteral("mmodifiers"), int(event.modifiers()));
+    if (event.type() == QEvent::MouseButtonPress && isThirdClick())
+        element.setAttribute(QStringLiteral("third"), 1);
+    else if (event.type() == QEvent::MouseButtonDblClick)
+        m_sinceDoubleClick.start();
+    QDomElement place = m_script.createElement(QStringLiteral("view"));
+    float zoom = 0;
+    place.setAttribute(QStringLiteral("viewName"), view);
+    if (port && SUCCEEDED(port->GetZoom(&zoom)))
+        place.setAttribute(QLatin1String(zoomName), QString::number(double(zoom)));
+    element.appendChild(place);
+    return element;
+}
+
+void KxVynDgRecordOp::recordMouse(KxView *view, const QMouseEvent &event)
+{
     IKView *core = view->coreView();
     IKViewportService *port = core->GetViewportService();
+    QDomElement element = appendMouse(event, view->objectName(), "viewZoom", port);
     POINT point { event.pos().x(), event.pos().y() };
     if (port && SUCCEEDED(port->DPtoLP(&point, 1)))
         element.setAttribute(QStringLiteral("mpos"), pair(point.x, point.y));
     else // a show fills whatever window it has
         element.setAttribute(QStringLiteral("mposf"), pair(event.pos().x() / double(view->width()), event.pos().y() / double(view->height())));
 
-    QDomElement place = m_script.createElement(QStringLiteral("view"));
-    float zoom = 0;
-    place.setAttribute(QStringLiteral("viewName"), view->objectName());
-    if (port && SUCCEEDED(port->GetZoom(&zoom)))
-        place.setAttribute(QStringLiteral("viewZoom"), QString::number(double(zoom)));
-    element.appendChild(place);
-
-    // Lists of slides lay themselves out anew in another window.
+    // Lists of slides lay themselves out anew in another window: there it counts where on or beside which slide it was.
     auto *pane = dynamic_cast<KVPane *>(core);
     ZavHitTest hit;
-    PaneHit slide;
+    PaneHit place;
+    QRectF slide;
     if (pane && pane->agent()->IsItemPane() && SUCCEEDED(pane->HitTest(point.x, point.y, &hit)) && hit.kind == HitSlide && hit.object
-        && SUCCEEDED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&slide)) && slide.part == PaneHit::OnSlide)
-        element.setAttribute(QStringLiteral("slideIndex"), slide.target);
+        && SUCCEEDED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&place)) && place.part < PaneHit::SectionHeader
+        && thumbnailRect(pane, place.target, &slide)) {
+        element.setAttribute(QStringLiteral("hitCode"), place.part);
+        element.setAttribute(QStringLiteral("slideIndex"), place.target);
+        element.setAttribute(QStringLiteral("slidePart"), pair((point.x - slide.x()) / slide.width(), (point.y - slide.y()) / slide.height()));
+    }
     m_mouse = element;
+}
+
+void KxVynDgRecordOp::recordRuler(KxVynRuler *ruler, const QMouseEvent &event)
+{
+    auto *pane = dynamic_cast<KVPane *>(static_cast<KxView *>(ruler->view())->coreView());
+    POINT point { event.pos().x(), event.pos().y() };
+    if (!pane || FAILED(pane->DPtoLP(&point, 1)))
+        return;
+    // Twips of the page along the ruler, pixels across it.
+    const QPointF onPage = QPointF(point.x, point.y) - pane->pageRect().topLeft();
+    appendMouse(event, ruler->objectName(), "hostViewZoom", pane->GetViewportService())
+        .setAttribute(QStringLiteral("mpos"), ruler->isHorizontal() ? pair(onPage.x(), event.pos().y()) : pair(event.pos().x(), onPage.y()));
 }
 
 void KxVynDgRecordOp::recordLayerMouse(ZAV_MouseEvent kind, double x, double y, AbstractLayerControl *control)

@@ -3,15 +3,18 @@
 #include "vyn/application/windows/command_route.h"
 
 #include <QDomDocument>
+#include <QElapsedTimer>
 #include <QObject>
 
 class KxView;
+class KxVynRuler;
 class QMouseEvent;
+struct IKViewportService;
 class QWidget;
 
 /// Records what people do in the views of documents, and does it again: clicks, drags, typing and commands. Places are
-/// kept by what lies there, so they are found again at another zoom and in a window of another size. All other widgets
-/// are passed over, so nothing that is typed in a dialog gets into a file.
+/// kept by what lies there, so they are found again at another zoom and in a window of another size. Other widgets than
+/// views and rulers are passed over, so nothing that is typed in a dialog gets into a file.
 class KxVynDgRecordOp : public QObject, private IKDrawingRecorderSvr, private CommandListener {
 public:
     static KxVynDgRecordOp &instance();
@@ -36,7 +39,11 @@ private:
 
     void listen(bool on);
     QDomElement append(const char *name);
+    /// As far as time tells, a press now would be one.
+    bool isThirdClick() const;
+    QDomElement appendMouse(const QMouseEvent &event, const QString &view, const char *zoomName, IKViewportService *port);
     void recordMouse(KxView *view, const QMouseEvent &event);
+    void recordRuler(KxVynRuler *ruler, const QMouseEvent &event);
 
     // Each answers a fault, or nothing.
     QString replayElement(const QDomElement &element);
@@ -50,5 +57,6 @@ private:
     QString m_file;
     bool m_isReplaying = false;
     QPointF m_pressed, m_pressedThen; ///< where the button went down last, now and in the recording
+    QElapsedTimer m_sinceDoubleClick;
     int m_time = 0; ///< milliseconds that the replayed input pretends to take
 };

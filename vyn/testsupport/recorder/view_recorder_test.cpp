@@ -18,6 +18,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/ruler/ruler.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -46,12 +47,12 @@ struct RecorderTest : Commands, WindowTest {
         return nullptr;
     }
     drawing::AbstractShape *title(KVPresentation *of) const { return of->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0); }
-    void click(const QPoint &point)
+    void click(QWidget *target, const QPoint &point)
     {
         constexpr int Apart = 1000; // milliseconds: no double clicks
         m_time += Apart;
         for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease })
-            qt_handleMouseEvent(window->windowHandle(), pane()->mapTo(window, point), pane()->mapToGlobal(point),
+            qt_handleMouseEvent(window->windowHandle(), target->mapTo(window, point), target->mapToGlobal(point),
                 type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type, Qt::NoModifier, m_time);
         QCoreApplication::processEvents();
     }
@@ -78,13 +79,17 @@ struct RecorderTest : Commands, WindowTest {
 TEST_F(RecorderTest, whatPeopleDidIsDoneAgain)
 {
     KxVynDgRecordOp &recorder = KxVynDgRecordOp::instance();
+    program->application->settings()->SetValue(Setting::ShowRuler, 1);
     const QString file = program->file("input.xml");
     QString problem;
     ASSERT_TRUE(recorder.start(file, &problem)) << problem.toStdString();
     QCoreApplication::processEvents(); // the slide fits into its pane from then on
     ASSERT_TRUE(pane());
-    click(middleOf(title(second)));
+    click(pane(), middleOf(title(second)));
     type(QStringLiteral("Budget <2027>"));
+    auto *ruler = pane()->parentWidget()->findChild<KxVynRuler *>(QStringLiteral("Normal_Horz_Ruler"));
+    ASSERT_TRUE(ruler && ruler->isVisible());
+    click(ruler, { middleOf(title(second)).x(), ruler->height() / 2 });
     EXPECT_EQ(S_OK, runCommand(CommandCall::here(CmdHideSlide)));
     ASSERT_TRUE(recorder.stop(&problem)) << problem.toStdString();
     ASSERT_EQ("Budget <2027>", slideTitleText(second->coreDocument()->slides()->item(0)).toStdString());

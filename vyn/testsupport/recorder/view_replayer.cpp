@@ -9,6 +9,7 @@
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/testsupport/recorder/layer_address.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
+#include "vyn/ui/views/ruler/ruler.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/panes/pane.h"
 
@@ -19,6 +20,8 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <cmath>
+
 // Of the display's side, so that the state of buttons and keys is right for all who ask. Meant for tests.
 Q_GUI_EXPORT void qt_handleMouseEvent(QWindow *window, const QPointF &local, const QPointF &global, Qt::MouseButtons state,
     Qt::MouseButton button, QEvent::Type type, Qt::KeyboardModifiers modifiers, int timestamp);
@@ -27,16 +30,25 @@ Q_GUI_EXPORT void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key,
 
 namespace {
 
-KxView *findView(const QString &name)
+/// The view itself, or the one that a ruler belongs to.
+KxView *viewOf(QWidget *widget)
+{
+    auto *ruler = qobject_cast<KxVynRuler *>(widget);
+    return qobject_cast<KxView *>(ruler ? ruler->view() : widget);
+}
+
+/// A view or ruler.
+QWidget *findTarget(const QString &name)
 {
     const KVDocumentWindow *window = CommandCall::here(0).window.get();
-    KxView *found = nullptr;
+    QWidget *found = nullptr;
     for (QWidget *widget : QApplication::allWidgets()) {
-        auto *view = qobject_cast<KxView *>(widget);
-        const auto *pane = view ? dynamic_cast<KVPane *>(view->coreView()) : nullptr;
+        if (!widget->isVisible() || widget->objectName() != name || !viewOf(widget))
+            continue;
         // The window in front has the first say; shows have windows of their own.
-        if (view && view->isVisible() && view->objectName() == name && (!found || (pane && pane->window() == window)))
-            found = view;
+        const auto *pane = dynamic_cast<KVPane *>(viewOf(widget)->coreView());
+        if (!found || (pane && pane->window() == window))
+            found = widget;
     }
     return found;
 }
@@ -44,6 +56,12 @@ KxView *findView(const QString &name)
 QPointF numbers(const QString &text)
 {
     return { text.section(QLatin1Char(','), 0, 0).toDouble(), text.section(QLatin1Char(','), 1, 1).toDouble() };
+}
+
+void closePopups()
+{
+    while (QWidget *popup = QApplication::activePopupWidget())
+        popup->close();
 }
 
 QString fault(const char *step)
@@ -61,34 +79,38 @@ QString KxVynDgRecordOp::replay(const QString &path)
     if (!file.open(QFile::ReadOnly) || !script.setContent(&file, &problem))
         return problem.isEmpty() ? file.errorString() : problem;
     m_isReplaying = true;
-    // Drags, menus and dialogs run loops of their own inside of an event, so the next element comes from a timer.
+    constexpr int Settling = 200, Between = 5, Patience = 2000;
     QEventLoop loop;
     QTimer timer;
     QDomElement next = script.documentElement().firstChildElement();
-    int number = 1;
+    int count = 0;
     QElapsedTimer stuck;
     QObject::connect(&timer, &QTimer::timeout, [&] {
+        // Drags, menus and dialogs run loops of their own inside of an event. A timer started anew goes on in there.
+        timer.start(Between);
         const QDomElement element = next;
-        if (element.isNull() || element.tagName() == QLatin1String("inputend"))
+        if (element.isNull() || element.tagName() == QLatin1String("inputend")) {
+            closePopups();
             return loop.quit();
-        problem = replayElement(element);
-        if (problem.isEmpty()) {
-            next = element.nextSiblingElement();
-            ++number;
-            return stuck.invalidate();
         }
+        next = element.nextSiblingElement();
+        const int number = ++count;
+        const QString fault = replayElement(element);
+        if (fault.isEmpty())
+            return stuck.invalidate();
+        next = element;
+        --count;
         // Windows come, go and take the keys a little later than they are told to.
-        constexpr int Patience = 2000;
         if (!stuck.isValid())
             stuck.start();
         if (stuck.elapsed() < Patience)
             return;
-        problem = QStringLiteral("element %1: %2").arg(number).arg(problem);
+        problem = QStringLiteral("element %1: %2").arg(number).arg(fault);
         next.clear();
-        loop.quit();
+        if (QWidget *dialog = QApplication::activeModalWidget())
+            dialog->close(); // its loop lies inside of ours
     });
     // Windows lay themselves out a little later than they are shown.
-    constexpr int Settling = 200, Between = 5;
     QTimer::singleShot(Settling, &loop, [&timer] { timer.start(Between); });
     loop.exec();
     timer.stop();
@@ -107,6 +129,16 @@ QString KxVynDgRecordOp::replayElement(const QDomElement &element)
                                                          : QString();
 }
 
+static QString findPointOnRuler(const KxVynRuler &ruler, KVPane *pane, const QDomElement &element, QPoint *point)
+{
+    const QPointF recorded = numbers(element.attribute(QStringLiteral("mpos"))), inPane = pane->pageRect().topLeft() + recorded;
+    POINT along { int(std::lround(inPane.x())), int(std::lround(inPane.y())) };
+    if (FAILED(pane->LPtoDP(&along, 1)))
+        return fault("_LPtoDP");
+    *point = ruler.isHorizontal() ? QPoint(int(along.x), int(recorded.y())) : QPoint(int(recorded.x()), int(along.y));
+    return {};
+}
+
 /// In pixels of the view, after it was scrolled there.
 QString KxVynDgRecordOp::findPoint(KxView *view, const QDomElement &element, QPoint *point)
 {
@@ -120,15 +152,14 @@ QString KxVynDgRecordOp::findPoint(KxView *view, const QDomElement &element, QPo
     const bool isDragging = type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick;
     const QPointF recorded = numbers(element.attribute(QStringLiteral("mpos")));
     QPointF place = recorded;
-    if (isDragging) {
-        place = m_pressed + recorded - m_pressedThen; // what is dragged may take its layer along
-    } else if (element.hasAttribute(QStringLiteral("slideIndex"))) {
-        zbase::tv_stdptr<IRenderInfo> slides;
-        QRectF thumbnail;
-        const int index = element.attribute(QStringLiteral("slideIndex")).toInt();
-        if (FAILED(pane->agent()->QueryService(iidOf<IRenderInfo>(), slides.putVoid())) || FAILED(slides->GetItemRect(index - 1, &thumbnail)))
+    if (element.hasAttribute(QStringLiteral("slideIndex"))) {
+        QRectF slide;
+        if (!thumbnailRect(pane, element.attribute(QStringLiteral("slideIndex")).toInt(), &slide))
             return fault("getLPFromSorterIndex");
-        place = thumbnail.center();
+        const QPointF part = numbers(element.attribute(QStringLiteral("slidePart"), QStringLiteral("0.5,0.5")));
+        place = slide.topLeft() + QPointF(part.x() * slide.width(), part.y() * slide.height());
+    } else if (isDragging) {
+        place = m_pressed + recorded - m_pressedThen; // what is dragged may take its layer along
     } else if (element.hasAttribute(QStringLiteral("muilpos"))) {
         bool isMissing = false;
         AbstractLayerControl *control = findLayerControl(pane, element, &isMissing);
@@ -144,8 +175,8 @@ QString KxVynDgRecordOp::findPoint(KxView *view, const QDomElement &element, QPo
     QRect seen;
     const QPoint wanted = place.toPoint();
     pane->GetViewRect(&seen);
-    // Scrolling under a pressed button would be a drag.
-    if (!isDragging && !seen.contains(wanted)) {
+    // Scrolling under a pressed button would be a drag, except in lists of slides: they scroll by themselves then.
+    if ((!isDragging || element.hasAttribute(QStringLiteral("slideIndex"))) && !seen.contains(wanted)) {
         constexpr int Around = 200; // twips
         pane->agent()->ScrollToRect(QRect(wanted, QSize(1, 1)).adjusted(-Around, -Around, Around, Around));
         pane->GetViewRect(&seen);
@@ -162,26 +193,32 @@ QString KxVynDgRecordOp::findPoint(KxView *view, const QDomElement &element, QPo
 QString KxVynDgRecordOp::replayMouse(const QDomElement &element)
 {
     const QDomElement place = element.firstChildElement(QStringLiteral("view"));
-    KxView *view = findView(place.attribute(QStringLiteral("viewName")));
-    if (!view)
+    QWidget *target = findTarget(place.attribute(QStringLiteral("viewName")));
+    if (!target)
         return tr("there is no view “%1”").arg(place.attribute(QStringLiteral("viewName")));
     const auto type = QEvent::Type(element.attribute(QStringLiteral("mtype")).toInt());
+    if (type == QEvent::MouseButtonPress && isThirdClick() && !element.hasAttribute(QStringLiteral("third")))
+        return fault("waiting"); // until it can't be taken for one
+    KxView *view = viewOf(target);
     auto *pane = dynamic_cast<KVPane *>(view->coreView());
-    const float zoom = place.attribute(QStringLiteral("viewZoom")).toFloat();
+    const float zoom = place.attribute(QStringLiteral("hostViewZoom"), place.attribute(QStringLiteral("viewZoom"))).toFloat();
     float now = 0;
     if (pane && zoom > 0 && type == QEvent::MouseButtonPress && SUCCEEDED(pane->GetZoom(&now)) && !qFuzzyCompare(now, zoom))
         pane->SetZoom(zoom);
     QPoint point;
-    const QString problem = findPoint(view, element, &point);
+    const auto *ruler = qobject_cast<KxVynRuler *>(target);
+    const QString problem = ruler && pane ? findPointOnRuler(*ruler, pane, element, &point) : findPoint(view, element, &point);
     if (!problem.isEmpty())
         return problem;
     // The system tells double clicks by the time between presses.
     constexpr int Apart = 1000, Together = 10;
     const bool isSecond = type == QEvent::MouseButtonDblClick;
+    if (isSecond)
+        m_sinceDoubleClick.start();
     if (type == QEvent::MouseButtonPress)
         view->activateWindow(); // as desktops do
     m_time += type == QEvent::MouseButtonPress ? Apart : Together;
-    qt_handleMouseEvent(view->window()->windowHandle(), view->mapTo(view->window(), point), view->mapToGlobal(point),
+    qt_handleMouseEvent(view->window()->windowHandle(), target->mapTo(view->window(), point), target->mapToGlobal(point),
         Qt::MouseButtons(element.attribute(QStringLiteral("mbuttons")).toInt()), Qt::MouseButton(element.attribute(QStringLiteral("mbutton")).toInt()),
         isSecond ? QEvent::MouseButtonPress : type, Qt::KeyboardModifiers(element.attribute(QStringLiteral("mmodifiers")).toInt()), m_time);
     return {};
@@ -203,8 +240,7 @@ QString KxVynDgRecordOp::replayKey(const QDomElement &element)
 
 QString KxVynDgRecordOp::replayCommand(const QDomElement &element)
 {
-    while (QWidget *popup = QApplication::activePopupWidget()) // it stays while its command runs from here
-        popup->close();
+    closePopups(); // they stay while their command runs from here
     const QString name = element.attribute(QStringLiteral("name"));
     for (const CommandInfo &command : allCommands()) {
         if (name != QLatin1String(command.name))

@@ -88,4 +88,9 @@ for (const [name, type] of [["a.uop3", 11], ["b.uof", 42], ["c", 43], ["d.pptx",
     try { again.SaveCopyAs(arguments[0] + "/refused-" + name, type); } catch (e) { refused = true; }
     same(refused && !listFolder(arguments[0]).some(file => file.startsWith("refused-")), true, "answer to " + name + " as " + type);
 }
+// A command writes while people go on; a script finds the file written.
+again.Slides(1).Name = "Written";
+runCommand("SaveFile");
+same(again.Saved, -1, "state after the command");
+
 print("files keep what was set");

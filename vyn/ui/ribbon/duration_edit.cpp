@@ -25,6 +25,16 @@ void KDurationEdit::stepBy(int steps)
     KDoubleSpinBoxBase::stepBy(steps > 0 ? 1 : -1);
 }
 
+void KDurationEdit::fixup(QString &text) const
+{
+    bool isNumber = false;
+    const double typed = locale().toDouble(text, &isNumber);
+    if (isNumber && typed < minimum())
+        text = textFromValue(minimum());
+    else
+        KDoubleSpinBoxBase::fixup(text);
+}
+
 QString KSecondsEdit::textFromValue(double value) const
 {
     return KDoubleSpinBoxBase::textFromValue(value).isEmpty() ? QString() : KMSecondEdit::textOf(std::llround(value * 1000));

@@ -11,6 +11,8 @@ protected:
     QString textFromValue(double value) const override;
     /// To the next multiple of the step.
     void stepBy(int steps) override;
+    /// What is too short becomes the shortest time.
+    void fixup(QString &text) const override;
 };
 
 /// A time as clocks show it: "01:30". What is typed without a colon counts as seconds.

@@ -32,9 +32,19 @@ void postAnimationUsageEvent(int usage)
     }
 }
 
-void postDurationUsageEvent(double seconds)
+static void postDuration(const QJsonObject &data)
 {
-    const QJsonObject data { { QStringLiteral("duration"), QString::number(seconds) }, { QStringLiteral("position"), QStringLiteral("taskpane") } };
     ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("common_event"),
         { { "common_event_name", "vyn_animation_duration" }, { "common_event_data", QString::fromUtf8(QJsonDocument(data).toJson(QJsonDocument::Compact)) } });
+}
+
+void postDurationUsageEvent(double seconds)
+{
+    postDuration({ { QStringLiteral("duration"), QString::number(seconds) }, { QStringLiteral("position"), QStringLiteral("taskpane") } });
+}
+
+void postOptionsUsageEvent(double seconds, bool hasChanged)
+{
+    postDuration({ { QStringLiteral("duration"), QString::number(seconds) }, { QStringLiteral("position"), QStringLiteral("dialog") },
+        { QStringLiteral("property_changed"), hasChanged ? QStringLiteral("true") : QStringLiteral("false") } });
 }

@@ -34,3 +34,5 @@ enum AnimationUsage {
 void postAnimationUsageEvent(int usage);
 /// How long effects were made in the pane; negative: until something else happens.
 void postDurationUsageEvent(double seconds);
+/// The same when somebody is done with the options. hasChanged: anything of them.
+void postOptionsUsageEvent(double seconds, bool hasChanged);

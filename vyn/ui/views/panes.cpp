@@ -139,6 +139,10 @@ KxVynSlidePane::KxVynSlidePane(QWidget *parent, IKVynView *view, const QString &
     grid->setContentsMargins(0, 0, 0, 0);
     m_rulers[0] = new KxVynRuler(Qt::Horizontal, view, m_view, this);
     m_rulers[1] = new KxVynRuler(Qt::Vertical, view, m_view, this);
+    // Recordings of input name them so.
+    const QString page = name.startsWith(QLatin1String("SlideMaster")) ? QStringLiteral("SildeMaster") : QStringLiteral("Normal");
+    m_rulers[0]->setObjectName(page + QLatin1String("_Horz_Ruler"));
+    m_rulers[1]->setObjectName(page + QLatin1String("_Vert_Ruler"));
     m_corner = new KVynRulerHeader(this);
     grid->addWidget(m_corner, 0, 0);
     grid->addWidget(m_rulers[0], 0, 1);

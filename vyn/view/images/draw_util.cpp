@@ -153,8 +153,6 @@ HRESULT DrawLayoutIcon(QPainter *painter, const QRectF &rect, int layout)
     return S_OK;
 }
 
-// --------------------------------------------------------------------------------------------------------------- pages
-
 // -------------------------------------------------------------------------------------------------------------- colours
 
 static QString sampleText(const char *text)

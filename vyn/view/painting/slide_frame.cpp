@@ -5,8 +5,6 @@
 #include "core/paint/painter_ext.h"
 #include "vyn/view/painting/slide_painting.h"
 
-#include <QPixmapCache>
-
 void ShadowBorderCache::rebuild()
 {
     const int reach = m_shadow.blur + m_shadow.grow;
@@ -139,7 +137,7 @@ void drawThumbnailSlideShadow(zpt::PainterExt *painter, const QRectF &thumbnail)
     cache.draw(painter, thumbnail.toRect(), shadow);
 }
 
-void drawPaneBackground(zpt::PainterExt *painter, const QRect &rect, QRgb top, QRgb bottom, const QString &picture)
+void drawPaneBackground(zpt::PainterExt *painter, const QRect &rect, QRgb top, QRgb bottom)
 {
     DevicePainting device(painter);
     const QRect area = device.map(rect).toAlignedRect();
@@ -151,11 +149,4 @@ void drawPaneBackground(zpt::PainterExt *painter, const QRect &rect, QRgb top, Q
         brush = gradient;
     }
     painter->painter()->fillRect(area, brush);
-    if (picture.isEmpty())
-        return;
-    // Every repaint asks for it, a scroll many times a second.
-    QPixmap pixmap;
-    if (!QPixmapCache::find(picture, &pixmap) && pixmap.load(picture))
-        QPixmapCache::insert(picture, pixmap);
-    painter->painter()->drawPixmap(area.right() + 1 - pixmap.width(), area.bottom() + 1 - pixmap.height(), pixmap);
 }

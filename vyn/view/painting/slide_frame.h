@@ -57,5 +57,5 @@ struct SlideFrameStyle {
 void drawSlideFrame(zpt::PainterExt *painter, const QRectF &slide, const QColor &fill, const SlideFrameStyle &style = SlideFrameStyle::ofSkin());
 /// Device pixels.
 void drawThumbnailSlideShadow(zpt::PainterExt *painter, const QRectF &thumbnail);
-/// One colour or a run from top to bottom; a picture stands in the lower right corner.
-void drawPaneBackground(zpt::PainterExt *painter, const QRect &rect, QRgb top, QRgb bottom, const QString &picture);
+/// One colour or a run from top to bottom.
+void drawPaneBackground(zpt::PainterExt *painter, const QRect &rect, QRgb top, QRgb bottom);

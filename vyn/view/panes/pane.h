@@ -84,8 +84,6 @@ struct IPaneCore : IUnknown {
     virtual int GetColumnCount() { return 1; }
     virtual void SetDocumentControl(VynAbstractDocumentControl *control) = 0;
     virtual bool HasSectionsShown() { return false; }
-    /// The number of the slide that many rows further down; 0 for none. Numbers count from 1.
-    virtual int SlideNumberByRows(int number, int rows) { return 0; }
 };
 Z_IID(IPaneCore, "F64D821F-37AA-4EEE-A926-EA7DC81DB5C7")
 
@@ -175,7 +173,6 @@ struct IPaneService : IUnknown {
     virtual HRESULT SetPaneVisible(bool visible) = 0;
     virtual int GetColumnCount() = 0;
     virtual bool HasSectionsShown() = 0;
-    virtual int SlideNumberByRows(int number, int rows) = 0;
     virtual HRESULT ScrollToRect(const QRect &twips) = 0;
     virtual HRESULT ScrollTo(const QPoint &twips) = 0;
     virtual HRESULT SetResolution(double dpiX, double dpiY) = 0;
@@ -183,8 +180,6 @@ struct IPaneService : IUnknown {
     // Behind the slides of all panes; both 0: as the theme has it.
     virtual void SetBackgroundColors(QRgb top, QRgb bottom) = 0;
     virtual void GetBackgroundColors(QRgb *top, QRgb *bottom) = 0;
-    virtual void SetBackgroundPicture(const QString &path) = 0;
-    virtual QString GetBackgroundPicture() = 0;
 };
 Z_IID(IPaneService, "57D57F40-B9B0-4D2A-9CD4-13BCD77E2DC5")
 

@@ -14,7 +14,6 @@ namespace {
 /// The same behind the slides of all panes.
 struct PaneBackground {
     QRgb top = 0, bottom = 0;
-    QString picture;
 } background;
 
 class KRenderInfo : public IRenderInfo {
@@ -69,7 +68,7 @@ HRESULT KPaneAgent::Paint(zpt::PainterExt *painter)
     QRgb top = 0, bottom = 0;
     GetBackgroundColors(&top, &bottom);
     painter->resetTransform();
-    drawPaneBackground(painter, QRect({}, m_size), top, bottom, background.picture);
+    drawPaneBackground(painter, QRect({}, m_size), top, bottom);
     m_coord->PreparePainter(painter);
     return m_pane->Paint(painter, m_size);
 }
@@ -219,14 +218,4 @@ void KPaneAgent::GetBackgroundColors(QRgb *top, QRgb *bottom)
     const QRgb usual = chosen ? 0 : getThemeColor("Control", "window", Qt::lightGray).rgba();
     *top = chosen ? background.top : usual;
     *bottom = chosen ? background.bottom : usual;
-}
-
-void KPaneAgent::SetBackgroundPicture(const QString &path)
-{
-    background.picture = path;
-}
-
-QString KPaneAgent::GetBackgroundPicture()
-{
-    return background.picture;
 }

@@ -33,15 +33,12 @@ public:
     HRESULT SetPaneVisible(bool visible) override;
     int GetColumnCount() override { return m_pane->GetColumnCount(); }
     bool HasSectionsShown() override { return m_pane->HasSectionsShown(); }
-    int SlideNumberByRows(int number, int rows) override { return m_pane->SlideNumberByRows(number, rows); }
     HRESULT ScrollToRect(const QRect &twips) override;
     HRESULT ScrollTo(const QPoint &twips) override;
     HRESULT SetResolution(double dpiX, double dpiY) override;
     HRESULT GetResolution(double *dpiX, double *dpiY) override;
     void SetBackgroundColors(QRgb top, QRgb bottom) override;
     void GetBackgroundColors(QRgb *top, QRgb *bottom) override;
-    void SetBackgroundPicture(const QString &path) override;
-    QString GetBackgroundPicture() override;
 
     HRESULT ScrollToSlide(int index) override;
 

@@ -169,6 +169,25 @@ TEST_F(Panes, openWhereSomethingIsSelected)
     EXPECT_EQ(0, sorter->GetSecondScrollBar()->value()) << "windows grow until they are shown";
 }
 
+TEST_F(Panes, aWheelTurnsListsRowByRowToTheirEnd)
+{
+    for (int i = 0; i < 8; ++i)
+        p.addLayout(static_cast<IMaster *>(layout->getFollowedSlide()));
+    for (const int view : { ThumbnailsView, MasterThumbnailsView, SorterView }) {
+        for (int height = 200; height < 300; height += 17) {
+            SCOPED_TRACE(testing::Message() << view << " " << height);
+            const auto list = pane(view, { 200, height });
+            const IKScrollBar *bar = list->GetSecondScrollBar();
+            const int end = bar->maximum() - bar->pageSize();
+            for (int before = -1; bar->value() > before && before < end - 2;) {
+                before = bar->value();
+                list->scroll(LineDown);
+            }
+            EXPECT_NEAR(bar->value(), end, 2);
+        }
+    }
+}
+
 TEST_F(Panes, notesScrollWithTheirCaret)
 {
     zbase::tv_stdptr<INotesPage> notes;

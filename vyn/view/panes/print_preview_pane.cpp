@@ -41,7 +41,14 @@ bool KPrintPreviewPane::WantsNotification(PaneChange kind, unsigned flags)
 
 HRESULT KPrintPreviewPane::OnPaneUpdate(PaneChange kind, unsigned flags, const SlideChange *)
 {
+    if (kind == SelectionChanged)
+        m_readSlide = 0;
     if (kind == DocumentChanged && WantsNotification(kind, flags)) {
+        if (flags & PrintedPagesChanged) {
+            if (!m_readSlide || pageOf(m_readSlide) != m_page)
+                m_readSlide = GetCurrentSlideId();
+            RequestEnsureVisible();
+        }
         m_pages.reset();
         invalidate();
     }
@@ -88,17 +95,27 @@ QSizeF KPrintPreviewPane::GetContentExtent() const
     return m_count ? QSizeF(m_first.width() + 2 * m_margin, m_count * m_pitch) : QSizeF();
 }
 
-/// That with the slide that the window shows.
 HRESULT KPrintPreviewPane::GetEnsurePosition(const QRectF &, QPointF *position) const
 {
-    ISlideBase *shown = m_slides->shownSlide();
+    int id = m_readSlide;
+    if (ISlideBase *shown = id ? nullptr : m_slides->shownSlide())
+        shown->getSlideId(&id);
+    const int page = pageOf(id);
+    if (page < 0)
+        return E_FAIL;
+    position->ry() = page * m_pitch;
+    return S_OK;
+}
+
+int KPrintPreviewPane::pageOf(int slideId) const
+{
     for (int i = 0; m_pages && i < m_pages->GetSlideCount(); ++i) {
-        if (m_pages->GetSlide(i) == shown) {
-            position->ry() = m_pages->GetPageOfSlide(i) * m_pitch;
-            return S_OK;
-        }
+        int id = 0;
+        m_pages->GetSlide(i)->getSlideId(&id);
+        if (id == slideId)
+            return m_pages->GetPageOfSlide(i);
     }
-    return E_FAIL;
+    return -1;
 }
 
 /// A page that is seen whole stops where it is seen alone.

@@ -3,7 +3,6 @@
 #include "vyn/view/panes/scroll_handler.h"
 #include "vyn/view/printing/print_agent.h"
 
-
 /// A DocumentChange: print options, which only the preview shows.
 constexpr unsigned PrintedPagesChanged = 0x400;
 
@@ -57,11 +56,14 @@ private:
     /// Laid out when somebody asks, by the print options of that moment.
     IPrintService *pages();
     QRectF pageRect(int page) const;
+    /// -1: it isn't printed.
+    int pageOf(int slideId) const;
 
     zbase::tv_stdptr<IPrintService> m_pages;
     QRectF m_first; ///< the first page, in twips of the pane
     double m_pitch = 0; ///< from page to page
     double m_margin = 0;
     int m_count = 0, m_page = 0;
+    int m_readSlide = 0; ///< which stays in view when other pages come; 0: that of the window
     QRectF m_visible;
 };

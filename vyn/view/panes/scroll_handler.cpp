@@ -51,8 +51,9 @@ HRESULT KScrollHandler::UpdateScrollBars(const QSize &client, KCoordService *coo
         position.rx() = view->GetFirstScrollBar()->value();
     if (message == ScrolledVertically) {
         position.ry() = view->GetSecondScrollBar()->value();
-        // A dragged bar would jerk.
-        if (request >= LineUp && request <= PageDown)
+        // A dragged bar would jerk, and nothing may keep people from the end.
+        const double behind = position.y() + coord->twipsOfView(client).height();
+        if (request >= LineUp && request <= PageDown && behind + 1 < height)
             position.ry() = SnapVertical(position.y());
     }
     if (std::exchange(m_ensureVisible, false))

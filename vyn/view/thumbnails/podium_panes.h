@@ -56,8 +56,6 @@ class KPodiumThumbnailsPane : public KThumbnailsPaneBase, public IPodiumThumbnai
     Z_ITEM(IPodiumThumbnailTool)
     Z_MAP_END
 public:
-    KPodiumThumbnailsPane() { m_focused = true; } // the shown slide is always marked as such
-    HRESULT SetFocused(bool) override { return S_OK; }
     bool WantsNotification(PaneChange kind, unsigned) override { return kind == DocumentChanged || kind == SelectionChanged; }
     HRESULT ComputeFitZoom(double dpiX, double dpiY, const QRectF &client, double *zoom) override;
     HRESULT Paint(zpt::PainterExt *painter, const QSize &client) override;
@@ -72,6 +70,7 @@ protected:
     QRect NumberRect(const QRect &) const override { return {}; }
     QRect MarkRect(const QRect &, MarkPlace) const override { return {}; }
     void PaintDecorations(zpt::PainterExt *, int, const QRect &, bool) override { }
+    bool looksFocused() const override { return true; } // the shown slide is always marked as such
     HRESULT GetEnsurePosition(const QRectF &visible, QPointF *position) const override;
     BarPolicy GetVerticalBarPolicy() const override { return NeverShown; }
 

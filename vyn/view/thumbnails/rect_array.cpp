@@ -45,18 +45,6 @@ void KRectArray::indexToRowColumn(int index, int *row, int *column) const
     *column = index % columns;
 }
 
-int KRectArray::rowColumnToIndex(int row, int column) const
-{
-    int first = 0;
-    for (const Section &section : sections) {
-        if (row < rowsOf(section))
-            return first + qMin(section.slideCount - 1, row * columns + column);
-        row -= rowsOf(section);
-        first += section.slideCount;
-    }
-    return sections.empty() ? row * columns + column : first;
-}
-
 double KRectArray::rowOffset(int row) const
 {
     double offset = 0;

@@ -70,8 +70,6 @@ public:
     Hit hitTest(QPointF point, RectHitResult *out) const;
 
     void indexToRowColumn(int index, int *row, int *column) const;
-    /// The last item of the row, when that is shorter.
-    int rowColumnToIndex(int row, int column) const;
     bool isItemVisible(int index) const;
     int firstSlideOfSection(int section) const;
     /// -1 behind the last one.

@@ -30,7 +30,6 @@ TEST(RectArray, closedSectionsKeepTheirNumbersButNoRoom)
     int row = 0, column = 0;
     array.indexToRowColumn(7, &row, &column);
     EXPECT_EQ(row, 4); // 2 + 2 rows before
-    EXPECT_EQ(array.rowColumnToIndex(1, 1), 2) << "the last one of a short row";
 }
 
 TEST(RectArray, pointsHitItemsHeadersAndTheGapsBetweenThem)

@@ -10,4 +10,5 @@ protected:
     QRect NumberRect(const QRect &thumbnail) const override;
     QRect MarkRect(const QRect &thumbnail, MarkPlace place) const override;
     void PaintDecorations(zpt::PainterExt *painter, int index, const QRect &thumbnail, bool selected) override;
+    bool looksFocused() const override { return true; } // there is no other pane beside it
 };

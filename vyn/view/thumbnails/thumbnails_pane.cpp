@@ -97,15 +97,6 @@ HRESULT KThumbnailsPaneBase::GetVisibleRange(int *first, int *last)
     return S_OK;
 }
 
-int KThumbnailsPaneBase::SlideNumberByRows(int number, int rows)
-{
-    int row = 0, column = 0;
-    m_array.indexToRowColumn(number - 1, &row, &column);
-    const int wanted = row + rows;
-    return wanted >= 0 && wanted < m_array.rows() ? qMin(m_array.count, m_array.rowColumnToIndex(wanted, column) + 1)
-                                                  : 0;
-}
-
 // ----------------------------------------------------------------------------------------------------------- scrolling
 
 HRESULT KThumbnailsPaneBase::GetEnsurePosition(const QRectF &visible, QPointF *position) const
@@ -126,8 +117,11 @@ double KThumbnailsPaneBase::SnapVertical(double position) const
     // The lines of a pane with sections have different heights.
     if (!m_array.sections.empty() || m_array.rowPitch() <= 0)
         return position;
-    const double fromFirst = qMax(0., position - m_array.marginY);
-    return m_array.rowOffset(qRound(fromFirst / m_array.rowPitch()));
+    // Small rows only bring later ones nearer.
+    int row = int(position / m_array.rowPitch());
+    while (row < m_array.rows() && m_array.rowOffset(row + 1) - position <= position - m_array.rowOffset(row))
+        ++row;
+    return m_array.rowOffset(row);
 }
 
 void KThumbnailsPaneBase::GetVerticalSteps(const QRectF &visible, int *line, int *page) const
@@ -271,7 +265,7 @@ void KThumbnailsPaneBase::paintItem(zpt::PainterExt *painter, int index, bool se
             makeRoundedSlidePath(painter, rect, drawing::dpiScaled(getDocVisualSlideMetrics(ThumbnailRadius))),
             Qt::white);
     if (selected)
-        drawThumbnailFrame(painter, rect, getThumbnailColor(m_focused ? SelectedFrameColor : InactiveFrameColor), 2);
+        drawThumbnailFrame(painter, rect, getThumbnailColor(looksFocused() ? SelectedFrameColor : InactiveFrameColor), 2);
 
     PaintDecorations(painter, index, rect, selected);
 }

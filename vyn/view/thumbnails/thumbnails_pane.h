@@ -27,7 +27,6 @@ public:
     HRESULT OnPaneUpdate(PaneChange kind, unsigned flags, const SlideChange *change) override;
     int GetColumnCount() override { return m_array.columns; }
     bool HasSectionsShown() override { return !m_array.sections.empty(); }
-    int SlideNumberByRows(int number, int rows) override;
 
     HRESULT GetItemRect(int index, QRectF *out) override;
     HRESULT GetCellRect(int index, QRectF *out) override;
@@ -51,6 +50,8 @@ protected:
     enum MarkPlace { FirstMark, SecondMark };
     virtual QRect MarkRect(const QRect &thumbnail, MarkPlace place) const = 0;
     virtual void PaintDecorations(zpt::PainterExt *painter, int index, const QRect &thumbnail, bool selected);
+    /// How strongly selected slides are marked.
+    virtual bool looksFocused() const { return m_focused; }
 
     QSizeF GetContentExtent() const override { return m_array.totalSize(); }
     HRESULT GetEnsurePosition(const QRectF &visible, QPointF *position) const override;

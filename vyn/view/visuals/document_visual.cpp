@@ -132,8 +132,7 @@ void VynAbstractDocumentVisual::paintBackground(zpt::PainterExt *painter)
         return;
     }
     // Cut off to whole twips, the last column of pixels would stay as it was.
-    drawPaneBackground(painter, visible.adjusted(-15, -15, 30, 30), top, bottom,
-        m_paneService ? m_paneService->GetBackgroundPicture() : QString());
+    drawPaneBackground(painter, visible.adjusted(-15, -15, 30, 30), top, bottom);
 }
 
 // -------------------------------------------------------------------------------------------------------- one document

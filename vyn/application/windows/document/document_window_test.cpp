@@ -14,10 +14,14 @@
 #include "vyn/application/windows/views/view_pages.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
+#include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_selections.h"
 #include "vyn/view/panes/print_preview_pane.h"
 
 #include <QCoreApplication>
@@ -144,6 +148,16 @@ TEST_F(DocumentWindowTest, thePrintPreviewFollowsTheDocumentAndLeadsBack)
     EXPECT_EQ(1, pages->GetCurrentPage()) << "that of the slide that was shown";
     pane->OnKeyboard(KeyDown, KeyPageDown, 0);
     EXPECT_EQ(2, pages->GetCurrentPage());
+    zbase::tv_stdptr<IPrintOption> options;
+    presentation->coreDocument()->getPrintOptions(options.put());
+    for (const int type : { IPrintOption::PrintNotes, IPrintOption::PrintSlides }) {
+        options->setOutputType(type);
+        pane->onDocumentChanged(PrintedPagesChanged, 0);
+        double fitting = 0;
+        pane->agent()->ComputeFitZoom(&fitting);
+        EXPECT_NEAR(fitting, pane->agent()->GetZoom(), 1e-6) << type;
+        EXPECT_EQ(2, pages->GetCurrentPage()) << type;
+    }
     pane->OnKeyboard(KeyDown, KeyEscape, 0);
     EXPECT_EQ(ViewType::Normal, viewType());
     EXPECT_EQ(3, shownSlide()) << "the one that was looked at last";
@@ -183,6 +197,18 @@ TEST_F(DocumentWindowTest, listenersHearOfASelectionOnce)
     }
     QCoreApplication::processEvents();
     EXPECT_EQ(news.count, 1);
+
+    // A slide follows a mark between two.
+    auto *selected = window->documentSelection();
+    selected->clearSelectedSlideRange();
+    selected->setDisplayedSlide(presentation->coreDocument()->slides()->item(0), VYNSeparatorPos(2));
+    QCoreApplication::processEvents();
+    news.count = 0;
+    SlideLayer *slide = presentation->coreDocument()->slides()->item(1)->getSlideLayer();
+    slide->getSelection(window->GetSelectionKey())->selectModel(slide, ReplaceSelection);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(news.count, 1);
+    EXPECT_EQ(selected->getActiveSlideContainerSelection()->getSeparatorPos(), 0);
     window->selection()->Unadvise(&news);
 }
 

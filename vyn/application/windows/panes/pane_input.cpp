@@ -8,6 +8,7 @@
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
+#include "vyn/view/panes/print_preview_pane.h"
 
 #include <QGuiApplication>
 #include <QInputMethod>
@@ -64,9 +65,10 @@ void KVPane::onDocumentChanged(unsigned changes, int slideId)
     constexpr unsigned viewOptions = 1; // grid, guides, comments
     if (changes & viewOptions)
         InvalidateRect(nullptr);
-    if (!(changes & (EverythingChanged | MasterContentChanged)))
+    const bool hasNewPaper = m_kind == PrintPreviewView && changes & PrintedPagesChanged;
+    if (!hasNewPaper && !(changes & (EverythingChanged | MasterContentChanged)))
         return;
-    // Slides of another size fit the view at another zoom.
+    // Pages of another size fit the view at another zoom.
     float zoom = 100;
     GetZoom(&zoom);
     applyZoom(zoom, LeaveColumn);

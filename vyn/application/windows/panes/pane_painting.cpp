@@ -68,6 +68,8 @@ void KVPane::clearEmptyTextBoxes()
             continue;
         KTransToolGuard step(
             control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Clear", "DgDesc_ClearTextBox"));
+        // Whoever brings it back wants it.
+        static_cast<VynTextFrame *>(static_cast<VynIndividualShape *>(shape)->textFrame())->setTextDeleted(false);
         tree->removeChild(shape);
         step.done = 1;
     }

@@ -5,6 +5,7 @@
 #include "core/drawing/shape_tree.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/selection.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -311,6 +312,8 @@ static bool moveInto(VynIndividualShape *target, VynIndividualShape *content)
         takeLook(content, target);
     if (content->isPicture() && !content->hasMedia() && !content->isOleObjectShape())
         cropTo(content, target);
+    if (ISlideBase *page = getSlideBase(target))
+        handOverEffects(page, target->id(), content);
     const int index = target->getIndex();
     tree->removeChild(target);
     tree->moveChild(content->getIndex(), index);

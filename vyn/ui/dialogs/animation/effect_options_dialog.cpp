@@ -69,14 +69,14 @@ QString textOf(const Choice &choice)
         .replace(QLatin1String("%.1f"), QString::number(choice.value, 'f', 1));
 }
 
-/// A number with or without a unit, or minutes and seconds; negative for other texts.
+/// A number with or without a unit, or hours, minutes and seconds; negative for other texts.
 double numberIn(const QString &text)
 {
-    static const QRegularExpression clock(QStringLiteral("^\\s*(\\d+):(\\d{1,2}(?:[.,]\\d+)?)\\s*$"));
+    static const QRegularExpression clock(QStringLiteral("^\\s*(?:(\\d+):)?(\\d+):(\\d{1,2}(?:[.,]\\d+)?)\\s*\\p{L}*\\.?\\s*$"));
     constexpr double Minute = 60;
-    const QRegularExpressionMatch minutes = clock.match(text);
-    if (minutes.hasMatch())
-        return minutes.captured(1).toDouble() * Minute + QLocale().toDouble(minutes.captured(2));
+    const QRegularExpressionMatch time = clock.match(text);
+    if (time.hasMatch())
+        return (time.captured(1).toDouble() * Minute + time.captured(2).toDouble()) * Minute + QLocale().toDouble(time.captured(3));
     static const QRegularExpression unit(QStringLiteral("^\\s*([0-9.,]+)\\s*\\p{L}*\\.?\\s*$"));
     const QRegularExpressionMatch match = unit.match(text);
     bool isNumber = false;
@@ -450,13 +450,13 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
             return; // with its own volume
         volume->setEnabled(index >= SoundListHolder::FirstSound);
         chosen.volume = SlideSound().volume;
-        chosen.isMuted = false;
+        chosen.isMuted = m_keepsMute = false;
         m_chosenSound = std::make_shared<SlideSound>(chosen);
     });
     connect(volume, &QToolButton::clicked, this, [=] {
         constexpr double Percent = 100;
         const SlideSound sound = m_chosenSound ? *m_chosenSound : m_timing.soundOf(*m_timing.find(m_ids.front()));
-        const int isMuted = m_chosenSound ? int(sound.isMuted) : common(-1, [this](const KEzuEffect &effect) { return int(m_timing.soundOf(effect).isMuted); });
+        const int isMuted = m_chosenSound && !m_keepsMute ? int(sound.isMuted) : common(-1, [this](const KEzuEffect &effect) { return int(m_timing.soundOf(effect).isMuted); });
         KxVolumeRedressDlg popup(this, qRound(sound.volume * Percent), isMuted < 0 ? Qt::PartiallyChecked : isMuted ? Qt::Checked : Qt::Unchecked);
         if (!popup.exec(volume->mapToGlobal(QPoint(0, volume->height()))))
             return;
@@ -464,6 +464,7 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
             m_chosenSound = std::make_shared<SlideSound>(sound);
         m_chosenSound->volume = popup.volume() / Percent;
         m_chosenSound->isMuted = popup.mute() == Qt::Checked;
+        m_keepsMute = popup.mute() == Qt::PartiallyChecked;
     });
     auto *row = new QHBoxLayout;
     row->addWidget(box, 1);
@@ -746,6 +747,20 @@ void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
 
 // ---- Text ----
 
+/// Paragraphs of its text also move with effects that aren't selected.
+bool KxVynAnimationOptionsDlg::isMovedByOthers(int id) const
+{
+    const KEzuEffect &own = *m_timing.find(id);
+    const auto isOther = [&](const KEzuEffect &effect) {
+        return effect.target().shape == own.target().shape && effect.target().firstParagraph >= 0 && effect.group() != own.group()
+            && std::find(m_ids.begin(), m_ids.end(), effect.id()) == m_ids.end();
+    };
+    return textBuild(m_timing, own) != TextBuild::AsOneObject
+        && std::any_of(m_timing.sequences.begin(), m_timing.sequences.end(), [&](const KEzuSequence &sequence) {
+               return std::any_of(sequence.effects.begin(), sequence.effects.end(), isOther);
+           });
+}
+
 void KxVynAnimationOptionsDlg::buildText(QWidget *page)
 {
     int deepest = 0;
@@ -757,9 +772,11 @@ void KxVynAnimationOptionsDlg::buildText(QWidget *page)
     m_build->setObjectName(QStringLiteral("cmbGroupText"));
     const int now = common(-1, [this](const KEzuEffect &effect) { return int(textBuild(m_timing, effect)); });
     const int count = qMin(int(std::size(builds)), qMax(int(TextBuild::ByParagraph) + deepest, now) + 1);
-    for (int i = 0; i < count; ++i)
-        m_build->addItem(tr(builds[i]));
-    m_build->setCurrentIndex(now);
+    // While other effects move its paragraphs, none can move the text as a whole.
+    const bool isPartial = std::any_of(m_ids.begin(), m_ids.end(), [this](int id) { return isMovedByOthers(id); });
+    for (int i = isPartial; i < count; ++i)
+        m_build->addItem(tr(builds[i]), i);
+    m_build->setCurrentIndex(m_build->findData(now));
     connect(m_build, QOverload<int>::of(&QComboBox::activated), this, [this] { m_buildEdited = true; });
     auto *form = new QFormLayout(page);
     form->addRow(tr("&Group Text:"), m_build);
@@ -838,7 +855,13 @@ void KxVynAnimationOptionsDlg::accept()
 {
     if (!readSpeed() || !readRepeats())
         return;
-    if (m_writes.empty() && !m_chosenSound && !m_triggerEdited && !m_buildEdited)
+    const bool hasChanged = !m_writes.empty() || m_chosenSound || m_triggerEdited || m_buildEdited;
+    const auto speed = m_writes.find(Speed);
+    KEzuEffect first = *m_timing.find(m_ids.front());
+    if (speed != m_writes.end())
+        speed->second(first);
+    postOptionsUsageEvent(secondsOf(first), hasChanged);
+    if (!hasChanged)
         return reject();
     reportUsage();
     std::vector<int> chosen = m_ids;
@@ -856,8 +879,11 @@ void KxVynAnimationOptionsDlg::accept()
                 if (write.first != Letters || hasLetters)
                     write.second(*effect);
             }
-            if (m_chosenSound)
-                timing.setSound(*effect, *m_chosenSound);
+            if (m_chosenSound) {
+                SlideSound sound = *m_chosenSound;
+                sound.isMuted = m_keepsMute ? timing.soundOf(*effect).isMuted : sound.isMuted;
+                timing.setSound(*effect, sound);
+            }
         }
         if (m_triggerEdited) {
             const unsigned trigger = m_onClickOf->isChecked() && m_trigger->currentIndex() >= 0 ? m_triggers[size_t(m_trigger->currentIndex())] : 0;
@@ -868,9 +894,9 @@ void KxVynAnimationOptionsDlg::accept()
             chosen.clear();
             for (const int id : m_ids) {
                 const KEzuEffect *effect = timing.find(id);
-                if (!effect)
+                if (!effect || std::find(chosen.begin(), chosen.end(), id) != chosen.end())
                     continue; // it went with another one of its text
-                const std::vector<int> made = setTextBuild(&timing, id, shapeOf(timing.slide(), *effect), TextBuild(m_build->currentIndex()));
+                const std::vector<int> made = setTextBuild(&timing, id, shapeOf(timing.slide(), *effect), TextBuild(m_build->currentData().toInt()));
                 chosen.insert(chosen.end(), made.begin(), made.end());
             }
         }

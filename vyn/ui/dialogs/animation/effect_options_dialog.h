@@ -52,6 +52,7 @@ private:
     void buildText(QWidget *page);
     QCheckBox *check(const QString &text, int isOn, Setting setting, std::function<void(KEzuEffect &, bool)> write);
 
+    bool isMovedByOthers(int id) const;
     bool readSpeed();
     bool readRepeats();
     bool refuse(KComboBox *box);
@@ -62,6 +63,7 @@ private:
     const AnimationPreset *m_preset; ///< null when the effects differ
     std::map<Setting, Write> m_writes;
     std::shared_ptr<SlideSound> m_chosenSound; ///< null: as it was
+    bool m_keepsMute = false; ///< some of them are heard, and some aren't
     std::vector<unsigned> m_triggers; ///< ids of shapes
 
     QTabWidget *m_pages;

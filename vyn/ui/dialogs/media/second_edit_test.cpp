@@ -52,3 +52,19 @@ TEST(KSecondsEdit, leavesTheNearestTimeInItsRange)
     edit.setSuffix({});
     EXPECT_EQ(edit.lineEdit()->text(), QString()) << "several slides with different times";
 }
+
+TEST(KDurationEdit, leavesTheNearestTimeInItsRange)
+{
+    KDurationEdit edit;
+    edit.setDecimals(2);
+    edit.setRange(0.01, 59);
+    const struct {
+        const char *typed, *left;
+    } cases[] = { { "5", "05.00" }, { "0", "00.01" }, { "65", "59.00" }, { "soon", "59.00" }, { ".5", "00.50" } };
+    for (const auto &c : cases) {
+        edit.lineEdit()->setText(QLatin1String(c.typed));
+        edit.lineEdit()->setModified(true);
+        edit.commitText();
+        EXPECT_EQ(edit.lineEdit()->text(), QLatin1String(c.left)) << c.typed;
+    }
+}

@@ -340,6 +340,10 @@ void KPrintSettings::connectControls()
         rangeClicked();
     });
     connect(m_slidesLine, &QLineEdit::textEdited, this, &KPrintSettings::numbersEdited);
+    connect(m_slidesLine, &QLineEdit::editingFinished, this, [this] {
+        static const QRegularExpression leadingZeros(QStringLiteral("\\b0+(?=[1-9])"));
+        m_slidesLine->setText(m_slidesLine->text().remove(leadingZeros));
+    });
     connect(m_pick, &QPushButton::clicked, this, &KPrintSettings::pickSlides);
     connect(m_numOfCopiesSpin, qOverload<int>(&QSpinBox::valueChanged), this, [this](int n) { m_collateChk->setEnabled(n > 1 && !isLimited()); });
 

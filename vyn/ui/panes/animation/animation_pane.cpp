@@ -33,6 +33,7 @@
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QScrollArea>
 #include <QWheelEvent>
 
 namespace {
@@ -103,7 +104,14 @@ private:
 
 QWidget *KxTpVynCustomAnimationCommand::createExtendedWidget(QWidget *parent)
 {
-    return new KxVynCustomAnimationTp(mainWindow(), parent);
+    auto *area = new QScrollArea(parent);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area->setWidgetResizable(true);
+    area->setWidget(new KxVynCustomAnimationTp(mainWindow(), area));
+    area->widget()->setAutoFillBackground(false);
+    area->viewport()->setAutoFillBackground(false);
+    return area;
 }
 
 void KxTpVynCustomAnimationCommand::update()
@@ -517,7 +525,11 @@ void KxVynCustomAnimationTp::refresh()
         m_hidesTimes = !m_list->isTimelineShown();
         m_list->showTimeline(true);
     }
-    m_play->setText(m_isPlaying ? tr("Stop") : tr("Play"));
+    const QString play = m_isPlaying ? tr("Stop") : tr("Play");
+    if (m_play->text() != play) {
+        m_play->setText(play);
+        m_play->setIcon(KApplication::loadIcon(m_isPlaying ? QStringLiteral("Stop") : QStringLiteral("AnimationPlay")));
+    }
     m_play->setEnabled(m_isPlaying || canPlayAnimations(m_window));
     KCommand *show = command("SlideShowFromCurrent");
     if (show)

@@ -7,6 +7,7 @@
 #include "core/app/widgets/combo_box.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
+#include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -16,8 +17,12 @@
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/window_tools.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/animations/animations.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -65,7 +70,12 @@ void key(QWidget *widget, int code, Qt::KeyboardModifiers keys = {})
     QCoreApplication::sendEvent(widget, &release);
 }
 
-struct AnimationPaneTest : WindowTest {
+struct Commands {
+    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
+    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
+};
+
+struct AnimationPaneTest : Commands, WindowTest {
     AnimationPaneTest()
         : slide(second->coreDocument()->slides()->item(0))
     {
@@ -240,8 +250,15 @@ TEST_F(AnimationPaneTest, foldingKeepsWhereThePersonIs)
     constexpr int Strip = 14;
     click(row(1) + QPoint(0, Strip));
     ASSERT_EQ(list->selected(), std::vector<int> { box });
-    click(QPoint(100, row(1).y() - row(0).y() + 2 + Strip / 2)); // unfolds the text above
+    const QPoint strip(100, row(1).y() - row(0).y() + 2 + Strip / 2);
+    click(strip); // unfolds the text above
     ASSERT_EQ(list->unfolded().size(), 1u);
+    int openings = 0;
+    QObject::disconnect(list, &KxVynAnimationList::optionsRequested, pane, nullptr);
+    QObject::connect(list, &KxVynAnimationList::optionsRequested, list, [&openings] { ++openings; });
+    mouse(list->viewport(), QEvent::MouseButtonDblClick, strip);
+    mouse(list->viewport(), QEvent::MouseButtonRelease, strip);
+    EXPECT_EQ(openings, 0) << "a second quick click doesn't mean what lies there now";
     click(row(4) + QPoint(0, Strip), Qt::ShiftModifier);
     EXPECT_EQ(list->selected(), (std::vector<int> { box, wipe }));
 
@@ -297,6 +314,13 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
     mouse(view, QEvent::MouseButtonRelease, at(0.15, 0));
     key(view, Qt::Key_Delete);
     EXPECT_EQ(order(), QStringLiteral("Appear, Fade, Fly In"));
+    EXPECT_EQ(slide->getShapeTree()->childCount(), shapes);
+    second->undo().Undo(0, 1);
+
+    ASSERT_EQ(S_OK, title->Select(KVariant(true)));
+    EXPECT_EQ(S_OK, runCommand(CommandCall::here(CmdEditMotionPathPoints)));
+    key(view, Qt::Key_Delete);
+    EXPECT_EQ(order(), QStringLiteral("Appear, Fade, Fly In")) << "keys are for the path whose points are edited";
     EXPECT_EQ(slide->getShapeTree()->childCount(), shapes);
     second->undo().Undo(0, 1);
 
@@ -452,6 +476,9 @@ TEST_F(AnimationPaneTest, lockedPathsStayWhereTheyAre)
     drawing::ShapeVisual *title = slide->getShapeTree()->childAt(0)->getActiveShapeVisual();
     const auto startAfterMove = [&](bool locks) {
         KEzuOperation timing(slide);
+        TurnedPath path = timing.sequences[0].effects[3].turnedPath();
+        path.rotation = 30;
+        timing.sequences[0].effects[3].setTurnedPath(path);
         timing.sequences[0].effects[3].setPathLocked(locks);
         timing.store();
         KTransToolGuard step(&second->undo(), u"Move");
@@ -464,6 +491,7 @@ TEST_F(AnimationPaneTest, lockedPathsStayWhereTheyAre)
     const QSizeF page = slideSize(second->coreDocument());
     EXPECT_NEAR(start.x(), -720 / page.width(), 1e-4);
     EXPECT_NEAR(start.y(), 360 / page.height(), 1e-4);
+    EXPECT_EQ(KEzuOperation(slide).sequences[0].effects[3].turnedPath().rotation, 30);
     second->undo().Undo(0, 1);
     EXPECT_EQ(QPointF(KEzuOperation(slide).sequences[0].effects[3].path().elementAt(0)), QPointF());
 }
@@ -500,6 +528,29 @@ TEST_F(AnimationPaneTest, effectsOfTheLayoutCanBeTakenOver)
     second->undo().Undo(0, 2);
     EXPECT_EQ(labels(), QStringLiteral("Fade Layout: Title"));
     EXPECT_EQ(SlideTimeLine(slide).duration(0, 0), length);
+
+    const TxBeanGCPRange all { 0, 5 };
+    static_cast<KTextStreamBase *>(title->textFrame()->ensureTextStream())->DeleteText(&all, 1, 0, 0);
+    EXPECT_EQ(S_OK, animations::copyInherited());
+    EXPECT_EQ(SlideTimeLine(slide).duration(0, 0), 0) << "nobody waits for an empty title";
+    title->textFrame()->ensureTextStream()->InsertText(0, 0, u"Plans", 5, nullptr, 0);
+    EXPECT_EQ(SlideTimeLine(slide).duration(0, 0), length);
+}
+
+TEST_F(AnimationPaneTest, whatIsAddedTogetherBeginsTogether)
+{
+    for (const int i : { 0, 1 }) {
+        drawing::AbstractShape *own = slide->getShapeTree()->childAt(i);
+        own->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
+        zbase::tv_stdptr<vynoldapi::Shape> shape;
+        ASSERT_EQ(S_OK, createShape(second, own, shape.put()));
+        ASSERT_EQ(S_OK, shape->Select(KVariant(i == 0)));
+    }
+    EXPECT_EQ(S_OK, animations::apply(preset(KEzuEffect::Entrance, "Fade"), animations::Others::Go));
+    std::vector<KEzuEffect::Start> starts;
+    for (const KEzuEffect &effect : timingOf(slide)->sequences[0].effects)
+        starts.push_back(effect.start());
+    EXPECT_EQ(starts, (std::vector<KEzuEffect::Start> { KEzuEffect::OnClick, KEzuEffect::WithPrevious, KEzuEffect::OnClick })) << "a title as a whole, the lines below it one by one";
 }
 
 TEST_F(AnimationPaneTest, numbersThatCountLeadTheGallery)

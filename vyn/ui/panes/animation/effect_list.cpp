@@ -345,6 +345,7 @@ void KxVynAnimationList::mousePressEvent(QMouseEvent *event)
     }
     const Line line = m_lines[size_t(hit)];
     if (line.kind == Line::Fold) {
+        m_pressed = -1; // soon another line lies there
         if (event->button() == Qt::LeftButton)
             toggleFold(line);
         return;
@@ -434,7 +435,7 @@ void KxVynAnimationList::mouseReleaseEvent(QMouseEvent *event)
 void KxVynAnimationList::mouseDoubleClickEvent(QMouseEvent *event)
 {
     const int hit = lineAt(event->pos());
-    if (event->button() != Qt::LeftButton || hit < 0 || m_lines[size_t(hit)].kind != Line::Effect || menuRect(m_lines[size_t(hit)]).contains(event->pos()))
+    if (event->button() != Qt::LeftButton || hit < 0 || hit != m_pressed || m_lines[size_t(hit)].kind != Line::Effect || menuRect(m_lines[size_t(hit)]).contains(event->pos()))
         return;
     Q_EMIT optionsRequested(barPartAt(m_lines[size_t(hit)], event->pos()) != NoPart);
 }
@@ -504,7 +505,7 @@ void KxVynAnimationList::updateDrop(const QPoint &point)
         const auto &rows = m_groups[size_t(line.group)].rows;
         const bool afterOwn = m_dropIndex > 0 && isSelected(rows[size_t(m_dropIndex - 1)].id);
         const bool beforeOwn = m_dropIndex < int(rows.size()) && isSelected(rows[size_t(m_dropIndex)].id);
-        if (afterOwn || beforeOwn || !takesTextsWholeTo(line.group))
+        if (afterOwn || beforeOwn || line.kind == Line::Inherited || !takesTextsWholeTo(line.group))
             m_dropGroup = -1;
     }
     Q_EMIT dropPlaceChanged(m_dropGroup >= 0 && m_dropIndex > 0 ? m_groups[size_t(m_dropGroup)].rows[size_t(m_dropIndex - 1)].id : 0);
@@ -654,10 +655,7 @@ bool KxVynAnimationList::viewportEvent(QEvent *event)
         const int hit = lineAt(help->pos());
         const bool isEffect = hit >= 0 && m_lines[size_t(hit)].kind == Line::Effect;
         const BarPart part = isEffect ? barPartAt(m_lines[size_t(hit)], help->pos()) : NoPart;
-        const ItemEffectInfo *own = part == NoPart ? nullptr : &row(m_lines[size_t(hit)]);
-        const bool isRepeated = own && part != FirstPiece && std::isfinite(own->length) && own->passes > 1 && m_ruler->xToTime(help->pos().x()) > own->begin + own->duration;
-        const QString tip = hit < 0 ? QString() : isRepeated ? tr("Loop: %1").arg(textOfSeconds(own->length)) : tipOf(m_lines[size_t(hit)], part);
-        KToolTip::showPlainText(help->globalPos(), tip, viewport());
+        KToolTip::showPlainText(help->globalPos(), hit < 0 ? QString() : tipOf(m_lines[size_t(hit)], part), viewport());
         return true;
     }
     if (event->type() == QEvent::Leave && m_hovered >= 0) {
@@ -679,13 +677,15 @@ QString KxVynAnimationList::tipOf(const Line &line, BarPart part) const
         return isOpen(row(line)) ? tr("Click to hide contents") : tr("Click to expand contents");
     if (line.kind == Line::Inherited) {
         const InheritedEffectRecord &own = m_inherited[size_t(line.row)];
-        return nameOfEffect(own.preset) + QStringLiteral(": ") + own.place;
+        return nameOfStart(own.start) + QLatin1Char('\n') + nameOfEffect(own.preset) + QStringLiteral(": ") + own.place;
     }
     if (line.kind == Line::Title)
         return m_groups[size_t(line.group)].title;
     const ItemEffectInfo &own = row(line);
     if (part == FirstPiece)
         return tipOfPieces(own);
+    if (part == PassEnd)
+        return tr("Loop: %1").arg(textOfSeconds(own.duration));
     if (part != NoPart) {
         const QString start = tr("Start: %1").arg(textOfSeconds(own.begin));
         if (own.passes == KEzuEffect::UntilNextClick)

@@ -80,10 +80,17 @@ bool canBeSmooth(const KEzuEffect &effect)
 
 QString textOfSeconds(double seconds)
 {
+    constexpr int Second = 100, Minute = 60 * Second, Hour = 60 * Minute;
+    constexpr double Longest = 1e6;
+    const int hundredths = qRound(qBound(0.0, seconds, Longest) * Second);
     const QLocale locale;
-    QString text = locale.toString(qMax(0.0, seconds), 'f', 2);
+    QString text = locale.toString(hundredths % Minute / double(Second), 'f', 2);
     if (text.endsWith(locale.zeroDigit()))
         text.chop(1);
+    if (hundredths >= Minute)
+        text.prepend(QStringLiteral("%1:%2").arg(hundredths % Hour / Minute, 2, 10, QLatin1Char('0')).arg(hundredths % Minute < 10 * Second ? QStringLiteral("0") : QString()));
+    if (hundredths >= Hour)
+        text.prepend(QString::number(hundredths / Hour) + QLatin1Char(':'));
     return tr("%1 sec").arg(text);
 }
 
@@ -162,6 +169,6 @@ std::vector<InheritedEffectRecord> inheritedRows(ISlideBase *slide)
 {
     std::vector<InheritedEffectRecord> rows;
     for (const InheritedEffect &effect : listInheritedEffects(slide))
-        rows.push_back({ effect.isOfMaster, effect.effect.kind(), presetOf(effect.effect), masterPlaceholderLabel(effect) });
+        rows.push_back({ effect.isOfMaster, effect.effect.kind(), effect.effect.start(), presetOf(effect.effect), masterPlaceholderLabel(effect) });
     return rows;
 }

@@ -44,12 +44,13 @@ std::vector<AnimationGroup> effectRows(ISlideBase *slide, const KEzuOperation &t
 struct InheritedEffectRecord {
     bool isOfMaster = false;
     int kind = 0;
+    KEzuEffect::Start start = KEzuEffect::OnClick;
     const AnimationPreset *preset = nullptr;
     QString place {}; ///< "Layout: Title"
 
     friend bool operator==(const InheritedEffectRecord &a, const InheritedEffectRecord &b)
     {
-        return a.isOfMaster == b.isOfMaster && a.kind == b.kind && a.preset == b.preset && a.place == b.place;
+        return a.isOfMaster == b.isOfMaster && a.kind == b.kind && a.start == b.start && a.preset == b.preset && a.place == b.place;
     }
 };
 std::vector<InheritedEffectRecord> inheritedRows(ISlideBase *slide);
@@ -69,5 +70,5 @@ constexpr double LastsOn = -1, LastsUntilClick = -3;
 double secondsOf(const KEzuEffect &effect);
 void setSeconds(KEzuEffect *effect, double seconds);
 
-/// "1.5 sec"
+/// "1.5 sec" or "01:15.0 sec"
 QString textOfSeconds(double seconds);

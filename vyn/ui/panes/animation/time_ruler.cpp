@@ -32,15 +32,14 @@ QToolButton *arrow(QWidget *parent, const char *icon, const QString &name)
     return button;
 }
 
-/// "5", "1:05", "1:00:00"
+/// "5", "01:05", "1:00:00"
 QString labelOf(int seconds)
 {
     constexpr int Minute = 60, Hour = 3600;
     if (seconds < Minute)
         return QString::number(seconds);
-    const QString rest = QStringLiteral(":%1").arg(seconds % Minute, 2, 10, QLatin1Char('0'));
-    return seconds < Hour ? QString::number(seconds / Minute) + rest
-                          : QStringLiteral("%1:%2").arg(seconds / Hour).arg(seconds % Hour / Minute, 2, 10, QLatin1Char('0')) + rest;
+    const QString text = QStringLiteral("%1:%2").arg(seconds % Hour / Minute, 2, 10, QLatin1Char('0')).arg(seconds % Minute, 2, 10, QLatin1Char('0'));
+    return seconds < Hour ? text : QString::number(seconds / Hour) + QLatin1Char(':') + text;
 }
 
 }

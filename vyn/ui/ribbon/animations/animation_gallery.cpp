@@ -172,7 +172,7 @@ private:
 };
 
 /// The heading of a group, smaller than that of its kind.
-class GroupTitle : public KGalleryModelTitleItem {
+class KxVynAnimGalleryTitleItem : public KGalleryModelTitleItem {
 public:
     using KGalleryModelTitleItem::KGalleryModelTitleItem;
     void drawItem(QPainter *painter, const QRect &rect, ViewType) override
@@ -410,7 +410,7 @@ private:
                 return isFirst != (b->number == DynamicNumberEffect) ? isFirst : a->name.localeAwareCompare(b->name) < 0;
             });
             if (m_form == Sections) {
-                rest.push_back(new GroupTitle(group, this));
+                rest.push_back(new KxVynAnimGalleryTitleItem(group, this));
                 addElement(rest.back());
             }
             for (const AnimationPreset *preset : own) {
@@ -531,7 +531,7 @@ public:
         const std::vector<int> ids = animations::selected();
         const auto *preset = animations::common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
         const bool areUnknown = animations::common(false, [](const KEzuEffect &effect) { return !presetOf(effect); });
-        m_model->mark(preset, !ids.empty() && !preset && !areUnknown, !areUnknown);
+        m_model->mark(preset, animations::areMovedInPart() || (!ids.empty() && !preset && !areUnknown), !areUnknown);
         // Undoing and selecting something else change what the slide shows of them.
         const auto slide = animations::slide();
         const auto timing = slide ? timingOf(slide.get()) : nullptr;
@@ -635,9 +635,9 @@ private:
 };
 
 /// Colours for effects, with those that were used last. What takes the colour away elsewhere asks for another one.
-class EffectColorModel : public kxVynColorModel {
+class KVynColorModel : public kxVynColorModel {
 public:
-    EffectColorModel()
+    KVynColorModel()
         : kxVynColorModel(Font, false, QCoreApplication::translate("AnimationPreset", "More Colors..."))
     {
     }
@@ -647,7 +647,7 @@ class KVynAnimColorCommand : public KxVynColorCommand {
 public:
     using Choose = std::function<void(const drawing::Color &)>;
     KVynAnimColorCommand(QObject *host, QObject *parent, Choose choose)
-        : KxVynColorCommand(host, parent, new EffectColorModel)
+        : KxVynColorCommand(host, parent, new KVynColorModel)
         , m_choose(std::move(choose))
     {
     }
@@ -808,7 +808,7 @@ private:
         const bool isAngle = option == AnimationPreset::Angle, isOpacity = option == AnimationPreset::Opacity;
         const double now = animations::common(100.0, [option](const KEzuEffect &effect) { return effectAmount(effect, option); });
         const QLocale locale;
-        QString text = locale.toString(isOpacity ? 100 - now : now, 'g', 6);
+        QString text = locale.toString(isOpacity ? 100 - now : qAbs(now), 'g', 6);
         constexpr double Most = 9999;
         const double least = isAngle ? -Most : 0, most = isOpacity ? 100 : Most;
         const QString range = QCoreApplication::translate("AnimationPreset", "A number from %1 to %2:").arg(locale.toString(least), locale.toString(most));
@@ -817,7 +817,8 @@ private:
             const double amount = locale.toDouble(QString(text).remove(QLatin1Char('%')).remove(QChar(0xB0)).trimmed(), &isNumber);
             if (!isNumber || amount < least || amount > most)
                 continue;
-            apply([=](KEzuEffect *effect) { setEffectAmount(effect, option, isOpacity ? 100 - amount : amount); });
+            // A negative angle turns the other way round than before.
+            apply([=](KEzuEffect *effect) { setAmount(effect, option, isOpacity ? 100 - amount : amount); });
             return;
         }
     }

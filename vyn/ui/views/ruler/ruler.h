@@ -13,6 +13,9 @@ public:
     /// The view is the widget of the pane, whose pixels the ruler shares along its length.
     KxVynRuler(Qt::Orientation orientation, IKVynView *pane, QWidget *view, QWidget *parent);
 
+    /// The one that it was made for.
+    QWidget *view() const { return m_view; }
+    bool isHorizontal() const { return m_horizontal; }
     /// Looks whether page or text have moved or changed. Cheap, so that it may be asked at every turn.
     void refresh();
     static int thickness();

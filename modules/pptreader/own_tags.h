@@ -1,0 +1,34 @@
+#pragma once
+// What our files say in binary tags of their own, which other programs keep without knowing them.
+#include <QCryptographicHash>
+
+namespace ppt {
+
+/// Old files hold the password to modify in the clear. Ours have the hash of it, in texts under this tag of the document.
+constexpr char kModifyTag[] = "___MODIFY";
+enum ModifyText { HashAlgorithm, HashSalt, HashValue, HashSpins };
+
+/// Groups of slides: each is a list like those of named shows, with a second text by which scripts know it.
+constexpr char kSectionsTag[] = "___SECTIONS";
+enum SectionText { SectionName, SectionId };
+
+/// A small package with the formats that texts have which say none.
+constexpr char kTextStyleTag[] = "___TEXT";
+
+/// The document's own macros: how its parts call them, and their text.
+constexpr char kMacrosTag[] = "___MACROS";
+enum MacroText { MacroKind, MacroSource };
+
+/// What the records of a shape were when its markup was kept beside them. Where that is no longer so, somebody has changed
+/// the shape who doesn't know the markup.
+constexpr char kDigestTag[] = "___KEPT";
+inline QByteArray shapeDigest(int type, const QByteArray &formats, const QByteArray &text)
+{
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    hash.addData(QByteArray::number(type));
+    hash.addData(formats);
+    hash.addData(text);
+    return hash.result();
+}
+
+}
