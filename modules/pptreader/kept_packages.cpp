@@ -313,7 +313,7 @@ static QByteArray locksOf(xml::Reader &r)
     return locks;
 }
 
-bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isPlacedAnew)
+bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup, bool isMoved)
 {
     const KeptMarkup kept(shape.options.data(KeptPackage));
     const QByteArray whole = kept.element();
@@ -336,8 +336,13 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
         list.sort();
         return list;
     };
-    if (texts && (!isWhereItWas(shape, facts.place, isPlacedAnew) || sorted(facts.texts) != sorted(*texts)))
+    if (texts && (!isWhereItWas(shape, facts.place, isInGroup) || sorted(facts.texts) != sorted(*texts)))
         return false;
+    // Tables and diagrams don't stretch like the groups that stood for them.
+    const QRectF now({}, shape.place.size() * kEmuPerUnit), before({}, facts.place.size());
+    if (isMoved && !isInGroup && shape.has(Shape::Group) && !isNear(now, before))
+        return false;
+    const bool isPlacedAnew = isInGroup || isMoved; // groups are told in lengths of the page
     xml::Writer &w = part.w;
     if (hasAlternatives && !texts && facts.id == part.shapeId(shape.number)) {
         part.startShape(shape.number);

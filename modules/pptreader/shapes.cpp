@@ -500,9 +500,9 @@ static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, co
     if (state == SinceKept::Changed)
         return false;
     if (state != SinceKept::Unknown)
-        return writeKeptShape(part, shape, nullptr, isInGroup || state == SinceKept::Moved);
+        return writeKeptShape(part, shape, nullptr, isInGroup, state == SinceKept::Moved);
     const std::optional<QStringList> texts = textsOf(page, records);
-    return texts && writeKeptShape(part, shape, &*texts, isInGroup);
+    return texts && writeKeptShape(part, shape, &*texts, isInGroup, false);
 }
 
 static void writeProtection(xml::Writer &w, const Options &options)
