@@ -139,7 +139,9 @@ private:
             if (!bytes)
                 break;
             data.append(bytes, int(std::min<int64_t>(there, size - data.size())));
-            next = next < m_table.size() ? m_table[next] : EndOfChain;
+            const uint32_t link = next < m_table.size() ? m_table[next] : EndOfChain;
+            // Where the table is damaged, the next sector is the best guess: most streams lie in one piece.
+            next = link < m_table.size() || link == EndOfChain ? link : next + 1;
         }
         m_budget -= data.size();
         return data;

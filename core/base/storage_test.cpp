@@ -7,6 +7,7 @@
 
 #include <QDirIterator>
 #include <QTemporaryDir>
+#include <QtEndian>
 #include <random>
 
 #undef signals
@@ -171,6 +172,15 @@ TEST(Storage, survivesDamagedFiles)
             EXPECT_LT(storageToBytes(storage.get()).size(), 20 * good.size());
         }
     }
+
+    // One sector that says nothing of the next one doesn't cut its stream.
+    const auto tableSector = qFromLittleEndian<uint32_t>(good.constData() + 76);
+    QByteArray torn = good;
+    torn.replace(int(tableSector + 1) * 512 + 60 * 4, 4, QByteArray(4, char(0xFF)));
+    tv_stdptr<IStorage> whole, mended;
+    ASSERT_EQ(S_OK, openStorageBytes(good, whole.put()));
+    ASSERT_EQ(S_OK, openStorageBytes(torn, mended.put()));
+    EXPECT_EQ(summary(whole.get()), summary(mended.get()));
 }
 
 TEST(Storage, elementsMoveAndFilesAreWrittenBack)

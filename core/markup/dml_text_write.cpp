@@ -203,8 +203,7 @@ void writeParagraphProperties(
     out.start(name);
     const std::pair<uint32_t, const char *> indents[] = { { Pap::LeftIndent, "marL" }, { Pap::FirstIndent, "indent" } };
     for (const auto &[id, attribute] : indents) {
-        const ZVALUE *value = paragraph[id];
-        if (value && !TxIndent::isCharacters(int(*value))) {
+        if (const ZVALUE *value = paragraph[id]) {
             const int64_t emu = TxIndent::amount(int(*value)) * kTwip;
             out.attribute(attribute, std::clamp<int64_t>(emu, id == Pap::LeftIndent ? 0 : -51206400, 51206400));
         }

@@ -301,7 +301,8 @@ HRESULT IKFontInfo::GetFontName(int *id, QString *name) const
 {
     const HRESULT hr = commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &run) {
         const QVector<int> scripts = scriptsIn(run.text());
-        const Face first = faceOf(font, scripts.value(0, Latin));
+        // At a caret the language tells which letters will come.
+        const Face first = faceOf(font, scripts.value(0, __IsCjk(txLanguageOf(font)) ? EastAsian : Latin));
         for (const int script : scripts) {
             if (faceOf(font, script).name != first.name)
                 return Face();

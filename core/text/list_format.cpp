@@ -19,16 +19,10 @@ bool txIsWideNumbering(int style)
 
 namespace {
 
-/// Where a paragraph stands, in twips. Indents may be stored in characters.
+/// Where a paragraph stands, in twips.
 struct Indents {
     int left, first;
 
-    /// prop: int (uint32_t id)
-    template <class Prop> Indents(const TextPiece &where, Prop &&prop)
-        : left(__TxCalcIndentByFont(where.font().get(), prop(Pap::LeftIndent)))
-        , first(__TxCalcIndentByFont(where.font().get(), prop(Pap::FirstIndent)))
-    {
-    }
     /// Whether text with a sign begins alike.
     bool standsAs(const Indents &style) const
     {
@@ -39,9 +33,16 @@ struct Indents {
     }
 };
 
-Indents indentsOf(KTextParaBase *para, const TextPiece &where)
+Indents indentsOf(KTextParaBase *para)
 {
-    return Indents(where, [=](uint32_t id) { return int(para->GetPropA(id, nullptr, nullptr)); });
+    const auto indent = [=](uint32_t id) { return TxIndent::amount(int(para->GetPropA(id, nullptr, nullptr))); };
+    return { indent(Pap::LeftIndent), indent(Pap::FirstIndent) };
+}
+
+Indents indentsOfStyle(KTextParaBase *para)
+{
+    const auto indent = [=](uint32_t id) { return TxIndent::amount(int(para->GetStyleProp(id, nullptr))); };
+    return { indent(Pap::LeftIndent), indent(Pap::FirstIndent) };
 }
 
 void setIndents(KTextParaBase *para, int left, int first)
@@ -59,9 +60,8 @@ static bool styleHasBullets(KTextParaBase *para)
 
 void txHang(KTextParaBase *para, const TextPiece &where, bool numbered, bool wide)
 {
-    const Indents own = indentsOf(para, where);
-    const Indents style(where, [=](uint32_t id) { return int(para->GetStyleProp(id, nullptr)); });
-    if (!numbered && styleHasBullets(para) && own.standsAs(style)) {
+    const Indents own = indentsOf(para);
+    if (!numbered && styleHasBullets(para) && own.standsAs(indentsOfStyle(para))) {
         para->ClearProps({ Pap::LeftIndent, Pap::FirstIndent });
         return;
     }
@@ -72,9 +72,9 @@ void txHang(KTextParaBase *para, const TextPiece &where, bool numbered, bool wid
         setIndents(para, own.left + std::min(own.first, 0) + room, -room);
 }
 
-void txUnhang(KTextParaBase *para, const TextPiece &where)
+void txUnhang(KTextParaBase *para)
 {
-    const Indents own = indentsOf(para, where);
+    const Indents own = indentsOf(para);
     setIndents(para, std::max(0, own.left + std::min(own.first, 0)), 0);
 }
 
@@ -169,17 +169,15 @@ static HRESULT setList(KTextParaBase *para, const TextPiece &where, const TxList
     if (on && changesKind)
         txHang(para, where, numbers, numbers && txIsWideNumbering(format.sign));
     else if (!on && before != TxNoList)
-        txUnhang(para, where);
+        txUnhang(para);
     return S_OK;
 }
 
 HRESULT txSetList(const TextTarget &text, const TxListFormat &wanted)
 {
     TxListFormat format = wanted;
-    if (format.type == TxNumberList && format.first < 1) {
-        const TxListFormat now = txListOf(text);
-        format.first = now.type == TxNumberList ? now.first : 1;
-    }
+    if (format.type == TxNumberList && format.first < 1)
+        format.first = txListOf(text).first;
     return text.stored().changeParas(
         [&](KTextParaBase *para, const TextPiece &where) { return setList(para, where, format); });
 }

@@ -25,7 +25,7 @@ struct TxListFormat {
 /// the style again.
 void txHang(KTextParaBase *para, const TextPiece &where, bool numbered, bool wide);
 /// The text goes back to where its sign stood.
-void txUnhang(KTextParaBase *para, const TextPiece &where);
+void txUnhang(KTextParaBase *para);
 /// Roman numbers and those of full width need more room.
 bool txIsWideNumbering(int style);
 

@@ -579,21 +579,40 @@ HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandIte
     return S_OK;
 }
 
+static bool hasList(const TextTarget &text, int type)
+{
+    return text.readParas([type](KTextParaBase *para, const TextPiece &) {
+        const int own = int(para->GetPropA(Pap::ListType, nullptr, nullptr));
+        return (own == TxPictureList ? int(TxBulletList) : own) == type ? S_OK : S_FALSE;
+    }) == S_OK;
+}
+
 /// Which sign stands in front is up to the caller: its value is a character or a numbering style, its text the font.
+/// Macros have one value for all: 0 and 1 switch, other numbers are signs, and "Wingdings 167" is one with its font.
 HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
 {
-    const bool numbers = id == CmdNumbering, on = argument(data, group, StateChecked, id, 0) != 0;
+    const int type = id == CmdNumbering ? TxNumberList : TxBulletList;
     TxListFormat format;
-    format.type = !on ? TxNoList : numbers ? TxNumberList : TxBulletList;
+    int on = argument(data, group, StateChecked, id, NoValue);
+    if (on == NoValue)
+        on = !hasList(m_cmds->texts(), type);
     format.sign = argument(data, group, StateValue, id, NoValue);
     format.first = argument(data, group, StateNumber, id, 0);
     ZVALUE fontText = 0;
-    if (on && data)
+    if (data)
         data->getParam(group, stateCode(StateText, id), nullptr, &fontText);
-    const auto fontName = reinterpret_cast<BSTR>(fontText);
-    format.font = QString::fromUtf16(fontName ? fontName : u"");
-    SysFreeString(fontName);
-    return m_cmds->change(numbers ? text("Numbering", "VyNUMBERING") : text("Bullets", "VyBULLETS"),
+    format.font = toQString(reinterpret_cast<BSTR>(fontText));
+    SysFreeString(reinterpret_cast<BSTR>(fontText));
+    bool isMacro = false;
+    const int space = format.font.lastIndexOf(QLatin1Char(' ')), sign = format.font.midRef(space + 1).toInt(&isMacro);
+    if (isMacro) {
+        on = space >= 0 || sign;
+        format.sign = space < 0 && sign == 1 ? NoValue : sign;
+        format.first = 0;
+        format.font = type == TxNumberList ? QString() : format.font.left(std::max(0, space));
+    }
+    format.type = on ? type : int(TxNoList);
+    return m_cmds->change(type == TxNumberList ? text("Numbering", "VyNUMBERING") : text("Bullets", "VyBULLETS"),
         [&](const TextTarget &text) { return txSetList(text, format); });
 }
 
@@ -620,10 +639,9 @@ HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *
 {
     if (!item)
         return NotHandled;
-    int type = TxNoList;
     if (enable(m_cmds, item)) {
-        const bool same = commonPara(m_cmds->texts(), Pap::ListType, &type);
-        const bool checked = same && type != TxNoList && (type == TxNumberList) == (id == CmdNumbering);
+        const int type = id == CmdNumbering ? TxNumberList : TxBulletList;
+        const bool checked = hasList(m_cmds->texts(), type);
         item->setChecked(checked);
         item->setValue(checked ? commonListSign(m_cmds->texts(), type) : NoValue);
     }

@@ -336,9 +336,5 @@ HRESULT _TxCreateTextFont(zav::KPropertyBag *bag, const QList<zav::KStyle *> &st
 HRESULT _TxCreateTextPara(zav::KPropertyBag *bag, const QList<zav::KStyle *> &styles, IKFontTable *table,
     KTextParaBase **out);
 
-// Indents in twips, also where they are counted in characters.
-int __TxCalcFirstIndent(ITextStream *stream, int paraStart, int value);
-int __TxCalcIndentByFont(IKTextFont *font, int value);
-int __TxCalcIndentByPropBag(zav::KPropertyBag *bag, int value);
 /// Hanging indent in twips that a bullet needs at this size.
 int _TxGetFirstIndentByFontSize(double points, int numbered, int wide);

@@ -6,7 +6,7 @@ const KPropertySchema *getDefaultTextPropTable()
 {
     using namespace Chp;
     static constexpr KPropertyEntry entries[] = { { BaseStyle, 0 }, { History, 0 }, { Actions, 0 }, { FontLatin, 0 },
-        { FontAsian, 0 }, { FontComplex, -1 }, { FontSymbol, -1 }, { ShareHint, -1 }, { FontSize, 0 }, { TextColor, 0 },
+        { FontAsian, -1 }, { FontComplex, -1 }, { FontSymbol, -1 }, { ShareHint, -1 }, { FontSize, 0 }, { TextColor, 0 },
         { Bold, 0 }, { Italic, 0 }, { Underline, 0 }, { Position, 0 }, { Emboss, 0 }, { Shadow, 0 }, { Language, -2 },
         { Vanish, 0 }, { Outline, 0 }, { Effects, 0 }, { Spacing, 0 }, { NormalizeHeight, 0 }, { FieldId, 0 },
         { FieldType, 0 }, { FieldFormat, 0 }, { AltLanguage, -2 }, { Kerning, 0 }, { ProgramMade, 1 }, { Kept1C, 1 },

@@ -12,8 +12,8 @@ enum Id : uint32_t {
     History = 0xB0000001, ///< never copied with text
     Actions = 0xA0000002, ///< click and hover actions, hyperlink
     FontLatin = 0xE0000003, ///< font id, as the other three
-    FontAsian = 0xE0000004, ///< 0 = not set by the run
-    FontComplex = 0xE0000005, ///< 0 or less = none
+    FontAsian = 0xE0000004, ///< -1 = none
+    FontComplex = 0xE0000005, ///< -1 = none
     FontSymbol = 0xE0000006,
     ShareHint = 0xE0000007, ///< font id for characters that scripts share, -1 = none
     FontSize = 0xE0000008, ///< 0 counts as 360
@@ -203,7 +203,5 @@ static_assert(sizeof(TxTabStops) == 1286, "copied as bytes");
 /// Indents: 31 bits with sign; bit 31 set = counted in hundredths of a character.
 namespace TxIndent {
 constexpr int twips(int value) { return value & 0x7FFFFFFF; }
-constexpr int characters(int hundredths) { return static_cast<int>(static_cast<uint32_t>(hundredths) | 0x80000000u); }
-constexpr bool isCharacters(int packed) { return packed < 0; }
 constexpr int amount(int packed) { return static_cast<int>(static_cast<uint32_t>(packed) << 1) >> 1; }
 }

@@ -242,14 +242,13 @@ HRESULT KTextParaBase::SetSpaceAfter(float amount, int inLines)
 
 HRESULT KTextParaBase::SetLeftIndent(float points)
 {
-    // The first line stays where it is: it is stored relative to the left indent.
+    // The first line moves along: it is stored relative to the left indent.
     return SetPropA(Pap::LeftIndent, TxIndent::twips(qRound(double(points) * 20)), 1);
 }
 
 HRESULT KTextParaBase::SetFirstLineIndent(float points)
 {
-    const int left = __TxCalcIndentByPropBag(m_bag.get(), GetCoreLeftIndent());
-    return SetPropA(Pap::FirstIndent, TxIndent::twips(qRound(double(points) * 20) - left), 1);
+    return SetPropA(Pap::FirstIndent, TxIndent::twips(qRound(double(points) * 20) - TxIndent::amount(GetCoreLeftIndent())), 1);
 }
 
 int KTextParaBase::GetCoreLeftIndent()
@@ -259,8 +258,7 @@ int KTextParaBase::GetCoreLeftIndent()
 
 int KTextParaBase::GetCoreFirstLineIndent()
 {
-    return __TxCalcIndentByPropBag(m_bag.get(), GetCoreLeftIndent())
-        + __TxCalcIndentByPropBag(m_bag.get(), int(GetPropA(Pap::FirstIndent, nullptr, nullptr)));
+    return TxIndent::amount(GetCoreLeftIndent()) + TxIndent::amount(int(GetPropA(Pap::FirstIndent, nullptr, nullptr)));
 }
 
 HRESULT KTextParaBase::ClearAll()
@@ -285,41 +283,6 @@ HRESULT _TxCreateTextPara(zav::KPropertyBag *bag, const QList<zav::KStyle *> &st
 }
 
 // --------------------------------------------------------------------------------------------------------- indents
-
-/// Characters are as wide as the text is high; counts are hundredths.
-static int charactersToTwips(int value, int size)
-{
-    return TxIndent::isCharacters(value) ? qRound(TxIndent::amount(value) * size / 100.0) : TxIndent::amount(value);
-}
-
-int __TxCalcIndentByFont(IKTextFont *font, int value)
-{
-    int size = TxDefaultFontSize;
-    if (font)
-        font->GetSize(&size);
-    return charactersToTwips(value, size);
-}
-
-int __TxCalcIndentByPropBag(zav::KPropertyBag *, int value)
-{
-    return charactersToTwips(value, TxDefaultFontSize);
-}
-
-static int countToTwips(ITextStream *stream, int value, int pos)
-{
-    zbase::tv_stdptr<KTextFontBase> font;
-    if (stream)
-        stream->GetCurTextFont(stream->LocateSpanGCP(pos), font.put(), nullptr);
-    int size = TxDefaultFontSize;
-    if (font)
-        font->GetSize(&size);
-    return qRound(value * size / 100.0);
-}
-
-int __TxCalcFirstIndent(ITextStream *stream, int paraStart, int value)
-{
-    return countToTwips(stream, value, paraStart);
-}
 
 int _TxGetFirstIndentByFontSize(double points, int numbered, int wide)
 {

@@ -120,7 +120,7 @@ struct TxSourceReader::Private {
     };
     Face face(int id, int style, int language) const;
     TxCharFormat format(KTextFontBase *font) const;
-    TxParaFormat paraFormat(KTextParaBase *para, int start) const;
+    TxParaFormat paraFormat(KTextParaBase *para) const;
     bool moveTo(int pos);
     int addFormat(TxParaSource &out);
     void addField(TxParaSource &out, KPlaceholderFilter *filter, int pos);
@@ -178,12 +178,12 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
         f.symbolFont = latinFace.name;
 
     const int asian = number(Chp::FontAsian), complex = number(Chp::FontComplex), symbol = number(Chp::FontSymbol);
-    if (asian > 0) {
+    if (asian >= 0) {
         const Face asianFace = face(asian, style, f.language);
         f.asian = asianFace.family;
         f.asianHeavy = asianFace.heavy;
     }
-    if (complex > 0)
+    if (complex >= 0)
         f.complex = face(complex, style, f.language).family;
     if (symbol >= 0 && !f.symbolText)
         f.symbolFont = face(symbol, style, f.language).name;
@@ -245,7 +245,7 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     return f;
 }
 
-TxParaFormat TxSourceReader::Private::paraFormat(KTextParaBase *para, int start) const
+TxParaFormat TxSourceReader::Private::paraFormat(KTextParaBase *para) const
 {
     TxParaFormat f;
     auto number = [para](uint32_t id) { return int(para->GetPropA(id, nullptr, nullptr)); };
@@ -255,14 +255,9 @@ TxParaFormat TxSourceReader::Private::paraFormat(KTextParaBase *para, int start)
     f.lineSpacing = number(Pap::LineSpacing);
     f.spaceBefore = number(Pap::SpaceBefore);
     f.spaceAfter = number(Pap::SpaceAfter);
-    auto indent = [&](uint32_t id) {
-        const int packed = number(id);
-        return TxIndent::isCharacters(packed) ? __TxCalcFirstIndent(stream, start, TxIndent::amount(packed))
-                                              : TxIndent::amount(packed);
-    };
-    f.left = indent(Pap::LeftIndent);
-    f.first = indent(Pap::FirstIndent);
-    f.right = indent(Pap::RightIndent);
+    f.left = TxIndent::amount(number(Pap::LeftIndent));
+    f.first = TxIndent::amount(number(Pap::FirstIndent));
+    f.right = TxIndent::amount(number(Pap::RightIndent));
     f.rightToLeft = number(Pap::RightToLeft) & 1;
     int isSilent = 0;
     f.kinsoku = para->GetPropA(Pap::Kinsoku, nullptr, &isSilent) || isSilent;
@@ -626,7 +621,7 @@ bool TxSourceReader::next(TxParaSource &out)
     ++d->para;
     d->span = -1;
     d->known.clear();
-    out.para = d->paraFormat(para.get(), range.start);
+    out.para = d->paraFormat(para.get());
     out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1));
 
     QString stored(range.length, Qt::Uninitialized);

@@ -10,6 +10,7 @@
 
 #include <QFontMetricsF>
 
+#include <cmath>
 #include <iterator>
 
 using namespace drawing;
@@ -97,13 +98,13 @@ static_assert(std::size(kNumbered) == 30 && std::size(kShapes) == 30 && std::siz
 
 Color shade(Color::SchemeColor base, double light)
 {
+    // Whole per cents are the same when they come back from a file.
+    const auto percents = [](double part) { return std::round(part * 100) / 100; };
     Color color(base);
-    if (light > 0) {
-        color.addTransform(Color::LumMod, 1 - light);
-        color.addTransform(Color::LumOff, light);
-    } else if (light < 0) {
-        color.addTransform(Color::LumMod, 1 + light);
-    }
+    if (light != 0)
+        color.addTransform(Color::LumMod, percents(1 - std::abs(light)));
+    if (light > 0)
+        color.addTransform(Color::LumOff, percents(light));
     return color;
 }
 

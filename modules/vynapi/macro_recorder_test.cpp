@@ -101,7 +101,7 @@ TEST_F(Recorder, aLongRowOfCommandsComesOutTheSame)
         int shape; ///< that is selected first; 0: the slide
         ULONG command;
         QVariant value;
-    } row[] = { { 3, CmdBold, {} }, { 3, CmdFontSize, 30 }, { 3, CmdFormatAlignRight, {} }, { 3, CmdRotateRight, {} }, { 3, CmdFlipHorizontal, {} },
+    } row[] = { { 3, CmdBold, {} }, { 3, CmdFontSize, 30 }, { 3, CmdFormatAlignRight, {} }, { 3, CmdBullets, QStringLiteral("Wingdings 167") }, { 3, CmdNumbering, {} }, { 3, CmdRotateRight, {} }, { 3, CmdFlipHorizontal, {} },
         { 3, CmdDuplicate, {} }, { 4, CmdSendToBack, {} }, { 1, CmdIncreaseFontSize, {} }, { 1, CmdUnderline, {} }, { 1, CmdCopy, {} }, { 3, CmdPaste, {} },
         { 4, CmdDeleteObject, {} }, { 0, CmdDuplicateSlide, {} }, { 0, CmdNewSlide, {} }, { 0, CmdHideSlide, {} }, { 0, CmdAddSection, {} } };
     const auto prepare = [this] {
@@ -143,7 +143,9 @@ TEST_F(Recorder, aLongRowOfCommandsComesOutTheSame)
 TEST_F(Recorder, writesCallsOfScriptsAsTheyWere)
 {
     const QString title = QStringLiteral("deck.Slides(1).Shapes(\"Title 1\")");
-    for (const char *call : { ".Fill.Solid()", ".Fill.ForeColor.Brightness = 0.25", ".Line.ForeColor = deck.Slides(1).Shapes(\"Title 1\").Fill.ForeColor",
+    run(QStringLiteral("f"), QStringLiteral("function f() { const deck = Application.ActivePresentation; %1.TextFrame.TextRange.Text = 'Plans' }").arg(title));
+    for (const char *call : { ".TextFrame.TextRange.Characters(2, 3).Font.Bold = -1", ".TextFrame.TextRange.ParagraphFormat.Bullet.Type = 1",
+             ".TextFrame.Ruler.TabStops.Add(4, 50)", ".TextFrame2.TextRange.ParagraphFormat.TabStops.DefaultSpacing = 36", ".Fill.Solid()", ".Fill.ForeColor.Brightness = 0.25", ".Line.ForeColor = deck.Slides(1).Shapes(\"Title 1\").Fill.ForeColor",
              ".AutoShapeType = 5", ".Adjustments.SetItem(1, 0.25)", ".Delete()" }) {
         const QString line = title + QLatin1String(call) + QLatin1String(";\n");
         ASSERT_EQ(S_OK, engine->startRecording());

@@ -69,6 +69,15 @@ QString shapePath(const QString &page, IUnknown *shapes, int number)
     return QStringLiteral("%1.Shapes(%2)").arg(page, isAlone ? literal(name) : QString::number(number));
 }
 
+/// The frame of a text answers all of it.
+static QString partOfText(IUnknown *frame, IUnknown *part)
+{
+    const KVariant whole = read(frame, "TextRange");
+    const int start = read(part, "Start").lVal, length = read(part, "Length").lVal;
+    const bool isAll = whole.vt != VT_UNKNOWN || (start <= 1 && length >= read(whole.punkVal, "Length").lVal);
+    return isAll ? QString() : QStringLiteral(".Characters(%1, %2)").arg(start).arg(length);
+}
+
 /// Two properties may answer the same kind of object, such as the colours of a fill.
 static const Member *getterOf(IUnknown *parent, IUnknown *object)
 {
@@ -123,7 +132,10 @@ QString pathOf(IUnknown *object)
         return QStringLiteral("%1.Shapes.Range([%2])").arg(above, numbers.join(QLatin1String(", ")));
     }
     const Member *getter = getterOf(parent, object);
-    return getter ? above + QLatin1Char('.') + QLatin1String(getter->name) : QString();
+    if (!getter)
+        return {};
+    return above + QLatin1Char('.') + QLatin1String(getter->name)
+        + (kind.contains(QLatin1String("TextRange")) ? partOfText(parent, object) : QString());
 }
 
 }

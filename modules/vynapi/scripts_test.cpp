@@ -124,6 +124,39 @@ TEST_F(Scripts, saveOtherKindsOfFiles)
     EXPECT_TRUE(read("own.pptx").startsWith("PK"));
 }
 
+TEST_F(Scripts, giveEachKindOfLettersItsFont)
+{
+    // Both stand for the same font; the first one is in every new presentation.
+    EXPECT_EQ("true false\n", run(R"(
+        const s = Application.Presentations.Add(0).Slides.Add(1, vyLayoutBlank);
+        const width = font => {
+            const text = s.Shapes.AddTextbox(1, 0, 0, 500, 50).TextFrame2.TextRange;
+            text.Text = "مرحبا بالعالم";
+            text.Font.NameAscii = "Noto Naskh Arabic";
+            text.Font.NameComplexScript = font;
+            return text.BoundWidth;
+        };
+        print(width("Arial") === width("Helvetica"), width("Arial") === width("Noto Naskh Arabic")))", {}));
+}
+
+TEST_F(Scripts, findTheFormatsOfTextsInFilesAgain)
+{
+    EXPECT_EQ("100\n", run(R"(
+        const p = Application.Presentations.Add(0), s = p.Slides.Add(1, vyLayoutBlank), formats = [];
+        for (let look = 0; look < 50; look++)
+            formats.push(["Font", "WordArtformat", look]);
+        formats.push(["ParagraphFormat", "LeftIndentChars", 350], ["ParagraphFormat", "FirstLineIndentChars", -200]);
+        const text = (deck, i) => deck.Slides(1).Shapes(i + 1).TextFrame2.TextRange;
+        formats.forEach(([part, member, value], i) => {
+            s.Shapes.AddTextbox(1, 0, 0, 100, 50).TextFrame.TextRange.Text = "Plans";
+            text(p, i)[part][member] = value;
+        });
+        p.SaveCopyAs(arguments[0]);
+        const again = Application.Presentations.Open(arguments[0], 0, 0, 0);
+        const same = deck => formats.filter(([part, member, value], i) => text(deck, i)[part][member] === value).length;
+        print(same(p) + same(again) - 4))", { program.file("formats.pptx") }));
+}
+
 TEST_F(Scripts, leaveWhatOthersChangedMeanwhile)
 {
     const QString folder = program.folder.path() + QLatin1Char('/');
@@ -161,6 +194,11 @@ TEST_F(Scripts, runCommandsInTheActiveWindow)
         { "Application.Presentations.Add(); print(commandState('NewHorizontalGuides').enabled);"
           "runCommand('NewHorizontalGuides'); print('done')",
             "true\ndone\n" },
+        { "const s = Application.Presentations.Add().Slides.Add(1, vyLayoutBlank).Shapes.AddTextbox(1, 0, 0, 100, 50);"
+          "const text = s.TextFrame.TextRange, list = text.ParagraphFormat.Bullet; text.Text = 'one'; s.Select();"
+          "for (const value of ['style 4', 1, undefined, undefined]) { runCommand('Numbering', value); print(list.Type, list.Style) }"
+          "for (const value of ['Wingdings 167', 0, true, 8212]) { runCommand('Bullets', value); print(list.Type, list.Character, list.Font.Name) }",
+            "2 4\n2 3\n0 -2\n2 3\n1 167 Wingdings\n0 167 Wingdings\n1 8226 Arial\n1 8212 Arial\n" },
         { "runCommand('NewHorizontalGuides')", "can't run here and now" },
         { "commandState('Gruop')", "there is no command “Gruop”" },
     };

@@ -19,7 +19,11 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 
+#include <QFileInfo>
 #include <QTextCodec>
+
+#include <cmath>
+#include <numeric>
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -135,6 +139,47 @@ QString pageInMail(const QByteArray &mail)
 
 constexpr double kMargin = 36 * EmuPerPoint;
 
+/// Listings are one paragraph of many lines, which slides could not share.
+std::vector<HtmlParagraph> withoutLongOnes(const std::vector<HtmlParagraph> &paragraphs)
+{
+    constexpr int Most = 8;
+    std::vector<HtmlParagraph> all;
+    for (const HtmlParagraph &paragraph : paragraphs) {
+        const int breaks = std::accumulate(paragraph.runs.begin(), paragraph.runs.end(), 0,
+            [](int sum, const HtmlRun &run) { return sum + run.text.count(QChar(TxLineBreak)); });
+        all.push_back(paragraph);
+        if (breaks < Most)
+            continue;
+        all.back().runs.clear();
+        for (const HtmlRun &run : paragraph.runs) {
+            const QStringList lines = run.text.split(QChar(TxLineBreak));
+            for (int i = 0; i < lines.size(); ++i) {
+                if (i) {
+                    all.push_back(all.back());
+                    all.back().runs.clear();
+                    if (paragraph.list != HtmlParagraph::NoList)
+                        all.back().list = HtmlParagraph::Continued;
+                }
+                all.back().runs.push_back({ lines[i], run.font });
+            }
+        }
+    }
+    return all;
+}
+
+/// About its height in points.
+double heightOf(const HtmlParagraph &paragraph, double lineWidth)
+{
+    double size = 1, width = 0;
+    int breaks = 0;
+    for (const HtmlRun &run : paragraph.runs) {
+        size = std::max(size, run.font.size);
+        width += run.text.size() * run.font.size / 2;
+        breaks += run.text.count(QChar(TxLineBreak));
+    }
+    return size * std::max(1.0, std::ceil(width / lineWidth) + breaks);
+}
+
 class Slides {
 public:
     Slides(const KImportHtml &page, IPresentation *presentation)
@@ -214,22 +259,28 @@ private:
     /// As many paragraphs as fit on each slide.
     void putText(std::vector<HtmlParagraph> paragraphs)
     {
+        constexpr size_t Most = 32; // no slide has room for more
+        paragraphs = withoutLongOnes(paragraphs);
         normaliseFontSizes(&paragraphs);
-        while (!paragraphs.empty()) {
-            AbstractShape *box = textBox(paragraphs);
+        for (size_t done = 0, count = Most; done < paragraphs.size();) {
+            count = std::min(count, paragraphs.size() - done);
+            const auto first = paragraphs.begin() + long(done);
+            AbstractShape *const box = textBox({ first, first + long(count) });
             if (!box)
                 return;
             const double height = box->extents().height();
-            if (height <= room() || paragraphs.size() == 1)
-                return place(box);
-            const auto fitting = std::max<size_t>(1, size_t(double(paragraphs.size()) * room() / height * 0.9));
-            m_slide->removeChild(box);
-            std::vector<HtmlParagraph> first(paragraphs.begin(), paragraphs.begin() + long(fitting));
-            if (m_top > kMargin)
-                begin();
-            if (AbstractShape *part = textBox(first))
-                place(part);
-            paragraphs.erase(paragraphs.begin(), paragraphs.begin() + long(fitting));
+            if (height > room() && count > 1) {
+                m_slide->removeChild(box);
+                std::vector<double> ends;
+                for (size_t i = 0; i < count; ++i)
+                    ends.push_back((i ? ends.back() : 0) + heightOf(first[long(i)], (m_size.width() - 2 * kMargin) / EmuPerPoint));
+                const auto full = std::upper_bound(ends.begin(), ends.end(), ends.back() * room() / height);
+                count = std::clamp<size_t>(size_t(full - ends.begin()), 1, count - 1);
+                continue;
+            }
+            place(box);
+            done += count;
+            count = Most;
         }
     }
 
@@ -265,7 +316,8 @@ std::unique_ptr<KImportHtml> readWebPage(const QString &path, const QByteArray &
     constexpr int Beginning = 1024;
     const QByteArray start = bytes.left(Beginning).toLower();
     const bool isMail = start.contains("mime-version:") || start.contains("multipart/related");
-    const bool isPage = start.contains("<html") || start.contains("<!doctype html") || start.contains("<body");
+    const bool isPage = start.contains("<html") || start.contains("<!doctype html") || start.contains("<body")
+        || (start.contains('<') && QFileInfo(path).suffix().startsWith(QLatin1String("htm"), Qt::CaseInsensitive));
     const QString text = isMail ? pageInMail(bytes) : isPage ? textOf(bytes) : QString();
     return text.isEmpty() ? nullptr : std::make_unique<KImportHtml>(text, isMail ? QUrl() : QUrl::fromLocalFile(path));
 }

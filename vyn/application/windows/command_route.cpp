@@ -294,7 +294,8 @@ HRESULT CommandValue::Get(const GUID *, ULONG code, void *, void *out)
     if (!out)
         return E_POINTER;
     ZVALUE &answer = *static_cast<ZVALUE *>(out);
-    answer = code >> 16 == StateText ? reinterpret_cast<ZVALUE>(bstrFrom(m_value.toString())) : qRound64(m_value.toDouble());
+    const QVariant value = m_value.type() == QVariant::Bool ? QVariant(m_value.toInt()) : m_value;
+    answer = code >> 16 == StateText ? reinterpret_cast<ZVALUE>(bstrFrom(value.toString())) : qRound64(value.toDouble());
     return S_OK;
 }
 

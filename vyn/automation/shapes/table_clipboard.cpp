@@ -150,6 +150,7 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells)
         // Its place is chosen before the step ends.
         table->onSelfAfterTransaction(TransactionCommitting);
         fitToPage(frame);
+        table->onSelfAfterTransaction(TransactionCommitting); // smaller letters break elsewhere
     }
     return frame;
 }

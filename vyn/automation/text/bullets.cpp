@@ -30,9 +30,12 @@ template <class I> void KApiTextBulletFormat<I>::init(IKCoreObject *parent, cons
 
 static const NamedText kStep { "zav_drawing", "Bullets and Numbering", "DRAWING2_PARA_BULLETS" };
 
-template <class I> template <class Edit> HRESULT KApiTextBulletFormat<I>::edit(const char *method, Edit &&edit)
+template <class I>
+template <class Value, class Edit>
+HRESULT KApiTextBulletFormat<I>::edit(const char *method, const Value &value, Edit &&edit)
 {
-    return changeText(m_text, this, { ApiName, method, kStep.text() }, [&] { return m_text.changeParas(edit); });
+    return changeText(
+        m_text, this, { ApiName, method, kStep.text() }, [&] { return m_text.changeParas(edit); }, value);
 }
 
 /// Bullets can't toggle what they follow.
@@ -93,7 +96,8 @@ MEMBER::put_Visible(TriState value)
         return hr;
     TxListFormat list;
     list.type = isOn(value) ? TxNumberList : TxNoList;
-    return changeText(m_text, this, { ApiName, "put_Visible", kStep.text() }, [&] { return txSetList(m_text, list); });
+    return changeText(
+        m_text, this, { ApiName, "put_Visible", kStep.text() }, [&] { return txSetList(m_text, list); }, value);
 }
 
 MEMBER::get_Type(int32_t *result)
@@ -104,7 +108,7 @@ MEMBER::get_Type(int32_t *result)
 MEMBER::put_Type(int32_t value)
 {
     const int type = value > TxNoList && value <= TxPictureList ? value : int(TxNoList);
-    return edit("put_Type", [=](KTextParaBase *para, const TextPiece &where) { return setType(para, where, type); });
+    return edit("put_Type", value, [=](KTextParaBase *para, const TextPiece &where) { return setType(para, where, type); });
 }
 
 MEMBER::get_Character(int32_t *result)
@@ -121,11 +125,12 @@ MEMBER::put_Character(int32_t value)
 {
     if (value <= 0 || value > 0xFFFF)
         return E_INVALIDARG;
-    return edit("put_Character", [=](KTextParaBase *para, const TextPiece &where) {
+    return edit("put_Character", value, [=](KTextParaBase *para, const TextPiece &where) {
         txHang(para, where, false, false);
-        // A character of its own is only kept with the kind of list.
-        if (paraProperty(para, Pap::ListType) == TxBulletList)
-            para->SetListType(TxBulletList);
+        // A character of its own is only kept with the kind of list. Who showed "bullets" before has numbers now.
+        const int type = paraProperty(para, Pap::ListType);
+        if (type == TxBulletList || type == TxNumberList)
+            setType(para, where, TxBulletList);
         return para->SetBulletChar(value);
     });
 }
@@ -144,7 +149,7 @@ MEMBER::put_RelativeSize(float value)
     constexpr float Least = 0.25f, Most = 4; // as files hold it
     if (std::isnan(value))
         return E_INVALIDARG;
-    return edit("put_RelativeSize",
+    return edit("put_RelativeSize", value,
         [=](KTextParaBase *para, const TextPiece &) { return para->SetBulletPercent(qBound(Least, value, Most)); });
 }
 
@@ -171,7 +176,7 @@ MEMBER::get_UseTextColor(TriState *result)
 
 MEMBER::put_UseTextColor(TriState value)
 {
-    return edit("put_UseTextColor", [=](KTextParaBase *para, const TextPiece &) {
+    return edit("put_UseTextColor", value, [=](KTextParaBase *para, const TextPiece &) {
         return setBulletColor(
             para, isOn(value) ? TextBulletColor::followText() : TextBulletColor(Color::fromRgb(0)));
     });
@@ -186,7 +191,7 @@ MEMBER::get_UseTextFont(TriState *result)
 
 MEMBER::put_UseTextFont(TriState value)
 {
-    return edit("put_UseTextFont", [=](KTextParaBase *para, const TextPiece &where) {
+    return edit("put_UseTextFont", value, [=](KTextParaBase *para, const TextPiece &where) {
         constexpr int FirstThemeFont = 0x10001, SecondThemeFont = 0x20001;
         const int kind = where.stream()->GetTextHeader();
         const bool isTitle = kind == TextTypeTitle || kind == TextTypeCenterTitle, follows = isOn(value);
@@ -369,7 +374,7 @@ MEMBER::put_Style(int32_t value)
 {
     if (std::none_of(std::begin(dml::kNumberings), std::end(dml::kNumberings), [value](const auto &known) { return known.code == value; }))
         return E_INVALIDARG;
-    return edit("put_Style", [=](KTextParaBase *para, const TextPiece &where) {
+    return edit("put_Style", value, [=](KTextParaBase *para, const TextPiece &where) {
         return setNumbering(para, where, { value, numberingOf(para, where).start });
     });
 }
@@ -397,7 +402,7 @@ MEMBER::put_StartValue(int32_t value)
     constexpr int Most = 32767; // as files hold it
     if (value < 0 || value > Most)
         return E_INVALIDARG;
-    return edit("put_StartValue", [=](KTextParaBase *para, const TextPiece &where) {
+    return edit("put_StartValue", value, [=](KTextParaBase *para, const TextPiece &where) {
         const int style = numberingOf(para, where).style;
         return setNumbering(para, where, { style < 0 ? TxListEntry().style : style, value });
     });
@@ -428,7 +433,7 @@ MEMBER::Picture(BSTR fileName)
         : E_FAIL;
     if (FAILED(hr))
         return hr;
-    return edit("Picture", [&](KTextParaBase *para, const TextPiece &where) -> HRESULT {
+    return edit("Picture", fileName, [&](KTextParaBase *para, const TextPiece &where) -> HRESULT {
         auto *stream = dynamic_cast<KTextStreamBase *>(where.stream());
         IKPicBulletMgr *pictures = where.stream()->GetPicBulletMgr();
         int index = -1, number = -1;

@@ -27,7 +27,7 @@ public:
     HRESULT Picture(BSTR fileName) override;
 
 protected:
-    template <class Edit> HRESULT edit(const char *method, Edit &&edit);
+    template <class Value, class Edit> HRESULT edit(const char *method, const Value &value, Edit &&edit);
 
     TextTarget m_text;
 };

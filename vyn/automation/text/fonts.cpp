@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/text/font_info.h"
+#include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/text_ids.h"
 #include "core/text/word_art.h"
@@ -40,10 +41,12 @@ MEMBER::putFlag(const char *method, TriState value, const TextFlag &flag)
         [&] {
             return m_text.changeRuns([&](IKTextFont *font, const TextPiece &run) {
                 const int now = charProperty(run.font().get(), flag.property);
-                const bool isOn = flag.isOn(now), wanted = wantedState(value, isOn);
+                if (value == MixedCode)
+                    return font->SetPropA(flag.property, ZVALUE(now), 1);
                 // Of properties with several codes only the own one is taken away.
+                const bool isOn = flag.isOn(now);
                 const int off = flag.meaning == TextFlag::Exactly && !isOn ? now : 0;
-                return font->SetPropA(flag.property, ZVALUE(wanted && isOn ? now : wanted ? flag.on : off), 1);
+                return font->SetPropA(flag.property, ZVALUE(wantedState(value, isOn) ? flag.on : off), 1);
             });
         },
         value);
@@ -235,8 +238,12 @@ MEMBER::getName(BSTR *result, int slot) const
 {
     return answerName(result, [&](auto &&visit) {
         return m_text.readRuns([&](IKTextFont *font, const TextPiece &) {
+            // Who copies the name of a font that the theme lacks gets the one of the next theme.
+            const int complex = slot == IKTextFont::Complex ? charProperty(font, Chp::FontComplex) : -1;
             const QString own = faceOf(font, slot);
-            return visit(own.isEmpty() ? faceOf(font, IKTextFont::Latin) : own);
+            return visit(!own.isEmpty()                    ? own
+                    : TxThemeFont::isReference(complex) ? TxThemeFont::name(complex)
+                                                        : faceOf(font, IKTextFont::Latin));
         });
     });
 }

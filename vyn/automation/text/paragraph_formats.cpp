@@ -9,7 +9,7 @@ using namespace oldapi;
 using zbase::tv_stdptr;
 
 constexpr const char *ApiName = "KApiTextParagraphFormat";
-constexpr float TwipsPerPoint = 20;
+constexpr float TwipsPerPoint = 20, Hundred = 100;
 
 template <class I> void KApiTextParagraphFormat<I>::init(IKCoreObject *parent, const TextTarget &text)
 {
@@ -238,22 +238,15 @@ template class KApiTextParagraphFormat<ZavParagraphFormat2>;
 
 constexpr float MostIndent = 4032; // points, as files hold it
 
-float indentOf(KTextParaBase *para, const TextPiece &where, uint32_t property)
+float indentOf(KTextParaBase *para, uint32_t property)
 {
-    const int stored = paraProperty(para, property);
-    return (TxIndent::isCharacters(stored)
-                   ? __TxCalcFirstIndent(where.stream(), where.start(), TxIndent::amount(stored))
-                   : TxIndent::amount(stored))
-        / TwipsPerPoint;
+    return TxIndent::amount(paraProperty(para, property)) / TwipsPerPoint;
 }
 
 #define INDENT(Name, property, least)                                                                                  \
     HRESULT KVParagraphFormat2::get_##Name(float *result)                                                              \
     {                                                                                                                  \
-        return commonTextValue(result, MixedNumber, [&](auto &&visit) {                                                \
-            return m_text.readParas(                                                                                   \
-                [&](KTextParaBase *para, const TextPiece &where) { return visit(indentOf(para, where, property)); });  \
-        });                                                                                                            \
+        return commonOfParas(m_text, result, [](KTextParaBase *para) { return indentOf(para, property); });           \
     }                                                                                                                  \
     HRESULT KVParagraphFormat2::put_##Name(float value)                                                                \
     {                                                                                                                  \
@@ -268,22 +261,33 @@ INDENT(LeftIndent, Pap::LeftIndent, 0)
 INDENT(FirstLineIndent, Pap::FirstIndent, -MostIndent)
 INDENT(RightIndent, Pap::RightIndent, 0)
 
+static float characterWidth(const TextPiece &where)
+{
+    int size = 0;
+    where.font()->GetSize(&size);
+    return size / TwipsPerPoint;
+}
+
 #define CHARACTERS(Name, property, least)                                                                              \
     HRESULT KVParagraphFormat2::get_##Name(float *result)                                                              \
     {                                                                                                                  \
-        return commonOfParas(m_text, result, [](KTextParaBase *para) {                                                 \
-            const int stored = paraProperty(para, property);                                                           \
-            return float(TxIndent::isCharacters(stored) ? TxIndent::amount(stored) : 0);                               \
-        }, 0.f);                                                                                                          \
+        return commonTextValue(result, 0.f, [&](auto &&visit) {                                                        \
+            return m_text.readParas([&](KTextParaBase *para, const TextPiece &where) {                                 \
+                return visit(float(qRound(indentOf(para, property) / characterWidth(where) * Hundred)));               \
+            });                                                                                                        \
+        });                                                                                                            \
     }                                                                                                                  \
     HRESULT KVParagraphFormat2::put_##Name(float value)                                                                \
     {                                                                                                                  \
         constexpr float Most = 100000;                                                                                 \
         if (!(value >= least && value <= Most))                                                                        \
             return E_INVALIDARG;                                                                                       \
-        const int stored = TxIndent::characters(qRound(value));                                                        \
         return edit(                                                                                                   \
-            "put_" #Name, [=](KTextParaBase *para, const TextPiece &) { return para->SetPropA(property, stored, 1); }, \
+            "put_" #Name,                                                                                              \
+            [=](KTextParaBase *para, const TextPiece &where) {                                                         \
+                const float points = qBound(-MostIndent, value / Hundred * characterWidth(where), MostIndent);         \
+                return para->SetPropA(property, TxIndent::twips(qRound(points * TwipsPerPoint)), 1);                   \
+            },                                                                                                         \
             value);                                                                                                    \
     }
 CHARACTERS(LeftIndentChars, Pap::LeftIndent, 0)

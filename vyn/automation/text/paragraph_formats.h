@@ -69,15 +69,15 @@ public:
     Z_PROPERTY(float, LeftIndent)
     Z_PROPERTY(float, FirstLineIndent)
     Z_PROPERTY(float, RightIndent)
-    // The same in hundredths of a character; 0 when they are set in points.
+    // The same in hundredths of a character, which is as wide as its font is high.
     Z_PROPERTY(float, LeftIndentChars)
     Z_PROPERTY(float, FirstLineIndentChars)
     /// 1 to 9.
     Z_PROPERTY(int32_t, IndentLevel)
 };
 
-/// What a stored indent comes to, in points.
-float indentOf(KTextParaBase *para, const TextPiece &where, uint32_t property);
+/// In points.
+float indentOf(KTextParaBase *para, uint32_t property);
 HRESULT indentLevelOf(const TextTarget &text, int32_t *level);
 /// Within the caller's step.
 HRESULT setIndentLevel(const TextTarget &text, int level);

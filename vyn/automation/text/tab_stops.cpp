@@ -25,20 +25,21 @@ static TxTabStops tabsOf(KTextParaBase *para)
 }
 
 /// change: HRESULT (TxTabStops &)
-template <class Change> static HRESULT changeTabs(const TextTarget &text, Change &&change)
+template <class Change, class... Arguments>
+static HRESULT changeTabs(const TextTarget &text, IKCoreObject *self, ApiMember member, Change &&change, const Arguments &...arguments)
 {
-    return changeTextAs(text, kRulerStep.characters(), [&] {
-        return text.changeParas([&](KTextParaBase *para, const TextPiece &) -> HRESULT {
-            TxTabStops tabs = tabsOf(para);
-            const HRESULT hr = change(tabs);
-            if (hr != S_OK)
-                return hr;
-            const ZVALUE block = KSharedBlock::fromBytes(&tabs, sizeof tabs);
-            const HRESULT stored = para->SetPropA(Pap::TabStops, block, 1);
-            KSharedBlock::unref(block);
-            return stored;
-        });
-    });
+    const auto changePara = [&](KTextParaBase *para, const TextPiece &) -> HRESULT {
+        TxTabStops tabs = tabsOf(para);
+        const HRESULT hr = change(tabs);
+        if (hr != S_OK)
+            return hr;
+        const ZVALUE block = KSharedBlock::fromBytes(&tabs, sizeof tabs);
+        const HRESULT stored = para->SetPropA(Pap::TabStops, block, 1);
+        KSharedBlock::unref(block);
+        return stored;
+    };
+    member.step = kRulerStep.text();
+    return changeText(text, self, member, [&] { return text.changeParas(changePara); }, arguments...);
 }
 
 namespace {
@@ -75,7 +76,7 @@ public:
     {
         if (value <= TxTabStops::Left || value > TxTabStops::Decimal + 1)
             return E_INVALIDARG;
-        return change([=](TxTabStops &tabs) { tabs.stops[m_index].kind = value - 1; });
+        return change("put_Type", [=](TxTabStops &tabs) { tabs.stops[m_index].kind = value - 1; }, value);
     }
     HRESULT get_Position(float *result) override
     {
@@ -86,11 +87,11 @@ public:
         constexpr float Most = 4032;
         if (!(value >= 0 && value <= Most))
             return E_INVALIDARG;
-        return change([=](TxTabStops &tabs) { tabs.positions[m_index] = qRound(value * TwipsPerPoint); });
+        return change("put_Position", [=](TxTabStops &tabs) { tabs.positions[m_index] = qRound(value * TwipsPerPoint); }, value);
     }
     HRESULT Clear() override
     {
-        const HRESULT hr = m_index < 0 ? S_OK : change([=](TxTabStops &tabs) {
+        const HRESULT hr = m_index < 0 ? S_OK : change("Clear", [=](TxTabStops &tabs) {
             std::copy(tabs.positions + m_index + 1, tabs.positions + tabs.count, tabs.positions + m_index);
             std::copy(tabs.stops + m_index + 1, tabs.stops + tabs.count, tabs.stops + m_index);
             --tabs.count;
@@ -110,16 +111,17 @@ private:
         }, T(mixed));
         return isThere ? hr : E_FAIL;
     }
-    template <class Change> HRESULT change(Change &&change)
+    template <class Change, class... Arguments> HRESULT change(const char *method, Change &&change, const Arguments &...arguments)
     {
         bool found = false;
-        const HRESULT hr = changeTabs(m_text, [&](TxTabStops &tabs) {
+        const auto changeOwn = [&](TxTabStops &tabs) {
             if (m_index < 0 || m_index >= tabs.count)
                 return S_FALSE;
             found = true;
             change(tabs);
             return S_OK;
-        });
+        };
+        const HRESULT hr = changeTabs(m_text, this, { "KApiTextTabStop", method }, changeOwn, arguments...);
         return SUCCEEDED(hr) && !found ? E_FAIL : hr;
     }
 
@@ -128,6 +130,7 @@ private:
 };
 
 template <class Family> class KVTabStops : public KMadeItems<typename Family::Stops> {
+    static constexpr const char *ApiName = "KApiTextTabStops";
     using Stops = typename Family::Stops;
     using Stop = typename Family::Stop;
     Z_MAP_BEGIN(KVTabStops)
@@ -157,26 +160,25 @@ public:
         constexpr float Most = 4032;
         if (!(value > 0 && value <= Most))
             return E_INVALIDARG;
-        return changeTabs(m_text, [=](TxTabStops &tabs) {
-            tabs.defaultDistance = qRound(value * TwipsPerPoint);
-            return S_OK;
-        });
+        const auto change = [=](TxTabStops &tabs) { return tabs.defaultDistance = qRound(value * TwipsPerPoint), S_OK; };
+        return changeTabs(m_text, this, { ApiName, "put_DefaultSpacing" }, change, value);
     }
     HRESULT Add(int32_t type, float position, Stop **result) override
     {
-        constexpr float Most = 4032;
-        if (type <= TxTabStops::Left || type > TxTabStops::Decimal + 1 || !(position >= 0 && position <= Most))
+        constexpr int Most = 32, Farthest = 4032; // as files hold it
+        if (type <= TxTabStops::Left || type > TxTabStops::Decimal + 1 || !(position >= 0 && position <= Farthest))
             return E_INVALIDARG;
         int added = 0;
-        const HRESULT hr = changeTabs(m_text, [&](TxTabStops &tabs) -> HRESULT {
-            if (tabs.count == TxTabStops::Max)
+        const auto add = [&](TxTabStops &tabs) -> HRESULT {
+            if (tabs.count >= Most)
                 return E_FAIL;
             added = tabs.count++;
             tabs.positions[added] = qRound(position * TwipsPerPoint);
             tabs.stops[added] = {};
             tabs.stops[added].kind = type - 1;
             return S_OK;
-        });
+        };
+        const HRESULT hr = changeTabs(m_text, this, { ApiName, "Add" }, add, type, position);
         return FAILED(hr) || !result ? hr : make(added, result);
     }
     // One of both overrides the family's member.
@@ -230,16 +232,16 @@ public:
     }
     HRESULT put_FirstMargin(float value) override
     {
-        return change(value, -Most, [=](KTextParaBase *para, const TextPiece &where) {
-            return set(para, Pap::FirstIndent, value - leftOf(para, where));
+        return change("put_FirstMargin", value, -Most, [=](KTextParaBase *para) {
+            return set(para, Pap::FirstIndent, value - leftOf(para));
         });
     }
     HRESULT get_LeftMargin(float *result) override { return read(result, leftOf); }
     /// The first line stays where it is.
     HRESULT put_LeftMargin(float value) override
     {
-        return change(value, 0, [=](KTextParaBase *para, const TextPiece &where) {
-            const float first = firstOf(para, where);
+        return change("put_LeftMargin", value, 0, [=](KTextParaBase *para) {
+            const float first = firstOf(para);
             const HRESULT hr = set(para, Pap::LeftIndent, value);
             return SUCCEEDED(hr) ? set(para, Pap::FirstIndent, first - value) : hr;
         });
@@ -248,11 +250,8 @@ public:
 private:
     static constexpr float Most = 4032;
 
-    static float leftOf(KTextParaBase *para, const TextPiece &where) { return indentOf(para, where, Pap::LeftIndent); }
-    static float firstOf(KTextParaBase *para, const TextPiece &where)
-    {
-        return leftOf(para, where) + indentOf(para, where, Pap::FirstIndent);
-    }
+    static float leftOf(KTextParaBase *para) { return indentOf(para, Pap::LeftIndent); }
+    static float firstOf(KTextParaBase *para) { return leftOf(para) + indentOf(para, Pap::FirstIndent); }
     static HRESULT set(KTextParaBase *para, uint32_t property, float points)
     {
         return para->SetPropA(property, TxIndent::twips(qRound(points * TwipsPerPoint)), 1);
@@ -263,20 +262,20 @@ private:
             *result = 0;
         constexpr auto Differs = float(std::numeric_limits<int>::min());
         return commonTextValue(result, Differs, [&](auto &&visit) {
-            return m_text.readParas([&](KTextParaBase *para, const TextPiece &where) {
-                return paraProperty(para, Pap::Level) == m_level ? visit(get(para, where)) : S_OK;
+            return m_text.readParas([&](KTextParaBase *para, const TextPiece &) {
+                return paraProperty(para, Pap::Level) == m_level ? visit(get(para)) : S_OK;
             });
         });
     }
-    template <class Change> HRESULT change(float value, float least, Change &&change)
+    template <class Change> HRESULT change(const char *method, float value, float least, Change &&change)
     {
         if (!(value >= least && value <= Most))
             return E_INVALIDARG;
-        return changeTextAs(m_text, kRulerStep.characters(), [&] {
-            return m_text.changeParas([&](KTextParaBase *para, const TextPiece &where) {
-                return paraProperty(para, Pap::Level) == m_level ? change(para, where) : S_FALSE;
-            });
-        });
+        const auto changeOwn = [&](KTextParaBase *para, const TextPiece &) {
+            return paraProperty(para, Pap::Level) == m_level ? change(para) : S_FALSE;
+        };
+        return changeText(
+            m_text, this, { "KApiTextRulerLevel", method, kRulerStep.text() }, [&] { return m_text.changeParas(changeOwn); }, value);
     }
 
     TextTarget m_text;

@@ -54,7 +54,7 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
     int latin = int(font.GetProp2(Chp::FontLatin, &inherited, &isDefault));
     f[content::LatinFont] = std::max(0, fontOf(isDefault ? TxThemeFont::MinorLatin : latin));
     constexpr int Thai = 0x41E; // for whose letters old files have no other font
-    if (const int asian = fontOf(number(language == Thai ? Chp::FontComplex : Chp::FontAsian)); asian > 0)
+    if (const int asian = fontOf(number(language == Thai ? Chp::FontComplex : Chp::FontAsian)); asian >= 0)
         f[content::AsianFont] = asian;
     if (const int symbol = number(Chp::FontSymbol); symbol >= 0)
         f[content::SymbolFont] = fontOf(symbol);
@@ -77,15 +77,10 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
 FlatFormat flatParagraph(KTextParaBase &para, KVynExportEnv &env, double reduction, ITextStream *stream, int start)
 {
     const auto number = [&para](uint32_t id) { return int32_t(para.GetPropA(id, nullptr, nullptr)); };
-    const auto indent = [&](int packed) {
-        if (!TxIndent::isCharacters(packed))
-            return TxIndent::amount(packed);
-        return stream ? __TxCalcFirstIndent(stream, start, TxIndent::amount(packed)) : 0;
-    };
     FlatFormat f;
-    const int left = indent(number(Pap::LeftIndent));
+    const int left = TxIndent::amount(number(Pap::LeftIndent));
     f[content::LeftIndent] = left;
-    f[content::FirstIndent] = std::max(0, left + indent(number(Pap::FirstIndent)));
+    f[content::FirstIndent] = std::max(0, left + TxIndent::amount(number(Pap::FirstIndent)));
 
     // Shrunk text has its lines closer together.
     const int spacing = number(Pap::LineSpacing);

@@ -29,13 +29,13 @@ int scaledFontSize(int size, double factor)
     return qMax(TxMinFontSize, scaled(size, factor));
 }
 
-/// Counted in lines or characters it follows the font.
+/// Counted in lines it follows the font.
 int scaledLength(uint32_t id, int value, double factor)
 {
     switch (id) {
     case Pap::LeftIndent:
     case Pap::FirstIndent:
-        return TxIndent::isCharacters(value) ? value : TxIndent::twips(scaled(TxIndent::amount(value), factor));
+        return TxIndent::twips(scaled(TxIndent::amount(value), factor));
     case Pap::LineSpacing:
         return TxLineSpacing::isTwips(value) ? TxLineSpacing::twips(scaled(TxLineSpacing::amount(value), factor))
                                              : value;

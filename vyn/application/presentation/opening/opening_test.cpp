@@ -233,4 +233,16 @@ TEST(WebPages, openAsSlides)
         EXPECT_TRUE(first->childAt(1)->hasTable());
         EXPECT_TRUE(first->childAt(2)->isPicture()) << name;
     }
+
+    // Without a head, and a listing longer than a slide.
+    QFile listing(program.file("listing.htm"));
+    listing.open(QIODevice::WriteOnly);
+    listing.write("<pre>" + QByteArray("line\n").repeated(100) + "</pre>");
+    listing.close();
+    KVPresentation *opened = program.open(listing.fileName());
+    ASSERT_TRUE(opened);
+    int count = 0;
+    opened->coreDocument()->slides()->getCount(&count);
+    EXPECT_GT(count, 3);
+    EXPECT_LT(count, 12);
 }
