@@ -24,7 +24,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/application/presentation/whole_links.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
@@ -85,7 +85,7 @@ public:
             hr = importShapes(stream.get(), m_tree, &added);
         for (AbstractShape *shape : added)
             m_added.append(shape);
-        if (const QString folder = sourceFolder(data, presentation); !folder.isEmpty())
+        if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
         if (SUCCEEDED(hr))
             animate(copied, added);

@@ -10,9 +10,6 @@ enum class PastedDesign {
     Neighbour
 };
 
-/// Of the presentation that something was copied from; empty when it is the target, has no file or isn't open any more.
-QString sourceFolder(const QMimeData *data, IPresentation *target);
-
 // All inside the caller's undo step. `count`: how many came in. E_FAIL when the data holds none.
 
 /// Behind that many slides.

@@ -50,6 +50,7 @@
 #include "vyn/interaction/outline/outline_keys.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/table_formats.h"
+#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -441,6 +442,8 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     // Slides that were copied in an outline are text for other texts.
     if (format == PasteFormatKind::Slides && pane != OutlineView && selection::editedText() && data->hasText())
         format = PasteFormatKind::Text;
+    if (format == PasteFormatKind::Html && isOnePicture(htmlIn(data)))
+        format = PasteFormatKind::Image; // it lies on the page, not in a text
     if (wish.type == PastePlainText || wish.type == PasteHtml)
         format = PasteFormatKind::Text;
     else if (wish.object.isLinked || (wish.type != PasteDefault && wish.type != PastePages))
