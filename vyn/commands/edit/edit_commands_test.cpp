@@ -137,11 +137,11 @@ TEST_F(EditCommandsTest, spellingIsCheckedOnceRound)
 
 TEST_F(EditCommandsTest, newSlidesComeIntoViewAsTheirMasterSays)
 {
-    const SlideTransition fade { TransitionEffect::FadeSmoothly, SlideTransition::Slow };
+    const KEzuSlideTransition fade { TransitionEffect::FadeSmoothly, KEzuSlideTransition::Slow };
     setSlideTransition(document()->designs()->masterItem(0), fade);
     insertNewSlide(nullptr);
     EXPECT_EQ(fade, slideTransition(document()->slides()->item(1)));
-    EXPECT_EQ(SlideTransition(), slideTransition(document()->slides()->item(0)));
+    EXPECT_EQ(KEzuSlideTransition(), slideTransition(document()->slides()->item(0)));
 }
 
 TEST_F(EditCommandsTest, wordsAreFoundWhereTheCaretStands)
