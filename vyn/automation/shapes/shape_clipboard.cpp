@@ -421,7 +421,8 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     }
     case PasteShapes: return page.pasteShapes(data);
     case PasteFiles: return page.pasteFiles(filesIn(data));
-    case PasteObject: return page.pasteObject(data);
+    case PasteObject:
+    case PasteEmbedSource: return page.pasteObject(data);
     case PastePlainText: return data->hasText() ? page.pasteText(data, PasteMode::PlainText) : E_FAIL;
     case PasteHtml: return data->hasHtml() ? page.pasteMarkup(data, PasteMode::KeepsFormat) : E_FAIL;
     default: break;

@@ -68,6 +68,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QMimeData>
+#include <QPointer>
 
 #include <unistd.h>
 
@@ -468,7 +469,11 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     default: break;
     }
     const bool mayBeTable = format == PasteFormatKind::Text && wish.type == PasteDefault && wish.mode == PasteMode::Usual && selection::shapes().isEmpty();
-    const PasteWish how { PasteDataType(wish.type), wish.mode, true, mayBeTable && confirmPasteTabsAsTable(data), true, wish.object };
+    const QPointer<const QMimeData> held(data);
+    const bool isTable = mayBeTable && confirmPasteTabsAsTable(data);
+    if (!held)
+        return E_ABORT; // while the question was open, somebody copied something else
+    const PasteWish how { PasteDataType(wish.type), wish.mode, true, isTable, true, wish.object };
     return addToPage(name, wish.isEven, [&](VynShapeTree *page, ShapeList *added) { return pasteOntoPage(data, page, how, added); });
 }
 
