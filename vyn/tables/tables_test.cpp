@@ -282,6 +282,15 @@ TEST_F(Tables, takeCellsFromElsewhere)
     p.tool->Undo(0, 1);
     EXPECT_EQ(markup(), before);
 
+    drawing::Outline pen;
+    pen.setWidth(5);
+    CellBlock lined = block("xy|xz|");
+    lined.cells[0].write = [&pen](CellModel *to) { to->setLine(BottomLine, pen); };
+    make(3, 3);
+    pasteCells(table, { 0, 1, 0, 1 }, lined);
+    EXPECT_EQ(table->area(0, 0), (Range { 0, 2, 0, 1 }));
+    EXPECT_EQ(table->cellAt(0, 0)->line(BottomLine), pen);
+
     // What lies beyond of a merged cell stays one.
     make(3, 3);
     mergeCells(table, { 0, 3, 1, 2 });
