@@ -42,6 +42,16 @@ static void paintSample(QPainter *p, bool clips)
     p->drawImage(QRect(0, 0, 60, 40), tile);
 }
 
+TEST(VectorFile, clipsAndTheLikeAreNotPaintedThemselves)
+{
+    for (const char *element : { "clipPath", "mask", "pattern", "marker" }) {
+        const QByteArray name(element);
+        const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='20' height='20'><rect width='20' height='20' "
+                                                               "fill='#00ff00'/><" + name + " id='a'><rect width='20' height='20'/></" + name + "><g/></svg>");
+        EXPECT_EQ(QColor(Qt::green), picture.toImage().pixelColor(10, 10)) << element;
+    }
+}
+
 TEST(VectorFile, comesBackAsItWasPainted)
 {
     const QSize size(450, 300);
