@@ -29,6 +29,8 @@ static void paintSample(QPainter *p, bool clips)
     p->fillRect(QRect(300, 20, 100, 60), shade);
     p->setOpacity(0.5);
     p->fillRect(QRect(280, 60, 60, 80), Qt::magenta);
+    p->fillRect(QRect(160, 215, 130, 75), Qt::black);
+    p->fillRect(QRect(170, 225, 110, 55), Qt::white);
     p->setOpacity(1);
     p->save();
     if (clips)
