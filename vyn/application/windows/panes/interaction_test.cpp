@@ -1032,6 +1032,31 @@ TEST_F(InteractionTest, escapeEndsAToolBeforeItLeavesATable)
     EXPECT_TRUE(cells().isEmpty());
 }
 
+TEST_F(InteractionTest, aClickOnTheFrameEndsTypingAndMeansTheShape)
+{
+    use(SlideView);
+    pane->Activate();
+    const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
+    zbase::tv_stdptr<vynoldapi::Shape> table, box;
+    ASSERT_EQ(S_OK, all->AddTable(2, 2, 100, 100, 400, 100, table.put()));
+    ASSERT_EQ(S_OK, all->AddShape(oldapi::ZavAutoShapeType(1), 100, 300, 200, 100, box.put()));
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    zbase::tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_EQ(S_OK, box->get_TextFrame(frame.put()));
+    ASSERT_EQ(S_OK, frame->get_TextRange(text.put()));
+    text->put_Text(zbase::tv_bstr(QStringLiteral("Letters")).get());
+    AbstractLayerControl *shapes = pane->GetShownShapeTreeControl();
+    const std::pair<QPointF, QPointF> cases[] = { { { 107, 115 }, { 100, 130 } }, { { 200, 350 }, { 100, 330 } } };
+    for (const auto &[letters, border] : cases) {
+        clickSlide(letters);
+        clickSlide(letters);
+        EXPECT_TRUE(shapes->getActiveSubLayerCtrl());
+        clickSlide(border);
+        EXPECT_FALSE(shapes->getActiveSubLayerCtrl());
+        EXPECT_EQ(1, pane->GetShownShapeTreeControl()->selectedShapes().size());
+    }
+}
+
 TEST_F(InteractionTest, toolsThatWaitForAShapeGetTheNextOneThatIsClicked)
 {
     auto &filters = ViewTools::get().shapeFilters;
