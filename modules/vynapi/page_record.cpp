@@ -64,8 +64,12 @@ static QVector<PageRecord::Letters> lettersOf(IUnknown *shape)
     for (int i = 1, count = int(number(objectOf(runs.value), "Count")); i <= count; ++i) {
         const Outcome run = access(objectOf(runs.value), QStringLiteral("Item"), Access::Call, { KVariant(int32_t(i)) });
         const KVariant font = read(objectOf(run.value), "Font"), fill = read(objectOf(font), "Fill");
-        letters.append({ int(number(objectOf(run.value), "Start")), int(number(objectOf(run.value), "Length")),
-            colorOf(objectOf(fill), "ForeColor", QStringLiteral(".Font.Fill")), colorOf(objectOf(font), "Highlight", QStringLiteral(".Font")) });
+        const PageRecord::Letters own { int(number(objectOf(run.value), "Start")), int(number(objectOf(run.value), "Length")),
+            colorOf(objectOf(fill), "ForeColor", QStringLiteral(".Font.Fill")), colorOf(objectOf(font), "Highlight", QStringLiteral(".Font")) };
+        if (!letters.isEmpty() && letters.last().color == own.color && letters.last().highlight == own.highlight)
+            letters.last().length = own.start + own.length - letters.last().start;
+        else
+            letters.append(own);
     }
     return letters;
 }
@@ -173,7 +177,8 @@ static QStringList colorChanges(const PageRecord::Shape &before, const PageRecor
     if (before.text != after.text)
         return lines;
     for (const PageRecord::Letters &now : after.letters) {
-        const QString path = QStringLiteral("%1.TextFrame2.TextRange.Characters(%2, %3)").arg(after.path).arg(now.start).arg(now.length);
+        const QString part = after.letters.size() == 1 ? QString() : QStringLiteral(".Characters(%1, %2)").arg(now.start).arg(now.length);
+        const QString path = after.path + QLatin1String(".TextFrame2.TextRange") + part;
         for (const auto member : { &PageRecord::Letters::color, &PageRecord::Letters::highlight }) {
             const bool isNew = std::any_of(before.letters.begin(), before.letters.end(), [&](const PageRecord::Letters &old) {
                 return old.start < now.start + now.length && now.start < old.start + old.length && old.*member != now.*member;
