@@ -253,10 +253,9 @@ bool isWhereItWas(const Shape &shape, const QRectF &kept, bool isInGroup)
 static void writeLook(Part &part, const KeptMarkup &kept, xml::Reader &r, const Shape &shape)
 {
     part.w.start("p:spPr");
+    writeTransform(part.w, "a:xfrm", shape);
     for (xml::Children child(r); child.next();) {
-        if (r.name() == "xfrm"_x)
-            writeTransform(part.w, "a:xfrm", shape);
-        else
+        if (r.name() != "xfrm"_x)
             part.w.raw(kept.adopted(part, r.fragment()));
     }
     part.w.end();
@@ -314,7 +313,7 @@ static QByteArray locksOf(xml::Reader &r)
     return locks;
 }
 
-bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup)
+bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup, bool isMoved)
 {
     const KeptMarkup kept(shape.options.data(KeptPackage));
     const QByteArray whole = kept.element();
@@ -337,21 +336,29 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
         list.sort();
         return list;
     };
-    if (!isWhereItWas(shape, facts.place, isInGroup) || (texts && sorted(facts.texts) != sorted(*texts)))
+    if (texts && (!isWhereItWas(shape, facts.place, isInGroup) || sorted(facts.texts) != sorted(*texts)))
         return false;
+    // Tables and diagrams don't stretch like the groups that stood for them.
+    const QRectF now({}, shape.place.size() * kEmuPerUnit), before({}, facts.place.size());
+    if (isMoved && !isInGroup && shape.has(Shape::Group) && !isNear(now, before))
+        return false;
+    const bool isPlacedAnew = isInGroup || isMoved; // groups are told in lengths of the page
     xml::Writer &w = part.w;
     if (hasAlternatives && !texts && facts.id == part.shapeId(shape.number)) {
         part.startShape(shape.number);
-        w.raw(kept.adopted(part, isInGroup ? placed(whole, shape.place) : whole));
+        w.raw(kept.adopted(part, isPlacedAnew ? placed(whole, shape.place) : whole));
         return true;
     }
     xml::Reader r(markup);
     if (!r.readRoot())
         return false;
     bool isStarted = false;
+    const bool isLikeBackground = r.boolean("useBgFill"_x);
     const auto start = [&](const char *element, const char *names) {
         isStarted = true;
         w.start(element);
+        if (isLikeBackground)
+            w.attribute("useBgFill", true);
         w.start(names);
         for (xml::Children child(r); child.next();) {
             if (r.name() == "cNvPr"_x)
@@ -377,9 +384,9 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
             start("p:graphicFrame", "p:nvGraphicFramePr");
         else if (!isStarted)
             return false;
-        else if (r.name() == "spPr"_x && isInGroup)
+        else if (r.name() == "spPr"_x && isPlacedAnew)
             writeLook(part, kept, r, shape);
-        else if (r.name() == "xfrm"_x && isInGroup)
+        else if (r.name() == "xfrm"_x && isPlacedAnew)
             writeTransform(w, "p:xfrm", shape);
         else
             w.raw(kept.adopted(part, r.fragment()));
@@ -597,7 +604,7 @@ static bool isLike(xml::Reader &r, const LevelFormat &level, const Deck &deck, c
         for (xml::Children part(r); part.next();) {
             const QString typeface = r.name() == "latin"_x ? r.string("typeface"_x) : QString();
             const QString said = typeface.startsWith(QLatin1Char('+')) ? theme.latin : typeface;
-            if (!said.isEmpty() && !font.isEmpty() && said != font)
+            if (!said.isEmpty() && !font.isEmpty() && said.compare(font, Qt::CaseInsensitive))
                 return false;
         }
     }

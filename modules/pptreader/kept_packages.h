@@ -32,7 +32,8 @@ private:
 
 /// Writes the shape as it was, unless somebody has moved it since or written in it: then its records say how it looks.
 /// `texts`: of its records, without empty ones; null: the records are those that were written with it.
-bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup);
+/// isMoved: but for the place.
+bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup, bool isMoved);
 
 /// p:bg as it was; false when that isn't known.
 bool writeKeptBackground(Part &part, const Shape &background);

@@ -12,6 +12,9 @@ enum ModifyText { HashAlgorithm, HashSalt, HashValue, HashSpins };
 constexpr char kSectionsTag[] = "___SECTIONS";
 enum SectionText { SectionName, SectionId };
 
+/// The digest of a page's transition in the words of old files, and the small package with its markup.
+constexpr char kTransitionTag[] = "___TRANSITION";
+
 /// A small package with the formats that texts have which say none.
 constexpr char kTextStyleTag[] = "___TEXT";
 
@@ -19,7 +22,7 @@ constexpr char kTextStyleTag[] = "___TEXT";
 constexpr char kMacrosTag[] = "___MACROS";
 enum MacroText { MacroKind, MacroSource };
 
-/// What the records of a shape were when its markup was kept beside them. Where that is no longer so, somebody has changed
+/// What the records of a shape or page were when its markup was kept beside them. Where that is no longer so, somebody has changed
 /// the shape who doesn't know the markup.
 constexpr char kDigestTag[] = "___KEPT";
 inline QByteArray shapeDigest(int type, const QByteArray &formats, const QByteArray &text)
@@ -29,6 +32,12 @@ inline QByteArray shapeDigest(int type, const QByteArray &formats, const QByteAr
     hash.addData(formats);
     hash.addData(text);
     return hash.result();
+}
+/// Behind it: where the shape was. Those that were only moved keep their markup.
+inline QByteArray placeDigest(uint32_t flags, const QByteArray &anchor)
+{
+    constexpr uint32_t Mirrored = 0xC0;
+    return shapeDigest(int(flags & Mirrored), anchor, {});
 }
 
 }

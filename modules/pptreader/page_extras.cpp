@@ -1,5 +1,6 @@
 #include "modules/pptreader/page_extras.h"
 
+#include "modules/pptreader/kept_packages.h"
 #include "modules/pptreader/own_tags.h"
 
 #include <QDateTime>
@@ -29,11 +30,24 @@ constexpr Effect kEffects[] = { { 1, "p:random" }, { 2, "p:blinds", kAcross, 2 }
 
 }
 
+/// As a newer program left it, unless an older one has changed it since.
+static bool writeKeptTransition(Part &part, const Record &kept, const Record &now)
+{
+    const QByteArray digest = shapeDigest(0, QByteArray(now.data, now.size), {}), all(kept.data, kept.size);
+    const KeptMarkup markup(all.mid(digest.size()));
+    const QByteArray element = all.startsWith(digest) ? markup.element() : QByteArray();
+    if (!element.isEmpty())
+        part.w.raw(markup.adopted(part, element));
+    return !element.isEmpty();
+}
+
 void writeTransition(Part &part, const Record &slide)
 {
     enum Flag { OnClick = 1, LoopsSound = 0x40, StopsSound = 0x100, ByTime = 0x400 };
     static constexpr const char *speeds[] = { "slow", "med", "fast" };
     const Record record = slide.find(RtSlideShowInfo);
+    if (writeKeptTransition(part, taggedRecord(slide, kTransitionTag), record))
+        return;
     Cursor c = record.cursor();
     const int time = c.i32();
     QString soundName;

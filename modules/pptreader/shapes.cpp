@@ -474,7 +474,7 @@ static std::optional<QStringList> textsOf(const PageShapes &page, const std::vec
     return texts;
 }
 
-enum class SinceKept { Unknown, Same, Changed };
+enum class SinceKept { Unknown, Same, Moved, Changed };
 
 /// Our own files tell it. `rest`: what follows in the record of a group.
 static SinceKept sinceKept(const Shape &shape, const QByteArray &rest)
@@ -488,7 +488,8 @@ static SinceKept sinceKept(const Shape &shape, const QByteArray &rest)
     if (!known)
         return SinceKept::Unknown;
     const QByteArray now = isGroup ? shapeDigest(0, {}, rest) : shapeDigest(shape.type, contents(RtOptions), contents(RtTextBox));
-    return QByteArray(known.data, known.size) == now ? SinceKept::Same : SinceKept::Changed;
+    const QByteArray before(known.data, known.size), place = placeDigest(shape.flags, contents(RtAnchor) + contents(RtChildAnchor));
+    return !before.startsWith(now) ? SinceKept::Changed : before.endsWith(place) ? SinceKept::Same : SinceKept::Moved;
 }
 
 /// As newer programs left it.
@@ -498,10 +499,10 @@ static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, co
     const SinceKept state = shape.options.has(KeptPackage) ? sinceKept(shape, QByteArray(start, int(end - start))) : SinceKept::Changed;
     if (state == SinceKept::Changed)
         return false;
-    if (state == SinceKept::Same)
-        return writeKeptShape(part, shape, nullptr, isInGroup);
+    if (state != SinceKept::Unknown)
+        return writeKeptShape(part, shape, nullptr, isInGroup, state == SinceKept::Moved);
     const std::optional<QStringList> texts = textsOf(page, records);
-    return texts && writeKeptShape(part, shape, &*texts, isInGroup);
+    return texts && writeKeptShape(part, shape, &*texts, isInGroup, false);
 }
 
 static void writeProtection(xml::Writer &w, const Options &options)

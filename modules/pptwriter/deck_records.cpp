@@ -95,7 +95,9 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
         footers.add(RtLaterFooterSwitches, Bytes().u8(switches));
     }
     const QByteArray timing = timingRecords(page, drawing.numbers(), m_parts);
-    writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing }, { "___PPT12", footers.records() } });
+    const QByteArray kept = page.child(content::KeptTransition).bytes(content::Bytes);
+    writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing }, { "___PPT12", footers.records() },
+        { kTransitionTag, kept.isEmpty() ? kept : shapeDigest(0, transition(page), {}) + kept } });
     out.addRaw(laterTimingRecords(page, drawing.numbers(), timing));
 }
 
@@ -111,7 +113,7 @@ DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
     writeColors(out, master, OfDesign);
     writeTextStyles(out, master.child(content::TextStyles), StylesOf::Master);
     writeKept(out, master, content::KeptTextStyles, RtLaterTextStyles);
-    writeTransition(out, master);
+    out.add(RtSlideShowInfo, transition(master));
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfMaster);
     drawing.write(out, master.child(content::Drawing));
     writePageEnd(out, master, drawing);
@@ -165,7 +167,7 @@ DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
     out.start(RtSlide);
     writePageStart(out, slide, slide.number(content::LayoutKind), m_masterIds.value(slide.number(content::FollowedPage)),
         notes.tag ? page.id : 0, pageFlags(slide));
-    writeTransition(out, slide);
+    out.add(RtSlideShowInfo, transition(slide));
     writeHeaderFooter(out, slide, 0);
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfPage);
     drawing.write(out, slide.child(content::Drawing));
@@ -269,21 +271,21 @@ static std::pair<int, int> oldTransition(int effect)
     return { 0, 0 };
 }
 
-void DeckRecords::writeTransition(RecordWriter &out, const ContentNode &page) const
+QByteArray DeckRecords::transition(const ContentNode &page) const
 {
     enum Flag { OnClick = 1, Hidden = 4, HasSound = 0x10, LoopsSound = 0x40, StopsSound = 0x100, ByTime = 0x400 };
-    const ContentNode &transition = page.list(content::TransitionList);
-    const int sound = m_parts.soundNumber(transition.number(content::TransitionSound, -1));
-    const auto [family, direction] = oldTransition(transition.number(content::TransitionEffect));
+    const ContentNode &known = page.list(content::TransitionList);
+    const int sound = m_parts.soundNumber(known.number(content::TransitionSound, -1));
+    const auto [family, direction] = oldTransition(known.number(content::TransitionEffect));
     int flags = sound ? HasSound : 0;
-    flags |= transition.number(content::AdvancesOnClick, true) ? OnClick : 0;
-    flags |= transition.has(content::AdvanceTime) ? ByTime : 0;
-    flags |= transition.number(content::SoundLoops) ? LoopsSound : 0;
-    flags |= transition.number(content::SoundKind) == SlideSound::StopsPrevious ? StopsSound : 0;
+    flags |= known.number(content::AdvancesOnClick, true) ? OnClick : 0;
+    flags |= known.has(content::AdvanceTime) ? ByTime : 0;
+    flags |= known.number(content::SoundLoops) ? LoopsSound : 0;
+    flags |= known.number(content::SoundKind) == SlideSound::StopsPrevious ? StopsSound : 0;
     flags |= page.number(content::IsHidden) ? Hidden : 0;
     Bytes atom;
-    atom.i32(transition.number(content::AdvanceTime)).i32(sound).u8(direction).u8(family).u16(flags);
-    out.add(RtSlideShowInfo, atom.u8(std::max(0, transition.number(content::TransitionSpeed, 3) - 1)).zeros(3));
+    atom.i32(known.number(content::AdvanceTime)).i32(sound).u8(direction).u8(family).u16(flags);
+    return atom.u8(std::max(0, known.number(content::TransitionSpeed, 3) - 1)).zeros(3);
 }
 
 // ---- The document ----
@@ -298,7 +300,7 @@ void DeckRecords::writeSizes(RecordWriter &out) const
     atom.i32(units(content::Width, 14400)).i32(units(content::Height, 10800));
     atom.i32(units(content::NotesWidth, 10800)).i32(units(content::NotesHeight, 14400)).i32(1).i32(2).u32(m_notesMaster).u32(m_handoutMaster);
     atom.u16(setup.number(content::FirstSlideNumber, 1)).u16(kind > 0 && kind <= CustomSize ? kind - 1 : OldCustomSize);
-    atom.u8(m_document.child(content::EmbeddedFonts).tag != 0).u8(setup.number(content::HidesTitleFooters)).u8(false).u8(true);
+    atom.u8(m_document.child(content::EmbeddedFonts).tag != 0).u8(setup.number(content::HidesTitleFooters)).u8(setup.number(content::RightToLeft)).u8(true);
     out.add(RtDocumentAtom, atom, 0, Version);
 }
 

@@ -36,7 +36,8 @@ QRectF placeOf(const ContentNode &anchor, bool isInGroup)
     return { at(content::AnchorLeft), at(content::AnchorTop), at(content::AnchorWidth), at(content::AnchorHeight) };
 }
 
-void writeAnchor(RecordWriter &out, QRectF place, double degrees, bool isInGroup)
+/// Answers its contents.
+QByteArray writeAnchor(RecordWriter &out, QRectF place, double degrees, bool isInGroup)
 {
     // Shapes that lie on their side have the place that they cover.
     const double angle = std::fmod(std::abs(degrees), 180);
@@ -47,12 +48,15 @@ void writeAnchor(RecordWriter &out, QRectF place, double degrees, bool isInGroup
     }
     const int left = qRound(place.left()), top = qRound(place.top()), right = qRound(place.right()), bottom = qRound(place.bottom());
     const auto isSmall = [](int value) { return value == int16_t(value); };
+    Bytes anchor;
     if (isInGroup)
-        out.add(RtChildAnchor, Bytes().i32(left).i32(top).i32(right).i32(bottom));
+        anchor.i32(left).i32(top).i32(right).i32(bottom);
     else if (isSmall(left) && isSmall(top) && isSmall(right) && isSmall(bottom))
-        out.add(RtAnchor, Bytes().u16(top).u16(left).u16(right).u16(bottom));
+        anchor.u16(top).u16(left).u16(right).u16(bottom);
     else
-        out.add(RtAnchor, Bytes().i32(top).i32(left).i32(right).i32(bottom));
+        anchor.i32(top).i32(left).i32(right).i32(bottom);
+    out.add(isInGroup ? RtChildAnchor : RtAnchor, anchor);
+    return anchor;
 }
 
 uint32_t flagsOf(const ContentNode &shape)
@@ -151,7 +155,7 @@ void DrawingRecords::write(RecordWriter &out, const ContentNode &drawing)
     newShape(shapes, Rectangle, IsBackground);
     const QByteArray digest = writeFormats(shapes, background, formatsOf(background), Rectangle, {});
     shapes.start(RtClientData);
-    writeTags(shapes, background, { { kDigestTag, digest } });
+    writeTags(shapes, background, { { kDigestTag, digest.isEmpty() ? digest : digest + placeDigest(0, {}) } });
     shapes.end();
     shapes.end();
     writeDocks(shapes);
@@ -235,8 +239,8 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
     if (shape.has(content::StartShape) || shape.has(content::EndShape))
         m_docked.push_back(&shape);
     const QByteArray digest = writeFormats(out, shape, formats, type, text.text.records());
-    writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
-    writeClientData(out, shape, text.numberings, digest);
+    const QByteArray anchor = writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
+    writeClientData(out, shape, text.numberings, digest.isEmpty() ? digest : digest + placeDigest(flagsOf(shape), anchor));
     if (!text.text.isEmpty()) {
         out.start(RtTextBox);
         out.addRaw(text.text.records());
@@ -261,8 +265,8 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
     for (const ContentNode &member : group.children)
         writeShape(members, member, true);
     const bool hasMarkup = !writeFormats(out, group, formats, 0, {}).isEmpty();
-    writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
-    writeClientData(out, group, {}, hasMarkup ? shapeDigest(0, {}, members.records()) : QByteArray());
+    const QByteArray anchor = writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
+    writeClientData(out, group, {}, hasMarkup ? shapeDigest(0, {}, members.records()) + placeDigest(flagsOf(group), anchor) : QByteArray());
     out.end();
     out.addRaw(members.records());
     out.end();
@@ -286,8 +290,8 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
     for (const ContentNode &part : table.child(content::Table).children)
         writeTablePart(parts, part, isInGroup);
     formats.write(out);
-    writeAnchor(out, place, 0, isInGroup);
-    writeClientData(out, table, {}, shapeDigest(0, {}, parts.records()));
+    const QByteArray anchor = writeAnchor(out, place, 0, isInGroup);
+    writeClientData(out, table, {}, shapeDigest(0, {}, parts.records()) + placeDigest(flagsOf(table), anchor));
     out.end();
     out.addRaw(parts.records());
     out.end();

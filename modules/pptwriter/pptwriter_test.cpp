@@ -3,6 +3,7 @@
 #include "core/api/line_format.h"
 #include "core/api/shape_formats.h"
 #include "core/app/dialog/message_box.h"
+#include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/markup/dml.h"
@@ -41,14 +42,16 @@ using zbase::tv_stdptr;
 namespace {
 
 struct OldPrograms : ShapesTest {
-    /// They see none of the markup that newer ones keep in small packages.
-    VynShapeTree *reopened(bool isOld = true)
+    /// They see none of the markup that newer ones keep in small packages. `change`: what they do to the file.
+    VynShapeTree *reopened(bool isOld = true, const std::function<void(QByteArray &)> &change = {})
     {
         const QString path = program.folder.filePath(QString("deck%1.ppt").arg(++copies));
         EXPECT_EQ(S_OK, presentation->writeCopy(path, FormatPpt));
         QFile file(path);
         file.open(QIODevice::ReadWrite);
-        const QByteArray bytes = isOld ? file.readAll().replace("PK\3\4", "--\3\4") : file.readAll();
+        QByteArray bytes = isOld ? file.readAll().replace("PK\3\4", "--\3\4") : file.readAll();
+        if (change)
+            change(bytes);
         file.seek(0);
         file.write(bytes);
         file.close();
@@ -111,6 +114,24 @@ TEST_F(OldPrograms, seeTablesThatGlowAsPictures)
         const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
         EXPECT_EQ(isOld, found->isPicture());
         EXPECT_EQ(!isOld, found->hasTable());
+    }
+}
+
+TEST_F(OldPrograms, moveWhatTheyDoNotKnow)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box(90, 180, 90, 45); // 720 and 1440 of their units
+    tv_stdptr<oldapi::ZavGlowFormat> glow;
+    ASSERT_TRUE(SUCCEEDED(form->get_Glow(glow.put())) && SUCCEEDED(glow->put_Radius(10)));
+    const auto anchor = [](ushort left) {
+        const ushort sides[] = { 1440, left, ushort(left + 720), 1800 };
+        return QByteArray(reinterpret_cast<const char *>(sides), sizeof sides);
+    };
+    for (const ushort left : { ushort(720), ushort(800) }) {
+        VynShapeTree *page = reopened(false, [&](QByteArray &file) { file.replace(anchor(720), anchor(left)); });
+        ASSERT_TRUE(page && page->childCount());
+        const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+        EXPECT_TRUE(found->effects().hasGlow()) << left;
+        EXPECT_NEAR(left / 8.0, found->offset().x() / EmuPerPoint, 0.01);
     }
 }
 
@@ -350,6 +371,12 @@ TEST_F(OldPrograms, bringSlidesInTheSameWay)
         ASSERT_TRUE(reopened());
         EXPECT_EQ(effect, slideTransition(again->coreDocument()->slides()->item(0)).effect);
     }
+    constexpr int Later = 3954, Fades = 0xF09;
+    ASSERT_EQ(S_OK, setSlideTransition(slide(), { Later, SlideTransition::Slow, 1234 }));
+    ASSERT_TRUE(reopened());
+    EXPECT_EQ(Fades, slideTransition(again->coreDocument()->slides()->item(0)).effect);
+    ASSERT_TRUE(reopened(false));
+    EXPECT_EQ(slideTransition(slide()), slideTransition(again->coreDocument()->slides()->item(0)));
 }
 
 TEST_F(OldPrograms, findAPreviewAndAPlaceForNotes)

@@ -41,6 +41,7 @@ public:
     HRESULT writeTextStylesPiece(ISlideBase *master);
     HRESULT writeTimingPiece(ISlideBase *page);
     HRESULT writeBackgroundPiece(ISlideBase *page);
+    HRESULT writeTransitionPiece(ISlideBase *page);
     HRESULT writeDefaultTextPiece();
     HRESULT writeThemePiece(ISlideBase *master);
     /// S_FALSE when there are none.

@@ -91,6 +91,11 @@ HRESULT DeckWriter::writeBackgroundPiece(ISlideBase *page)
     return writePiece(&page->getRecord()->rawParts(), [page](dml::WriteContext &c) { PageWriter(page).writeBackground(c); });
 }
 
+HRESULT DeckWriter::writeTransitionPiece(ISlideBase *page)
+{
+    return writePiece(&page->getRecord()->rawParts(), [](dml::WriteContext &c) { dml::writeKept(c, "transition"); });
+}
+
 HRESULT DeckWriter::writeDefaultTextPiece()
 {
     return writePiece(nullptr, [this](dml::WriteContext &c) { writeDefaultText(c); });

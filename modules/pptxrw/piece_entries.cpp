@@ -47,6 +47,11 @@ ENTRY HRESULT ExportBackground(IStream *stream, ISlideBase *page)
     return writePiece(stream, page, [page](DeckWriter &writer) { return writer.writeBackgroundPiece(page); });
 }
 
+ENTRY HRESULT ExportTransition(IStream *stream, ISlideBase *page)
+{
+    return writePiece(stream, page, [page](DeckWriter &writer) { return writer.writeTransitionPiece(page); });
+}
+
 ENTRY HRESULT ExportDefaultText(IStream *stream, ISlideBase *page)
 {
     return writePiece(stream, page, [](DeckWriter &writer) { return writer.writeDefaultTextPiece(); });

@@ -101,6 +101,8 @@ void writePageSetup(KContentWriter &out, KPresentation *presentation)
     int kind = 0;
     setup->getSlideSizeKind(&kind);
     list.addInt(content::Kind, kind).addBool(content::HidesTitleFooters, !presentation->headerFooterOnTitleSlide());
+    const zav::RawParts::Part *direction = presentation->getRecord()->rawParts().find(QStringLiteral("attributes/presentation"), QStringLiteral("rtl"));
+    list.addBool(content::RightToLeft, direction && direction->bytes->read() != "0" && direction->bytes->read() != "false");
     out.element(content::PageSetup, list);
 }
 

@@ -58,6 +58,7 @@ enum Tag : uint32_t {
     KeptColorMapping = 0x0E000017,
     KeptLayout = 0x07050008,
     KeptTiming = 0x0E000024,
+    KeptTransition = 0x07070050,
 
     Drawing = 0x090D0001,
     ShapeList = 0x090D0003,

@@ -111,6 +111,15 @@ void KPageSource::writeTransition(ISlideBase *page, KAttributes &list)
     list.addPointer(content::TransitionList, entry);
 }
 
+/// Where old files can't say which it is, or how long it takes.
+void KPageSource::writeLaterTransition(ISlideBase *page)
+{
+    constexpr int LastOldEffect = 0xF15;
+    const SlideTransition transition = slideTransition(page);
+    if (transition.effect > LastOldEffect || transition.duration >= 0)
+        writePiece(m_out, content::KeptTransition, page, PresentationPiece::Transition);
+}
+
 QByteArray pieceOf(ISlideBase *page, PresentationPiece piece)
 {
     tv_stdptr<IStream> stream;
@@ -182,6 +191,7 @@ void KPageSource::writeMaster(IMaster *master, int number)
     writeTextStyles(m_out, m_env.textStyles());
     KExportClient(m_env, m_out, master).writeDrawing();
     writeTiming(m_env, m_out, master);
+    writeLaterTransition(master);
     for (int i = 0; i < master->followLayoutCount(); ++i) {
         if (isCarriedByMaster(master->followLayout(i)))
             writePiece(m_out, content::KeptLayout, master->followLayout(i), PresentationPiece::Layout, i + 1);
@@ -324,6 +334,7 @@ void KPageSource::writeSlide(ISlide *slide)
     m_out.attributes(list);
     KExportClient(m_env, m_out, slide).writeDrawing();
     writeTiming(m_env, m_out, slide);
+    writeLaterTransition(slide);
     writeOwnColors(slide);
     writeNotesSlide(slide);
     m_out.end();

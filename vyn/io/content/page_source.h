@@ -25,6 +25,7 @@ private:
     void writeSlide(ISlide *slide);
     void writeNotesSlide(ISlide *slide);
     void writeOwnColors(ISlideBase *page);
+    void writeLaterTransition(ISlideBase *page);
     void writeSlideBaseAttributes(ISlideBase *page, KAttributes &list);
     void writeTransition(ISlideBase *page, KAttributes &list);
     void writeComments(ISlide *slide, KAttributes &list);

@@ -58,7 +58,7 @@ HRESULT importTextFormat(IStream *stream, drawing::AbstractTextFrame *text)
 HRESULT exportPiece(IStream *stream, ISlideBase *page, PresentationPiece piece)
 {
     static constexpr const char *entries[] = { "ExportTheme", "ExportLayout", "ExportTextStyles", "ExportColorMapping", "ExportTableStyles", "ExportTiming",
-        "ExportBackground", "ExportDefaultText" };
+        "ExportBackground", "ExportDefaultText", "ExportTransition" };
     return call<ExportPieceEntry>(entries[int(piece)], stream, page);
 }
 

@@ -63,7 +63,7 @@ HRESULT importTextFormat(IStream *stream, drawing::AbstractTextFrame *text);
 
 /// What else a page or shape consists of, for files of other formats that keep it beside what they can say: each in a small
 /// package of its own.
-enum class PresentationPiece { Theme, Layout, TextStyles, ColorMapping, TableStyles, Timing, Background, DefaultText };
+enum class PresentationPiece { Theme, Layout, TextStyles, ColorMapping, TableStyles, Timing, Background, DefaultText, Transition };
 HRESULT exportPiece(IStream *stream, ISlideBase *page, PresentationPiece piece);
 HRESULT exportMetroBlob(IStream *stream, drawing::AbstractShape *shape);
 
