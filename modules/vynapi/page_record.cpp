@@ -60,6 +60,8 @@ static QVector<PageRecord::Letters> lettersOf(IUnknown *shape)
 {
     QVector<PageRecord::Letters> letters;
     const KVariant frame = read(shape, "TextFrame2"), range = read(objectOf(frame), "TextRange");
+    if (!objectOf(range))
+        return letters;
     const Outcome runs = access(objectOf(range), QStringLiteral("Runs"), Access::Call, {});
     for (int i = 1, count = int(number(objectOf(runs.value), "Count")); i <= count; ++i) {
         const Outcome run = access(objectOf(runs.value), QStringLiteral("Item"), Access::Call, { KVariant(int32_t(i)) });
