@@ -223,11 +223,15 @@ HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
         // The page itself is selected next.
         return NotHandled;
     }
+    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
+    // Whoever takes the frame around a text goes on with the shape, not with the text.
+    const bool onFrame = hit.kind == HitShape && (hit.control == m_drawing || hit.code == HitRowBorder || hit.code == HitColumnBorder);
+    if (onFrame && selected.size() == 1 && m_drawing->getActiveSubLayerCtrl())
+        selection->selectModel(selected.first(), ReplaceSelection);
     if (isHandle(hit))
         return S_OK;
 
     // Inside of a group whose members are selected, single members go on being selected.
-    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
     AbstractShape *target = outermost(under);
     if (!selected.isEmpty() && selected.first()->isChildShape()) {
         if (AbstractShape *member = memberTowards(selected.first()->parentGroup(), under))

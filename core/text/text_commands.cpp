@@ -755,7 +755,7 @@ HRESULT KDgTxCmdSelectAll::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *,
 {
     drawing::KTextEditFilter *filter = filterOf(m_cmds);
     KTxFilterHelper *editor = filter ? filter->existingHelper() : nullptr;
-    return editor ? editor->SelectAll(false) : NotHandled;
+    return editor ? editor->SelectAll() : NotHandled;
 }
 
 HRESULT KDgTxCmdSelectAll::Get(ULONG, void *, IKApplication *, ICommandItem *item)

@@ -25,16 +25,6 @@
 
 namespace drawing {
 
-HRESULT KTextDropHelper::ResetDragRange()
-{
-    for (IKTextRange *range : qAsConst(m_ranges)) {
-        if (range)
-            range->Release();
-    }
-    m_ranges.clear();
-    return S_OK;
-}
-
 KTextEditFilter::~KTextEditFilter() = default;
 
 HRESULT KTextEditFilter::Init(LayerUilControl *control)
@@ -96,7 +86,7 @@ HRESULT KTextEditFilter::enterFilter()
     visual->setTextEditState(true);
     updateEditEnv();
     onEnterTextEdit();
-    helper->__UpdateCaretPos(nullptr, 1, 0);
+    helper->__ShowCaret();
     return S_OK;
 }
 
@@ -128,9 +118,7 @@ HRESULT KTextEditFilter::updateEditEnv()
         return E_FAIL;
     RECT rect;
     visual->getEditBoundRect(rect);
-    TxEditEnv env;
-    visual->prepareTextEditEnv(env);
-    return m_helper->UpdateEditEnv(rect, env, 1);
+    return m_helper->UpdateEditEnv(rect);
 }
 
 void KTextEditFilter::onEnterTextEdit()
@@ -253,7 +241,7 @@ HRESULT KTextEditFilter::OnCommand(const GUID *, ULONG id, ULONG, void *)
         return NotHandled;
     switch (id) {
     case CmdSelectAll:
-        return m_helper->SelectAll(false);
+        return m_helper->SelectAll();
     case CmdExitEditText:
         return leaveFilter(1, nullptr, nullptr);
     default:
@@ -281,7 +269,7 @@ HRESULT KTextEditFilter::OnNotify(ULONG code, ZVALUE a, ZVALUE b)
     case ScrolledHorizontally:
     case ScrolledVertically:
         updateEditEnv();
-        m_helper->__UpdateCaretPos(nullptr, 0, 0);
+        m_helper->__ShowCaret();
         break;
     case ViewIdle:
         if (m_helper->isStale())
@@ -323,12 +311,6 @@ HRESULT KTextEditFilter::OnPaint(zpt::PainterExt *, paintRecord *)
 
 // ---------------------------------------------------------------------------------------------------------------- host
 
-uint32_t KTextEditFilter::GetBkColor()
-{
-    const QColor color = textframeVisual() ? textframeVisual()->getBGColor() : QColor();
-    return color.isValid() ? color.rgba() : 0xFFFFFFFF;
-}
-
 HRESULT KTextEditFilter::SetCursor(int id)
 {
     ICursor *cursor = m_layerControl ? m_layerControl->getCursor() : nullptr;
@@ -341,20 +323,12 @@ HRESULT KTextEditFilter::SetCursor(int id)
 void KTextEditFilter::ShowCaretEx(bool on)
 {
     if (ICaret *caret = m_layerControl ? m_layerControl->getCaret() : nullptr)
-        caret->put_Visible(on && !m_caretHidden && !m_isAway);
+        caret->put_Visible(on && !m_isAway);
 }
 
 HRESULT KTextEditFilter::ShowCaret(bool on)
 {
     ShowCaretEx(on);
-    return S_OK;
-}
-
-HRESULT KTextEditFilter::SetForceCaretHidden(bool on)
-{
-    m_caretHidden = on;
-    if (on)
-        ShowCaretEx(false);
     return S_OK;
 }
 
@@ -398,11 +372,6 @@ HRESULT KTextEditFilter::TxInvalidateRect(const RECT *, int)
     return S_OK;
 }
 
-HRESULT KTextEditFilter::TxNotify(int, void *)
-{
-    return S_OK;
-}
-
 HRESULT KTextEditFilter::TxSetCapture(bool on)
 {
     if (!m_uil)
@@ -413,11 +382,6 @@ HRESULT KTextEditFilter::TxSetCapture(bool on)
         m_uil->LeaveCaptureState();
     m_layerControl->setScrollRepeat(on);
     return S_OK;
-}
-
-bool KTextEditFilter::isScrolling(int, int) const
-{
-    return false;
 }
 
 HRESULT KTextEditFilter::TxPopMenu(int, int x, int y, int fromKeyboard)
@@ -440,63 +404,7 @@ HRESULT KTextEditFilter::TxPopMenu(int, int x, int y, int fromKeyboard)
     return menu->ShowPopup(KVariant(screenX), KVariant(screenY));
 }
 
-HRESULT KTextEditFilter::_TxPopUp_OMath_TextEdit(int, int, int)
-{
-    return NotHandled;
-}
-
-uint32_t KTextEditFilter::InterpretSysColor(int index)
-{
-    enum { Window = 5, WindowText = 8, Highlight = 13, HighlightText = 14 };
-    const QPalette palette = QGuiApplication::palette();
-    const QPalette::ColorRole role = index == Window ? QPalette::Base
-        : index == Highlight                         ? QPalette::Highlight
-        : index == HighlightText                     ? QPalette::HighlightedText
-                                                     : QPalette::Text;
-    return palette.color(role).rgba();
-}
-
-int KTextEditFilter::GetCurrentInputLangID()
-{
-    return zrt::i18n::localeToLcid(QGuiApplication::inputMethod()->locale().name());
-}
-
-void *KTextEditFilter::GetGpHandle()
-{
-    ICanvas *canvas = m_layerControl ? m_layerControl->getCanvas() : nullptr;
-    if (!m_painter && canvas) {
-        m_painter = canvas->getPainter();
-        PreparePainter(m_painter);
-    }
-    return m_painter;
-}
-
-void KTextEditFilter::ReleaseGpHandle(void *handle)
-{
-    if (!handle || handle != m_painter)
-        return;
-    m_layerControl->getCanvas()->releasePainter(m_painter);
-    m_painter = nullptr;
-}
-
-HRESULT KTextEditFilter::PreparePainter(zpt::PainterExt *painter)
-{
-    IKViewportService *viewport = m_layerControl ? m_layerControl->getViewPortService() : nullptr;
-    return viewport && painter ? viewport->PreparePainter(painter, 0) : E_FAIL;
-}
-
 // ---------------------------------------------------------------------------------------------------------------- drag
-
-HRESULT KTextEditFilter::BeginOleDrop()
-{
-    ResetDragRange();
-    IKTextRange *range = nullptr;
-    const TxBeanGCPRange selected = textSelection()->range();
-    const HRESULT hr = textSelection()->GetRange(selected.start, selected.length, &range);
-    if (SUCCEEDED(hr))
-        m_ranges.append(range);
-    return hr;
-}
 
 std::unique_ptr<QMimeData> KTextEditFilter::copyOf(const TxBeanGCPRange &range) const
 {
@@ -510,16 +418,20 @@ bool KTextEditFilter::isDragged(int position) const
     return m_inDrag && position >= m_dragged.start && position <= m_dragged.end();
 }
 
-HRESULT KTextEditFilter::DoTextOleDrop(IDropSource *)
+HRESULT KTextEditFilter::DoTextOleDrop()
 {
     IKDataTransfer *transfer = m_layerControl->getDataTransfer();
     QDrag *drag = transfer ? transfer->drag() : nullptr;
     AbstractTextStream *stream = control()->textFrame()->textstream();
-    if (!drag || !stream || m_ranges.isEmpty())
+    if (!drag || !stream)
         return E_FAIL;
     if (!mayDo(m_layerControl->getDocument(), RightCopy)) // the drop may be in another program
         return E_ACCESSDENIED;
     m_dragged = textSelection()->range();
+    zbase::tv_stdptr<IKTextRange> range; // moves along when the text is dropped before it
+    const HRESULT hr = textSelection()->GetRange(m_dragged.start, m_dragged.length, range.put());
+    if (FAILED(hr))
+        return hr;
     drag->setMimeData(copyOf(m_dragged).release());
 
     KTransToolGuard step(m_layerControl->getTransactionTool(),
@@ -527,13 +439,12 @@ HRESULT KTextEditFilter::DoTextOleDrop(IDropSource *)
     m_inDrag = true;
     const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
     m_inDrag = false;
-    if (action == Qt::MoveAction && NeedDeleteDropRangeText()) {
-        for (IKTextRange *dragged : qAsConst(m_ranges))
-            dragged->DeleteText(1);
+    if (action == Qt::MoveAction) {
+        range->DeleteText(1);
         textframeVisual()->autoFit(0);
     }
     step.done = action != Qt::IgnoreAction;
-    return ResetDragRange();
+    return S_OK;
 }
 
 }

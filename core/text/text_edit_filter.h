@@ -10,30 +10,7 @@ namespace drawing {
 
 class TextFrameControl;
 
-/// The ranges that are being dragged out of a text.
-struct IKTextDropHelper {
-    virtual HRESULT SetNeedDeleteDropRangeText(int on) = 0;
-    virtual int NeedDeleteDropRangeText() = 0;
-    virtual QVector<IKTextRange *> &GetDragRangeVec() = 0;
-    virtual HRESULT ResetDragRange() = 0;
-
-protected:
-    ~IKTextDropHelper() = default;
-};
-
-class KTextDropHelper : public IKTextDropHelper {
-public:
-    HRESULT SetNeedDeleteDropRangeText(int) override { return S_OK; }
-    int NeedDeleteDropRangeText() override { return 1; }
-    QVector<IKTextRange *> &GetDragRangeVec() override { return m_ranges; }
-    HRESULT ResetDragRange() override;
-
-protected:
-    ~KTextDropHelper() { ResetDragRange(); }
-    QVector<IKTextRange *> m_ranges;
-};
-
-class KTextEditFilter : public KMsgHandler<IKSharedMsgHandler>, public IKTextHost, public KTextDropHelper {
+class KTextEditFilter : public KMsgHandler<IKSharedMsgHandler>, public IKTextHost {
     Z_MAP_BEGIN(KTextEditFilter)
     Z_ITEM(IKMsgHandler)
     Z_MAP_END
@@ -62,17 +39,13 @@ public:
     virtual HRESULT leaveFilter(int selectShape, int *out1, int *out2);
     /// False leaves a pointer event to the others: with a modifier key a press means the shape, unless its text is edited.
     virtual bool canResponseOnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift);
-    /// A drag at this point scrolls the text.
-    virtual bool isScrolling(int x, int y) const;
     virtual HRESULT updateEditEnv();
     virtual void onEnterTextEdit();
     virtual void onLeaveTextEdit();
     virtual void onTextEditNotyfy();
-    virtual void updateFmtTp() { }
     void ShowCaretEx(bool on);
     /// Moves the view until the caret is seen.
     virtual void scrollToShow(const QRect &caret);
-    virtual HRESULT _TxPopUp_OMath_TextEdit(int x, int y, int fromKeyboard);
     virtual QString contextMenu() const { return QStringLiteral("Text Edit Popup Menu"); }
 
     /// The text editor, made on first use.
@@ -86,23 +59,13 @@ public:
     bool isDragging() const { return m_inDrag; }
 
     // --- IKTextHost
-    void *GetGpHandle() override;
-    void ReleaseGpHandle(void *handle) override;
-    uint32_t GetBkColor() override;
     HRESULT SetCursor(int id) override;
     HRESULT ShowCaret(bool on) override;
-    HRESULT SetForceCaretHidden(bool on) override;
-    bool IsForceCaretHidden() override { return m_caretHidden; }
     HRESULT SetCaretPos(int x, int y, int width, int height) override;
     HRESULT TxInvalidateRect(const RECT *rect, int flag) override;
-    HRESULT TxNotify(int code, void *data) override;
     HRESULT TxSetCapture(bool on) override;
     HRESULT TxPopMenu(int a, int x, int y, int fromKeyboard) override;
-    uint32_t InterpretSysColor(int index) override;
-    int GetCurrentInputLangID() override;
-    HRESULT BeginOleDrop() override;
-    HRESULT DoTextOleDrop(IDropSource *source) override;
-    HRESULT PreparePainter(zpt::PainterExt *painter) override;
+    HRESULT DoTextOleDrop() override;
 
 protected:
     ~KTextEditFilter() override;
@@ -113,24 +76,11 @@ protected:
 
     LayerUilControl *m_uil = nullptr;
     zbase::tv_stdptr<KTxFilterHelper> m_helper;
-    zpt::PainterExt *m_painter = nullptr;
     QRect m_caretRect;
     TxBeanGCPRange m_dragged;
     bool m_inDrag = false;
-    bool m_caretHidden = false;
     bool m_isAway = false; ///< people work in another pane
     bool m_entered = false;
 };
 
 }
-
-/// The partner of a text host in a text drag.
-class KTextDragAndDropObject {
-public:
-    virtual ~KTextDragAndDropObject() = default;
-    virtual HRESULT OnDragOver(QMimeData *, int, int) { return E_NOTIMPL; }
-    virtual HRESULT OnDrop(QMimeData *, int, int) { return E_NOTIMPL; }
-    virtual bool CanDrop(QMimeData *) { return false; }
-    /// Borrowed.
-    virtual IKTextEdit *GetOutTextEdit() { return nullptr; }
-};

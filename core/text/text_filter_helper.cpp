@@ -25,9 +25,6 @@ void KTxFilterHelper::zimpFinalRelease()
     if (m_visual)
         m_visual->setEditor(nullptr);
     m_visual = nullptr;
-    if (m_formatPainter)
-        m_formatPainter->Release();
-    m_formatPainter = nullptr;
 }
 
 HRESULT KTxFilterHelper::Init(drawing::AbstractTextframeVisual *visual, IKTextHost *host, KTextViewHitBase *viewHit,
@@ -79,10 +76,9 @@ HRESULT KTxFilterHelper::SetTransactionTool(IKTextTransactionTool *tool)
     return S_OK;
 }
 
-HRESULT KTxFilterHelper::UpdateEditEnv(const RECT &rect, const TxEditEnv &env, int)
+HRESULT KTxFilterHelper::UpdateEditEnv(const RECT &rect)
 {
     m_rect = rect;
-    m_env = env;
     return S_OK;
 }
 
@@ -117,11 +113,6 @@ HRESULT KTxFilterHelper::leave()
     return S_OK;
 }
 
-HRESULT KTxFilterHelper::OnEditEnd(int)
-{
-    return leave();
-}
-
 bool KTxFilterHelper::_IsActive()
 {
     return m_active;
@@ -139,21 +130,6 @@ bool KTxFilterHelper::isStale() const
 }
 
 // ----------------------------------------------------------------------------------------------------------- selection
-
-HRESULT KTxFilterHelper::SetSelectionType(int type)
-{
-    endTyping();
-    if (m_selection)
-        m_selection->setTextSelectionType(type);
-    if (m_host)
-        m_host->ShowCaret(type == TxSelCaret || type == TxSelCaretAtLineEnd);
-    return S_OK;
-}
-
-int KTxFilterHelper::GetSelectionType()
-{
-    return m_selection ? m_selection->getTextSelectionType() : TxSelNone;
-}
 
 void KTxFilterHelper::selectRange(int ref, int insertion, int type)
 {
@@ -179,28 +155,18 @@ void KTxFilterHelper::showSelection()
 {
     if (IKOMathTextFace *math = textFrame() ? textFrame()->mathFace() : nullptr)
         math->selectionMoved(m_selection->range());
-    int delta = 0;
-    if (m_host && scrolls() && _IsScroll(m_selection->getInsertion(), 0, 0, &delta))
-        m_host->TxNotify(IKTextHost::ScrollBy, &delta);
     if (m_visual)
         m_visual->markRedrawDirty(RedrawContent);
-    __ShowCaret(0);
-    if (m_host)
-        m_host->TxNotify(IKTextHost::SelectionChanged, textStream());
+    __ShowCaret();
     m_selection->NotifySelectionChange();
 }
 
-HRESULT KTxFilterHelper::SelectAll(bool withMark)
+HRESULT KTxFilterHelper::SelectAll()
 {
     if (!textStream())
         return E_FAIL;
-    selectRange(0, __GetLength() + (withMark && !_OmitLastPara() ? 1 : 0), TxSelCharacters);
+    selectRange(0, __GetLength(), TxSelCharacters);
     return S_OK;
-}
-
-HRESULT KTxFilterHelper::InitSelectRange()
-{
-    return SelectAll(false);
 }
 
 HRESULT KTxFilterHelper::OnSelectionMoved()
@@ -211,28 +177,6 @@ HRESULT KTxFilterHelper::OnSelectionMoved()
     m_selection->setTextSelectionType(caret ? TxSelCaret : TxSelCharacters);
     m_selection->setXPos(-1);
     showSelection();
-    return S_OK;
-}
-
-HRESULT KTxFilterHelper::LocateSelectedText()
-{
-    int delta = 0;
-    if (m_host && m_selection && _IsScroll(m_selection->getInsertion(), 0, 0, &delta))
-        m_host->TxNotify(IKTextHost::ScrollBy, &delta);
-    return S_OK;
-}
-
-HRESULT KTxFilterHelper::SaveSelectionData()
-{
-    m_saved = state();
-    return S_OK;
-}
-
-HRESULT KTxFilterHelper::RestoreSelectionData()
-{
-    if (!m_selection)
-        return E_FAIL;
-    selectRange(m_saved.ref, m_saved.insertion, TxSelCharacters);
     return S_OK;
 }
 
@@ -249,7 +193,7 @@ QRectF KTxFilterHelper::caretRect() const
     return text ? matrix.mapRect(text->caret(m_selection->getInsertion(), lineEnd)) : QRectF();
 }
 
-void KTxFilterHelper::__ShowCaret(int)
+void KTxFilterHelper::__ShowCaret()
 {
     m_shown = state();
     if (!m_host || !m_selection)
@@ -267,14 +211,6 @@ void KTxFilterHelper::__ShowCaret(int)
         m_host->SetCaretPos(int(box.x()), int(box.y()), int(std::ceil(box.width())), int(std::ceil(box.height())));
     }
     m_host->ShowCaret(caret);
-}
-
-HRESULT KTxFilterHelper::__UpdateCaretPos(const RECT *, int scroll, int)
-{
-    if (scroll)
-        LocateSelectedText();
-    __ShowCaret(0);
-    return S_OK;
 }
 
 QPointF KTxFilterHelper::toLayout(QPointF point) const
@@ -339,8 +275,7 @@ HRESULT KTxFilterHelper::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int
         if (m_selection->isPitch() && m_host) {
             m_selection->setPitch(false);
             m_selection->setDrag(true);
-            m_host->BeginOleDrop();
-            const HRESULT hr = m_host->DoTextOleDrop(nullptr);
+            const HRESULT hr = m_host->DoTextOleDrop();
             if (m_selection)
                 m_selection->setDrag(false);
             return hr;
@@ -463,164 +398,18 @@ void KTxFilterHelper::_SelectCarryReturn(int, int &, int)
 
 // ---------------------------------------------------------------------------------------------- painting and scrolling
 
-HRESULT KTxFilterHelper::OnPaint(zpt::PainterExt *painter, void *)
-{
-    return _OnPaint(1, painter);
-}
-
-HRESULT KTxFilterHelper::_OnPaint(int drawSelection, zpt::PainterExt *painter)
-{
-    if (!m_visual || !GetRenderCache())
-        return E_FAIL;
-    DrawContent content;
-    _GetDrawContent(content);
-    zpt::GraphicsStorer saved(painter->painter());
-    painter->setTransform(m_visual->renderMatrix(), true);
-    if (drawSelection && GetSelectionType() >= TxSelCharacters)
-        m_visual->viewHit()->DrawInverteRange(painter, &content, m_selection->range());
-    return m_visual->viewHit()->Draw(painter, &content, nullptr, 0);
-}
-
-HRESULT KTxFilterHelper::_GetDrawContent(DrawContent &content)
-{
-    if (!m_visual)
-        return E_FAIL;
-    m_visual->prepareDrawContent(content, DrawContent::Normal);
-    return S_OK;
-}
-
-HRESULT KTxFilterHelper::_GetOffset()
-{
-    if (m_visual)
-        m_offset = { int(m_visual->getTextRenderOffset().x()), int(m_visual->getTextRenderOffset().y()) };
-    return S_OK;
-}
-
-HRESULT KTxFilterHelper::_DoRender(int, int)
-{
-    return GetRenderCache() ? S_OK : E_FAIL;
-}
-
-HRESULT KTxFilterHelper::SetViewOffset(int x, int y)
-{
-    if (!m_visual)
-        return E_FAIL;
-    m_visual->setOffset(QPointF(x, y));
-    _GetOffset();
-    m_visual->markRedrawDirty(RedrawContent);
-    return S_OK;
-}
-
-int KTxFilterHelper::GetLineCount()
-{
-    const ZavRenderCache *text = GetRenderCache();
-    return text ? int(text->lines().size()) : 0;
-}
-
-HRESULT KTxFilterHelper::GetBoundRect(RECT *out)
-{
-    return out && m_visual ? m_visual->getBoundRect(nullptr, false, *out, 0) : E_INVALIDARG;
-}
-
-int KTxFilterHelper::_IsScroll(int pos, int, int, int *delta)
-{
-    if (!m_visual)
-        return 0;
-    // First, since it may lay out the text again.
-    const QTransform matrix = m_visual->renderMatrix();
-    const ZavRenderCache *text = GetRenderCache();
-    if (!text)
-        return 0;
-    const QRectF caret = matrix.mapRect(text->caret(pos));
-    int by = 0;
-    if (caret.top() < m_rect.top)
-        by = int(caret.top()) - m_rect.top;
-    else if (caret.bottom() > m_rect.bottom)
-        by = int(caret.bottom()) - m_rect.bottom + 1;
-    if (delta)
-        *delta = by;
-    return by != 0;
-}
-
-HRESULT KTxFilterHelper::OnTxScroll(int code, int pos, int *delta, int *offset)
-{
-    const ZavRenderCache *text = GetRenderCache();
-    if (!text || !m_visual)
-        return E_FAIL;
-    const int before = int(-m_visual->getTextRenderOffset().y());
-    const int most = qMax(0, int(text->height()) - m_rect.height());
-    const int line = text->lines().empty() ? 0 : int(text->lineBox(0).height);
-    const int after = code == TxScrollLineDown ? before + line
-        : code == TxScrollLineUp               ? before - line
-        : code == TxScrollPageDown             ? before + m_rect.height()
-        : code == TxScrollPageUp               ? before - m_rect.height()
-                                               : pos;
-    const int now = qBound(0, after, most);
-    m_visual->setTextRenderOffsetY(-now);
-    _GetOffset();
-    if (delta)
-        *delta = now - before;
-    if (offset)
-        *offset = now;
-    return S_OK;
-}
-
-HRESULT KTxFilterHelper::OnFormatsChange(int, unsigned, unsigned)
-{
-    if (!m_visual)
-        return E_FAIL;
-    m_visual->autoFit(0);
-    __ShowCaret(0);
-    return S_OK;
-}
-
-HRESULT KTxFilterHelper::OnIMEInputChange()
-{
-    __ShowCaret(0);
-    return S_OK;
-}
-
 // -------------------------------------------------------------------------------------------------- changes by others
 
-HRESULT KTxFilterHelper::_GetInvalidRect(RECT *out)
-{
-    return GetBoundRect(out);
-}
-
-HRESULT KTxFilterHelper::_DataInsert(const RECT *rect, int, int)
+HRESULT KTxFilterHelper::_DataInsert()
 {
     endTyping();
     if (!m_visual)
         return E_FAIL;
     m_visual->autoFit(0);
-    if (m_host) {
-        m_host->TxInvalidateRect(rect, 0);
-        m_host->TxNotify(IKTextHost::AllChanged, textStream());
-    }
+    if (m_host)
+        m_host->TxInvalidateRect(nullptr, 0);
     return OnSelectionMoved();
-}
-
-HRESULT KTxFilterHelper::_DataDelete(const RECT *rect)
-{
-    return _DataInsert(rect, 1, 0);
 }
 
 // ------------------------------------------------------------------------------------------------------ format painter
 
-HRESULT KTxFilterHelper::CreateTextFormatPainter(KTextFormatPainter **out)
-{
-    *out = zbase::KComObject<KTextFormatPainter>::create();
-    return S_OK;
-}
-
-HRESULT KTxFilterHelper::_FormatCopy()
-{
-    if (!m_formatPainter)
-        CreateTextFormatPainter(&m_formatPainter);
-    return m_formatPainter->pickUp(m_selection);
-}
-
-HRESULT KTxFilterHelper::_FormatPaste()
-{
-    return m_formatPainter ? m_formatPainter->apply(m_selection, m_tool) : S_FALSE;
-}

@@ -201,7 +201,7 @@ HRESULT TextFrameControl::onDropText(const QPointF &point, const QMimeData *mime
     if (added < 0)
         return E_FAIL;
     getTextSelection(true)->setTextRange(pos, qMin(pos + added, m_frame->textstream()->GetLength() - 1));
-    editor->_DataInsert(nullptr, 0, 1);
+    editor->_DataInsert();
     step.done = 1;
     return S_OK;
 }
@@ -222,11 +222,6 @@ HRESULT TextFrameControl::translateCursor(uint32_t code, int *cursor)
         return DefaultLayerControl::translateCursor(code, cursor);
     *cursor = code & 1 ? CursorVerticalText : CursorText;
     return S_OK;
-}
-
-bool TextFrameControl::canContinueForMathRelatedCmd(ULONG) const
-{
-    return false;
 }
 
 }

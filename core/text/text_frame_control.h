@@ -41,7 +41,6 @@ public:
     void onFocusEnter() override;
     void onFocusLeave() override;
     HRESULT translateCursor(uint32_t code, int *cursor) override;
-    virtual bool canContinueForMathRelatedCmd(ULONG command) const;
 
 protected:
     /// Answers how many characters came in; negative: none could. ownText: moved within the frame.

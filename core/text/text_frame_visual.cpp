@@ -162,15 +162,6 @@ double AbstractTextframeVisual::anchorOffset(double textHeight) const
     }
 }
 
-HRESULT AbstractTextframeVisual::getOffset(RECT &offset, int) const
-{
-    const ZavRenderCache *text = viewHit() ? viewHit()->upToDateCache() : nullptr;
-    offset = {};
-    offset.left = int(m_offset.x());
-    offset.top = int(m_offset.y() + (text ? anchorOffset(text->height()) : 0));
-    return S_OK;
-}
-
 QTransform AbstractTextframeVisual::areaMatrix() const
 {
     const QRectF area = getRenderRect();
@@ -236,11 +227,6 @@ QTransform AbstractTextframeVisual::renderMatrix(double textHeight) const
     }
     matrix.translate(x, m_offset.y() + anchorOffset(textHeight));
     return matrix;
-}
-
-QTransform AbstractTextframeVisual::_relativeTopVisualTrans() const
-{
-    return calcTransFromCurrent2Root();
 }
 
 QTransform AbstractTextframeVisual::transformSpecific(int parts) const
@@ -329,11 +315,6 @@ void AbstractTextframeVisual::prepareDrawContent(DrawContent &content, int flags
         content.rotation = float(shape->rotation());
     const QRect box = rect().toRect();
     content.rect = { box.left(), box.top(), box.left() + box.width(), box.top() + box.height() };
-}
-
-QColor AbstractTextframeVisual::getBGColor()
-{
-    return QColor();
 }
 
 void AbstractTextframeVisual::clipOverFlow(zpt::PainterExt *painter, VisualPaintEvent *, const DrawContent &)
@@ -448,16 +429,6 @@ HRESULT AbstractTextframeVisual::getTxtRangeRect(const TxBeanGCPRange *range, bo
     return S_OK;
 }
 
-HRESULT AbstractTextframeVisual::getBoundRect(const TxBeanGCPRange *range, bool bound, RECT &out, int flags)
-{
-    return getTxtRangeRect(range, bound, &out, flags, false);
-}
-
-QRectF AbstractTextframeVisual::getEffectBoundRect(const TxBeanGCPRange *range, bool bound, int flags)
-{
-    return calcTextRegion(range, bound, flags);
-}
-
 HRESULT AbstractTextframeVisual::getEditBoundRect(RECT &rect) const
 {
     const QRect area = getRenderRect().toAlignedRect();
@@ -520,9 +491,7 @@ void AbstractTextframeVisual::autoFit(int)
         if (!stream->AutoFitText())
             return;
         const QSize page = getStreamPage().size().toSize();
-        RECT rect { 0, 0, page.width(), page.height() };
-        TxEditEnv env;
-        viewHit()->AutoFit(rect, env);
+        viewHit()->AutoFit({ 0, 0, page.width(), page.height() });
         m_needReRender = true;
         break;
     }
@@ -532,14 +501,6 @@ void AbstractTextframeVisual::autoFit(int)
     case TextAutoFit::None:
         break;
     }
-}
-
-int AbstractTextframeVisual::canDecreaseFont()
-{
-    const QSize page = getStreamPage().size().toSize();
-    RECT rect { 0, 0, page.width(), page.height() };
-    TxEditEnv env;
-    return viewHit() && viewHit()->CanReduceFont(rect, env);
 }
 
 void AbstractTextframeVisual::autoFit2Text()
@@ -600,11 +561,6 @@ TextSelection *AbstractTextframeVisual::getRenderTextSelection() const
         : nullptr;
 }
 
-void AbstractTextframeVisual::prepareTextEditEnv(TxEditEnv &env) const
-{
-    getEditBoundRect(env.frame);
-}
-
 HRESULT AbstractTextframeVisual::createTextFilterHelper(IKTextHost *host, IKTextEdit **out)
 {
     if (!out)
@@ -613,9 +569,6 @@ HRESULT AbstractTextframeVisual::createTextFilterHelper(IKTextHost *host, IKText
     RECT rect;
     getEditBoundRect(rect);
     helper->Init(this, host, viewHit(), rect);
-    TxEditEnv env;
-    prepareTextEditEnv(env);
-    helper->UpdateEditEnv(rect, env, 1);
     *out = helper;
     return S_OK;
 }

@@ -29,7 +29,6 @@ public:
     AbstractTextFrame *textframe() const { return getTextFrame(); }
     AbstractTextStream *getTextStream() const;
     virtual bool hasText() const;
-    virtual bool hasPlaceHolderText() const { return false; }
     IThemeAgent *getTheme() const override;
 
     // --- Painting
@@ -39,7 +38,6 @@ public:
     virtual HRESULT drawInverteRange(zpt::PainterExt *painter, DrawContent *content);
     virtual void clipOverFlow(zpt::PainterExt *painter, VisualPaintEvent *event, const DrawContent &content);
     virtual int drawContentOption4Paint() const { return 1; }
-    virtual QColor getBGColor();
     virtual void prepareDrawContent(DrawContent &content, int flags);
     virtual bool needDrawDashFrame() const { return false; }
     void drawService(QPainter *painter, const KDrawingEnvParam &env) override;
@@ -61,13 +59,11 @@ public:
     bool isVertical() const override;
     double fontScale() const override;
     double lineSpaceReduction() const override;
-    virtual HRESULT getOffset(RECT &offset, int flag) const;
     void setOffset(QPointF offset) { m_offset = offset; }
     QPointF getTextRenderOffset() const override { return m_offset; }
     void setTextRenderOffsetY(double y) override;
     virtual bool parentverticalFlip() const;
     virtual bool warpedArttext(bool reserved) const;
-    virtual bool ignoreAdjustWidth() const { return true; }
     virtual void updateGeometry(const QRectF &rect);
     using DefaultVisual::updateGeometry;
     void setGeometry(const QRectF &rect) override;
@@ -81,26 +77,21 @@ public:
     std::unique_ptr<TextWarp> textWarp() const;
     /// Tried sizes while the text is fitted; negative ends it.
     void setTrialScale(double scale, double reduction);
-    virtual QTransform _relativeTopVisualTrans() const;
     QTransform transformSpecific(int parts) const override;
 
     // --- Measuring. range null = whole text; bound true = without the room that lines leave.
     enum RegionFlag { EffectBound = 0x20, EffectBoundOnly = 0x40 };
     virtual QRectF calcTextRegion(const TxBeanGCPRange *range, bool bound, int flags);
     virtual HRESULT getTxtRangeRect(const TxBeanGCPRange *range, bool bound, RECT *out, int flags, bool reserved);
-    virtual HRESULT getBoundRect(const TxBeanGCPRange *range, bool bound, RECT &out, int flags);
-    virtual QRectF getEffectBoundRect(const TxBeanGCPRange *range, bool bound, int flags);
 
     // --- Fitting
     /// 0 after a change, 2 while a size is dragged.
     virtual void autoFit(int mode);
     virtual void autoFit2Text();
-    virtual int canDecreaseFont();
 
     /// Lays out what changed since the last call.
     virtual KTextViewHitBase *viewHit() const;
     virtual KTextViewHitBase *createTextViewHit(const QRect &region, int flags);
-    virtual void markAll3DCacheInvalid() { }
 
     // --- Editing
     virtual bool isTextEditState() const { return m_editing; }
@@ -108,7 +99,6 @@ public:
     virtual void enterTextEditState();
     bool isRenderTextEditState() const override { return isTextEditState(); }
     virtual TextSelection *getRenderTextSelection() const;
-    virtual void prepareTextEditEnv(TxEditEnv &env) const;
     virtual HRESULT getEditBoundRect(RECT &rect) const;
     virtual HRESULT createTextFilterHelper(IKTextHost *host, IKTextEdit **out);
     /// The editor at work on this visual, if any; told when the visual goes.

@@ -157,7 +157,7 @@ HRESULT KTxFilterHelper::moveAcross(int unit, int count, bool extend, bool up)
 {
     if (!m_selection || !textStream())
         return E_FAIL;
-    const int edge = up ? 0 : __GetLength() + (extend && !_OmitLastPara() ? 1 : 0);
+    const int edge = up ? 0 : __GetLength();
     for (; count > 0; --count) {
         const TxBeanGCPRange range = m_selection->range();
         const int from = extend ? m_selection->getInsertion() : up ? range.start : range.end();
@@ -229,11 +229,6 @@ HRESULT KTxFilterHelper::_Deal_PageDown_PageUp(ULONG key, ZAV_ShiftState shift)
     else
         _MoveDown(TxSelLines, lines, __ParseMovement(shift), shift);
     return S_OK;
-}
-
-IKMathMovementAdjuster *KTxFilterHelper::getMathMoveAdjuster(drawing::AbstractTextFrame *, int)
-{
-    return nullptr;
 }
 
 // ---------------------------------------------------------------------------------------------------------------- keys

@@ -87,7 +87,6 @@ void TextSelection::clearSelectionContent()
 {
     setTextSelectionType(TxSelNone);
     releaseTempFont();
-    clearMoteRange();
 }
 
 HRESULT TextSelection::setTextRange(int ref, int insertion)
@@ -159,48 +158,10 @@ void TextSelection::NotifySelectionChange()
         m_layer->onSelectionChange(this, SelectionJoined, m_layer->getModel());
 }
 
-static HRESULT moveLevel(AbstractTextStream *stream, const TxBeanGCPRange &range, KTextParaBase *para, int by)
-{
-    int level = 0;
-    para->GetOutline(&level);
-    if (level + by < 0 || level + by > TxMaxLevel)
-        return S_FALSE;
-    para->SetOutline(level + by);
-    return stream->SetTextPara(&range, 1, para, TxMerge, 0, 0);
-}
-
-HRESULT TextSelection::_dealTabs(const TxBeanGCPRange &range, KTextParaBase *para)
-{
-    return moveLevel(stream(), range, para, 1);
-}
-
-HRESULT TextSelection::_dealShiftTabs(const TxBeanGCPRange &range, KTextParaBase *para)
-{
-    return moveLevel(stream(), range, para, -1);
-}
-
-HRESULT TextSelection::dealAllTabs()
-{
-    for (const auto &tab : qAsConst(m_tabRanges)) {
-        if (tab.para && FAILED(_dealTabs(tab.range, tab.para.get())))
-            break;
-    }
-    return S_OK;
-}
-
-HRESULT TextSelection::dealAllShiftTabs()
-{
-    for (const auto &tab : qAsConst(m_tabRanges)) {
-        if (tab.para && FAILED(_dealShiftTabs(tab.range, tab.para.get())))
-            break;
-    }
-    return S_OK;
-}
-
 HRESULT TextSelection::resetState()
 {
     setTextSelectionType(TxSelNone);
-    m_drag = m_pitch = m_dbClick = m_shieldMove = m_capture = false;
+    m_drag = m_pitch = m_dbClick = m_capture = false;
     m_xPos = m_inverteRef = -1;
     return S_OK;
 }

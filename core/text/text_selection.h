@@ -17,13 +17,6 @@ enum TxSelectionType {
     TxSelOutlineUnit = 7,
 };
 
-/// A range with its paragraph, kept for Tab over several paragraphs.
-template <class Para>
-struct TxTabRange {
-    TxBeanGCPRange range;
-    zbase::tv_stdptr<Para> para;
-};
-
 struct IKTextSelectionChangeNotifyCenter : IUnknown {
     virtual void NotifySelectionChange() = 0;
 };
@@ -59,12 +52,6 @@ public:
     void setTempFont(IKTextFont *font);
     void releaseTempFont();
 
-    const QVector<TxTabRange<KTextParaBase>> &tabRanges() const { return m_tabRanges; }
-    void clearMoteRange() { m_tabRanges.clear(); }
-    HRESULT _dealTabs(const TxBeanGCPRange &range, KTextParaBase *para);
-    HRESULT _dealShiftTabs(const TxBeanGCPRange &range, KTextParaBase *para);
-    virtual HRESULT dealAllTabs();
-    virtual HRESULT dealAllShiftTabs();
     virtual HRESULT resetState();
 
     void setDrag(bool on) { m_drag = on; }
@@ -111,11 +98,10 @@ private:
     AbstractLayer *m_layer = nullptr;
     KTxFilterHelper *m_edit = nullptr;
     zbase::tv_stdptr<KTextFontBase> m_tempFont;
-    QVector<TxTabRange<KTextParaBase>> m_tabRanges;
     TxSelectionType m_type = TxSelNone;
     int m_inverteRef = -1;
     int m_xPos = -1;
-    bool m_drag = false, m_pitch = false, m_dbClick = false, m_shieldMove = false, m_capture = false;
+    bool m_drag = false, m_pitch = false, m_dbClick = false, m_capture = false;
 };
 
 }

@@ -75,8 +75,6 @@ HRESULT KTxFilterHelper::change(Run run, const std::function<HRESULT()> &edit)
     m_selection->setXPos(-1);
     m_selection->setTextSelectionType(m_selection->range().length ? TxSelCharacters : TxSelCaret);
     showSelection();
-    if (m_host && changed)
-        m_host->TxNotify(IKTextHost::HeightChanged, stream);
     m_run = changed ? run : NoRun;
     m_afterRun = state();
     if (m_tool && m_run != NoRun)

@@ -42,11 +42,6 @@ HRESULT KTextViewHitBase::SetTextRegion(const QRect &region, unsigned *wrapFlags
     return S_OK;
 }
 
-HRESULT KTextViewHitBase::SetTextEffects(int)
-{
-    return S_OK;
-}
-
 HRESULT KTextViewHitBase::SetRenderContent(int vertical)
 {
     m_vertical = vertical;
@@ -106,12 +101,6 @@ void KTextViewHitBase::_ClearRender()
     m_isCurrent = false;
 }
 
-HRESULT KTextViewHitBase::AdjustRenderCache()
-{
-    _ClearRender();
-    return _ReRender();
-}
-
 std::shared_ptr<ZavRenderCache> KTextViewHitBase::layOutPrompt(const WCHAR *text, const QRect *region)
 {
     ITextStream *stream = m_promptStream ? m_promptStream : GetTextStream();
@@ -152,11 +141,6 @@ HRESULT KTextViewHitBase::DrawEx(const WCHAR *text, zpt::PainterExt *painter, co
     painter->setTransform(m_render->getTextFrameVisual()->renderMatrix(prompt->height()), true);
     TxPainter(painter->painter(), *content).draw(*prompt);
     return S_OK;
-}
-
-HRESULT KTextViewHitBase::DrawShadowText(zpt::PainterExt *painter, DrawContent *content)
-{
-    return Draw(painter, content, nullptr, 0);
 }
 
 HRESULT KTextViewHitBase::DrawInverteRange(zpt::PainterExt *painter, DrawContent *, const TxBeanGCPRange &range)
@@ -222,16 +206,6 @@ int KTextViewHitBase::GetLineCount()
     return SUCCEEDED(_ReRender()) ? int(m_cache->lines().size()) : 0;
 }
 
-int KTextViewHitBase::GetAlignMode(int pos)
-{
-    ITextStream *stream = GetTextStream();
-    zbase::tv_stdptr<KTextParaBase> para;
-    int align = TxAlignLeft;
-    if (stream && SUCCEEDED(stream->GetCurTextPara(stream->LocateParaGCP(pos), para.put(), nullptr)) && para)
-        para->GetAlignment(&align);
-    return align;
-}
-
 int KTextViewHitBase::LocateLineIndex(int pos)
 {
     return SUCCEEDED(_ReRender()) ? m_cache->lineAt(pos) : -1;
@@ -240,22 +214,6 @@ int KTextViewHitBase::LocateLineIndex(int pos)
 int KTextViewHitBase::LocateLineFirstGcp(int line)
 {
     return SUCCEEDED(_ReRender()) && line >= 0 && line < int(m_cache->lines().size()) ? m_cache->lineStart(line) : -1;
-}
-
-int KTextViewHitBase::HitTestTextAction(int x, int y, ZavHitTest &out)
-{
-    if (FAILED(_ReRender()))
-        return 0;
-    TxPointHit hit;
-    m_cache->hit(QPointF(x, y), hit, nullptr, 1);
-    if (hit.flags & TxPointHit::BehindLine)
-        return 0;
-    ITextStream *stream = GetTextStream();
-    zbase::tv_stdptr<KTextFontBase> font;
-    if (FAILED(stream->GetCurTextFont(stream->LocateSpanGCP(hit.position), font.put(), nullptr)) || !font->HasTextAction())
-        return 0;
-    out.object = reinterpret_cast<void *>(font->GetHyperlink());
-    return 1;
 }
 
 // ------------------------------------------------------------------------------------------------------------- fitting
@@ -301,18 +259,18 @@ static double heightOfLetters(const ZavRenderCache &text)
     return bottom;
 }
 
-bool KTextViewHitBase::IsFitted(const RECT &rect, const TxEditEnv &)
+bool KTextViewHitBase::IsFitted(const RECT &rect)
 {
     return FAILED(_ReRender())
         || (heightOfLetters(*m_cache) <= rect.height() + 1 && !(keepsWords(m_render->getTextFrame()) && breaksWords(*m_cache)));
 }
 
-BOOL KTextViewHitBase::CanReduceFont(RECT &, TxEditEnv &)
+BOOL KTextViewHitBase::CanReduceFont()
 {
     return m_render && m_render->fontScale() - _GetMinFontScale() > kTolerance;
 }
 
-BOOL KTextViewHitBase::CanIncreaseFont(RECT &, TxEditEnv &)
+BOOL KTextViewHitBase::CanIncreaseFont()
 {
     return m_render && _GetMaxFontScale() - m_render->fontScale() > kTolerance;
 }
@@ -329,14 +287,14 @@ static double nextScale(double scale, double step, bool up)
     return (up ? std::floor(scale / step + 1 + kTolerance) : std::ceil(scale / step - 1 - kTolerance)) * step;
 }
 
-HRESULT KTextViewHitBase::DecreaseFont(RECT &rect, TxEditEnv &env)
+HRESULT KTextViewHitBase::DecreaseFont()
 {
     drawing::AbstractTextframeVisual *visual = m_render->getTextFrameVisual();
     const double scale = m_render->fontScale(), reduction = m_render->lineSpaceReduction();
     if (_CanChangeLineSpacing() && reduction < kTolerance && scale > 1 - kTolerance) {
         visual->setTrialScale(scale, 0.1);
     } else {
-        if (!CanReduceFont(rect, env))
+        if (!CanReduceFont())
             return S_FALSE;
         const double next = qMax(_GetMinFontScale(), nextScale(scale, _GetMinFontScaleStep(), false));
         visual->setTrialScale(next, _CanChangeLineSpacing() ? reductionAt(next) : 0);
@@ -345,11 +303,11 @@ HRESULT KTextViewHitBase::DecreaseFont(RECT &rect, TxEditEnv &env)
     return S_OK;
 }
 
-HRESULT KTextViewHitBase::IncreaseFont(RECT &rect, TxEditEnv &env)
+HRESULT KTextViewHitBase::IncreaseFont()
 {
     drawing::AbstractTextframeVisual *visual = m_render->getTextFrameVisual();
     const double reduction = m_render->lineSpaceReduction();
-    if (CanIncreaseFont(rect, env)) {
+    if (CanIncreaseFont()) {
         const double next = qMin(_GetMaxFontScale(), nextScale(m_render->fontScale(), _GetMaxFontScaleStep(), true));
         visual->setTrialScale(next, _CanChangeLineSpacing() ? reductionAt(next) : 0);
     } else {
@@ -372,7 +330,7 @@ static bool isHopeless(const ZavRenderCache &text, double smallest, int room)
     return height > room;
 }
 
-HRESULT KTextViewHitBase::AutoFit(RECT &rect, TxEditEnv &env)
+HRESULT KTextViewHitBase::AutoFit(const RECT &rect)
 {
     drawing::AbstractTextframeVisual *visual = m_render ? m_render->getTextFrameVisual() : nullptr;
     drawing::AbstractTextFrame *frame = m_render ? m_render->getTextFrame() : nullptr;
@@ -386,14 +344,14 @@ HRESULT KTextViewHitBase::AutoFit(RECT &rect, TxEditEnv &env)
     };
     visual->setTrialScale(scale, reduction);
     _ClearRender();
-    if (IsFitted(rect, env)) {
-        while (IncreaseFont(rect, env) == S_OK && IsFitted(rect, env))
+    if (IsFitted(rect)) {
+        while (IncreaseFont() == S_OK && IsFitted(rect))
             take();
     } else {
         if (isHopeless(*m_cache, _GetMinFontScale() / scale, rect.height() * qMax(1, frame->column())))
             visual->setTrialScale(_GetMinFontScale(), _CanChangeLineSpacing() ? reductionAt(_GetMinFontScale()) : 0);
         else
-            while (DecreaseFont(rect, env) == S_OK && !IsFitted(rect, env)) { }
+            while (DecreaseFont() == S_OK && !IsFitted(rect)) { }
         take();
     }
     visual->setTrialScale(-1, 0);

@@ -42,16 +42,6 @@ public:
     int caret = -1; ///< where people type; the empty paragraph there shows its bullet
 };
 
-/// The room for editing: margins in twips.
-struct TxEditEnv {
-    RECT frame;
-    RECT margins;
-    int mode = 2; ///< bit 0: notes
-    struct {
-        int first = 1, second = 0, third = 0;
-    } flags;
-};
-
 /// Points and rectangles are those of the layout, where lines run along x; the operations whose names end in Ex take and
 /// answer those of the frame's visual.
 struct IKTextViewHit : IUnknown {
@@ -59,20 +49,14 @@ struct IKTextViewHit : IUnknown {
     static constexpr unsigned NoWrap = 0x10000000;
 
     virtual HRESULT SetTextRegion(const QRect &region, unsigned *wrapFlags, unsigned *second) = 0;
-    virtual HRESULT SetTextEffects(int effects) = 0;
     virtual HRESULT Draw(zpt::PainterExt *painter, DrawContent *content, const TxBeanGCPRange *range, int reserved) = 0;
     /// Lays out and paints a text that is not the stream's in the formats of its first paragraph.
     virtual HRESULT DrawEx(const WCHAR *text, zpt::PainterExt *painter, const RECT *rect, DrawContent *content) = 0;
     virtual HRESULT GetBoundRect(const TxBeanGCPRange *range, bool bound, RECT &out) = 0;
     virtual HRESULT GetBoundRectEx(const WCHAR *text, const QRect *region, RECT &out) = 0;
-    virtual int GetAlignMode(int pos) = 0;
-    virtual HRESULT AdjustRenderCache() = 0;
     virtual int GetLineCount() = 0;
-    virtual HRESULT DrawShadowText(zpt::PainterExt *painter, DrawContent *content) = 0;
-    virtual HRESULT AutoFit(RECT &rect, TxEditEnv &env) = 0;
+    virtual HRESULT AutoFit(const RECT &rect) = 0;
     virtual HRESULT SetRenderContent(int vertical) = 0;
-    virtual bool CanRotateText() = 0;
-    virtual drawing::ITextFrameRender *GetTextFrameRender() const = 0;
     /// Prompts take the formats of another text; null ends it.
     virtual HRESULT SetPlaceholderPromptContext(int isDefault, AbstractTextStream *stream) = 0;
 };
@@ -90,32 +74,25 @@ public:
     virtual void Init(drawing::ITextFrameRender *render);
 
     HRESULT SetTextRegion(const QRect &region, unsigned *wrapFlags, unsigned *second) override;
-    HRESULT SetTextEffects(int effects) override;
     HRESULT Draw(zpt::PainterExt *painter, DrawContent *content, const TxBeanGCPRange *range, int reserved) override;
     HRESULT DrawEx(const WCHAR *text, zpt::PainterExt *painter, const RECT *rect, DrawContent *content) override;
     HRESULT GetBoundRect(const TxBeanGCPRange *range, bool bound, RECT &out) override;
     HRESULT GetBoundRectEx(const WCHAR *text, const QRect *region, RECT &out) override;
-    int GetAlignMode(int pos) override;
-    HRESULT AdjustRenderCache() override;
     int GetLineCount() override;
-    HRESULT DrawShadowText(zpt::PainterExt *painter, DrawContent *content) override;
-    HRESULT AutoFit(RECT &rect, TxEditEnv &env) override;
+    HRESULT AutoFit(const RECT &rect) override;
     HRESULT SetRenderContent(int vertical) override;
-    bool CanRotateText() override { return true; }
-    drawing::ITextFrameRender *GetTextFrameRender() const override { return m_render; }
     HRESULT SetPlaceholderPromptContext(int isDefault, AbstractTextStream *stream) override;
 
     virtual QRectF GetEffectBoundRect(DrawContent *content, const TxBeanGCPRange *range, bool bound);
     QRectF GetEffectBoundRectEx(DrawContent *content, const WCHAR *text);
-    virtual int HitTestTextAction(int x, int y, ZavHitTest &out);
     virtual void _ClearRender();
 
     // --- Fitting: steps of the font scale, and who may take them.
-    virtual bool IsFitted(const RECT &rect, const TxEditEnv &env);
-    virtual BOOL CanReduceFont(RECT &rect, TxEditEnv &env);
-    virtual BOOL CanIncreaseFont(RECT &rect, TxEditEnv &env);
-    virtual HRESULT IncreaseFont(RECT &rect, TxEditEnv &env);
-    virtual HRESULT DecreaseFont(RECT &rect, TxEditEnv &env);
+    virtual bool IsFitted(const RECT &rect);
+    virtual BOOL CanReduceFont();
+    virtual BOOL CanIncreaseFont();
+    virtual HRESULT IncreaseFont();
+    virtual HRESULT DecreaseFont();
     virtual bool _CanChangeLineSpacing() { return true; }
     virtual double _GetMaxFontScaleStep() { return 0.1; }
     virtual double _GetMinFontScaleStep() { return 0.1; }
@@ -124,7 +101,6 @@ public:
 
     /// Lays the stream out anew; what did not change is taken from the cache that comes in.
     virtual HRESULT _Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache);
-    virtual HRESULT _AdjustScriptPos() { return S_OK; }
     virtual int GetTextHeader() { return TextTypeOther; }
 
     /// Brings the layout up to date.

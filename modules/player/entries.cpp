@@ -31,7 +31,7 @@ ENTRY HRESULT _pl_CreateMediaGraph(const MediaRequest *request, IKMediaGraph **o
 }
 
 /// For previews in the editing window.
-ENTRY void _pl_PlaySound(const SlideSound *sound)
+ENTRY void _pl_PlaySound(const KEzuSoundEffect *sound)
 {
     SoundPlayer::play(*sound);
 }

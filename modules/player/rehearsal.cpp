@@ -49,7 +49,7 @@ void keepTimes(IKPresentationInfo *document, IKApplication *application, const S
                                    : QCoreApplication::translate("KShowView", "Rehearse Timings");
     KTransToolGuard step(face->GetTextTransactionTool(), name);
     for (const auto &sum : sums) {
-        SlideTransition transition = slideTransition(sum.first);
+        KEzuSlideTransition transition = slideTransition(sum.first);
         transition.advanceTime = sum.second;
         setSlideTransition(sum.first, transition);
     }

@@ -67,7 +67,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     m_actions.reset();
     m_hovered = { -1, -1 };
     m_transition.reset();
-    SlideTransition transition;
+    KEzuSlideTransition transition;
     if (page())
         transition = slideTransition(page());
     m_advancesOnClick = transition.advanceOnClick;

@@ -64,7 +64,7 @@ unsigned KShowView::newSeed()
     return unsigned(QRandomGenerator::global()->generate() & 0xFFFF);
 }
 
-void KShowView::playSound(const SlideSound &sound)
+void KShowView::playSound(const KEzuSoundEffect &sound)
 {
     m_film ? m_film->GetMedia()->play(sound) : SoundPlayer::play(sound);
 }

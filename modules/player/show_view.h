@@ -158,7 +158,7 @@ private:
     /// What a bar may do to it is noted, too.
     zbase::tv_stdptr<IKMediaGraph> graphForBar(unsigned shape);
     void repeatMedium(unsigned shape, const QString &command);
-    void playSound(const SlideSound &sound);
+    void playSound(const KEzuSoundEffect &sound);
 
     // ---- Commands ----
     HRESULT run(uint32_t command);

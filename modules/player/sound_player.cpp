@@ -21,7 +21,7 @@ public:
                 m_player.play();
         });
     }
-    void play(const SlideSound &sound)
+    void play(const KEzuSoundEffect &sound)
     {
         stop();
         const QByteArray bytes = sound.data->read();
@@ -52,11 +52,11 @@ std::unique_ptr<Voice> s_voice;
 
 }
 
-void SoundPlayer::play(const SlideSound &sound)
+void SoundPlayer::play(const KEzuSoundEffect &sound)
 {
-    if (sound.kind == SlideSound::StopsPrevious)
+    if (sound.kind == KEzuSoundEffect::StopsPrevious)
         return stop();
-    if (sound.kind != SlideSound::Plays || !sound.data)
+    if (sound.kind != KEzuSoundEffect::Plays || !sound.data)
         return;
     // The first sound wakes much of the system; the slide must not wait for it.
     constexpr int OneFrame = 20;

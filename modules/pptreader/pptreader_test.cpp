@@ -405,7 +405,7 @@ TEST(BinaryPresentations, bringSoundsFilmsAndTags)
     KEzuOperation timing(slide);
     EXPECT_TRUE(mediaPlayback(timing, ellipse->id()).loops);
     EXPECT_TRUE(mediaPlayback(timing, ellipse->id()).startsByItself);
-    const SlideTransition transition = slideTransition(slide);
+    const KEzuSlideTransition transition = slideTransition(slide);
     EXPECT_EQ("Ding", transition.sound.name);
     EXPECT_TRUE(transition.sound.loops);
 

@@ -701,9 +701,9 @@ static void addOldAnimation(KEzuOperation &timing, drawing::AbstractShape *shape
             effect.setDelay(animation.delay);
         }
         if (!animation.sound.bytes.isEmpty())
-            timing.setSound(effect, { SlideSound::Plays, animation.sound.name, zbase::byteSource(animation.sound.bytes) });
+            timing.setSound(effect, { KEzuSoundEffect::Plays, animation.sound.name, zbase::byteSource(animation.sound.bytes) });
         else if (animation.stopsSound)
-            timing.setSound(effect, { SlideSound::StopsPrevious });
+            timing.setSound(effect, { KEzuSoundEffect::StopsPrevious });
         if (animation.textUnit > 0 && animation.textUnit < int(std::size(units)))
             effect.setTextUnit(units[animation.textUnit], 1);
         if (animation.after > 0 && animation.after < int(std::size(afters))) {

@@ -281,7 +281,7 @@ QByteArray DeckRecords::transition(const ContentNode &page) const
     flags |= known.number(content::AdvancesOnClick, true) ? OnClick : 0;
     flags |= known.has(content::AdvanceTime) ? ByTime : 0;
     flags |= known.number(content::SoundLoops) ? LoopsSound : 0;
-    flags |= known.number(content::SoundKind) == SlideSound::StopsPrevious ? StopsSound : 0;
+    flags |= known.number(content::SoundKind) == KEzuSoundEffect::StopsPrevious ? StopsSound : 0;
     flags |= page.number(content::IsHidden) ? Hidden : 0;
     Bytes atom;
     atom.i32(known.number(content::AdvanceTime)).i32(sound).u8(direction).u8(family).u16(flags);

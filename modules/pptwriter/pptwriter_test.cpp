@@ -372,7 +372,7 @@ TEST_F(OldPrograms, bringSlidesInTheSameWay)
         EXPECT_EQ(effect, slideTransition(again->coreDocument()->slides()->item(0)).effect);
     }
     constexpr int Later = 3954, Fades = 0xF09;
-    ASSERT_EQ(S_OK, setSlideTransition(slide(), { Later, SlideTransition::Slow, 1234 }));
+    ASSERT_EQ(S_OK, setSlideTransition(slide(), { Later, KEzuSlideTransition::Slow, 1234 }));
     ASSERT_TRUE(reopened());
     EXPECT_EQ(Fades, slideTransition(again->coreDocument()->slides()->item(0)).effect);
     ASSERT_TRUE(reopened(false));

@@ -222,6 +222,15 @@ TEST_F(Tables, mergeTextsAndSplitAgain)
     EXPECT_EQ(table->rowBorders().back(), 2 * Size);
     splitCells(table, table->wholeRange(), 1, 20);
     EXPECT_GE(table->columnBorders()[1], 2 * 91440) << "no column is too narrow for a letter";
+    make(1, 2);
+    table->setRowBorders({ 0, 0 });
+    splitCells(table, { 0, 1, 0, 1 }, 3, 1);
+    EXPECT_EQ(table->getRowCount(), 3) << "also while nobody knows how high the row is";
+
+    make(1, 2);
+    table->setColumnBorders({ 0, 9 * Size, 10 * Size });
+    scaleTable(table, QSizeF(Size / 10, Size));
+    EXPECT_EQ(table->columnBorders(), (BordersPos { 0, 2 * 91440, 4 * 91440 })) << "nothing but room for a letter is left";
 }
 
 TEST_F(Tables, linesAreDrawnAndErased)
@@ -281,6 +290,15 @@ TEST_F(Tables, takeCellsFromElsewhere)
     EXPECT_EQ(grid(), "abx.|dabx|gdex|.ghi|");
     p.tool->Undo(0, 1);
     EXPECT_EQ(markup(), before);
+
+    drawing::Outline pen;
+    pen.setWidth(5);
+    CellBlock lined = block("xy|xz|");
+    lined.cells[0].write = [&pen](CellModel *to) { to->setLine(BottomLine, pen); };
+    make(3, 3);
+    pasteCells(table, { 0, 1, 0, 1 }, lined);
+    EXPECT_EQ(table->area(0, 0), (Range { 0, 2, 0, 1 }));
+    EXPECT_EQ(table->cellAt(0, 0)->line(BottomLine), pen);
 
     // What lies beyond of a merged cell stays one.
     make(3, 3);

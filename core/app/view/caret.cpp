@@ -1,5 +1,7 @@
 #include "core/app/view/caret.h"
 
+#include <QGuiApplication>
+#include <QInputMethod>
 #include <QPainter>
 #include <QTimerEvent>
 #include <QWidget>
@@ -62,6 +64,8 @@ bool KxCaret::coreNotify(zavNotify *)
     const QRect now = rect();
     m_widget->update(m_shown);
     m_widget->update(now);
+    if (m_shown != now)
+        m_moved.start(0, this);
     m_shown = now;
     restart();
     return true;
@@ -69,6 +73,12 @@ bool KxCaret::coreNotify(zavNotify *)
 
 void KxCaret::timerEvent(QTimerEvent *event)
 {
+    if (event->timerId() == m_moved.timerId()) {
+        // Input methods open their choices beside it, and want to know what is written there.
+        m_moved.stop();
+        if (QGuiApplication::focusObject() == m_widget)
+            QGuiApplication::inputMethod()->update(Qt::ImQueryAll);
+    }
     if (event->timerId() != m_timer.timerId())
         return;
     m_lit = !m_lit;

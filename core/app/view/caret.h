@@ -32,6 +32,6 @@ private:
     zbase::tv_stdptr<ICaret> m_caret;
     QWidget *m_widget;
     QRect m_shown;
-    QBasicTimer m_timer;
+    QBasicTimer m_timer, m_moved; ///< the second one waits until all of its place is known
     bool m_lit = true, m_focused = true;
 };

@@ -27,6 +27,8 @@ void ZxIme::handle(const QInputMethodEvent &event, IViewEvent *sink)
 {
     const bool wasOpen = isComposing();
     const QString preedit = event.preeditString();
+    const QByteArray attributes = m_attributes;
+    const int cursor = m_cursor;
     m_attributes = QByteArray(preedit.size(), char(Input));
     m_cursor = preedit.size();
     for (const QInputMethodEvent::Attribute &a : event.attributes()) {
@@ -36,7 +38,8 @@ void ZxIme::handle(const QInputMethodEvent &event, IViewEvent *sink)
             for (int i = qMax(0, a.start); i < qMin(preedit.size(), a.start + a.length); ++i)
                 m_attributes[i] = attributeOf(qvariant_cast<QTextFormat>(a.value).toCharFormat());
     }
-    const bool changed = preedit != m_preedit;
+    // People also go to and fro in what they compose, and choose a part of it.
+    const bool changed = preedit != m_preedit || attributes != m_attributes || cursor != m_cursor;
     m_preedit = preedit;
     m_result = event.commitString();
     if (!sink)

@@ -103,7 +103,7 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
                 continue;
             KEzuEffect own = effect;
             target.shape = copy;
-            const SlideSound sound = from.soundOf(effect);
+            const KEzuSoundEffect sound = from.soundOf(effect);
             const MarkupElement *build = from.build(effect);
             own.setTarget(target);
             if (effect.group() >= 0) {
@@ -119,7 +119,7 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
                 kept.set("spid", copy).set("grpId", made.group());
                 to->ensureBuild(made) = std::move(kept);
             }
-            if (sound.kind == SlideSound::Plays)
+            if (sound.kind == KEzuSoundEffect::Plays)
                 to->setSound(made, sound);
             ++count;
         }

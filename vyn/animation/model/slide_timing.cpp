@@ -711,9 +711,9 @@ void KEzuOperation::setRootValue(int value)
 
 constexpr double WholeVolume = 100000;
 
-SlideSound keptSound(const MarkupElement &audio, const zav::RawParts &parts)
+KEzuSoundEffect keptSound(const MarkupElement &audio, const zav::RawParts &parts)
 {
-    SlideSound sound;
+    KEzuSoundEffect sound;
     const MarkupElement *file = audio.find("p:sndTgt"), *use = audio.child("p:cMediaNode");
     if (!file || !use)
         return sound;
@@ -724,29 +724,29 @@ SlideSound keptSound(const MarkupElement &audio, const zav::RawParts &parts)
         if (part.owner == owner && !part.contentType.isEmpty())
             sound.data = part.bytes;
     }
-    sound.kind = sound.data ? SlideSound::Plays : SlideSound::None;
+    sound.kind = sound.data ? KEzuSoundEffect::Plays : KEzuSoundEffect::None;
     sound.name = file->value("name");
     if (sound.name.isEmpty() && sound.data)
         sound.name = sound.data->name().section(QLatin1Char('/'), -1);
     return sound;
 }
 
-SlideSound KEzuOperation::soundOf(const KEzuEffect &effect) const
+KEzuSoundEffect KEzuOperation::soundOf(const KEzuEffect &effect) const
 {
     const MarkupElement *time = effect.markup().child("p:cTn"), *list = time ? time->child("p:subTnLst") : nullptr;
     const MarkupElement *audio = list ? list->child("p:audio") : nullptr;
     if (!audio) {
-        SlideSound sound;
+        KEzuSoundEffect sound;
         // A command without a target silences what plays.
         const MarkupElement *command = list ? list->find("p:cmd") : nullptr;
         if (command && command->is("cmd", "onstopaudio"))
-            sound.kind = SlideSound::StopsPrevious;
+            sound.kind = KEzuSoundEffect::StopsPrevious;
         return sound;
     }
     return keptSound(*audio, m_parts);
 }
 
-void KEzuOperation::setSound(KEzuEffect &effect, const SlideSound &sound)
+void KEzuOperation::setSound(KEzuEffect &effect, const KEzuSoundEffect &sound)
 {
     MarkupElement &time = *effect.markup().child("p:cTn");
     MarkupElement &list = partOfTimeNode(time, "p:subTnLst");
@@ -757,7 +757,7 @@ void KEzuOperation::setSound(KEzuEffect &effect, const SlideSound &sound)
         MarkupElement &begin = inner.add({ "p:stCondLst" }).add({ "p:cond" });
         begin.set("evt", "begin").set("delay", 0).add({ "p:tn" }).set("val", effect.id());
     };
-    if (sound.kind == SlideSound::Plays && sound.data) {
+    if (sound.kind == KEzuSoundEffect::Plays && sound.data) {
         QString id;
         const zbase::ByteSourcePtr bytes = partOfSound(sound);
         for (const zav::RawParts::Part &part : m_parts.parts()) {
@@ -776,14 +776,14 @@ void KEzuOperation::setSound(KEzuEffect &effect, const SlideSound &sound)
             m_parts.append({ partPlace(id), QLatin1String(SoundRelation), QStringLiteral("audio/wav"), bytes });
         }
         MarkupElement &common = list.add({ "p:audio" }).add({ "p:cMediaNode" });
-        if (sound.volume != SlideSound().volume)
+        if (sound.volume != KEzuSoundEffect().volume)
             common.set("vol", int64_t(std::lround(sound.volume * WholeVolume)));
         common.set("mute", sound.isMuted ? QStringLiteral("1") : QString());
         addStart(common.add({ "p:cTn" }));
         MarkupElement &end = common.child("p:cTn")->add({ "p:endCondLst" });
         end.add(condition("onStopAudio"));
         common.add({ "p:tgtEl" }).add({ "p:sndTgt" }).set("r:embed", id).set("name", sound.name);
-    } else if (sound.kind == SlideSound::StopsPrevious) {
+    } else if (sound.kind == KEzuSoundEffect::StopsPrevious) {
         MarkupElement &command = list.add({ "p:cmd" });
         command.set("type", "evt").set("cmd", "onstopaudio");
         MarkupElement &common = command.add({ "p:cBhvr" });

@@ -7,7 +7,7 @@
 #include <set>
 
 struct ISlideBase;
-struct SlideSound;
+struct KEzuSoundEffect;
 
 /// Effects that play one after the other: with each click on the slide, or on one shape.
 struct KEzuSequence {
@@ -77,8 +77,8 @@ public:
     int rootValue() const;
     void setRootValue(int value);
 
-    SlideSound soundOf(const KEzuEffect &effect) const;
-    void setSound(KEzuEffect &effect, const SlideSound &sound);
+    KEzuSoundEffect soundOf(const KEzuEffect &effect) const;
+    void setSound(KEzuEffect &effect, const KEzuSoundEffect &sound);
 
     /// What it would be in a file. Without a name when nothing is animated.
     MarkupElement markup() const;
@@ -120,4 +120,4 @@ double lengthOf(const KEzuEffect &effect, ISlideBase *slide);
 /// When an effect that never ends gives way to the next: after its delay, all letters and the way back, once.
 double firstPassOf(const KEzuEffect &effect, ISlideBase *slide);
 /// What a "p:audio" plays beside an effect; kind None when its file isn't there.
-SlideSound keptSound(const MarkupElement &audio, const zav::RawParts &parts);
+KEzuSoundEffect keptSound(const MarkupElement &audio, const zav::RawParts &parts);

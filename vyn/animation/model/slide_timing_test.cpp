@@ -150,7 +150,7 @@ TEST_F(SlideTimingTest, settingsComeBackAsTheyWere)
     effect.setAfterEffect(KEzuEffect::Hides);
     effect.setTarget({ 9, 1, 2 });
     for (int i = 0; i < 2; ++i)
-        timing.setSound(effect, { SlideSound::Plays, QStringLiteral("a \"b\".wav"), zbase::byteSource("RIFF") });
+        timing.setSound(effect, { KEzuSoundEffect::Plays, QStringLiteral("a \"b\".wav"), zbase::byteSource("RIFF") });
     EXPECT_EQ(timing.parts().parts().size(), 2u) << "equal sounds are one part";
     timing.store();
 

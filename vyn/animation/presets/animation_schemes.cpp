@@ -205,9 +205,9 @@ std::vector<MarkupElement> schemeEffects(const KEzuOperation &timing)
     return found;
 }
 
-bool matchSchemeTransition(const std::optional<int> &wanted, const SlideTransition &own)
+bool matchSchemeTransition(const std::optional<int> &wanted, const KEzuSlideTransition &own)
 {
-    return own.effect == wanted.value_or(TransitionEffect::None) && own.sound.kind == SlideSound::None;
+    return own.effect == wanted.value_or(TransitionEffect::None) && own.sound.kind == KEzuSoundEffect::None;
 }
 
 }
@@ -248,9 +248,9 @@ HRESULT applyAnimationScheme(ISlideBase *page, int scheme)
     if (!applySchemeEffects(&timing, wanted) && scheme && !effect)
         return E_FAIL;
     const HRESULT hr = timing.store();
-    SlideTransition transition = slideTransition(page);
+    KEzuSlideTransition transition = slideTransition(page);
     transition.effect = effect.value_or(TransitionEffect::None);
-    transition.speed = SlideTransition::Medium;
+    transition.speed = KEzuSlideTransition::Medium;
     transition.duration = -1;
     transition.sound = {};
     return FAILED(hr) ? hr : setSlideTransition(page, transition);
@@ -260,7 +260,7 @@ int recognizeAnimationScheme(ISlideBase *page)
 {
     if (!page)
         return -1;
-    const SlideTransition transition = slideTransition(page);
+    const KEzuSlideTransition transition = slideTransition(page);
     while (!timingMarkup(page) && page->getFollowedSlide())
         page = page->getFollowedSlide();
     const int kind = isTitlePage(page) ? 0 : 1;

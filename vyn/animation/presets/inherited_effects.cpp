@@ -177,7 +177,7 @@ public:
 private:
     void add(KEzuEffect effect, const EffectTarget &target, TextBuild build)
     {
-        const SlideSound sound = m_source.timing->soundOf(effect);
+        const KEzuSoundEffect sound = m_source.timing->soundOf(effect);
         effect.setTarget(target);
         effect.setGroup(m_group);
         // Letters of one text can't come in one effect and words in another one.
@@ -188,7 +188,7 @@ private:
             }
         }
         KEzuEffect &made = m_timing->insert(std::move(effect), 0, (*m_index)++);
-        if (sound.kind == SlideSound::Plays)
+        if (sound.kind == KEzuSoundEffect::Plays)
             m_timing->setSound(made, sound);
         if (m_made.empty()) {
             MarkupElement &element = m_timing->ensureBuild(made);

@@ -23,8 +23,6 @@ KEzuEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target,
 /// or one for each paragraph.
 std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape, const AnimationPreset &preset,
     TextBuild build = TextBuild::AsOneObject, int sequence = 0, int index = -1);
-/// Nothing is seen of an empty placeholder: effects end there as soon as they begin, until it has text.
-void completeNewEffect(KEzuOperation *timing, int id, const drawing::AbstractShape *shape);
 /// Another preset for the same thing at the same time. Its own duration comes with it.
 void changePreset(KEzuEffect *effect, const AnimationPreset &preset, int variant = 0);
 /// The same; effects on one text go through it in equal pieces.

@@ -25,24 +25,24 @@ QString partPlace(const QString &id)
 /// What waits until somebody switches it on again is no part of the file, only of the document: a time, and a sound's loop.
 constexpr char Resting[] = "restingTransition";
 
-void readResting(const zav::RawParts &parts, SlideTransition *transition)
+void readResting(const zav::RawParts &parts, KEzuSlideTransition *transition)
 {
     for (const zav::RawParts::Part &part : parts.parts()) {
         if (part.owner != QLatin1String(Resting))
             continue;
         transition->restingTime = transition->advanceTime < 0 ? part.name.section(QLatin1Char(' '), 0, 0).toInt() : 0;
-        transition->sound.loops |= transition->sound.kind != SlideSound::Plays && part.name.endsWith(QLatin1String("loops"));
+        transition->sound.loops |= transition->sound.kind != KEzuSoundEffect::Plays && part.name.endsWith(QLatin1String("loops"));
     }
 }
 
-zav::RawParts withResting(const zav::RawParts &parts, const SlideTransition &transition)
+zav::RawParts withResting(const zav::RawParts &parts, const KEzuSlideTransition &transition)
 {
     zav::RawParts all;
     for (const zav::RawParts::Part &part : parts.parts()) {
         if (part.owner != QLatin1String(Resting))
             all.append(part);
     }
-    const bool loops = transition.sound.loops && transition.sound.kind != SlideSound::Plays;
+    const bool loops = transition.sound.loops && transition.sound.kind != KEzuSoundEffect::Plays;
     if (loops || transition.restingTime > 0)
         all.append({ QLatin1String(Resting), QString::number(transition.restingTime) + QLatin1String(loops ? " loops" : ""), {}, zbase::byteSource({}) });
     return all;
@@ -202,7 +202,7 @@ template <class Read> void readMarkup(const QByteArray &markup, Read &&read)
 }
 
 /// The reader takes an older form of it, which fades and tells no duration.
-void readMorph(const QByteArray &markup, SlideTransition *transition)
+void readMorph(const QByteArray &markup, KEzuSlideTransition *transition)
 {
     for (const Markup &row : kEffects) {
         if (qstrcmp(row.element, "morph") || !markup.contains(QByteArray(":morph option=\"") + row.firstValue))
@@ -215,28 +215,28 @@ void readMorph(const QByteArray &markup, SlideTransition *transition)
     }
 }
 
-SlideSound readSound(xml::Reader &reader, const zav::RawParts &parts)
+KEzuSoundEffect readSound(xml::Reader &reader, const zav::RawParts &parts)
 {
-    SlideSound sound;
+    KEzuSoundEffect sound;
     for (xml::Children child(reader); child.next();) {
         if (reader.name() == "endSnd"_x)
-            sound.kind = SlideSound::StopsPrevious;
+            sound.kind = KEzuSoundEffect::StopsPrevious;
         if (reader.name() != "stSnd"_x)
             continue;
         const bool loops = reader.boolean("loop"_x);
         for (xml::Children file(reader); file.next();)
             sound = keptSound(reader, parts, Place);
-        sound.loops = loops && sound.kind == SlideSound::Plays;
+        sound.loops = loops && sound.kind == KEzuSoundEffect::Plays;
         sound.volume = 1;
     }
     return sound;
 }
 
-QByteArray writeSound(const SlideSound &sound, zav::RawParts *parts)
+QByteArray writeSound(const KEzuSoundEffect &sound, zav::RawParts *parts)
 {
-    if (sound.kind == SlideSound::StopsPrevious)
+    if (sound.kind == KEzuSoundEffect::StopsPrevious)
         return "<p:sndAc xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:endSnd/></p:sndAc>";
-    if (sound.kind != SlideSound::Plays || !sound.data)
+    if (sound.kind != KEzuSoundEffect::Plays || !sound.data)
         return {};
     const QString id = QStringLiteral("rIdSound");
     parts->append({ partPlace(id), QLatin1String(SoundRelation), QStringLiteral("audio/wav"), partOfSound(sound) });
@@ -245,7 +245,7 @@ QByteArray writeSound(const SlideSound &sound, zav::RawParts *parts)
         + "\" name=\"" + sound.name.toHtmlEscaped().toUtf8() + "\"/></p:stSnd></p:sndAc>";
 }
 
-QByteArray write(const SlideTransition &transition, const Markup *effect, const QByteArray &sound, bool extended)
+QByteArray write(const KEzuSlideTransition &transition, const Markup *effect, const QByteArray &sound, bool extended)
 {
     static const char *const speeds[] = { "slow", "med", "fast" };
     QByteArray out = "<p:transition spd=\"";
@@ -271,15 +271,15 @@ QByteArray write(const SlideTransition &transition, const Markup *effect, const 
 
 }
 
-SlideSound keptSound(const xml::Reader &reader, const zav::RawParts &parts, const char *place)
+KEzuSoundEffect keptSound(const xml::Reader &reader, const zav::RawParts &parts, const char *place)
 {
-    SlideSound sound;
+    KEzuSoundEffect sound;
     const QString owner = QLatin1String(place) + QLatin1Char('#') + reader.relation("embed"_x);
     for (const zav::RawParts::Part &part : parts.parts()) {
         if (part.owner == owner && !part.contentType.isEmpty())
             sound.data = part.bytes;
     }
-    sound.kind = sound.data ? SlideSound::Plays : SlideSound::None;
+    sound.kind = sound.data ? KEzuSoundEffect::Plays : KEzuSoundEffect::None;
     sound.name = reader.string("name"_x);
     if (sound.name.isEmpty() && sound.data)
         sound.name = sound.data->name().section(QLatin1Char('/'), -1);
@@ -293,9 +293,9 @@ HRESULT setKeptParts(ISlideBase *slide, zav::RawParts parts)
     return hr;
 }
 
-SlideTransition slideTransition(ISlideBase *slide)
+KEzuSlideTransition slideTransition(ISlideBase *slide)
 {
-    SlideTransition transition;
+    KEzuSlideTransition transition;
     const zav::RawParts::Part *part = keptMarkup(slide);
     const zav::KDTDAtom *record = slide->getRecord();
     if (!part) {
@@ -306,8 +306,8 @@ SlideTransition slideTransition(ISlideBase *slide)
     const QByteArray markup = part->bytes->read();
     readMarkup(markup, [&](xml::Reader &reader) {
         switch (reader.code("spd"_x)) {
-        case "slow"_x: transition.speed = SlideTransition::Slow; break;
-        case "med"_x: transition.speed = SlideTransition::Medium; break;
+        case "slow"_x: transition.speed = KEzuSlideTransition::Slow; break;
+        case "med"_x: transition.speed = KEzuSlideTransition::Medium; break;
         }
         bool isNumber = false;
         const int duration = reader.string(xml::Ns::Presentation2010, "dur"_x).toInt(&isNumber);
@@ -363,12 +363,12 @@ static zav::RawParts withoutTransition(const zav::RawParts &parts)
     return rest;
 }
 
-HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
+HRESULT setSlideTransition(ISlideBase *slide, const KEzuSlideTransition &transition)
 {
     zav::KDTDAtom *record = slide->getRecord();
     if (!record)
         return E_FAIL;
-    const SlideTransition former = slideTransition(slide);
+    const KEzuSlideTransition former = slideTransition(slide);
     if (former == transition)
         return S_OK;
     const Markup *effect = nullptr;
@@ -380,9 +380,9 @@ HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
         return E_INVALIDARG;
 
     const auto store = [&](const zav::RawParts &parts) { return setKeptParts(slide, withResting(parts, transition)); };
-    SlideTransition shown = transition;
+    KEzuSlideTransition shown = transition;
     shown.restingTime = former.restingTime;
-    shown.sound.loops = transition.sound.kind == SlideSound::Plays ? transition.sound.loops : former.sound.loops;
+    shown.sound.loops = transition.sound.kind == KEzuSoundEffect::Plays ? transition.sound.loops : former.sound.loops;
     if (shown == former)
         return store(record->rawParts());
 
@@ -429,9 +429,9 @@ HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
     return store(parts);
 }
 
-HRESULT changeTransition(ISlideBase *page, const std::function<void(SlideTransition &)> &change)
+HRESULT changeTransition(ISlideBase *page, const std::function<void(KEzuSlideTransition &)> &change)
 {
-    SlideTransition transition = slideTransition(page);
+    KEzuSlideTransition transition = slideTransition(page);
     change(transition);
     HRESULT hr = setSlideTransition(page, transition);
     for (ISlideBase *follower : followingSlides(page))
@@ -442,8 +442,8 @@ HRESULT changeTransition(ISlideBase *page, const std::function<void(SlideTransit
 HRESULT inheritTransition(ISlideBase *slide)
 {
     for (ISlideBase *page = slide->getFollowedSlide(); page; page = page->getFollowedSlide()) {
-        const SlideTransition transition = slideTransition(page);
-        if (!(transition == SlideTransition()))
+        const KEzuSlideTransition transition = slideTransition(page);
+        if (!(transition == KEzuSlideTransition()))
             return setSlideTransition(slide, transition);
     }
     return S_OK;

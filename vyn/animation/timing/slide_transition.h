@@ -7,7 +7,7 @@ struct ISlideBase;
 
 /// How a slide comes into view in the show, and when the next one follows. A slide keeps this as it stands in its file,
 /// so that what is not told here survives.
-struct SlideTransition {
+struct KEzuSlideTransition {
     enum Speed { Slow = 1, Medium = 2, Fast = 3 };
 
     /// By the numbers that scripts use; see TransitionEffect.
@@ -16,7 +16,7 @@ struct SlideTransition {
     int duration = -1; ///< milliseconds; -1: as the speed says
     bool advanceOnClick = true;
     int advanceTime = -1; ///< milliseconds; -1: the slide stays until somebody goes on
-    SlideSound sound {};
+    KEzuSoundEffect sound {};
     int restingTime = 0; ///< milliseconds: the advance time that comes back when the slide follows by itself again
 
     /// Milliseconds, also while it doesn't count.
@@ -30,7 +30,7 @@ struct SlideTransition {
     }
     /// Milliseconds.
     int length() const { return duration >= 0 ? duration : speed == Slow ? 1000 : speed == Medium ? 750 : 500; }
-    friend bool operator==(const SlideTransition &a, const SlideTransition &b)
+    friend bool operator==(const KEzuSlideTransition &a, const KEzuSlideTransition &b)
     {
         return a.effect == b.effect && a.speed == b.speed && a.duration == b.duration
             && a.advanceOnClick == b.advanceOnClick && a.advanceTime == b.advanceTime && a.restingTime == b.restingTime
@@ -51,15 +51,15 @@ enum Id {
 }
 
 /// The defaults for a slide without a transition.
-SlideTransition slideTransition(ISlideBase *slide);
+KEzuSlideTransition slideTransition(ISlideBase *slide);
 /// Something moves on the slide, or as it comes.
 bool isAnimated(ISlideBase *slide);
 /// Some of its objects do.
 bool hasEffects(ISlideBase *slide);
 /// Within the caller's step.
-HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition);
+HRESULT setSlideTransition(ISlideBase *slide, const KEzuSlideTransition &transition);
 /// The same change for all that follow a master or layout. Within the caller's step.
-HRESULT changeTransition(ISlideBase *page, const std::function<void(SlideTransition &)> &change);
+HRESULT changeTransition(ISlideBase *page, const std::function<void(KEzuSlideTransition &)> &change);
 /// A new slide comes into view as its layout says, or the master. Within the caller's step.
 HRESULT inheritTransition(ISlideBase *slide);
 
@@ -70,6 +70,6 @@ namespace zav {
 class RawParts;
 }
 /// The file that an element of kept markup names; kind None when it isn't there. place: where the markup is kept.
-SlideSound keptSound(const xml::Reader &reader, const zav::RawParts &parts, const char *place);
+KEzuSoundEffect keptSound(const xml::Reader &reader, const zav::RawParts &parts, const char *place);
 /// Views hear of it: thumbnails mark slides on which something moves.
 HRESULT setKeptParts(ISlideBase *slide, zav::RawParts parts);

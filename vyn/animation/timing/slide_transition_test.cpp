@@ -42,7 +42,7 @@ TEST_F(SlideTransitionTest, readsWhatFilesSay)
     const QByteArray p = " xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"";
     const struct {
         const char *attributes, *child;
-        SlideTransition expected;
+        KEzuSlideTransition expected;
     } cases[] = {
         { "", "", { 0, 3, -1, true, -1 } },
         { "spd=\"slow\"", "<p:zoom/>", { 3073, 1, -1, true, -1 } },
@@ -60,7 +60,7 @@ TEST_F(SlideTransitionTest, readsWhatFilesSay)
     };
     for (const auto &c : cases) {
         keep("<p:transition" + p + ' ' + c.attributes + '>' + c.child + "</p:transition>");
-        const SlideTransition found = slideTransition(slide);
+        const KEzuSlideTransition found = slideTransition(slide);
         EXPECT_TRUE(found == c.expected) << c.attributes << c.child << ": " << found.effect << ' ' << found.speed;
     }
 }
@@ -72,10 +72,10 @@ TEST_F(SlideTransitionTest, keepsEveryEffectAndTheSound)
         for (const int duration : { -1, 1200 }) {
             keep("<p:transition xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:sndAc><p:endSnd/>"
                  "</p:sndAc></p:transition>");
-            SlideTransition wanted = slideTransition(slide);
-            EXPECT_EQ(wanted.sound.kind, SlideSound::StopsPrevious);
+            KEzuSlideTransition wanted = slideTransition(slide);
+            EXPECT_EQ(wanted.sound.kind, KEzuSoundEffect::StopsPrevious);
             wanted.effect = effect;
-            wanted.speed = SlideTransition::Medium;
+            wanted.speed = KEzuSlideTransition::Medium;
             wanted.duration = duration;
             wanted.advanceTime = 3000;
             ASSERT_EQ(setSlideTransition(slide, wanted), S_OK);
@@ -93,11 +93,11 @@ TEST_F(SlideTransitionTest, otherTimesKeepEffectsThatNobodyKnows)
          "xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><mc:Choice Requires=\"p14\">"
          "<p:transition spd=\"slow\" p14:dur=\"4000\"><p14:vortex dir=\"r\"/></p:transition></mc:Choice><mc:Fallback>"
          "<p:transition spd=\"slow\"><p:fade/></p:transition></mc:Fallback></mc:AlternateContent>", "AlternateContent");
-    SlideTransition transition = slideTransition(slide);
+    KEzuSlideTransition transition = slideTransition(slide);
     EXPECT_EQ(transition.duration, 4000);
     transition.duration = 1500;
     transition.advanceTime = 7000;
-    transition.sound.kind = SlideSound::StopsPrevious;
+    transition.sound.kind = KEzuSoundEffect::StopsPrevious;
     ASSERT_EQ(setSlideTransition(slide, transition), S_OK);
     EXPECT_EQ(slideTransition(slide), transition);
     EXPECT_TRUE(kept().contains("<p14:vortex dir=\"r\"/>")) << kept().constData();
@@ -113,9 +113,9 @@ TEST_F(SlideTransitionTest, otherTimesKeepEffectsThatNobodyKnows)
 TEST_F(SlideTransitionTest, soundsLieInTheDocument)
 {
     for (const int effect : { 2817, 3914 }) {
-        SlideTransition wanted;
+        KEzuSlideTransition wanted;
         wanted.effect = effect;
-        wanted.sound = { SlideSound::Plays, QStringLiteral("Bang & \"Boom\".wav"), zbase::byteSource("RIFF..."), true };
+        wanted.sound = { KEzuSoundEffect::Plays, QStringLiteral("Bang & \"Boom\".wav"), zbase::byteSource("RIFF..."), true };
         ASSERT_EQ(setSlideTransition(slide, wanted), S_OK);
         EXPECT_EQ(slideTransition(slide), wanted);
         EXPECT_EQ(slideTransition(slide).sound.data->read(), "RIFF...");
@@ -125,7 +125,7 @@ TEST_F(SlideTransitionTest, soundsLieInTheDocument)
         EXPECT_EQ(slide->getRecord()->rawParts().parts().size(), 1u) << "the sound stays behind";
     }
     for (const BuiltInSound &sound : builtInSounds())
-        EXPECT_EQ(soundOfFile(sound.path()).kind, SlideSound::Plays) << sound.file;
+        EXPECT_EQ(soundOfFile(sound.path()).kind, KEzuSoundEffect::Plays) << sound.file;
 }
 
 TEST_F(SlideTransitionTest, everyOfferedEffectIsKept)
@@ -133,7 +133,7 @@ TEST_F(SlideTransitionTest, everyOfferedEffectIsKept)
     int count = 0;
     for (const TransitionChoice *kind : transitionKinds()) {
         for (const TransitionChoice *choice : transitionsLike(kind->effect)) {
-            SlideTransition chosen;
+            KEzuSlideTransition chosen;
             setEffect(&chosen, choice->effect);
             EXPECT_EQ(setSlideTransition(slide, chosen), S_OK) << choice->detail;
             EXPECT_EQ(slideTransition(slide), chosen) << choice->detail;

@@ -8,14 +8,14 @@ static QString text(const char *source, const char *key)
 }
 
 SoundListHolder::SoundListHolder(IPresentation *presentation)
-    : m_sounds { {}, { SlideSound::StopsPrevious } }
+    : m_sounds { {}, { KEzuSoundEffect::StopsPrevious } }
 {
     if (presentation) {
-        const std::vector<SlideSound> own = ownSounds(presentation);
+        const std::vector<KEzuSoundEffect> own = ownSounds(presentation);
         m_sounds.insert(m_sounds.end(), own.begin(), own.end());
     }
     for (const BuiltInSound &sound : builtInSounds())
-        m_sounds.push_back({ SlideSound::Plays, QLatin1String(sound.file) });
+        m_sounds.push_back({ KEzuSoundEffect::Plays, QLatin1String(sound.file) });
 }
 
 QString SoundListHolder::name(int index) const
@@ -33,18 +33,18 @@ QString SoundListHolder::name(int index) const
     return known ? known->name.text() : file;
 }
 
-SlideSound SoundListHolder::sound(int index) const
+KEzuSoundEffect SoundListHolder::sound(int index) const
 {
     if (index < 0 || index >= otherSound())
         return {};
-    const SlideSound &own = m_sounds[size_t(index)];
-    return own.kind == SlideSound::Plays && !own.data ? soundOfFile(findBuiltInSound(own.name)->path()) : own;
+    const KEzuSoundEffect &own = m_sounds[size_t(index)];
+    return own.kind == KEzuSoundEffect::Plays && !own.data ? soundOfFile(findBuiltInSound(own.name)->path()) : own;
 }
 
-int SoundListHolder::find(const SlideSound &sound) const
+int SoundListHolder::find(const KEzuSoundEffect &sound) const
 {
-    const bool isBuiltIn = sound.kind == SlideSound::Plays && findBuiltInSound(sound.name);
-    const auto found = std::find_if(m_sounds.begin(), m_sounds.end(), [&](const SlideSound &own) {
+    const bool isBuiltIn = sound.kind == KEzuSoundEffect::Plays && findBuiltInSound(sound.name);
+    const auto found = std::find_if(m_sounds.begin(), m_sounds.end(), [&](const KEzuSoundEffect &own) {
         return own.kind == sound.kind && (isBuiltIn ? own.name == sound.name : own.isSameAs(sound));
     });
     return found == m_sounds.end() ? -1 : int(found - m_sounds.begin());
@@ -59,7 +59,7 @@ int SoundListHolder::findByName(const QString &wanted) const
     return -1;
 }
 
-int SoundListHolder::add(const SlideSound &sound)
+int SoundListHolder::add(const KEzuSoundEffect &sound)
 {
     const int known = find(sound);
     if (known >= 0)

@@ -14,13 +14,13 @@ public:
     int otherSound() const { return int(m_sounds.size()); }
     QString name(int index) const;
     /// With its data. Null for what is no sound of the list.
-    SlideSound sound(int index) const;
+    KEzuSoundEffect sound(int index) const;
     /// -1 when it isn't in the list.
-    int find(const SlideSound &sound) const;
+    int find(const KEzuSoundEffect &sound) const;
     int findByName(const QString &name) const;
     /// One from a file; the same one stands there once.
-    int add(const SlideSound &sound);
+    int add(const KEzuSoundEffect &sound);
 
 private:
-    std::vector<SlideSound> m_sounds; ///< those of the program by their file, without data
+    std::vector<KEzuSoundEffect> m_sounds; ///< those of the program by their file, without data
 };

@@ -58,7 +58,7 @@ const BuiltInSound *findBuiltInSound(const QString &name)
     return nullptr;
 }
 
-bool SlideSound::isSameAs(const SlideSound &other) const
+bool KEzuSoundEffect::isSameAs(const KEzuSoundEffect &other) const
 {
     if (kind != other.kind)
         return false;
@@ -68,7 +68,7 @@ bool SlideSound::isSameAs(const SlideSound &other) const
         && data->checksum() == other.data->checksum();
 }
 
-SlideSound soundOfFile(const QString &path)
+KEzuSoundEffect soundOfFile(const QString &path)
 {
     QFile file(path);
     if (!openToRead(file))
@@ -78,10 +78,10 @@ SlideSound soundOfFile(const QString &path)
     if (!bytes.startsWith("RIFF") || bytes.mid(8, 4) != "WAVE")
         return {};
     const QString name = QFileInfo(path).fileName();
-    return { SlideSound::Plays, name, zbase::byteSource(bytes, name) };
+    return { KEzuSoundEffect::Plays, name, zbase::byteSource(bytes, name) };
 }
 
-zbase::ByteSourcePtr partOfSound(const SlideSound &sound)
+zbase::ByteSourcePtr partOfSound(const KEzuSoundEffect &sound)
 {
     static std::vector<std::weak_ptr<const zbase::ByteSource>> known;
     if (sound.data->name().startsWith(QLatin1String("ppt/")))
@@ -98,19 +98,19 @@ zbase::ByteSourcePtr partOfSound(const SlideSound &sound)
     return made;
 }
 
-std::vector<SlideSound> ownSounds(IPresentation *presentation)
+std::vector<KEzuSoundEffect> ownSounds(IPresentation *presentation)
 {
-    std::vector<SlideSound> found;
-    const auto add = [&found](const SlideSound &sound) {
-        if (sound.kind == SlideSound::Plays && sound.data && !sound.name.isEmpty() && !findBuiltInSound(sound.name)
-            && std::none_of(found.begin(), found.end(), [&](const SlideSound &other) { return sound.isSameAs(other); }))
+    std::vector<KEzuSoundEffect> found;
+    const auto add = [&found](const KEzuSoundEffect &sound) {
+        if (sound.kind == KEzuSoundEffect::Plays && sound.data && !sound.name.isEmpty() && !findBuiltInSound(sound.name)
+            && std::none_of(found.begin(), found.end(), [&](const KEzuSoundEffect &other) { return sound.isSameAs(other); }))
             found.push_back(sound);
     };
     zbase::tv_stdptr<IKDrawingDataMgr> store;
     if (SUCCEEDED(presentation->getDrawingDataManager(store.put())) && store) {
         for (const auto &medium : store->media()) {
             if (medium->mediaKind() == MediaSound)
-                add({ SlideSound::Plays, medium->text(MediaName), medium->data() });
+                add({ KEzuSoundEffect::Plays, medium->text(MediaName), medium->data() });
         }
     }
     int count = 0;

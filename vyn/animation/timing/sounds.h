@@ -23,7 +23,7 @@ const std::array<BuiltInSound, 19> &builtInSounds();
 const BuiltInSound *findBuiltInSound(const QString &name);
 
 /// What is heard when a slide comes.
-struct SlideSound {
+struct KEzuSoundEffect {
     enum Kind { None = 0, StopsPrevious = 1, Plays = 2 };
 
     int kind = None;
@@ -33,13 +33,13 @@ struct SlideSound {
     double volume = 0.5; ///< 0 to 1; only effects have one
     bool isMuted = false;
 
-    bool isSameAs(const SlideSound &other) const;
-    friend bool operator==(const SlideSound &a, const SlideSound &b) { return a.isSameAs(b) && a.loops == b.loops; }
+    bool isSameAs(const KEzuSoundEffect &other) const;
+    friend bool operator==(const KEzuSoundEffect &a, const KEzuSoundEffect &b) { return a.isSameAs(b) && a.loops == b.loops; }
 };
 
 /// Kind None when the file can't be read or is no WAV.
-SlideSound soundOfFile(const QString &path);
+KEzuSoundEffect soundOfFile(const QString &path);
 /// Its bytes as a part of a file. Equal sounds give the same, so that a file holds them once.
-zbase::ByteSourcePtr partOfSound(const SlideSound &sound);
+zbase::ByteSourcePtr partOfSound(const KEzuSoundEffect &sound);
 /// The sounds that the presentation holds and that don't come with the program, each of them once.
-std::vector<SlideSound> ownSounds(IPresentation *presentation);
+std::vector<KEzuSoundEffect> ownSounds(IPresentation *presentation);

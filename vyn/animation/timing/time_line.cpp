@@ -209,7 +209,7 @@ std::vector<SlideCue> SlideTimeLine::cues(int sequence, int step) const
         begin += node.delay;
         if (!std::isfinite(begin))
             return; // it follows something that never ends
-        if ((node.kind == Node::Sound && node.sound.kind != SlideSound::None) || node.kind == Node::Command)
+        if ((node.kind == Node::Sound && node.sound.kind != KEzuSoundEffect::None) || node.kind == Node::Command)
             found.push_back({ begin, node.sound, node.shape, node.command });
         for (const Node &child : node.children)
             collect(child, child.begin == Node::AfterParent ? begin + node.whole : begin);

@@ -94,7 +94,7 @@ constexpr unsigned mediumNumber(unsigned shape, int pagesAbove)
 
 struct SlideCue {
     double time; ///< milliseconds
-    SlideSound sound {};
+    KEzuSoundEffect sound {};
     unsigned shape = 0; ///< the number of the video or sound that does something
     QString command {}; ///< such as "playFrom(0.0)"
 };

@@ -51,7 +51,7 @@ struct SlideTimeLine::Node {
     ObjectLook::Shade shade;
     QPointF from, to;
     bool isFromPresent = false; ///< from how large it is by now
-    SlideSound sound;
+    KEzuSoundEffect sound;
     QString command; ///< for a video or sound
     unsigned shape = 0;
     std::vector<Node> children;

@@ -97,7 +97,7 @@ public:
             node->command = element.value("cmd");
             node->shape = mediumNumber(findShape(element), m_pagesAbove);
             if (node->command == QLatin1String("onstopaudio"))
-                node->sound.kind = SlideSound::StopsPrevious;
+                node->sound.kind = KEzuSoundEffect::StopsPrevious;
             if (const MarkupElement *common = element.child("p:cBhvr"); common && common->child("p:cTn"))
                 readTime(*common->child("p:cTn"), node);
         } else if (element.name == "p:audio") {

@@ -131,7 +131,7 @@ std::vector<const TransitionChoice *> transitionsLike(int effect)
     return alike;
 }
 
-void setEffect(SlideTransition *transition, int effect)
+void setEffect(KEzuSlideTransition *transition, int effect)
 {
     const TransitionChoice *row = findTransition(effect);
     if (row && row->duration >= 0 && transition->effect != effect)
@@ -139,11 +139,11 @@ void setEffect(SlideTransition *transition, int effect)
     transition->effect = effect;
 }
 
-void setDuration(SlideTransition *transition, int duration)
+void setDuration(KEzuSlideTransition *transition, int duration)
 {
     constexpr int Shortest = 10;
     transition->duration = qMax(Shortest, duration);
-    transition->speed = duration > 750 ? SlideTransition::Slow
-        : duration > 500               ? SlideTransition::Medium
-                                       : SlideTransition::Fast;
+    transition->speed = duration > 750 ? KEzuSlideTransition::Slow
+        : duration > 500               ? KEzuSlideTransition::Medium
+                                       : KEzuSlideTransition::Fast;
 }

@@ -22,6 +22,6 @@ std::vector<const TransitionChoice *> transitionsLike(int effect);
 const TransitionChoice *kindOfTransition(int effect);
 
 /// With the duration that suits the effect, when it is another one than before.
-void setEffect(SlideTransition *transition, int effect);
+void setEffect(KEzuSlideTransition *transition, int effect);
 /// Milliseconds; programs that know no durations get the nearest speed.
-void setDuration(SlideTransition *transition, int duration);
+void setDuration(KEzuSlideTransition *transition, int duration);

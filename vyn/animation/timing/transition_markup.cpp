@@ -25,7 +25,7 @@ int endOfTag(const QByteArray &markup, int from)
 }
 
 /// kept: attributes that stand there, too.
-QByteArray attributesOf(const SlideTransition &transition, bool tellsDuration, const QString &kept)
+QByteArray attributesOf(const KEzuSlideTransition &transition, bool tellsDuration, const QString &kept)
 {
     static const char *const speeds[] = { "slow", "med", "fast" };
     QByteArray out = QByteArray(" spd=\"") + speeds[qBound(1, transition.speed, 3) - 1] + '"';
@@ -43,7 +43,7 @@ QByteArray attributesOf(const SlideTransition &transition, bool tellsDuration, c
 
 }
 
-QByteArray withOtherTimes(const QByteArray &markup, const SlideTransition &transition, const QByteArray &sound)
+QByteArray withOtherTimes(const QByteArray &markup, const KEzuSlideTransition &transition, const QByteArray &sound)
 {
     const bool hasForms = markup.contains("Choice");
     if (transition.duration >= 0 && !hasForms)

@@ -54,7 +54,6 @@ struct IKVynViewPages : IKCoreObjects {
     virtual IKVynViewPage *GetCurrentPage() = 0;
     /// Null while the window has not needed it.
     virtual IKVynViewPage *FindPageByIndex(int index) = 0;
-    virtual IKVynViewPage *FindPageByViewType(int viewType) = 0;
 };
 Z_IID(IKVynViewPages, "E4F7B989-1DB1-435E-AB98-2324569ECB90")
 
@@ -78,8 +77,6 @@ struct IKSectionsStateInfo : IUnknown {
     /// True for sections that nobody has closed.
     virtual bool IsSectionExpanded(int section) = 0;
     virtual HRESULT SetSectionExpanded(int section, bool expanded) = 0;
-    /// The section is removed from the document.
-    virtual HRESULT RemoveSectionState(ISection *section) = 0;
     /// Whose header is selected; 0 for none.
     virtual int GetCurrentSectionIndex() = 0;
     virtual HRESULT SetCurrentSectionIndex(int section) = 0;
@@ -88,9 +85,8 @@ struct IKSectionsStateInfo : IUnknown {
     virtual HRESULT SetActiveSectionNumber(int section) = 0;
     /// The last section that holds a slide becomes the current and the active one. S_FALSE without sections.
     virtual HRESULT SelectLastNonEmptySection(bool all) = 0;
-    /// All sections are selected.
+    /// All slides are selected with their sections.
     virtual bool GetSectionSelectFlag() = 0;
-    virtual HRESULT GetSection(int section, ISection **out) = 0;
 };
 Z_NAMED_IID(IKSectionsStateInfo)
 
@@ -98,31 +94,8 @@ Z_NAMED_IID(IKSectionsStateInfo)
 struct IKDocumentWindowInfo : IUnknown {
     /// Of its selection in the document: what panes, selections and tools of the window share.
     virtual int GetSelectionKey() = 0;
-    virtual HRESULT GetSectionsStateInfo(IKSectionsStateInfo **out) = 0;
     /// Normal or notes page: where leaving a master view leads.
     virtual int GetLastEditViewType() = 0;
-    virtual HRESULT GetPaneFit(int paneKind, int *out) = 0;
-
-    // The slide that the window returns to after another view.
-    virtual void RememberCurrentSlide() = 0;
-    /// From 1; 0 without slides.
-    virtual int GetRememberedSlideIndex() = 0;
-
-    /// The outline edits its text through this; not held.
-    virtual void SetTextHost(IUnknown *host) = 0;
-    virtual IUnknown *GetTextHost() = 0;
-
-    /// Puts back what was selected before the print preview; false outside of it.
-    virtual bool RestorePreviewSelection() = 0;
 };
 Z_IID(IKDocumentWindowInfo, "C7F4DFE4-186A-4CD1-BA45-01FA3CF81C36")
 
-/// Zoom and clipboard of what a window shows, for commands.
-struct IKViewInfo : IUnknown {
-    virtual HRESULT GetViewMaxZoom(int *percent) = 0;
-    virtual HRESULT GetViewMinZoom(int *percent) = 0;
-    /// As it is seen; thumbnails count a quarter of a slide as 100.
-    virtual HRESULT GetViewZoomPercent(int *percent) = 0;
-    virtual HRESULT IsZoomFitSupported(VARIANT_BOOL *out) = 0;
-};
-Z_IID(IKViewInfo, "5863D2CE-AD52-4F4A-95E3-059CF8B82EA5")

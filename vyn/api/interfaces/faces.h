@@ -9,7 +9,6 @@
 #include <QRect>
 
 struct IKThumbnailWindow;
-struct IKVynReuseSlidesWindow;
 struct IKVynView;
 struct IKVynViewPage;
 struct IKVynViewPages;
@@ -62,9 +61,7 @@ struct IKVynWindow : IKWindow {
     virtual IKVynViewPage *GetActiveViewPage() { return nullptr; }
     virtual IKVynView *GetPaneByKind(int kind) { return nullptr; }
     virtual IKVynView *GetActivePaneCore() { return nullptr; }
-    virtual IGeneralEvent *GetGeneralEvent() { return nullptr; }
     virtual IKThumbnailWindow *GetThumbnailWindow() { return nullptr; }
-    virtual IKVynReuseSlidesWindow *GetReuseSlidesWindow() { return nullptr; }
 };
 Z_IID(IKVynWindow, "971222D0-F236-4E60-945E-775702816DD7")
 
@@ -110,9 +107,5 @@ struct IKVynView : IKView {
     virtual HRESULT GetShownSlide(IUnknown **out) { return E_FAIL; }
     virtual drawing::ShapeTreeControl *GetShownShapeTreeControl() { return nullptr; }
     virtual IKVynViewPage *GetViewPage() { return nullptr; }
-    virtual int GetUserValue() { return 0; }
-    virtual void SetUserValue(int value) { }
-    /// Ends what waits for the next moment, so that the picture is right now.
-    virtual void FlushUpdates() { }
 };
 Z_IID(IKVynView, "6810C035-CDBE-4D5B-BD31-32D3E8D45572")

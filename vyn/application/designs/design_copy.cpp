@@ -66,7 +66,7 @@ HRESULT copyDesignTrans(IMaster *source, IMaster *target)
     if (!source || !target || source == target)
         return E_FAIL;
     for (const auto &[from, to] : matches(source, target)) {
-        const SlideTransition transition = slideTransition(from);
+        const KEzuSlideTransition transition = slideTransition(from);
         if (transition.effect != TransitionEffect::None && slideTransition(to).effect == TransitionEffect::None)
             setSlideTransition(to, transition);
     }

@@ -322,6 +322,9 @@ HRESULT runCommand(const CommandCall &call)
     if (s_outermost)
         return route(call);
 
+    // What is still being composed would take the command's work along when it is given up.
+    if (KVPane *pane = Place(call).pane)
+        pane->keepComposition();
     s_outermost = &call;
     GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
     if (tools && std::count(std::begin(kEndPainters), std::end(kEndPainters), call.id))

@@ -696,7 +696,7 @@ HRESULT createEffectSound(IKCoreObject *parent, std::vector<EffectRef> effects, 
     return S_OK;
 }
 
-template <class T> HRESULT KVSoundEffect2::setSound(const char *method, const SlideSound &sound, const T &value)
+template <class T> HRESULT KVSoundEffect2::setSound(const char *method, const KEzuSoundEffect &sound, const T &value)
 {
     ISlideBase *page = m_effects.empty() ? nullptr : m_effects.front().page.get();
     if (!page)
@@ -722,9 +722,9 @@ HRESULT KVSoundEffect2::get_Name(BSTR *result)
         return E_INVALIDARG;
     QString name;
     for (const EffectRef &effect : m_effects) {
-        SlideSound sound;
+        KEzuSoundEffect sound;
         effect.read(&sound, [](const KEzuOperation &timing, const KEzuEffect &own) { return timing.soundOf(own); });
-        if (sound.kind != SlideSound::Plays)
+        if (sound.kind != KEzuSoundEffect::Plays)
             return E_FAIL;
         name = &effect == &m_effects.front() || name == sound.name ? sound.name : QStringLiteral("");
     }
@@ -735,7 +735,7 @@ HRESULT KVSoundEffect2::get_Name(BSTR *result)
 HRESULT KVSoundEffect2::put_Name(BSTR value)
 {
     ISlideBase *page = m_effects.empty() ? nullptr : m_effects.front().page.get();
-    const std::optional<SlideSound> sound = page ? soundOfName(page->getPresentation(), bstrToQString(value)) : std::nullopt;
+    const std::optional<KEzuSoundEffect> sound = page ? soundOfName(page->getPresentation(), bstrToQString(value)) : std::nullopt;
     return sound ? setSound("put_Name", *sound, value) : page ? S_OK : E_FAIL;
 }
 
@@ -743,7 +743,7 @@ HRESULT KVSoundEffect2::get_Type(int32_t *result)
 {
     if (!result)
         return E_INVALIDARG;
-    *result = SlideSound::None;
+    *result = KEzuSoundEffect::None;
     for (const EffectRef &effect : m_effects) {
         int32_t own = 0;
         const HRESULT hr = effect.read(&own, [](const KEzuOperation &timing, const KEzuEffect &one) { return timing.soundOf(one).kind; });
@@ -759,15 +759,15 @@ HRESULT KVSoundEffect2::get_Type(int32_t *result)
 
 HRESULT KVSoundEffect2::put_Type(int32_t value)
 {
-    if (value != SlideSound::None && value != SlideSound::StopsPrevious)
+    if (value != KEzuSoundEffect::None && value != KEzuSoundEffect::StopsPrevious)
         return E_FAIL;
-    SlideSound sound;
+    KEzuSoundEffect sound;
     sound.kind = value;
     return setSound("put_Type", sound, value);
 }
 
 HRESULT KVSoundEffect2::ImportFromFile(BSTR fileName)
 {
-    const SlideSound sound = soundOfFile(bstrToQString(fileName));
-    return sound.kind == SlideSound::Plays ? setSound("ImportFromFile", sound, fileName) : E_FAIL;
+    const KEzuSoundEffect sound = soundOfFile(bstrToQString(fileName));
+    return sound.kind == KEzuSoundEffect::Plays ? setSound("ImportFromFile", sound, fileName) : E_FAIL;
 }

@@ -114,7 +114,7 @@ public:
     HRESULT Play() override { return E_NOTIMPL; }
 
 private:
-    template <class T> HRESULT setSound(const char *method, const SlideSound &sound, const T &value);
+    template <class T> HRESULT setSound(const char *method, const KEzuSoundEffect &sound, const T &value);
 
     std::vector<EffectRef> m_effects; ///< of one page
 };

@@ -38,30 +38,30 @@ template <class Edit, class T> HRESULT KVSlideShowTransition::edit(const char *m
 
 HRESULT KVSlideShowTransition::get_AdvanceOnClick(ZavTriState *result)
 {
-    return read(result, [](const SlideTransition &own) { return triState(own.advanceOnClick); });
+    return read(result, [](const KEzuSlideTransition &own) { return triState(own.advanceOnClick); });
 }
 
 HRESULT KVSlideShowTransition::put_AdvanceOnClick(ZavTriState value)
 {
     return edit("put_AdvanceOnClick", int32_t(value),
-        [&](SlideTransition &own) { own.advanceOnClick = wantedState(value, own.advanceOnClick); });
+        [&](KEzuSlideTransition &own) { own.advanceOnClick = wantedState(value, own.advanceOnClick); });
 }
 
 HRESULT KVSlideShowTransition::get_AdvanceOnTime(ZavTriState *result)
 {
-    return read(result, [](const SlideTransition &own) { return triState(own.advanceTime >= 0); });
+    return read(result, [](const KEzuSlideTransition &own) { return triState(own.advanceTime >= 0); });
 }
 
 HRESULT KVSlideShowTransition::put_AdvanceOnTime(ZavTriState value)
 {
-    return edit("put_AdvanceOnTime", int32_t(value), [&](SlideTransition &own) {
+    return edit("put_AdvanceOnTime", int32_t(value), [&](KEzuSlideTransition &own) {
         own.setAdvancesByItself(wantedState(value, own.advanceTime >= 0));
     });
 }
 
 HRESULT KVSlideShowTransition::get_AdvanceTime(float *result)
 {
-    return read(result, [](const SlideTransition &own) { return float(own.timeToAdvance()) / Millisecond; });
+    return read(result, [](const KEzuSlideTransition &own) { return float(own.timeToAdvance()) / Millisecond; });
 }
 
 HRESULT KVSlideShowTransition::put_AdvanceTime(float value)
@@ -69,19 +69,19 @@ HRESULT KVSlideShowTransition::put_AdvanceTime(float value)
     constexpr float Longest = 24 * 60 * 60;
     if (!(value >= 0 && value <= Longest))
         return E_INVALIDARG;
-    return edit("put_AdvanceTime", value, [&](SlideTransition &own) { own.setTimeToAdvance(qRound(value * Millisecond)); });
+    return edit("put_AdvanceTime", value, [&](KEzuSlideTransition &own) { own.setTimeToAdvance(qRound(value * Millisecond)); });
 }
 
 HRESULT KVSlideShowTransition::get_EntryEffect(int32_t *result)
 {
-    return read(result, [](const SlideTransition &own) { return own.effect; });
+    return read(result, [](const KEzuSlideTransition &own) { return own.effect; });
 }
 
 HRESULT KVSlideShowTransition::put_EntryEffect(int32_t value)
 {
     if (value < 0)
         return E_INVALIDARG;
-    return edit("put_EntryEffect", value, [&](SlideTransition &own) {
+    return edit("put_EntryEffect", value, [&](KEzuSlideTransition &own) {
         setEffect(&own, value);
         constexpr int MorphByObject = 3954, MorphByCharacter = 3956, TwoSeconds = 2000;
         if (value >= MorphByObject && value <= MorphByCharacter)
@@ -91,14 +91,14 @@ HRESULT KVSlideShowTransition::put_EntryEffect(int32_t value)
 
 HRESULT KVSlideShowTransition::get_Speed(int32_t *result)
 {
-    return read(result, [](const SlideTransition &own) { return own.speed; });
+    return read(result, [](const KEzuSlideTransition &own) { return own.speed; });
 }
 
 HRESULT KVSlideShowTransition::put_Speed(int32_t value)
 {
-    if (value < SlideTransition::Slow || value > SlideTransition::Fast)
+    if (value < KEzuSlideTransition::Slow || value > KEzuSlideTransition::Fast)
         return E_INVALIDARG;
-    return edit("put_Speed", value, [&](SlideTransition &own) {
+    return edit("put_Speed", value, [&](KEzuSlideTransition &own) {
         own.speed = value;
         own.duration = -1;
     });
@@ -107,7 +107,7 @@ HRESULT KVSlideShowTransition::put_Speed(int32_t value)
 HRESULT KVSlideShowTransition::get_Duration(float *result)
 {
     constexpr float Mixed = -2, Usual = 0.5f;
-    const HRESULT hr = read(result, [](const SlideTransition &own) { return float(own.length()) / Millisecond; });
+    const HRESULT hr = read(result, [](const KEzuSlideTransition &own) { return float(own.length()) / Millisecond; });
     if (FAILED(hr) || *result != Mixed)
         return hr;
     *result = Usual; // can be set again, unlike a negative time
@@ -119,17 +119,17 @@ HRESULT KVSlideShowTransition::put_Duration(float value)
     constexpr float Shortest = 0.01f, Longest = 60;
     if (!(value >= Shortest && value <= Longest))
         return E_INVALIDARG;
-    return edit("put_Duration", value, [&](SlideTransition &own) { setDuration(&own, qRound(value * Millisecond)); });
+    return edit("put_Duration", value, [&](KEzuSlideTransition &own) { setDuration(&own, qRound(value * Millisecond)); });
 }
 
 HRESULT KVSlideShowTransition::get_LoopSoundUntilNext(ZavTriState *result)
 {
-    return read(result, [](const SlideTransition &own) { return triState(own.sound.loops); });
+    return read(result, [](const KEzuSlideTransition &own) { return triState(own.sound.loops); });
 }
 
 HRESULT KVSlideShowTransition::put_LoopSoundUntilNext(ZavTriState value)
 {
-    return edit("put_LoopSoundUntilNext", int32_t(value), [&](SlideTransition &own) {
+    return edit("put_LoopSoundUntilNext", int32_t(value), [&](KEzuSlideTransition &own) {
         own.sound.loops = wantedState(value, own.sound.loops);
     });
 }

@@ -11,12 +11,12 @@ void KVSlideSoundEffect::init(IKCoreObject *parent, const PageRefs &pages)
     _Create(parent->GetApplication(), parent);
 }
 
-std::optional<SlideSound> soundOfName(IPresentation *presentation, const QString &name)
+std::optional<KEzuSoundEffect> soundOfName(IPresentation *presentation, const QString &name)
 {
     if (const BuiltInSound *sound = findBuiltInSound(name))
         return soundOfFile(sound->path());
-    std::optional<SlideSound> found; // the latest of that name
-    for (const SlideSound &own : ownSounds(presentation)) {
+    std::optional<KEzuSoundEffect> found; // the latest of that name
+    for (const KEzuSoundEffect &own : ownSounds(presentation)) {
         if (!own.name.compare(name, Qt::CaseInsensitive))
             found = own;
     }
@@ -24,10 +24,10 @@ std::optional<SlideSound> soundOfName(IPresentation *presentation, const QString
 }
 
 template <class T>
-HRESULT KVSlideSoundEffect::change(const char *method, const std::optional<SlideSound> &sound, const T &value)
+HRESULT KVSlideSoundEffect::change(const char *method, const std::optional<KEzuSoundEffect> &sound, const T &value)
 {
     return changePages(this, m_pages, { "KVSoundEffect", method }, value, [&](ISlideBase *page) {
-        return !sound ? S_OK : changeTransition(page, [&](SlideTransition &transition) {
+        return !sound ? S_OK : changeTransition(page, [&](KEzuSlideTransition &transition) {
             const bool loops = transition.sound.loops;
             transition.sound = *sound;
             transition.sound.loops = loops;
@@ -37,7 +37,7 @@ HRESULT KVSlideSoundEffect::change(const char *method, const std::optional<Slide
 
 static bool haveOneSound(const PageRefs &pages)
 {
-    const SlideSound first = slideTransition(pages.front().get()).sound;
+    const KEzuSoundEffect first = slideTransition(pages.front().get()).sound;
     return std::all_of(pages.begin(), pages.end(), [&](const PageRef &page) { return slideTransition(page.get()).sound.isSameAs(first); });
 }
 
@@ -47,8 +47,8 @@ HRESULT KVSlideSoundEffect::get_Name(BSTR *result)
         return E_INVALIDARG;
     QString name;
     for (const PageRef &page : m_pages) {
-        const SlideSound sound = page.get() ? slideTransition(page.get()).sound : SlideSound();
-        if (sound.kind != SlideSound::Plays)
+        const KEzuSoundEffect sound = page.get() ? slideTransition(page.get()).sound : KEzuSoundEffect();
+        if (sound.kind != KEzuSoundEffect::Plays)
             return E_FAIL;
         name = sound.name;
     }
@@ -67,22 +67,22 @@ HRESULT KVSlideSoundEffect::get_Type(int32_t *result)
 {
     const HRESULT hr = commonOfPages(m_pages, result, [](ISlideBase *page) { return slideTransition(page).sound.kind; });
     constexpr int Mixed = -2;
-    if (hr == S_OK && *result == SlideSound::Plays && !haveOneSound(m_pages))
+    if (hr == S_OK && *result == KEzuSoundEffect::Plays && !haveOneSound(m_pages))
         *result = Mixed;
     return hr;
 }
 
 HRESULT KVSlideSoundEffect::put_Type(int32_t value)
 {
-    if (value != SlideSound::None && value != SlideSound::StopsPrevious)
+    if (value != KEzuSoundEffect::None && value != KEzuSoundEffect::StopsPrevious)
         return E_FAIL;
-    SlideSound sound;
+    KEzuSoundEffect sound;
     sound.kind = value;
     return change("put_Type", sound, value);
 }
 
 HRESULT KVSlideSoundEffect::ImportFromFile(BSTR fileName)
 {
-    const SlideSound sound = soundOfFile(bstrToQString(fileName));
-    return sound.kind == SlideSound::Plays ? change("ImportFromFile", sound, fileName) : E_FAIL;
+    const KEzuSoundEffect sound = soundOfFile(bstrToQString(fileName));
+    return sound.kind == KEzuSoundEffect::Plays ? change("ImportFromFile", sound, fileName) : E_FAIL;
 }

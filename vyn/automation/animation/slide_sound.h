@@ -38,7 +38,7 @@ HRESULT changePages(IKCoreObject *self, const PageRefs &pages, const ApiMember &
 }
 
 /// One that comes with the program, or that the presentation holds, by its name. Empty for others.
-std::optional<SlideSound> soundOfName(IPresentation *presentation, const QString &name);
+std::optional<KEzuSoundEffect> soundOfName(IPresentation *presentation, const QString &name);
 
 /// What is heard when slides come into view; -2 and no name where several differ.
 class KVSlideSoundEffect : public KCoreObject<vynoldapi::SoundEffect> {
@@ -57,7 +57,7 @@ public:
     HRESULT Play() override { return E_NOTIMPL; }
 
 private:
-    template <class T> HRESULT change(const char *method, const std::optional<SlideSound> &sound, const T &value);
+    template <class T> HRESULT change(const char *method, const std::optional<KEzuSoundEffect> &sound, const T &value);
 
     PageRefs m_pages;
 };

@@ -74,7 +74,7 @@ int NodeText::fittingFontSize() const
         const int middle = (low + high + 1) / 2;
         visual->setTrialScale(m_frame->fontScale() * middle / now, 0);
         visual->viewHit()->_ClearRender();
-        if (visual->viewHit()->IsFitted({ 0, 0, page.width(), page.height() }, {}))
+        if (visual->viewHit()->IsFitted({ 0, 0, page.width(), page.height() }))
             low = middle;
         else
             high = middle - 1;

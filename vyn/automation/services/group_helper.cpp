@@ -250,7 +250,7 @@ public:
         int32_t type = 0;
         zbase::tv_bstr name;
         const HRESULT hr = effect ? effect->get_Type(&type) : E_INVALIDARG;
-        if (FAILED(hr) || type != SlideSound::Plays)
+        if (FAILED(hr) || type != KEzuSoundEffect::Plays)
             return FAILED(hr) ? hr : answer(result, int32_t(qMax(-1, type)));
         effect->get_Name(name.put());
         return answer(result, int32_t(soundsHere().findByName(name.toQString())));

@@ -162,8 +162,8 @@ public:
         if (!text)
             return E_FAIL;
         // There is no text around whose look it could take.
-        const HRESULT hr
-            = ::pasteText(data, text, {}, mode == PasteMode::Usual && contentKindIsText(data) ? PasteMode::KeepsFormat : mode);
+        const PasteMode look = mode == PasteMode::Usual && contentKindIsText(data) ? PasteMode::KeepsFormat : mode;
+        const HRESULT hr = pasteWithLinks(data, getSlideBase(m_tree)->getPresentation(), [&] { return ::pasteText(data, text, {}, look); });
         if (SUCCEEDED(hr))
             fitBox(shape);
         return hr;

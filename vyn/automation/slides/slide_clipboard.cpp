@@ -59,6 +59,15 @@ QString sourceFolder(const QMimeData *data, IPresentation *target)
     return {};
 }
 
+HRESULT pasteWithLinks(const QMimeData *data, IPresentation *target, const std::function<HRESULT()> &paste)
+{
+    const WholeLinks links(target);
+    const HRESULT hr = paste();
+    if (const QString folder = sourceFolder(data, target); SUCCEEDED(hr) && !folder.isEmpty())
+        links.apply({}, folder);
+    return hr;
+}
+
 /// countOf: int (), of the collection that grows. fit: void (const KSlideScale &, int added), when the sizes differ.
 template <class Count, class Fit>
 static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&countOf, Fit &&fit, int *count)

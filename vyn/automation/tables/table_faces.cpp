@@ -365,6 +365,11 @@ HRESULT KVynTable::ScaleTable(float horizontal, float vertical)
         return E_INVALIDARG;
     constexpr int SizesPerPoint = 20;
     return change({ "KVynTable", "ScaleTable" }, [=](TableGraphic *table) {
+        // As it is seen: smaller letters would make rows lower before they are scaled.
+        table->ensureLayout();
+        const bool isLaidOut = !table->needsLayout();
+        const QSizeF size(table->columnBorders().back() * double(horizontal),
+            (isLaidOut ? table->rowPositions().back() * EmuPerTwip : table->rowBorders().back()) * double(vertical));
         std::vector<TextPiece> texts;
         for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
             texts.push_back(wholeText(text));
@@ -373,7 +378,6 @@ HRESULT KVynTable::ScaleTable(float horizontal, float vertical)
             const HRESULT hr = font->GetSize(&size);
             return FAILED(hr) ? hr : font->SetSize(std::max(1, int(std::round(float(size) / SizesPerPoint * vertical))) * SizesPerPoint);
         });
-        const QSizeF size(table->columnBorders().back() * double(horizontal), table->rowBorders().back() * double(vertical));
         return scaleTable(table, size), S_OK;
     });
 }

@@ -1,9 +1,12 @@
 // Texts of automation objects and the clipboard.
 #include "vyn/api/framework/api_call.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
+#include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_text.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 static KTextStreamBase *ownStream(const TextPiece &piece)
 {
@@ -32,7 +35,9 @@ HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)
         : dataType == Html                   ? PasteMode::KeepsFormat
                                              : PasteMode::Usual;
     *where = text.first().visible();
-    HRESULT hr = pasteText(vynMimeData::onClipboard(), ownStream(text.first()), *where, mode, &where->length);
+    ISlideBase *page = getSlideBase(text.frame());
+    const auto paste = [&] { return pasteText(vynMimeData::onClipboard(), ownStream(text.first()), *where, mode, &where->length); };
+    HRESULT hr = page ? pasteWithLinks(vynMimeData::onClipboard(), page->getPresentation(), paste) : paste();
     if (SUCCEEDED(hr)) { // Callers go on with what came in.
         text.range()->SetPos(where->start, 0);
         text.range()->SetPos(where->end(), 1);

@@ -36,7 +36,7 @@ std::vector<ISlideBase *> selectedPages()
 }
 
 /// The page moves as its master says from now on.
-HRESULT follow(ISlideBase *page, const SlideTransition &transition)
+HRESULT follow(ISlideBase *page, const KEzuSlideTransition &transition)
 {
     const HRESULT hr = applyAnimationScheme(page, 0);
     return SUCCEEDED(hr) ? setSlideTransition(page, transition) : hr;
@@ -46,7 +46,7 @@ HRESULT follow(ISlideBase *page, const SlideTransition &transition)
 HRESULT applyToMaster(IMaster *master, int scheme, const std::vector<ISlide *> &slides)
 {
     HRESULT hr = applyAnimationScheme(master, scheme);
-    const SlideTransition transition = slideTransition(master);
+    const KEzuSlideTransition transition = slideTransition(master);
     for (int i = 0; SUCCEEDED(hr) && i < master->followLayoutCount(); ++i)
         hr = follow(master->followLayout(i), transition);
     for (auto slide = slides.begin(); SUCCEEDED(hr) && slide != slides.end(); ++slide) {

@@ -374,7 +374,9 @@ HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data
     }
     const TxBeanGCPRange old = selection::rangeIn(edited);
     int added = 0;
-    const HRESULT hr = pasteText(data, dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream()), old, mode, &added);
+    const HRESULT hr = pasteWithLinks(data, selection::presentation(), [&] {
+        return pasteText(data, dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream()), old, mode, &added);
+    });
     if (FAILED(hr))
         return hr;
     edited->getTextRange()->SetPos(old.start + added, 0);
@@ -389,7 +391,7 @@ HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mo
 {
     KTransToolGuard step(selection::transactionTool(), pasteStep);
     auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream());
-    const HRESULT hr = text ? pasteText(data, text, { text->GetLength() - 1, 0 }, mode) : E_FAIL;
+    const HRESULT hr = text ? pasteWithLinks(data, selection::presentation(), [&] { return pasteText(data, text, { text->GetLength() - 1, 0 }, mode); }) : E_FAIL;
     if (FAILED(hr))
         return hr;
     if (drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual())

@@ -137,11 +137,11 @@ TEST_F(EditCommandsTest, spellingIsCheckedOnceRound)
 
 TEST_F(EditCommandsTest, newSlidesComeIntoViewAsTheirMasterSays)
 {
-    const SlideTransition fade { TransitionEffect::FadeSmoothly, SlideTransition::Slow };
+    const KEzuSlideTransition fade { TransitionEffect::FadeSmoothly, KEzuSlideTransition::Slow };
     setSlideTransition(document()->designs()->masterItem(0), fade);
     insertNewSlide(nullptr);
     EXPECT_EQ(fade, slideTransition(document()->slides()->item(1)));
-    EXPECT_EQ(SlideTransition(), slideTransition(document()->slides()->item(0)));
+    EXPECT_EQ(KEzuSlideTransition(), slideTransition(document()->slides()->item(0)));
 }
 
 TEST_F(EditCommandsTest, wordsAreFoundWhereTheCaretStands)
@@ -346,6 +346,18 @@ TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)
     }));
     EXPECT_EQ((std::vector<int> { 5, 1 }), sizes()) << "all of them join the section before";
     EXPECT_EQ(S_FALSE, insertBehindSelection("none", [](IPresentation *, int) { return S_OK; }));
+    // Who selects everything means the sections, too, but only as long as everything is selected.
+    KVPane *list = own->findPaneByKind(ThumbnailsView);
+    list->Activate();
+    run(CmdSelectAll);
+    list->OnKeyboard(KeyDown, KeyDelete, 0);
+    EXPECT_TRUE(sizes().empty());
+    second->undo().Undo(0, 1);
+    run(CmdSelectAll);
+    selection::info()->SelectSlide(document()->slides()->item(2), 0);
+    list->OnKeyboard(KeyDown, KeyDelete, 0);
+    EXPECT_EQ((std::vector<int> { 4, 1 }), sizes());
+    second->undo().Undo(0, 1);
     run(RemoveAll, CommandRow::MainWindow);
     EXPECT_TRUE(sizes().empty());
     EXPECT_NE(nullptr, document()->slides()->item(5)) << "slides stay";

@@ -36,7 +36,8 @@ HRESULT selectPages(int paneKind)
     if (paneKind != MasterThumbnailsView) {
         for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
             selected->appendSlide(slide);
-        window->SetCurrentSectionIndex(0);
+        if (window->SelectLastNonEmptySection(true) != S_OK)
+            window->SetCurrentSectionIndex(0);
         return S_OK;
     }
     // Masters and layouts don't mix.

@@ -255,7 +255,14 @@ class KCommand_SaveAllFiles final : public DocumentCommand {
 };
 
 class KCommand_CloseFile final : public DocumentCommand {
-    HRESULT run(KVPresentation *presentation) override { return presentation->Close(VARIANT_TRUE); }
+    HRESULT run(KVPresentation *presentation) override
+    {
+        // While others show it, only the window closes, and nobody needs to be asked.
+        if (presentation->documentWindows()->GetCount() < 2)
+            return presentation->Close(VARIANT_TRUE);
+        presentation->ExitSlideShow();
+        return presentation->documentWindows()->activeWindow()->Close();
+    }
 };
 
 /// Opens a dialog about the active document.

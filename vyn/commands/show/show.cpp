@@ -215,7 +215,7 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
         KTransToolGuard step(selection::transactionTool(), (id == CmdSlideShowAuto ? automatic : manual));
         for (int i = 0; i < slideCount(); ++i) {
             ISlide *slide = presentation->slides()->item(i);
-            SlideTransition transition = slideTransition(slide);
+            KEzuSlideTransition transition = slideTransition(slide);
             // Who chose no time at all gets one; who chose 0 wants the next slide at once.
             if (id == CmdSlideShowAuto && transition.advanceTime < 0 && !transition.restingTime)
                 transition.restingTime = UsualTime;
@@ -248,10 +248,10 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
         const ShowSettings settings = showSettings();
         if (!count || settings.type != ISlideShowSettings::ShowBySpeaker)
             return count ? ULONG(CmdSlideShowAuto) : 0;
-        const SlideTransition first = slideTransition(presentation->slides()->item(0));
+        const KEzuSlideTransition first = slideTransition(presentation->slides()->item(0));
         const bool isTimed = first.advanceTime >= 0;
         for (int i = 1; i < count; ++i) {
-            const SlideTransition other = slideTransition(presentation->slides()->item(i));
+            const KEzuSlideTransition other = slideTransition(presentation->slides()->item(i));
             if (other.advanceOnClick != first.advanceOnClick || (other.advanceTime >= 0) != isTimed)
                 return 0;
         }

@@ -38,7 +38,7 @@ TEST_F(ShowCommandsTest, tellHowTheShowGoesOn)
 {
     ASSERT_EQ(S_OK, run(CmdNewSlide));
     EXPECT_EQ(wayOn(), "manual");
-    SlideTransition atOnce;
+    KEzuSlideTransition atOnce;
     atOnce.advanceTime = 0;
     setSlideTransition(slide(0), atOnce);
     EXPECT_EQ(wayOn(), ""); // each slide as it likes

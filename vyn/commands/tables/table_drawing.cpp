@@ -91,7 +91,7 @@ private:
     QTransform m_toDrawing; ///< from the table
     QPointF m_from, m_to; ///< twips of the table, else of the drawing
     int m_hit = 0;
-    TableHit m_place;
+    ObjTableHitTestParam m_place;
 };
 
 HRESULT KDrawTableFilterUil::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
@@ -281,11 +281,14 @@ Stroke KDrawTableFilterUil::penStroke() const
             return { Stroke::Nothing, QLineF(m_from, m_to) };
     }
     const bool across = isFlat || (m_hit == HitRowBorder && way.y() == 0);
-    double place = across ? m_from.y() : m_from.x();
+    const double start = across ? m_from.y() : m_from.x();
+    double place = start, reach = BorderReach;
     for (const int border : across ? table->rowPositions() : table->columnPositions()) {
         const double line = across ? border : table->shownX(border);
-        if (std::abs(line - (across ? m_from.y() : m_from.x())) < BorderReach)
+        if (std::abs(line - start) < reach) {
             place = line;
+            reach = std::abs(line - start);
+        }
     }
     return lineThrough(m_table, across, cellsAlong(m_table, across, m_from, m_to), place);
 }

@@ -48,7 +48,7 @@ std::vector<ISlideBase *> targets()
 /// What follows a master or layout comes into view as that does.
 HRESULT handOn(ISlideBase *page)
 {
-    const SlideTransition transition = slideTransition(page);
+    const KEzuSlideTransition transition = slideTransition(page);
     const std::vector<ISlideBase *> following =
         page->isMasterKind() ? followingSlides(page) : std::vector<ISlideBase *>();
     for (ISlideBase *slide : following) {
@@ -68,7 +68,7 @@ class KCommand_SlideTransApplyToAll final : public KCommandPresentation {
         IPresentation *presentation = selection::presentation();
         if (current.empty() || !presentation)
             return E_FAIL;
-        const SlideTransition transition = slideTransition(current.front());
+        const KEzuSlideTransition transition = slideTransition(current.front());
         KTransToolGuard step(selection::transactionTool(), changeStep);
         for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
             HRESULT hr = setSlideTransition(master, transition);
@@ -104,9 +104,9 @@ class KCommand_SlideAutoPreview final : public KCommandPresentation {
 
 }
 
-std::vector<SlideTransition> transitions::selected()
+std::vector<KEzuSlideTransition> transitions::selected()
 {
-    std::vector<SlideTransition> found;
+    std::vector<KEzuSlideTransition> found;
     for (ISlideBase *page : targets())
         found.push_back(slideTransition(page));
     return found;
@@ -126,7 +126,7 @@ bool transitions::canChange()
     return selection::presentation() && !isActiveDocumentReadOnly() && showsSlides() && !targets().empty();
 }
 
-HRESULT transitions::change(const std::function<void(SlideTransition &)> &change)
+HRESULT transitions::change(const std::function<void(KEzuSlideTransition &)> &change)
 {
     KTransToolGuard step(selection::transactionTool(), changeStep);
     for (ISlideBase *page : targets()) {

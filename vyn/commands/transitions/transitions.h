@@ -6,24 +6,24 @@
 
 namespace transitions {
 /// Of the selected slides, or of masters and layouts where these are edited.
-std::vector<SlideTransition> selected();
+std::vector<KEzuSlideTransition> selected();
 /// Somebody may change them.
 bool canChange();
 /// The masters of the selected slides take their transitions, and hand them on to all that follow.
 HRESULT applyToMaster();
 /// One undo step for all that are selected. What follows a master or layout changes with it.
-HRESULT change(const std::function<void(SlideTransition &)> &change);
+HRESULT change(const std::function<void(KEzuSlideTransition &)> &change);
 /// Changes are played at once.
 bool isPreviewed();
 
 /// What all have in common, else the other value.
 template <class T, class Get>
-T common(const std::vector<SlideTransition> &all, T mixed, Get &&get)
+T common(const std::vector<KEzuSlideTransition> &all, T mixed, Get &&get)
 {
     if (all.empty())
         return mixed;
     const T first = get(all.front());
-    for (const SlideTransition &transition : all) {
+    for (const KEzuSlideTransition &transition : all) {
         if (!(get(transition) == first))
             return mixed;
     }

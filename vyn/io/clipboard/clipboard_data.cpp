@@ -170,7 +170,8 @@ std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRang
     if (!text || asked.length < 1 || !mayCopy(text->GetTextFrame()))
         return nullptr;
     const TxBeanGCPRange range = text->integralRange(asked);
-    auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, text, range); }));
+    auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, text, range); }),
+        identityOf(getSlideBase(text->GetTextFrame())));
     if (data) {
         data->setText(plainTextOf(text, range));
         data->setHtml(htmlOf(text, range));

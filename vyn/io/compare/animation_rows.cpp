@@ -218,9 +218,9 @@ KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<I
 
 namespace {
 
-KCmpDiffNode compareSounds(const SlideSound &first, const SlideSound &second)
+KCmpDiffNode compareSounds(const KEzuSoundEffect &first, const KEzuSoundEffect &second)
 {
-    const auto name = [](const SlideSound &sound) { return sound.kind == SlideSound::Plays ? sound.name : QString(); };
+    const auto name = [](const KEzuSoundEffect &sound) { return sound.kind == KEzuSoundEffect::Plays ? sound.name : QString(); };
     KCmpDiffNode node(QStringLiteral("soundEffect"));
     node.addIfDiffers(compareInt(first.kind, second.kind, QStringLiteral("soundType")));
     node.addIfDiffers(compareWString(name(first), name(second), QStringLiteral("name")));
@@ -238,7 +238,7 @@ KCmpDiffNode compareSounds(const SlideSound &first, const SlideSound &second)
 
 KCmpDiffNode compareTransitions(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
 {
-    const SlideTransition one = slideTransition(&first), other = slideTransition(&second);
+    const KEzuSlideTransition one = slideTransition(&first), other = slideTransition(&second);
     auto *slide1 = dynamic_cast<ISlide *>(&first), *slide2 = dynamic_cast<ISlide *>(&second);
     KCmpDiffNode node(QLatin1String(row.name));
     node.addIfDiffers(compareSounds(one.sound, other.sound));

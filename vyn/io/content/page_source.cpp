@@ -99,14 +99,14 @@ void KPageSource::writeTransition(ISlideBase *page, KAttributes &list)
     const int category = page->getCategory();
     if (category == CategoryNotesPage || category == CategoryNotesMaster || category == CategoryHandoutMaster)
         return;
-    const SlideTransition transition = slideTransition(page);
+    const KEzuSlideTransition transition = slideTransition(page);
     KAttributes *entry = m_out.appendNewAttributes();
     entry->addInt(content::TransitionEffect, transition.effect).addInt(content::TransitionSpeed, transition.speed);
     entry->addBool(content::AdvancesOnClick, transition.advanceOnClick);
     if (transition.advanceTime >= 0)
         entry->addInt(content::AdvanceTime, transition.advanceTime);
     entry->addInt(content::SoundKind, transition.sound.kind).addBool(content::SoundLoops, transition.sound.loops);
-    if (transition.sound.kind == SlideSound::Plays)
+    if (transition.sound.kind == KEzuSoundEffect::Plays)
         entry->addInt(content::TransitionSound, m_env.registerSound(transition.sound.data, transition.sound.name));
     list.addPointer(content::TransitionList, entry);
 }
@@ -115,7 +115,7 @@ void KPageSource::writeTransition(ISlideBase *page, KAttributes &list)
 void KPageSource::writeLaterTransition(ISlideBase *page)
 {
     constexpr int LastOldEffect = 0xF15;
-    const SlideTransition transition = slideTransition(page);
+    const KEzuSlideTransition transition = slideTransition(page);
     if (transition.effect > LastOldEffect || transition.duration >= 0)
         writePiece(m_out, content::KeptTransition, page, PresentationPiece::Transition);
 }

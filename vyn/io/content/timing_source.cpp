@@ -79,8 +79,8 @@ void writeTiming(KVynExportEnv &env, KContentWriter &out, ISlideBase *page)
         if (element.name != "p:audio")
             return;
         const MarkupElement *file = element.find("p:sndTgt");
-        const SlideSound sound = file ? keptSound(element, timing.parts()) : SlideSound();
-        if (sound.kind != SlideSound::Plays)
+        const KEzuSoundEffect sound = file ? keptSound(element, timing.parts()) : KEzuSoundEffect();
+        if (sound.kind != KEzuSoundEffect::Plays)
             return;
         KAttributes *entry = out.appendNewAttributes();
         entry->addString(content::Name, file->value("r:embed")).addInt(content::Index, env.registerSound(sound.data, sound.name));

@@ -5,6 +5,7 @@
 
 #include <QRegularExpression>
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -23,7 +24,9 @@ HtmlStyle HtmlStyle::inherited() const
     inner.left = inner.outerLeft = left;
     inner.firstLine = firstLine;
     inner.listLevel = listLevel;
-    inner.isNumbered = isNumbered;
+    inner.numbering = numbering;
+    inner.firstNumber = firstNumber;
+    inner.toLeft = toLeft;
     inner.keepsBlanks = keepsBlanks;
     inner.isListSign = isListSign;
     inner.hasGrid = hasGrid;
@@ -143,6 +146,35 @@ void setOfficeList(HtmlStyle &style, const QString &value)
     }
 }
 
+void setListSigns(HtmlStyle &style, const QString &value)
+{
+    static const QHash<QString, int> kinds { { "none", HtmlStyle::NoSigns }, { "disc", HtmlStyle::Bullets }, { "circle", HtmlStyle::Bullets },
+        { "square", HtmlStyle::Bullets }, { "decimal", 3 }, { "decimal-leading-zero", 3 }, { "lower-alpha", 0 }, { "lower-latin", 0 },
+        { "upper-alpha", 1 }, { "upper-latin", 1 }, { "lower-roman", 6 }, { "upper-roman", 7 }, { "cjk-ideographic", 17 },
+        { "simp-chinese-informal", 17 }, { "trad-chinese-informal", 22 } };
+    for (const QString &word : value.split(' '))
+        style.numbering = numberOf(kinds, word, style.numbering);
+}
+
+/// "italic bold 12px/1.5 'Some Font', serif"
+void setFont(HtmlStyle &style, const QString &value)
+{
+    const QStringList words = value.split(' ', Qt::SkipEmptyParts);
+    style.font.bold = style.font.italic = 0;
+    for (int i = 0; i < words.size(); ++i) {
+        const QString word = words[i].toLower(), size = word.section('/', 0, 0);
+        if (word == QLatin1String("italic") || word == QLatin1String("oblique")) {
+            style.font.italic = 1;
+        } else if (word == QLatin1String("bold") || word.toInt() >= 600) {
+            style.font.bold = 1;
+        } else if (word != QLatin1String("normal") && !word.toInt() && word != QLatin1String("small-caps")) {
+            setSize(style, size);
+            style.font.family = words.mid(i + 1).join(' ').section(',', 0, 0).remove('\'').remove('"').trimmed();
+            return;
+        }
+    }
+}
+
 void setMargin(HtmlStyle &style, const QString &value) { style.left = style.outerLeft + qMax(0.0, lengthOf(value, 0).value_or(0)); }
 
 /// What each property changes. Values come in small letters, but names of fonts as they are.
@@ -152,6 +184,7 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
     using V = const QString &;
     static const QHash<QString, void (*)(S, V)> all {
         { "font-family", [](S s, V v) { s.font.family = v.section(',', 0, 0).remove('\'').remove('"').trimmed(); } },
+        { "font", setFont },
         { "font-size", setSize },
         { "font-weight", [](S s, V v) { s.font.bold = v.startsWith(QLatin1String("bold")) || v.toInt() >= 600; } },
         { "font-style", [](S s, V v) { s.font.italic = v == QLatin1String("italic") || v == QLatin1String("oblique"); } },
@@ -168,7 +201,7 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "vertical-align", setVerticalAlign },
         { "text-align",
             [](S s, V v) {
-                static const QHash<QString, int> kinds { { "left", TxAlignLeft }, { "start", TxAlignLeft }, { "center", TxAlignCenter },
+                static const QHash<QString, int> kinds { { "left", TxAlignLeft }, { "start", 0 }, { "center", TxAlignCenter },
                     { "right", TxAlignRight }, { "end", TxAlignRight }, { "justify", TxAlignJustify } };
                 s.alignment = numberOf(kinds, v, s.alignment);
             } },
@@ -178,7 +211,9 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "white-space", [](S s, V v) { s.keepsBlanks = v.startsWith(QLatin1String("pre")) && v != QLatin1String("pre-line"); } },
         { "display", [](S s, V v) { s.isHidden = v == QLatin1String("none"); } },
         { "mso-hide", [](S s, V v) { s.isHidden = v == QLatin1String("all"); } },
-        { "list-style-type", [](S s, V v) { s.isNumbered = v.contains(QLatin1String("decimal")) || v.contains("alpha") || v.contains("roman"); } },
+        { "list-style-type", setListSigns },
+        { "list-style", setListSigns },
+        { "direction", [](S s, V v) { s.toLeft = v == QLatin1String("rtl"); } },
         { "mso-list", setOfficeList },
         { "mso-special-format", [](S s, V v) { s.isListSign = s.isListSign || v.startsWith(QLatin1String("bullet")); } },
         { "mso-tab-count", [](S s, V v) { s.tabs = qBound(0, v.toInt(), 20); } },
@@ -261,9 +296,10 @@ void KImportProperty::add(const QString &rules)
 {
     static const QRegularExpression comments(QStringLiteral("/\\*.*?\\*/|<!--|-->"), QRegularExpression::DotMatchesEverythingOption);
     static const QRegularExpression simple(QStringLiteral("^[a-z0-9]*([.#][-\\w]+)?$"), QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression blank(QStringLiteral("\\s+"));
     constexpr int Most = 20000;
     const QString text = QString(rules).remove(comments);
-    for (int at = 0; m_rules.size() < Most;) {
+    for (int at = 0; m_rules.size() + m_innerRules.size() < Most;) {
         const int open = text.indexOf('{', at);
         int close = open;
         for (int depth = open < 0 ? 0 : 1; depth > 0 && ++close < text.size();)
@@ -275,18 +311,39 @@ void KImportProperty::add(const QString &rules)
         if (selectors.startsWith('@'))
             continue;
         for (const QString &selector : selectors.split(',')) {
-            if (simple.match(selector.trimmed()).hasMatch())
-                m_rules[selector.trimmed().toLower()] += declarations + ';';
+            QStringList parts = selector.toLower().split(blank, Qt::SkipEmptyParts);
+            if (parts.isEmpty() || !std::all_of(parts.begin(), parts.end(), [](const QString &part) { return simple.match(part).hasMatch(); }))
+                continue;
+            const QString last = parts.takeLast();
+            if (parts.isEmpty())
+                m_rules[last] += declarations + ';';
+            else
+                m_innerRules[last].push_back({ parts, declarations });
         }
     }
 }
 
-void KImportProperty::apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id) const
+bool KImportProperty::fits(const QString &selector, const QString &element, const QString &classes, const QString &id)
+{
+    const int sign = std::max(selector.indexOf('.'), selector.indexOf('#'));
+    const QString name = selector.left(sign), more = selector.mid(sign + 1);
+    if (!name.isEmpty() && name != element)
+        return false;
+    return sign < 0 || (selector[sign] == '#' ? !more.compare(id, Qt::CaseInsensitive) : classes.split(' ').contains(more, Qt::CaseInsensitive));
+}
+
+void KImportProperty::apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id,
+    const std::function<bool(const QStringList &)> &isInside) const
 {
     const auto use = [&](const QString &selector) {
         const auto rule = m_rules.constFind(selector.toLower());
         if (rule != m_rules.constEnd())
             applyDeclarations(style, *rule);
+        const auto inner = m_innerRules.constFind(selector.toLower());
+        for (size_t i = 0; inner != m_innerRules.constEnd() && i < inner->size(); ++i) {
+            if (isInside((*inner)[i].around))
+                applyDeclarations(style, (*inner)[i].declarations);
+        }
     };
     use(element);
     const QStringList names = classes.split(' ', Qt::SkipEmptyParts).mid(0, 20);
@@ -307,7 +364,7 @@ void KImportProperty::applyDeclarations(HtmlStyle *style, const QString &declara
         if (property == properties().constEnd())
             continue;
         QString value = declaration.mid(colon + 1).remove(QLatin1String("!important")).trimmed();
-        if (name != QLatin1String("font-family"))
+        if (name != QLatin1String("font-family") && name != QLatin1String("font"))
             value = value.toLower();
         (*property)(*style, value);
     }

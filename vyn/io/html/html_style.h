@@ -4,6 +4,7 @@
 #include <QHash>
 #include <QString>
 
+#include <functional>
 #include <vector>
 
 /// How characters look. What nobody said stays as in the text around. Lengths are points.
@@ -32,7 +33,10 @@ struct HtmlStyle {
     int alignment = 0; ///< TxAlign; 0: not said
     double left = 0, firstLine = 0, outerLeft = 0;
     int listLevel = 0; ///< from 1
-    bool isNumbered = false;
+    enum { Bullets = -1, NoSigns = -2 };
+    int numbering = Bullets; ///< or as files count schemes: 3 is "1."
+    int firstNumber = 1;
+    bool toLeft = false; ///< people read it that way
     bool keepsBlanks = false;
     bool isListSign = false; ///< a bullet or number that somebody wrote as text
     bool hasGrid = false; ///< lines around each cell
@@ -50,18 +54,27 @@ struct HtmlStyle {
     HtmlStyle inherited() const;
 };
 
-/// Rules for elements, classes and ids. Others, such as those for elements inside of others, are left out.
+/// Rules for elements, classes and ids, also inside of others. Those of other kinds are left out.
 class KImportProperty {
 public:
     /// Knows how elements usually look.
     KImportProperty();
     void add(const QString &rules);
-    void apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id) const;
+    /// isInside: of elements that these selectors name, the innermost last.
+    void apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id,
+        const std::function<bool(const QStringList &)> &isInside) const;
+    /// One selector: "td", ".total", "td.total" or "#top".
+    static bool fits(const QString &selector, const QString &element, const QString &classes, const QString &id);
     /// As the attribute "style" has them.
     static void applyDeclarations(HtmlStyle *style, const QString &declarations);
 
 private:
+    struct InnerRule {
+        QStringList around;
+        QString declarations;
+    };
     QHash<QString, QString> m_rules; ///< declarations by selector
+    QHash<QString, std::vector<InnerRule>> m_innerRules; ///< by the last selector
 };
 
 /// Invalid for what is no colour or can't be seen.

@@ -7,9 +7,12 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QSet>
 
 #include <algorithm>
+#include <array>
+#include <cstring>
 #include <iterator>
 #include <numeric>
 
@@ -25,9 +28,9 @@ using Names = QSet<QString>;
 
 const Names &blocks()
 {
-    static const Names names { "address", "article", "aside", "blockquote", "body", "caption", "center", "dd", "div", "dl", "dt", "fieldset",
+    static const Names names { "address", "article", "aside", "blockquote", "body", "caption", "center", "dd", "details", "div", "dl", "dt", "fieldset",
         "figcaption", "figure", "footer", "form", "h1", "h2", "h3", "h4", "h5", "h6", "header", "hr", "li", "main", "nav", "ol", "p", "pre",
-        "section", "table", "tbody", "td", "tfoot", "th", "thead", "tr", "ul" };
+        "section", "summary", "table", "tbody", "td", "tfoot", "th", "thead", "tr", "ul" };
     return names;
 }
 
@@ -246,11 +249,24 @@ private:
             style.hasGrid = attributeOf(node, "border").toInt() > 0;
         if (style.hasGrid && (name == QLatin1String("td") || name == QLatin1String("th")))
             KImportProperty::applyDeclarations(&style, QStringLiteral("border:solid"));
-        m_sheet.apply(&style, name, attributeOf(node, "class"), attributeOf(node, "id"));
+        m_sheet.apply(&style, name, attributeOf(node, "class"), attributeOf(node, "id"), [node](const QStringList &around) {
+            int left = around.size();
+            for (const xmlNode *above = node->parent; above && left; above = above->parent) {
+                if (above->type == XML_ELEMENT_NODE && KImportProperty::fits(around[left - 1], nameOf(above), attributeOf(above, "class"), attributeOf(above, "id")))
+                    --left;
+            }
+            return !left;
+        });
+        if (name == QLatin1String("ol") || name == QLatin1String("li")) {
+            static const QHash<QString, int> types { { "1", 3 }, { "a", 0 }, { "A", 1 }, { "i", 6 }, { "I", 7 } };
+            style.numbering = types.value(attributeOf(node, "type"), style.numbering);
+        }
+        if (name == QLatin1String("ol"))
+            style.firstNumber = std::max(1, attributeOf(node, "start").toInt());
         constexpr struct {
             const char *attribute, *property;
         } old[] = { { "align", "text-align" }, { "valign", "vertical-align" }, { "bgcolor", "background-color" }, { "width", "width" },
-            { "height", "height" }, { "color", "color" }, { "face", "font-family" } };
+            { "height", "height" }, { "color", "color" }, { "face", "font-family" }, { "dir", "direction" } };
         for (const auto &known : old) {
             const QString value = attributeOf(node, known.attribute);
             if (!value.isEmpty())
@@ -315,18 +331,70 @@ private:
     {
         const HtmlStyle &style = m_styles.back();
         m_current.alignment = style.alignment;
+        m_current.toLeft = style.toLeft;
         m_current.level = qBound(0, style.listLevel - 1, int(TxMaxLevel));
         if (style.listLevel > 0) {
-            // "1." and "a)" are numbers, "o" and "·" are not.
-            const QString sign = m_sign.trimmed();
-            const bool isNumbered = sign.isEmpty() ? style.isNumbered : sign.size() > 1 && sign[0].isLetterOrNumber();
-            m_current.list = !m_startsItem ? HtmlParagraph::Continued : isNumbered ? HtmlParagraph::Number : HtmlParagraph::Bullet;
+            int numbering = style.numbering;
+            m_current.firstNumber = style.firstNumber;
+            if (const QString sign = m_sign.trimmed(); !sign.isEmpty())
+                numbering = readSign(sign);
+            m_current.list = !m_startsItem || numbering == HtmlStyle::NoSigns ? HtmlParagraph::Continued
+                : numbering == HtmlStyle::Bullets                             ? HtmlParagraph::Bullet
+                                                                              : HtmlParagraph::Number;
+            m_current.numbering = std::max(0, numbering);
         } else {
+            m_lists = {};
             constexpr double Most = 400;
             m_current.left = qMin(style.left, Most);
             m_current.firstLine = qBound(-Most, style.firstLine, Most);
         }
         m_startsItem = false;
+    }
+
+    /// "1." and "a)" are numbers, "o" and "·" are not. What was counted before tells letters from Roman numbers, and where the list began.
+    int readSign(const QString &sign)
+    {
+        static const QRegularExpression form(QStringLiteral("^(\\(?)([0-9]{1,4}|[a-z]{1,8}|[A-Z]{1,8})([.)])$"));
+        constexpr int Roman[] = { 6, 5, 4 }, Letters[] = { 0, 9, 8 }, Digits[] = { 3, 2, 12 }, UpperRoman[] = { 7, 15, 14 }, Upper[] = { 1, 11, 10 };
+        const auto match = form.match(sign);
+        if (!match.hasMatch())
+            return sign.size() > 1 && sign[0].isLetterOrNumber() ? 3 : int(HtmlStyle::Bullets);
+        const QString number = match.captured(2), small = number.toLower();
+        const int style = !match.captured(1).isEmpty() ? 2 : match.captured(3) == QLatin1String(")");
+        List &list = m_lists[size_t(m_current.level)];
+        int value = number.toInt();
+        bool isRoman = false;
+        if (!value) {
+            const int roman = romanNumber(small);
+            const int letter = small.count(small[0]) == small.size() ? small[0].unicode() - 'a' + 1 + 26 * (small.size() - 1) : 0;
+            isRoman = roman && (!letter || (list.next > 1 && list.next == roman) || (list.next != letter && small == QLatin1String("i")));
+            value = isRoman ? roman : letter;
+        }
+        if (!value)
+            return 3;
+        if (value != list.next)
+            list.first = value;
+        list.next = value + 1;
+        std::fill(m_lists.begin() + m_current.level + 1, m_lists.end(), List());
+        m_current.firstNumber = list.first;
+        const bool isUpper = number[0].isUpper();
+        return (number[0].isDigit() ? Digits : isRoman ? (isUpper ? UpperRoman : Roman) : isUpper ? Upper : Letters)[style];
+    }
+
+    static int romanNumber(const QString &letters)
+    {
+        int sum = 0, last = 0;
+        for (int i = letters.size() - 1; i >= 0; --i) {
+            constexpr char Signs[] = "ivxlcdm";
+            constexpr int Values[] = { 1, 5, 10, 50, 100, 500, 1000 };
+            const char *sign = std::strchr(Signs, letters[i].toLatin1());
+            if (!sign || !*sign)
+                return 0;
+            const int value = Values[sign - Signs];
+            sum += value < last ? -value : value;
+            last = std::max(last, value);
+        }
+        return sum;
     }
 
     void endParagraph()
@@ -488,6 +556,10 @@ private:
     HtmlStyle m_opened;
     HtmlParagraph m_current;
     QString m_sign; ///< of a point, as it was written
+    struct List {
+        int first = 1, next = 1;
+    };
+    std::array<List, TxMaxLevel + 1> m_lists; ///< whose signs were written, by level
     bool m_endsInBlank = true, m_startsItem = false;
     size_t m_paragraphs = 0;
 };

@@ -27,6 +27,8 @@ struct HtmlParagraph {
     double left = 0, firstLine = 0; ///< points
     List list = NoList;
     int level = 0; ///< of lists, from 0
+    int numbering = 3, firstNumber = 1; ///< as in HtmlStyle
+    bool toLeft = false;
 };
 
 struct KHtmlTableGrid;

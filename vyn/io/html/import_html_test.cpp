@@ -50,6 +50,7 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
         { "<!--[if gte mso 9]><p>no</p><![endif]--><p style='mso-list:l0 level2 lfo1'><![if !supportLists]><span "
           "style='mso-list:Ignore'>1.<span>&nbsp;</span></span><![endif]>point</p>",
             "T [11 point]" },
+        { "<ol start=3 type=a><li>a</ol><ul style='list-style:none'><li>b</ul>", "T [10 a] [>0 b]" },
         { "<p>a<span style='mso-tab-count:2'>&nbsp; </span>b", "T [a__b]" },
         { "<style><!-- .x {font-weight:700} td.x, @page {font-weight:400} --></style><span class=x>a</span>b", "T [b:ab]" },
         { "", "" },
@@ -78,6 +79,41 @@ TEST(ImportHtml, stylesComeFromSheetsAttributesAndElements)
     EXPECT_EQ(QColor(Qt::yellow), second.highlight);
     EXPECT_EQ("http://x/y", paragraph.runs[2].font.link.toStdString());
     EXPECT_TRUE(paragraph.runs[3].font.link.isEmpty());
+}
+
+TEST(ImportHtml, numbersLookAndCountAsBefore)
+{
+    const auto numbers = [](const QString &markup) {
+        std::string all;
+        const KImportHtml page(markup);
+        for (const HtmlParagraph &paragraph : page.pieces().at(0).paragraphs)
+            all += std::to_string(paragraph.numbering) + ':' + std::to_string(paragraph.firstNumber) + ' ';
+        return all;
+    };
+    const auto written = [](const QStringList &signs) {
+        QString markup;
+        for (const QString &sign : signs)
+            markup += "<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>" + sign + "</span>x</p>";
+        return markup;
+    };
+    EXPECT_EQ("0:4 0:4 6:1 ", numbers("<ol start=4 type=a><li>a<li>b</ol><ol style='list-style-type:lower-roman'><li>c</ol>"));
+    EXPECT_EQ("3:3 3:3 3:7 ", numbers(written({ "3.", "4.", "7." })));
+    EXPECT_EQ("9:8 9:8 9:8 ", numbers(written({ "h)", "i)", "j)" }))) << "letters, not Roman";
+    EXPECT_EQ("4:1 4:1 4:1 ", numbers(written({ "(i)", "(ii)", "(iii)" })));
+    EXPECT_EQ("7:4 7:4 ", numbers(written({ "IV.", "V." })));
+}
+
+TEST(ImportHtml, rulesCountInsideOfWhatTheyName)
+{
+    const KImportHtml page(QStringLiteral("<style>div.x p b{color:red} .y b{color:blue} p{font:italic 10pt/1.2 'Some Font', serif}</style>"
+                                          "<div class=x><p dir=rtl><i><b>a</b></i></p></div>"));
+    const HtmlParagraph &paragraph = page.pieces().at(0).paragraphs.at(0);
+    const HtmlFont &font = paragraph.runs.at(0).font;
+    EXPECT_TRUE(paragraph.toLeft);
+    EXPECT_EQ(QColor(Qt::red), font.color);
+    EXPECT_EQ("Some Font", font.family.toStdString());
+    EXPECT_EQ(10, font.size);
+    EXPECT_EQ(1, font.italic);
 }
 
 TEST(ImportHtml, tablesKeepSpansAndSizes)

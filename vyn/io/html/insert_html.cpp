@@ -5,6 +5,7 @@
 #include "core/drawing/shape.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/html/html_table.h"
 #include "vyn/model/document/presentation.h"
@@ -83,14 +84,13 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
     tv_stdptr<KTextParaBase> para;
     TxBeanGCPRange where;
     const HRESULT hr = text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
-    if (FAILED(hr) || (said.list == HtmlParagraph::NoList && !said.alignment && said.left <= 0 && said.firstLine == 0))
+    if (FAILED(hr) || (said.list == HtmlParagraph::NoList && !said.alignment && !said.toLeft && said.left <= 0 && said.firstLine == 0))
         return hr;
     if (said.list != HtmlParagraph::NoList) {
         constexpr float Hanging = 18; // points
-        constexpr int Period = 3; // 1. 2. 3.
         int number = -1, second = 0;
         if (said.list == HtmlParagraph::Number) {
-            text->SetAutonum(where.start, Period, 1, 1, 1, &number, &second);
+            text->SetAutonum(where.start, said.numbering, said.firstNumber, 1, 1, &number, &second);
             text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
         } else {
             para->SetListType(said.list == HtmlParagraph::Bullet ? TxBulletList : TxNoList);
@@ -103,6 +103,8 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
         para->SetLeftIndent(float(left));
         para->SetFirstLineIndent(float(left + said.firstLine));
     }
+    if (said.toLeft)
+        txTurnParagraph(para.get(), true);
     if (said.alignment)
         para->SetAlignment(said.alignment);
     return text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
@@ -208,12 +210,41 @@ static void writeCell(objtable::CellModel *to, const KHtmlTableCell &from, HtmlL
     }
 }
 
+/// In markup each cell has lines of its own, on slides two share one.
+static void shareLines(KHtmlTableGrid *table)
+{
+    enum Side { Left, Top, Right, Bottom };
+    std::vector<HtmlStyle *> owners(size_t(table->rows * table->columns));
+    const auto at = [&](int row, int column) -> HtmlStyle *& { return owners[size_t(row * table->columns + column)]; };
+    const auto join = [](HtmlStyle *one, HtmlStyle *other, Side side, Side otherSide) {
+        if (!one || !other || one == other || one->lines[side].isHidden == other->lines[otherSide].isHidden)
+            return;
+        HtmlLine &line = one->lines[side], &otherLine = other->lines[otherSide];
+        (line.isHidden ? line : otherLine) = line.isHidden ? otherLine : line;
+    };
+    for (KHtmlTableCell &cell : table->cells) {
+        for (int row = cell.area.firstRow; row < std::min(cell.area.endRow, table->rows); ++row) {
+            for (int column = cell.area.firstCol; column < std::min(cell.area.endCol, table->columns); ++column)
+                at(row, column) = &cell.style;
+        }
+    }
+    for (int row = 0; row < table->rows; ++row) {
+        for (int column = 0; column < table->columns; ++column) {
+            if (row)
+                join(at(row - 1, column), at(row, column), Bottom, Top);
+            if (column)
+                join(at(row, column - 1), at(row, column), Right, Left);
+        }
+    }
+}
+
 objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
 {
     objtable::CellBlock block;
-    const std::shared_ptr<const KHtmlTableGrid> table = piece.table;
-    if (!table)
+    if (!piece.table)
         return block;
+    const auto table = std::make_shared<KHtmlTableGrid>(*piece.table);
+    shareLines(table.get());
     constexpr char WithoutLook[] = "{2D5ABB26-0587-4C30-8999-92F81FD0307C}";
     block.style = look == HtmlLook::Own ? WithoutLook : "";
     block.rows = table->rows;

@@ -78,13 +78,6 @@ ITextStream *VynOutlineVisual::getITextStreamForRender() const
     return &m_text;
 }
 
-void VynOutlineVisual::prepareTextEditEnv(TxEditEnv &env) const
-{
-    VynTextFrameVisual::prepareTextEditEnv(env);
-    env.mode |= 1;
-    env.flags.first = 0;
-}
-
 void fitSlideText(const drawing::AbstractTextFrame *frame)
 {
     const auto &visuals = frame->visuals();

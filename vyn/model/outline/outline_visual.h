@@ -43,7 +43,6 @@ public:
     double fontScale() const override { return 1; }
     double lineSpaceReduction() const override { return 0; }
     ITextStream *getITextStreamForRender() const override;
-    void prepareTextEditEnv(TxEditEnv &env) const override;
     /// Fits the texts on the slides.
     void autoFit(int mode) override;
     KTextViewHitBase *createTextViewHit(const QRect &region, int flags) override;

@@ -125,12 +125,6 @@ void VynTextFrameControl::onFocusLeave()
     TextFrameControl::onFocusLeave();
 }
 
-bool VynTextFrameControl::canContinueForMathRelatedCmd(ULONG command) const
-{
-    // Inserting an equation, and the two forms in which it is typed.
-    return command == 49000 || command == 49070 || command == 49071;
-}
-
 // -------------------------------------------------------------------------------------------------------- placeholders
 
 HRESULT VynPlaceholderControl::onDropText(const QPointF &point, const QMimeData *mime)

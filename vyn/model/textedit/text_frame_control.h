@@ -29,7 +29,6 @@ public:
     void registerTextCmds() override;
     AbstractVisualFactory *getVisualFactory() override;
     void onFocusLeave() override;
-    bool canContinueForMathRelatedCmd(ULONG command) const override;
 
 protected:
     virtual VynTextEditFilter *createEditFilter() const;

@@ -24,15 +24,3 @@ HRESULT VynTextSelection::SetTextFont(IKTextFont *font, int a, int b, int c)
     return hr == S_FALSE ? S_OK : hr;
 }
 
-HRESULT VynTextSelection::dealTabs(HRESULT (TextSelection::*deal)(const TxBeanGCPRange &, KTextParaBase *))
-{
-    // Numbered paragraphs go last: they join the list that their new neighbours belong to.
-    for (const bool numbered : { false, true }) {
-        for (const TxTabRange<KTextParaBase> &tab : tabRanges()) {
-            if (tab.para && (tab.para->GetListType(nullptr) == TxNumberList) == numbered
-                && FAILED((this->*deal)(tab.range, tab.para.get())))
-                break;
-        }
-    }
-    return S_OK;
-}

@@ -10,10 +10,7 @@ public:
     HRESULT GetTextFont(IKTextFont **out, int flag) override;
     using TextSelection::GetTextFont;
     HRESULT SetTextFont(IKTextFont *font, int a, int b, int c) override;
-    HRESULT dealAllTabs() override { return dealTabs(&VynTextSelection::_dealTabs); }
-    HRESULT dealAllShiftTabs() override { return dealTabs(&VynTextSelection::_dealShiftTabs); }
 
 private:
     bool useTypingFont();
-    HRESULT dealTabs(HRESULT (TextSelection::*deal)(const TxBeanGCPRange &, KTextParaBase *));
 };

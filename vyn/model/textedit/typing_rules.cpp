@@ -73,16 +73,6 @@ void KVynTxFilterHelper::_SelectCarryReturn(int anchor, int &pos, int length)
         ++pos;
 }
 
-HRESULT KVynTxFilterHelper::_FormatPaste()
-{
-    const AbstractContext *context = m_visual ? m_visual->getContext() : nullptr;
-    const int view = context ? context->getLayoutType() : -1;
-    const auto *shape = textFrame() ? dynamic_cast<VynIndividualShape *>(textFrame()->getParent()) : nullptr;
-    const bool refused = view == NotesView || view == PresenterNotesView || view == OutlineView
-        || (shape && shape->isInvalidTextFrame());
-    return refused ? S_OK : KTxFilterHelper::_FormatPaste();
-}
-
 // ----------------------------------------------------------------------------------------------------------- equations
 
 bool KVynTxFilterHelper::goToGap(bool back)

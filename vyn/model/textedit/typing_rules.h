@@ -10,7 +10,6 @@ protected:
     HRESULT _TypeShiftTab(int force) override;
     bool filterKeyCode(ULONG key, ZAV_ShiftState shift) override;
     void _SelectCarryReturn(int anchor, int &pos, int length) override;
-    HRESULT _FormatPaste() override;
     HRESULT _TypeChar(const WCHAR *text, int n) override;
     HRESULT _MoveRight(int unit, int count, bool extend, ZAV_ShiftState shift) override;
     HRESULT _BackKey(int flag) override;
@@ -42,9 +41,6 @@ HRESULT createSlideTextEditor(drawing::AbstractTextframeVisual *visual, IKTextHo
     RECT rect;
     visual->getEditBoundRect(rect);
     helper->Init(visual, host, visual->viewHit(), rect);
-    TxEditEnv env;
-    visual->prepareTextEditEnv(env);
-    helper->UpdateEditEnv(rect, env, 1);
     *out = helper;
     return S_OK;
 }

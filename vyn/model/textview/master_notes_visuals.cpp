@@ -44,13 +44,6 @@ ITextStream *VynNotespageTextFrameVisual::getITextStreamForRender() const
     return &m_text;
 }
 
-void VynNotespageTextFrameVisual::prepareTextEditEnv(TxEditEnv &env) const
-{
-    PlaceholderVisual::prepareTextEditEnv(env);
-    env.mode |= 1;
-    env.flags.first = 0;
-}
-
 KTextViewHitBase *VynNotespageTextFrameVisual::createTextViewHit(const QRect &region, int flags)
 {
     return createNotesPageTextViewHit(this, region, unsigned(flags), 0, 0);

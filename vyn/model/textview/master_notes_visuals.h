@@ -30,7 +30,6 @@ public:
     double fontScale() const override { return 1; }
     double lineSpaceReduction() const override { return 0; }
     ITextStream *getITextStreamForRender() const override;
-    void prepareTextEditEnv(TxEditEnv &env) const override;
     /// The page keeps the size that its text has there.
     void autoFit(int) override { }
     bool needDrawDashFrame() const override { return false; }

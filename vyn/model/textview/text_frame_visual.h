@@ -12,7 +12,6 @@ public:
     drawing::TextVerticalType verticalType() const override;
     /// Thumbnails show neither caret nor selection.
     bool isTextEditState() const override;
-    bool ignoreAdjustWidth() const override { return !isTextEditState(); }
 
     void doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &environment) override;
     HRESULT draw(zpt::PainterExt *painter, DrawContent *content) override;

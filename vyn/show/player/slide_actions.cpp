@@ -33,14 +33,14 @@ static QPolygonF placeOfShape(const AbstractShape *shape)
     return turned.map(QPolygonF(rect));
 }
 
-static SlideSound soundOf(IKActionSettingImpl *record)
+static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
 {
-    SlideSound sound;
+    KEzuSoundEffect sound;
     zbase::tv_stdptr<IKExObjAtom> medium;
     if (SUCCEEDED(record->GetSound(medium.put())) && medium && medium->data())
-        sound = { SlideSound::Plays, medium->text(MediaName), medium->data(), false, 1 };
+        sound = { KEzuSoundEffect::Plays, medium->text(MediaName), medium->data(), false, 1 };
     else if (record->GetStopSound())
-        sound.kind = SlideSound::StopsPrevious;
+        sound.kind = KEzuSoundEffect::StopsPrevious;
     return sound;
 }
 
@@ -63,7 +63,7 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
         made.sound = soundOf(record.get());
         made.shape = shape->id();
         made.pagesAbove = pagesAbove;
-        if (made.kind == SlideAction::Nothing && made.sound.kind == SlideSound::None)
+        if (made.kind == SlideAction::Nothing && made.sound.kind == KEzuSoundEffect::None)
             continue;
         if (const auto link = action.link()) {
             made.address = toQString(link->GetAddress());

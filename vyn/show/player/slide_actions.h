@@ -26,7 +26,7 @@ struct SlideAction {
     QString show {};
     bool returns = false; ///< from the named show
     Event event = OnClick;
-    SlideSound sound {};
+    KEzuSoundEffect sound {};
     QString tip {};
     unsigned shape = 0; ///< its id; 0 for words
     int pagesAbove = 0; ///< 0: it lies on the slide, 1: on its layout, 2: on the master

@@ -11,7 +11,7 @@ class SlideMorph;
 struct TransitionFrame {
     QImage from, to; ///< of the same size; a null one is black
     QRect area; ///< where the slides lie, in units of the painter
-    int effect = 0; ///< of SlideTransition; an unknown one fades
+    int effect = 0; ///< of KEzuSlideTransition; an unknown one fades
     double progress = 0; ///< 0 to 1
     unsigned seed = 0; ///< the same for all moments of one transition
     std::shared_ptr<const SlideMorph> morph {}; ///< without it, slides that should turn into each other fade

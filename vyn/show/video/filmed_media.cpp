@@ -180,12 +180,12 @@ void FilmedMedia::endVoice()
     m_sounds.add(std::exchange(m_voice, {}));
 }
 
-void FilmedMedia::play(const SlideSound &sound)
+void FilmedMedia::play(const KEzuSoundEffect &sound)
 {
-    if (sound.kind == SlideSound::None)
+    if (sound.kind == KEzuSoundEffect::None)
         return;
     endVoice();
-    if (sound.kind != SlideSound::Plays || !sound.data)
+    if (sound.kind != KEzuSoundEffect::Plays || !sound.data)
         return;
     m_voice.file = fileOf(sound.data, sound.name);
     m_voice.begins = m_now;

@@ -24,7 +24,7 @@ public:
     ~FilmedMedia();
 
     /// Of a slide that comes, or of an effect. Each ends the one before.
-    void play(const SlideSound &sound);
+    void play(const KEzuSoundEffect &sound);
     /// Stands for the graph that a show would play.
     void createGraph(const drawing::AbstractShape *shape, const MediaRequest &request, IKMediaGraph **out);
     /// One more picture was made.

@@ -65,7 +65,7 @@ double stayOf(ISlide *slide, const VideoRequest &request)
     return qMax(request.usesOwnTimes && own >= 0 ? own : request.slideTime, Least);
 }
 
-bool moves(const SlideTransition &transition)
+bool moves(const KEzuSlideTransition &transition)
 {
     return !isInstantTransition(transition.effect) && transition.length() > 0;
 }
@@ -76,7 +76,7 @@ int lengthOfVideo(VynDocumentLayer *document, const VideoRequest &request)
 {
     double length = 0;
     for (ISlide *slide : shownSlides(document, request)) {
-        const SlideTransition transition = slideTransition(slide);
+        const KEzuSlideTransition transition = slideTransition(slide);
         length += planFor(SlideTimeLine(slide), stayOf(slide, request)).stay + (moves(transition) ? transition.length() : 0);
     }
     return int(length);
@@ -89,7 +89,7 @@ static ShowInputs inputsOf(VynDocumentLayer *document, const VideoRequest &reque
     double time = 0;
     unsigned seed = 0;
     for (ISlide *slide : shownSlides(document, request)) {
-        const SlideTransition transition = slideTransition(slide);
+        const KEzuSlideTransition transition = slideTransition(slide);
         inputs.push_back({ time, ShowInput::ToSlide, { identityOf(slide), ShowInput::WithTransition, ++seed } });
         if (moves(transition))
             time += transition.length();

@@ -29,12 +29,12 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     for (int i = 1; i < 3; ++i)
         duplicateSlide(deck->slides()->item(0), i, zbase::tv_stdptr<ISlide>().put());
     deck->slides()->item(2)->setHidden(true);
-    SlideTransition fade;
+    KEzuSlideTransition fade;
     fade.effect = TransitionEffect::FadeSmoothly;
     fade.duration = 500;
     fade.advanceTime = 1000;
     fade.sound = soundOfFile(findBuiltInSound(QStringLiteral("applause.wav"))->path());
-    ASSERT_EQ(fade.sound.kind, SlideSound::Plays);
+    ASSERT_EQ(fade.sound.kind, KEzuSoundEffect::Plays);
     setSlideTransition(deck->slides()->item(1), fade);
 
     QTemporaryDir folder;

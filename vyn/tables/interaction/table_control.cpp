@@ -213,7 +213,7 @@ void VynObjTableControl::finish()
 /// The frame is taken to move the table, as all lines are while nobody works in it.
 bool VynObjTableControl::isBorderToMove(int code)
 {
-    const TableHit place = tableVisual()->lastHit();
+    const ObjTableHitTestParam place = tableVisual()->lastHit();
     const int border = code == HitRowBorder ? place.row : place.column;
     return tableSelection()->isActive() && border > 0
         && border < (code == HitRowBorder ? table()->getRowCount() : table()->getColCount());
@@ -223,7 +223,7 @@ HRESULT VynObjTableControl::press(const QPointF &point, ZAV_ShiftState shift)
 {
     m_press = point;
     const ZavHitTest hit = tableVisual()->hitTestSelf(point);
-    const TableHit place = tableVisual()->lastHit();
+    const ObjTableHitTestParam place = tableVisual()->lastHit();
     if (hit.isEmpty())
         return NotHandled;
     switch (hit.code) {

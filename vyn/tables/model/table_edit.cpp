@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace objtable {
 
@@ -302,6 +303,7 @@ static KObjTableCellRange splitCell(
     int line = first;
     for (const int position : cuts) {
         BordersPos borders = grid.borders();
+        ++line; // also in a row without any height
         while (borders[size_t(line)] < position)
             ++line;
         if (borders[size_t(line)] != position || line >= end) {
@@ -491,6 +493,10 @@ static BordersPos scaled(const BordersPos &borders, double size, const std::vect
     for (size_t i = 1; i <= last; ++i)
         even = even && std::abs(borders[i] - borders[i - 1] - first) <= Rounding;
     BordersPos result = borders;
+    if (std::accumulate(least.begin(), least.end(), 0.0) >= size) {
+        std::partial_sum(least.begin(), least.begin() + int(last), result.begin() + 1);
+        return result;
+    }
     int shift = 0;
     for (size_t i = 1; i <= last; ++i) {
         const double place = even ? size * double(i) / double(last) : borders[i] * size / borders[last];

@@ -115,9 +115,17 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
                 const Range place = moved(source.area, row, column).intersected(area);
                 if (place.isEmpty())
                     continue;
-                write(table->slot(place.firstRow, place.firstCol), source);
-                if (!place.isSingle())
-                    merged.push_back(place);
+                CellModel *const first = table->slot(place.firstRow, place.firstCol);
+                const drawing::Outline bottom = first->line(BottomLine), right = first->line(RightLine);
+                write(first, source);
+                if (place.isSingle())
+                    continue;
+                merged.push_back(place);
+                // They will end as their outer cells do.
+                if (!(first->line(BottomLine) == bottom))
+                    table->slot(place.endRow - 1, place.firstCol)->setLine(BottomLine, first->line(BottomLine));
+                if (!(first->line(RightLine) == right))
+                    table->slot(place.firstRow, place.endCol - 1)->setLine(RightLine, first->line(RightLine));
             }
             if (!block.repeats)
                 break;

@@ -10,7 +10,7 @@ namespace objtable {
 class TableGraphic;
 
 /// Where the last hit test found something. For lines: the line's number, and the row or column in which it was hit.
-struct TableHit {
+struct ObjTableHitTestParam {
     int row = 0, column = 0;
 };
 
@@ -35,7 +35,7 @@ public:
     QRectF getHitTestBoundingRectSelf() const override;
     ZavHitTest hitTest(double x, double y) override;
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
-    const TableHit &lastHit() const { return m_hit; }
+    const ObjTableHitTestParam &lastHit() const { return m_hit; }
     /// The cells between two points, which may lie outside.
     KObjTableCellRange cellsBetween(const QPointF &from, const QPointF &to) const;
     /// From pixels of the screen to twips of the table.
@@ -51,7 +51,7 @@ private:
     int rowAt(double y) const;
     int columnAt(double x) const;
 
-    TableHit m_hit;
+    ObjTableHitTestParam m_hit;
     mutable bool m_layingOut = false;
 };
 

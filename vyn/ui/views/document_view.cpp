@@ -7,6 +7,8 @@
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
+#include "core/layer/share_info.h"
+#include "core/text/text_frame_control.h"
 #include "core/text/text_range.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
@@ -143,11 +145,12 @@ bool KxVynView::event(QEvent *event)
     return taken;
 }
 
-/// For text that the mouse has just selected.
+/// For text that the mouse has just selected; with a drawing tool, the next stroke may begin where they would lie.
 void KxVynView::offerFormats(const QPoint &position)
 {
-    const drawing::TextFrameControl *text = selection::editedText();
-    if (text && selection::rangeIn(text).length)
+    drawing::TextFrameControl *text = selection::editedText();
+    const GlobalFilterMgr *tools = text ? text->getGlobalFilterMgr() : nullptr;
+    if (text && selection::rangeIn(text).length && !(tools && tools->activeShareInfo(ShareDrawingTools)))
         m_subWindow->mainWindow()->showMiniToolBar(QStringLiteral("Text Edit Popup Menu"), true, position);
 }
 

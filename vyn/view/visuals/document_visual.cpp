@@ -265,14 +265,6 @@ HRESULT VynDocumentVisual::paintEmptyPane(zpt::PainterExt *painter)
     return S_OK;
 }
 
-void VynDocumentVisual::drawBackground(zpt::PainterExt *painter)
-{
-    if (!getDisplayedSlideVisual() || !VynSlideControl::isEditedIn(getContext()->getLayoutType()))
-        return;
-    paintBackground(painter);
-    drawSlideFrame(painter, pageRect(), Qt::white);
-}
-
 void VynDocumentVisual::paintNotesBackground(zpt::PainterExt *painter)
 {
     painter->fill(getDocVisualSlideColors(NotesBackgroundColor, Qt::white));

@@ -73,8 +73,6 @@ public:
 
     /// The slide, master, layout or notes page that the pane shows; null when it shows many, or nothing.
     virtual SlideVisual *getDisplayedSlideVisual() const;
-    /// The background around the slide, for those who paint the slide themselves.
-    void drawBackground(zpt::PainterExt *painter);
     ISlide *getCurSlide() const;
 
 private:

@@ -27,11 +27,11 @@ HRESULT createPlayerControl(IKPlayerCtrlPara *parameters, bool forPresenter, IKP
     return create(parameters, forPresenter, out);
 }
 
-void playSlideSound(const SlideSound &sound)
+void playSlideSound(const KEzuSoundEffect &sound)
 {
-    if (sound.kind == SlideSound::None)
+    if (sound.kind == KEzuSoundEffect::None)
         return;
-    if (const auto play = playerModule().resolve<void(const SlideSound *)>("_pl_PlaySound"))
+    if (const auto play = playerModule().resolve<void(const KEzuSoundEffect *)>("_pl_PlaySound"))
         play(&sound);
 }
 

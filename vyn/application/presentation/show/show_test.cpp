@@ -296,7 +296,7 @@ TEST_F(ShowTest, clicksPlayAnimationsFirst)
 
 TEST_F(ShowTest, slidesMoveOnWithTime)
 {
-    setSlideTransition(slide(2), { TransitionEffect::FadeSmoothly, SlideTransition::Fast, 1000, true, 5000 });
+    setSlideTransition(slide(2), { TransitionEffect::FadeSmoothly, KEzuSlideTransition::Fast, 1000, true, 5000 });
     start();
     press("N");
     const QImage begins = picture();

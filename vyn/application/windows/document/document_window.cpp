@@ -161,7 +161,6 @@ void KVDocumentWindow::_OnDestroy()
     m_pageDispatchers = {};
     m_dispatcher.reset();
     m_timer.reset();
-    m_beforePreview.reset();
     if (VynDocumentLayer *document = m_selectionKey >= 0 ? documentLayer() : nullptr)
         document->removeSId(m_selectionKey);
     m_selectionKey = -1;
@@ -312,11 +311,8 @@ HRESULT KVDocumentWindow::setPaneFit(int kind, int fit)
     return S_OK;
 }
 
-HRESULT KVDocumentWindow::GetPaneFit(int paneKind, int *out)
+int KVDocumentWindow::paneFit(int kind) const
 {
-    if (!out)
-        return E_INVALIDARG;
-    const ZoomGroup group = zoomGroup(paneKind);
-    *out = group.readsFit ? m_fits[group.fit] : 0;
-    return S_OK;
+    const ZoomGroup group = zoomGroup(kind);
+    return group.readsFit ? m_fits[group.fit] : 0;
 }

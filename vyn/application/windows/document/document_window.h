@@ -74,6 +74,7 @@ public:
     float paneZoom(int kind) const;
     void setPaneZoom(int kind, float percent); ///< the group has limits
     HRESULT setPaneFit(int kind, int fit);
+    int paneFit(int kind) const; ///< 0 for those that never fit
 
     /// E_FAIL for None, S_FALSE when the window shows it already or has no such page.
     HRESULT showViewType(int viewType);
@@ -110,7 +111,6 @@ public:
     IKVynViewPage *GetActiveViewPage() override;
     IKVynView *GetPaneByKind(int kind) override;
     IKVynView *GetActivePaneCore() override;
-    IGeneralEvent *GetGeneralEvent() override { return this; }
     IKThumbnailWindow *GetThumbnailWindow() override;
 
     // ---- vynoldapi::DocumentWindow: the rest is filled in by the object that scripts see (script_objects.h) ----
@@ -139,26 +139,17 @@ public:
 
     // ---- IKDocumentWindowInfo ----
     int GetSelectionKey() override;
-    HRESULT GetSectionsStateInfo(IKSectionsStateInfo **out) override;
     int GetLastEditViewType() override { return m_lastEditViewType; }
-    HRESULT GetPaneFit(int paneKind, int *out) override;
-    void RememberCurrentSlide() override;
-    int GetRememberedSlideIndex() override;
-    void SetTextHost(IUnknown *host) override { m_textHost = host; }
-    IUnknown *GetTextHost() override { return m_textHost; }
-    bool RestorePreviewSelection() override;
 
     // ---- IKSectionsStateInfo ----
     bool IsSectionExpanded(int section) override;
     HRESULT SetSectionExpanded(int section, bool expanded) override;
-    HRESULT RemoveSectionState(ISection *section) override;
     int GetCurrentSectionIndex() override;
     HRESULT SetCurrentSectionIndex(int section) override;
     int GetActiveSectionNumber() override { return m_activeSection; }
     HRESULT SetActiveSectionNumber(int section) override;
     HRESULT SelectLastNonEmptySection(bool all) override;
-    bool GetSectionSelectFlag() override { return m_allSections; }
-    HRESULT GetSection(int section, ISection **out) override;
+    bool GetSectionSelectFlag() override;
 
 protected:
     KVDocumentWindow();
@@ -173,6 +164,10 @@ private:
     void refreshViewState();
     void showThumbnails();
     zbase::tv_stdptr<ISections> sectionList() const;
+    HRESULT GetSection(int section, ISection **out) const;
+    // The slide that the window returns to after another view.
+    void RememberCurrentSlide();
+    int GetRememberedSlideIndex(); ///< from 1; 0 without slides
     SlideSelection *shownSlideSelection() const;
 
     IKPresentation *m_presentation = nullptr; ///< owns this window
@@ -186,8 +181,6 @@ private:
     zbase::tv_stdptr<ICommandDispatcherEx> m_dispatcher;
     zbase::tv_stdptr<ITimer> m_timer;
     std::unique_ptr<drawing::KEquidistancePasteHelper> m_pasteSteps;
-    std::unique_ptr<IMVCSelectionData> m_beforePreview;
-    IUnknown *m_textHost = nullptr;
 
     QPoint m_position;
     QSize m_size { 0, 0 };
@@ -200,7 +193,7 @@ private:
     std::array<float, 8> m_zooms;
     std::array<int, 3> m_fits { 1, 1, 1 };
 
-    QHash<ISection *, bool> m_expandedSections;
+    QHash<QPair<ISection *, QString>, bool> m_expandedSections; ///< by address and identifier: addresses are given again
     ISection *m_currentSection = nullptr; ///< compared, never used
     int m_activeSection = 0;
     bool m_allSections = false;

@@ -144,9 +144,6 @@ HRESULT KVDocumentWindow::showViewType(int viewType)
     if (viewType == ViewType::PrintPreview) {
         announce(NotifyViewType10);
         SetWindowState(2);
-        m_beforePreview.reset(m_selection->snapshot());
-    } else {
-        m_beforePreview.reset();
     }
     if (KVPane *notes = findPaneByKind(NotesView))
         notes->ShowPane(viewType == ViewType::Normal);

@@ -1,5 +1,6 @@
 // How sections look in one window, and the other things that it keeps for commands.
 #include "core/base/share.h"
+#include "core/base/strings.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
@@ -23,41 +24,31 @@ zbase::tv_stdptr<ISections> KVDocumentWindow::sectionList() const
     return sections;
 }
 
-HRESULT KVDocumentWindow::GetSectionsStateInfo(IKSectionsStateInfo **out)
-{
-    if (!out)
-        return E_FAIL;
-    *out = this;
-    AddRef();
-    return S_OK;
-}
-
-HRESULT KVDocumentWindow::GetSection(int section, ISection **out)
+HRESULT KVDocumentWindow::GetSection(int section, ISection **out) const
 {
     const auto sections = sectionList();
     return zbase::share(sections ? sections->getSection(section - 1) : nullptr, out);
 }
 
+static QPair<ISection *, QString> keyOf(ISection *section)
+{
+    return { section, toQString(section->getIdentifier()) };
+}
+
 bool KVDocumentWindow::IsSectionExpanded(int section)
 {
     zbase::tv_stdptr<ISection> found;
-    return FAILED(GetSection(section, found.put())) || m_expandedSections.value(found.get(), true);
+    return FAILED(GetSection(section, found.put())) || m_expandedSections.value(keyOf(found.get()), true);
 }
 
 HRESULT KVDocumentWindow::SetSectionExpanded(int section, bool expanded)
 {
     zbase::tv_stdptr<ISection> found;
-    if (FAILED(GetSection(section, found.put())) || m_expandedSections.value(found.get(), true) == expanded)
+    if (FAILED(GetSection(section, found.put())) || m_expandedSections.value(keyOf(found.get()), true) == expanded)
         return S_OK;
-    m_expandedSections[found.get()] = expanded;
+    m_expandedSections[keyOf(found.get())] = expanded;
     if (const auto events = zbase::queryInterface<IPresentationEventHost>(m_presentation))
         events->FireEvent(PresentationEvent::Sections, 0);
-    return S_OK;
-}
-
-HRESULT KVDocumentWindow::RemoveSectionState(ISection *section)
-{
-    m_expandedSections.remove(section);
     return S_OK;
 }
 
@@ -69,6 +60,13 @@ static bool isSelected(VynDocumentSelection *selection, ISection *section)
     const std::vector<SlideLayer *> slides = list ? list->getSelectedSlides() : std::vector<SlideLayer *>();
     return list && int(slides.size()) == section->getSlideCount()
         && std::all_of(slides.begin(), slides.end(), [=](SlideLayer *slide) { return section->containsSlide(numberOf(slide->getSlide())); });
+}
+
+bool KVDocumentWindow::GetSectionSelectFlag()
+{
+    VynDocumentSelection *selection = m_allSections ? documentSelection() : nullptr;
+    return selection && selection->isSlideContainerActive(CategorySlide)
+        && int(selection->getActiveSlideContainerSelection()->getSelectedSlides().size()) == documentLayer()->getSlideCount(CategorySlide);
 }
 
 int KVDocumentWindow::GetCurrentSectionIndex()
@@ -165,14 +163,4 @@ int KVDocumentWindow::GetRememberedSlideIndex()
     else if (m_rememberedSlide > count || !m_rememberedSlide)
         m_rememberedSlide = 1;
     return m_rememberedSlide;
-}
-
-bool KVDocumentWindow::RestorePreviewSelection()
-{
-    int32_t type = ViewType::None;
-    get_ViewType(&type);
-    if (!m_beforePreview || type != ViewType::PrintPreview)
-        return false;
-    m_selection->restore(m_beforePreview.get());
-    return true;
 }

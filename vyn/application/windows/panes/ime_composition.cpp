@@ -56,6 +56,11 @@ HRESULT KVPane::GetEditedParagraph(QString *text, int *anchor, int *cursor)
     text->truncate(length);
     *anchor = qBound(0, selection->getRef() - where.start, length);
     *cursor = qBound(0, selection->getInsertion() - where.start, length);
+    // Input methods mean the text around what they compose.
+    if (m_composition->isOpen()) {
+        *anchor = *cursor = qBound(0, m_composition->start() - where.start, length);
+        text->remove(*cursor, m_composition->length());
+    }
     return S_OK;
 }
 
@@ -122,13 +127,7 @@ HRESULT KImeComposition::onComposition(AbstractLayerControl *document, IIme *ime
     if (flags & IIme::CompositionResult) {
         if (!isOpen())
             return NotHandled;
-        const QString result = textOf(ime, IIme::CompositionResult);
-        replace(result, m_font.get());
-        tellLanguages(result);
-        text->textFrame()->SyncBeforeCommitTrans();
-        std::exchange(m_tool, nullptr)
-            ->CommitTrans(zrt::kCachedTr("zav_drawing", "Typing", "DRAWING2_KEY_TYPE"), CommitStep, 0);
-        showCaret(m_start + m_length);
+        accept(textOf(ime, IIme::CompositionResult));
         return 1;
     }
     const QString composed = textOf(ime, IIme::CompositionText);
@@ -167,6 +166,22 @@ void KImeComposition::open(drawing::TextFrameControl *text)
         m_composing->SetUnderline(1);
 }
 
+void KImeComposition::accept(const QString &text)
+{
+    replace(text, m_font.get());
+    tellLanguages(text);
+    m_text->textFrame()->SyncBeforeCommitTrans();
+    std::exchange(m_tool, nullptr)->CommitTrans(zrt::kCachedTr("zav_drawing", "Typing", "DRAWING2_KEY_TYPE"), CommitStep, 0);
+    showCaret(m_start + m_length);
+}
+
+void KImeComposition::keep(AbstractLayerControl *document)
+{
+    if (isOpen() && editedText(document) == m_text)
+        accept(QString(m_composed));
+    cancel();
+}
+
 void KImeComposition::replace(const QString &text, IKTextFont *font)
 {
     drawing::TextSelection *selection = m_text->getTextSelection(false);
@@ -176,6 +191,7 @@ void KImeComposition::replace(const QString &text, IKTextFont *font)
     else
         selection->InsertText(wstr(text), text.size(), font);
     m_length = text.size();
+    m_composed = text;
     if (auto *visual = static_cast<drawing::AbstractTextframeVisual *>(m_text->getVisual()))
         visual->autoFit(0);
 }

@@ -507,8 +507,11 @@ TEST_F(InteractionTest, inputMethodsComposeInTheText)
     const int steps = presentation->undo().GetUndoCount();
     POINT middle { 9600, 3200 };
     pane->LPtoDP(&middle, 1);
-    for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
-        pane->OnMouse(int(action), 0, 0, middle.x, middle.y);
+    const auto clickAt = [&](int x, int y) {
+        for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+            pane->OnMouse(int(action), 0, 0, x, y);
+    };
+    clickAt(middle.x, middle.y);
     const auto compose = [&](const char16_t *text, const char16_t *result = u"") {
         QInputMethodEvent event(QString::fromUtf16(text), {});
         event.setCommitString(QString::fromUtf16(result));
@@ -518,13 +521,16 @@ TEST_F(InteractionTest, inputMethodsComposeInTheText)
     compose(u"に");
     compose(u"にほ");
     EXPECT_EQ(content(), QString::fromUtf16(u"aにほ"));
+    QString around;
+    int anchor = 0, cursor = 0;
+    EXPECT_EQ(pane->GetEditedParagraph(&around, &anchor, &cursor), S_OK);
+    EXPECT_EQ(around, "a") << "without what isn't written yet";
+    EXPECT_EQ(cursor, 1);
     compose(u"", u"日本");
     EXPECT_EQ(content(), QString::fromUtf16(u"a日本"));
     compose(u"ご");
     compose(u"");
     EXPECT_EQ(content(), QString::fromUtf16(u"a日本"));
-    QString around;
-    int anchor = 0, cursor = 0;
     EXPECT_EQ(pane->GetEditedParagraph(&around, &anchor, &cursor), S_OK);
     EXPECT_EQ(around, QString::fromUtf16(u"a日本"));
     EXPECT_EQ(cursor, 3);
@@ -539,6 +545,19 @@ TEST_F(InteractionTest, inputMethodsComposeInTheText)
     EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 2);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(content(), "a");
+
+    // Whoever goes elsewhere meanwhile loses neither the text nor what is done there.
+    clickAt(middle.x, middle.y);
+    compose(u"に");
+    clickAt(2, 2);
+    {
+        KTransToolGuard step(&presentation->undo(), u"add");
+        insertSlide(presentation->coreDocument(), 8, zbase::tv_stdptr<ISlide>().put());
+        step.done = 1;
+    }
+    compose(u"");
+    EXPECT_NE(presentation->coreDocument()->slides()->item(8), nullptr);
+    EXPECT_EQ(content().size(), 2);
     pane->SetIme(nullptr);
 }
 
@@ -1011,6 +1030,31 @@ TEST_F(InteractionTest, escapeEndsAToolBeforeItLeavesATable)
     EXPECT_FALSE(cells().isEmpty());
     key(KeyEscape);
     EXPECT_TRUE(cells().isEmpty());
+}
+
+TEST_F(InteractionTest, aClickOnTheFrameEndsTypingAndMeansTheShape)
+{
+    use(SlideView);
+    pane->Activate();
+    const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
+    zbase::tv_stdptr<vynoldapi::Shape> table, box;
+    ASSERT_EQ(S_OK, all->AddTable(2, 2, 100, 100, 400, 100, table.put()));
+    ASSERT_EQ(S_OK, all->AddShape(oldapi::ZavAutoShapeType(1), 100, 300, 200, 100, box.put()));
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    zbase::tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_EQ(S_OK, box->get_TextFrame(frame.put()));
+    ASSERT_EQ(S_OK, frame->get_TextRange(text.put()));
+    text->put_Text(zbase::tv_bstr(QStringLiteral("Letters")).get());
+    AbstractLayerControl *shapes = pane->GetShownShapeTreeControl();
+    const std::pair<QPointF, QPointF> cases[] = { { { 107, 115 }, { 100, 130 } }, { { 200, 350 }, { 100, 330 } } };
+    for (const auto &[letters, border] : cases) {
+        clickSlide(letters);
+        clickSlide(letters);
+        EXPECT_TRUE(shapes->getActiveSubLayerCtrl());
+        clickSlide(border);
+        EXPECT_FALSE(shapes->getActiveSubLayerCtrl());
+        EXPECT_EQ(1, pane->GetShownShapeTreeControl()->selectedShapes().size());
+    }
 }
 
 TEST_F(InteractionTest, toolsThatWaitForAShapeGetTheNextOneThatIsClicked)

@@ -6,7 +6,6 @@
 #include "core/layer/root_model.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/panes/carets.h"
 #include "vyn/application/windows/panes/ime_composition.h"
 #include "vyn/application/windows/panes/show_pane.h"
 #include "vyn/application/windows/views/view_pages.h"
@@ -109,10 +108,7 @@ HRESULT KVPane::init(KVDocumentWindow *window, KVViewPage *page, int kind)
         m_agent->SetZoom(m_lastZoom / 100, false);
 
     m_composition = std::make_unique<KImeComposition>();
-    m_caret.attach(zbase::KComObject<KVynCaret>::create());
-    m_caret->init(this);
     m_visual->unlockPaint();
-    m_ready = true;
     return S_OK;
 }
 
@@ -139,11 +135,6 @@ void KVPane::_OnDestroy()
 {
     if (m_visual)
         m_visual->lockPaint();
-    tellListeners([this](IPaneEvent *listener) { listener->OnPaneDestroyed(this); });
-    for (const Listener &entry : std::exchange(m_listeners, {})) {
-        if (entry.held)
-            entry.listener->Release();
-    }
     if (m_agent)
         m_agent->SetDocumentControl(nullptr);
     if (m_visual) {
@@ -157,8 +148,6 @@ void KVPane::_OnDestroy()
     m_agent.reset();
     m_coord.reset();
     m_dispatcher.reset();
-    m_caret.reset();
-    m_fakeCaret.reset();
     m_window = nullptr;
     m_page = nullptr;
 }

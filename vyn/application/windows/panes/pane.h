@@ -6,7 +6,6 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/view/controls/core_view_services.h"
 
-#include <functional>
 #include <memory>
 #include <vector>
 
@@ -14,8 +13,6 @@ class AbstractContext;
 class KImeComposition;
 class KVDocumentWindow;
 class KVViewPage;
-class KVynCaret;
-class KVynFakeCaret;
 class SlideLayer;
 class VynAbstractDocumentControl;
 class VynAbstractDocumentVisual;
@@ -41,7 +38,6 @@ class KVPane : public KViewEventImpl<IShellViewEvent>,
                public KCoreObject<KViewBase<vynoldapi::Pane>>,
                public KViewportServiceBase,
                public IKPaneInfo,
-               public IPaneEventHost,
                public IPaneHost {
     Z_MAP_BEGIN(KVPane)
     Z_ITEM(vynoldapi::Pane)
@@ -55,7 +51,6 @@ class KVPane : public KViewEventImpl<IShellViewEvent>,
     Z_ITEM(IDataPump)
     Z_ITEM(IKViewportService)
     Z_ITEM(IKPaneInfo)
-    Z_ITEM(IPaneEventHost)
     Z_ITEM_FN(iidOf<IKEzuView>(), createAnimationView)
     Z_MAP_END
 public:
@@ -77,6 +72,8 @@ public:
     bool loadPendingPreview();
     /// The colours around slides, from the settings of the program.
     void applyAppearance();
+    /// What an input method composes becomes text as it is.
+    void keepComposition();
     /// The window shows its document in another way now.
     void onViewTypeChange();
     /// Left, top and size of the slide or page, in twips of the pane.
@@ -111,9 +108,6 @@ public:
     HRESULT GetShownSlide(IUnknown **out) override;
     drawing::ShapeTreeControl *GetShownShapeTreeControl() override;
     IKVynViewPage *GetViewPage() override;
-    int GetUserValue() override { return m_userValue; }
-    void SetUserValue(int value) override { m_userValue = value; }
-    void FlushUpdates() override;
     HRESULT Activate() override;
     HRESULT get_Active(oldapi::ZavTriState *result) override;
     HRESULT get_ViewType(int32_t *result) override;
@@ -145,34 +139,16 @@ public:
     // ---- IKPaneInfo ----
     int GetPaneKind() override { return m_kind; }
     IPaneService *GetPaneAgent() override { return m_agent.get(); }
-    VynAbstractDocumentVisual *GetDocumentVisual() override { return m_visual; }
-    HRESULT GetCommandDispatcher(ICommandDispatcherEx **out) override;
     int GetZoomMode() override { return traits().zoomMode; }
     int GetMaxZoom() override { return int(traits().maxZoom); }
     int GetMinZoom() override { return int(traits().minZoom); }
     HRESULT GetFitFlag(int *out) override;
     HRESULT SetFit(int fit) override;
     HRESULT SetZoomPercent(int percent) override;
-    HRESULT FitThumbnailPaneWidth(float percent) override;
-    HRESULT GetCaret(IVynCaret **out) override;
-    HRESULT SetCaretRefresh(int on) override;
-    ICaret *GetFakeCaret() override;
-    HRESULT EndComposition(int keep) override;
     HRESULT GetEditedParagraph(QString *text, int *anchor, int *cursor) override;
     HRESULT SelectInParagraph(int start, int length) override;
     HRESULT GetTypingFont(QFont *font) override;
-    HRESULT BeginUpdate() override;
-    HRESULT EndUpdate() override;
-    bool IsUpdating() override { return m_updating; }
     HRESULT SetClearEmptyTextBoxes(int on) override;
-    HRESULT RefreshView() override;
-    IKRubberBand *GetRubberBand() override { return GetViewRubberBand(); }
-    void SetBackgroundOnly(int on) override { m_backgroundOnly = on != 0; }
-
-    // ---- IPaneEventHost ----
-    HRESULT Advise(IPaneEvent *listener, int hold) override;
-    HRESULT Unadvise(IPaneEvent *listener) override;
-    HRESULT IsAdvised(IPaneEvent *listener, int *out) override;
 
     // ---- IPaneHost: asked by control, visual and layout ----
     IKView *view() override { return this; }
@@ -200,12 +176,8 @@ private:
     HRESULT showToolTip();
     HRESULT handleIme(ULONG code, ZVALUE w, ZVALUE l);
     void clearEmptyTextBoxes();
-    void tellListeners(const std::function<void(IPaneEvent *)> &tell);
-
-    struct Listener {
-        IPaneEvent *listener;
-        bool held;
-    };
+    /// Makes the column of thumbnails as wide as they are at that zoom; 0: at the present one.
+    void fitThumbnailColumn(float percent);
 
     KVDocumentWindow *m_window = nullptr;
     KVViewPage *m_page = nullptr;
@@ -216,16 +188,10 @@ private:
     zbase::tv_stdptr<IPaneService> m_agent;
     zbase::tv_stdptr<ICoordService> m_coord;
     zbase::tv_stdptr<ICommandDispatcherEx> m_dispatcher;
-    zbase::tv_stdptr<KVynCaret> m_caret;
-    zbase::tv_stdptr<KVynFakeCaret> m_fakeCaret;
     std::unique_ptr<KImeComposition> m_composition;
-    std::vector<Listener> m_listeners;
     QSize m_size { 100, 100 }; ///< device pixels
     QPoint m_mouse; ///< device pixels
     float m_lastZoom = 0;
     const SlideLayer *m_shownSlide = nullptr; ///< compared, never used
-    int m_userValue = 0;
-    bool m_ready = false; ///< listeners hear nothing while the pane is made
-    bool m_caretRefresh = true;
-    bool m_updating = false, m_clearEmptyTextBoxes = false, m_backgroundOnly = false;
+    bool m_clearEmptyTextBoxes = false;
 };

@@ -1,8 +1,7 @@
 // What a pane tells others, and what others tell it.
-#include "core/base/share.h"
 #include "core/layer/command.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/panes/carets.h"
+#include "vyn/application/windows/panes/ime_composition.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
@@ -13,129 +12,26 @@
 
 #include <QGuiApplication>
 #include <QInputMethod>
+#include <QScopedValueRollback>
 
-#include <algorithm>
-
-HRESULT KVPane::GetCommandDispatcher(ICommandDispatcherEx **out)
-{
-    return zbase::share(m_dispatcher.get(), out, E_NOINTERFACE);
-}
-
-HRESULT KVPane::GetCaret(IVynCaret **out)
-{
-    return zbase::share(m_caret.get(), out, E_NOINTERFACE);
-}
-
-HRESULT KVPane::SetCaretRefresh(int on)
-{
-    m_caretRefresh = on != 0;
-    return S_OK;
-}
-
-ICaret *KVPane::GetFakeCaret()
-{
-    if (!m_fakeCaret) {
-        m_fakeCaret.attach(zbase::KComObject<KVynFakeCaret>::create());
-        m_fakeCaret->_Create(GetApplication(), static_cast<vynoldapi::Pane *>(this));
-    }
-    return m_fakeCaret.get();
-}
-
-HRESULT KVPane::EndComposition(int keep)
+void KVPane::keepComposition()
 {
     static bool running = false;
-    if (running)
-        return E_FAIL;
-    QInputMethod *method = qGuiApp ? QGuiApplication::inputMethod() : nullptr;
-    if (!method)
-        return S_FALSE;
+    if (running || !m_composition || !m_composition->isOpen())
+        return;
     // The input method answers with events that lead here again.
-    running = true;
-    if (keep)
-        method->commit();
-    else
-        method->reset();
-    running = false;
-    return S_OK;
+    const QScopedValueRollback<bool> guard(running, true);
+    QInputMethod *method = QGuiApplication::inputMethod();
+    method->commit();
+    if (!m_composition->isOpen())
+        return;
+    m_composition->keep(m_control); // some methods don't answer
+    method->reset();
 }
 
 HRESULT KVPane::SetClearEmptyTextBoxes(int on)
 {
     m_clearEmptyTextBoxes = on != 0;
-    return S_OK;
-}
-
-HRESULT KVPane::RefreshView()
-{
-    if (!m_agent)
-        return S_OK;
-    const HRESULT result = m_agent->Refresh(ShowWholePage, 0, 0);
-    Invalidate(nullptr, InvalidatePlain);
-    tellListeners([this](IPaneEvent *listener) { listener->OnPaneMessage(this, ScrolledHorizontally, 0, 0); });
-    return result;
-}
-
-// ---- Listeners ----
-
-void KVPane::tellListeners(const std::function<void(IPaneEvent *)> &tell)
-{
-    if (!m_ready)
-        return;
-    // They may leave while they are told.
-    const std::vector<Listener> listeners = m_listeners;
-    for (auto entry = listeners.rbegin(); entry != listeners.rend(); ++entry) {
-        const auto still = [&](const Listener &other) { return other.listener == entry->listener; };
-        if (std::any_of(m_listeners.begin(), m_listeners.end(), still))
-            tell(entry->listener);
-    }
-}
-
-HRESULT KVPane::IsAdvised(IPaneEvent *listener, int *out)
-{
-    *out =
-        std::any_of(m_listeners.begin(), m_listeners.end(), [&](const Listener &l) { return l.listener == listener; });
-    return S_OK;
-}
-
-HRESULT KVPane::Advise(IPaneEvent *listener, int hold)
-{
-    if (!listener)
-        return E_INVALIDARG;
-    int known = 0;
-    IsAdvised(listener, &known);
-    if (known)
-        return S_FALSE;
-    if (hold)
-        listener->AddRef();
-    m_listeners.push_back({ listener, hold != 0 });
-    return S_OK;
-}
-
-HRESULT KVPane::Unadvise(IPaneEvent *listener)
-{
-    const auto found =
-        std::find_if(m_listeners.begin(), m_listeners.end(), [&](const Listener &l) { return l.listener == listener; });
-    if (found == m_listeners.end())
-        return E_INVALIDARG;
-    const bool held = found->held;
-    m_listeners.erase(found);
-    if (held)
-        listener->Release();
-    return S_OK;
-}
-
-HRESULT KVPane::BeginUpdate()
-{
-    m_updating = true;
-    tellListeners([this](IPaneEvent *listener) { listener->OnPaneUpdateBegin(this); });
-    return S_OK;
-}
-
-HRESULT KVPane::EndUpdate()
-{
-    m_updating = false;
-    if (m_kind == SlideView || m_kind == NotesPageView || (m_kind >= MasterView && m_kind <= NotesMasterView))
-        tellListeners([this](IPaneEvent *listener) { listener->OnPaneUpdateEnd(this); });
     return S_OK;
 }
 
@@ -205,9 +101,7 @@ HRESULT KVPane::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
     const zbase::tv_stdptr<IKView> alive(this);
     if (code == ViewIdle && m_clearEmptyTextBoxes)
         clearEmptyTextBoxes();
-    const HRESULT result = m_control->onNotify(code, a, b);
-    tellListeners([&](IPaneEvent *listener) { listener->OnPaneMessage(this, code, a, b); });
-    return result;
+    return m_control->onNotify(code, a, b);
 }
 
 HRESULT KVPane::OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y)
@@ -215,6 +109,8 @@ HRESULT KVPane::OnMouse(int action, int button, ZAV_ShiftState shift, int x, int
     m_mouse = QPoint(x, y);
     if (!m_control)
         return NotHandled;
+    if (ZAV_MouseEvent(action & 0xFFFF) == (MousePress & 0xFFFF))
+        keepComposition();
     const auto event = ZAV_MouseEvent(button) << 16 | ZAV_MouseEvent(action & 0xFFFF);
     return m_control->onMouse(event, shift, x, y);
 }
@@ -276,16 +172,6 @@ HRESULT KVPane::OnWideChar(ULONG character)
 HRESULT KVPane::onPaneNotify(ULONG code, ZVALUE w, ZVALUE l)
 {
     switch (code) {
-    case ViewIdle:
-        if (std::exchange(m_caretRefresh, false) && m_caret)
-            m_caret->refresh();
-        break;
-    case ScrolledHorizontally:
-    case ScrolledVertically:
-    case ScrollRepeat:
-        if (m_caret)
-            m_caret->updatePosition();
-        break;
     case SurroundingsChanged:
         applyAppearance();
         Invalidate(nullptr, InvalidatePlain);

@@ -17,7 +17,6 @@
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
-#include "vyn/view/visuals/document_visual.h"
 
 HRESULT KVPane::OnPaint(zpt::PainterExt *painter)
 {
@@ -26,11 +25,7 @@ HRESULT KVPane::OnPaint(zpt::PainterExt *painter)
     // Pictures of slides that came into sight are made in the next quiet moments.
     if (KAppIdleService *idle = m_agent->IsItemPane() ? KApplication::idleService() : nullptr)
         idle->markDirty();
-    if (!m_backgroundOnly)
-        return m_control->onPaint(painter);
-    PreparePainter(painter, 0);
-    static_cast<VynDocumentVisual *>(m_visual)->drawBackground(painter);
-    return S_OK;
+    return m_control->onPaint(painter);
 }
 
 HRESULT KVPane::showToolTip()

@@ -9,7 +9,6 @@
 #include "vyn/application/script_objects.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
-#include "vyn/application/windows/panes/carets.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/views/view_pages.h"
 #include "vyn/io/clipboard/paste_formats.h"
@@ -42,8 +41,6 @@ void KVPane::SetClientSize(int width, int height)
     int fit = 0;
     GetFitFlag(&fit);
     m_agent->SetClientSize(width, height, GetZoomMode() == ZoomByWidth || (GetZoomMode() == OwnOrFittingZoom && fit));
-    if (m_caret)
-        m_caret->updatePosition();
     float zoom = 100;
     GetZoom(&zoom);
     // The column was given this width: it must not be asked for another one in return.
@@ -261,11 +258,6 @@ bool KVPane::loadPendingPreview()
     if (loaded)
         InvalidateRect(&dirty);
     return more;
-}
-
-void KVPane::FlushUpdates()
-{
-    while (loadPendingPreview()) { }
 }
 
 HRESULT KVPane::Activate()

@@ -3,7 +3,6 @@
 #include "core/paint/painter_ext.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/panes/carets.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -74,7 +73,7 @@ HRESULT KVPane::TestPoint(int x, int y, VARIANT_BOOL *inAutoScrollZone)
 
 HRESULT KVPane::GetFitFlag(int *out)
 {
-    return m_window ? m_window->GetPaneFit(m_kind, out) : E_FAIL;
+    return m_window ? (*out = m_window->paneFit(m_kind), S_OK) : E_FAIL;
 }
 
 HRESULT KVPane::GetZoom(float *percent)
@@ -108,15 +107,12 @@ void KVPane::applyZoom(float percent, ThumbnailColumn column)
     if (GetZoomMode() == ZoomByWidth) {
         fit = column == LeaveColumn;
         if (column == FitColumn)
-            FitThumbnailPaneWidth(stored);
+            fitThumbnailColumn(stored);
     }
     m_agent->SetZoom(stored / traits().zoomFactor / 100, fit != 0);
     m_lastZoom = fit ? float(traits().zoomFactor * m_agent->GetZoom() * 100) : stored;
-    if (m_caret)
-        m_caret->updatePosition();
     if (m_visual)
         m_visual->updateChildGeometry(nullptr);
-    tellListeners([this](IPaneEvent *listener) { listener->OnPaneZoomed(this); });
     if (m_control && (m_kind == SlideView || m_kind == MasterView))
         m_control->onNotify(ZoomChanged, 0, 0);
     Invalidate(nullptr, InvalidatePlain);
@@ -135,7 +131,6 @@ HRESULT KVPane::SetFit(int fit)
     const HRESULT result = m_window->setPaneFit(m_kind, fit);
     m_agent->SetZoom(m_agent->GetZoom(), fit != 0);
     GetZoom(&m_lastZoom);
-    tellListeners([this](IPaneEvent *listener) { listener->OnPaneZoomed(this); });
     Invalidate(nullptr, InvalidatePlain);
     return result;
 }
@@ -182,11 +177,11 @@ double KVPane::labelWidth(double dpi) const
     return (qMax(8 * digits, 24) + 36) * dpi / 96;
 }
 
-HRESULT KVPane::FitThumbnailPaneWidth(float percent)
+void KVPane::fitThumbnailColumn(float percent)
 {
     IKThumbnailWindow *column = thumbnailWindow();
     if (!column || !column->IsVisible() || !m_agent)
-        return S_OK;
+        return;
     const double dpi = QGuiApplication::primaryScreen() ? QGuiApplication::primaryScreen()->logicalDotsPerInchX() : 96;
     const double slide = dpi * getSlideSizeF(documentLayer()->getPresentation()).width() / 1440;
     const double scale = percent > 0 ? percent / traits().zoomFactor / 100 : m_agent->GetZoom();
@@ -201,7 +196,6 @@ HRESULT KVPane::FitThumbnailPaneWidth(float percent)
         int(label + 0.5 + traits().minZoom * UsualSlide * dpi / (100 * factor)), int(label + 0.5 + UsualSlide * dpi / factor));
     column->SetWidth(width);
     m_agent->SetClientSize(width, m_size.height(), true);
-    return S_OK;
 }
 
 bool KVPane::zoomPoint(double *x, double *y)

@@ -35,12 +35,6 @@ KVPane *KVView::getPane() const
     return m_window ? m_window->activePane() : nullptr;
 }
 
-KVPane *KVViewEx::getPane() const
-{
-    IKVynViewPage *page = m_window ? m_window->GetActiveViewPage() : nullptr;
-    return page ? static_cast<KVPane *>(page->GetMainView()) : nullptr;
-}
-
 HRESULT KVView::get_Type(int32_t *result)
 {
     return m_window ? m_window->get_ViewType(result) : E_FAIL;
@@ -87,43 +81,6 @@ HRESULT KVView::put_ZoomToFit(oldapi::ZavTriState value)
     else if (state != Mixed)
         fit = state != False;
     return pane->SetFit(fit);
-}
-
-HRESULT KVView::GetViewMaxZoom(int *percent)
-{
-    KVPane *pane = getPane();
-    if (!percent || !pane)
-        return percent ? E_FAIL : E_INVALIDARG;
-    *percent = pane->GetMaxZoom();
-    return S_OK;
-}
-
-HRESULT KVView::GetViewMinZoom(int *percent)
-{
-    KVPane *pane = getPane();
-    if (!percent || !pane)
-        return percent ? E_FAIL : E_INVALIDARG;
-    *percent = pane->GetMinZoom();
-    return S_OK;
-}
-
-HRESULT KVView::GetViewZoomPercent(int *percent)
-{
-    KVPane *pane = getPane();
-    if (!percent || !pane || !pane->agent())
-        return percent ? E_FAIL : E_INVALIDARG;
-    const bool thumbnails = pane->GetKind() == ThumbnailsView || pane->GetKind() == MasterThumbnailsView;
-    *percent = int(pane->agent()->GetZoom() * (thumbnails ? 400 : 100));
-    return S_OK;
-}
-
-HRESULT KVView::IsZoomFitSupported(VARIANT_BOOL *out)
-{
-    KVPane *pane = getPane();
-    if (!out || !pane)
-        return out ? E_FAIL : E_INVALIDARG;
-    *out = pane->GetZoomMode() == OwnOrFittingZoom ? VARIANT_TRUE : VARIANT_FALSE;
-    return S_OK;
 }
 
 // ---- Slides and clipboard ----

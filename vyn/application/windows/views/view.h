@@ -8,11 +8,10 @@ class KVPane;
 
 /// What a window shows, for scripts and commands: zoom, current slide, clipboard. Keeps nothing: every call looks at
 /// the window's current pane anew.
-class KVView : public KCoreObject<vynoldapi::View>, public IKViewInfo {
+class KVView : public KCoreObject<vynoldapi::View> {
     Z_MAP_BEGIN(KVView)
     Z_ITEM(vynoldapi::View)
     Z_ITEM(IKCoreObject)
-    Z_ITEM(IKViewInfo)
     Z_MAP_END
 public:
     void init(KVDocumentWindow *window);
@@ -35,21 +34,10 @@ public:
     HRESULT PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
         oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource) override;
 
-    HRESULT GetViewMaxZoom(int *percent) override;
-    HRESULT GetViewMinZoom(int *percent) override;
-    HRESULT GetViewZoomPercent(int *percent) override;
-    HRESULT IsZoomFitSupported(VARIANT_BOOL *out) override;
-
 protected:
     /// The pane that the view works on; null without one.
-    virtual KVPane *getPane() const;
+    KVPane *getPane() const;
     zbase::tv_stdptr<vynoldapi::_Presentation> presentation() const;
 
     KVDocumentWindow *m_window = nullptr;
-};
-
-/// The same for the main pane of the page, whichever pane is active.
-class KVViewEx : public KVView {
-protected:
-    KVPane *getPane() const override;
 };

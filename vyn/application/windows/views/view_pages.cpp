@@ -65,8 +65,3 @@ IKVynViewPage *KVViewPages::FindPageByIndex(int index)
     }
     return nullptr;
 }
-
-IKVynViewPage *KVViewPages::FindPageByViewType(int viewType)
-{
-    return FindPageByIndex(KVViewPage::pageOfViewType(viewType));
-}

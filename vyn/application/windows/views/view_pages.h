@@ -39,5 +39,4 @@ class KVViewPages : public KCoreObjectVector<IKVynViewPages, IKVynViewPage> {
 public:
     IKVynViewPage *GetCurrentPage() override { return activeItem() ? activeItemAs() : itemAt(0); }
     IKVynViewPage *FindPageByIndex(int index) override;
-    IKVynViewPage *FindPageByViewType(int viewType) override;
 };

@@ -708,7 +708,7 @@ HRESULT KVSoundEffect::put_Type(int32_t value)
 HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
 {
     const QFileInfo file(bstrToQString(fileName));
-    if (soundOfFile(file.filePath()).kind != SlideSound::Plays)
+    if (soundOfFile(file.filePath()).kind != KEzuSoundEffect::Plays)
         return E_INVALIDARG;
     return apiCall(
         this, m_action.document(), { "KVSoundEffect1", "ImportFromFile", stepName() },
@@ -726,7 +726,7 @@ HRESULT KVSoundEffect::Play()
         tv_stdptr<IKExObjAtom> medium;
         const HRESULT hr = effect->GetSound(medium.put());
         if (SUCCEEDED(hr) && medium && medium->data())
-            playSlideSound({ SlideSound::Plays, medium->text(MediaName), medium->data() });
+            playSlideSound({ KEzuSoundEffect::Plays, medium->text(MediaName), medium->data() });
         return hr;
     });
 }

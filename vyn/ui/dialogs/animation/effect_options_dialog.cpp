@@ -414,9 +414,9 @@ void KxVynAnimationOptionsDlg::setPace(Pace pace)
 
 void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
 {
-    SlideSound mixed;
+    KEzuSoundEffect mixed;
     mixed.kind = -1;
-    const SlideSound now = common(mixed, [this](const KEzuEffect &effect) { return m_timing.soundOf(effect); });
+    const KEzuSoundEffect now = common(mixed, [this](const KEzuEffect &effect) { return m_timing.soundOf(effect); });
     auto *box = new KComboBox(this);
     box->setObjectName(QStringLiteral("cmbSoundEffect"));
     const auto sounds = std::make_shared<SoundListHolder>(selection::presentation());
@@ -435,10 +435,10 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
     }
     const auto last = std::make_shared<int>(box->currentIndex());
     connect(box, QOverload<int>::of(&QComboBox::activated), this, [=](int index) {
-        SlideSound chosen = sounds->sound(index);
+        KEzuSoundEffect chosen = sounds->sound(index);
         if (index == sounds->otherSound()) {
             chosen = askForSound(this);
-            if (chosen.kind != SlideSound::Plays)
+            if (chosen.kind != KEzuSoundEffect::Plays)
                 return box->setCurrentIndex(*last);
             const int before = sounds->count();
             index = sounds->add(chosen);
@@ -449,19 +449,19 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
         if (std::exchange(*last, index) == index)
             return; // with its own volume
         volume->setEnabled(index >= SoundListHolder::FirstSound);
-        chosen.volume = SlideSound().volume;
+        chosen.volume = KEzuSoundEffect().volume;
         chosen.isMuted = m_keepsMute = false;
-        m_chosenSound = std::make_shared<SlideSound>(chosen);
+        m_chosenSound = std::make_shared<KEzuSoundEffect>(chosen);
     });
     connect(volume, &QToolButton::clicked, this, [=] {
         constexpr double Percent = 100;
-        const SlideSound sound = m_chosenSound ? *m_chosenSound : m_timing.soundOf(*m_timing.find(m_ids.front()));
+        const KEzuSoundEffect sound = m_chosenSound ? *m_chosenSound : m_timing.soundOf(*m_timing.find(m_ids.front()));
         const int isMuted = m_chosenSound && !m_keepsMute ? int(sound.isMuted) : common(-1, [this](const KEzuEffect &effect) { return int(m_timing.soundOf(effect).isMuted); });
         KxVolumeRedressDlg popup(this, qRound(sound.volume * Percent), isMuted < 0 ? Qt::PartiallyChecked : isMuted ? Qt::Checked : Qt::Unchecked);
         if (!popup.exec(volume->mapToGlobal(QPoint(0, volume->height()))))
             return;
         if (!m_chosenSound)
-            m_chosenSound = std::make_shared<SlideSound>(sound);
+            m_chosenSound = std::make_shared<KEzuSoundEffect>(sound);
         m_chosenSound->volume = popup.volume() / Percent;
         m_chosenSound->isMuted = popup.mute() == Qt::Checked;
         m_keepsMute = popup.mute() == Qt::PartiallyChecked;
@@ -880,7 +880,7 @@ void KxVynAnimationOptionsDlg::accept()
                     write.second(*effect);
             }
             if (m_chosenSound) {
-                SlideSound sound = *m_chosenSound;
+                KEzuSoundEffect sound = *m_chosenSound;
                 sound.isMuted = m_keepsMute ? timing.soundOf(*effect).isMuted : sound.isMuted;
                 timing.setSound(*effect, sound);
             }

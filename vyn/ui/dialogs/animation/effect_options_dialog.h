@@ -62,7 +62,7 @@ private:
     KEzuOperation m_timing;
     const AnimationPreset *m_preset; ///< null when the effects differ
     std::map<Setting, Write> m_writes;
-    std::shared_ptr<SlideSound> m_chosenSound; ///< null: as it was
+    std::shared_ptr<KEzuSoundEffect> m_chosenSound; ///< null: as it was
     bool m_keepsMute = false; ///< some of them are heard, and some aren't
     std::vector<unsigned> m_triggers; ///< ids of shapes
 

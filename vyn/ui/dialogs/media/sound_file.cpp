@@ -9,7 +9,7 @@
 
 bool CheckSoundFile(QWidget *parent, const QString &path)
 {
-    if (path.endsWith(QLatin1String(".wav"), Qt::CaseInsensitive) && soundOfFile(path).kind == SlideSound::Plays)
+    if (path.endsWith(QLatin1String(".wav"), Qt::CaseInsensitive) && soundOfFile(path).kind == KEzuSoundEffect::Plays)
         return true;
     const NamedText text { "vyn_vyncore",
         "%1 cannot play audio file “%2”. Please make sure that the audio file is formatted with .wav, and that there is a normal audio system in your computer.",
@@ -18,9 +18,9 @@ bool CheckSoundFile(QWidget *parent, const QString &path)
     return false;
 }
 
-SlideSound askForSound(QWidget *parent)
+KEzuSoundEffect askForSound(QWidget *parent)
 {
     const NamedText title { "vyn_vyncore", "Add Sound", "VY_OTHERSOUND" }, kind { "vyn_vyncore", "Sound Files (*.wav)", "VY_SOUNDFILE" };
     const QString path = askForFile(parent, title.text(), { kind.text() });
-    return path.isEmpty() || !CheckSoundFile(parent, path) ? SlideSound() : soundOfFile(path);
+    return path.isEmpty() || !CheckSoundFile(parent, path) ? KEzuSoundEffect() : soundOfFile(path);
 }

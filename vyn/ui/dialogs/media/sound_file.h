@@ -4,5 +4,5 @@
 class QWidget;
 
 /// Of kind None when people choose none, or one that can't be played, which they are told.
-SlideSound askForSound(QWidget *parent);
+KEzuSoundEffect askForSound(QWidget *parent);
 bool CheckSoundFile(QWidget *parent, const QString &path);

@@ -87,10 +87,10 @@ constexpr FixedGroup kFixedGroups[] = {
     { QT_TRANSLATE_NOOP("Tables", "First Row"), UseFirstRow, { { 1, 6 }, { 64, 69 }, { 70, 73 } } },
     { QT_TRANSLATE_NOOP("Tables", "First Column"), UseFirstCol, { { 42, 48 }, { 64, 69 } } },
     { QT_TRANSLATE_NOOP("Tables", "Last Row"), UseLastRow, { { 42, 48 }, { 63, 69 } } },
-    { QT_TRANSLATE_NOOP("Tables", "Last Column"), UseLastCol, { { 8, 13 }, { 49, 55 } } },
-    { QT_TRANSLATE_NOOP("Tables", "Banded Rows"), UseBandRow, { { 1, 6 }, { 8, 13 }, { 14, 20 } } },
-    { QT_TRANSLATE_NOOP("Tables", "Banded Columns"), UseBandCol, { { 1, 6 }, { 8, 13 } } },
-    { QT_TRANSLATE_NOOP("Tables", "First Row And First Column"), UseFirstRow | UseFirstCol, { { 8, 13 }, { 42, 48 }, { 63, 69 } } },
+    { QT_TRANSLATE_NOOP("Tables", "Last Column"), UseLastCol, { { 64, 69 }, { 42, 48 } } },
+    { QT_TRANSLATE_NOOP("Tables", "Banded Rows"), UseBandRow, { { 36, 41 }, { 64, 69 }, { 42, 48 } } },
+    { QT_TRANSLATE_NOOP("Tables", "Banded Columns"), UseBandCol, { { 57, 62 }, { 64, 69 } } },
+    { QT_TRANSLATE_NOOP("Tables", "First Row And First Column"), UseFirstRow | UseFirstCol, { { 43, 48 }, { 49, 55 }, { 63, 69 } } },
     { QT_TRANSLATE_NOOP("Tables", "First Row And Last Row"), UseFirstRow | UseLastRow, { { 42, 48 }, { 49, 55 }, { 70, 73 } } },
 };
 

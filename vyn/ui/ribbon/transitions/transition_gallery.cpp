@@ -159,14 +159,14 @@ void reportMorph(const char *event, const char *what)
 
 void choose(int effect)
 {
-    if (effect >= 0 && SUCCEEDED(transitions::change([effect](SlideTransition &own) { setEffect(&own, effect); })))
+    if (effect >= 0 && SUCCEEDED(transitions::change([effect](KEzuSlideTransition &own) { setEffect(&own, effect); })))
         playChangedTransition();
 }
 
 /// The first effect of the kind that all selected slides have; -1 when they differ or have one that isn't offered.
 int selectedKind()
 {
-    return transitions::common(transitions::selected(), -1, [](const SlideTransition &transition) {
+    return transitions::common(transitions::selected(), -1, [](const KEzuSlideTransition &transition) {
         const TransitionChoice *kind = kindOfTransition(transition.effect);
         return kind ? kind->effect : -1;
     });
@@ -239,7 +239,7 @@ protected:
 private:
     static int selectedEffect()
     {
-        return transitions::common(transitions::selected(), -1, [](const SlideTransition &own) { return own.effect; });
+        return transitions::common(transitions::selected(), -1, [](const KEzuSlideTransition &own) { return own.effect; });
     }
     /// The pane has room for the name, too.
     void showOnFace(int effect)

@@ -50,7 +50,7 @@ private:
     /// The same one, where several slides are selected.
     static bool hasTransition()
     {
-        return transitions::common<int>(transitions::selected(), TransitionEffect::None, [](const SlideTransition &one) { return one.effect; }) != TransitionEffect::None;
+        return transitions::common<int>(transitions::selected(), TransitionEffect::None, [](const KEzuSlideTransition &one) { return one.effect; }) != TransitionEffect::None;
     }
 };
 

@@ -23,11 +23,11 @@ QString text(const char *source, const char *key)
 }
 
 /// Of all selected slides; of kind -1 when they differ.
-SlideSound selectedSound()
+KEzuSoundEffect selectedSound()
 {
-    SlideSound mixed;
+    KEzuSoundEffect mixed;
     mixed.kind = -1;
-    return transitions::common(transitions::selected(), mixed, [](const SlideTransition &own) { return own.sound; });
+    return transitions::common(transitions::selected(), mixed, [](const KEzuSlideTransition &own) { return own.sound; });
 }
 
 class SoundItem : public KGalleryModelAbstractItem {
@@ -64,7 +64,7 @@ public:
     }
     void refresh()
     {
-        const SlideSound now = selectedSound();
+        const KEzuSoundEffect now = selectedSound();
         if (m_shown && *m_shown == now && model()->count())
             return;
         m_shown = now;
@@ -87,10 +87,10 @@ protected:
     }
     void addFixedItems(KFixedScrollGalleryView *views) override
     {
-        const SlideSound now = m_shown.value_or(SlideSound());
+        const KEzuSoundEffect now = m_shown.value_or(KEzuSoundEffect());
         m_other = new SoundItem(views->fixedModel(), text("Other Sound...", "VY_SOUNDEFFECT_OTHER"));
         m_loop = new SoundItem(views->fixedModel(), text("Loop until next sound", "VY_SOUNDEFFECT_LoopSound"));
-        m_loop->setEnabled(now.kind == SlideSound::Plays || now.kind < 0);
+        m_loop->setEnabled(now.kind == KEzuSoundEffect::Plays || now.kind < 0);
         if (now.loops)
             m_loop->setIcon(KApplication::loadIcon(QStringLiteral("check")));
         views->insertFixedViewItem(0, m_other);
@@ -101,19 +101,19 @@ protected:
         const bool isLoop = item == m_loop, loops = !m_shown->loops;
         hidePopup();
         if (isLoop) {
-            transitions::change([loops](SlideTransition &own) { own.sound.loops = loops && own.sound.kind == SlideSound::Plays; });
+            transitions::change([loops](KEzuSlideTransition &own) { own.sound.loops = loops && own.sound.kind == KEzuSoundEffect::Plays; });
             return;
         }
-        const SlideSound chosen = askForSound(window());
-        if (chosen.kind != SlideSound::None)
+        const KEzuSoundEffect chosen = askForSound(window());
+        if (chosen.kind != KEzuSoundEffect::None)
             take(chosen);
     }
 
 private:
-    void take(const SlideSound &chosen)
+    void take(const KEzuSoundEffect &chosen)
     {
-        transitions::change([&chosen](SlideTransition &own) {
-            const bool loops = own.sound.loops && chosen.kind == SlideSound::Plays;
+        transitions::change([&chosen](KEzuSlideTransition &own) {
+            const bool loops = own.sound.loops && chosen.kind == KEzuSoundEffect::Plays;
             own.sound = chosen;
             own.sound.loops = loops;
         });
@@ -127,11 +127,11 @@ private:
         for (int i = 0; i < m_sounds.otherSound(); ++i)
             model()->addElement(new SoundItem(model(), m_sounds.name(i)));
         model()->setDirty(false);
-        setCurrentIndex(m_sounds.find(m_shown.value_or(SlideSound())), false);
+        setCurrentIndex(m_sounds.find(m_shown.value_or(KEzuSoundEffect())), false);
     }
 
     SoundItem *m_other = nullptr, *m_loop = nullptr; ///< of the open list
-    std::optional<SlideSound> m_shown;
+    std::optional<KEzuSoundEffect> m_shown;
     SoundListHolder m_sounds;
 };
 
@@ -141,7 +141,7 @@ public:
     void update() override
     {
         setEnabled(transitions::canChange());
-        SlideSound now = selectedSound();
+        KEzuSoundEffect now = selectedSound();
         if (!(std::exchange(m_sound, now) == now))
             notifyChanged();
     }
@@ -154,7 +154,7 @@ public:
     }
 
 private:
-    SlideSound m_sound;
+    KEzuSoundEffect m_sound;
 };
 
 const KCommandRegistration<KxVynSlideTransSoundCommand, KxMainWindow> sound(u"KxVynSlideTransSoundCommand");

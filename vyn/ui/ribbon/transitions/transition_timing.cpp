@@ -37,7 +37,7 @@ public:
     }
 
 protected:
-    virtual double read(const std::vector<SlideTransition> &selected) const = 0;
+    virtual double read(const std::vector<KEzuSlideTransition> &selected) const = 0;
 
 private:
     double m_seconds = -1;
@@ -54,13 +54,13 @@ public:
     KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
     void onValueChanged(double value) override
     {
-        transitions::change([value](SlideTransition &own) { setDuration(&own, qRound(value * Second)); });
+        transitions::change([value](KEzuSlideTransition &own) { setDuration(&own, qRound(value * Second)); });
     }
 
 protected:
-    double read(const std::vector<SlideTransition> &selected) const override
+    double read(const std::vector<KEzuSlideTransition> &selected) const override
     {
-        return transitions::common(selected, Mixed, [](const SlideTransition &own) { return own.length(); }) / Second;
+        return transitions::common(selected, Mixed, [](const KEzuSlideTransition &own) { return own.length(); }) / Second;
     }
 };
 
@@ -94,7 +94,7 @@ public:
     void update() override
     {
         const bool follows
-            = transitions::common(transitions::selected(), false, [](const SlideTransition &own) { return own.advanceTime >= 0; });
+            = transitions::common(transitions::selected(), false, [](const KEzuSlideTransition &own) { return own.advanceTime >= 0; });
         const bool changed = std::exchange(m_follows, follows) != follows;
         SecondsCommand::update();
         if (changed)
@@ -102,22 +102,22 @@ public:
     }
     void onValueChanged(double value) override
     {
-        transitions::change([value](SlideTransition &own) {
+        transitions::change([value](KEzuSlideTransition &own) {
             own.setAdvancesByItself(true);
             own.setTimeToAdvance(qRound(value * Second));
         });
     }
 
 protected:
-    double read(const std::vector<SlideTransition> &selected) const override
+    double read(const std::vector<KEzuSlideTransition> &selected) const override
     {
-        return transitions::common(selected, Mixed, [](const SlideTransition &own) { return own.timeToAdvance(); }) / Second;
+        return transitions::common(selected, Mixed, [](const KEzuSlideTransition &own) { return own.timeToAdvance(); }) / Second;
     }
 
 private:
     void setFollows(bool on)
     {
-        transitions::change([on](SlideTransition &own) { own.setAdvancesByItself(on); });
+        transitions::change([on](KEzuSlideTransition &own) { own.setAdvancesByItself(on); });
         playChangedTransition();
     }
     bool m_follows = false;
@@ -134,13 +134,13 @@ public:
     void onTriggered() override
     {
         const bool on = !isOn();
-        transitions::change([on](SlideTransition &own) { own.advanceOnClick = on; });
+        transitions::change([on](KEzuSlideTransition &own) { own.advanceOnClick = on; });
     }
 
 private:
     static bool isOn()
     {
-        return transitions::common(transitions::selected(), false, [](const SlideTransition &own) { return own.advanceOnClick; });
+        return transitions::common(transitions::selected(), false, [](const KEzuSlideTransition &own) { return own.advanceOnClick; });
     }
 };
 
