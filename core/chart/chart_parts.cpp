@@ -56,6 +56,8 @@ Node *pointOf(Node &owner, const char *name, int point, bool make)
         return nullptr;
     Node *fresh = owner.add(name);
     fresh->set("c:idx", point);
+    if (fresh->is("c:dPt") && owner.find("c:invertIfNegative"))
+        fresh->set("c:invertIfNegative", owner.flag("c:invertIfNegative"));
     return fresh;
 }
 

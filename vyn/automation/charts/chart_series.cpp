@@ -647,6 +647,9 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
             Node *bars = addErrorBars(root, e, alongX, kind, VariantArg(amount).toDouble(1));
             if (!bars)
                 return E_FAIL;
+            constexpr int NoDirection = -4142;
+            if (include == NoDirection)
+                return e.remove(bars), S_OK;
             bars->set("c:errBarType", include == 2 ? "plus" : include == 3 ? "minus" : "both");
             if (QByteArray(kind) == "cust") {
                 setNumbers(*bars->make("c:plus"), numbersOf(amount));
