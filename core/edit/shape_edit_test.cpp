@@ -241,4 +241,9 @@ TEST_F(ShapeEditing, clicksOnTextPutTheCaretThere)
     pane->onMouse(MouseDoubleClick, SecondPress | LeftButton, at(9).x(), at(9).y());
     release(SecondPress);
     EXPECT_EQ(qMakePair(8, 5), range()) << "the word";
+
+    // A command may select something else meanwhile.
+    ASSERT_TRUE(text->isTextEditState());
+    control->shapeSelection()->selectModel(above, ReplaceSelection);
+    EXPECT_FALSE(text->isTextEditState());
 }

@@ -1,8 +1,10 @@
 #include "core/text/text_selection.h"
 
 #include "core/layer/layer.h"
-#include "core/text/text_filter_helper.h"
+#include "core/text/text_edit_filter.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_frame_visual.h"
 
 namespace drawing {
 
@@ -85,6 +87,11 @@ IMVCSelectionData *TextSelection::createSeletionDataCopy()
 
 void TextSelection::clearSelectionContent()
 {
+    // Commands and drops select something else while people write here.
+    AbstractTextframeVisual *visual = m_edit ? m_edit->textframeVisual() : nullptr;
+    auto *control = visual ? dynamic_cast<TextFrameControl *>(visual->getLayerControl()) : nullptr;
+    if (control && control->getTextEditFilter())
+        control->getTextEditFilter()->leaveFilter(0, nullptr, nullptr);
     setTextSelectionType(TxSelNone);
     releaseTempFont();
 }

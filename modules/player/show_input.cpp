@@ -48,7 +48,7 @@ void KShowView::updateCursor()
 const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event event)
 {
     const QRect slide = slideRect();
-    if (!m_order->slide() || m_cover.isValid() || m_transition || !slide.contains(point))
+    if (!m_order->slide() || m_cover.isValid() || m_transition || !slide.contains(point) || (m_scene && m_scene->fullScreenMedium(mediumLooks())))
         return nullptr;
     if (!m_actions)
         m_actions = slideActions(m_order->slide(), m_scenes->generator());
@@ -56,7 +56,7 @@ const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event e
     const QPointF twips = QPointF(point - slide.topLeft()) * scale;
     for (const SlideAction &action : *m_actions) {
         if (action.event == event && action.place.containsPoint(twips, Qt::WindingFill)
-            && (!m_scene || m_scene->isShown(action.shape, m_played, action.pagesAbove)))
+            && (!m_scene || m_scene->isShown(action.shape, m_played, action.pagesAbove, mediumLooks())))
             return &action;
     }
     return nullptr;
@@ -100,7 +100,7 @@ void KShowView::showMediaBar(const QPoint &point)
     const QRect slide = slideRect();
     QRectF place;
     const bool isFree = m_scene && !m_transition && !m_cover.isValid() && m_show->GetShowType() != IKPlayerCtrlPara::AtKiosk;
-    const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, &place) : 0;
+    const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, mediumLooks(), &place) : 0;
     if (medium != m_controlled)
         hideMediaBar();
     // The bar may have gone by itself, when the mouse was elsewhere.
@@ -196,7 +196,7 @@ ClickedWebPage KShowView::webPageAt(const QPoint &point)
     const QRect slide = slideRect();
     QRectF place;
     const bool isFree = m_scene && !m_transition && !m_cover.isValid();
-    const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, &place) : 0;
+    const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, mediumLooks(), &place) : 0;
     const drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
     place.translate(slide.topLeft());
     return { shape ? webPageOf(shape->media()) : QUrl(), QRectF(place.topLeft() * m_ratio, place.size() * m_ratio) };
@@ -241,8 +241,9 @@ bool KShowView::clickObject(const QPoint &point)
     const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
     const SlideAction *action = actionAt(point, SlideAction::OnClick);
     // Only shapes of the slide play something.
-    const unsigned shape = action ? (action->pagesAbove ? 0 : action->shape) : shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale);
-    if (!m_scene->isShown(shape, m_played))
+    const unsigned film = m_scene->fullScreenMedium(mediumLooks());
+    const unsigned shape = film ? film : action ? (action->pagesAbove ? 0 : action->shape) : shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale);
+    if (!m_scene->isShown(shape, m_played, 0, mediumLooks()))
         return false;
     const int sequence = m_scene->timeLine().sequenceOfShape(shape);
     const bool isAction = action && action->kind != SlideAction::PlayMedia;
@@ -255,7 +256,7 @@ bool KShowView::clickObject(const QPoint &point)
         return true;
     }
     QRectF place;
-    const unsigned medium = shape ? shape : m_scene->mediumAt(point - slide.topLeft(), m_played, &place);
+    const unsigned medium = shape ? shape : m_scene->mediumAt(point - slide.topLeft(), m_played, mediumLooks(), &place);
     if (!mediumOfSlide(m_order->slide(), medium))
         return false;
     const QString command = QStringLiteral("togglePause");

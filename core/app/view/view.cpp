@@ -204,8 +204,12 @@ bool KxView::viewCoreNotify(IKView *, zavNotify *notify)
     case NotifyItemActive: {
         // Undo and scripts turn to other panes; keys follow, unless they belong to the ribbon or a dialog.
         auto *other = qobject_cast<KxView *>(QApplication::focusWidget());
-        if (other && other != this && other->window() == window() && isVisible())
+        if (!other || other == this || other->window() != window())
+            break;
+        if (isVisible())
             setFocus(Qt::OtherFocusReason);
+        else if ((m_view->GetKind() == OutlineView || m_view->GetKind() == ThumbnailsView) && other->isVisible())
+            other->viewActivated(); // the two share a place, and nobody can work in the one behind
         break;
     }
     case NotifyScroll:

@@ -818,7 +818,7 @@ MarkupElement KEzuOperation::markup() const
         const auto isUsed = [this](const MarkupElement &build) {
             return std::any_of(sequences.begin(), sequences.end(), [&](const KEzuSequence &sequence) {
                 return std::any_of(sequence.effects.begin(), sequence.effects.end(), [&](const KEzuEffect &effect) {
-                    return effect.group() < 0 ? unsigned(build.number("spid")) == effect.target().shape : isBuildOf(build, effect);
+                    return unsigned(build.number("spid")) == effect.target().shape && int(build.number("grpId")) == std::max(effect.group(), 0);
                 });
             });
         };

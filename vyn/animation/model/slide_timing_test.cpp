@@ -339,6 +339,17 @@ TEST_F(EffectKeeperTest, effectsGoWithTheirPointOfADiagram)
     EXPECT_EQ(timing->sequences[0].effects[0].target().point(), first);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(timingOf(slide())->sequences[0].effects.size(), 2u);
+
+    KEzuOperation apart(slide());
+    const auto &effects = apart.sequences[0].effects;
+    apart.sequences[0].effects.clear();
+    const int whole = addPreset(&apart, diagram, *findPreset(KEzuEffect::Entrance, 10)).front();
+    const std::vector<int> pieces = setTextBuild(&apart, whole, diagram, TextBuild::AllAtOnce);
+    EXPECT_GT(pieces.size(), 2u);
+    EXPECT_EQ(setTextBuild(&apart, pieces[1], diagram, TextBuild::AsOneObject).size(), 1u);
+    ASSERT_EQ(effects.size(), 1u) << "what was taken apart comes together again";
+    EXPECT_TRUE(effects[0].target().isWhole());
+    EXPECT_TRUE(apart.markup().find("p:bldAsOne"));
 }
 
 TEST_F(EffectKeeperTest, copiesMoveAsTheirOriginals)

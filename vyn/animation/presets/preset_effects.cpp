@@ -321,8 +321,14 @@ static std::vector<KEzuEffect> splitSmartArtEffect(const KEzuEffect &whole, cons
 
 void writeBuild(MarkupElement *element, TextBuild build)
 {
-    if (element->name == "p:bldGraphic")
+    if (element->name == "p:bldGraphic") {
+        const bool isWhole = build == TextBuild::AsOneObject;
+        if (isWhole == bool(element->child("p:bldAsOne")))
+            return;
+        element->children.clear();
+        isWhole ? element->add({ "p:bldAsOne" }) : element->add({ "p:bldSub" }).add({ "a:bldDgm" }).set("bld", "one");
         return;
+    }
     element->unset("bldLvl");
     element->set("build", build == TextBuild::AsOneObject ? QString() : build == TextBuild::AllAtOnce ? QStringLiteral("allAtOnce") : QStringLiteral("p"));
     if (build > TextBuild::ByParagraph)
@@ -368,6 +374,9 @@ static std::vector<int> insertBuilt(KEzuOperation *timing, KEzuEffect effect, co
     std::vector<KEzuEffect> effects;
     if (build != TextBuild::AsOneObject)
         effects = paragraphs.empty() ? splitSmartArtEffect(effect, shape) : takeApart(effect, paragraphs, build, hasLook && !isOfTextOnly(presetOf(effect)));
+    const int group = effect.group() >= 0 ? effect.group() : timing->freeGroup(shape->id());
+    for (KEzuEffect &piece : effects)
+        piece.setGroup(group);
     if (effects.empty()) {
         build = TextBuild::AsOneObject;
         effects.push_back(std::move(effect));
@@ -550,8 +559,9 @@ std::vector<int> setTextBuild(KEzuOperation *timing, int id, drawing::AbstractSh
     auto &effects = timing->sequences[size_t(place.sequence)].effects;
     const KEzuEffect own = effects[size_t(place.index)];
     const EffectTarget target = own.target();
+    const bool joinsPoints = build == TextBuild::AsOneObject && !target.point().isNull();
     const bool hasNoText = !target.graphic.name.isEmpty() || (target.isBackground && own.group() < 0);
-    if (hasNoText || (build == TextBuild::AsOneObject && target.isWhole()))
+    if ((hasNoText && !joinsPoints) || (build == TextBuild::AsOneObject && target.isWhole()))
         return { id };
     if (build != TextBuild::AsOneObject && !target.isWhole())
         return setLevel(timing, &effects, own, paragraphsOf(shape), build);

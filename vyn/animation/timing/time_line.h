@@ -107,6 +107,7 @@ struct MediaUse {
     double volume = 0.8;
     bool isHidden = false; ///< while it doesn't play
     bool isMuted = false, rewinds = false;
+    bool fillsScreen = false; ///< a video, while it plays
 };
 
 /// One step that was begun, and how many milliseconds ago.

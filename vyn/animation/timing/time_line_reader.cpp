@@ -50,7 +50,7 @@ public:
             if (child.name == "p:cTn" && (child.is("nodeType", "mainSeq") || child.is("nodeType", "interactiveSeq")))
                 readSequence(child);
             else if (child.name == "p:cMediaNode")
-                readMediaUse(child);
+                readMediaUse(child, element.isOn("fullScrn"));
             else
                 readSequences(child);
         }
@@ -498,7 +498,7 @@ private:
         }
     }
 
-    void readMediaUse(const MarkupElement &element)
+    void readMediaUse(const MarkupElement &element, bool fillsScreen)
     {
         constexpr double Whole = 100000;
         constexpr double MostSlides = 1000000;
@@ -506,6 +506,7 @@ private:
         use.slides = int(qBound(1.0, element.number("numSld", 1), MostSlides));
         use.volume = qBound(0.0, element.number("vol", Whole / 2) / Whole, 1.0);
         use.isMuted = element.isOn("mute");
+        use.fillsScreen = fillsScreen;
         if (const MarkupElement *time = element.child("p:cTn")) {
             use.loops = time->is("repeatCount", "indefinite");
             use.rewinds = time->is("fill", "remove");

@@ -84,6 +84,14 @@ void KMediaGraphs::toggle(AbstractShape *shape)
     Q_EMIT changed();
 }
 
+void KMediaGraphs::pauseAll()
+{
+    for (const auto &played : m_played) {
+        if (played->graph->GetState() == IKMediaGraph::Playing)
+            played->graph->Pause();
+    }
+}
+
 void KMediaGraphs::release(const AbstractShape *shape)
 {
     Played *played = playedOf(shape);

@@ -28,6 +28,8 @@ public:
     IKMediaGraph *make(drawing::AbstractShape *shape);
     /// Plays it, or holds it where it is.
     void toggle(drawing::AbstractShape *shape);
+    /// Something else is to be heard.
+    void pauseAll();
     /// The poster comes back.
     void release(const drawing::AbstractShape *shape);
     /// What people set of it may have changed.

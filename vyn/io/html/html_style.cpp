@@ -326,10 +326,12 @@ void KImportProperty::add(const QString &rules)
 bool KImportProperty::fits(const QString &selector, const QString &element, const QString &classes, const QString &id)
 {
     const int sign = std::max(selector.indexOf('.'), selector.indexOf('#'));
-    const QString name = selector.left(sign), more = selector.mid(sign + 1);
-    if (!name.isEmpty() && name != element)
+    if (sign != 0 && selector.leftRef(sign) != element)
         return false;
-    return sign < 0 || (selector[sign] == '#' ? !more.compare(id, Qt::CaseInsensitive) : classes.split(' ').contains(more, Qt::CaseInsensitive));
+    const QStringRef more = selector.midRef(sign + 1);
+    if (sign < 0 || selector[sign] == '#')
+        return sign < 0 || !more.compare(id, Qt::CaseInsensitive);
+    return classes.contains(more, Qt::CaseInsensitive) && classes.split(' ').contains(more.toString(), Qt::CaseInsensitive);
 }
 
 void KImportProperty::apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id,

@@ -249,12 +249,13 @@ private:
             style.hasGrid = attributeOf(node, "border").toInt() > 0;
         if (style.hasGrid && (name == QLatin1String("td") || name == QLatin1String("th")))
             KImportProperty::applyDeclarations(&style, QStringLiteral("border:solid"));
-        m_sheet.apply(&style, name, attributeOf(node, "class"), attributeOf(node, "id"), [node](const QStringList &around) {
+        std::vector<std::array<QString, 3>> elements; // around this one, for the hundreds of rules that may ask
+        m_sheet.apply(&style, name, attributeOf(node, "class"), attributeOf(node, "id"), [&](const QStringList &around) {
+            for (const xmlNode *above = elements.empty() ? node->parent : nullptr; above && above->type == XML_ELEMENT_NODE; above = above->parent)
+                elements.push_back({ nameOf(above), attributeOf(above, "class"), attributeOf(above, "id") });
             int left = around.size();
-            for (const xmlNode *above = node->parent; above && left; above = above->parent) {
-                if (above->type == XML_ELEMENT_NODE && KImportProperty::fits(around[left - 1], nameOf(above), attributeOf(above, "class"), attributeOf(above, "id")))
-                    --left;
-            }
+            for (size_t i = 0; i < elements.size() && left; ++i)
+                left -= KImportProperty::fits(around[left - 1], elements[i][0], elements[i][1], elements[i][2]);
             return !left;
         });
         if (name == QLatin1String("ol") || name == QLatin1String("li")) {

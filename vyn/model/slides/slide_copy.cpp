@@ -116,9 +116,26 @@ static bool isTaken(IPresentation *presentation, int author, int index)
     return false;
 }
 
+/// An answer names the comment that it is for by its author and number.
+static QByteArray answering(const QByteArray &markup, const Ids &numbers)
+{
+    static const QRegularExpression answered(QStringLiteral("parentCm authorId=\"(\\d+)\" idx=\"(\\d+)\""));
+    QString text = QString::fromUtf8(markup);
+    const QRegularExpressionMatch match = answered.match(text);
+    const QByteArray now = numbers.value((match.captured(1) + QLatin1Char(' ') + match.captured(2)).toUtf8());
+    if (now.isEmpty())
+        return markup;
+    const int space = now.indexOf(' ');
+    text.replace(match.capturedStart(2), match.capturedLength(2), QLatin1String(now.mid(space + 1)));
+    text.replace(match.capturedStart(1), match.capturedLength(1), QLatin1String(now.left(space)));
+    return text.toUtf8();
+}
+
 /// Their authors are known by name, since each presentation numbers them for itself.
 static void copyComments(ISlide *source, ISlide *copy)
 {
+    Ids numbers;
+    std::vector<std::pair<zav::KDTDAtom *, zav::KDTDAtom *>> records;
     tv_stdptr<IComments> from, to;
     tv_stdptr<ICommentAuthors> authors;
     if (FAILED(source->getComments(from.put())) || !from->Count() || FAILED(copy->getComments(to.put()))
@@ -144,6 +161,20 @@ static void copyComments(ISlide *source, ISlide *copy)
         own->SetPosition(x, y);
         if (SUCCEEDED(comment->GetDate(&year, &month, &weekday, &day, &hour, &minute, &second, &millisecond)))
             own->SetDate(year, month, weekday, day, hour, minute, second, millisecond);
+        const auto number = [](IComment *one) { return QByteArray::number(one->GetAuthorId()) + ' ' + QByteArray::number(one->GetIndex()); };
+        numbers.insert(number(comment.get()), number(own.get()));
+        records.emplace_back(dynamic_cast<zav::KDTDAtom *>(comment.get()), dynamic_cast<zav::KDTDAtom *>(own.get()));
+    }
+    for (const auto &[was, is] : records) {
+        if (!was || !is || was->rawParts().isEmpty())
+            continue;
+        zav::RawParts parts;
+        for (zav::RawParts::Part part : was->rawParts().parts()) {
+            if (part.bytes)
+                part.bytes = zbase::byteSource(answering(part.bytes->read(), numbers));
+            parts.append(part);
+        }
+        is->setRawParts(parts);
     }
 }
 

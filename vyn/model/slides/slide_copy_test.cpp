@@ -74,11 +74,24 @@ TEST(SlideCopy, copiedCommentsGetNumbersThatAreFree)
         zbase::tv_stdptr<IComment> comment;
         comments->Add(comment.put());
         signComment(comment.get(), authors.get(), QStringLiteral("Ann"));
+        if (i) {
+            zav::RawParts answer;
+            const QByteArray author = QByteArray::number(comment->GetAuthorId());
+            answer.append({ "cm", "extLst", {}, zbase::byteSource("<p15:parentCm authorId=\"" + author + "\" idx=\"1\"/>") });
+            dynamic_cast<zav::KDTDAtom *>(comment.get())->setRawParts(answer);
+        }
     }
     zbase::tv_stdptr<ISlide> copy, elsewhere;
     ASSERT_EQ(S_OK, duplicateSlide(source, -1, copy.put()));
     EXPECT_EQ((std::vector<int> { 1, 2 }), numbers(source));
     EXPECT_EQ((std::vector<int> { 3, 4 }), numbers(copy.get()));
+    zbase::tv_stdptr<IComments> copied;
+    zbase::tv_stdptr<IComment> answer;
+    copy->getComments(copied.put());
+    copied->Item(1, answer.put());
+    const auto *kept = dynamic_cast<zav::KDTDAtom *>(answer.get())->rawParts().find("cm", "extLst");
+    ASSERT_TRUE(kept);
+    EXPECT_TRUE(kept->bytes->read().endsWith("idx=\"3\"/>")) << "the answer is for the copied comment";
     ASSERT_EQ(S_OK, copySlide(copy.get(), other.addLayout(other.addMaster()), -1, elsewhere.put()));
     EXPECT_EQ((std::vector<int> { 3, 4 }), numbers(elsewhere.get())) << "nobody has these there";
 }

@@ -233,11 +233,15 @@ void KxVynSlideShowMask::endAllShows(const KxVynMainWindow *asking)
     for (KVSlideShowWindow *show : runningShows()) {
         zavVynSldShowWinQueryCloseNotify question(static_cast<vynoldapi::SlideShowWindow *>(show));
         show->FireCoreNotify(&question);
-        if (question.mayClose)
-            show->ExitShow();
+        IActionTarget *target = question.mayClose && show->GetActiveView() ? show->GetActiveView()->GetActionTarget() : nullptr;
+        if (target) // asks whether what was drawn is to be kept
+            target->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr);
     }
-    if (document)
-        document->activate();
+    // The shows end when this call has returned.
+    QTimer::singleShot(0, qApp, [document] {
+        if (document)
+            document->activate();
+    });
 }
 
 bool KxVynSlideShowMask::shouldShowMask() const

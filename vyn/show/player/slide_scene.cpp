@@ -96,9 +96,15 @@ std::vector<PlayedStep> SlideScene::allSteps() const
     return steps;
 }
 
-bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove) const
+/// The icon of a sound stays away also while that is heard.
+static bool isSeen(const MediaUse &use, const MediumLook &look)
 {
-    if (!pagesAbove && m_timeLine->mediaUse(shape).isHidden)
+    return !use.isHidden || (look.isPlaying && !look.picture.isNull());
+}
+
+bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove, const MediumLooks &media) const
+{
+    if (!pagesAbove && !isSeen(m_timeLine->mediaUse(shape), media ? media(shape) : MediumLook()))
         return false;
     const std::vector<AnimatedObject> &objects = m_timeLine->objects();
     const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
@@ -109,14 +115,30 @@ bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, 
     return true;
 }
 
-unsigned SlideScene::mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, QRectF *place) const
+unsigned SlideScene::fullScreenMedium(const MediumLooks &media) const
 {
+    const auto covers = [&](const SlidePart &part) {
+        if (!media || !part.medium.shape || !m_timeLine->mediaUse(part.medium.shape).fillsScreen)
+            return false;
+        const MediumLook look = media(part.medium.shape);
+        return look.isPlaying && !look.picture.isNull();
+    };
+    const auto found = std::find_if(m_parts.rbegin(), m_parts.rend(), covers);
+    return found == m_parts.rend() ? 0 : found->medium.shape;
+}
+
+unsigned SlideScene::mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, const MediumLooks &media, QRectF *place) const
+{
+    if (const unsigned film = fullScreenMedium(media)) {
+        *place = { QPointF(), QSizeF(m_pixels) / m_ratio };
+        return film;
+    }
     for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part) {
         if (!part->medium.shape)
             continue;
         const QRectF pixels = part->medium.place.mapRect(QRectF(0, 0, 1, 1));
         *place = QRectF(part->place + pixels.topLeft() / m_ratio, pixels.size() / m_ratio);
-        if (place->contains(point) && isShown(part->medium.shape, played))
+        if (place->contains(point) && isShown(part->medium.shape, played, 0, media))
             return part->medium.shape;
     }
     return 0;
@@ -156,10 +178,21 @@ void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vecto
     painter->save();
     painter->setClipRect(QRectF(corner, QSizeF(m_pixels) / m_ratio), Qt::IntersectClip);
     painter->translate(corner);
+    if (const unsigned film = fullScreenMedium(media)) {
+        const QImage picture = media(film).picture;
+        const QRectF page(QPointF(), QSizeF(m_pixels) / m_ratio);
+        QRectF place(QPointF(), QSizeF(picture.size()).scaled(page.size(), Qt::KeepAspectRatio));
+        place.moveCenter(page.center());
+        painter->fillRect(page, Qt::black);
+        painter->setRenderHint(QPainter::SmoothPixmapTransform);
+        painter->drawImage(place, picture);
+        painter->restore();
+        return;
+    }
     for (const SlidePart &part : m_parts) {
         const bool moves = part.object >= 0;
         const MediumLook medium = part.medium.shape && media ? media(part.medium.shape) : MediumLook();
-        if (part.medium.shape && !medium.isPlaying && m_timeLine->mediaUse(part.medium.shape).isHidden)
+        if (part.medium.shape && !isSeen(m_timeLine->mediaUse(part.medium.shape), medium))
             continue;
         const QSizeF page = QSizeF(m_pixels) / m_ratio;
         const ObjectLook look = moves ? looks[size_t(part.object)] : ObjectLook();

@@ -30,11 +30,14 @@ public:
     /// Of all steps that a click on the slide plays.
     std::vector<PlayedStep> allSteps() const;
 
-    /// False while an animation keeps the shape away. pagesAbove: where it lies, as AnimatedObject has it.
-    bool isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove = 0) const;
+    /// False while an animation keeps the shape away, or it hides until it plays. pagesAbove: where it lies, as AnimatedObject
+    /// has it.
+    bool isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove = 0, const MediumLooks &media = {}) const;
 
     /// The video or sound of the slide that lies there; 0 for none. place: out, all of it. In units of the painter.
-    unsigned mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, QRectF *place) const;
+    unsigned mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, const MediumLooks &media, QRectF *place) const;
+    /// The video that covers the whole slide now; 0 for none.
+    unsigned fullScreenMedium(const MediumLooks &media) const;
 
     /// After those steps, with its corner at the point.
     void paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;

@@ -3,6 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/show/player/slide_actions.h"
@@ -135,6 +136,44 @@ TEST_F(SlideSceneTest, shapesStayAboveAPlayingFilm)
         EXPECT_NE(wide.pixelColor(at(120, 120)), QColor(Qt::red)) << "above the film";
         EXPECT_EQ(wide.pixelColor(at(120, 200)), QColor(Qt::red));
     }
+}
+
+TEST_F(SlideSceneTest, filmsMayFillTheSlideAndHiddenSoundsAreOnlyHeard)
+{
+    const auto add = [&](const char *name, const QByteArray &bytes, const KMovieInformation &playback) {
+        QFile file(program.file(name));
+        file.open(QIODevice::WriteOnly);
+        file.write(bytes);
+        file.close();
+        zbase::tv_stdptr<vynoldapi::Shape> medium;
+        EXPECT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 100, 100, 200, 200, medium.put()));
+        const unsigned id = shapeBehind(medium.get())->id();
+        KEzuOperation timing(slide());
+        setMediaPlayback(timing, id, playback.fillsScreen, playback, 1000);
+        timing.store();
+        return id;
+    };
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const QImage empty = paintSlide(&generator, slide(), size());
+    KMovieInformation hidden, whole;
+    hidden.isHidden = whole.fillsScreen = true;
+    const unsigned sound = add("a.wav", "RIFF\x24\1\1\1WAVEfmt ", hidden);
+    const SlideScene heard(&generator, slide(), size(), 1, true);
+    EXPECT_EQ(heard.picture({}, [](unsigned) { return MediumLook { {}, true }; }), empty);
+
+    const unsigned film = add("film.mp4", QByteArray::fromHex("0000000C66747970") + "isom" + QByteArray::fromHex("000000086D6F6F76"), whole);
+    const SlideScene scene(&generator, slide(), size(), 1, true);
+    QImage red(16, 9, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    bool plays = true;
+    const MediumLooks looks = [&](unsigned medium) { return medium == film ? MediumLook { red, plays } : MediumLook { {}, medium == sound }; };
+    const QPoint corner(size().width() - 2, size().height() / 2);
+    QRectF place;
+    EXPECT_EQ(scene.picture({}, looks).pixelColor(corner), QColor(Qt::red));
+    EXPECT_EQ(scene.mediumAt(corner, {}, looks, &place), film);
+    plays = false;
+    EXPECT_EQ(scene.picture({}, looks).pixelColor(corner), QColor(Qt::white)) << "the slide comes back";
+    EXPECT_EQ(scene.mediumAt(corner, {}, looks, &place), 0u);
 }
 
 TEST_F(SlideSceneTest, otherFillsLeaveChartsAsTheyAre)

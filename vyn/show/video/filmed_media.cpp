@@ -2,9 +2,12 @@
 
 #include "core/base/com_object.h"
 #include "core/drawing/shape.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/show/video/film_source.h"
 
 #include <QFile>
@@ -203,6 +206,11 @@ void FilmedMedia::createGraph(const drawing::AbstractShape *shape, const MediaRe
         const QSizeF page = pageSizeOf(shape), own = pageRectOf(shape).size();
         const auto even = [](double length) { return qMax(2, int(length / 2) * 2); };
         size = { even(own.width() / page.width() * m_size.width()), even(own.height() / page.height() * m_size.height()) };
+        KEzuOperation timing(getSlideBase(shape));
+        if (mediaPlayback(timing, shape->id()).fillsScreen) {
+            const QSize whole = size.scaled(m_size, Qt::KeepAspectRatio);
+            size = { even(whole.width()), even(whole.height()) };
+        }
     }
     // Only who plays to the end of the file needn't know where that is.
     const qint64 length = request.settings.cut.end > 0 || request.settings.loops ? lengthOfMedium(request.medium, file) : 0;

@@ -18,6 +18,8 @@
 #include <QStandardPaths>
 #include <QTimer>
 
+#include <algorithm>
+
 /// Hears when the show is over.
 class KxVynPlayerCaptureCtrl::ShowEnd : public KCoreNotifyBase {
 public:
@@ -79,7 +81,12 @@ QString KxVynPlayerCaptureCtrl::targetPath(const QString &presentation)
     const QString own = QFileInfo(presentation).completeBaseName();
     const QString name = folder() + QLatin1Char('/') + (own.isEmpty() ? QStringLiteral("captureFile") : own);
     QString path = name + QLatin1String(".webm");
-    for (int i = 2; QFileInfo::exists(path); ++i)
+    // Also one that is still being made.
+    const auto isTaken = [&path] {
+        const auto &jobs = VideoJob::all();
+        return QFileInfo::exists(path) || std::any_of(jobs.begin(), jobs.end(), [&path](const VideoJob *job) { return job->path() == path; });
+    };
+    for (int i = 2; isTaken(); ++i)
         path = QStringLiteral("%1 (%2).webm").arg(name).arg(i);
     return path;
 }

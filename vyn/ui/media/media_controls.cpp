@@ -199,6 +199,7 @@ void MediaControls::step(qint64 by)
 void MediaControls::setGraph(IKMediaGraph *graph)
 {
     m_graph = graph;
+    applyVolume();
     refresh();
 }
 

@@ -122,12 +122,14 @@ QRect KxVynMediaBarWidget::placeBeside(const QRect &medium) const
 
 void KxVynMediaBarWidget::follow()
 {
-    const bool isInFront = m_view->isVisible() && (m_view->paneKind() == SlideView || m_view->paneKind() == MasterView) && m_view->window()->isActiveWindow();
+    const bool isSeen = m_view->isVisible() && (m_view->paneKind() == SlideView || m_view->paneKind() == MasterView);
+    const bool isInFront = isSeen && m_view->window()->isActiveWindow();
     AbstractShape *shape = isInFront ? wantedShape() : nullptr;
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    KMediaGraphs *graphs = presentation ? &presentation->media() : nullptr;
-    if (isInFront && (shape != m_shape.get() || graphs != m_graphs)) {
-        // What nobody works on any more falls silent, and shows its poster again.
+    KMediaGraphs *graphs = presentation && isSeen ? &presentation->media() : nullptr;
+    const bool isOther = shape != m_shape.get() || graphs != m_graphs;
+    if (isOther && (isInFront || !isSeen)) {
+        // What nobody works on any more falls silent, and shows its poster again. Behind another window it plays on.
         if (m_graphs && m_shape.get())
             m_graphs->release(m_shape.get());
         if (m_graphs)
@@ -149,12 +151,15 @@ void KxVynMediaBarWidget::follow()
     IKMediaGraph *now = graphs->find(shape);
     if (now != graph())
         setGraph(now);
-    graphs->updateSettings(shape);
-    KEzuOperation timing(getSlideBase(shape));
-    const KMovieInformation playback = mediaPlayback(timing, shape->id());
     tellAbout(shape);
-    constexpr double Percent = 100;
-    setVolume(qRound(playback.volume * Percent), playback.isMuted);
+    // Where nothing can be changed, people choose a volume for themselves.
+    if (isOther || !isActiveDocumentReadOnly()) {
+        constexpr double Percent = 100;
+        KEzuOperation timing(getSlideBase(shape));
+        const KMovieInformation playback = mediaPlayback(timing, shape->id());
+        graphs->updateSettings(shape);
+        setVolume(qRound(playback.volume * Percent), playback.isMuted);
+    }
     setGeometry(placeBeside(place));
     show();
 }

@@ -1,6 +1,7 @@
 // How a slide show of a presentation starts and ends.
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
+#include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/show/player_module.h"
 #include "vyn/application/presentation/show/player_parameters.h"
@@ -158,6 +159,8 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
         return result;
     }
     m_player = player;
+    if (m_media)
+        m_media->pauseAll();
     application()->getExitMonitor().showRunning(true);
     application()->modelessDialogs().setModelessDialogsVisible(false);
     // Without a desk the talk goes on all the same.

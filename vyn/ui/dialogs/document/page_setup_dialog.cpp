@@ -383,7 +383,13 @@ KxVynScaleSlideModeDlg::KxVynScaleSlideModeDlg(QWidget *parent)
         picture->setAccessibleName(QString(name).remove(QLatin1Char('&')));
         picture->setToolTip(picture->accessibleName());
         connect(picture, &QPushButton::clicked, this, choose);
-        pictures->addWidget(picture);
+        auto *caption = new QLabel(picture->accessibleName(), this);
+        caption->setAlignment(Qt::AlignHCenter);
+        auto *choice = new QVBoxLayout;
+        choice->setSpacing(px(2));
+        choice->addWidget(picture);
+        choice->addWidget(caption);
+        pictures->addLayout(choice);
         return picture;
     };
     add(tr("&Maximize"), ScaleSlideMode::Maximize)->setDefault(true);

@@ -1,6 +1,7 @@
 // The show as a video.
 #include "core/app/command/command.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
@@ -12,6 +13,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/slides/slide.h"
@@ -43,6 +45,13 @@ public:
     void onTriggered() override { runDialog(ExportVideoDialog, nullptr); }
 };
 const KCommandRegistration<KxVynExportVideoCommand, KxMainWindow> s_command(u"KxVynExportVideoCommand");
+
+/// By its name, which may have points of its own.
+bool isFilm(const QString &path)
+{
+    const PresentationFormat format = formatOfPath(path);
+    return format == FormatMp4 || format == FormatWebm;
+}
 
 class KxExportVideoDlg : public KxShellDialog {
     Q_OBJECT
@@ -97,11 +106,12 @@ public:
         form->addRow(note);
         form->addRow(buttons);
         connect(browse, &QPushButton::clicked, this, [this] {
+            QString kind;
             const QString chosen = QFileDialog::getSaveFileName(this, windowTitle(), m_path->text(),
-                tr("MP4 video") + QStringLiteral(" (*.mp4);;") + tr("WebM video") + QStringLiteral(" (*.webm)"), nullptr,
+                tr("MP4 video") + QStringLiteral(" (*.mp4);;") + tr("WebM video") + QStringLiteral(" (*.webm)"), &kind,
                 QFileDialog::DontConfirmOverwrite);
             if (!chosen.isEmpty())
-                m_path->setText(chosen);
+                m_path->setText(isFilm(chosen) ? chosen : withExtension(chosen, kind, {}));
         });
         connect(m_range, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &KxExportVideoDlg::showLength);
         connect(m_numbers, &QLineEdit::textChanged, this, &KxExportVideoDlg::showLength);
@@ -150,7 +160,7 @@ private:
     {
         VideoRequest request;
         request.path = m_path->text();
-        if (!request.path.isEmpty() && QFileInfo(request.path).suffix().isEmpty())
+        if (!request.path.isEmpty() && !isFilm(request.path))
             request.path += QStringLiteral(".mp4");
         request.slides = slides();
         request.height = m_height->currentData().toInt();
