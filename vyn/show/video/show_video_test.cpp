@@ -159,7 +159,8 @@ TEST(ShowVideo, keepsTheVoiceOfAFilmThatFails)
     const QTemporaryDir folder;
     VideoRequest request;
     request.path = folder.filePath(QStringLiteral("talk.webm"));
-    const QByteArray temporary = qgetenv("TMPDIR");
+    const zbase::tv_stdptr<KVPresentation> closed(program.addPresentation());
+    closed->Close(VARIANT_FALSE);
     for (const char *kept : { "talk.wav", "talk (2).wav" }) {
         HeardSound voice;
         voice.file = folder.filePath(QStringLiteral("voice"));
@@ -167,10 +168,8 @@ TEST(ShowVideo, keepsTheVoiceOfAFilmThatFails)
         ASSERT_TRUE(said.open(QIODevice::WriteOnly) && said.write(kept) > 0);
         said.close();
         request.voices = { voice };
-        qputenv("TMPDIR", "/dev/null/none"); // no place for the copy that the film is made from
         QString problem;
-        EXPECT_FALSE(VideoJob::start(program.addPresentation(), request, &problem));
-        temporary.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", temporary);
+        EXPECT_FALSE(VideoJob::start(closed.get(), request, &problem));
         QFile file(folder.filePath(QLatin1String(kept)));
         EXPECT_TRUE(problem.contains(file.fileName())) << problem.toStdString();
         ASSERT_TRUE(file.open(QIODevice::ReadOnly)) << kept;
