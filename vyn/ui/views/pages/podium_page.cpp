@@ -371,6 +371,9 @@ bool KxVynVpPodium::onCorePageActivated()
         m_main->setAspectSize(float(m_slide.width()), float(m_slide.height()));
     }
     const bool result = KxVynViewPage::onCorePageActivated();
+    // The last show may have been recorded.
+    if (auto *capture = findChild<QToolButton *>(QStringLiteral("playerCapture")))
+        capture->setEnabled(true);
     restartTime();
     zoomPodiumComment(static_cast<IKVynView *>(m_notes->view()->coreView()), 0);
     m_tick.start();
