@@ -160,7 +160,9 @@ public:
     explicit ClassicWriter(const QSize &size)
         : Writer(qBound(1, 32000 / std::max(size.width(), size.height()), 16)) // numbers have 16 bits
         , m_size(size)
+        , m_seen(size, QImage::Format_RGB32)
     {
+        m_seen.fill(Qt::white);
         constexpr int16_t Anisotropic = 8, NoLine = 5;
         record(0x0103, Bytes(Anisotropic));
         record(0x020B, Bytes(int16_t(0), int16_t(0)));
@@ -192,9 +194,18 @@ public:
             }
         }
         record(0x0538, data);
+
+        QPainterPath path;
+        path.setFillRule(rule);
+        for (const QPolygonF &polygon : polygons)
+            path.addPolygon(polygon);
+        QPainter seen(&m_seen);
+        seen.setRenderHint(QPainter::Antialiasing);
+        seen.scale(1.0 / fine, 1.0 / fine);
+        seen.fillPath(path, color);
     }
 
-    /// The format knows no clear pixels: first a hole is cut, then the picture is put into it.
+    /// The format knows no clear pixels: first a hole is cut, then the picture is put into it, mixed with what lies behind.
     void image(const QPoint &place, const QImage &image) override
     {
         constexpr uint32_t Copy = 0x00CC0020, And = 0x008800C6, Or = 0x00EE0086;
@@ -203,21 +214,23 @@ public:
         bool isClear = false;
         for (int y = 0; y < image.height(); ++y) {
             const auto *from = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+            const auto *behind = reinterpret_cast<const QRgb *>(std::as_const(m_seen).scanLine(place.y() + y)) + place.x();
             uchar *mask = hole.scanLine(y), *to = picture.scanLine(y);
             for (int x = 0; x < image.width(); ++x, mask += 3, to += 3) {
-                const int rest = 255 - qAlpha(from[x]);
+                const auto mixed = [rest = 255 - qAlpha(from[x])](int own, int other) { return uchar(std::min(255, own + other * rest / 255)); };
                 const bool isSeen = qAlpha(from[x]) >= HardlySeen;
                 isClear |= !isSeen;
                 mask[0] = mask[1] = mask[2] = isSeen ? 0 : 255;
-                // What lies behind isn't known, so it counts as white. Blue comes first.
-                to[0] = isSeen ? uchar(std::min(255, qBlue(from[x]) + rest)) : 0;
-                to[1] = isSeen ? uchar(std::min(255, qGreen(from[x]) + rest)) : 0;
-                to[2] = isSeen ? uchar(std::min(255, qRed(from[x]) + rest)) : 0;
+                // Blue comes first.
+                to[0] = isSeen ? mixed(qBlue(from[x]), qBlue(behind[x])) : 0;
+                to[1] = isSeen ? mixed(qGreen(from[x]), qGreen(behind[x])) : 0;
+                to[2] = isSeen ? mixed(qRed(from[x]), qRed(behind[x])) : 0;
             }
         }
         if (isClear)
             stretch(place, hole, And);
         stretch(place, picture, isClear ? Or : Copy);
+        QPainter(&m_seen).drawImage(place, image);
     }
 
     QByteArray file() override
@@ -253,6 +266,7 @@ private:
     }
 
     const QSize m_size;
+    QImage m_seen; ///< so far; white where nothing is
     QByteArray m_records;
     uint32_t m_longest = 0;
 };

@@ -27,6 +27,13 @@ static bool staysInside(const QXmlStreamAttribute &attribute)
     return address.startsWith(QLatin1Char('#')) || isOwnPicture(address);
 }
 
+/// What only tells how others look. The renderer doesn't know these, and would paint what is in them.
+static bool isOnlyForOthers(const QXmlStreamReader &element)
+{
+    static const QStringList names { QStringLiteral("clipPath"), QStringLiteral("mask"), QStringLiteral("pattern"), QStringLiteral("marker") };
+    return names.contains(element.qualifiedName().toString().section(QLatin1Char(':'), -1));
+}
+
 QByteArray selfContainedSvg(const QByteArray &svg)
 {
     // Reading and writing it anew resolves entities, and leaves no way to hide an address from us that the renderer sees.
@@ -37,6 +44,10 @@ QByteArray selfContainedSvg(const QByteArray &svg)
     while (!in.atEnd()) {
         switch (in.readNext()) {
         case QXmlStreamReader::StartElement:
+            if (isOnlyForOthers(in)) {
+                in.skipCurrentElement();
+                break;
+            }
             out.writeStartElement(in.qualifiedName().toString());
             for (const QXmlStreamAttribute &attribute : in.attributes()) {
                 if (staysInside(attribute))

@@ -254,9 +254,9 @@ private:
         QByteArray &name = m_clips[data];
         if (name.isEmpty()) {
             name = newName();
-            elements += "<clipPath" + attribute("id", name) + "><path"
+            elements += "<defs><clipPath" + attribute("id", name) + "><path"
                 + (clip.fillRule() == Qt::OddEvenFill ? attribute("clip-rule", "evenodd") : QByteArray())
-                + attribute("d", data) + "/></clipPath>\n";
+                + attribute("d", data) + "/></clipPath></defs>\n";
         }
         return text + attribute("clip-path", "url(#" + name + ')');
     }

@@ -18,6 +18,9 @@
 #include <QSvgRenderer>
 #include <QThread>
 #include <QThreadPool>
+#include <QtEndian>
+
+#include <zlib.h>
 
 #include <cmath>
 #include <mutex>
@@ -332,6 +335,21 @@ private:
         }
     }
 
+    /// The decoder refuses pieces with a wrong checksum, although their pixels may be right.
+    static QByteArray withRightChecksums(QByteArray png)
+    {
+        constexpr int Signature = 8, Frame = 12; // length, name and checksum around the contents of a piece
+        for (qint64 at = Signature; at + Frame <= png.size();) {
+            const qint64 length = qFromBigEndian<quint32>(png.constData() + at), end = at + Frame + length;
+            if (end > png.size())
+                break;
+            const auto *named = reinterpret_cast<const Bytef *>(png.constData() + at + 4);
+            qToBigEndian(quint32(crc32(0, named, uInt(length + 4))), png.data() + end - 4);
+            at = end;
+        }
+        return png;
+    }
+
     void readRasterFacts() const
     {
         using State = VariantImage::State;
@@ -371,6 +389,8 @@ private:
             if (early)
                 reader.setScaledSize(size);
             image = reader.read();
+            if (image.isNull() && m_facts.header.format == "png")
+                image = QImage::fromData(withRightChecksums(m_bytes), "PNG");
         }
         if (!image.isNull() && image.size() != size)
             image = scaledInStrips(image, size);

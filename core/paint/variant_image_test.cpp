@@ -146,6 +146,11 @@ TEST(VariantImage, badInputIsRefusedPolitely)
     EXPECT_EQ(State::Good, cut.state());
     EXPECT_TRUE(cut.toImage().isNull());
     EXPECT_EQ(State::Damaged, cut.state());
+    // Right pixels count more than a wrong checksum.
+    QByteArray miscounted = good;
+    const int name = miscounted.indexOf("IDAT"), length = int(qFromBigEndian<quint32>(miscounted.constData() + name - 4));
+    miscounted[name + 4 + length] = char(miscounted[name + 4 + length] ^ 1);
+    EXPECT_EQ(QSize(64, 64), VariantImage::fromRawData(miscounted).toImage().size());
 }
 
 TEST(VariantImage, drawingsShowNoFilesOfThisComputer)

@@ -29,6 +29,8 @@ static void paintSample(QPainter *p, bool clips)
     p->fillRect(QRect(300, 20, 100, 60), shade);
     p->setOpacity(0.5);
     p->fillRect(QRect(280, 60, 60, 80), Qt::magenta);
+    p->fillRect(QRect(160, 215, 130, 75), Qt::black);
+    p->fillRect(QRect(170, 225, 110, 55), Qt::white);
     p->setOpacity(1);
     p->save();
     if (clips)
@@ -40,6 +42,16 @@ static void paintSample(QPainter *p, bool clips)
     p->translate(80, 200);
     p->rotate(30);
     p->drawImage(QRect(0, 0, 60, 40), tile);
+}
+
+TEST(VectorFile, clipsAndTheLikeAreNotPaintedThemselves)
+{
+    for (const char *element : { "clipPath", "mask", "pattern", "marker" }) {
+        const QByteArray name(element);
+        const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='20' height='20'><rect width='20' height='20' "
+                                                               "fill='#00ff00'/><" + name + " id='a'><rect width='20' height='20'/></" + name + "><g/></svg>");
+        EXPECT_EQ(QColor(Qt::green), picture.toImage().pixelColor(10, 10)) << element;
+    }
 }
 
 TEST(VectorFile, comesBackAsItWasPainted)

@@ -145,6 +145,7 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
             { CmdBold, CmdItalic, CmdUnderline, CmdStrikeThrough, CmdShadow, CmdSuperscript, CmdSubscript },
             { StateEnabled, StateChecked } },
         { &KDgTxCmds::GetCmdBasicFont, { CmdClearFormats }, { StateEnabled } },
+        { &KDgTxCmds::GetCmdClearWordArt, { CmdClearWordArt }, { StateEnabled } },
         { &KDgTxCmds::GetCmdBasicFont,
             { CmdFontColor, CmdRecentFontColor, CmdHighlightColor, CmdRecentHighlightColor, CmdFontOutlineColor },
             { StateEnabled, StateValue } },

@@ -1,7 +1,9 @@
 #include "core/api/enums.h"
 #include "core/base/module_loader.h"
+#include "core/drawing/fill.h"
 #include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_target.h"
 #include "vyn/api/interfaces/macros.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
@@ -138,6 +140,30 @@ TEST_F(Recorder, aLongRowOfCommandsComesOutTheSame)
     run(QStringLiteral("Recorded"), text);
     reread(&repeated);
     EXPECT_EQ("", differences(recorded.document(), repeated.document()).toStdString()) << qPrintable(text);
+}
+
+TEST_F(Recorder, writesColorsOfPalettes)
+{
+    const QString title = QStringLiteral("deck.Slides(1).Shapes(\"Title 1\")");
+    run(QStringLiteral("f"), QStringLiteral("function f() { const deck = Application.ActivePresentation; %1.TextFrame.TextRange.Text = 'Plans' }").arg(title));
+    drawing::AbstractShape *shape = presentation->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+    const auto color = [this](const std::function<void()> &change) {
+        KTransToolGuard step(&presentation->undo(), QStringLiteral("Color"));
+        change();
+        step.done = 1;
+    };
+    ASSERT_EQ(S_OK, engine->startRecording());
+    color([&] { shape->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000))); });
+    color([&] {
+        TextTarget({ wholeText(shape->textFrame()).part({ 1, 2 }) }).changeFonts([](IKTextFont *font, const TextPiece &) {
+            return font->SetTextFill(drawing::Fill(drawing::Color(drawing::Color::Accent2)));
+        });
+    });
+    color([&] { shape->setFill(drawing::Fill(drawing::Fill::No)); });
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+    for (const char *line : { ".Fill.ForeColor.RGB = 255", ".TextFrame2.TextRange.Characters(2, 2).Font.Fill.ForeColor.ObjectThemeColor = 6", ".Fill.Visible = 0" })
+        EXPECT_TRUE(text.contains(title + QLatin1String(line))) << line << qPrintable(text);
+    EXPECT_EQ(7, text.count(QLatin1Char('\n'))) << qPrintable(text);
 }
 
 TEST_F(Recorder, writesCallsOfScriptsAsTheyWere)

@@ -26,6 +26,56 @@ static IUnknown *objectOf(const KVariant &value)
     return value.vt == VT_UNKNOWN ? value.punkVal : nullptr;
 }
 
+static PageRecord::Color colorOf(IUnknown *owner, const char *property, const QString &name)
+{
+    enum Kind { Rgb = 1, OfTheme };
+    const KVariant color = read(owner, property);
+    const auto say = [&](const char *member) {
+        return QStringLiteral("%1.%2.%3 = %4").arg(name, QLatin1String(property), QLatin1String(member), literal(read(objectOf(color), member)));
+    };
+    switch (int(number(objectOf(color), "Type"))) {
+    case Rgb:
+        return { say("RGB") };
+    case OfTheme:
+        return number(objectOf(color), "Brightness") ? PageRecord::Color { say("ObjectThemeColor"), say("Brightness") }
+                                                     : PageRecord::Color { say("ObjectThemeColor") };
+    default:
+        return {};
+    }
+}
+
+/// part: "Fill" or "Line"
+static PageRecord::Color colorOfShape(IUnknown *shape, const char *part)
+{
+    constexpr int Solid = 1;
+    const KVariant format = read(shape, part);
+    const QString name = QLatin1Char('.') + QLatin1String(part);
+    if (!objectOf(format) || number(objectOf(format), "Type") > Solid)
+        return {};
+    return number(objectOf(format), "Visible") ? colorOf(objectOf(format), "ForeColor", name)
+                                               : PageRecord::Color { name + QLatin1String(".Visible = 0") };
+}
+
+static QVector<PageRecord::Letters> lettersOf(IUnknown *shape)
+{
+    QVector<PageRecord::Letters> letters;
+    const KVariant frame = read(shape, "TextFrame2"), range = read(objectOf(frame), "TextRange");
+    if (!objectOf(range))
+        return letters;
+    const Outcome runs = access(objectOf(range), QStringLiteral("Runs"), Access::Call, {});
+    for (int i = 1, count = int(number(objectOf(runs.value), "Count")); i <= count; ++i) {
+        const Outcome run = access(objectOf(runs.value), QStringLiteral("Item"), Access::Call, { KVariant(int32_t(i)) });
+        const KVariant font = read(objectOf(run.value), "Font"), fill = read(objectOf(font), "Fill");
+        const PageRecord::Letters own { int(number(objectOf(run.value), "Start")), int(number(objectOf(run.value), "Length")),
+            colorOf(objectOf(fill), "ForeColor", QStringLiteral(".Font.Fill")), colorOf(objectOf(font), "Highlight", QStringLiteral(".Font")) };
+        if (!letters.isEmpty() && letters.last().color == own.color && letters.last().highlight == own.highlight)
+            letters.last().length = own.start + own.length - letters.last().start;
+        else
+            letters.append(own);
+    }
+    return letters;
+}
+
 PageRecord PageRecord::now()
 {
     PageRecord record;
@@ -68,7 +118,10 @@ PageRecord PageRecord::now()
         if (number(objectOf(frame), "HasText")) { // else asking would make one
             const KVariant range = read(objectOf(frame), "TextRange");
             shape.text = read(objectOf(range), "Text").toQString();
+            shape.letters = lettersOf(object);
         }
+        shape.fill = colorOfShape(object, "Fill");
+        shape.line = colorOfShape(object, "Line");
         record.shapes.append(shape);
     }
     return record;
@@ -110,6 +163,33 @@ static QString textChange(const PageRecord::Shape &before, const PageRecord::Sha
     if (!gone)
         return QStringLiteral("%1.Characters(%2, 1).InsertBefore(%3)").arg(range).arg(begin + 1).arg(literal(come));
     return QStringLiteral("%1.Characters(%2, %3).Text = %4").arg(range).arg(begin + 1).arg(gone).arg(literal(come));
+}
+
+static QStringList colorChanges(const PageRecord::Shape &before, const PageRecord::Shape &after)
+{
+    QStringList lines;
+    const auto say = [&lines](const QString &path, const PageRecord::Color &color) {
+        for (const QString &statement : color)
+            lines.append(path + statement);
+    };
+    if (before.fill != after.fill)
+        say(after.path, after.fill);
+    if (before.line != after.line)
+        say(after.path, after.line);
+    if (before.text != after.text)
+        return lines;
+    for (const PageRecord::Letters &now : after.letters) {
+        const QString part = after.letters.size() == 1 ? QString() : QStringLiteral(".Characters(%1, %2)").arg(now.start).arg(now.length);
+        const QString path = after.path + QLatin1String(".TextFrame2.TextRange") + part;
+        for (const auto member : { &PageRecord::Letters::color, &PageRecord::Letters::highlight }) {
+            const bool isNew = std::any_of(before.letters.begin(), before.letters.end(), [&](const PageRecord::Letters &old) {
+                return old.start < now.start + now.length && now.start < old.start + old.length && old.*member != now.*member;
+            });
+            if (isNew)
+                say(path, now.*member);
+        }
+    }
+    return lines;
 }
 
 QStringList differences(const PageRecord &before, const PageRecord &after)
@@ -159,6 +239,7 @@ QStringList differences(const PageRecord &before, const PageRecord &after)
         say(was.top, shape.top, "Top");
         if (was.text != shape.text)
             lines.append(textChange(was, shape));
+        lines += colorChanges(was, shape);
     }
     return lines;
 }

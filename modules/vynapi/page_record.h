@@ -7,10 +7,18 @@ namespace script {
 
 /// The order of the slides, and what lies on the one that people see.
 struct PageRecord {
+    /// Statements that give a colour, behind the path of its object. Empty: none that one can name.
+    using Color = QStringList;
+    struct Letters {
+        int start = 0, length = 0; ///< from 1
+        Color color, highlight;
+    };
     struct Shape {
         int id = 0, number = 0, type = 0;
         double left = 0, top = 0, width = 0, height = 0, rotation = 0;
         QString text, path;
+        Color fill, line;
+        QVector<Letters> letters;
     };
     QVector<int> slides; ///< their ids
     int shown = 0; ///< id

@@ -199,6 +199,10 @@ TEST_F(Scripts, runCommandsInTheActiveWindow)
           "for (const value of ['style 4', 1, undefined, undefined]) { runCommand('Numbering', value); print(list.Type, list.Style) }"
           "for (const value of ['Wingdings 167', 0, true, 8212]) { runCommand('Bullets', value); print(list.Type, list.Character, list.Font.Name) }",
             "2 4\n2 3\n0 -2\n2 3\n1 167 Wingdings\n0 167 Wingdings\n1 8226 Arial\n1 8212 Arial\n" },
+        { "const s = Application.Presentations.Add().Slides.Add(1, vyLayoutBlank).Shapes.AddTextbox(1, 0, 0, 100, 50);"
+          "const font = s.TextFrame2.TextRange.Font; s.TextFrame.TextRange.Text = 'one'; font.WordArtformat = 36; font.Size = 30; s.Select();"
+          "print(font.WordArtformat); runCommand('ClearWordArt'); print(font.WordArtformat, font.Size)",
+            "36\n-2 30\n" },
         { "runCommand('NewHorizontalGuides')", "can't run here and now" },
         { "commandState('Gruop')", "there is no command “Gruop”" },
     };

@@ -7,7 +7,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/application/presentation/whole_links.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"

@@ -24,7 +24,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/application/presentation/whole_links.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
@@ -85,7 +85,7 @@ public:
             hr = importShapes(stream.get(), m_tree, &added);
         for (AbstractShape *shape : added)
             m_added.append(shape);
-        if (const QString folder = sourceFolder(data, presentation); !folder.isEmpty())
+        if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
         if (SUCCEEDED(hr))
             animate(copied, added);
@@ -163,7 +163,7 @@ public:
             return E_FAIL;
         // There is no text around whose look it could take.
         const PasteMode look = mode == PasteMode::Usual && contentKindIsText(data) ? PasteMode::KeepsFormat : mode;
-        const HRESULT hr = pasteWithLinks(data, getSlideBase(m_tree)->getPresentation(), [&] { return ::pasteText(data, text, {}, look); });
+        const HRESULT hr = ::pasteText(data, text, {}, look);
         if (SUCCEEDED(hr))
             fitBox(shape);
         return hr;
@@ -421,7 +421,8 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     }
     case PasteShapes: return page.pasteShapes(data);
     case PasteFiles: return page.pasteFiles(filesIn(data));
-    case PasteObject: return page.pasteObject(data);
+    case PasteObject:
+    case PasteEmbedSource: return page.pasteObject(data);
     case PastePlainText: return data->hasText() ? page.pasteText(data, PasteMode::PlainText) : E_FAIL;
     case PasteHtml: return data->hasHtml() ? page.pasteMarkup(data, PasteMode::KeepsFormat) : E_FAIL;
     default: break;

@@ -22,7 +22,7 @@ enum PasteDataType : int {
     PasteSvg = 12,
     PasteFiles = 13,
     PasteImage = 14,
-    PasteEmbedSource = 15, ///< the same
+    PasteEmbedSource = 15, ///< as PasteObject
 };
 
 HRESULT copyToClipboard(IKShapeRange *shapes);

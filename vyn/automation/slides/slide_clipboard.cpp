@@ -3,10 +3,7 @@
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
 #include "core/base/units.h"
-#include "vyn/application/application.h"
-#include "vyn/application/presentation/presentation.h"
-#include "vyn/application/presentation/presentations.h"
-#include "vyn/application/presentation/whole_links.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/automation/registration.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -18,8 +15,6 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/view/controls/core_view_services.h"
-
-#include <QFileInfo>
 
 #include <set>
 
@@ -46,26 +41,6 @@ static std::set<IMaster *> mastersOf(IPresentation *presentation)
     for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
         masters.insert(master);
     return masters;
-}
-
-QString sourceFolder(const QMimeData *data, IPresentation *target)
-{
-    KVPresentations *open = KVApplication::getInstance()->presentations();
-    for (uint32_t i = 0; open && i < open->GetCount(); ++i) {
-        KVPresentation *source = open->presentationAt(i);
-        if (source->model() != target && source->hasFile() && comesFrom(data, source->model()))
-            return QFileInfo(source->fullPath()).path();
-    }
-    return {};
-}
-
-HRESULT pasteWithLinks(const QMimeData *data, IPresentation *target, const std::function<HRESULT()> &paste)
-{
-    const WholeLinks links(target);
-    const HRESULT hr = paste();
-    if (const QString folder = sourceFolder(data, target); SUCCEEDED(hr) && !folder.isEmpty())
-        links.apply({}, folder);
-    return hr;
 }
 
 /// countOf: int (), of the collection that grows. fit: void (const KSlideScale &, int added), when the sizes differ.

@@ -2,8 +2,6 @@
 // Slides, layouts and masters between the clipboard and a presentation.
 #include "vyn/io/clipboard/clipboard_data.h"
 
-#include <functional>
-
 struct IMaster;
 
 enum class PastedDesign {
@@ -11,11 +9,6 @@ enum class PastedDesign {
     Own, ///< the design comes along, unless the presentation has it
     Neighbour
 };
-
-/// Of the presentation that something was copied from; empty when it is the target, has no file or isn't open any more.
-QString sourceFolder(const QMimeData *data, IPresentation *target);
-/// Pastes text; its links go on leading to files beside the presentation that it comes from.
-HRESULT pasteWithLinks(const QMimeData *data, IPresentation *target, const std::function<HRESULT()> &paste);
 
 // All inside the caller's undo step. `count`: how many came in. E_FAIL when the data holds none.
 

@@ -1,12 +1,9 @@
 // Texts of automation objects and the clipboard.
 #include "vyn/api/framework/api_call.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
-#include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_text.h"
-#include "vyn/model/slides/slide_base.h"
-#include "vyn/model/slides/slide_lookup.h"
 
 static KTextStreamBase *ownStream(const TextPiece &piece)
 {
@@ -35,9 +32,7 @@ HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)
         : dataType == Html                   ? PasteMode::KeepsFormat
                                              : PasteMode::Usual;
     *where = text.first().visible();
-    ISlideBase *page = getSlideBase(text.frame());
-    const auto paste = [&] { return pasteText(vynMimeData::onClipboard(), ownStream(text.first()), *where, mode, &where->length); };
-    HRESULT hr = page ? pasteWithLinks(vynMimeData::onClipboard(), page->getPresentation(), paste) : paste();
+    HRESULT hr = pasteText(vynMimeData::onClipboard(), ownStream(text.first()), *where, mode, &where->length);
     if (SUCCEEDED(hr)) { // Callers go on with what came in.
         text.range()->SetPos(where->start, 0);
         text.range()->SetPos(where->end(), 1);

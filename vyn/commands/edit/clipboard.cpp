@@ -50,6 +50,7 @@
 #include "vyn/interaction/outline/outline_keys.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/table_formats.h"
+#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -67,6 +68,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QMimeData>
+#include <QPointer>
 
 #include <unistd.h>
 
@@ -374,9 +376,7 @@ HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data
     }
     const TxBeanGCPRange old = selection::rangeIn(edited);
     int added = 0;
-    const HRESULT hr = pasteWithLinks(data, selection::presentation(), [&] {
-        return pasteText(data, dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream()), old, mode, &added);
-    });
+    const HRESULT hr = pasteText(data, dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream()), old, mode, &added);
     if (FAILED(hr))
         return hr;
     edited->getTextRange()->SetPos(old.start + added, 0);
@@ -391,7 +391,7 @@ HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mo
 {
     KTransToolGuard step(selection::transactionTool(), pasteStep);
     auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream());
-    const HRESULT hr = text ? pasteWithLinks(data, selection::presentation(), [&] { return pasteText(data, text, { text->GetLength() - 1, 0 }, mode); }) : E_FAIL;
+    const HRESULT hr = text ? pasteText(data, text, { text->GetLength() - 1, 0 }, mode) : E_FAIL;
     if (FAILED(hr))
         return hr;
     if (drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual())
@@ -443,6 +443,8 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     // Slides that were copied in an outline are text for other texts.
     if (format == PasteFormatKind::Slides && pane != OutlineView && selection::editedText() && data->hasText())
         format = PasteFormatKind::Text;
+    if (format == PasteFormatKind::Html && isOnePicture(htmlIn(data)))
+        format = PasteFormatKind::Image; // it lies on the page, not in a text
     if (wish.type == PastePlainText || wish.type == PasteHtml)
         format = PasteFormatKind::Text;
     else if (wish.object.isLinked || (wish.type != PasteDefault && wish.type != PastePages))
@@ -467,7 +469,11 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     default: break;
     }
     const bool mayBeTable = format == PasteFormatKind::Text && wish.type == PasteDefault && wish.mode == PasteMode::Usual && selection::shapes().isEmpty();
-    const PasteWish how { PasteDataType(wish.type), wish.mode, true, mayBeTable && confirmPasteTabsAsTable(data), true, wish.object };
+    const QPointer<const QMimeData> held(data);
+    const bool isTable = mayBeTable && confirmPasteTabsAsTable(data);
+    if (!held)
+        return E_ABORT; // while the question was open, somebody copied something else
+    const PasteWish how { PasteDataType(wish.type), wish.mode, true, isTable, true, wish.object };
     return addToPage(name, wish.isEven, [&](VynShapeTree *page, ShapeList *added) { return pasteOntoPage(data, page, how, added); });
 }
 

@@ -101,6 +101,22 @@ TEST_F(ClipboardCommandsTest, foreignTextAndPicturesBecomeShapesInOneStep)
     EXPECT_NEAR(last()->extents().width() / last()->extents().height(), 2, 0.05);
 }
 
+TEST_F(ClipboardCommandsTest, aPictureInMarkupLiesOnThePageAlsoWhileSomebodyTypes)
+{
+    put("text/plain", "words");
+    run(Paste);
+    const drawing::AbstractShape *box = last();
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_X, {}, QStringLiteral("x"));
+    QCoreApplication::sendEvent(window->currentView(), &press);
+    const QString typed = textOf(last());
+    ASSERT_TRUE(typed.contains('x')) << typed.toStdString();
+    put("text/html",
+        "<img src=\"data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==\">");
+    run(Paste);
+    EXPECT_TRUE(last() != box && last()->isPicture());
+    EXPECT_EQ(typed, textOf(page()->childAt(page()->childCount() - 2)));
+}
+
 TEST_F(ClipboardCommandsTest, whereNotesPagesAreShownThingsLandOnThem)
 {
     auto *shown = dynamic_cast<KVDocumentWindow *>(zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow()).get());

@@ -33,7 +33,7 @@ using zbase::tv_stdptr;
 
 namespace vynMimeData {
 
-static const char SourceName[] = "application/x-vyn-presentation";
+static const char SourceName[] = "application/x-vyn-presentation", SourceFolder[] = "application/x-vyn-folder";
 
 // ---- The descriptor: records of a tag, a length and that many bytes
 
@@ -89,12 +89,11 @@ ContentKind contentKindOf(const QMimeData *data)
 
 // ---- The data
 
-VynMimeData::VynMimeData(ContentKind kind, const char *format, const QByteArray &package, const QString &source)
+VynMimeData::VynMimeData(ContentKind kind, const char *format, const QByteArray &package)
     : m_copied(kind, package)
 {
     setData(format, package);
     setData(Descriptor, describe(kind));
-    setData(SourceName, source.toUtf8());
 }
 
 QStringList VynMimeData::formats() const
@@ -139,6 +138,11 @@ bool comesFrom(const QMimeData *data, IPresentation *presentation)
     return own && !own->identity().isEmpty() && ownData(data, SourceName) == own->identity().toUtf8();
 }
 
+QString sourceFolder(const QMimeData *data, IPresentation *target)
+{
+    return comesFrom(data, target) ? QString() : QString::fromUtf8(ownData(data, SourceFolder));
+}
+
 // ---- Copying
 
 template <class Export> static QByteArray exported(Export &&write)
@@ -148,16 +152,25 @@ template <class Export> static QByteArray exported(Export &&write)
                                                                                                : QByteArray();
 }
 
-static std::unique_ptr<QMimeData> dataFor(
-    ContentKind kind, const char *format, const QByteArray &package, const QString &source = {})
+/// Empty without a file.
+static QString folderOf(ISlideBase *page)
 {
-    return package.isEmpty() ? nullptr : std::make_unique<VynMimeData>(kind, format, package, source);
+    zbase::tv_bstr folder;
+    IKDocument *document = documentOf(page->getSlideLayer());
+    return document && SUCCEEDED(document->GetPath(folder.put())) ? bstrToQString(folder.get()) : QString();
 }
 
-static QString identityOf(ISlideBase *page)
+/// page: from which it comes.
+static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, const QByteArray &package, ISlideBase *page)
 {
-    const auto *presentation = page ? dynamic_cast<KPresentation *>(page->getPresentation()) : nullptr;
-    return presentation ? presentation->identity() : QString();
+    if (package.isEmpty())
+        return nullptr;
+    auto data = std::make_unique<VynMimeData>(kind, format, package);
+    if (const auto *presentation = page ? dynamic_cast<KPresentation *>(page->getPresentation()) : nullptr) {
+        data->setData(SourceName, presentation->identity().toUtf8());
+        data->setData(SourceFolder, folderOf(page).toUtf8());
+    }
+    return data;
 }
 
 static bool mayCopy(const AbstractModel *part)
@@ -171,7 +184,7 @@ std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRang
         return nullptr;
     const TxBeanGCPRange range = text->integralRange(asked);
     auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, text, range); }),
-        identityOf(getSlideBase(text->GetTextFrame())));
+        getSlideBase(text->GetTextFrame()));
     if (data) {
         data->setText(plainTextOf(text, range));
         data->setHtml(htmlOf(text, range));
@@ -289,7 +302,7 @@ std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
     const TableGraphic *table = shapes.size() == 1 ? tableOf(shapes.front()) : nullptr;
     const auto areAll = [&](auto &&is) { return std::all_of(shapes.begin(), shapes.end(), is); };
     const bool areObjects = areAll([](const drawing::AbstractShape *shape) { return shape->isOleObjectShape(); });
-    auto data = dataFor(ShapesCopied, areObjects ? Objects : table ? Table : Drawings, packageOf(shapes), identityOf(getSlideBase(shapes.front())));
+    auto data = dataFor(ShapesCopied, areObjects ? Objects : table ? Table : Drawings, packageOf(shapes), getSlideBase(shapes.front()));
     if (data)
         data->setData("Talvane Shapes Tag", shapesTag(shapes));
     if (data && areAll([](const drawing::AbstractShape *shape) { return shape->isPicture(); }))
@@ -339,7 +352,7 @@ std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTabl
     const KObjTableCellRange cells = table->expanded(wanted);
     const QByteArray package = packageOf({ table->frame() });
     auto data = dataFor(CellsCopied, Table, cells == table->wholeRange() ? package : onlyCells(package, cells),
-        identityOf(getSlideBase(table->frame())));
+        getSlideBase(table->frame()));
     if (data) {
         data->setText(plainTextOf(table, cells));
         data->setHtml(htmlOf(table, cells));
@@ -370,12 +383,12 @@ std::unique_ptr<QMimeData> copyOfPages(const PageList &selected)
     const int category = pages.front()->getCategory();
     const ContentKind kind = category == CategoryLayout ? LayoutsCopied : category == CategorySlide ? SlidesCopied : MastersCopied;
     IPresentation *presentation = pages.front()->getPresentation();
-    auto data = dataFor(kind, SlidesPackage, exported([&](IStream *out) { return exportPages(out, presentation, pages); }), identityOf(pages.front()));
-    zbase::tv_bstr folder, name;
-    IKDocument *document = documentOf(pages.front()->getSlideLayer());
-    if (data && kind == SlidesCopied && pages.size() == 1 && document && SUCCEEDED(document->GetPath(folder.put()))
-        && SUCCEEDED(document->GetName(name.put())) && !bstrToQString(folder.get()).isEmpty()) {
-        const QString file = QDir(bstrToQString(folder.get())).filePath(bstrToQString(name.get()));
+    auto data = dataFor(kind, SlidesPackage, exported([&](IStream *out) { return exportPages(out, presentation, pages); }), pages.front());
+    zbase::tv_bstr name;
+    const QString folder = folderOf(pages.front());
+    if (data && kind == SlidesCopied && pages.size() == 1 && !folder.isEmpty()
+        && SUCCEEDED(documentOf(pages.front()->getSlideLayer())->GetName(name.put()))) {
+        const QString file = QDir(folder).filePath(bstrToQString(name.get()));
         const QString number = QString::number(numberOf(static_cast<ISlide *>(pages.front())));
         data->setData(SlideLink, linkSource(file, number));
         data->setData(SlideLinkDescriptor, objectDescriptor(file + QLatin1Char('!') + number));

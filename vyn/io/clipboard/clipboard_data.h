@@ -32,8 +32,8 @@ constexpr char ObjectDescriptor[] = "Object Descriptor"; ///< what that object i
 /// programs are made when one asks.
 class VynMimeData : public QMimeData {
 public:
-    /// format: of our own, for the package. source: tells the presentation that it came from (KPresentation::identity).
-    VynMimeData(ContentKind kind, const char *format, const QByteArray &package, const QString &source = {});
+    /// format: of our own, for the package.
+    VynMimeData(ContentKind kind, const char *format, const QByteArray &package);
 
     QStringList formats() const override;
     bool hasFormat(const QString &format) const override { return formats().contains(format); }
@@ -53,6 +53,8 @@ QByteArray ownData(const QMimeData *data, const char *format);
 QByteArray copiedShapes(const QMimeData *data);
 /// Copied from that presentation, by this program or another one that runs.
 bool comesFrom(const QMimeData *data, IPresentation *presentation);
+/// Where the presentation lay that it was copied from, for WholeLinks; empty when that is the target or had no file.
+QString sourceFolder(const QMimeData *data, IPresentation *target);
 
 // Copies of things as they are now; null when there is nothing to copy, or when it can't be written.
 std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &range);

@@ -138,6 +138,16 @@ TEST(PasteFormats, theBestFormatThatThePaneTakes)
     dataWith(&fromBrowser, picture);
     fromBrowser.setData("text/html", "<meta charset=utf-8><img src=\"http://x/y.png\" alt=\"a > b\">");
     EXPECT_TRUE(isPicture(choosePasteFormat(&fromBrowser, SlideView).format));
+    // Pages that paint it themselves offer nothing but markup, and perhaps its address.
+    const QByteArray dot = "<img src=\"data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==\">";
+    for (const bool withText : { false, true }) {
+        QMimeData markup;
+        markup.setData("text/html", dot);
+        if (withText)
+            markup.setText("http://x/y.png");
+        EXPECT_EQ(F::Html, choosePasteFormat(&markup, SlideView).format) << withText;
+        EXPECT_EQ(withText ? F::Text : F::None, choosePasteFormat(&markup, NotesView).format) << withText;
+    }
     EXPECT_FALSE(isOnePicture("<img src=a><img src=b>"));
     EXPECT_FALSE(isOnePicture("<p>see <img src=a></p>"));
 }

@@ -145,16 +145,17 @@ KPasteSpecItem choosePasteFormat(const QMimeData *data, int pane, PasteMode mode
             continue;
         if (item.format == F::Html) {
             // A browser that copies a picture puts it into markup as well.
-            const bool onlyPicture = isOnePicture(htmlIn(data));
+            const QString html = htmlIn(data);
+            const bool onlyPicture = isOnePicture(html);
             const auto picture = std::find_if(offered.begin(), offered.end(),
                 [&](const KPasteSpecItem &other) { return isPicture(other.format) && (bit(other.format) & accepted->formats); });
             if (onlyPicture && picture != offered.end())
                 return *picture;
             // Web pages bring formats that suit no slide: plain text is what people mean, unless they ask for more. Tables
-            // stay tables.
-            if (onlyPicture
-                || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isClipboardFromSpreadsheet(data)
-                    && !hasDocClipboardInfo(data) && !holdsMore(htmlIn(data))))
+            // stay tables, and a picture that comes in no other way is one.
+            const bool isPlainBetter = onlyPicture
+                || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isClipboardFromSpreadsheet(data) && !hasDocClipboardInfo(data));
+            if (isPlainBetter && ((onlyPicture && !(accepted->formats & Pictures)) || !holdsMore(html)))
                 continue;
         }
         // Slides among masters give their masters, masters among slides their slides.

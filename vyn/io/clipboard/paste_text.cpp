@@ -7,7 +7,10 @@
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/io/registration.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_stream.h"
 #include "vyn/model/textedit/text_frame_control.h"
 
@@ -42,6 +45,23 @@ static void takeLook(KTextStreamBase *text, const TxBeanGCPRange &range, const z
     text->SetTextProp(range, look.get(), TxMerge, 0, 0, nullptr);
 }
 
+/// The copied text itself, with what it leads to.
+static HRESULT insertPiece(const QMimeData *data, const QByteArray &piece, KTextStreamBase *text, int position, int *count)
+{
+    tv_stdptr<IStream> source;
+    HRESULT hr = piece.isEmpty() ? E_FAIL : createStreamOnBytes(piece, source.put());
+    if (FAILED(hr))
+        return hr;
+    ISlideBase *page = getSlideBase(text->GetTextFrame());
+    const QString folder = page ? vynMimeData::sourceFolder(data, page->getPresentation()) : QString();
+    if (folder.isEmpty())
+        return importText(source.get(), text, position, count);
+    const WholeLinks links(page->getPresentation());
+    hr = importText(source.get(), text, position, count);
+    links.apply({}, folder);
+    return hr;
+}
+
 HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &old, PasteMode mode, int *added)
 {
     if (!data || !text)
@@ -60,10 +80,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
             return hr;
     }
     int count = 0;
-    tv_stdptr<IStream> source;
-    HRESULT hr = asPlain || piece.isEmpty() ? E_FAIL : createStreamOnBytes(piece, source.put());
-    if (SUCCEEDED(hr))
-        hr = importText(source.get(), text, old.start, &count);
+    HRESULT hr = asPlain ? E_FAIL : insertPiece(data, piece, text, old.start, &count);
     // Another program may mean other bytes by the same name.
     if (FAILED(hr) && (hr != E_FAIL || (html.isEmpty() && !data->hasText())))
         return hr;

@@ -59,6 +59,7 @@ HRESULT runOdfConverter(const QString &file, const char *kind, const QString &fo
     const auto isCancelled = [work] { return work && work->IsCancelled(); };
     // The suites don't like to run twice for the same account.
     QLockFile alone(QDir::temp().filePath(QStringLiteral("vyn-converter-%1.lock").arg(getuid())));
+    alone.setStaleLockTime(0); // long files take minutes
     while (!alone.tryLock(Look)) {
         if (isCancelled() || alone.error() != QLockFile::LockFailedError)
             return isCancelled() ? IoStoppedByUser : E_FAIL;

@@ -78,5 +78,3 @@ using ImportArtTextEntry = HRESULT(IStream *, KTextStreamBase *, int, int *);
 using TextFormatEntry = HRESULT(IStream *, drawing::AbstractTextFrame *);
 using ExportPieceEntry = HRESULT(IStream *, ISlideBase *);
 using ExportMetroBlobEntry = HRESULT(IStream *, drawing::AbstractShape *);
-using ExportPageFormatEntry = HRESULT(IStream *, ISlideBase *);
-using ImportPageFormatEntry = HRESULT(IStream *, ISlideBase *, uint32_t *, uint32_t *);

@@ -58,7 +58,7 @@ const QSet<uint32_t> kLeft { CmdExit, CmdCloseFile, CmdCloseWindow, CmdMoveToNew
 
 /// What they ask for may be so already, or shows nowhere but under the pointer.
 const QSet<uint32_t> kMayChangeNothing { CmdNormal, CmdSlideMaster, CmdSelectObjects, CmdSelectAll, CmdPaste, CmdEditText, CmdAddText,
-    CmdClearFormats, CmdBringToFront, CmdBringForward, CmdNormalAlignControl, CmdSlideTransApplyToAll, CmdZoomCombo,
+    CmdClearFormats, CmdClearWordArt, CmdBringToFront, CmdBringForward, CmdNormalAlignControl, CmdSlideTransApplyToAll, CmdZoomCombo,
     CmdDrawCustomLine, CmdDrawCustomCurve, CmdDrawCustomFreeform, CmdDrawCustomScribble, CmdDrawCustomLineByRebuild,
     CmdDrawCustomCurveByRebuild, CmdDrawCustomFreeformByRebuild, CmdDrawCustomScribbleByRebuild, CmdConvertObjectToPath,
     CmdConvertObjectToPathByRebuild, CmdTableBorderColor, CmdTableBorderStyle, CmdTableBorderWidth }; // the pen of the next border

@@ -16,6 +16,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/script_objects.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/slides/notes_page.h"
@@ -32,25 +33,6 @@
 #include <QUrl>
 
 using zbase::tv_stdptr;
-
-QString localFile(const QString &address, const QString &folder)
-{
-    const QUrl url(address);
-    const QStringList readings
-        = { address, QUrl::fromPercentEncoding(address.toUtf8()), url.isLocalFile() ? url.toLocalFile() : QString() };
-    for (const QString &reading : readings) {
-        const QFileInfo file(QDir(folder), reading);
-        if (!reading.isEmpty() && file.isFile())
-            return file.absoluteFilePath();
-    }
-    return {};
-}
-
-QString fileBeside(const QString &address, const QString &folder)
-{
-    const bool isRelative = !address.isEmpty() && QUrl(address).isRelative() && QDir::isRelativePath(address);
-    return isRelative ? localFile(address, folder) : QString();
-}
 
 namespace {
 

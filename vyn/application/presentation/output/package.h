@@ -10,11 +10,6 @@
 class KVApplication;
 class KVPresentation;
 
-/// The file that an address means which stands in a document of that folder; empty when there is none on this computer.
-QString localFile(const QString &address, const QString &folder);
-/// The same, but empty for whole paths and for the web, which mean the same everywhere.
-QString fileBeside(const QString &address, const QString &folder);
-
 /// A file on this computer that a presentation leads to.
 struct LinkedFile {
     QString path;

@@ -5,12 +5,16 @@
 #include "core/drawing/blip.h"
 #include "core/drawing/picture_colors.h"
 #include "core/paint/variant_image.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "core/markup/zip_archive.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/slides/slide_clipboard.h"
+#include "vyn/io/clipboard/paste_text.h"
+#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -193,6 +197,33 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
         EXPECT_EQ(addresses(program.file("other.pptx")), QStringList(whole)) << (i ? "inserted" : "pasted");
         receiver->coreDocument()->slides()->item(0)->remove();
         receiver->Save();
+    }
+}
+
+TEST_F(PackageTest, wordsTakeTheirLinksAlong)
+{
+    write("one/notes.txt", "text");
+    addLink("notes.txt");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const auto addBox = [this](KVPresentation *to) {
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        tv_stdptr<vynoldapi::Shape> shape;
+        slide(to)->get_Shapes(shapes.put());
+        shapes->AddTextbox(oldapi::ZavTextOrientation(1), 10, 10, 200, 50, shape.put());
+        const drawing::GroupShape *tree = to->coreDocument()->slides()->item(0)->getShapeTree();
+        return dynamic_cast<KTextStreamBase *>(tree->childAt(tree->childCount() - 1)->textFrame()->ensureTextStream());
+    };
+    KTextStreamBase *text = addBox(presentation);
+    ASSERT_GT(insertHtml(text, 0, "see <a href=\"notes.txt\">notes</a>"), 0);
+    const auto copied = vynMimeData::copyOfText(text, { 0, text->GetLength() - 1 });
+    KVPresentation *receiver = program.addPresentation();
+    ASSERT_EQ(receiver->ensureFirstSlide(), S_OK);
+    for (KVPresentation *to : { receiver, presentation }) {
+        KTextStreamBase *pasted = addBox(to);
+        ASSERT_EQ(pasteText(copied.get(), pasted, {}, PasteMode::Usual), S_OK);
+        const QString expected = to == receiver ? program.file("one/notes.txt") : QStringLiteral("notes.txt");
+        EXPECT_TRUE(htmlOf(pasted, { 0, pasted->GetLength() - 1 }).contains("href=\"" + expected + '"'))
+            << htmlOf(pasted, { 0, pasted->GetLength() - 1 }).toStdString();
     }
 }
 

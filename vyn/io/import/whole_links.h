@@ -1,11 +1,17 @@
 #pragma once
+#include <QString>
+
 #include <vector>
 
-class QString;
 struct IPresentation;
 namespace drawing {
 class AbstractShape;
 }
+
+/// The file that an address means which stands in a document of that folder; empty when there is none on this computer.
+QString localFile(const QString &address, const QString &folder);
+/// The same, but empty for whole paths and for the web, which mean the same everywhere.
+QString fileBeside(const QString &address, const QString &folder);
 
 /// Files name what lies beside them without its folder. Slides and shapes that come from such a file into another
 /// presentation go on leading to the same pictures, films and documents.

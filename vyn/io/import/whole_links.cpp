@@ -1,15 +1,37 @@
-#include "vyn/application/presentation/whole_links.h"
+#include "vyn/io/import/whole_links.h"
 
 #include "core/base/strings.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_colors.h"
-#include "vyn/application/presentation/output/package.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/hyperlinks.h"
 
+#include <QDir>
+#include <QFileInfo>
+#include <QUrl>
+
 using zbase::tv_stdptr;
+
+QString localFile(const QString &address, const QString &folder)
+{
+    const QUrl url(address);
+    const QStringList readings
+        = { address, QUrl::fromPercentEncoding(address.toUtf8()), url.isLocalFile() ? url.toLocalFile() : QString() };
+    for (const QString &reading : readings) {
+        const QFileInfo file(QDir(folder), reading);
+        if (!reading.isEmpty() && file.isFile())
+            return file.absoluteFilePath();
+    }
+    return {};
+}
+
+QString fileBeside(const QString &address, const QString &folder)
+{
+    const bool isRelative = !address.isEmpty() && QUrl(address).isRelative() && QDir::isRelativePath(address);
+    return isRelative ? localFile(address, folder) : QString();
+}
 
 static std::vector<tv_stdptr<IKExObjAtom>> mediaOf(IPresentation *document)
 {
