@@ -265,6 +265,8 @@ static void colorPoint(Node &series, int point, const QByteArray &color, bool is
     if (!own) {
         own = series.add("c:dPt");
         own->set("c:idx", point);
+        if (series.find("c:invertIfNegative"))
+            own->set("c:invertIfNegative", series.flag("c:invertIfNegative"));
         if (isSlice)
             setLine(*own, "<a:ln w=\"19050\"><a:solidFill><a:schemeClr val=\"bg1\"/></a:solidFill></a:ln>");
     }
@@ -368,6 +370,9 @@ static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
         series.set("c:smooth", kind.smooth);
     if (element == "c:bubbleChart")
         series.set("c:bubble3D", kind.flag != nullptr);
+    // Others take silence for a yes, and would show negative values in white.
+    if (allowsInSeries(element, "c:invertIfNegative"))
+        series.set("c:invertIfNegative", series.flag("c:invertIfNegative"));
     series.remove("c:explosion");
     if (kind.exploded)
         series.set("c:explosion", 15);

@@ -63,10 +63,12 @@ enum AxisKind { CategoryAxis = 1, ValueAxis = 2, SeriesAxis = 3 };
 /// Null when there is none. Scattered points have two value axes; the horizontal one stands for the categories.
 Node *axisOf(const Node &root, AxisKind kind, bool secondary = false);
 Node *findAxis(const Node &root, int64_t id);
-/// The axes may be absent only for pies.
+/// The axes may be absent only for pies. A second one comes back opposite the first.
 void setAxisShown(Node &root, AxisKind kind, bool secondary, bool shown);
 /// name: "c:majorGridlines" or "c:minorGridlines". Those that are switched off keep their look.
 void setGridlines(Node &axis, const char *name, bool shown);
+/// name: "c:majorTickMark" or "c:minorTickMark"; form: as files name it.
+void setTicks(Node &axis, const char *name, const char *form);
 /// A null text removes the title, an empty one makes the usual one.
 void setTitle(Node &owner, const QString &text);
 /// Of titles and labels, in place of what they said.

@@ -83,8 +83,17 @@ Node *axisOf(const Node &root, AxisKind kind, bool secondary)
 
 void setAxisShown(Node &root, AxisKind kind, bool secondary, bool shown)
 {
-    if (Node *axis = axisOf(root, kind, secondary))
-        axis->set("c:delete", !shown);
+    Node *axis = axisOf(root, kind, secondary);
+    if (!axis)
+        return;
+    if (secondary && shown && axis->flag("c:delete")) {
+        const QString side = axis->value("c:axPos");
+        axis->remove("c:crossesAt");
+        axis->set("c:crosses", "max");
+        axis->set("c:tickLblPos", "nextTo");
+        axis->set("c:axPos", side == QLatin1String("b") || side == QLatin1String("t") ? "t" : "r");
+    }
+    axis->set("c:delete", !shown);
 }
 
 // -------------------------------------------------------------------------------------------------------------- elements
@@ -226,6 +235,14 @@ void setGridlines(Node &axis, const char *name, bool shown)
         setLine(*axis.make(name), "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/><a:lumOff val=\"85000\"/></a:schemeClr>"
                                   "</a:solidFill></a:ln>");
     }
+}
+
+void setTicks(Node &axis, const char *name, const char *form)
+{
+    axis.set(name, form);
+    // They look like the axis, so one without a line would hide them.
+    if (strcmp(form, "none") != 0 && axis.find("c:spPr/a:ln/a:noFill"))
+        setLine(axis, "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/><a:lumOff val=\"85000\"/></a:schemeClr></a:solidFill></a:ln>");
 }
 
 void setDataTable(Node &root, bool shown, bool withKeys)

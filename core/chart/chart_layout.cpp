@@ -828,6 +828,8 @@ QMarginsF Layout::placeAxes()
             share = 1;
         else if (hasNumbers && axis.crosses != "min")
             share = other.share(std::clamp(std::isnan(axis.crossesAt) ? 0 : axis.crossesAt, other.min, other.max));
+        else if (!hasNumbers && axis.crossesAt > 1 && space.dates.empty()) // before, or on, the category with that number
+            share = std::min(1.0, (axis.crossesAt - 1) / std::max(1, space.categories - !space.betweenTicks));
         if (hasNumbers && axis.crosses == "max")
             share = other.share(other.max);
         else if (hasNumbers && axis.crosses == "min")

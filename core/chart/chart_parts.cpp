@@ -3,6 +3,7 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layout.h"
 #include "core/chart/extensions.h"
+#include "core/chart/trendline.h"
 #include "core/runtime/texts.h"
 
 #include <algorithm>
@@ -30,8 +31,8 @@ constexpr PartRow kRows[] = {
     { Part::ErrorBars, PartRow::Series, "c:errBars", "Error Bar", "HINT_ERRORBAR", "S%1E", Goes },
     { Part::Marker, PartRow::Series, "c:marker", "Marker", "HINT_MARKER", "S%1", 0 },
     { Part::TrendlineLabel, PartRow::Series, "c:trendlineLbl", "Equation", "HINT_EQUATION", nullptr, Words | Goes },
-    { Part::LeaderLines, PartRow::Series, "c:dLbls/c:leaderLines", "Leader Lines", "HINT_LEADERLINES", nullptr, Goes },
-    { Part::DisplayUnitLabel, PartRow::Axis, "c:dispUnits/c:dispUnitsLbl", "Display Unit Label", "HINT_DISPLAYUNITLABEL", nullptr, Words | Goes },
+    { Part::LeaderLines, PartRow::Series, "c:dLbls/c:leaderLines", "Leader Line", "HINT_LEADERLINE", nullptr, Goes },
+    { Part::DisplayUnitLabel, PartRow::Axis, "c:dispUnits/c:dispUnitsLbl", "Unit Label", "HINT_UNITLABEL", nullptr, Words | Goes },
     { Part::DropLines, PartRow::Group, "c:dropLines", "Drop Lines", "HINT_DROPLINES", nullptr, Goes },
     { Part::HighLowLines, PartRow::Group, "c:hiLowLines", "High-Low Lines", "HINT_HIGTLOWLINES", nullptr, Goes },
     { Part::SeriesLines, PartRow::Group, "c:serLines", "Series Lines", "HINT_SERIESLINES", nullptr, Goes },
@@ -55,17 +56,34 @@ Node *pointOf(Node &owner, const char *name, int point, bool make)
         return nullptr;
     Node *fresh = owner.add(name);
     fresh->set("c:idx", point);
+    if (fresh->is("c:dPt") && owner.find("c:invertIfNegative"))
+        fresh->set("c:invertIfNegative", owner.flag("c:invertIfNegative"));
     return fresh;
+}
+
+constexpr const char *kLabelWords[] = { "c:showLegendKey", "c:showVal", "c:showCatName", "c:showSerName", "c:showPercent", "c:showBubbleSize" };
+
+/// Files allow nothing beside the word that a label was taken away. It may say something again, but shows nothing yet.
+Node *revived(Node *labels)
+{
+    if (!labels->flag("c:delete"))
+        return labels;
+    labels->remove("c:delete");
+    for (const char *what : kLabelWords)
+        labels->set(what, false);
+    return labels;
 }
 
 Node *labelOf(Node &labels, int point, bool make)
 {
     Node *label = pointOf(labels, "c:dLbl", point, false);
     if (label || !make)
-        return label;
+        return label && make ? revived(label) : label;
     label = pointOf(labels, "c:dLbl", point, true);
     // It shows what the others do.
-    for (const char *what : { "c:dLblPos", "c:showLegendKey", "c:showVal", "c:showCatName", "c:showSerName", "c:showPercent", "c:showBubbleSize" }) {
+    if (labels.find("c:dLblPos"))
+        label->set("c:dLblPos", labels.value("c:dLblPos"));
+    for (const char *what : kLabelWords) {
         if (labels.find(what))
             label->set(what, labels.value(what));
     }
@@ -87,7 +105,7 @@ Node *inSeries(Node &series, const PartRef &part, const char *path, bool make)
         Node *owner = part.part == Part::LeaderLines || part.point < 0 ? &series : pointOf(series, "c:dPt", part.point, make);
         return !owner ? nullptr : make ? owner->make(path) : owner->find(path);
     }
-    Node *labels = make ? series.make(path) : series.find(path);
+    Node *labels = make ? revived(series.make(path)) : series.find(path);
     return labels && part.point >= 0 ? labelOf(*labels, part.point, make) : labels;
 }
 
@@ -285,16 +303,23 @@ QString nameOf(const Node &root, const PartRef &part)
         return part.group < 0 ? name : QStringLiteral("%1 %2").arg(name).arg(part.group + 1);
     if (part.series < 0)
         return name;
+    if (part.part == Part::LeaderLines)
+        return QStringLiteral("%1 \"%2\"").arg(name, seriesName(root, part.series));
+    const bool isEntry = part.part == Part::LegendEntry;
+    if (isEntry && part.point >= 0)
+        return QStringLiteral("%1 %2").arg(name).arg(part.point + 1);
     const QString series = QStringLiteral("%1 “%2”").arg(tr("Series", "HINT_SERIES"), seriesName(root, part.series));
     const QString words = part.part == Part::Series ? QString() : QLatin1Char(' ') + name;
     if (part.part == Part::Trendline)
         return series + words + QLatin1Char(' ') + QString::number(part.point + 1);
+    if (part.part == Part::TrendlineLabel || (isEntry && part.group >= 0))
+        return nameOf(root, { Part::Trendline, part.series, isEntry ? part.group : part.point }) + words;
     if (part.part == Part::ErrorBars)
         return series + QLatin1String(part.point == 1 ? " X" : " Y") + words;
     if (part.point < 0)
         return series + words;
     const Node *node = findSeries(root, part.series);
-    const QString category = rememberedText(node ? node->find("c:cat") : nullptr, part.point);
+    const QString category = rememberedText(node ? node->find(node->find("c:xVal") ? "c:xVal" : "c:cat") : nullptr, part.point);
     return series + QLatin1Char(' ') + tr("Point", "HINT_POINT") + QLatin1Char(' ')
         + (category.isEmpty() ? QString::number(part.point + 1) : QLatin1Char('"') + category + QLatin1Char('"')) + words;
 }
@@ -311,6 +336,8 @@ QString codeOf(const Node &root, const PartRef &part)
             return tr("Axis", "HINT_AXIS") + QString::number(words.number());
         if (part.part == Part::AxisTitle)
             return QStringLiteral("%1 %2 %3").arg(tr("Text", "HINT_TEXT"), tr("AXIS", "CHART_FORMATTING_AXIS")).arg(words.number());
+        if (part.part == Part::DisplayUnitLabel)
+            return QStringLiteral("DispUnitLabel %1").arg(words.number() - 1);
         return QStringLiteral("%1 %2").arg(tr("Gridline", "HINT_GRIDLINE")).arg(1 + (part.part == Part::MinorGridlines) + 2 * words.isHorizontal);
     }
     if (part.part == Part::Title)
@@ -318,9 +345,17 @@ QString codeOf(const Node &root, const PartRef &part)
     if (part.part == Part::Series && part.point < 0)
         return seriesName(root, part.series);
     if (part.part == Part::Trendline) {
-        const Node *line = elementOf(root, part), *own = line ? line->find("c:name") : nullptr;
-        return own ? own->text() : nameOf(root, part);
+        // As the legend calls it.
+        const Source source = read(root.toMarkup());
+        for (const Group &group : source.groups) {
+            for (const Series &series : group.series) {
+                if (series.index == part.series && size_t(part.point) < series.trendlines.size())
+                    return nameOf(series.trendlines[size_t(part.point)], series);
+            }
+        }
     }
+    if (part.part == Part::TrendlineLabel)
+        return tr("Text", "HINT_TEXT") + QStringLiteral("S%1T%2").arg(part.series + 1).arg(part.point + 1);
     if (!row.code)
         return nameOf(root, part);
     const QString code = QString::fromUtf8(part.point >= 0 && part.part != Part::ErrorBars ? "S%1P%2" : row.code);

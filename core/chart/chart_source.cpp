@@ -219,8 +219,7 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
         case "dLbl"_x: own.push_back(xml); break;
         case "delete"_x: label.deleted = on(xml); break;
         case "numFmt"_x:
-            if (!xml.boolean("sourceLinked"_x))
-                label.format = xml.string("formatCode"_x);
+            label.format = xml.boolean("sourceLinked"_x) ? QString() : xml.string("formatCode"_x);
             break;
         case "txPr"_x: label.text = readText(xml).over(label.text); break;
         case "dLblPos"_x: label.position = word(xml); break;
@@ -402,6 +401,7 @@ static Series readSeries(xml::Reader &xml)
         case "extLst"_x: readExtensions(xml, series); break;
         case "dPt"_x: {
             Point point;
+            point.explosion = series.explosion;
             int index = -1;
             for (xml::Children part(xml); part.next();) {
                 if (xml.name() == "idx"_x)

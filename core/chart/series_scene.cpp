@@ -572,7 +572,7 @@ void SceneBuilder::pie(const Group &group)
                 continue;
             const double angle = std::abs(series.values[i]) / sum * 360;
             const auto own = series.points.find(int(i));
-            const double away = outer * (own != series.points.end() && own->second.explosion ? own->second.explosion : series.explosion) / 100;
+            const double away = outer * (own != series.points.end() ? own->second.explosion : series.explosion) / 100;
             const double direction = (begin - angle / 2) * M_PI / 180;
             const QPointF unit(std::cos(direction), -std::sin(direction) * flat), center = plot.center() - down / 2 + unit * away;
             const auto circle = [&](double r) { return QRectF(center.x() - r, center.y() - r * flat, 2 * r, 2 * r * flat); };

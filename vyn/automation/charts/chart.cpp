@@ -359,8 +359,9 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT put_HasAxis(VARIANT type, VARIANT group, VARIANT value) override
     {
         return change("HasAxis", [&](Node &, Node &root) {
-            Node *axis = axisOf(root, AxisKind(VariantArg(type).toLong(1)), VariantArg(group).toLong(1) == 2);
-            return axis ? (axis->set("c:delete", !VariantArg(value).toBool()), S_OK) : E_FAIL;
+            const auto kind = AxisKind(VariantArg(type).toLong(1));
+            const bool isSecond = VariantArg(group).toLong(1) == 2;
+            return axisOf(root, kind, isSecond) ? (setAxisShown(root, kind, isSecond, VariantArg(value).toBool()), S_OK) : E_FAIL;
         });
     }
     HRESULT get_PlotArea(ZavPlotArea **result) override { return element() ? give<KVynPlotArea>(Part::PlotArea, result) : E_ACCESSDENIED; }

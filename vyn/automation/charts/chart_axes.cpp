@@ -4,6 +4,7 @@
 #include "core/api/chart_axis.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layout.h"
+#include "core/runtime/texts.h"
 #include "vyn/api/framework/index_argument.h"
 
 using namespace chart;
@@ -92,6 +93,10 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
         });
     }
     CHART_NUMBER(int32_t, Offset, "c:lblOffset", 100, 0, 1000)
+    HRESULT get_NameLocal(BSTR *result) override
+    {
+        return element() ? giveText(result, QString::fromUtf16(zrt::kCachedTr("zav_chart", "Category Label", "HINT_CATEGORYLABEL"))) : E_ACCESSDENIED;
+    }
     /// They have the whole axis.
     HRESULT Delete(VARIANT *result) override
     {
@@ -271,8 +276,18 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
             return S_OK;
         });
     }
-    CHART_WORD(ZavTickMark, MajorTickMark, "c:majorTickMark", kTicks, "cross")
-    CHART_WORD(ZavTickMark, MinorTickMark, "c:minorTickMark", kTicks, "cross")
+    HRESULT get_MajorTickMark(ZavTickMark *result) override { return readWord(result, "c:majorTickMark", kTicks, "cross"); }
+    HRESULT put_MajorTickMark(ZavTickMark value) override { return writeTicks("MajorTickMark", "c:majorTickMark", value); }
+    HRESULT get_MinorTickMark(ZavTickMark *result) override { return readWord(result, "c:minorTickMark", kTicks, "cross"); }
+    HRESULT put_MinorTickMark(ZavTickMark value) override { return writeTicks("MinorTickMark", "c:minorTickMark", value); }
+    HRESULT writeTicks(const char *property, const char *path, ZavTickMark value)
+    {
+        for (const ChartWord &form : kTicks) {
+            if (form.number == int(value))
+                return change(property, value, [&](Node &axis, Node &) { return setTicks(axis, path, form.word), S_OK; });
+        }
+        return E_INVALIDARG;
+    }
     CHART_WORD(ZavTickLabelPosition, TickLabelPosition, "c:tickLblPos", kLabelPlaces, "nextTo")
 
     HRESULT writeChosen(const char *method, const QByteArray &path, double value, double least)
@@ -436,7 +451,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
         }
         return E_INVALIDARG;
     }
-    /// A unit that has no name is a number; the label stays.
+    /// A unit that has no name is a number. The first one brings its label, later ones leave it as it is.
     HRESULT setUnit(const char *method, const char *name, double custom)
     {
         return change(method, [&](Node &axis, Node &root) {
@@ -444,6 +459,8 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
                 return E_INVALIDARG;
             if (!*name && !custom)
                 return axis.remove("c:dispUnits"), S_OK;
+            if (!axis.find("c:dispUnits"))
+                axis.make("c:dispUnits/c:dispUnitsLbl");
             for (const char *old : { "c:builtInUnit", "c:custUnit" })
                 axis.make("c:dispUnits")->remove(old);
             *name ? axis.set("c:dispUnits/c:builtInUnit", name) : axis.set("c:dispUnits/c:custUnit", custom);

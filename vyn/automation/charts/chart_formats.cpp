@@ -486,15 +486,29 @@ class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
     }
 
 private:
-    /// Those of the element, then those of the chart, until one answers false.
+    /// Those of the element, then what its words have from elsewhere, until one answers false.
     void forFormats(const std::function<bool(Node &)> &visit)
     {
-        for (const Node *from : { element(), &chart()->shown() }) {
-            const std::unique_ptr<Node> copy = from->clone();
-            for (Node *format : runFormats(*copy)) {
-                if (!visit(*format))
-                    return;
-            }
+        const std::unique_ptr<Node> own = element()->clone();
+        own->remove("c:chart"); // parts speak for themselves alone
+        for (Node *format : runFormats(*own)) {
+            if (!visit(*format))
+                return;
+        }
+        const auto words = own->is("c:chartSpace") ? std::vector<const SceneText *>() : chart()->wordsOf(part());
+        const auto exact = std::find_if(words.begin(), words.end(), [this](const SceneText *text) { return text->of == part(); });
+        const QByteArray look = words.empty() ? QByteArray() : (exact == words.end() ? words.front() : *exact)->look;
+        const std::unique_ptr<Node> shown = Node::parse("<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + look + "</a:x>");
+        if (Node *format = shown ? shown->find("a:defRPr") : nullptr) {
+            visit(*format);
+            return;
+        }
+        // Words that don't show, as of an axis that was taken away.
+        const std::unique_ptr<Node> all = chart()->shown().clone();
+        all->remove("c:chart");
+        for (Node *format : runFormats(*all)) {
+            if (!visit(*format))
+                return;
         }
     }
     template <class Get> HRESULT attribute(VARIANT *result, const char *name, Get &&get)

@@ -42,10 +42,15 @@ static QStringList categoriesOf(const chart::KCTChartLayer &chart)
     if (source->groups.empty() || !hiddenCategories(chart.shown()).empty())
         return categoryNames(chart.shown(), chart.workbook().get());
     QStringList longest;
+    size_t count = 0;
     for (const Group &group : source->groups) {
-        for (const Series &series : group.series)
+        for (const Series &series : group.series) {
             longest = series.categories.size() > longest.size() ? series.categories : longest;
+            count = std::max(count, series.values.size());
+        }
     }
+    while (size_t(longest.size()) < count)
+        longest.append(QString::number(longest.size() + 1)); // as the axis names them
     return longest;
 }
 
@@ -149,12 +154,27 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     HRESULT put_##Name(Type value) override { return fits(kinds) ? writeNumber(#Name, path, double(value), least, most) : E_ACCESSDENIED; }
     bool fits(const char *kinds) const { return element() && QByteArray(kinds).split(' ').contains(element()->name().mid(2)); }
     OF_KINDS(int32_t, DoughnutHoleSize, "c:holeSize", 50, 10, 90, "doughnutChart")
-    OF_KINDS(int32_t, FirstSliceAngle, "c:firstSliceAng", 0, 0, 360, "pieChart doughnutChart")
     OF_KINDS(int32_t, GapWidth, "c:gapWidth", 150, 0, 500, "barChart bar3DChart ofPieChart")
     OF_KINDS(int32_t, Overlap, "c:overlap", 0, -100, 100, "barChart")
     OF_KINDS(int32_t, BubbleScale, "c:bubbleScale", 100, 0, 300, "bubbleChart")
     OF_KINDS(int32_t, SecondPlotSize, "c:secondPieSize", 75, 5, 200, "ofPieChart")
 #undef OF_KINDS
+    /// A pie in space is turned as a whole.
+    HRESULT get_FirstSliceAngle(int32_t *result) override
+    {
+        if (fits("pie3DChart"))
+            return read(result, [this](const Node &) { return int32_t(chart()->shown().number("c:chart/c:view3D/c:rotY")); });
+        return fits("pieChart doughnutChart") ? readNumber(result, "c:firstSliceAng", 0) : E_ACCESSDENIED;
+    }
+    HRESULT put_FirstSliceAngle(int32_t value) override
+    {
+        constexpr int FullTurn = 360;
+        if (!fits("pie3DChart"))
+            return fits("pieChart doughnutChart") ? writeNumber("FirstSliceAngle", "c:firstSliceAng", value, 0, FullTurn) : E_ACCESSDENIED;
+        return value < 0 || value > FullTurn ? E_INVALIDARG : change("FirstSliceAngle", value, [&](Node &, Node &root) {
+            return root.set("c:chart/c:view3D/c:rotY", value), S_OK;
+        });
+    }
     HRESULT get_VaryByCategories(VARIANT_BOOL *result) override { return readFlag(result, "c:varyColors", false); }
     /// Colours of single series and points would hide the new ones.
     HRESULT put_VaryByCategories(VARIANT_BOOL value) override

@@ -34,6 +34,27 @@ public:
     HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, this->chart(), this->part(), result); }
     CHART_TURN
     CHART_SHADOW
+    /// Equations of trend lines have words and a look, and nothing else that labels have.
+    bool isEquation() const { return this->part().part == Part::TrendlineLabel; }
+    HRESULT readFlag(VARIANT_BOOL *result, const char *path, bool missing) const { return isEquation() ? E_ACCESSDENIED : KChartPart<I>::readFlag(result, path, missing); }
+    HRESULT writeFlag(const char *property, const char *path, VARIANT_BOOL value)
+    {
+        return isEquation() ? E_ACCESSDENIED : KChartPart<I>::writeFlag(property, path, value);
+    }
+    /// Where a single label says nothing, what those of the whole series say counts.
+    const Node *said(const char *child) const
+    {
+        const Node *e = this->element(), *own = e ? e->find(child) : nullptr;
+        const Node *all = own || !e || this->part().part != Part::Labels ? nullptr : elementOf(this->chart()->shown(), { Part::Labels, this->part().series });
+        return all ? all->find(child) : own;
+    }
+    /// It, and single labels that say something of their own.
+    std::vector<Node *> withSingle(Node &labels) const
+    {
+        std::vector<Node *> all = this->followers(labels, "");
+        all.push_back(&labels);
+        return all;
+    }
     HRESULT get_AutoText(VARIANT_BOOL *result) override { return this->read(result, [](const Node &e) { return e.find("c:tx") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     /// Without it the present words stay as they are.
     HRESULT put_AutoText(VARIANT_BOOL value) override
@@ -49,29 +70,43 @@ public:
             return S_OK;
         });
     }
-    HRESULT get_NumberFormat(BSTR *result) override
+    bool isLinked() const
     {
-        const Node *e = this->element(), *format = e ? e->find("c:numFmt") : nullptr;
-        return e ? giveText(result, format ? format->attribute("formatCode") : QStringLiteral("General")) : E_ACCESSDENIED;
+        const Node *format = said("c:numFmt");
+        return !format || format->attribute("sourceLinked") == QLatin1String("1");
+    }
+    /// The pattern of the values unless labels have another one.
+    QString pattern() const
+    {
+        const Series *series = isLinked() ? seriesIn(*this->chart()->source(), this->part().series) : nullptr;
+        const QString code = series ? series->format : said("c:numFmt") ? said("c:numFmt")->attribute("formatCode") : QString();
+        return code.isEmpty() ? QStringLiteral("General") : code;
+    }
+    HRESULT get_NumberFormat(BSTR *result) override { return this->element() ? giveText(result, pattern()) : E_ACCESSDENIED; }
+    static void setPattern(Node &label, const QString &code, bool isLinked)
+    {
+        label.make("c:numFmt")->setAttribute("formatCode", code);
+        label.make("c:numFmt")->setAttribute("sourceLinked", isLinked ? "1" : "0");
     }
     HRESULT put_NumberFormat(BSTR value) override
     {
         const QString code = bstrToQString(value);
         return code.isEmpty() ? E_INVALIDARG : this->change("NumberFormat", value, [&](Node &e, Node &) {
-            e.make("c:numFmt")->setAttribute("formatCode", code);
-            e.make("c:numFmt")->setAttribute("sourceLinked", "0");
+            for (Node *label : withSingle(e))
+                setPattern(*label, code, false);
             return S_OK;
         });
     }
     HRESULT get_NumberFormatLinked(VARIANT_BOOL *result) override
     {
-        return this->read(result, [](const Node &e) { return e.find("c:numFmt") && e.find("c:numFmt")->attribute("sourceLinked") != QLatin1String("1") ? VARIANT_FALSE : VARIANT_TRUE; });
+        return this->read(result, [this](const Node &) { return isLinked() ? VARIANT_TRUE : VARIANT_FALSE; });
     }
     HRESULT put_NumberFormatLinked(VARIANT_BOOL value) override
     {
+        const QString code = this->element() ? pattern() : QString();
         return this->change("NumberFormatLinked", value, [&](Node &e, Node &) {
-            if (value)
-                e.remove("c:numFmt");
+            for (Node *label : withSingle(e))
+                setPattern(*label, code, value != 0);
             return S_OK;
         });
     }
@@ -92,9 +127,10 @@ public:
     HRESULT put_ShowBubbleSize(VARIANT_BOOL value) override { return writePart("ShowBubbleSize", "c:showBubbleSize", "c:bubbleSize", value); }
     HRESULT get_Type(VARIANT *result) override
     {
+        constexpr int32_t Words = 4;
         const Node *e = this->element();
-        if (!e)
-            return E_ACCESSDENIED;
+        if (!e || isEquation())
+            return e ? giveVariant(result, Words) : E_ACCESSDENIED;
         // By value, percentage, category and size; other combinations have no number.
         static const QHash<int, int> types = { { 0, NoDataLabels }, { 1, 2 }, { 2, 3 }, { 4, 4 }, { 6, 5 }, { 8, 6 } };
         const int shown = e->flag("c:showVal") + 2 * e->flag("c:showPercent") + 4 * e->flag("c:showCatName") + 8 * e->flag("c:showBubbleSize");
@@ -103,31 +139,44 @@ public:
     HRESULT put_Type(VARIANT value) override
     {
         constexpr int Percent = 3, LabelAndPercent = 5, Bubble = 6;
-        if (!VariantArg(value).isNumber())
-            return E_INVALIDARG;
+        if (!VariantArg(value).isNumber() || isEquation())
+            return isEquation() ? E_ACCESSDENIED : E_INVALIDARG;
         const int wanted = VariantArg(value).toLong(), type = wanted < 2 || wanted > Bubble ? NoDataLabels : wanted;
         const KVariant usual;
         return this->change("Type", value, [&](Node &e, Node &) {
             if (((type == Percent || type == LabelAndPercent) && !isOf("c:explosion")) || (type == Bubble && !isOf("c:bubbleSize")))
                 return E_FAIL;
             const LabelParts parts { type, usual, usual, usual, usual, usual, usual, usual };
-            parts.showIn(e);
-            for (Node *label : this->followers(e, ""))
+            for (Node *label : withSingle(e))
                 parts.showIn(*label);
             return S_OK;
         });
     }
+    /// Where labels stand that nobody placed, as files name it.
+    QByteArray usualPlace() const
+    {
+        const Node *series = this->element() ? findSeries(this->chart()->shown(), this->part().series) : nullptr, *group = series ? groupOf(this->chart()->shown(), series) : nullptr;
+        const QByteArray name = group ? group->name() : QByteArray();
+        if (name == "c:barChart")
+            return group->value("c:grouping").endsWith(QLatin1String("tacked")) ? "ctr" : "outEnd";
+        if (name == "c:pieChart" || name == "c:pie3DChart" || name == "c:ofPieChart")
+            return "bestFit";
+        return name == "c:lineChart" || name == "c:scatterChart" || name == "c:bubbleChart" || name == "c:stockChart" ? "r" : "ctr";
+    }
     HRESULT get_Position(ZavDataLabelPosition *result) override
     {
+        if (isEquation())
+            return E_ACCESSDENIED;
         const Node *layout = this->element() ? this->element()->find("c:layout/c:manualLayout") : nullptr;
         if (result && layout && (layout->number("c:x") != 0 || layout->number("c:y") != 0))
             return *result = ZavDataLabelPosition(Moved), S_OK;
-        return this->readWord(result, "c:dLblPos", kPlaces, "bestFit");
+        const Node *place = said("c:dLblPos");
+        return this->readWord(result, "c:dLblPos", kPlaces, (place ? place->attribute("val").toLatin1() : usualPlace()).constData());
     }
     HRESULT put_Position(ZavDataLabelPosition value) override
     {
-        if (int(value) == Moved)
-            return this->element() ? S_OK : E_ACCESSDENIED;
+        if (int(value) == Moved || isEquation())
+            return this->element() && !isEquation() ? S_OK : E_ACCESSDENIED;
         for (const ChartWord &place : kPlaces) {
             if (place.number != int(value))
                 continue;
@@ -135,12 +184,11 @@ public:
                 const Node *series = findSeries(root, this->part().series);
                 if (!series || !allowsLabelAt(*groupOf(root, series), QString::fromLatin1(place.word)))
                     return E_INVALIDARG;
-                e.set("c:dLblPos", place.word);
                 // Labels that were moved go back, too.
-                std::vector<Node *> moved = e.all("c:dLbl");
-                moved.push_back(&e);
-                for (Node *label : moved)
+                for (Node *label : withSingle(e)) {
+                    label->set("c:dLblPos", place.word);
                     label->remove("c:layout");
+                }
                 return S_OK;
             });
         }
@@ -148,19 +196,17 @@ public:
     }
     HRESULT get_Separator(VARIANT *result) override
     {
-        const Node *e = this->element(), *own = e ? e->find("c:separator") : nullptr;
+        const Node *e = this->element(), *own = said("c:separator");
         return !e ? E_ACCESSDENIED : giveVariant(result, own ? KVariant(own->text()) : KVariant(int32_t(Automatic)));
     }
     HRESULT put_Separator(VARIANT value) override
     {
         const bool isAutomatic = VariantArg(value).isNumber() && VariantArg(value).toLong() == Automatic;
-        if (!isAutomatic && !VariantArg(value).isText())
-            return E_INVALIDARG;
+        if (isEquation() || (!isAutomatic && !VariantArg(value).isText()))
+            return isEquation() ? E_ACCESSDENIED : E_INVALIDARG;
         const QString text = KVariant(value).toQString();
         return this->change("Separator", value, [&](Node &e, Node &) {
-            std::vector<Node *> all = this->followers(e, "");
-            all.push_back(&e);
-            for (Node *labels : all)
+            for (Node *labels : withSingle(e))
                 isAutomatic ? labels->remove("c:separator") : labels->make("c:separator")->setText(text);
             return S_OK;
         });
@@ -175,10 +221,8 @@ public:
     }
     HRESULT put_ShowRange(VARIANT_BOOL value) override
     {
-        return this->change("ShowRange", value, [&](Node &e, Node &) {
-            std::vector<Node *> all = this->followers(e, "");
-            all.push_back(&e);
-            for (Node *labels : all)
+        return isEquation() ? E_ACCESSDENIED : this->change("ShowRange", value, [&](Node &e, Node &) {
+            for (Node *labels : withSingle(e))
                 value ? void(extensionOf(*labels, kLabelExtension, true)->set("c15:showDataLabelsRange", true))
                       : removeFromExtension(*labels, kLabelExtension, "c15:showDataLabelsRange");
             return S_OK;
@@ -205,7 +249,7 @@ private:
     enum { Automatic = 1, Moved = 7 };
     QString separator() const
     {
-        const Node *node = this->element()->find("c:separator");
+        const Node *node = said("c:separator");
         return node ? node->text() : QStringLiteral("; ");
     }
 };

@@ -5,6 +5,7 @@
 #include "core/chart/extensions.h"
 #include "vyn/api/framework/index_argument.h"
 
+#include <QRegularExpression>
 #include <QSet>
 
 using namespace chart;
@@ -47,6 +48,21 @@ std::set<int> secondPoints(const Source &source, int series)
 /// What series and points have in common.
 template <class I> class PointLook : public KChartPart<I> {
 public:
+    /// What a point doesn't say for itself is as in its series.
+    const Node *around() const { return this->element() && this->part().point >= 0 ? findSeries(this->chart()->shown(), this->part().series) : nullptr; }
+    HRESULT readFlag(VARIANT_BOOL *result, const char *path, bool missing) const
+    {
+        return KChartPart<I>::readFlag(result, path, around() ? around()->flag(path, missing) : missing);
+    }
+    template <class T> HRESULT readNumber(T *result, const char *path, double missing) const
+    {
+        return KChartPart<I>::readNumber(result, path, around() ? around()->number(path, missing) : missing);
+    }
+    template <class T, size_t Count> HRESULT readWord(T *result, const char *path, const ChartWord (&words)[Count], const char *missing) const
+    {
+        const QByteArray word = around() ? around()->value(path, QString::fromLatin1(missing)).toLatin1() : QByteArray(missing);
+        return KChartPart<I>::readWord(result, path, words, word.constData());
+    }
     /// Of rings only the outer one has room to come apart.
     HRESULT get_Explosion(int32_t *result) override { return this->readNumber(result, "c:explosion", 0); }
     HRESULT put_Explosion(int32_t value) override
@@ -140,7 +156,8 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     PartRef labelPart() const { return { Part::Labels, part().series, part().point }; }
     HRESULT get_DataLabel(ZavDataLabel **result) override
     {
-        return element() && elementOf(chart()->shown(), { Part::Labels, part().series })
+        VARIANT_BOOL isShown = VARIANT_FALSE;
+        return SUCCEEDED(get_HasDataLabel(&isShown)) && isShown && elementOf(chart()->shown(), { Part::Labels, part().series })
             ? createDataLabel(static_cast<IKCoreObject *>(this), chart(), labelPart(), result)
             : E_ACCESSDENIED;
     }
@@ -307,9 +324,11 @@ class KVynTrendline : public KChartPart<vynoldapi::Trendline> {
     HRESULT get_NameIsAuto(VARIANT_BOOL *result) override { return read(result, [](const Node &e) { return e.find("c:name") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     HRESULT put_NameIsAuto(VARIANT_BOOL value) override
     {
-        return change("NameIsAuto", value, [&](Node &e, Node &) {
+        return change("NameIsAuto", value, [&](Node &e, Node &root) {
             if (value)
                 e.remove("c:name");
+            else
+                e.make("c:name")->setText(codeOf(root, part()));
             return S_OK;
         });
     }
@@ -418,9 +437,18 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         const bool hasBoth = element() && findErrorBars(*element(), true) && findErrorBars(*element(), false);
         return hasBoth ? give<KVynErrorBars>(inside(Part::ErrorBars, 0), result) : E_ACCESSDENIED;
     }
-    HRESULT get_HasDataLabels(VARIANT_BOOL *result) override { return read(result, [this](const Node &) { return data() && data()->labels.any() ? VARIANT_TRUE : VARIANT_FALSE; }); }
+    HRESULT get_HasDataLabels(VARIANT_BOOL *result) override
+    {
+        return read(result, [this](const Node &) {
+            const chart::Series *series = data();
+            const auto isShown = [](const auto &label) { return label.second.any(); };
+            return series && (series->labels.any() || std::any_of(series->pointLabels.begin(), series->pointLabels.end(), isShown)) ? VARIANT_TRUE : VARIANT_FALSE;
+        });
+    }
     HRESULT put_HasDataLabels(VARIANT_BOOL value) override
     {
+        if (value && element() && data() && data()->labels.any())
+            return S_OK; // they stay as they are
         return change("HasDataLabels", value, [&](Node &, Node &root) { return setLabels(root, part().series, value ? "" : "none"), S_OK; });
     }
     HRESULT get_HasErrorBars(VARIANT_BOOL *result) override { return read(result, [](const Node &e) { return e.find("c:errBars") ? VARIANT_TRUE : VARIANT_FALSE; }); }
@@ -580,7 +608,10 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     {
         if (!element() || !element()->find("c:dLbls"))
             return E_ACCESSDENIED;
-        return createDataLabels(static_cast<IKCoreObject *>(this), chart(), isMissingVariant(index) ? inside(Part::Labels) : inside(Part::Labels, VariantArg(index).toLong(1) - 1), result);
+        const int number = VariantArg(index).isNumber() ? VariantArg(index).toLong() : 0;
+        if (!isMissingVariant(index) && (number < 1 || !data() || size_t(number) > data()->values.size()))
+            return E_INVALIDARG;
+        return createDataLabels(static_cast<IKCoreObject *>(this), chart(), inside(Part::Labels, number - 1), result);
     }
     HRESULT Points(VARIANT index, IKCoreObject **result) override
     {
@@ -616,6 +647,9 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
             Node *bars = addErrorBars(root, e, alongX, kind, VariantArg(amount).toDouble(1));
             if (!bars)
                 return E_FAIL;
+            constexpr int NoDirection = -4142;
+            if (include == NoDirection)
+                return e.remove(bars), S_OK;
             bars->set("c:errBarType", include == 2 ? "plus" : include == 3 ? "minus" : "both");
             if (QByteArray(kind) == "cust") {
                 setNumbers(*bars->make("c:plus"), numbersOf(amount));
@@ -638,7 +672,10 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         return change("ApplyDataLabels", [&](Node &e, Node &root) {
             setLabels(root, part().series, type == NoDataLabels ? "none" : "");
             if (Node *labels = e.find("c:dLbls")) {
-                LabelParts { type, key, name, category, value, percent, size, separator }.showIn(*labels);
+                std::vector<Node *> all = labels->all("c:dLbl");
+                all.push_back(labels);
+                for (Node *each : all)
+                    LabelParts { type, key, name, category, value, percent, size, separator }.showIn(*each);
                 labels->set("c:showLeaderLines", VariantArg(lines).toBool() && allowsInSeries(group(root)->name(), "c:explosion"));
             }
             return S_OK;
@@ -675,14 +712,29 @@ private:
             chart()->setWorkbook(changed);
         return done;
     }
+    /// Of "={1,2.5,"North"}".
+    static QVector<KVariant> listed(const QString &text)
+    {
+        static const QRegularExpression item(QStringLiteral("\"([^\"]*)\"|[^,{}=]+"));
+        QVector<KVariant> values;
+        for (auto found = item.globalMatch(text); found.hasNext();) {
+            const QRegularExpressionMatch each = found.next();
+            bool isNumber = false;
+            const double number = each.captured().toDouble(&isNumber);
+            values.append(isNumber ? KVariant(number) : KVariant(each.lastCapturedIndex() ? each.captured(1) : each.captured().trimmed()));
+        }
+        return values;
+    }
     /// Cells by their formula, or new values: in the cells if the data lie there, else of the series' own.
     HRESULT setData(const char *method, const VARIANT &value, const char *path, const char *scatterPath)
     {
         return change(method, [&](Node &e, Node &root) {
             const bool scattered = e.find("c:yVal") || hasTwoValues(kindOf(typeOfGroup(*group(root))));
             Node *data = e.make(scattered ? scatterPath : path);
-            if (VariantArg(value).isText()) {
-                const Range range = Range::parse(KVariant(value).toQString());
+            const QString text = VariantArg(value).isText() ? KVariant(value).toQString() : QString();
+            const bool isList = text.startsWith(QLatin1String("={")) && text.endsWith(QLatin1Char('}'));
+            if (VariantArg(value).isText() && !isList) {
+                const Range range = Range::parse(text);
                 const auto book = chart()->workbook();
                 if (range.isEmpty() || !book)
                     return E_INVALIDARG;
@@ -690,8 +742,9 @@ private:
                 refreshValues(root, *book);
                 return S_OK;
             }
-            const QVector<KVariant> values = indexesOf(value);
-            const bool hasWords = std::any_of(values.begin(), values.end(), [](const KVariant &each) { return VariantArg(each).isText(); });
+            const QVector<KVariant> values = isList ? listed(text) : indexesOf(value);
+            const bool isNamed = data->is("c:cat") || data->is("c:xVal"); // files have only numbers elsewhere
+            const bool hasWords = isNamed && std::any_of(values.begin(), values.end(), [](const KVariant &each) { return VariantArg(each).isText(); });
             std::vector<Cell> cells(size_t(values.size()));
             for (size_t i = 0; i < cells.size(); ++i) {
                 const KVariant &each = values[int(i)];
@@ -710,7 +763,10 @@ private:
                     words.append(each.toQString());
                 setTexts(*data, words);
             } else {
-                setNumbers(*data, numbersOf(value));
+                std::vector<double> numbers;
+                for (const Cell &cell : cells)
+                    numbers.push_back(cell.kind == Cell::Empty ? Missing : cell.number);
+                setNumbers(*data, numbers);
             }
             return S_OK;
         });

@@ -129,6 +129,11 @@ label.Left += 15;
 same(Math.round(label.Left - left), 15, "way of a moved label");
 label.Width = 80;
 same([Math.round(label.Width), Math.round(label.LabelWidth)], "80,80", "width of a label");
+first().Points(3).HasDataLabel = false;
+fails(() => first().Points(3).DataLabel);
+fails(() => first().DataLabels(99));
+first().DataLabels(3).Text = "Best";
+same([first().Points(3).HasDataLabel, first().DataLabels(3).Text, first().DataLabels(3).Position], "true,Best,2", "label that came back");
 first().ApplyDataLabels(-4142);
 same(first().HasDataLabels, false, "labels after taking them away");
 
@@ -223,6 +228,8 @@ same(figures.Legend.LegendEntries().Count, 4, "legend with a trend line");
 fails(() => trend.DataLabel);
 trend.DisplayEquation = true;
 trend.DataLabel.Text = "steady";
+fails(() => trend.DataLabel.ShowValue = true); // files have no word for it
+same([trend.Name, trend.DataLabel.Name, axis.DisplayUnitLabel.Name], "Linear (Series 1),TextS1T1,DispUnitLabel 0", "names around a trend line");
 trend.DisplayEquation = false;
 trend.DisplayEquation = true;
 same([trend.DataLabel.IsTrendlineLabel, trend.DataLabel.Text.startsWith("y = ")], "true,true", "label of a trend line");
@@ -310,11 +317,17 @@ same([lines.ChartGroups(1).DropLines.Format.Line.Weight, lines.ChartGroups(2).Dr
 lines.SeriesCollection(2).AxisGroup = 2;
 fails(() => lines.SeriesCollection(3).AxisGroup = 2); // the first axes would go
 same([lines.HasAxis(1), lines.Axes().Count], "true,3", "axes of a chart with second ones");
+lines.put_HasAxis(1, 2, true);
+same(lines.Axes(1, 2).Top < lines.Axes(1, 1).Top, true, "second categories above");
 const signs = lines.SeriesCollection(3);
 signs.MarkerStyle = 1;
 signs.MarkerSize = 20;
 signs.MarkerStyle = -4105;
 same(signs.MarkerSize, 7, "size of automatic signs");
+const slices = slide.Shapes.AddChart2(-1, 69, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
+slices.Points(2).Format.Fill.ForeColor.RGB = 0xFF;
+slices.Points(1).Explosion = 0;
+same([1, 2, 3].map(n => slices.Points(n).Explosion), "0,15,15", "slices that say nothing themselves");
 const shapes = slide.Shapes.Count;
 lines.Delete();
 same(slide.Shapes.Count, shapes - 1, "number of shapes without the deleted chart");
