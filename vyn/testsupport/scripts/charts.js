@@ -233,6 +233,8 @@ same([trend.Name, trend.DataLabel.Name, axis.DisplayUnitLabel.Name], "Linear (Se
 trend.DisplayEquation = false;
 trend.DisplayEquation = true;
 same([trend.DataLabel.IsTrendlineLabel, trend.DataLabel.Text.startsWith("y = ")], "true,true", "label of a trend line");
+trend.DataLabel.NumberFormat = "0.000";
+same(/^y = -?\d\.\d{3}x [+-] \d\.\d{3}$/.test(trend.DataLabel.Text), true, "pattern of an equation");
 figures.Legend.LegendEntries(2).Font.Size = 20;
 same([figures.Legend.LegendEntries(2).Font.Size, figures.Legend.LegendEntries(1).Font.Size == 20], "20,false", "size of one entry");
 figures.Legend.LegendEntries(2).Delete();
