@@ -336,6 +336,16 @@ static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
     }
     for (const Node *child : unfit)
         series.remove(child);
+    // Most kinds have room for upright ones alone, and columns don't name their direction.
+    for (Node *bars : series.all("c:errBars")) {
+        const bool alongX = bars->value("c:errDir") == QLatin1String("x");
+        if (alongX && !hasBothErrorBars(group))
+            series.remove(bars);
+        else if (element == "c:barChart")
+            bars->remove("c:errDir");
+        else
+            bars->set("c:errDir", alongX ? "x" : "y");
+    }
     if (Node *labels = series.find("c:dLbls")) {
         std::vector<Node *> all = labels->all("c:dLbl");
         all.push_back(labels);

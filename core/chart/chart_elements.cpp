@@ -312,7 +312,8 @@ Node *addErrorBars(Node &root, Node &series, bool alongX, const QByteArray &kind
     if (const Node *old = findErrorBars(series, alongX))
         series.remove(old);
     Node *bars = series.add("c:errBars");
-    bars->set("c:errDir", alongX ? "x" : "y");
+    if (!group->is("c:barChart"))
+        bars->set("c:errDir", alongX ? "x" : "y");
     bars->set("c:errBarType", "both");
     bars->set("c:errValType", QString::fromLatin1(kind));
     bars->set("c:noEndCap", false);

@@ -76,6 +76,15 @@ int turnOf(const Node &element)
     return degrees && std::abs(degrees) <= 90 ? degrees : int(TurnLevel);
 }
 
+int shownTurn(const KCTChartLayer *chart, const PartRef &part)
+{
+    const Node *element = findPart(chart->shown(), part, false);
+    const int turn = element ? turnOf(*element) : int(TurnLevel);
+    const auto words = turn == TurnLevel ? chart->wordsOf(part) : std::vector<const SceneText *>();
+    const int degrees = words.empty() ? 0 : -qRound(words.front()->rotation);
+    return degrees ? degrees : turn;
+}
+
 bool turnWords(Node &element, int turn)
 {
     const char *way = "horz";

@@ -166,7 +166,7 @@ private:
 #define CHART_TURN                                                                                                     \
     HRESULT get_Orientation(VARIANT *result) override                                                                  \
     {                                                                                                                  \
-        return this->element() ? giveVariant(result, int32_t(turnOf(*this->element()))) : E_ACCESSDENIED;              \
+        return this->element() ? giveVariant(result, int32_t(shownTurn(this->chart(), this->part()))) : E_ACCESSDENIED; \
     }                                                                                                                  \
     HRESULT put_Orientation(VARIANT value) override                                                                    \
     {                                                                                                                  \
@@ -245,6 +245,8 @@ HRESULT changeWords(chart::Node &root, const chart::KCTChartLayer *chart, const 
 
 enum ChartTurn { TurnLevel = -4128, TurnUpwards = -4171, TurnDownwards = -4170, TurnStacked = -4166 };
 int turnOf(const chart::Node &element);
+/// Titles of upright axes are turned by themselves.
+int shownTurn(const chart::KCTChartLayer *chart, const chart::PartRef &part);
 /// False when they can't be turned that far.
 bool turnWords(chart::Node &element, int turn);
 

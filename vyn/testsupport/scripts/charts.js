@@ -214,6 +214,7 @@ same([1, 2, 3, 4].map(n => split.Points(n).SecondaryPlot), "true,false,true,fals
 const figures = slide.Shapes.AddChart2(-1, 51, 0, 0, 400, 300, true).Chart, axis = figures.Axes(2);
 axis.HasTitle = true;
 axis.AxisTitle.Text = "Tons";
+same(axis.AxisTitle.Orientation, 90, "title of an upright axis");
 axis.AxisTitle.Orientation = -4128;
 same([axis.AxisTitle.Orientation, axis.AxisTitle.Width > axis.AxisTitle.Height], "-4128,true", "level title of an upright axis");
 axis.AxisTitle.Orientation = 30;
@@ -311,6 +312,9 @@ points.ErrorBar(-4168, 3, 1, 4);
 same([points.ErrorBars.Direction, points.ErrorBars.Include, points.ErrorBars.Value], [-4168, 3, 4], "error bars along x");
 points.ErrorBars.Delete();
 same([points.ErrorBars.Direction, points.ErrorBars.Include, points.ErrorBars.Value], [1, 2, 3], "upright error bars");
+points.ErrorBar(-4168, 3, 1, 4);
+points.ChartType = 51;
+same([points.ErrorBars.Direction, points.ErrorBars.Value], [1, 3], "error bars of columns");
 const lines = slide.Shapes.AddChart2(-1, 4, 0, 0, 200, 200, true).Chart;
 lines.SeriesCollection(1).AxisGroup = 2;
 lines.ChartGroups(1).HasDropLines = lines.ChartGroups(2).HasDropLines = true;
