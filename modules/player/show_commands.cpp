@@ -32,21 +32,35 @@ void KShowView::finish()
         QTimer::singleShot(0, [preview = m_preview] { preview->Finished(); });
         return;
     }
+    SoundPlayer::stop();
+    const tv_stdptr<vynoldapi::SlideShowView> self(this);
+    QTimer::singleShot(0, [self, this] { finishNow(); });
+}
+
+void KShowView::finishNow()
+{
+    if (!m_order) // ended meanwhile
+        return;
+    if (m_preview)
+        return finish();
+    const tv_stdptr<vynoldapi::SlideShowView> self(this);
     noteTime();
     uncover();
     SoundPlayer::stop();
-    QTimer::singleShot(0, [document = m_document, application = m_show->object<IKApplication>(),
-                              times = std::exchange(m_times, {}), ink = m_ink, narration = m_narration] {
-        if (!document || document->ExitSlideShow() == E_FAIL)
-            return;
-        constexpr int Keep = 6;
-        const auto file = zbase::queryInterface<IKDocument>(document.get());
-        const bool asks = KVApplication::getInstance()->settings()->number(Setting::SlideShowPromptToKeepAnnotation);
-        if (!ink.isEmpty() && asks && mayDo(file.get(), RightEdit) && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
-            ink.keep(file.get());
-        if (!times.empty() && mayDo(file.get(), RightEdit))
-            keepTimes(document.get(), application.get(), times, narration.get());
-    });
+    const auto document = m_document;
+    const auto application = m_show->object<IKApplication>();
+    const SlideTimes times = std::exchange(m_times, {});
+    const ShowInk ink = m_ink;
+    const auto narration = m_narration;
+    if (!document || document->ExitSlideShow() == E_FAIL)
+        return;
+    constexpr int Keep = 6;
+    const auto file = zbase::queryInterface<IKDocument>(document.get());
+    const bool asks = KVApplication::getInstance()->settings()->number(Setting::SlideShowPromptToKeepAnnotation);
+    if (!ink.isEmpty() && asks && mayDo(file.get(), RightEdit) && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
+        ink.keep(file.get());
+    if (!times.empty() && mayDo(file.get(), RightEdit))
+        keepTimes(document.get(), application.get(), times, narration.get());
 }
 
 /// Scripts go on as soon as this returns, so the show must have ended by then.
@@ -126,8 +140,8 @@ HRESULT KShowView::run(uint32_t command)
             return S_OK;
         goOn();
         return S_OK;
-    case ShowCommand::EndShow:
-    case ShowCommand::SyncExitShow: finish(); return S_OK;
+    case ShowCommand::EndShow: finish(); return S_OK;
+    case ShowCommand::SyncExitShow: finishNow(); return S_OK;
     default: return runTool(command);
     }
 }

@@ -135,7 +135,10 @@ private:
     void pass(int milliseconds);
     void moveOn();
     void moveBack();
+    /// After the present call, as keys and clicks need it.
     void finish();
+    /// At once; then asks what becomes of drawings and times.
+    void finishNow();
     void startClock(int milliseconds);
     void stopClock();
     void documentChanged();

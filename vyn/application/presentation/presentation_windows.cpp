@@ -130,12 +130,11 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
     zavCloseNotify going(NotifyDocumentGoing, this);
     zavQueryCloseNotify question(this, saveChanges != VARIANT_FALSE);
     const bool announced = FireCoreNotify(&going);
-    if (announced && m_player)
-        ExitSlideShow(); // it would cover the questions
     if (!announced || !FireCoreNotify(&question)) {
         m_closing = false;
         return announced ? S_FALSE : going.result;
     }
+    ExitSlideShow(); // where nobody was asked
     zavCloseNotify closed(NotifyClose, this);
     FireCoreNotify(&closed);
     program->fireEvent(self, EventAfterClose, 0, fullPath());

@@ -23,6 +23,7 @@
 #include "vyn/application/services/permission_information.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -260,7 +261,7 @@ class KCommand_CloseFile final : public DocumentCommand {
         // While others show it, only the window closes, and nobody needs to be asked.
         if (presentation->documentWindows()->GetCount() < 2)
             return presentation->Close(VARIANT_TRUE);
-        presentation->ExitSlideShow();
+        leaveShow(presentation);
         return presentation->documentWindows()->activeWindow()->Close();
     }
 };

@@ -3,8 +3,6 @@
 #include "core/layer/command_ids.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
-#include "vyn/api/interfaces/faces.h"
-#include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -18,9 +16,6 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
-
-#include <QCoreApplication>
-#include <QTimer>
 
 namespace {
 
@@ -39,18 +34,6 @@ int viewTypeOf(ULONG id)
 const NamedText kNormal { "vyn_vynuil", "Normal", "VyNORMAL_CAPTION" };
 const NamedText kNormalWithPanes { "vyn_vynuil", "Normal (Restore Panes)", "VyNORMALRESTORETHUMB_CAPTION" };
 
-/// A show over which somebody has drawn asks whether to keep that. It ends when the present call has returned.
-bool asksAboutDrawings(IKDocument *document)
-{
-    auto *presentation = dynamic_cast<KVPresentation *>(document);
-    vynoldapi::SlideShowWindow *show = presentation ? presentation->showWindows()->activeWindow() : nullptr;
-    auto *view = show ? static_cast<IKVynView *>(show->GetActiveShowView()) : nullptr;
-    ZVALUE hasDrawings = 0;
-    if (view)
-        view->GetActionTarget()->Get(nullptr, stateCode(StateEnabled, ShowCommand::EraserAll), nullptr, &hasDrawings);
-    return hasDrawings && SUCCEEDED(view->GetActionTarget()->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr));
-}
-
 class KCommand_ViewType final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -59,13 +42,8 @@ class KCommand_ViewType final : public KCommandPresentation {
         if (!window || FAILED(window->get_ViewType(&now)))
             return E_FAIL;
         if (now == ViewType::Reading || now == ViewType::Presenter) {
-            if (asksAboutDrawings(window->GetPresentation())) {
-                QTimer::singleShot(0, qApp, [window = zbase::tv_stdptr<KVDocumentWindow>(window), id] { window->showViewType(viewTypeOf(id)); });
-                return S_OK;
-            }
-            const auto shown = zbase::queryInterface<IKPresentationInfo>(window->GetPresentation());
-            if (shown)
-                shown->ExitSlideShow();
+            if (auto *presentation = dynamic_cast<KVPresentation *>(window->GetPresentation()))
+                leaveShow(presentation);
         }
         if (id == CmdNormal && now == ViewType::Normal)
             window->GetThumbnailWindow()->SetVisible(1);

@@ -10,6 +10,7 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/application/qt_application.h"
@@ -59,6 +60,9 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
     // Programs close what they work in themselves, and ask nobody.
     if (query.save && isInUse(document))
         return false;
+    // A show would cover the questions, and what was drawn in it is a change, too.
+    if (query.save)
+        leaveShow(presentation);
     presentation->saving().wait();
     // Without `save`, everything was asked before, or isn't wanted.
     if (!query.save)

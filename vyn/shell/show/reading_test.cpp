@@ -1,5 +1,7 @@
 // A show that somebody reads in the document window.
+#include "core/app/dialog/shell_dialog.h"
 #include "core/app/view/view.h"
+#include "core/app/window/sub_window.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/api/interfaces/slides.h"
@@ -7,8 +9,11 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
+
+#include <QKeyEvent>
 
 namespace {
 
@@ -40,6 +45,21 @@ struct ReadingTest : WindowTest {
     }
 };
 
+/// Opens the program's own dialogs.
+struct DialogShell final : zbase::KNonAddRefReleaseUnknown<IKShellService> {
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        *out = id == iidOf<IKShellService>() || id == iidOf<IUnknown>() ? this : nullptr;
+        return *out ? S_OK : E_NOINTERFACE;
+    }
+    HRESULT NewDialog(int id, IUnknown *object, IUnknown *environment, IGeneralEvent *event, void *data, IShellDialog **out) override
+    {
+        return KxShellDialogFactory::newDialog(id, nullptr, object, environment, event, data, out);
+    }
+    int MessageBoxA(const WCHAR *text, const WCHAR *, uint32_t flags) override { return zMessageBox(nullptr, toQString(text), {}, flags); }
+    int InputBox(int, IROStringsMap *, IROStringsMap **, IUnknown *, void *) override { return DialogCancelled; }
+};
+
 }
 
 TEST_F(ReadingTest, runsInTheDocumentWindowAndLeadsBack)
@@ -60,4 +80,43 @@ TEST_F(ReadingTest, runsInTheDocumentWindowAndLeadsBack)
         EXPECT_EQ(ViewType::Normal, viewType());
         EXPECT_EQ(0u, second->showWindows()->GetCount());
     }
+}
+
+TEST_F(ReadingTest, closingAsksAboutDrawingsBeforeItAsksAboutSaving)
+{
+    DialogShell shell;
+    program->application->setShellApplication(&shell);
+    const auto shapes = [this] { return second->coreDocument()->slides()->item(0)->getShapeTree()->childCount(); };
+    const struct {
+        const char *name;
+        std::function<void()> close;
+    } cases[] = { { "tab", [this] { static_cast<KSubWindow *>(window->currentSubWindow())->queryClose(); } },
+        { "document", [this] { second->Close(VARIANT_TRUE); } }, { "program", [this] { window->close(); } } };
+    for (const auto &c : cases) {
+        first->put_Saved(oldapi::ZavTriState(VARIANT_TRUE));
+        second->put_Saved(oldapi::ZavTriState(VARIANT_TRUE));
+        ASSERT_EQ(S_OK, second->StartReadingShow(1));
+        QCoreApplication::processEvents();
+        auto *view = qobject_cast<KxView *>(window->currentView());
+        ASSERT_TRUE(view && view->viewEvent());
+        QKeyEvent promised(QEvent::ShortcutOverride, Qt::Key_P, Qt::ControlModifier), pen(QEvent::KeyPress, Qt::Key_P, Qt::ControlModifier);
+        promised.ignore();
+        QCoreApplication::sendEvent(view, &promised);
+        EXPECT_TRUE(promised.isAccepted()) << "the pen, not the printer";
+        QCoreApplication::sendEvent(view, &pen);
+        const QPoint middle = view->rect().center();
+        view->viewEvent()->OnMouse(MousePress, 0, LeftButton, middle.x(), middle.y());
+        view->viewEvent()->OnMouse(mouseAction(MouseMove), 0, LeftButton, middle.x() + 50, middle.y() + 20);
+        view->viewEvent()->OnMouse(MouseRelease, 0, 0, middle.x() + 50, middle.y() + 20);
+        const int before = shapes();
+        constexpr int Keep = 6, Cancel = 2;
+        prepareTestAnswers({ Keep, Cancel });
+        c.close();
+        QCoreApplication::processEvents();
+        ASSERT_FALSE(second->IsDestroyed()) << c.name;
+        EXPECT_EQ(before + 1, shapes()) << c.name;
+        EXPECT_TRUE(qApp->property("testAnswers").toList().isEmpty()) << c.name;
+        EXPECT_EQ(ViewType::Normal, viewType()) << c.name;
+    }
+    program->application->setShellApplication(&program->shell);
 }

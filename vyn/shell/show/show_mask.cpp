@@ -235,7 +235,7 @@ void KxVynSlideShowMask::endAllShows(const KxVynMainWindow *asking)
         show->FireCoreNotify(&question);
         IActionTarget *target = question.mayClose && show->GetActiveView() ? show->GetActiveView()->GetActionTarget() : nullptr;
         if (target) // asks whether what was drawn is to be kept
-            target->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr);
+            target->Exec(nullptr, ShowCommand::EndShow, {}, nullptr);
     }
     // The shows end when this call has returned.
     QTimer::singleShot(0, qApp, [document] {

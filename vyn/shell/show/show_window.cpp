@@ -169,7 +169,7 @@ void KxVynShowWindowFullScreen::closeEvent(QCloseEvent *event)
     // The end of the show takes this window away.
     event->ignore();
     if (question.mayClose && m_view->actionTarget())
-        m_view->actionTarget()->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr);
+        m_view->actionTarget()->Exec(nullptr, ShowCommand::EndShow, {}, nullptr);
 }
 
 bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)

@@ -319,8 +319,6 @@ void KxVynMainWindow::closeWindow()
         return runCommand(EndShow);
     case ViewPage::PrintPreview:
         return runCommand(ClosePreview);
-    case ViewPage::Reading:
-        runCommand(EndShow);
     }
     KxMainWindow::closeWindow();
 }

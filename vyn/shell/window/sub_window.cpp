@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/shell/application/close_prompt.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/ui/views/document_view.h"
@@ -353,9 +354,9 @@ bool KxVynSubWindow::queryClose()
     if (!window)
         return true;
     leavePrintPreview();
-    const auto shown = zbase::queryInterface<IKPresentationInfo>(coreWindow()->GetPresentation());
+    auto *shown = dynamic_cast<KVPresentation *>(coreWindow()->GetPresentation());
     if (shown && (showsPage(ViewPage::Reading) || showsPage(ViewPage::Presenter)))
-        shown->ExitSlideShow();
+        leaveShow(shown);
     window->Close();
     return false;
 }

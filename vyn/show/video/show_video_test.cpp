@@ -10,6 +10,7 @@
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/show/video/filmed_media.h"
 #include "vyn/show/video/show_offscreen.h"
+#include "vyn/show/video/video_job.h"
 
 #include "core/base/module_loader.h"
 #include "core/base/small_disk_for_tests.h"
@@ -150,4 +151,28 @@ TEST(ShowVideo, showsWhatASpeakerDid)
     }
     film.stopPlay();
     presentation->ExitSlideShow();
+}
+
+TEST(ShowVideo, keepsTheVoiceOfAFilmThatFails)
+{
+    TestProgram program;
+    const QTemporaryDir folder;
+    VideoRequest request;
+    request.path = folder.filePath(QStringLiteral("talk.webm"));
+    const zbase::tv_stdptr<KVPresentation> closed(program.addPresentation());
+    closed->Close(VARIANT_FALSE);
+    for (const char *kept : { "talk.wav", "talk (2).wav" }) {
+        HeardSound voice;
+        voice.file = folder.filePath(QStringLiteral("voice"));
+        QFile said(voice.file);
+        ASSERT_TRUE(said.open(QIODevice::WriteOnly) && said.write(kept) > 0);
+        said.close();
+        request.voices = { voice };
+        QString problem;
+        EXPECT_FALSE(VideoJob::start(closed.get(), request, &problem));
+        QFile file(folder.filePath(QLatin1String(kept)));
+        EXPECT_TRUE(problem.contains(file.fileName())) << problem.toStdString();
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly)) << kept;
+        EXPECT_EQ(QByteArray(kept), file.readAll());
+    }
 }

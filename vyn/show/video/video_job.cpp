@@ -110,10 +110,30 @@ static VideoRequest withOwnVoices(VideoRequest request, const QString &folder)
 {
     for (size_t i = 0; i < request.voices.size(); ++i) {
         const QString own = QStringLiteral("%1/voice%2.wav").arg(folder).arg(i);
-        QFile::rename(request.voices[i].file, own);
-        request.voices[i].file = own;
+        if (QFile::rename(request.voices[i].file, own))
+            request.voices[i].file = own;
     }
     return request;
+}
+
+/// Nobody can repeat a talk. Its sound goes where the film should be, or else to the temporary files; answers what to tell.
+static QString keepVoices(const VideoRequest &request)
+{
+    const QFileInfo film(request.path);
+    QString told;
+    for (const HeardSound &voice : request.voices) {
+        for (const QString &folder : { film.path(), QDir::tempPath() }) {
+            const QString name = folder + QLatin1Char('/') + film.completeBaseName();
+            QString path = name + QLatin1String(".wav");
+            for (int i = 2; QFileInfo::exists(path); ++i)
+                path = QStringLiteral("%1 (%2).wav").arg(name).arg(i);
+            if (QFile::rename(voice.file, path)) {
+                told += QLatin1Char('\n') + VideoJob::tr("The recorded voice is kept in “%1”.").arg(path);
+                break;
+            }
+        }
+    }
+    return told;
 }
 
 VideoJob::VideoJob(const VideoRequest &request)
@@ -138,19 +158,23 @@ VideoJob::~VideoJob()
 
 VideoJob *VideoJob::start(KVPresentation *presentation, const VideoRequest &request, QString *problem)
 {
+    if (presentation->IsDestroyed()) { // closed during the show
+        *problem = tr("The video could not be made.") + keepVoices(request);
+        return nullptr;
+    }
     if (!mayDo(presentation, RightExport)) {
-        *problem = tr("This presentation is protected. It can't be made into a video.");
+        *problem = tr("This presentation is protected. It can't be made into a video.") + keepVoices(request);
         return nullptr;
     }
     if (isDiskFull(request.path)) {
-        *problem = exportFailureText(request.path, E_DISKFULL);
+        *problem = exportFailureText(request.path, E_DISKFULL) + keepVoices(request);
         return nullptr;
     }
     auto job = std::unique_ptr<VideoJob>(new VideoJob(request));
     const QString folder = job->m_folder.path();
     const auto copy = std::make_shared<KPresentationFile>(copyIn(folder), FileRights::OwnerOnly);
     if (!job->m_folder.isValid() || !writeRequest(job->m_request, folder) || FAILED(copy->take(presentation, FormatPptx))) {
-        *problem = tr("The video can't be made: no copy of the presentation could be written to %1.").arg(QDir::tempPath());
+        *problem = tr("The video can't be made: no copy of the presentation could be written to %1.").arg(QDir::tempPath()) + keepVoices(job->m_request);
         return nullptr;
     }
     zbase::tv_stdptr<IUnknown> crypt;
@@ -217,7 +241,7 @@ void tellFilmFailure(const QString &problem)
 void VideoJob::end(const QString &problem)
 {
     if (!problem.isEmpty())
-        tellFilmFailure(problem);
+        tellFilmFailure(problem + keepVoices(m_request));
     else if (!m_isCancelled)
         tellItIsThere(m_request.path);
     Q_EMIT finished(problem);

@@ -2,7 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
-#include "core/drawing/shape.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/web_page_medium.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/interfaces/panes.h"
@@ -23,6 +23,8 @@
 #include <QFileInfo>
 #include <QStyle>
 #include <QToolButton>
+
+#include <functional>
 
 using drawing::AbstractShape;
 
@@ -81,6 +83,21 @@ bool KxVynMediaBarWidget::eventFilter(QObject *watched, QEvent *event)
     return MediaControls::eventFilter(watched, event);
 }
 
+/// The topmost one, also inside groups.
+static AbstractShape *findShape(const drawing::GroupShape *group, const std::function<bool(const AbstractShape *)> &isWanted)
+{
+    for (int i = group->childCount() - 1; i >= 0; --i) {
+        AbstractShape *shape = group->childAt(i);
+        if (shape->isGroupShape())
+            shape = findShape(static_cast<drawing::GroupShape *>(shape), isWanted);
+        else if (!isWanted(shape))
+            shape = nullptr;
+        if (shape)
+            return shape;
+    }
+    return nullptr;
+}
+
 AbstractShape *KxVynMediaBarWidget::wantedShape() const
 {
     if (!selection::shapes().isEmpty()) {
@@ -93,12 +110,10 @@ AbstractShape *KxVynMediaBarWidget::wantedShape() const
         return m_shape.get();
     const auto page = selection::page();
     const VynShapeTree *tree = page && m_view->rect().contains(pointer) ? page->getShapeTree() : nullptr;
-    for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i) {
-        AbstractShape *shape = tree->childAt(i);
-        if (shape->hasMedia() && webPageOf(shape->media()).isEmpty() && placeOf(shape).contains(pointer))
-            return shape;
-    }
-    return nullptr;
+    const auto isUnderPointer = [&](const AbstractShape *shape) {
+        return shape->hasMedia() && webPageOf(shape->media()).isEmpty() && placeOf(shape).contains(pointer);
+    };
+    return tree ? findShape(tree, isUnderPointer) : nullptr;
 }
 
 /// Below it, or above where the pane ends.

@@ -6,9 +6,24 @@
 
 #include <QWheelEvent>
 
+#include <algorithm>
+
 namespace {
 
 enum ShowMessage : ULONG { ShowHidden = 840, ShowSeenAgain = 841, ShowRepaint = 844 };
+
+/// The show's menu promises these keys, whatever else they are bound to.
+bool keepForShow(QEvent *event)
+{
+    if (event->type() != QEvent::ShortcutOverride)
+        return false;
+    const auto *key = static_cast<QKeyEvent *>(event);
+    static constexpr int keys[] = { Qt::Key_A, Qt::Key_E, Qt::Key_I, Qt::Key_L, Qt::Key_M, Qt::Key_P };
+    const bool isOfShow = key->modifiers() == Qt::ControlModifier && std::find(std::begin(keys), std::end(keys), key->key()) != std::end(keys);
+    if (isOfShow)
+        event->accept();
+    return isOfShow;
+}
 
 }
 
@@ -28,6 +43,11 @@ void KxVynReadingView::hold(bool on)
 {
     if (std::exchange(m_noticed, on) != on && viewEvent())
         viewEvent()->OnSecondEvent(on ? ShowHidden : ShowSeenAgain, 0, 0);
+}
+
+bool KxVynReadingView::event(QEvent *event)
+{
+    return keepForShow(event) || KxVynView::event(event);
 }
 
 void KxVynReadingView::customEvent(QEvent *event)
@@ -84,6 +104,11 @@ void KxVynViewPodium::setAspectSize(float width, float height)
 int KxVynViewPodium::heightForWidth(int width) const
 {
     return m_aspect.width() > 0 ? int(m_aspect.height() * width / m_aspect.width()) : -1;
+}
+
+bool KxVynViewPodium::event(QEvent *event)
+{
+    return keepForShow(event) || KxVynView::event(event);
 }
 
 void KxVynViewPodium::wheelEvent(QWheelEvent *event)

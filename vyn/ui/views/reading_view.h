@@ -10,6 +10,7 @@ public:
     void forceUpdate();
 
 protected:
+    bool event(QEvent *event) override;
     void customEvent(QEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
     void hideEvent(QHideEvent *event) override;
@@ -33,6 +34,7 @@ public:
     int heightForWidth(int width) const override;
 
 protected:
+    bool event(QEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
 
 private:

@@ -1,6 +1,7 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 
 #include "core/base/share.h"
+#include "vyn/api/interfaces/player.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -59,4 +60,12 @@ HRESULT KVAppSlideShowWindows::RunningItem(int32_t index, SlideShowWindow **resu
         return E_INVALIDARG;
     *result = nullptr;
     return index < 1 || index > int32_t(shows.size()) ? OutOfBounds : zbase::share(shows[size_t(index - 1)], result);
+}
+
+void leaveShow(KVPresentation *presentation)
+{
+    SlideShowWindow *show = presentation->showWindows() ? presentation->showWindows()->activeWindow() : nullptr;
+    if (auto *view = show ? static_cast<IKVynView *>(show->GetActiveShowView()) : nullptr)
+        view->GetActionTarget()->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr);
+    presentation->ExitSlideShow(); // also one that never began to play
 }

@@ -2,6 +2,8 @@
 #include "core/base/core_object.h"
 #include "vyn/api/interfaces/show.h"
 
+class KVPresentation;
+
 /// The windows of running shows: of one presentation, or of the whole program.
 class KVAppSlideShowWindows : public KCoreObjectVector<vynoldapi::SlideShowWindows, vynoldapi::SlideShowWindow> {
     Z_MAP_BEGIN(KVAppSlideShowWindows)
@@ -20,3 +22,6 @@ public:
     HRESULT get_RunningCount(int32_t *result) override;
     HRESULT RunningItem(int32_t index, vynoldapi::SlideShowWindow **result) override;
 };
+
+/// Ends the show of the presentation, if there is one, as its speaker does: asks whether to keep what was drawn.
+void leaveShow(KVPresentation *presentation);
