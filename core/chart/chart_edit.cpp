@@ -192,7 +192,8 @@ static void joinAxes(Node &root, Node &group, const ChartKind &kind, bool second
     for (const Node *axis : { along, values })
         group.add("c:axId")->setAttribute("val", axis->value("c:axId"));
     const QByteArray element = kind.element;
-    if (element != "c:line3DChart" && !element.startsWith("c:surface"))
+    const bool isBehind = element.endsWith("3DChart") && QByteArray(kind.grouping) == "standard"; // one series behind the other
+    if (!isBehind && element != "c:line3DChart" && !element.startsWith("c:surface"))
         return;
     // These have a third axis, which names the series.
     Node *depth = axisOf(root, SeriesAxis);

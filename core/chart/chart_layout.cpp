@@ -707,9 +707,9 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     const double height = lineHeight(look);
     const int count = std::max(1, space.categories);
     const int between = space.betweenTicks ? count : std::max(1, count - 1);
-    for (int i = 0; i <= between; ++i)
+    for (int i = 0; i <= between; i += place.axis->tickSkip)
         place.ticks.push_back(double(i) / between);
-    for (int i = 0; i < 2 * between; ++i)
+    for (int i = 0; i < 2 * between; i += place.axis->tickSkip)
         place.minorTicks.push_back(i / 2.0 / between);
     const double slot = (place.vertical ? m_plot.height() : m_plot.width()) / between;
     double widest = 0, longestWord = 0;
@@ -850,7 +850,7 @@ QMarginsF Layout::placeAxes()
         const double edge = low || high
             ? place.vertical ? (low ? m_plot.left() : m_plot.right()) : (low ? m_plot.bottom() : m_plot.top())
             : place.at;
-        const double gap = TickGap + (axis.ticks == "out" || axis.ticks == "cross" ? TickLength : 1);
+        const double gap = TickGap * axis.labelOffset / 100 + (axis.ticks == "out" || axis.ticks == "cross" ? TickLength : 1);
         const double room = depth > 0 ? depth + gap : 0;
         size_t number = 0;
         for (AxisLabel &label : place.labels) {

@@ -328,6 +328,7 @@ static Trendline readTrendline(xml::Reader &xml)
         case "trendlineLbl"_x:
             for (xml::Children label(xml); label.next();) {
                 switch (xml.name()) {
+                case "numFmt"_x: line.format = xml.boolean("sourceLinked"_x) ? QString() : xml.string("formatCode"_x); break;
                 case "txPr"_x: line.text = readText(xml); break;
                 case "spPr"_x: line.labelLook = readLook(xml); break;
                 case "tx"_x:
@@ -686,6 +687,8 @@ static Axis readAxis(xml::Reader &xml)
             break;
         case "majorTickMark"_x: axis.ticks = word(xml, "cross"); break;
         case "tickLblPos"_x: axis.labels = word(xml, "nextTo"); break;
+        case "tickMarkSkip"_x: axis.tickSkip = int(std::clamp<int64_t>(xml.integer("val"_x, 1), 1, MostPoints)); break;
+        case "lblOffset"_x: axis.labelOffset = int(std::clamp<int64_t>(xml.integer("val"_x, 100), 0, 1000)); break;
         case "tickLblSkip"_x: axis.labelSkip = int(std::clamp<int64_t>(xml.integer("val"_x), 0, MostPoints)); break;
         case "spPr"_x: axis.look = readLook(xml); break;
         case "txPr"_x: axis.text = readText(xml); break;

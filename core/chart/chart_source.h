@@ -64,6 +64,7 @@ struct Trendline {
     bool showsEquation = false, showsRSquared = false;
     Look look;
     TextLook text; ///< of the label with the equation
+    QString format; ///< of its numbers; empty: as short as they can be
     Look labelLook;
     QByteArray paragraphs; ///< somebody's own words in place of the equation
     double dx = 0, dy = 0; ///< how far the label was moved from its place, in shares of the chart
@@ -179,7 +180,8 @@ struct Axis {
     double crossesAt = Missing; ///< on the crossed axis
     QByteArray crosses = "autoZero";
     QByteArray labels = "nextTo", ticks = "out";
-    int labelSkip = 0;
+    int labelSkip = 0, tickSkip = 1;
+    int labelOffset = 100; ///< how far categories stand from it, in per cent of the usual way
     QString format;
     bool sourceFormat = true;
     bool gridlines = false, minorGridlines = false;

@@ -133,7 +133,17 @@ static HRESULT putLook(KCTChartLayer &chart, const PartRef &element, const QByte
 {
     return chart.edit([&](Node &root) {
         Node *node = lookedAt(root, element);
-        return node ? (set(*node, markup), S_OK) : E_FAIL;
+        if (!node)
+            return E_FAIL;
+        set(*node, markup);
+        // What is said for all goes for each point and label that says it itself.
+        for (const char *single : { "c:dPt", "c:dLbl" }) {
+            for (Node *each : node->all(single)) {
+                if (each->find("c:spPr"))
+                    set(*each, markup);
+            }
+        }
+        return S_OK;
     });
 }
 

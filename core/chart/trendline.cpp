@@ -101,25 +101,27 @@ double Curve::at(double x) const
     return m_type == "exp" || m_type == "power" ? std::exp(value) : value;
 }
 
-/// With four places at most.
-static QString plainNumber(double value)
+/// With four places at most, unless there is a format.
+static QString plainNumber(double value, const QString &format)
 {
+    if (!format.isEmpty() && format != QLatin1String("General"))
+        return withFormat(value, format);
     const bool isTiny = std::abs(value) < 1e-3 && value != 0, isWhole = std::abs(value - std::round(value)) < 5e-5;
     return withFormat(value, isTiny ? QStringLiteral("0.00E+00") : isWhole ? QStringLiteral("0") : QStringLiteral("0.####"));
 }
 
-QString Curve::equation() const
+QString Curve::equation(const QString &format) const
 {
     if (m_type == "exp")
-        return QStringLiteral("y = %1e^(%2x)").arg(plainNumber(std::exp(m_factors[0])), plainNumber(m_factors[1]));
+        return QStringLiteral("y = %1e^(%2x)").arg(plainNumber(std::exp(m_factors[0]), format), plainNumber(m_factors[1], format));
     if (m_type == "power")
-        return QStringLiteral("y = %1x^%2").arg(plainNumber(std::exp(m_factors[0])), plainNumber(m_factors[1]));
+        return QStringLiteral("y = %1x^%2").arg(plainNumber(std::exp(m_factors[0]), format), plainNumber(m_factors[1], format));
     const QString unknown = m_type == "log" ? QStringLiteral("ln(x)") : QStringLiteral("x");
     QString text;
     for (size_t k = m_factors.size(); k-- > 0;) {
         const double factor = m_factors[k];
         text += text.isEmpty() ? (factor < 0 ? QStringLiteral("-") : QString()) : factor < 0 ? QStringLiteral(" - ") : QStringLiteral(" + ");
-        text += plainNumber(std::abs(factor)) + (k ? unknown : QString()) + (k > 1 ? QLatin1Char('^') + QString::number(k) : QString());
+        text += plainNumber(std::abs(factor), format) + (k ? unknown : QString()) + (k > 1 ? QLatin1Char('^') + QString::number(k) : QString());
     }
     return QStringLiteral("y = ") + text;
 }
@@ -190,9 +192,9 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
         add(path, trendlineLook(series, line));
         QStringList parts;
         if (line.showsEquation)
-            parts.append(curve.equation());
+            parts.append(curve.equation(line.format));
         if (line.showsRSquared)
-            parts.append(QStringLiteral("R² = ") + plainNumber(curve.rSquared()));
+            parts.append(QStringLiteral("R² = ") + plainNumber(curve.rSquared(), line.format));
         if (parts.isEmpty())
             continue;
         const TextLook look = line.text.over(m_layout.text());

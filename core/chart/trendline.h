@@ -13,7 +13,8 @@ public:
     bool isValid() const { return !m_factors.empty(); }
     double at(double x) const;
     double rSquared() const { return m_rSquared; }
-    QString equation() const;
+    /// format: of its numbers; empty: as short as they can be.
+    QString equation(const QString &format = {}) const;
 
 private:
     QByteArray m_type;

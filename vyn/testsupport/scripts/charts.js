@@ -233,6 +233,8 @@ same([trend.Name, trend.DataLabel.Name, axis.DisplayUnitLabel.Name], "Linear (Se
 trend.DisplayEquation = false;
 trend.DisplayEquation = true;
 same([trend.DataLabel.IsTrendlineLabel, trend.DataLabel.Text.startsWith("y = ")], "true,true", "label of a trend line");
+trend.DataLabel.NumberFormat = "0.000";
+same(/^y = -?\d\.\d{3}x [+-] \d\.\d{3}$/.test(trend.DataLabel.Text), true, "pattern of an equation");
 figures.Legend.LegendEntries(2).Font.Size = 20;
 same([figures.Legend.LegendEntries(2).Font.Size, figures.Legend.LegendEntries(1).Font.Size == 20], "20,false", "size of one entry");
 figures.Legend.LegendEntries(2).Delete();
@@ -328,6 +330,11 @@ const slices = slide.Shapes.AddChart2(-1, 69, 0, 0, 200, 200, true).Chart.Series
 slices.Points(2).Format.Fill.ForeColor.RGB = 0xFF;
 slices.Points(1).Explosion = 0;
 same([1, 2, 3].map(n => slices.Points(n).Explosion), "0,15,15", "slices that say nothing themselves");
+slices.Format.Fill.ForeColor.RGB = 0xFF00;
+slices.HasDataLabels = true;
+slices.DataLabels(2).Font.Size = 30;
+slices.DataLabels().Font.Size = 20;
+same([slices.Points(1).Format.Fill.ForeColor.RGB, slices.Points(2).Format.Fill.ForeColor.RGB, slices.DataLabels(2).Font.Size], [0xFF00, 0xFF00, 20], "look of all slices at once");
 const shapes = slide.Shapes.Count;
 lines.Delete();
 same(slide.Shapes.Count, shapes - 1, "number of shapes without the deleted chart");
