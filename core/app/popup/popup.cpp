@@ -198,10 +198,31 @@ void KPopupWidgetEx::paintEvent(QPaintEvent *event)
     }
 }
 
+/// A box with a tip that points to x, at its upper or lower edge.
+static QPainterPath arrowBox(const QRect &rect, int x, bool below)
+{
+    const double arrow = KQIVStyle::dpiScaled(7);
+    const QRectF body = QRectF(rect).adjusted(0.5, arrow + 0.5, -0.5, -arrow - 0.5);
+    QPainterPath path;
+    path.addRoundedRect(body, KQIVStyle::dpiScaled(4), KQIVStyle::dpiScaled(4));
+    const double at = qBound(body.left() + 2 * arrow, double(x), body.right() - 2 * arrow);
+    QPainterPath tip;
+    const double edge = below ? body.top() : body.bottom(), point = below ? edge - arrow + 1 : edge + arrow - 1;
+    tip.addPolygon(QPolygonF(QVector<QPointF> { { at - arrow, edge }, { at, point }, { at + arrow, edge } }));
+    return path.united(tip);
+}
+
 KArrowPopupWidget::KArrowPopupWidget(QWidget *parent, int type, Qt::WindowFlags flags)
     : KPopupWidgetEx(parent, type, flags)
 {
     setAttribute(Qt::WA_TranslucentBackground);
+    // Desktops that mix no windows would show black beside the tip.
+    const auto cut = [this] {
+        const QRegion inside(arrowBox(rect(), m_anchor.center().x() - x(), m_below).toFillPolygon().toPolygon());
+        setMask(inside + inside.translated(-1, -1)); // with its border
+    };
+    connect(this, &KPopupWidget::aboutToShow, this, cut);
+    connect(this, &KPopupWidget::updateContentWidgetSize, this, cut);
 }
 
 QMargins KArrowPopupWidget::contentMargins() const
@@ -223,19 +244,11 @@ void KArrowPopupWidget::showPopup(const QRect &anchor, const QPoint &)
 void KArrowPopupWidget::paintEvent(QPaintEvent *)
 {
     const KSkinColors &c = KAppSkin::instance()->colors();
-    const double arrow = KQIVStyle::dpiScaled(7);
-    const QRectF body = QRectF(rect()).adjusted(0.5, arrow + 0.5, -0.5, -arrow - 0.5);
-    QPainterPath path;
-    path.addRoundedRect(body, KQIVStyle::dpiScaled(4), KQIVStyle::dpiScaled(4));
-    const double x = qBound(body.left() + 2 * arrow, double(m_anchor.center().x() - this->x()), body.right() - 2 * arrow);
-    QPainterPath tip;
-    const double edge = m_below ? body.top() : body.bottom(), point = m_below ? edge - arrow + 1 : edge + arrow - 1;
-    tip.addPolygon(QPolygonF(QVector<QPointF> { { x - arrow, edge }, { x, point }, { x + arrow, edge } }));
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(c.fieldBorder);
     painter.setBrush(c.surface);
-    painter.drawPath(path.united(tip));
+    painter.drawPath(arrowBox(rect(), m_anchor.center().x() - x(), m_below));
 }
 
 KLiteShadowBorder::KLiteShadowBorder(QWidget *parent, QWidget *host, bool, int size, const QString &name)
