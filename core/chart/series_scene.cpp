@@ -748,6 +748,11 @@ void SceneBuilder::radar(const Group &group)
             if (group.markers)
                 markers(series, marked);
         }
+        int next = 0;
+        for (size_t i = 0; i < series.values.size(); ++i) {
+            if (!std::isnan(series.values[i]))
+                label(group, series, int(i), points[next++], "t");
+        }
     }
 }
 
