@@ -337,6 +337,9 @@ void KxVynMainWindow::closeEvent(QCloseEvent *event)
     if (m_closing)
         return event->ignore();
     QScopedValueRollback<bool> closing(m_closing, true);
+    // What somebody has typed into a card belongs to the document, which may ask to be saved.
+    if (QWidget *card = QApplication::activePopupWidget())
+        card->close();
     if (!mayLeaveFilms())
         return event->ignore();
     const int type = currentViewType();

@@ -143,6 +143,7 @@ void KxCommentWidget::load()
     m_author->setText(signs ? currentUserName() : toQString(m_comment->GetAuthorName()));
     m_date->setText(date.toString(QStringLiteral("yyyy/MM/dd")));
     m_edit->setPlainText(toQString(m_comment->GetText()));
+    m_text = m_edit->toPlainText();
 
     const auto &colors = kColors[m_comment->GetAuthorColorIndex() & 7];
     QPalette palette = m_edit->palette();
@@ -203,9 +204,10 @@ void KxCommentWidget::hide()
 void KxCommentWidget::closed()
 {
     const Mode mode = std::exchange(m_mode, Hidden);
-    const QString text = m_edit->toPlainText().replace(QLatin1Char('\n'), QLatin1String("\r\n"));
-    if (mode == Editing && text != toQString(m_comment->GetText()))
-        m_comments->setText(m_comment.get(), text);
+    // Files have line ends of several kinds: they make no change.
+    QString text = m_edit->toPlainText();
+    if (mode == Editing && text != m_text)
+        m_comments->setText(m_comment.get(), text.replace(QLatin1Char('\n'), QLatin1String("\r\n")));
 }
 
 bool KxCommentWidget::confirm(Question question)

@@ -48,4 +48,5 @@ private:
     Mode m_mode = Hidden;
     zbase::tv_stdptr<IComment> m_comment;
     QRect m_marker; ///< on the screen
+    QString m_text; ///< as it was before anybody typed
 };

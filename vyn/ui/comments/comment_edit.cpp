@@ -19,7 +19,7 @@ KxCommentEdit::KxCommentEdit(QWidget *parent)
     QFont small = font();
     small.setPixelSize(int(KQIVStyle::dpiScaled(12)));
     setFont(small);
-    connect(document(), &QTextDocument::contentsChange, this, &KxCommentEdit::checkTextLength);
+    connect(document(), &QTextDocument::contentsChanged, this, &KxCommentEdit::checkTextLength);
 }
 
 int KxCommentEdit::room() const

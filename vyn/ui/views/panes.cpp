@@ -140,7 +140,9 @@ KxVynSlidePane::KxVynSlidePane(QWidget *parent, IKVynView *view, const QString &
     m_rulers[0] = new KxVynRuler(Qt::Horizontal, view, m_view, this);
     m_rulers[1] = new KxVynRuler(Qt::Vertical, view, m_view, this);
     // Recordings of input name them so.
-    const QString page = name.startsWith(QLatin1String("SlideMaster")) ? QStringLiteral("SildeMaster") : QStringLiteral("Normal");
+    const QString page = name == QLatin1String("SlideMaster1") ? QStringLiteral("SildeMaster")
+        : name == QLatin1String("Normal1")                     ? QStringLiteral("Normal")
+                                                               : name;
     m_rulers[0]->setObjectName(page + QLatin1String("_Horz_Ruler"));
     m_rulers[1]->setObjectName(page + QLatin1String("_Vert_Ruler"));
     m_corner = new KVynRulerHeader(this);

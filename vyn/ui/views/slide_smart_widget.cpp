@@ -12,6 +12,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/views/document_view.h"
@@ -98,7 +99,9 @@ void KxVynSlideSmartWidget::hover(const QPoint &point)
     ZavHitTest test;
     PaneHit hit;
     auto *control = dynamic_cast<VynAbstractDocumentControl *>(m_view->coreView()->GetDocumentControl());
-    const bool isOnSlide = control && control->canEdit() && QApplication::mouseButtons() == Qt::NoButton && !QApplication::activeModalWidget()
+    const KVPresentation *presentation = presentationOf(m_view);
+    const bool isShown = presentation && presentation->showWindows() && presentation->showWindows()->GetCount();
+    const bool isOnSlide = control && control->canEdit() && !isShown && QApplication::mouseButtons() == Qt::NoButton && !QApplication::activeModalWidget()
         && SUCCEEDED(m_view->coreView()->GetViewportService()->DPtoLP(&twips, 1)) && (control->hitTest(twips.x, twips.y, 0, &test), test.object)
         && SUCCEEDED(static_cast<IVynHitTestInfo *>(test.object)->GetHitRecord(&hit)) && hit.part == PaneHit::OnSlide;
     m_hovered = isOnSlide ? hit.target - 1 : -1;
@@ -108,9 +111,22 @@ void KxVynSlideSmartWidget::hover(const QPoint &point)
         return;
     }
     adjustSize();
-    move(place.right() - width() - px(4), place.bottom() - height() - px(4));
+    move(cornerOf(place));
     show();
     raise();
+}
+
+QPoint KxVynSlideSmartWidget::cornerOf(const QRect &thumbnail) const
+{
+    return thumbnail.bottomRight() - QPoint(width() + px(4), height() + px(4));
+}
+
+/// Keys scroll the thumbnails away below the pointer.
+void KxVynSlideSmartWidget::followThumbnails()
+{
+    if (isVisible() && !isPopupOpen() && pos() != cornerOf(thumbnailRect(m_hovered)))
+        hide();
+    updatePastePosition();
 }
 
 void KxVynSlideSmartWidget::selectHovered()
@@ -141,8 +157,8 @@ bool KxVynSlideSmartWidget::eventFilter(QObject *watched, QEvent *event)
         break;
     case QEvent::Paint:
         // Whatever scrolls the thumbnails paints them.
-        if (m_paste)
-            QMetaObject::invokeMethod(this, &KxVynSlideSmartWidget::updatePastePosition, Qt::QueuedConnection);
+        if (m_paste || isVisible())
+            QMetaObject::invokeMethod(this, &KxVynSlideSmartWidget::followThumbnails, Qt::QueuedConnection);
         break;
     default: break;
     }

@@ -30,6 +30,8 @@ private:
     bool isPopupOpen() const;
     void hover(const QPoint &point);
     void selectHovered();
+    QPoint cornerOf(const QRect &thumbnail) const;
+    void followThumbnails();
     /// In pixels of the view; null while the thumbnail isn't seen.
     QRect thumbnailRect(int index) const;
 

@@ -155,6 +155,10 @@ HRESULT VynAbstractDocumentControl::onNotify(ULONG code, ZVALUE w, ZVALUE l)
         if (m_comments)
             m_comments->onTimer(int(w));
         break;
+    case ClearHover:
+        if (m_comments)
+            m_comments->onLeave();
+        break;
     case ImeStart:
     case ImeComposition:
     case ImeEnd:

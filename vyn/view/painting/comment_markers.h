@@ -44,6 +44,8 @@ public:
     IKVynCommentService *popup() const { return m_popup; }
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoint &point);
     void onTimer(int id);
+    /// The pointer is no longer over the pane.
+    void onLeave() { hover({}); }
     void paint(zpt::PainterExt *painter);
 
     ISlide *slide() const; ///< null while the pane shows none

@@ -127,6 +127,30 @@ TEST_F(ShownSlide, commentsAreWrittenChangedAndDeleted)
     EXPECT_EQ(shown->selected(), nullptr);
 }
 
+TEST_F(ShownSlide, thePreviewOfACommentGoesWithThePointer)
+{
+    struct Card : IKVynCommentService {
+        void preview(IComment *, const QRect &) override { }
+        void show(IComment *, const QRect &) override { }
+        void edit(IComment *, const QRect &) override { }
+        void hide() override { isHidden = true; }
+        bool confirm(Question) override { return false; }
+        bool isHidden = false;
+    } card;
+    const int selection = p->allotSelDescriptor();
+    slide->getSlideLayer()->getSelection(selection)->selectModel(slide->getSlideLayer(), ReplaceSelection);
+    const auto pane = ShownPane::create(p.document.get(), SlideView, selection, { 1000, 700 });
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(pane->control->comments()->add({ 3000, 4000 }, comment.put()), S_OK);
+    pane->control->comments()->setPopup(&card);
+    const QPointF marker = pane->visual->getDisplayedSlideVisual()->calcTransFromCurrent2Device().map(QPointF(3000, 4000)) + QPointF(5, 5);
+    pane->control->onMouse(MouseMove, 0, marker.x(), marker.y());
+    EXPECT_FALSE(card.isHidden);
+    pane->control->onNotify(ClearHover, 0, 0);
+    EXPECT_TRUE(card.isHidden);
+    pane->control->comments()->setPopup(nullptr);
+}
+
 TEST(SlideFrame, aSkinMayChooseAShadowOfGradients)
 {
     SlideFrameStyle style;

@@ -89,7 +89,8 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     for (int i = 0; i < m_tabs->count(); ++i)
         m_tabs->setTabToolTip(i, m_tabs->tabText(i)); // a narrow column shows the icons alone
     connect(m_tabs, &QTabWidget::currentChanged, this, &KxVynVpSlideNormal::onTabChanged);
-    m_tabs->setCornerWidget((new KCloseThumbnailCommand(this))->requestWidget(m_tabs, KCommand::PocketWidget));
+    auto *close = new KCloseThumbnailCommand(this);
+    m_tabs->setCornerWidget(close->requestWidget(m_tabs, KCommand::PocketWidget));
 
     m_vertical = new KxVynSplitter(Qt::Vertical, splitter, QStringLiteral("Vyn_Vert_Splitter"));
     m_slidePane = new KxVynSlidePane(m_vertical, coreView(SlideView), QStringLiteral("Normal1"), kSlideBars);
@@ -99,13 +100,15 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
         m_notesPane->setVisible(notesSettings().value(QStringLiteral("ShowNoteView"), true).toBool());
         m_vertical->installEventFilter(this);
         m_notesPane->view()->installEventFilter(this);
-        connect(m_vertical, &QSplitter::splitterMoved, this,
-            [this] { m_slideShare = double(m_vertical->sizes().first()) / qMax(1, m_vertical->height()); });
+        connect(m_vertical, &QSplitter::splitterMoved, this, [this] {
+            m_slideShare = areNotesShut() ? 1 : double(m_vertical->sizes().first()) / qMax(1, m_vertical->height());
+        });
     }
     splitter->setCollapsible(0, true);
     splitter->setCollapsible(1, false);
     fill(this, splitter);
     initColumn(splitter, m_tabs, m_thumbnailsPane);
+    connect(static_cast<KxRnVynTabBar *>(m_tabs->bar()), &KxRnVynTabBar::refreshIconMode, close, &KCloseThumbnailCommand::update);
 
     views->setActiveView(m_slidePane->view());
     addSlidePane(m_slidePane);
@@ -179,13 +182,26 @@ void KxVynVpSlideNormal::addNewSlideButton(const KxMainWindow *window)
 
 bool KxVynVpSlideNormal::isNoteViewVisible() const
 {
-    return m_notesPane && m_notesPane->isVisibleTo(this);
+    return m_notesPane && m_notesPane->isVisibleTo(this) && !areNotesShut();
+}
+
+/// Somebody dragged their edge to the bottom.
+bool KxVynVpSlideNormal::areNotesShut() const
+{
+    const QList<int> heights = m_vertical->sizes();
+    return !m_notesPane->isHidden() && heights.first() > 0 && heights.last() == 0;
 }
 
 void KxVynVpSlideNormal::setNoteViewVisible(bool visible)
 {
-    if (m_notesPane)
-        m_notesPane->setVisible(visible);
+    if (!m_notesPane)
+        return;
+    m_notesPane->setVisible(visible);
+    if (!visible)
+        return;
+    if (m_slideShare >= 1)
+        m_slideShare = UsualSlideShare;
+    fitNotes();
 }
 
 void KxVynVpSlideNormal::toggleNotes()

@@ -28,6 +28,7 @@ protected:
 
 private:
     void fitNotes();
+    bool areNotesShut() const;
     void addNewSlideButton(const KxMainWindow *window);
     void onTabChanged();
 
@@ -38,7 +39,8 @@ private:
     KxVynSlidePane *m_slidePane;
     KxVynTabWidget *m_tabs;
     QSplitter *m_vertical;
-    double m_slideShare = 0.9; ///< of the height
+    static constexpr double UsualSlideShare = 0.9;
+    double m_slideShare = UsualSlideShare; ///< of the height; 1: the notes are dragged shut
 };
 
 /// Masters and layouts, and the one that is edited.

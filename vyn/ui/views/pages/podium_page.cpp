@@ -211,17 +211,20 @@ void KxVynVpPodium::addServices(QBoxLayout *row)
 QWidget *KxVynVpPodium::makeLeft()
 {
     auto *left = new QWidget(this);
-    m_elapsed = makeLabel(left, "timeLabel");
+    auto *above = new QWidget(left);
+    above->setObjectName(QStringLiteral("timeWidget"));
+    m_elapsed = makeLabel(above, "timeLabel");
     m_elapsed->setFixedWidth(m_elapsed->fontMetrics().horizontalAdvance(QStringLiteral("00:00:00")));
-    m_pause = makeButton(left, "pauseTime", "Pause", tr("Pause timer"), Row);
+    m_pause = makeButton(above, "pauseTime", "Pause", tr("Pause timer"), Row);
     connect(m_pause, &QToolButton::clicked, this, &KxVynVpPodium::stopTime);
-    auto *reset = makeButton(left, "restartTime", "CountDownReset", tr("Reset timer"), Row);
+    auto *reset = makeButton(above, "restartTime", "CountDownReset", tr("Reset timer"), Row);
     connect(reset, &QToolButton::clicked, this, &KxVynVpPodium::restartTime);
-    auto *end = makeButton(left, "stopPlayToolButton", "EndShow", tr("End show"), Row);
+    auto *end = makeButton(above, "stopPlayToolButton", "EndShow", tr("End show"), Row);
     connect(end, &QToolButton::clicked, this, [this] { runInShow(ShowCommand::EndShow); });
-    m_clock = makeLabel(left, "currentTimeLabel");
+    m_clock = makeLabel(above, "currentTimeLabel");
 
-    auto *times = new QHBoxLayout;
+    auto *times = new QHBoxLayout(above);
+    times->setContentsMargins(0, 0, 0, 0);
     times->setSpacing(px(4));
     for (QWidget *widget : { static_cast<QWidget *>(m_elapsed), static_cast<QWidget *>(m_pause), static_cast<QWidget *>(reset), static_cast<QWidget *>(end) })
         times->addWidget(widget);
@@ -237,7 +240,7 @@ QWidget *KxVynVpPodium::makeLeft()
     auto *column = new QVBoxLayout(left);
     column->setContentsMargins(px(Margin), px(Margin), px(HalfGap), px(36));
     column->setSpacing(0);
-    column->addLayout(times);
+    column->addWidget(above);
     column->addSpacing(px(12));
     column->addWidget(m_main);
     column->addSpacing(px(8));
@@ -352,6 +355,9 @@ void KxVynVpPodium::resizeEvent(QResizeEvent *event)
     KxVynViewPage::resizeEvent(event);
     const int others = px(Margin) + px(Row) + px(12) + px(8) + px(Tool) + px(Strip) + px(10) + px(Turn) + px(36);
     m_main->setMaximumWidth(qMax(px(120), int((height() - others) * m_slide.width() / m_slide.height())));
+    // The clock ends where the slide does.
+    QWidget *times = m_clock->parentWidget();
+    times->setMaximumWidth(qMax(times->sizeHint().width(), m_main->maximumWidth()));
     layoutRightPane();
 }
 
@@ -371,6 +377,9 @@ bool KxVynVpPodium::onCorePageActivated()
         m_main->setAspectSize(float(m_slide.width()), float(m_slide.height()));
     }
     const bool result = KxVynViewPage::onCorePageActivated();
+    // The last show may have been recorded.
+    if (auto *capture = findChild<QToolButton *>(QStringLiteral("playerCapture")))
+        capture->setEnabled(true);
     restartTime();
     zoomPodiumComment(static_cast<IKVynView *>(m_notes->view()->coreView()), 0);
     m_tick.start();

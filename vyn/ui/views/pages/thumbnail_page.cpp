@@ -155,6 +155,8 @@ void KxVynThumbnailViewPage::setThumbnailSide(int side)
     const int place = side == IKThumbnailWindow::BeforeSlide ? 0 : 1;
     if (m_splitter->indexOf(m_column) != place)
         m_splitter->insertWidget(place, m_column);
+    if (isThumbnailVisible())
+        Q_EMIT thumbnailSizeChanged(m_ratios[Thumbnails], isMasterPage());
 }
 
 void KxVynThumbnailViewPage::setThumbnailRatio(double ratio)

@@ -1,0 +1,31 @@
+#include "vyn/ui/comments/comment_card.h"
+
+#include "core/base/strings.h"
+#include "core/runtime/services.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/view/controls/document_control.h"
+
+#include <QTextEdit>
+
+TEST_F(WindowTest, onlyWhoChangesTheWordsOfACommentSignsIt)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    auto *control = view ? dynamic_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl()) : nullptr;
+    ASSERT_TRUE(control && control->comments());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(control->comments()->add({ 25, 25 }, comment.put()), S_OK);
+    comment->SetAuthorName(u"Somebody else");
+    comment->SetText(u"One\nTwo");
+
+    control->comments()->edit(comment.get());
+    control->comments()->popup()->hide();
+    EXPECT_EQ(toQString(comment->GetAuthorName()), "Somebody else");
+
+    control->comments()->edit(comment.get());
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QApplication::activePopupWidget()->findChild<QTextEdit *>()->insertPlainText(" Three");
+    control->comments()->popup()->hide();
+    EXPECT_EQ(toQString(comment->GetAuthorName()), currentUserName());
+    EXPECT_EQ(toQString(comment->GetText()), "One\r\nTwo Three");
+}
