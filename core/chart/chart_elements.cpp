@@ -175,7 +175,14 @@ void setLabels(Node &root, int series, const QByteArray &position)
         if (series >= 0 && int(each->number("c:idx")) != series)
             continue;
         Node *group = groupOf(root, each);
-        group->remove("c:dLbls");
+        if (const Node *shared = group->find("c:dLbls")) {
+            // The other series keep what all had.
+            for (Node *other : group->all("c:ser")) {
+                if (!other->find("c:dLbls"))
+                    other->put(shared->clone());
+            }
+            group->remove("c:dLbls");
+        }
         if (position == "none") {
             each->remove("c:dLbls");
             continue;

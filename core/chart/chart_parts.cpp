@@ -182,6 +182,16 @@ static Node *entryOf(const Node &root, const PartRef &part, bool make)
     return nullptr;
 }
 
+/// All series of a group may have the same labels; null when these show nothing.
+static Node *sharedLabels(const Node &root, const Node &series)
+{
+    const Node *group = groupOf(root, &series);
+    Node *labels = group ? group->find("c:dLbls") : nullptr;
+    const bool isShown = labels && !labels->flag("c:delete")
+        && std::any_of(std::begin(kLabelWords), std::end(kLabelWords), [labels](const char *what) { return labels->flag(what); });
+    return isShown ? labels : nullptr;
+}
+
 Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
 {
     Node &root = const_cast<Node &>(constRoot);
@@ -195,6 +205,12 @@ Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
     case PartRow::Axis: home = findAxis(root, part.axis); break;
     case PartRow::Series:
         home = findSeries(root, part.series);
+        if (Node *shared = home && part.part == Part::Labels && !home->find(row.path) ? sharedLabels(root, *home) : nullptr) {
+            if (make)
+                home->put(shared->clone());
+            else if (part.point < 0)
+                return shared;
+        }
         return home ? inSeries(*home, part, row.path, make) : nullptr;
     case PartRow::Group: {
         // Whether a group has lines is chosen for it as a whole, so none are made here.

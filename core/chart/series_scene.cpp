@@ -688,11 +688,14 @@ void SceneBuilder::radarGrid(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
     const QRectF plot = m_layout.plot();
-    const TextLook look = m_layout.text();
     QPainterPath grid;
-    int64_t valueAxis = 0;
+    const Axis *scale = nullptr, *names = nullptr;
     for (const Axis &axis : m_source.axes)
-        valueAxis = axis.isValue ? axis.id : valueAxis;
+        (axis.isValue ? scale : names) = &axis;
+    const int64_t valueAxis = scale ? scale->id : 0;
+    const auto isNamed = [](const Axis *axis) { return !axis || (!axis->deleted && axis->labels != "none"); };
+    const auto lookOf = [this](const Axis *axis) { return axis ? axis->text.over(m_layout.text()) : m_layout.text(); };
+    TextLook look = lookOf(scale);
     as({ Part::Axis, -1, -1, valueAxis });
     if (space.categories > 360)
         return; // spokes that close together would fill the plot
@@ -702,12 +705,17 @@ void SceneBuilder::radarGrid(const Group &group)
             ring.append(m_layout.spoke(space, i, value));
         grid.addPolygon(ring);
         const QPointF at = m_layout.spoke(space, 0, value);
-        words({ at.x() - 64, at.y() - lineHeight(look) / 2, 60, lineHeight(look) }, withFormat(value, space.format), look, 'r');
+        if (isNamed(scale))
+            words({ at.x() - 64, at.y() - lineHeight(look) / 2, 60, lineHeight(look) }, withFormat(value, space.format), look, 'r');
     }
+    as({ Part::Axis, -1, -1, names ? names->id : valueAxis });
+    look = lookOf(names);
     for (int i = 0; i < space.categories; ++i) {
         const QPointF end = m_layout.spoke(space, i, space.value.max), out = end - plot.center();
         grid.moveTo(plot.center());
         grid.lineTo(end);
+        if (!isNamed(names))
+            continue;
         const QString name = m_layout.category(i);
         const double width = textWidth(name, look) + 4, height = lineHeight(look);
         const double length = std::max(1.0, std::hypot(out.x(), out.y()));
@@ -747,6 +755,11 @@ void SceneBuilder::radar(const Group &group)
             add(path, kNoFill + lineOf(series));
             if (group.markers)
                 markers(series, marked);
+        }
+        int next = 0;
+        for (size_t i = 0; i < series.values.size(); ++i) {
+            if (!std::isnan(series.values[i]))
+                label(group, series, int(i), points[next++], "t");
         }
     }
 }

@@ -161,7 +161,7 @@ public:
             return group->value("c:grouping").endsWith(QLatin1String("tacked")) ? "ctr" : "outEnd";
         if (name == "c:pieChart" || name == "c:pie3DChart" || name == "c:ofPieChart")
             return "bestFit";
-        return name == "c:lineChart" || name == "c:scatterChart" || name == "c:bubbleChart" || name == "c:stockChart" ? "r" : "ctr";
+        return name == "c:lineChart" || name == "c:scatterChart" || name == "c:bubbleChart" || name == "c:stockChart" ? "r" : name == "c:radarChart" ? "outEnd" : "ctr";
     }
     HRESULT get_Position(ZavDataLabelPosition *result) override
     {

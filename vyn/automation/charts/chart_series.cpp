@@ -606,7 +606,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
 
     HRESULT DataLabels(VARIANT index, IKCoreObject **result) override
     {
-        if (!element() || !element()->find("c:dLbls"))
+        if (!element() || !elementOf(chart()->shown(), inside(Part::Labels)))
             return E_ACCESSDENIED;
         const int number = VariantArg(index).isNumber() ? VariantArg(index).toLong() : 0;
         if (!isMissingVariant(index) && (number < 1 || !data() || size_t(number) > data()->values.size()))

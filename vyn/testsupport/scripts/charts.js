@@ -343,6 +343,15 @@ const shapes = slide.Shapes.Count;
 lines.Delete();
 same(slide.Shapes.Count, shapes - 1, "number of shapes without the deleted chart");
 
+// Radars show what others do.
+const radar = slide.Shapes.AddChart2(-1, 81, 0, 0, 300, 300, true).Chart, spokes = radar.ChartGroups(1);
+radar.SeriesCollection(1).HasDataLabels = true;
+spokes.RadarAxisLabels.Font.Size = 20;
+same([radar.SeriesCollection(1).DataLabels(2).Text, spokes.RadarAxisLabels.Font.Size], "4.1,20", "words of a radar");
+spokes.HasRadarAxisLabels = false;
+fails(() => spokes.RadarAxisLabels);
+radar.Export(arguments[0] + "/radar.png");
+
 // Families as older scripts name them, and sets of colours.
 const old = slide.Shapes.AddChart2(-1, 51, 0, 0, 300, 200, true).Chart;
 same([old.Type, old.SubType, old.SelectedElement.HasTitle, old.ParentShape.HasChart], "3,1,true,-1", "family of columns");
