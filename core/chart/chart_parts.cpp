@@ -4,6 +4,7 @@
 #include "core/chart/chart_layout.h"
 #include "core/chart/extensions.h"
 #include "core/chart/trendline.h"
+#include "core/runtime/number_format.h"
 #include "core/runtime/texts.h"
 
 #include <algorithm>
@@ -335,7 +336,13 @@ QString nameOf(const Node &root, const PartRef &part)
     if (part.point < 0)
         return series + words;
     const Node *node = findSeries(root, part.series);
-    const QString category = rememberedText(node ? node->find(node->find("c:xVal") ? "c:xVal" : "c:cat") : nullptr, part.point);
+    const Node *names = node ? node->find(node->find("c:xVal") ? "c:xVal" : "c:cat") : nullptr;
+    QString category = rememberedText(names, part.point);
+    // Dates are numbers with a pattern.
+    for (const char *pattern : { "c:numRef/c:numCache/c:formatCode", "c:numLit/c:formatCode" }) {
+        if (const Node *format = names && !category.isEmpty() ? names->find(pattern) : nullptr)
+            category = NumberFormat(format->text()).format(category.toDouble(), currentLocale());
+    }
     return series + QLatin1Char(' ') + tr("Point", "HINT_POINT") + QLatin1Char(' ')
         + (category.isEmpty() ? QString::number(part.point + 1) : QLatin1Char('"') + category + QLatin1Char('"')) + words;
 }
