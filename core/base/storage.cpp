@@ -395,16 +395,6 @@ HRESULT StgIsStorageFile(const OLECHAR *path)
     return isCompoundFile(file.read(8)) ? S_OK : S_FALSE;
 }
 
-HRESULT ReadClassStg(IStorage *storage, CLSID *id)
-{
-    STATSTG stat;
-    if (!storage || !id)
-        return E_INVALIDARG;
-    const HRESULT hr = storage->Stat(&stat, STATFLAG_NONAME);
-    *id = stat.clsid;
-    return hr;
-}
-
 HRESULT openStorageBytes(const QByteArray &bytes, IStorage **out)
 {
     if (!out)

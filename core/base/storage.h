@@ -38,7 +38,6 @@ Z_IID(IStorage, "0000000B-0000-0000-C000-000000000046")
 HRESULT StgCreateDocfile(const OLECHAR *path, uint32_t mode, uint32_t, IStorage **out);
 HRESULT StgOpenStorage(const OLECHAR *path, IStorage *, uint32_t mode, void *, uint32_t, IStorage **out);
 HRESULT StgIsStorageFile(const OLECHAR *path); ///< S_OK or S_FALSE
-HRESULT ReadClassStg(IStorage *storage, CLSID *id);
 
 /// A storage in memory, read from the bytes of a compound file. STG_E_INVALIDHEADER when they are none.
 HRESULT openStorageBytes(const QByteArray &bytes, IStorage **out);

@@ -130,15 +130,6 @@ HRESULT convertToDmlShapeType(int zavType, int *out)
     return S_OK;
 }
 
-HRESULT convertToOplShapeType(int zavType, int *out)
-{
-    const Row *row = find(&Row::api, zavType);
-    if (!out || ((!row || row->old < 0) && zavType != NotPrimitive))
-        return E_INVALIDARG;
-    *out = row ? row->old : int(OldFreeform);
-    return S_OK;
-}
-
 HRESULT DmlConvertToZavShapeType(int type, int *out)
 {
     if (!out || (type != ShapeCustom && (!isPresetShape(type) || kTypes[type].api < 0)))

@@ -23,6 +23,5 @@ QString presetShapeTitle(PresetShapeType type);
 
 // Between the automation's shape types and ours; those of old files without VmlShapeBase.
 HRESULT convertToDmlShapeType(int zavType, int *out);
-HRESULT convertToOplShapeType(int zavType, int *out);
 HRESULT DmlConvertToZavShapeType(int type, int *out);
 HRESULT OplConvertToZavShapeType(int oldType, int *out);
