@@ -151,8 +151,6 @@ public:
         m_range->setCurrentIndex(m_range->count() - 1);
         m_range->setEnabled(m_range->count() > 1);
         fill();
-        if (const auto *row = static_cast<int *>(userData()))
-            m_list->setCurrentRow(*row);
         return S_OK;
     }
     void accept() override
@@ -191,7 +189,8 @@ private:
             if (isAll || SUCCEEDED(m_played->GetSlide(i, slide.put())))
                 add(slide.get());
         }
-        m_list->setCurrentRow(0);
+        const auto *row = static_cast<int *>(userData());
+        m_list->setCurrentRow(row ? qBound(0, *row, m_list->count() - 1) : 0);
     }
 
     QComboBox *m_range;

@@ -13,6 +13,18 @@
 #include <QLabel>
 #include <QToolButton>
 
+/// Whole names of folders go first, behind the uppermost one.
+static QString shortPath(const QString &path, const QFontMetrics &metrics, int width)
+{
+    QStringList names = path.split(QDir::separator());
+    const auto isWide = [&] { return metrics.horizontalAdvance(names.join(QDir::separator())) > width; };
+    if (names.size() > 2 && isWide())
+        names[1] = QStringLiteral("...");
+    while (names.size() > 3 && isWide())
+        names.removeAt(2);
+    return metrics.elidedText(names.join(QDir::separator()), Qt::ElideMiddle, width);
+}
+
 KxMediaOptionsDlg::KxMediaOptionsDlg(QWidget *parent, bool isVideo)
     : KxShellDialog(parent)
     , m_isVideo(isVideo)
@@ -72,7 +84,7 @@ HRESULT KxMediaOptionsDlg::dialogUpdate()
     m_time->setText(KMSecondEdit::textOf((media::length() + Second / 2) / Second * Second));
     IKExObjAtom *medium = shapes.first()->media();
     const QString link = medium->text(MediaLink), file = QDir::toNativeSeparators(link.isEmpty() ? medium->text(MediaName) : link);
-    m_file->setText(m_file->fontMetrics().elidedText(file, Qt::ElideMiddle, px(370)));
+    m_file->setText(shortPath(file, m_file->fontMetrics(), px(370)));
     m_file->setToolTip(file);
     return S_OK;
 }
