@@ -51,14 +51,6 @@ private:
     QHash<QString, QPointer<QObject>> m_objects;
 };
 
-/// Add-on libraries by path, through the module loader.
-class KLibraries {
-public:
-    static KLibraries *getInstance();
-    bool load(const QString &path, const QString & = {});
-    void *resolve(const QString &path, const char *entry); ///< null when the library or the entry is missing
-};
-
 // ---- The user ----
 
 struct IKUserInformation : IUnknown {

@@ -273,8 +273,3 @@ void KIOScheduler::cancel()
     if (m_run)
         m_run->work->cancel();
 }
-
-int KIOScheduler::percent() const
-{
-    return m_run ? m_run->work->percent() : 100;
-}
