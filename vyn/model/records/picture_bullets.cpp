@@ -28,12 +28,3 @@ HRESULT KPicBulletMgr::AddBlip(IKBlipAtom *picture, int *index)
         m_pictures.emplace_back(picture);
     return S_OK;
 }
-
-HRESULT KPicBulletMgr::Remove(IKBlipAtom *picture)
-{
-    Entry *entry = find(picture);
-    if (!entry || !entry->uses)
-        return E_FAIL;
-    --entry->uses;
-    return S_OK;
-}

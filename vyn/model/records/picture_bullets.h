@@ -15,8 +15,6 @@ public:
     HRESULT GetBlip(int index, IKBlipAtom **out) override;
     /// The same picture always has the same index.
     HRESULT AddBlip(IKBlipAtom *picture, int *index) override;
-    /// Gives up one use. E_FAIL when there is none.
-    HRESULT Remove(IKBlipAtom *picture);
 
 protected:
     ~KPicBulletMgr();
