@@ -197,6 +197,8 @@ int KQIVStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
         return px(3);
     case PM_SubMenuOverlap:
         return -px(2);
+    case PM_FocusFrameHMargin: // beside the words of lists
+        return px(5);
     case PM_ToolTipLabelFrameWidth:
         return px(6);
     case PM_TabBarTabHSpace:
@@ -268,6 +270,10 @@ void KQIVStyle::polish(QWidget *widget)
     if (qobject_cast<QAbstractSpinBox *>(widget) || qobject_cast<QComboBox *>(widget) || qobject_cast<QScrollBar *>(widget)
         || qobject_cast<QLineEdit *>(widget))
         widget->setAttribute(Qt::WA_Hover);
+    // Those in other fields stand where these want them.
+    if (auto *field = qobject_cast<QLineEdit *>(widget); field && field->hasFrame() && field->textMargins().isNull()
+        && !qobject_cast<QComboBox *>(field->parentWidget()) && !qobject_cast<QAbstractSpinBox *>(field->parentWidget()))
+        field->setTextMargins(px(5), 0, px(5), 0);
     // Names from documents and files are no markup. Tips have theirs from KToolTip.
     if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText && !label->inherits("QTipLabel"))
         label->setTextFormat(Qt::PlainText);
