@@ -45,18 +45,19 @@ void KxStartPage::showEvent(QShowEvent *event)
     delete m_designs;
     delete m_recent;
     if (auto *designs = qobject_cast<KGalleryCommand *>(m_window->commands()->findCommand(QStringLiteral("NewFromTemplateGallery")))) {
+        designs->dataSource()->setColumns(0);
         static_cast<KxVynDesignModel *>(designs->dataSource())->showLargePreviews(true);
         designs->beforePopup();
         m_designs = designs->createExtendedWidget(this);
-        // Two rows of them
-        m_designs->setFixedSize(px(5 * 186), px(2 * 112 + 24));
+        m_designs->setContentsMargins(px(24), 0, 0, 0);
+        m_designs->setFixedSize(px(24) + px(5 * 192), px(2 * 112 + 40)); // two rows of five
         m_choices->addWidget(m_designs);
         m_designs->show();
     }
     if (KCommand *recent = m_window->commands()->findCommand(QStringLiteral("RecentFiles"))) {
         m_recent = recent->requestWidget(this, KCommand::ExtendedWidget);
         m_choices->addWidget(m_recent, 1);
-        m_recent->setMaximumWidth(px(5 * 186));
+        m_recent->setMaximumWidth(px(24) + px(5 * 192));
         m_recent->show();
     }
     setGeometry(parentWidget()->rect());
