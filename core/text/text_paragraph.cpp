@@ -69,7 +69,7 @@ TxParagraph::TxParagraph(TxParaSource source)
 
     auto space = [&](int packed) {
         const double amount = TxParaSpace::amount(packed);
-        return TxParaSpace::isTwips(packed) ? amount : amount / 100 * (1 - m_source.reduction) * largest * m_source.leastHeight;
+        return TxParaSpace::isTwips(packed) ? amount : amount / 100 * largest * m_source.leastHeight;
     };
     m_spaceBefore = space(para.spaceBefore);
     m_spaceAfter = space(para.spaceAfter);
