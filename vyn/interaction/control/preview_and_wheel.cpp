@@ -58,6 +58,8 @@ void KVynMousewheelHandler::zoom(bool in)
     float now = 100;
     m_host.pane->GetZoom(&now);
     const int next = zoomStep(m_host.pane->GetPaneKind(), now, in);
+    if (in && next < now)
+        return;
     double fitting = 0;
     IPaneService *agent = m_host.pane->GetPaneAgent();
     const bool canFit =

@@ -64,7 +64,7 @@ void KVPane::onDocumentChanged(unsigned changes, int slideId)
     followShownSlide();
     constexpr unsigned viewOptions = 1; // grid, guides, comments
     // A slide that stays in view may have another number now.
-    if (changes & viewOptions || (changes & PresentationEvent::SlideList && !m_agent->IsItemPane()))
+    if (changes & viewOptions || (changes & SlideListChanged && !m_agent->IsItemPane()))
         InvalidateRect(nullptr);
     const bool hasNewPaper = m_kind == PrintPreviewView && changes & PrintedPagesChanged;
     if (!hasNewPaper && !(changes & (EverythingChanged | MasterContentChanged)))
