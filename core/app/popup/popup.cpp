@@ -9,10 +9,8 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPainter>
-#include <QPointer>
 #include <QScreen>
 #include <QSizeGrip>
-#include <QTimer>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -151,17 +149,8 @@ void KPopupWidget::mousePressEvent(QMouseEvent *event)
     if (!window || (QApplication::activeModalWidget() && QApplication::activeModalWidget() != below->window()))
         return;
     const QPoint there = window->mapFromGlobal(place);
-    const Qt::MouseButton button = event->button();
-    const Qt::KeyboardModifiers keys = event->modifiers();
-    QTimer::singleShot(0, window, [window, there, place, button, keys] {
-        const QPointer<QWindow> alive(window);
-        QMouseEvent press(QEvent::MouseButtonPress, there, there, place, button, button, keys);
-        QCoreApplication::sendEvent(window, &press);
-        // A tap on a touchpad has ended by now.
-        QMouseEvent release(QEvent::MouseButtonRelease, there, there, place, button, Qt::NoButton, keys);
-        if (alive && !(QGuiApplication::mouseButtons() & button))
-            QCoreApplication::sendEvent(window, &release);
-    });
+    QCoreApplication::postEvent(window,
+        new QMouseEvent(QEvent::MouseButtonPress, there, there, place, event->button(), event->buttons(), event->modifiers()));
 }
 
 void KPopupWidget::showEvent(QShowEvent *event)
