@@ -243,6 +243,8 @@ QJSValue ScriptEngine::call(int object, const QString &name, const QJSValue &giv
     IUnknown *target = m_objects.at(object);
     const ClosedParts closed(&m_objects, target, name);
     const Outcome outcome = access(target, name, Access::Call, std::move(arguments));
+    if (m_isOfPeople && name.compare(QLatin1String("Close"), Qt::CaseInsensitive) == 0)
+        removeClosedFrames();
     if (!outcome.error.isEmpty()) {
         m_engine.throwError(outcome.error);
         return QJSValue();
@@ -328,6 +330,7 @@ void ScriptEngine::print(const QString &text)
 
 void ScriptEngine::allowFiles()
 {
+    m_isOfPeople = true;
     QJSValue give = m_engine.evaluate(QStringLiteral(R"JS((host, all) => {
         all.replay = file => host.replay(String(file));
         all.readFile = path => host.readFile(String(path));
