@@ -348,7 +348,13 @@ void TxParagraph::measure(Line &line) const
         const TxCharFormat &format = before ? m_source.formats.at(before->format) : m_source.formats.first();
         add(format, before ? before->family : format.latin, false);
     }
-    ascent = qMax(ascent, largest * m_source.leastHeight - descent);
+    // Low letters get the room of others above and below them: lines with and without Latin words stand equally far apart.
+    if (const double missing = largest * m_source.leastHeight - ascent - descent; missing > 0) {
+        const TxCharFormat &format = m_source.formats.at(firstSegment != m_source.segments.end() ? firstSegment->format : 0);
+        const double below = heightOf(format, format.latin, false).descent * largest / qMax(format.size, 1.0) - descent;
+        descent += qBound(0.0, below, missing);
+        ascent = largest * m_source.leastHeight - descent;
+    }
 
     const int packed = m_source.para.lineSpacing;
     if (TxLineSpacing::isTwips(packed)) {
