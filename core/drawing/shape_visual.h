@@ -109,8 +109,6 @@ public:
 
     // --- Connectors
 
-    int connectionSiteCount() const;
-
     // --- Painting
 
     void paintEvent(VisualPaintEvent *event) override;
@@ -125,7 +123,6 @@ public:
     virtual KDrawingEnvParam getParam4WrapPath() const { return {}; }
     /// From the slide's background to the visual over which such fills spread.
     virtual QTransform calcTransFromBackGroundShape2RefCoord() const { return {}; }
-    void markCurAndSup3DCacheInvalid();
 
     void drawService(QPainter *painter, const KDrawingEnvParam &environment) override;
     QRectF serviceBound() const override { return boundingRect(); }

@@ -96,7 +96,6 @@ class SchemeBase {
 public:
     /// Null when unnamed; valid until the name changes.
     const char16_t *name() const;
-    void setName(const char16_t *name);
     void setName(const QString &name) { m_name = name; }
     const QString &nameText() const { return m_name; }
 

@@ -132,13 +132,6 @@ public:
     static QPen hairLinePen(const QColor &color = Qt::black);
 };
 
-class KPainterDrawTextEx {
-public:
-    /// Glyphs of one font with the advances that the layout gave them; position is the start of the base line.
-    static void drawText(
-        PainterExt *painter, const QPointF &position, const QVector<quint32> &glyphs, const QVector<double> &advances);
-};
-
 /// Moves the points of a path to whole device pixels, where combined leads there; answers in the path's own units.
 QPainterPath alignToPixel(const QPainterPath &path, const QTransform &combined);
 /// A smooth curve through n points, as 3(n - 1) + 1 points of Bézier pieces.

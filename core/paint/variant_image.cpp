@@ -417,16 +417,6 @@ private:
     mutable std::atomic<bool> m_damaged { false };
 };
 
-bool NativeBitmap::save(const QString &path, const char *format, int quality) const
-{
-    return !m_image.isNull() && m_image.save(path, format, quality);
-}
-
-bool NativeBitmap::save(QIODevice *device, const char *format, int quality) const
-{
-    return !m_image.isNull() && m_image.save(device, format, quality);
-}
-
 VariantImage::VariantImage()
 {
     ++s_class_type_counter;
@@ -563,11 +553,6 @@ QImage VariantImage::toImage(const QSize &wanted) const
         return d->decode(wanted);
     const QSize natural(orgWidth(), orgHeight());
     return generateRasterImage(wanted.isEmpty() ? natural : wanted).toImage();
-}
-
-QImage VariantImage::frame(int n) const
-{
-    return d ? d->frame(n) : QImage();
 }
 
 HRESULT VariantImage::render(PainterExt *target, const QRectF &box, const RelativeRect &crop,

@@ -6,21 +6,6 @@ namespace zrt::locale {
 
 static const QString kUnit = QStringLiteral("MeasurementUnit");
 
-void init()
-{
-    setCurrent(createLocale(i18n::language()));
-}
-
-QLocale createLocale(const QString &name)
-{
-    return QLocale(name);
-}
-
-void setCurrent(const QLocale &locale)
-{
-    QLocale::setDefault(locale);
-}
-
 int measurementUnit()
 {
     const int usual = QLocale::system().measurementSystem() == QLocale::MetricSystem ? Centimetre : Inch;

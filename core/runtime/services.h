@@ -51,14 +51,6 @@ private:
     QHash<QString, QPointer<QObject>> m_objects;
 };
 
-/// Add-on libraries by path, through the module loader.
-class KLibraries {
-public:
-    static KLibraries *getInstance();
-    bool load(const QString &path, const QString & = {});
-    void *resolve(const QString &path, const char *entry); ///< null when the library or the entry is missing
-};
-
 // ---- The user ----
 
 struct IKUserInformation : IUnknown {
@@ -72,7 +64,7 @@ struct IKUserInformation : IUnknown {
 };
 Z_NAMED_IID(IKUserInformation)
 HRESULT _zav_GetUserInformation(IKUserInformation **out);
-QString currentUserName(); ///< as set in the options, else the account's full name
+QString getCurrentUserName(); ///< as set in the options, else the account's full name
 
 // ---- Usage events: never sent. They stand in the operation log, for whoever keeps one ----
 

@@ -272,40 +272,9 @@ int KTextRangeRegister::create(int kind, const TxBeanGCPRange &range, int side, 
     return m_next++;
 }
 
-void KTextRangeRegister::setRange(int handle, const TxBeanGCPRange &range)
-{
-    const auto entry = m_entries.find(handle);
-    if (entry != m_entries.end())
-        entry->range = range;
-}
-
 TxBeanGCPRange KTextRangeRegister::range(int handle) const
 {
     return m_entries.value(handle, { 0, 0, { -1, 0 }, nullptr }).range;
-}
-
-void KTextRangeRegister::remove(int handle)
-{
-    const Entry entry = m_entries.take(handle);
-    if (entry.notify)
-        entry.notify->OnUnRegister(handle);
-}
-
-QVector<int> KTextRangeRegister::ranges(int kind) const
-{
-    QVector<int> handles;
-    for (auto entry = m_entries.begin(); entry != m_entries.end(); ++entry) {
-        if (entry->kind == kind)
-            handles.append(entry.key());
-    }
-    std::stable_sort(handles.begin(), handles.end(),
-        [this](int a, int b) { return m_entries.find(a)->range.start < m_entries.find(b)->range.start; });
-    return handles;
-}
-
-int KTextRangeRegister::count(int kind) const
-{
-    return int(std::count_if(m_entries.begin(), m_entries.end(), [kind](const Entry &e) { return e.kind == kind; }));
 }
 
 void KTextRangeRegister::onInserted(int pos, int n)

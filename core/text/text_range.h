@@ -58,7 +58,6 @@ Z_NAMED_IID(IKTextRange)
 struct IKRangeChangeNotify {
     /// A deletion swallowed these ranges.
     virtual void OnDeleteRanges(const QVector<int> &handles) = 0;
-    virtual void OnUnRegister(int handle) = 0;
 
 protected:
     ~IKRangeChangeNotify() = default;
@@ -70,12 +69,7 @@ public:
     enum Side { Outside = 0, AtStart = 1, AtEnd = 2 };
 
     int create(int kind, const TxBeanGCPRange &range, int side = Outside, IKRangeChangeNotify *notify = nullptr);
-    void setRange(int handle, const TxBeanGCPRange &range);
     TxBeanGCPRange range(int handle) const;
-    void remove(int handle);
-    /// Handles of one kind, by start.
-    QVector<int> ranges(int kind) const;
-    int count(int kind) const;
     bool isEmpty() const { return m_entries.isEmpty(); }
 
     void onInserted(int pos, int n);

@@ -93,9 +93,3 @@ public:
 };
 
 }
-
-KTxPapxInterpreter *KTxPapxInterpreter::Default()
-{
-    static KTxPapxInterpreter one;
-    return &one;
-}

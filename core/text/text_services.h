@@ -71,15 +71,4 @@ private:
     QMap<QString, zav::KPropertyBagRef> m_styles;
 };
 
-/// Remembers which stream's paragraphs are read.
-class KTxPapxInterpreter {
-public:
-    static KTxPapxInterpreter *Default();
-    void SetTextStream(ITextStream *stream) { m_stream = stream; }
-    ITextStream *textStream() const { return m_stream; }
-
-private:
-    ITextStream *m_stream = nullptr;
-};
-
 // --- At the end of the program, or when memory is short

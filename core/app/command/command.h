@@ -189,17 +189,6 @@ private:
     QPointer<KCommand> m_command;
 };
 
-/// Marks a command as running while the scope lives.
-class KScropCommandTag_Executing {
-public:
-    explicit KScropCommandTag_Executing(KCommand *command);
-    ~KScropCommandTag_Executing();
-    static KCommand *running();
-
-private:
-    QPointer<KCommand> m_before;
-};
-
 /// Mixin of commands that scripts may change.
 class KApiCommand {
 public:

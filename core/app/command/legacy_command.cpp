@@ -184,10 +184,8 @@ bool KLegacyBinding::handleEvent(QEvent *event)
 {
     if (event->type() != QEvent::Type(RunCommandEvent))
         return false;
-    if (!m_command->isCancelByIdMsoTriggered() && !m_command->testFlag(KCommand::DropDeferredRun)) {
-        const KScropCommandTag_Executing mark(m_command);
+    if (!m_command->isCancelByIdMsoTriggered() && !m_command->testFlag(KCommand::DropDeferredRun))
         run(clickOption(m_command), this);
-    }
     return true;
 }
 

@@ -36,7 +36,7 @@ TxPart editedPart();
 /// A shape inside a diagram.
 bool isDiagramElement(const drawing::AbstractShape *shape);
 /// A whole diagram or shapes inside of one.
-bool isDiagram();
+bool selectionHasSmartArt();
 IKVynView *view();
 /// The slide, layout or master that the active view shows.
 zbase::tv_stdptr<ISlideBase> slide();

@@ -64,13 +64,12 @@ public:
     static void whenCalm(QObject *context, const std::function<bool()> &isBusy, const std::function<void()> &act);
     void cancel();
     bool isRunning() const { return bool(m_run); } ///< until `done` was called
-    int percent() const;
 
 private:
-    struct Run;
+    struct KIOWorkThread;
     HRESULT finish();
     void finishWhenCalm();
 
     const std::function<bool()> m_isBusy;
-    std::shared_ptr<Run> m_run;
+    std::shared_ptr<KIOWorkThread> m_run;
 };

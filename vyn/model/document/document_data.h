@@ -76,7 +76,6 @@ public:
 
     /// False: operations on the structure answer E_ACCESSDENIED.
     bool canEdit() const { return rights.first != 0; }
-    IKTransactionTool *getTransactionTool() const;
 
     RightsPair rights;
 };

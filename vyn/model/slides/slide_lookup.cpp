@@ -102,7 +102,7 @@ int maxPlaceholderIndex(ISlideBase *slide)
     return largest;
 }
 
-QString slideTitleText(ISlideBase *slide)
+QString getSlideTitleText(ISlideBase *slide)
 {
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const bool isTitle

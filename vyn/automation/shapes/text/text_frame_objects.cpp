@@ -23,7 +23,7 @@ using zbase::tv_stdptr;
 constexpr const char *ApiName = "KApiTextFrame";
 constexpr PresetShapeType TextPaths[]{TextNoShape, TextArchUp, TextArchDown, TextCircle, TextButton};
 
-template <class I> void KTextFrameFace<I>::init(IKCoreObject *parent, TextFrames frames)
+template <class I> void KApiTextFrame<I>::init(IKCoreObject *parent, TextFrames frames)
 {
     m_frames = std::move(frames);
     this->_Create(parent ? parent->GetApplication() : nullptr, parent);
@@ -36,7 +36,7 @@ static AbstractTextFrame &freshFrame()
     return frame;
 }
 
-template <class I> template <class T, class Get> HRESULT KTextFrameFace<I>::common(T *result, Get &&get) const
+template <class I> template <class T, class Get> HRESULT KApiTextFrame<I>::common(T *result, Get &&get) const
 {
     if (!result || !m_frames.document())
         return result ? E_FAIL : E_INVALIDARG;
@@ -56,7 +56,7 @@ static const NamedText kClear { "zav_drawing", "Clear", "DRAWING2_KEY_DELETE" };
 
 template <class I>
 template <class Change, class... Arguments>
-HRESULT KTextFrameFace<I>::changeEach(const char *method, Change &&change, const Arguments &...arguments)
+HRESULT KApiTextFrame<I>::changeEach(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
         this, m_frames.document(), { ApiName, method, kFormat.text() },
@@ -77,7 +77,7 @@ HRESULT KTextFrameFace<I>::changeEach(const char *method, Change &&change, const
         arguments...);
 }
 
-#define MEMBER template <class I> HRESULT KTextFrameFace<I>
+#define MEMBER template <class I> HRESULT KApiTextFrame<I>
 
 #define MARGIN(Side)                                                                                                   \
     MEMBER::get_Margin##Side(float *result)                                                                            \
@@ -217,8 +217,8 @@ MEMBER::DeleteText()
     });
 }
 
-template class KTextFrameFace<vynoldapi::TextFrame>;
-template class KTextFrameFace<vynoldapi::TextFrame2>;
+template class KApiTextFrame<vynoldapi::TextFrame>;
+template class KApiTextFrame<vynoldapi::TextFrame2>;
 
 // ---- Objects of the text itself ----
 
@@ -235,7 +235,7 @@ static TextTarget textOf(const TextFrames &frames)
 
 HRESULT KVTextFrame::get_TextRange(vynoldapi::TextRange **result)
 {
-    return createTextRange(this, textOf(frames()), result);
+    return CreateTextRange(this, textOf(frames()), result);
 }
 
 HRESULT KVTextFrame::get_Ruler(vynoldapi::Ruler **result)
@@ -252,7 +252,7 @@ HRESULT KVTextFrame::get_HasMath(ZavTriState *result)
 
 HRESULT KVTextFrame2::get_TextRange(ZavTextRange2 **result)
 {
-    return createTextRange(this, textOf(frames()), result);
+    return CreateTextRange(this, textOf(frames()), result);
 }
 
 /// Counted from 0, as the text itself counts, and only in the first text.
@@ -265,12 +265,12 @@ HRESULT KVTextFrame2::GetTextRangeAt(int32_t start, int32_t length, ZavTextRange
     if (start < 0 || length < 0 || start > all.length)
         return E_FAIL;
     const TxBeanGCPRange wanted { all.start + start, std::min(length, all.length - start) };
-    return createTextRange(this, TextTarget({ text.first().part(wanted) }), result, TextUnit::Paragraph);
+    return CreateTextRange(this, TextTarget({ text.first().part(wanted) }), result, TextUnit::Paragraph);
 }
 
 HRESULT KVTextFrame2::get_OMaths(ZavOMaths **result)
 {
-    return createOMaths(this, textOf(frames()), result);
+    return CreateOMaths(this, textOf(frames()), result);
 }
 
 HRESULT KVTextFrame2::get_Ruler(IKCoreObject **result)
@@ -292,7 +292,7 @@ HRESULT KVTextFrame2::get_ThreeD(ZavThreeDFormat **result)
 
 HRESULT KVTextFrame2::get_WarpFormat(ZavWarpFormat *result)
 {
-    return common(result, [](AbstractTextFrame *frame) { return _TxWarpFormatOfPreset(frame->textShapeType()); });
+    return common(result, [](AbstractTextFrame *frame) { return presetTextWarpToWarpFormat(frame->textShapeType()); });
 }
 
 HRESULT KVTextFrame2::put_WarpFormat(ZavWarpFormat value)
@@ -303,7 +303,7 @@ HRESULT KVTextFrame2::put_WarpFormat(ZavWarpFormat value)
             auto *shape = dynamic_cast<AbstractShape *>(frame->getParent());
             if (!shape)
                 return E_INVALIDARG;
-            const PresetShapeType warp = _TxPresetOfWarpFormat(value);
+            const PresetShapeType warp = warpFormatToPresetTextWarp(value);
             const bool wasBent = frame->textShapeType() != TextNoShape, isBent = warp != TextNoShape;
             if (value == zavWarpFormatMixed)
                 frame->resetTxWarpGeometry();
@@ -411,12 +411,12 @@ template <class Object, class I> static HRESULT create(IKCoreObject *parent, Tex
     return S_OK;
 }
 
-HRESULT createTextFrame(IKCoreObject *parent, TextFrames frames, vynoldapi::TextFrame **out)
+HRESULT createWTextFrame(IKCoreObject *parent, TextFrames frames, vynoldapi::TextFrame **out)
 {
     return create<KVTextFrame>(parent, std::move(frames), out);
 }
 
-HRESULT createTextFrame2(IKCoreObject *parent, TextFrames frames, ZavTextFrame2 **out)
+HRESULT createWTextFrame2(IKCoreObject *parent, TextFrames frames, ZavTextFrame2 **out)
 {
     return create<KVTextFrame2>(parent, std::move(frames), out);
 }
