@@ -175,8 +175,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
     option.setWrapMode(m_source.width <= 0 || !breaks ? QTextOption::ManualWrap
             : para.breakInWord             ? QTextOption::WrapAnywhere
                                            : QTextOption::WrapAtWordBoundaryOrAnywhere);
-    const bool justified = para.align == TxAlignJustify || para.align > TxAlignDistribute;
-    option.setAlignment(justified && m_source.width > 0 && breaks ? Qt::AlignJustify : Qt::AlignLeft | Qt::AlignAbsolute);
+    option.setAlignment(Qt::AlignLeft | Qt::AlignAbsolute);
     if (layout->text().contains(QChar(TxTab)))
         option.setTabs(tabStops(para, start, m_source.width, m_unit));
     layout->setTextOption(option);
@@ -222,6 +221,7 @@ void TxParagraph::breakLines(double firstStart)
     const TxParaFormat &para = m_source.para;
     const bool wraps = m_source.width > 0;
     const double room = wraps ? m_source.width : kEndless;
+    const bool justified = wraps && (para.align == TxAlignJustify || para.align > TxAlignDistribute);
     // Qt measures tabs from the start of a line and knows one list for a layout.
     const bool alone = firstStart != para.left && m_source.text.contains(QChar(TxTab));
 
@@ -260,13 +260,28 @@ void TxParagraph::breakLines(double firstStart)
                 || (para.rightToLeft && para.align != TxAlignLeft && para.align != TxAlignCenter);
             // A line that is wider than its room starts where it would otherwise.
             box.x = left + (rest <= 0 ? 0 : para.align == TxAlignCenter ? rest / 2 : toRight ? rest : 0);
-            line.setPosition(QPointF(box.x / m_unit, 0));
+            if (justified) {
+                // Qt places these lines itself: the last one where reading begins, the others from edge to edge.
+                const int end = box.start + box.length;
+                const bool isLast = end == m_source.text.size() || m_source.text.at(end - 1) == QChar(QChar::LineSeparator);
+                if (!isLast && rest > 0) {
+                    box.x = left;
+                    box.width = width;
+                }
+            }
+            line.setPosition(QPointF((justified ? left : box.x) / m_unit, 0));
             measure(box);
             m_lines.push_back(box);
             if (alone && first)
                 break;
         }
         part.layout->endLayout();
+        if (justified) {
+            // Only now: letters that moved to another line while it was broken would keep the room that they got before.
+            QTextOption option = part.layout->textOption();
+            option.setAlignment(Qt::AlignJustify);
+            part.layout->setTextOption(option);
+        }
         m_parts.push_back(std::move(part));
         from = m_lines.empty() ? 0 : m_lines.back().start + m_lines.back().length;
     } while (from < m_source.text.size());
