@@ -239,6 +239,13 @@ void TxParagraph::breakLines(double firstStart)
             const double width = qMax(room - start - para.right, 20.0);
             line.setLineWidth(width / m_unit);
             txKeepLineEnds(line, part.layout->text(), width / m_unit, para);
+            // Qt leaves room for the blank at the end of a justified line from right to left.
+            if (const double blank = line.horizontalAdvance() - line.naturalTextWidth(); justified && para.rightToLeft && blank > 0) {
+                const int length = line.textLength();
+                line.setLineWidth(width / m_unit + blank);
+                if (line.textLength() != length)
+                    line.setLineWidth(width / m_unit);
+            }
             // The last line of a layout that ends before the text may go on: the next layout begins with it.
             if (to < m_source.text.size() && from + line.textStart() + line.textLength() >= to
                 && (line.lineNumber() > 0 || length < kLongestLine)) {
