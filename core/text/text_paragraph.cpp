@@ -240,10 +240,11 @@ void TxParagraph::breakLines(double firstStart)
             line.setLineWidth(width / m_unit);
             txKeepLineEnds(line, part.layout->text(), width / m_unit, para);
             // Qt leaves room for the blank at the end of a justified line from right to left.
-            if (const double blank = line.horizontalAdvance() - line.naturalTextWidth(); justified && para.rightToLeft && blank > 0) {
-                const int length = line.textLength();
-                line.setLineWidth(width / m_unit + blank);
-                if (line.textLength() != length)
+            const int end = from + line.textStart() + line.textLength();
+            if (justified && para.rightToLeft && end < m_source.text.size() && m_source.text.at(end - 1).isSpace()) {
+                const QFont font = segmentFont(*segmentBehind(m_source.segments, end - 1), QString(), false, 0);
+                line.setLineWidth(width / m_unit + QFontMetricsF(font).horizontalAdvance(m_source.text.at(end - 1)));
+                if (from + line.textStart() + line.textLength() != end)
                     line.setLineWidth(width / m_unit);
             }
             // The last line of a layout that ends before the text may go on: the next layout begins with it.
@@ -269,8 +270,8 @@ void TxParagraph::breakLines(double firstStart)
             box.x = left + (rest <= 0 ? 0 : para.align == TxAlignCenter ? rest / 2 : toRight ? rest : 0);
             if (justified) {
                 // Qt places these lines itself: the last one where reading begins, the others from edge to edge.
-                const int end = box.start + box.length;
-                const bool isLast = end == m_source.text.size() || m_source.text.at(end - 1) == QChar(QChar::LineSeparator);
+                const int behind = box.start + box.length;
+                const bool isLast = behind == m_source.text.size() || m_source.text.at(behind - 1) == QChar(QChar::LineSeparator);
                 if (!isLast && rest > 0) {
                     box.x = left;
                     box.width = width;
