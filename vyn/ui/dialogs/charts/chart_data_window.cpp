@@ -360,7 +360,8 @@ public:
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
         QWidget *editor = QStyledItemDelegate::createEditor(parent, option, index);
-        editor->setAutoFillBackground(true); // covers what stood there
+        if (editor)
+            editor->setAutoFillBackground(true); // covers the old value
         return editor;
     }
 };
