@@ -114,7 +114,7 @@ void KxView::dropEvent(QDropEvent *event)
 {
     if (!m_view)
         return event->ignore();
-    uint32_t effect = effectsOf(event->dropAction());
+    uint32_t effect = isFromOther(event, m_view.get()) ? uint32_t(ZavDropParam::Copy) : effectsOf(event->dropAction());
     ZavDropParam param;
     param.keyState = event->keyboardModifiers() & Qt::ControlModifier ? ZavDropParam::WithCtrl : 0u;
     param.point = { event->pos().x(), event->pos().y() };
