@@ -225,6 +225,10 @@ QRect KShowView::slideRect() const
     if (m_preview) // the view is where the page lies
         return QRect(QPoint(), m_size);
     QRect rect(QPoint(), getSlideSizeF(presentation.get()).scaled(m_size, Qt::KeepAspectRatio).toSize());
+    // Many displays are a pixel wider than slides: it would stay black.
+    constexpr int Line = 2;
+    if (m_size.width() - rect.width() <= Line && m_size.height() - rect.height() <= Line)
+        return { QPoint(), m_size };
     rect.moveCenter(QRect(QPoint(), m_size).center());
     return rect;
 }
