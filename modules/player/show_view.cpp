@@ -185,6 +185,9 @@ void KShowView::documentChanged()
     QMetaObject::invokeMethod(&m_preparing, [this] {
         if (!m_order || m_scenes->has(m_order->slide()))
             return;
+        // The speaker's desk shows the list that it was given.
+        if (!m_podium && !m_film)
+            m_order->followDocument();
         const auto presentation = m_show->object<IPresentation>();
         int index = 0;
         if (m_order->slide() && (FAILED(presentation->slides()->indexOf(m_order->slide(), &index)) || index < 0)) {
