@@ -238,8 +238,14 @@ private:
     {
         const QSizeF page = pageSizeOf(m_tree) * EmuPerPoint;
         double width = 0, height = 0;
-        for (int i = first; i < m_added.size(); ++i) {
+        for (int i = first; i < m_added.size(); ++i)
             width = std::max(width, m_added[i]->extents().width());
+        for (int i = first; i < m_added.size(); ++i) {
+            if (AbstractShape *shape = m_added[i]; shape->isTextBox() && shape->extents().width() < width) {
+                shape->setExtents({ width, shape->extents().height() });
+                if (drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual())
+                    visual->autoFit(0);
+            }
             height += m_added[i]->extents().height();
         }
         const double left = std::max(0.0, (page.width() - width) / 2);

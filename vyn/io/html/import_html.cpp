@@ -95,6 +95,7 @@ QByteArray localPicture(QString reference, const QUrl &base)
 QString prepared(const QString &markup, const QUrl &base, QString *rules)
 {
     QString result;
+    size_t drawings = 0;
     result.reserve(markup.size());
     const auto skipTo = [&](int from, const char *end) {
         const int at = markup.indexOf(QLatin1String(end), from, Qt::CaseInsensitive);
@@ -117,7 +118,10 @@ QString prepared(const QString &markup, const QUrl &base, QString *rules)
         } else if (rest.startsWith(QLatin1String("<script"), Qt::CaseInsensitive)) {
             at = skipTo(open, "</script");
         } else if (rest.startsWith(QLatin1String("<svg"), Qt::CaseInsensitive) && open + 4 < markup.size() && !markup[open + 4].isLetterOrNumber()) {
-            result += drawingAsPicture(markup, open, [&base](const QString &address) { return localPicture(address, base); }, &at);
+            if (++drawings <= MostPieces)
+                result += drawingAsPicture(markup, open, [&base](const QString &address) { return localPicture(address, base); }, &at);
+            else
+                at = skipTo(open, "</svg");
         } else {
             at = markup.midRef(open + 1, 1) == QLatin1String("/") ? open + 2 : open + 1;
             result += markup.midRef(open, at - open);
