@@ -215,6 +215,31 @@ TEST_F(ViewWidget, onlyAnotherViewEndsTheActivity)
     delete second;
 }
 
+TEST_F(ViewWidget, aCaretShowsOnlyWhereKeysGo)
+{
+    QLineEdit box(&window);
+    box.show();
+    QApplication::setActiveWindow(&window);
+    view->setFocus();
+    settle();
+    const auto shown = [&] { return view->grab().toImage(); };
+    const QImage without = shown();
+    ICaret *caret = core->GetCoreCaret();
+    caret->put_Left(20);
+    caret->put_Top(20);
+    caret->put_Height(20);
+    caret->put_Width(2);
+    caret->put_Visible(1);
+    EXPECT_NE(shown(), without);
+    box.setFocus(Qt::PopupFocusReason);
+    EXPECT_NE(shown(), without) << "it stays below a menu";
+    view->setFocus();
+    box.setFocus();
+    EXPECT_EQ(shown(), without);
+    view->setFocus();
+    EXPECT_NE(shown(), without);
+}
+
 TEST_F(ViewWidget, keysAndTextReachTheView)
 {
     core->events.log.clear();
@@ -224,10 +249,12 @@ TEST_F(ViewWidget, keysAndTextReachTheView)
     QApplication::sendEvent(view, &command);
     QKeyEvent other(QEvent::KeyPress, Qt::Key_At, Qt::ControlModifier | Qt::AltModifier, "@");
     QApplication::sendEvent(view, &other);
+    QKeyEvent menu(QEvent::KeyPress, Qt::Key_Y, Qt::AltModifier, "y");
+    QApplication::sendEvent(view, &menu);
     QInputMethodEvent composed;
     composed.setCommitString(QString::fromUtf8("é"));
     QApplication::sendEvent(view, &composed);
-    EXPECT_EQ(takeLog(), QString::fromUtf8("down65 A down190 @ é"));
+    EXPECT_EQ(takeLog(), QString::fromUtf8("down65 A down190 @ down89 é"));
 
     // Delete is a shortcut, unless it deletes a character.
     QKeyEvent shortcut(QEvent::ShortcutOverride, Qt::Key_Delete, Qt::NoModifier, "\x7f");
