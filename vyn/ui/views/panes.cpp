@@ -8,6 +8,13 @@
 #include "core/app/window/main_window.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/text_fonts.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/ruler/ruler.h"
@@ -40,12 +47,28 @@ void readNotesLook()
     look.color = skin->color(QStringLiteral("CommonThemePalette"), QStringLiteral("zd-color-text-primary"));
 }
 
+/// What is laid out already keeps its colour.
+void repaintNotes()
+{
+    readNotesLook();
+    KVPresentations *open = KVApplication::getInstance() ? KVApplication::getInstance()->presentations() : nullptr;
+    for (int i = 0; open && i < int(open->GetCount()); ++i) {
+        ISlides *slides = open->presentationAt(i)->model()->slides();
+        int count = 0;
+        slides->getCount(&count);
+        for (int n = 0; n < count; ++n) {
+            if (INotesPage *notes = slides->item(n)->getNotesPage())
+                notes->getSlideLayer()->onThemeChanged();
+        }
+    }
+}
+
 /// Notes below a slide look like the rest of the window.
 void followSkin()
 {
     static const bool follows = [] {
         readNotesLook();
-        return bool(QObject::connect(KAppSkin::instance(), &KAppSkin::skinChanged, readNotesLook));
+        return bool(QObject::connect(KAppSkin::instance(), &KAppSkin::skinChanged, repaintNotes));
     }();
     Q_UNUSED(follows)
 }
