@@ -32,6 +32,8 @@ KCommand *commandOf(const KxMainWindow *window, const QString &name)
     return window && window->commands() ? window->commands()->findCommand(name) : nullptr;
 }
 
+bool s_areNotesOnDark = false;
+
 void readNotesLook()
 {
     const KAppSkin *skin = KAppSkin::instance();
@@ -44,7 +46,8 @@ void readNotesLook()
     read("NotePageLineSpacingPointSize", &look.lineSpacing);
     read("NotePageLeftGap", &look.leftGap);
     read("NotePageTopGap", &look.topGap);
-    look.color = skin->color(QStringLiteral("CommonThemePalette"), QStringLiteral("zd-color-text-primary"));
+    look.color = s_areNotesOnDark ? skin->color(QStringLiteral("screendoubleplayForPodium"), QStringLiteral("timelabelfont"))
+                                  : skin->color(QStringLiteral("CommonThemePalette"), QStringLiteral("zd-color-text-primary"));
 }
 
 /// What is laid out already keeps its colour.
@@ -73,6 +76,12 @@ void followSkin()
     Q_UNUSED(follows)
 }
 
+}
+
+void showNotesOnDark(bool isDark)
+{
+    if (std::exchange(s_areNotesOnDark, isDark) != isDark)
+        repaintNotes();
 }
 
 KxVynScrollBar::KxVynScrollBar(IKScrollBar *bar, Qt::Orientation orientation, QWidget *parent, KCommand *extension)
