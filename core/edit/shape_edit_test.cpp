@@ -2,8 +2,10 @@
 #include "core/edit/shape_handles.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_format.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_stream.h"
 
 #include <gtest/gtest.h>
 
@@ -241,6 +243,20 @@ TEST_F(ShapeEditing, clicksOnTextPutTheCaretThere)
     pane->onMouse(MouseDoubleClick, SecondPress | LeftButton, at(9).x(), at(9).y());
     release(SecondPress);
     EXPECT_EQ(qMakePair(8, 5), range()) << "the word";
+
+    // What carries formats along carries those of the marked words, not of the whole shape.
+    auto *words = dynamic_cast<KTextStreamBase *>(frame->textstream());
+    zav::KPropertyBagRef bold(getDefaultTextPropTable());
+    bold.set(Chp::Bold, 1);
+    words->SetTextProp({ 8, 5 }, bold.get(), TxMerge, 0, 0, nullptr);
+    pane->onKeyboard(KeyDown, 'C', CtrlKey | ShiftKey);
+    text->getRenderTextSelection()->setTextRange(0, 3);
+    pane->onKeyboard(KeyDown, 'V', CtrlKey | ShiftKey);
+    for (const int position : { 1, 5, 9 }) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        ASSERT_EQ(S_OK, words->GetCurTextFont(words->LocateSpanGCP(position), font.put(), nullptr));
+        EXPECT_EQ(position != 5, font->GetPropA(Chp::Bold, nullptr) != 0) << position;
+    }
 
     // A command may select something else meanwhile.
     ASSERT_TRUE(text->isTextEditState());

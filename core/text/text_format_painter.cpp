@@ -214,8 +214,13 @@ HRESULT KTextFormatPainter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, 
     return hr;
 }
 
-HRESULT KTextFormatPainter::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
+HRESULT KTextFormatPainter::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
+    constexpr ZAV_ShiftState Both = CtrlKey | ShiftKey;
+    zbase::tv_stdptr<IKTextRange> range;
+    // Within a text they are for its words, not for the whole shape.
+    if (event == KeyDown && (key == 'C' || key == 'V') && (shift & (Both | AltKey)) == Both && SUCCEEDED(GetCurrTextRange(range.put())) && range)
+        return key == 'C' ? pickUp(range.get()) : apply(range.get(), m_layerControl->getTransactionTool());
     const TextFmtPainterShareInfo *info = shared();
     return info && info->isActive() && event == KeyDown && key == KeyEscape ? ExitUil() : NotHandled;
 }
