@@ -388,7 +388,7 @@ static QStringList slideChanges(const PageRecord &before, const PageRecord &afte
     }
     // All slides get it at once.
     constexpr const char *Call = ".ApplyTemplate(";
-    if (designs.size() == after.slides.size() && designs.filter(QLatin1String(Call)).size() == designs.size())
+    if (!designs.isEmpty() && designs.size() == after.slides.size() && designs.filter(QLatin1String(Call)).size() == designs.size())
         designs = QStringList { QLatin1String("deck") + designs.first().mid(designs.first().indexOf(QLatin1String(Call))) };
     return designs + lines;
 }
