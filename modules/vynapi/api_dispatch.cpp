@@ -66,7 +66,8 @@ static QString written(const VARIANT &value)
     return value.vt == VT_BSTR ? QStringLiteral("“%1”").arg(copy.toQString().left(60))
         : value.vt == VT_BOOL  ? QString::fromLatin1(value.boolVal ? "true" : "false")
         : value.vt & VT_ARRAY  ? QStringLiteral("the list")
-        : value.vt == VT_UNKNOWN ? QStringLiteral("the object") : copy.toQString();
+        : value.vt == VT_UNKNOWN ? QStringLiteral("the object")
+        : value.vt == VT_EMPTY || value.vt == VT_NULL ? QStringLiteral("nothing") : copy.toQString();
 }
 
 /// Names the values that a member refuses.

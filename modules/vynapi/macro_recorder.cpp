@@ -8,9 +8,26 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/recorded_value.h"
 
+#include <QApplication>
+#include <QDialog>
+
 using zbase::tv_stdptr;
 
 namespace script {
+
+/// Notices dialogs that open while it lives.
+class MacroRecorder::DialogWatch : public QObject {
+public:
+    DialogWatch() { qApp->installEventFilter(this); }
+    bool hasSeen = false;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        hasSeen |= event->type() == QEvent::Show && qobject_cast<QDialog *>(object);
+        return false;
+    }
+};
 
 struct MacroRecorder::Ears : ITransactionEvent {
     Z_MAP_BEGIN(Ears)
@@ -108,6 +125,7 @@ void MacroRecorder::stepMade(ZavCommitTransMode mode)
         m_beforeStep = m_page;
     }
     m_wroteStep = !m_inCommand && m_isEnabled;
+    m_hasCommandChanged |= m_inCommand;
     if (!m_wroteStep)
         return;
     look();
@@ -287,16 +305,27 @@ void MacroRecorder::commandBegins(const CommandCall &call)
         return;
     look();
     writeSelection();
+    m_dialogs = std::make_unique<DialogWatch>();
+    m_hasCommandChanged = false;
 }
 
 void MacroRecorder::commandEnded(const CommandCall &call, HRESULT result)
 {
     m_inCommand = false;
+    const std::unique_ptr<DialogWatch> dialogs = std::move(m_dialogs);
     if (!m_presentation)
         return;
     const CommandInfo *info = commandInfo(call.id);
     const bool isWork = result == S_OK && info && !call.preview && call.id != CmdUndo && call.id != CmdRedo && call.id != CmdRecordMacro;
-    if (isWork) {
+    const PageRecord before = m_page;
+    const bool hasAsked = dialogs && dialogs->hasSeen;
+    if (isWork && hasAsked)
+        look();
+    // What people chose in a dialog is known now; the command would ask again.
+    const QStringList lines = hasSameObjects(before, m_page) ? differences(before, m_page) : QStringList();
+    for (const QString &line : lines)
+        write(line);
+    if (isWork && lines.isEmpty() && (!hasAsked || m_hasCommandChanged)) {
         write(QStringLiteral("runCommand(%1%2)").arg(literal(QString::fromLatin1(info->name)), m_argument));
     }
     m_wroteStep = false;

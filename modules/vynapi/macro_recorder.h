@@ -6,6 +6,8 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/command_route.h"
 
+#include <memory>
+
 namespace script {
 
 /// Writes down what people do in the active presentation, as lines of a macro: commands, calls of other programs, and what
@@ -49,6 +51,7 @@ public:
 private:
     /// Hears of steps; counted, as whoever tells news holds it meanwhile.
     struct Ears;
+    class DialogWatch;
 
     void stepMade(ZavCommitTransMode mode);
     void stepsUndone(int steps); ///< negative: redone
@@ -63,6 +66,8 @@ private:
     ScriptCall *m_call = nullptr;
     QString m_selection;
     QString m_argument; ///< of the command that runs, as the macro passes it on
+    std::unique_ptr<DialogWatch> m_dialogs; ///< while a command runs
+    bool m_hasCommandChanged = false;
     PageRecord m_page, m_beforeStep; ///< as it is known; as it was before the newest step
     std::vector<int> m_marks; ///< how many lines there were before each step
     std::vector<QStringList> m_undone;

@@ -47,7 +47,8 @@ static PageRecord::Color colorOf(IUnknown *owner, const char *property, const QS
 
 /// Members of a format that galleries and panes set at once.
 struct Look {
-    const char *format, *members;
+    const char *format; ///< empty: the object itself
+    const char *members;
     bool isSwitched; ///< the first member says with 0 that there is nothing else
 };
 
@@ -63,10 +64,29 @@ constexpr Look kOfShapes[] = {
 };
 
 constexpr Look kOfLetters[] = {
+    { "", "Name", false },
+    { "", "NameFarEast", false },
+    { "", "Size", false },
+    { "", "Bold", false },
+    { "", "Italic", false },
+    { "", "UnderlineStyle", false },
+    { "", "Strike", false },
+    { "", "Caps", false },
+    { "", "Spacing", false },
+    { "", "BaselineOffset", false },
     { "Line", "Visible ForeColor Weight DashStyle", true },
     { "ShadowFormat", "Visible Style ForeColor Transparency Size Blur OffsetX OffsetY", true },
     { "Glow", "Radius Color Transparency", true },
     { "Reflection", "Type Transparency Size Offset Blur", true },
+};
+
+constexpr Look kOfParagraphs[] = {
+    { "ParagraphFormat", "Alignment", false },
+    { "ParagraphFormat", "LeftIndent", false },
+    { "ParagraphFormat", "FirstLineIndent", false },
+    { "ParagraphFormat", "SpaceBefore", false },
+    { "ParagraphFormat", "SpaceAfter", false },
+    { "ParagraphFormat", "SpaceWithin", false },
 };
 
 constexpr Look kOfSlides[] = { { "SlideShowTransition", "EntryEffect Duration AdvanceOnClick AdvanceOnTime AdvanceTime", false } };
@@ -76,17 +96,17 @@ template <size_t Count> static PageRecord::Looks looksOf(IUnknown *owner, const 
     PageRecord::Looks looks;
     for (const Look &look : all) {
         QVector<QStringList> members;
-        const KVariant format = read(owner, look.format);
-        const QString path = name + QLatin1Char('.') + QLatin1String(look.format);
+        const KVariant format = *look.format ? read(owner, look.format) : KVariant(owner);
+        const QString path = *look.format ? name + QLatin1Char('.') + QLatin1String(look.format) : name;
         for (const QByteArray &member : QByteArray(look.members).split(' ')) {
-            constexpr int Mixed = -2;
+            constexpr int Mixed = -2, MixedLength = -100000;
             const KVariant value = objectOf(format) ? read(objectOf(format), member.constData()) : KVariant();
             const double size = objectOf(value) || value.vt == VT_EMPTY ? 1 : number(objectOf(format), member.constData());
-            const bool isKind = member.endsWith("Type") || member.endsWith("Style") || member.endsWith("Format");
+            const bool isKind = member.endsWith("Type") || member.endsWith("Style") || member.endsWith("Format") || member == "Alignment";
             members.append(QStringList());
             if (objectOf(value))
                 members.last() = colorOf(objectOf(format), member.constData(), path);
-            else if (value.vt != VT_EMPTY && !(isKind && size == Mixed))
+            else if (value.vt != VT_EMPTY && !(isKind && size == Mixed) && size > MixedLength)
                 members.last().append(QStringLiteral("%1.%2 = %3").arg(path, QLatin1String(member), literal(value)));
             if (look.isSwitched && members.size() == 1 && !size)
                 break;
@@ -235,6 +255,8 @@ PageRecord PageRecord::now()
             const KVariant range = read(objectOf(frame), "TextRange");
             shape.text = read(objectOf(range), "Text").toQString();
             shape.letters = lettersOf(object);
+            const KVariant all = read(object, "TextFrame2");
+            shape.paragraphs = looksOf(objectOf(read(objectOf(all), "TextRange")), QStringLiteral(".TextFrame2.TextRange"), kOfParagraphs);
         }
         shape.fill = colorOfShape(object, "Fill");
         shape.line = colorOfShape(object, "Line");
@@ -310,6 +332,8 @@ static QStringList formatChanges(const PageRecord::Shape &before, const PageReco
         [&](int i, int member) { return memberOf(before.looks, i, member) != memberOf(after.looks, i, member); });
     if (before.text != after.text)
         return lines;
+    sayLooks(after.path, after.paragraphs,
+        [&](int i, int member) { return memberOf(before.paragraphs, i, member) != memberOf(after.paragraphs, i, member); });
     for (const PageRecord::Letters &now : after.letters) {
         const QString part = after.letters.size() == 1 ? QString() : QStringLiteral(".Characters(%1, %2)").arg(now.start).arg(now.length);
         const QString path = after.path + QLatin1String(".TextFrame2.TextRange") + part;
@@ -364,7 +388,7 @@ static QStringList slideChanges(const PageRecord &before, const PageRecord &afte
     }
     // All slides get it at once.
     constexpr const char *Call = ".ApplyTemplate(";
-    if (designs.size() == after.slides.size() && designs.filter(QLatin1String(Call)).size() == designs.size())
+    if (!designs.isEmpty() && designs.size() == after.slides.size() && designs.filter(QLatin1String(Call)).size() == designs.size())
         designs = QStringList { QLatin1String("deck") + designs.first().mid(designs.first().indexOf(QLatin1String(Call))) };
     return designs + lines;
 }
@@ -387,6 +411,13 @@ static QStringList effectChanges(const PageRecord &before, const PageRecord &aft
     return lines;
 }
 
+bool hasSameObjects(const PageRecord &one, const PageRecord &other)
+{
+    const auto isSame = [](const PageRecord::Shape &a, const PageRecord::Shape &b) { return a.id == b.id; };
+    return one.slides == other.slides && one.shown == other.shown
+        && std::equal(one.shapes.begin(), one.shapes.end(), other.shapes.begin(), other.shapes.end(), isSame);
+}
+
 QStringList differences(const PageRecord &before, const PageRecord &after)
 {
     QStringList lines;
@@ -403,7 +434,9 @@ QStringList differences(const PageRecord &before, const PageRecord &after)
         }
     }
     lines += slideChanges(before, after);
-    if (before.shown != after.shown)
+    // Another design changes all that doesn't say it itself.
+    const auto designOf = [](const PageRecord &record) { return record.looks.value(record.slides.indexOf(record.shown)).design; };
+    if (before.shown != after.shown || designOf(before) != designOf(after))
         return lines;
     const auto find = [](const PageRecord &record, int id) {
         return std::find_if(record.shapes.begin(), record.shapes.end(), [id](const PageRecord::Shape &shape) { return shape.id == id; });

@@ -24,6 +24,7 @@ struct PageRecord {
         Color fill, line;
         Looks looks;
         QVector<Letters> letters;
+        Looks paragraphs;
         QVector<QStringList> cells; ///< texts of a table, by row
     };
     struct Slide {
@@ -39,6 +40,8 @@ struct PageRecord {
     static PageRecord now();
 };
 
+/// Only formats, texts and places may differ.
+bool hasSameObjects(const PageRecord &one, const PageRecord &other);
 /// Lines of a macro that lead from one to the other.
 QStringList differences(const PageRecord &before, const PageRecord &after);
 

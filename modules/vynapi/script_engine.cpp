@@ -59,7 +59,10 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
                     const items = [];
                     for (let i = 0, item; (item = host.item(number, i)) !== null; ++i)
                         items.push(toScript(item));
-                    yield* items;
+                    // Rows and columns stand for places, where others lie once some are gone.
+                    const arePlaces = /^(Row|Column)$/.test(String(items[0]));
+                    for (let i = 0; i < items.length; ++i)
+                        yield arePlaces ? toScript(host.item(number, i - items.length + host.get(number, "Count"))) : items[i];
                 };
             if (name === Symbol.toPrimitive || name === "toString" || name === "toJSON")
                 return () => host.describe(number);

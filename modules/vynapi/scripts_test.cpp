@@ -57,6 +57,9 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
         { "const s = Application.Presentations.Add(0).Slides; s.Add(1, 1); s.Add(2, 1); s.Add(3, 1);"
           "for (const slide of s) slide.Duplicate(); print(s.Count); for (const slide of s) slide.Delete(); print(s.Count)",
             "6\n0\n" },
+        { "const t = Application.Presentations.Add(0).Slides.Add(1, 12).Shapes.AddTable(4, 2).Table; t.Cell(3, 1).Shape.TextFrame.TextRange.Text = 'x';"
+          "for (const row of t.Rows) if (!row.Cells(1).TextFrame.HasText) row.Delete(); print(t.Rows.Count, t.Cell(1, 1).Shape.TextFrame.TextRange.Text)",
+            "1 x\n" },
         { "print([1, [2, [3]]].flat().length, [1, 2].flatMap(x => [x, x]), [1, 2, 3].at(-1), 'a.b.c'.replaceAll('.', '-'), ' x '.trimStart() + '|',"
           "[...'a1b22'.matchAll(/\\d+/g)].map(found => found[0]), Object.fromEntries([['k', 5]]).k, typeof globalThis.print)",
             "3 1,1,2,2 3 a-b-c x | 1,22 5 function\n" },

@@ -287,4 +287,10 @@ const paper = talk.PageSetup;
 paper.NotesOrientation = 3 - paper.NotesOrientation;
 same(placeOf(talk.Slides(1).NotesPage), placeOf(talk.NotesMaster), "picture of the slide on turned notes");
 
+// Links follow slides that move and get another title
+const pages = make(3), place = pages.Slides(1).Shapes.AddShape(1, 0, 0, 50, 50).ActionSettings(1).Hyperlink;
+place.SubAddress = "2";
+pages.Slides(2).MoveTo(3);
+same(place.SubAddress.split(",")[1], 3, "number of a linked slide that moved");
+
 print("slides, sections, designs: fine");

@@ -424,7 +424,10 @@ HRESULT KVShapeHyperlink::put_Address(BSTR value)
 
 HRESULT KVShapeHyperlink::get_SubAddress(BSTR *result)
 {
-    return text(result, &IKHyperlink::GetSubAddress);
+    const auto link = m_action.link();
+    if (!m_action.document() || !link || !toQString(link->GetAddress()).isEmpty())
+        return text(result, &IKHyperlink::GetSubAddress);
+    return handOutText(wstr(placeNow(m_action.presentation(), toQString(link->GetSubAddress()))), result);
 }
 
 HRESULT KVShapeHyperlink::put_SubAddress(BSTR value)

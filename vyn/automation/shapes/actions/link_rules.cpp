@@ -44,6 +44,18 @@ QString placeOfSlide(IPresentation *presentation, int index)
         .arg(title.isEmpty() ? QCoreApplication::translate("vyn_vynuil", "Slide %1").arg(number) : title);
 }
 
+QString placeNow(IPresentation *presentation, const QString &place)
+{
+    const int id = place.count(QLatin1Char(',')) >= 2 ? place.section(QLatin1Char(','), 0, 0).toInt() : 0;
+    for (int i = 0; ISlide *slide = id > 0 ? presentation->slides()->item(i) : nullptr; ++i) {
+        int own = 0;
+        slide->getSlideId(&own);
+        if ((own & int(SlideNumberMask)) == id)
+            return placeOfSlide(presentation, i);
+    }
+    return place;
+}
+
 JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place)
 {
     static const QLatin1String relative("-1,-1,");

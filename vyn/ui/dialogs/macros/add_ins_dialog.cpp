@@ -21,14 +21,14 @@ KxAddInsDlg::KxAddInsDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_list(new QListWidget(this))
     , m_load(new QPushButton(tr("&Load"), this))
-    , m_unload(new QPushButton(tr("&UnInstall"), this))
+    , m_unload(new QPushButton(tr("&Uninstall"), this))
     , m_remove(new QPushButton(tr("&Delete"), this))
 {
     setWindowTitle(tr("Add-Ins"));
     setWndClassName(this, "KxAddInsDlg");
     auto *add = new QPushButton(tr("&Add..."), this);
     auto *close = new QDialogButtonBox(QDialogButtonBox::Close, Qt::Vertical, this);
-    auto *label = new QLabel(tr("Add-Ins available(&V):"), this);
+    auto *label = new QLabel(tr("Add-Ins a&vailable:"), this);
     label->setBuddy(m_list);
     auto *left = new QVBoxLayout, *buttons = new QVBoxLayout;
     left->addWidget(label);
