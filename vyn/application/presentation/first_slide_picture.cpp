@@ -3,6 +3,8 @@
 #include "core/markup/document_passwords.h"
 #include "core/paint/file_preview.h"
 #include "core/paint/painter_ext.h"
+#include "vyn/application/application.h"
+#include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -13,6 +15,10 @@
 void keepFirstSlidePicture(KVPresentation *presentation)
 {
     if (!presentation->coreDocument() || !presentation->isSaved() || presentation->fullPath().isEmpty())
+        return;
+    // Who wants no list of files wants no traces of them elsewhere.
+    int32_t most = 0;
+    if (FAILED(presentation->application()->recentFiles()->get_Maximum(&most)) || !most)
         return;
     zbase::tv_stdptr<IUnknown> holder;
     presentation->coreDocument()->getCryptDocument(holder.put());

@@ -17,6 +17,7 @@ class Group : public QProcess {
 public:
     void end()
     {
+        waitForStarted(-1); // before that there is no group yet, and nobody would hear
         if (state() == NotRunning)
             return;
         ::kill(-pid_t(processId()), SIGKILL);
