@@ -4,11 +4,14 @@
 #include "core/runtime/number_format.h"
 #include "core/runtime/texts.h"
 #include "core/text/fonts.h"
+#include "core/text/text_block.h"
+#include "core/text/text_ids.h"
 
 #include <QFontMetricsF>
 #include <QMarginsF>
 
 #include <algorithm>
+#include <cmath>
 
 namespace chart {
 
@@ -24,16 +27,27 @@ struct Measure {
 };
 constexpr double Fine = 1000;
 
+QString fontOf(const TextLook &look)
+{
+    const int at = look.latin.indexOf("typeface=\"");
+    const QString name = at < 0 ? QStringLiteral("+mn-lt") : QString::fromUtf8(look.latin.mid(at + 10, look.latin.indexOf('"', at + 10) - at - 10));
+    return name.startsWith(QLatin1Char('+')) ? look.themeFonts.value(name.startsWith(QLatin1String("+mj")), QStringLiteral("Calibri")) : name;
+}
+
+/// Arabic, Thai and their like come from fonts of their own, and join their letters.
+bool isComplex(const QString &text)
+{
+    constexpr ushort First = 0x0590, Punctuation = 0x2000;
+    return std::any_of(text.begin(), text.end(), [](QChar c) { return c.unicode() >= First && c.unicode() < Punctuation; });
+}
+
 const Measure &measureOf(const TextLook &look)
 {
     thread_local QHash<QString, Measure> known;
     thread_local int generation = -1;
     if (std::exchange(generation, TxFonts::generation()) != generation)
         known.clear();
-    const int at = look.latin.indexOf("typeface=\"");
-    QString name = at < 0 ? QStringLiteral("+mn-lt") : QString::fromUtf8(look.latin.mid(at + 10, look.latin.indexOf('"', at + 10) - at - 10));
-    if (name.startsWith(QLatin1Char('+')))
-        name = look.themeFonts.value(name.startsWith(QLatin1String("+mj")), QStringLiteral("Calibri"));
+    const QString name = fontOf(look);
     const QString key = name + QLatin1Char(look.bold > 0 ? 'b' : ' ') + QLatin1Char(look.italic > 0 ? 'i' : ' ');
     auto found = known.find(key);
     if (found == known.end()) {
@@ -50,6 +64,16 @@ const Measure &measureOf(const TextLook &look)
 
 double textWidth(const QString &text, const TextLook &look)
 {
+    if (isComplex(text)) {
+        constexpr double TwipsPerPoint = 20;
+        TxBlock::Run run;
+        run.text = text;
+        run.font = fontOf(look);
+        run.size = look.size / 5.0;
+        run.bold = look.bold > 0;
+        run.italic = look.italic > 0;
+        return std::ceil(TxBlock({ run }, 0, TxAlignLeft).linesWidth() + 2) / TwipsPerPoint;
+    }
     const Measure &measure = measureOf(look);
     double widest = 0;
     for (const QString &line : text.split(QLatin1Char('\n')))

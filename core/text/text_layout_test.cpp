@@ -198,6 +198,15 @@ TEST(TextLayout, justifiedLinesKeepAllLettersBetweenTheEdges)
     }
 }
 
+TEST(TextLayout, tabsLeadToTheSameStopsInBothDirections)
+{
+    constexpr int Width = 6000, Stop = 1440;
+    Text text(QString::fromUtf8("שלום\tעולם"));
+    text.paragraphs(0, 1, { { Pap::RightToLeft, 1 }, { Pap::Alignment, TxAlignRight } });
+    EXPECT_NEAR(Width - Stop, text.layOut(Width)->caret(5).x(), 20);
+    EXPECT_NEAR(Stop, Text("one\ttwo").layOut(Width)->caret(4).x(), 20);
+}
+
 TEST(TextLayout, linesOfAnyScriptStandEquallyFarApart)
 {
     const auto distance = [](const char *words) {

@@ -111,6 +111,11 @@ static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, double start, 
     const double end = width > 0 ? start + width : last + 40 * distance;
     for (double at = (std::floor(last / distance) + 1) * distance; at < end && tabs.size() < 200; at += distance)
         tabs.append(QTextOption::Tab((at - start) / unit, QTextOption::LeftTab));
+    // Qt means the side of the text that is seen at the stop; here it is where reading begins.
+    for (QTextOption::Tab &tab : tabs) {
+        if (para.rightToLeft && tab.type <= QTextOption::RightTab)
+            tab.type = tab.type == QTextOption::LeftTab ? QTextOption::RightTab : QTextOption::LeftTab;
+    }
     std::sort(tabs.begin(), tabs.end(), [](const auto &a, const auto &b) { return a.position < b.position; });
     return tabs;
 }
