@@ -237,6 +237,9 @@ HRESULT KVynKeyboardSelectHandle::OnWideChar(ULONG character)
         return objtable::activeTable(shapes)->onWideChar(character);
     if (!shapes->selectedShapes().isEmpty() || host().pane->GetPaneKind() != SlideView)
         return NotHandled;
+    // No title begins like this, but many shows end with a key too many.
+    if (character == ' ')
+        return S_FALSE;
     for (VynIndividualShape *shape : slidePlaceholders(slide->slideLayer()->getSlide())) {
         const PlaceholderType type = shape->placeholderType();
         if (type != PlaceholderTitle && type != PlaceholderCenterTitle)
