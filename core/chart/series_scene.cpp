@@ -266,8 +266,10 @@ void SceneBuilder::bars(const Group &group)
                     if (!m_scene.items.empty())
                         stackPictures(group, series, space, box);
                 }
-                if (look.effects.isEmpty())
+                if (look.effects.isEmpty() && column.isBox())
                     silhouette.addRect(box);
+                else if (look.effects.isEmpty())
+                    silhouette.addPolygon(column.faces().front().outline); // a flat bar would show behind it
             } else {
                 together.addRect(box);
                 silhouette.addRect(box);

@@ -8,6 +8,7 @@
 #include <QBuffer>
 #include <QDir>
 #include <QFile>
+#include <QImageReader>
 #include <QImageWriter>
 #include <QUrl>
 
@@ -123,6 +124,21 @@ HRESULT PictureStore::create(BlipType type, const zbase::ByteSourcePtr &bytes, I
     return S_OK;
 }
 
+/// Photos of phones and the like, where this computer has a plug-in for them. Null for what must not be read this way.
+static QImage convertible(const QByteArray &bytes, bool *isPhoto)
+{
+    constexpr qint64 MostPixels = 128 << 20;
+    QBuffer source;
+    source.setData(bytes);
+    QImageReader reader(&source);
+    reader.setAutoTransform(true);
+    const QByteArray format = reader.format();
+    const QSize size = reader.size();
+    *isPhoto = zpt::photoFormats().contains(format);
+    const bool isAllowed = *isPhoto || zpt::plainFormats().contains(format);
+    return isAllowed && !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
+}
+
 HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out, int)
 {
     if (!out)
@@ -133,8 +149,12 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
         return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
     const QByteArray bytes = file.readAll();
     const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
-    if (image.isNull())
-        return E_FAIL;
+    if (image.isNull()) {
+        constexpr int Good = 92;
+        bool isPhoto = false;
+        const QImage other = convertible(bytes, &isPhoto);
+        return other.isNull() ? E_FAIL : createFromImage(isPhoto && !other.hasAlphaChannel() ? BlipJpeg : BlipPng, other, out, Good);
+    }
     const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
     if (format && format->can(zpt::PictureFormat::InFiles))
         return create(typeOf(image), zbase::byteSource(bytes), out);

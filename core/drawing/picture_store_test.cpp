@@ -5,7 +5,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QFile>
 #include <QImage>
+#include <QTemporaryDir>
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -61,6 +63,25 @@ TEST(PictureStore, sharesEqualPicturesAndReadsLate)
     late.reset();
     EXPECT_EQ(2, store->count());
     EXPECT_EQ(STG_E_FILENOTFOUND, store->createFromFile(1, "/no/such/file.png", late.put(), 0));
+}
+
+TEST(PictureStore, otherFormatsAreConverted)
+{
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    const QTemporaryDir folder;
+    QImage image(4, 3, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    const QString scan = folder.filePath("scan.ppm"), packed = folder.filePath("drawing.svgz");
+    ASSERT_TRUE(image.save(scan));
+    QFile other(packed);
+    other.open(QIODevice::WriteOnly);
+    other.write(QByteArray::fromHex("1f8b08")); // a drawing could lead to other files
+    other.close();
+    tv_stdptr<IKBlipAtom> picture;
+    ASSERT_EQ(S_OK, document->drawings->pictureStore()->createFromFile(1, scan, picture.put(), 0));
+    EXPECT_EQ("png", picture->image().format());
+    EXPECT_EQ(image, picture->image().toImage().convertToFormat(QImage::Format_RGB32));
+    EXPECT_EQ(E_FAIL, document->drawings->pictureStore()->createFromFile(1, packed, picture.put(), 0));
 }
 
 TEST(Media, changesAreUndone)

@@ -1,5 +1,7 @@
 #include "core/paint/picture_formats.h"
 
+#include <QImageReader>
+
 #include <algorithm>
 
 namespace zpt {
@@ -52,7 +54,26 @@ QString picturePatterns(int abilities, QChar separator)
         for (const QByteArray &suffix : QByteArray(format.suffixes).split(' '))
             patterns.append(QLatin1String("*.") + QLatin1String(suffix));
     }
+    if (abilities == PictureFormat::Shown) {
+        const QList<QByteArray> readable = QImageReader::supportedImageFormats();
+        for (const QByteArray &suffix : photoFormats() + plainFormats()) {
+            if (readable.contains(suffix))
+                patterns.append(QLatin1String("*.") + QLatin1String(suffix));
+        }
+    }
     return patterns.join(separator);
+}
+
+const QList<QByteArray> &photoFormats()
+{
+    static const QList<QByteArray> all { "heic", "heif", "avif", "jp2", "jxl" };
+    return all;
+}
+
+const QList<QByteArray> &plainFormats()
+{
+    static const QList<QByteArray> all { "ico", "ppm", "pgm", "pbm", "xpm", "tga" };
+    return all;
 }
 
 }

@@ -2,6 +2,7 @@
 // The one list of picture formats: what dialogs offer, files hold and pictures are saved in. Slides are saved as those
 // of vyn/io/filters/file_types.cpp.
 #include <QByteArray>
+#include <QList>
 #include <QString>
 
 #include <vector>
@@ -31,5 +32,9 @@ const PictureFormat *pictureFormat(const QByteArray &nameOrSuffix);
 const PictureFormat *pictureFormatOfBlip(int blip);
 /// "*.png *.jpg …" of all that have these abilities.
 QString picturePatterns(int abilities, QChar separator = QLatin1Char(' '));
+
+/// Read where the toolkit can, and converted when they come in: of cameras, and those without loss.
+const QList<QByteArray> &photoFormats();
+const QList<QByteArray> &plainFormats();
 
 }

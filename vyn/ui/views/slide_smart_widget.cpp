@@ -212,8 +212,8 @@ void KxVynSlideSmartWidget::showPasteButton(bool inSourceFormat)
     IKSettings *settings = KVApplication::getInstance()->settings();
     const bool isFirst = !settings->number(Setting::PasteSlideFlag);
     settings->SetValue(Setting::PasteSlideFlag, 1);
-    const QString text = inSourceFormat ? (isFirst ? tr("Copy As Source Format, Switch To Current") : tr("Copy As Source Format"))
-                                        : (isFirst ? tr("Copy As Current Format ,Switch To Source") : tr("Copy As Current Format"));
+    const QString text = inSourceFormat ? (isFirst ? tr("Pasted with its own design. Click the button for that of this presentation") : tr("Pasted with its own design"))
+                                        : (isFirst ? tr("Pasted with the design of this presentation. Click the button for its own") : tr("Pasted with the design of this presentation"));
     constexpr int Shown = 2000;
     QToolTip::showText(m_view->mapToGlobal(m_paste->geometry().topRight()), text, m_view, {}, Shown);
 }

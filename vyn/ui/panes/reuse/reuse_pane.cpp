@@ -147,7 +147,7 @@ KxVynReuseSlidesPane::KxVynReuseSlidesPane(QWidget *parent)
     , m_list(new KScrollGalleryView(&m_slides, {}, this))
     , m_withDesign(new QCheckBox(tr("Paste with &format"), this))
 {
-    auto *text = new QLabel(tr("Please select the inserted slide from the following presentation"), this);
+    auto *text = new QLabel(tr("Click slides of this presentation to insert them"), this);
     text->setWordWrap(true);
     auto *browse = new QPushButton(tr("Select &Files"), this);
     m_files->setEditable(true);
