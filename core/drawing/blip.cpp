@@ -54,11 +54,6 @@ Effects &PictureLayer::mutableEffects()
     return edit()->effects;
 }
 
-void PictureLayer::setEffects(const Effects &effects)
-{
-    edit()->effects = effects;
-}
-
 IKBlipAtom *Blip::blipAtom() const
 {
     return isNull() ? nullptr : data()->atom.get();
@@ -78,11 +73,6 @@ Effects Blip::effects() const
 Effects &Blip::mutableEffects()
 {
     return edit()->effects;
-}
-
-void Blip::setEffects(const Effects &effects)
-{
-    edit()->effects = effects;
 }
 
 Svg Blip::blipSvg() const

@@ -55,7 +55,6 @@ public:
     void setBlipAtom(IKBlipAtom *atom);
     Effects effects() const;
     Effects &mutableEffects();
-    void setEffects(const Effects &effects);
 };
 
 /// The picture of a fill: its atom, recolouring and effects.
@@ -70,7 +69,6 @@ public:
 
     Effects effects() const;
     Effects &mutableEffects();
-    void setEffects(const Effects &effects);
 
     /// The vector picture that the atom is a stand-in of.
     Svg blipSvg() const;

@@ -142,13 +142,6 @@ constexpr struct Row {
     { PropMaterial, [](S s) { return ifSet(s.shape3D.hasPresetMaterialType(), s.shape3D.presetMaterialType()); } },
 };
 
-void writeTo(zav::KPropertyBagRef &bag, const FlatSource &source, uint32_t first, uint32_t last)
-{
-    if (!bag)
-        bag = zav::KPropertyBagRef(getDefaultShapePropTable());
-    source.write(first, last, bag);
-}
-
 }
 
 std::optional<ZVALUE> FlatSource::read(uint32_t id) const
@@ -169,63 +162,7 @@ void FlatSource::write(uint32_t first, uint32_t last, zav::KPropertyBagRef &bag)
     }
 }
 
-SchemeColorInterpreter KFlusherContext::colors(const Color *placeholder) const
-{
-    const SchemeColorInterpreter own = themeAgent ? themeAgent->colorInterpreter() : SchemeColorInterpreter();
-    return placeholder ? own.withPhColor(*placeholder) : own;
-}
-
-static SchemeColorInterpreter colorsOf(const KFlusherContext *context, const Color *placeholder)
-{
-    return (context ? *context : KFlusherContext()).colors(placeholder);
-}
-
-void FillFlusher::flush(const Fill &fill, const KFlusherContext *context, zav::KPropertyBagRef &bag,
-    const Color *placeholder, bool isExplicit)
-{
-    if (fill.isNull())
-        return;
-    FlatSource source;
-    source.fill = fill;
-    source.colors = colorsOf(context, placeholder);
-    writeTo(bag, source, PropFilled, PropFillLockRatio);
-    if (isExplicit)
-        bag.set(PropFillExplicit, 1);
-}
-
-void LineFlusher::flush(
-    const Outline &line, const KFlusherContext *context, zav::KPropertyBagRef &bag, const Color *placeholder, bool)
-{
-    if (line.isNull())
-        return;
-    FlatSource source;
-    source.line = line;
-    source.colors = colorsOf(context, placeholder);
-    writeTo(bag, source, PropLine, PropLineCap);
-}
-
-void ShadowFlusher::flush(
-    const EffectList &effects, const KFlusherContext *context, zav::KPropertyBagRef &bag, const Color *placeholder)
-{
-    if (effects.isNull())
-        return;
-    FlatSource source;
-    source.effects = effects;
-    source.colors = colorsOf(context, placeholder);
-    writeTo(bag, source, PropShadow, PropShadowY);
-}
-
-void Shape3DPropertiesFlusher::flush(const Shape3D &shape, const KFlusherContext *context, zav::KPropertyBagRef &bag)
-{
-    if (shape.isNull())
-        return;
-    FlatSource source;
-    source.shape3D = shape;
-    source.colors = colorsOf(context, nullptr);
-    writeTo(bag, source, PropExtrusionColor, PropMaterial);
-}
-
-bool hasUnSupportLine(const Outline &line, const KFlusherContext *)
+bool hasUnSupportLine(const Outline &line)
 {
     return line.fill().type() == FillGradient || line.fill().type() == FillPicture || !line.customDash().isEmpty();
 }

@@ -7,13 +7,9 @@
 
 #include <optional>
 
-struct IKDrawingDataMgr;
-struct IKFontTable;
-
 namespace drawing {
 
 class AbstractShape;
-class AbstractTextFrameProperty;
 
 /// Values that flat properties are read from. Scheme colours become palette slots where there is one, else plain colours.
 struct FlatSource {
@@ -29,49 +25,8 @@ struct FlatSource {
     void write(uint32_t first, uint32_t last, zav::KPropertyBagRef &bag) const;
 };
 
-/// For whom something is written.
-struct KFlusherContext {
-    virtual ~KFlusherContext() = default;
-
-    IKDrawingDataMgr *mediaManager = nullptr;
-    IThemeAgent *themeAgent = nullptr;
-    AbstractShape *shape = nullptr;
-    AbstractShape *firstMaster = nullptr, *secondMaster = nullptr; ///< what a placeholder follows
-    int placeholderKind = 0;
-    QByteArray imageFormat = "png";
-    bool hasUnsupported = false; ///< set when the old format can't hold something
-
-    // What the shape looks like, style and masters included. Null values are not resolved.
-    Outline outline;
-    Fill fill;
-    EffectList effects;
-    Shape3D shape3D;
-    Scene3D scene3D;
-    ShapeStyle style;
-
-    SchemeColorInterpreter colors(const Color *placeholder = nullptr) const;
-};
-
-// The bag is made when it is null and there is something to store. The colour, where given, replaces the placeholder
-// colour; isExplicit marks the fill as chosen by the user.
-struct FillFlusher {
-    static void flush(const Fill &fill, const KFlusherContext *context, zav::KPropertyBagRef &bag,
-        const Color *placeholder = nullptr, bool isExplicit = true);
-};
-struct LineFlusher {
-    static void flush(const Outline &line, const KFlusherContext *context, zav::KPropertyBagRef &bag,
-        const Color *placeholder = nullptr, bool isExplicit = true);
-};
-struct ShadowFlusher {
-    static void flush(const EffectList &effects, const KFlusherContext *context, zav::KPropertyBagRef &bag,
-        const Color *placeholder = nullptr);
-};
-struct Shape3DPropertiesFlusher {
-    static void flush(const Shape3D &shape, const KFlusherContext *context, zav::KPropertyBagRef &bag);
-};
-
 /// The line that the old format can't draw: gradients and patterns other than plain ones.
-bool hasUnSupportLine(const Outline &line, const KFlusherContext *context = nullptr);
+bool hasUnSupportLine(const Outline &line);
 /// Lines that run across, or down from the right.
 bool isVerticalTypeSupport(TextVerticalType direction);
 bool hasUnSupportScene3D(const Scene3D &scene);

@@ -81,17 +81,6 @@ void GroupShape::forgetDiagram()
     setRawParts(raw);
 }
 
-bool GroupShape::hasSmartArtChildShape() const
-{
-    for (int i = 0; i < childCount(); ++i) {
-        const AbstractShape *child = childAt(i);
-        const auto *group = dynamic_cast<const GroupShape *>(child);
-        if (child && (child->hasSmartArt() || (group && group->hasSmartArtChildShape())))
-            return true;
-    }
-    return false;
-}
-
 QPointF GroupShape::childOffset() const
 {
     const auto &space = data().rare.get().childSpace;

@@ -18,7 +18,6 @@ public:
     AbstractShape *childAt(int index) const;
     /// The shape with that id in this group or in groups inside; null when there is none.
     AbstractShape *find(unsigned id) const;
-    bool hasSmartArtChildShape() const;
     /// Laid out by an old program, as its file said.
     bool hasDiagram() const override;
     /// They are plain shapes from now on.

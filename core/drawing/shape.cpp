@@ -353,12 +353,6 @@ void AbstractShape::setRotationProp(Angle rotation)
         edit(ChangeHint::Anchor | ChangeHint::Rotation).transform.setRotation(rotation);
 }
 
-void AbstractShape::removeRotation()
-{
-    if (hasRotation())
-        edit(ChangeHint::Anchor | ChangeHint::Rotation).transform.removeRotation();
-}
-
 bool AbstractShape::horizontalFlipped() const
 {
     return shownPlace(*this).horizontalFlipped();

@@ -428,13 +428,6 @@ void ShapeVisual::setChildShapeLayerSize(const QSizeF &size)
     setChildShapeLayerRect({ getAnchorRect().topLeft(), size });
 }
 
-// ---- Connectors ----
-
-int ShapeVisual::connectionSiteCount() const
-{
-    return geometry2D().connectionSiteCount();
-}
-
 // ---- Painting ----
 
 void ShapeVisual::paintEvent(VisualPaintEvent *event)
@@ -524,14 +517,6 @@ bool ShapeVisual::drawInkRubber(zpt::PainterExt *painter, ShapeVisual *rubber, i
     zpt::GraphicsStorer state(painter->painter());
     painter->setOpacity(0.5);
     return rubber && rubber->drawInk(painter, inkContext, rubber->rect().size());
-}
-
-void ShapeVisual::markCurAndSup3DCacheInvalid()
-{
-    clear3DCache();
-    clearCacheRect();
-    if (auto *above = dynamic_cast<ShapeVisual *>(getSupVisual()))
-        above->markCurAndSup3DCacheInvalid();
 }
 
 void ShapeVisual::drawService(QPainter *painter, const KDrawingEnvParam &environment)

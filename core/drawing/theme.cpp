@@ -86,11 +86,6 @@ const char16_t *SchemeBase::name() const
     return m_name.isNull() ? nullptr : reinterpret_cast<const char16_t *>(m_name.utf16());
 }
 
-void SchemeBase::setName(const char16_t *name)
-{
-    m_name = name ? QString::fromUtf16(name) : QString();
-}
-
 Color ThemeColorScheme::getColor(Color::SchemeColor color) const
 {
     color = SchemeColorMapping::defaultMapping().mapColor(color);

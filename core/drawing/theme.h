@@ -96,7 +96,6 @@ class SchemeBase {
 public:
     /// Null when unnamed; valid until the name changes.
     const char16_t *name() const;
-    void setName(const char16_t *name);
     void setName(const QString &name) { m_name = name; }
     const QString &nameText() const { return m_name; }
 
@@ -392,9 +391,6 @@ protected:
     virtual drawing::ThemeFormatScheme *buildLegacyFormatScheme() = 0;
     virtual drawing::ThemeColorScheme *buildLegacyColorScheme() = 0;
     virtual drawing::ThemeFontScheme *buildLegacyFontScheme() = 0;
-    virtual drawing::ThemeFormatScheme *buildThirdFormatScheme() { return nullptr; }
-    virtual drawing::ThemeColorScheme *buildThirdColorScheme() { return nullptr; }
-    virtual drawing::ThemeFontScheme *buildThirdFontScheme() { return nullptr; }
 
 private:
     zbase::tv_stdptr<ITheme> m_themes[3];

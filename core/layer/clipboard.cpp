@@ -18,11 +18,6 @@ void Clipboard::setData(QMimeData *data)
     QGuiApplication::clipboard()->setMimeData(data);
 }
 
-void Clipboard::clear()
-{
-    QGuiApplication::clipboard()->clear();
-}
-
 ClipboardManager *ClipboardManager::Instance()
 {
     static ClipboardManager manager;

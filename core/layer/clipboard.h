@@ -14,7 +14,6 @@ public:
     const QMimeData *getData(int = 0, int = 0) const;
     /// Takes the data over.
     void setData(QMimeData *data);
-    void clear();
 };
 
 class ClipboardManager {

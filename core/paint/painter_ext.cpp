@@ -152,25 +152,6 @@ QPen PainterFactory::hairLinePen(const QColor &color)
     return pen;
 }
 
-void KPainterDrawTextEx::drawText(
-    PainterExt *painter, const QPointF &position, const QVector<quint32> &glyphs, const QVector<double> &advances)
-{
-    if (glyphs.isEmpty())
-        return;
-    QVector<QPointF> places;
-    places.reserve(glyphs.size());
-    double x = 0;
-    for (int i = 0; i < glyphs.size(); ++i) {
-        places.append({ x, 0 });
-        x += advances.value(i);
-    }
-    QGlyphRun run;
-    run.setRawFont(QRawFont::fromFont(painter->painter()->font()));
-    run.setGlyphIndexes(glyphs);
-    run.setPositions(places);
-    painter->painter()->drawGlyphRun(position, run);
-}
-
 QPainterPath alignToPixel(const QPainterPath &path, const QTransform &combined)
 {
     bool possible = false;

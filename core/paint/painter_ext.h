@@ -7,8 +7,6 @@
 
 #include <memory>
 
-class QGlyphRun;
-
 namespace drawing {
 class Effects;
 }
@@ -124,19 +122,11 @@ public:
 private:
     QPainter *m_painter;
 };
-using KGraphicsStorer = GraphicsStorer;
 
 class PainterFactory {
 public:
     /// One device pixel wide at every zoom.
     static QPen hairLinePen(const QColor &color = Qt::black);
-};
-
-class KPainterDrawTextEx {
-public:
-    /// Glyphs of one font with the advances that the layout gave them; position is the start of the base line.
-    static void drawText(
-        PainterExt *painter, const QPointF &position, const QVector<quint32> &glyphs, const QVector<double> &advances);
 };
 
 /// Moves the points of a path to whole device pixels, where combined leads there; answers in the path's own units.

@@ -17,11 +17,6 @@ QPrinterInfo QPrinterInfo::defaultPrinter(bool)
     return ::QPrinterInfo::defaultPrinter();
 }
 
-QString QPrinterInfo::defaultPrinterName(bool)
-{
-    return ::QPrinterInfo::defaultPrinterName();
-}
-
 QStringList QPrinterInfo::availablePrinterNames(bool)
 {
     return ::QPrinterInfo::availablePrinterNames();
@@ -128,16 +123,6 @@ KPrinterPref &KPrinterPref::getInstance()
 {
     static KPrinterPref marks;
     return marks;
-}
-
-void KPrinterPref::enterScene(int scene, int)
-{
-    KxLogger::writeInfo(QStringLiteral("print"), QStringLiteral("Begin %1").arg(scene));
-}
-
-void KPrinterPref::leaveScene(int scene)
-{
-    KxLogger::writeInfo(QStringLiteral("print"), QStringLiteral("End %1").arg(scene));
 }
 
 void KPrinterPref::startApi(const char *tag)

@@ -24,7 +24,6 @@ public:
     }
     // Whether callers may wait for a slow print server; asked here, it always answers at once from Qt.
     static QPrinterInfo defaultPrinter(bool wait = true);
-    static QString defaultPrinterName(bool wait = true);
     static QStringList availablePrinterNames(bool wait = true);
 };
 
@@ -109,8 +108,6 @@ IKPrinterSet *_zav_GetPrinterSet();
 class KPrinterPref {
 public:
     static KPrinterPref &getInstance();
-    void enterScene(int scene, int flags);
-    void leaveScene(int scene);
     void startApi(const char *tag);
     void endApi(const char *tag);
 };
@@ -126,19 +123,6 @@ public:
 
 private:
     const char *m_tag;
-};
-
-class KPrinterPrefScene {
-public:
-    explicit KPrinterPrefScene(int scene)
-        : m_scene(scene)
-    {
-        KPrinterPref::getInstance().enterScene(m_scene, 0);
-    }
-    ~KPrinterPrefScene() { KPrinterPref::getInstance().leaveScene(m_scene); }
-
-private:
-    int m_scene;
 };
 
 /// Asks the print system for its printers in the background, as a slow server must not hold the windows.

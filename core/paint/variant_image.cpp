@@ -247,21 +247,6 @@ public:
         });
     }
 
-    QImage frame(int n) const
-    {
-        const Facts &f = facts();
-        if (!m_image.isNull() || n <= 0 || f.state != VariantImage::State::Good)
-            return decode({});
-        QByteArray bytes = m_bytes;
-        QBuffer buffer(&bytes);
-        QImageReader reader(&buffer, f.header.format);
-        // Frames build on one another, so most readers can't jump.
-        QImage image;
-        for (int i = 0; i <= n; ++i)
-            image = reader.read();
-        return image;
-    }
-
     int frameCount() const
     {
         const Facts &f = facts();
@@ -417,16 +402,6 @@ private:
     mutable std::atomic<bool> m_damaged { false };
 };
 
-bool NativeBitmap::save(const QString &path, const char *format, int quality) const
-{
-    return !m_image.isNull() && m_image.save(path, format, quality);
-}
-
-bool NativeBitmap::save(QIODevice *device, const char *format, int quality) const
-{
-    return !m_image.isNull() && m_image.save(device, format, quality);
-}
-
 VariantImage::VariantImage()
 {
     ++s_class_type_counter;
@@ -565,11 +540,6 @@ QImage VariantImage::toImage(const QSize &wanted) const
     return generateRasterImage(wanted.isEmpty() ? natural : wanted).toImage();
 }
 
-QImage VariantImage::frame(int n) const
-{
-    return d ? d->frame(n) : QImage();
-}
-
 HRESULT VariantImage::render(PainterExt *target, const QRectF &box, const RelativeRect &crop,
     const drawing::Effects *effects, bool smooth, bool, bool, bool) const
 {
@@ -647,14 +617,6 @@ bool VariantImage::save(QIODevice *device, const char *wanted, bool keepOriginal
     image.setDotsPerMeterX(qRound(originalDpiX() / MeterPerInch));
     image.setDotsPerMeterY(qRound(originalDpiY() / MeterPerInch));
     return QImageWriter(device, asked).write(image);
-}
-
-bool VariantImage::save(const QString &path, const char *wanted, bool keepOriginal) const
-{
-    QFile file(path);
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate))
-        return false;
-    return save(&file, wanted, keepOriginal) && file.flush();
 }
 
 bool VariantImage::isSame(const VariantImage &other) const

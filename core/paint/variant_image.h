@@ -46,8 +46,6 @@ public:
     QPaintDevice *device() { return &m_image; }
     QImage toImage() const { return m_image; }
     /// Format is Qt's name of one, empty means by the file's suffix. Quality -1 is the format's usual one.
-    bool save(const QString &path, const char *format = nullptr, int quality = -1) const;
-    bool save(QIODevice *device, const char *format, int quality = -1) const;
 
     static std::atomic<int> s_class_type_counter;
 
@@ -103,8 +101,6 @@ public:
     /// The pixels, at least as many as wanted when the picture has them; an empty size wants all.
     /// Scaled-down versions are cached, so a thumbnail of a photo costs little. Null when it can't be decoded.
     QImage toImage(const QSize &wanted = {}) const;
-    /// Frame n of an animation, from 0.
-    QImage frame(int n) const;
 
     /// Paints what crop leaves of the picture into target. A picture that can't be shown leaves a thin empty frame.
     HRESULT render(PainterExt *painter, const QRectF &target, const RelativeRect &crop = {},
@@ -114,7 +110,6 @@ public:
 
     /// Writes the original bytes when they have the wanted format already, else converts. An empty format keeps it.
     bool save(QIODevice *device, const char *format = nullptr, bool keepOriginal = true) const;
-    bool save(const QString &path, const char *format = nullptr, bool keepOriginal = true) const;
 
     /// Same bytes, whoever read them.
     friend bool operator==(const VariantImage &a, const VariantImage &b) { return a.isSame(b); }

@@ -16,11 +16,6 @@ Steps &steps()
 }
 }
 
-void KAtExit::registerBeforeExit(void (*function)(void *), void *argument)
-{
-    registerBeforeExit([function, argument] { function(argument); });
-}
-
 void KAtExit::registerBeforeExit(std::function<void()> function)
 {
     QMutexLocker lock(&steps().mutex);

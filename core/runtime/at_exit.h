@@ -9,7 +9,6 @@ public:
     KAtExit(const KAtExit &) = delete;
 
     /// The last one registered runs first.
-    static void registerBeforeExit(void (*function)(void *), void *argument);
     static void registerBeforeExit(std::function<void()> function);
     static void runAll();
 };

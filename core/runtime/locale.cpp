@@ -1,25 +1,11 @@
 #include "core/runtime/locale.h"
-#include "core/runtime/dirs.h"
 #include "core/runtime/settings.h"
+
+#include <QLocale>
 
 namespace zrt::locale {
 
 static const QString kUnit = QStringLiteral("MeasurementUnit");
-
-void init()
-{
-    setCurrent(createLocale(i18n::language()));
-}
-
-QLocale createLocale(const QString &name)
-{
-    return QLocale(name);
-}
-
-void setCurrent(const QLocale &locale)
-{
-    QLocale::setDefault(locale);
-}
 
 int measurementUnit()
 {

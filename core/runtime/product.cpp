@@ -127,11 +127,7 @@ void overrideValue(const QString &name, const QString &value)
 
 QString name() { return QString::fromUtf16(kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_vynProductName")); }
 int versionID() { return tableValue(QStringLiteral("versionID")).toInt(); }
-bool isOverseasVersion() { return flag("isOverseasVersion", true); }
-bool isEnterprise() { return flag("isEnterprise", false); }
 bool isPatentGranted(const QString &name) { return flag(name.toLatin1().constData(), true); }
-bool isPersonal() { return flag("isPersonal", false); }
-bool isClassicUI() { return flag("isClassicUI", false); }
 bool isThaiFeatureOpen() { return flag("isThaiFeatureOpen", false); }
 
 bool isSupported(const QString &feature)
@@ -151,14 +147,6 @@ bool isSupported(const QString &feature)
         }
     }
     return false;
-}
-
-QString getString(const QString &name, int)
-{
-    const QVariant value = tableValue(name);
-    if (value.isValid())
-        return value.toString();
-    return name == QLatin1String("AlternateFont") ? l10n::getString(QStringLiteral("DEFAULT_FONT")) : QString();
 }
 
 }

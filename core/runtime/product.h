@@ -9,14 +9,9 @@ namespace zrt {
 namespace product {
     QString name(); ///< as people read it
     int versionID(); ///< 0: stays silent and local
-    bool isOverseasVersion();
-    bool isEnterprise();
     bool isPatentGranted(const QString &name);
     /// A feature by name; false for what nobody has decided yet.
     bool isSupported(const QString &feature);
-    QString getString(const QString &name, int = 39);
-    bool isPersonal();
-    bool isClassicUI();
     bool isThaiFeatureOpen();
 
     /// For tests: answers this instead of the table until it is set to an empty text.
@@ -38,23 +33,11 @@ namespace infocollect {
 }
 
 bool isVldTurnedOn(); ///< a leak-test run: the program must return from its main function
-namespace uwp {
-}
-/// Foreign encryption modules; none is loaded.
-namespace gpcrypt {
-    inline bool IsLoaded() { return false; }
-}
-namespace mlcrypt {
-    inline bool IsLoaded() { return false; }
-}
 
 }
 
 namespace zavlite {
 inline bool isSupported(uint32_t) { return false; }
-
-struct KMultiLangHelper {
-};
 }
 
 /// The state of a core feature by number, 0 for unknown ones.

@@ -76,29 +76,6 @@ void KPluginManager::registerPluginInstanceObject(const QString &name, QObject *
     Q_EMIT pluginInstanceObjectRegisted(name);
 }
 
-KLibraries *KLibraries::getInstance()
-{
-    static KLibraries libraries;
-    return &libraries;
-}
-
-static QString addonLibrary(const QString &path)
-{
-    return QDir::cleanPath(QDir(zrt::dirs::frameworks()).absoluteFilePath(QString(path).replace(QLatin1Char('\\'), QLatin1Char('/'))));
-}
-
-bool KLibraries::load(const QString &path, const QString &)
-{
-    return loadModule(addonLibrary(path)) != nullptr;
-}
-
-void *KLibraries::resolve(const QString &path, const char *entry)
-{
-    void *function = nullptr;
-    _Xgetprocaddr(loadModule(addonLibrary(path)), wstr(QString::fromLatin1(entry)), &function);
-    return function;
-}
-
 // ---- The user ----
 
 static QString accountName()

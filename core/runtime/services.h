@@ -11,7 +11,6 @@
 #include <QVariant>
 
 struct IKApplication;
-struct IKCoreObject;
 
 // ---- Add-ons: folders addons/NAME beside the modules ----
 
@@ -21,7 +20,6 @@ QString getPluginPath(const QString &name, const QString & = {}); ///< empty whe
 bool isPluginConfiged(const QString &name, const QString & = {});
 }
 namespace zrt {
-namespace pluginconfig = zpluginconfig;
 inline QString getPluginPath(const QString &name) { return zpluginconfig::getPluginPath(name); }
 }
 
@@ -49,14 +47,6 @@ Q_SIGNALS:
 
 private:
     QHash<QString, QPointer<QObject>> m_objects;
-};
-
-/// Add-on libraries by path, through the module loader.
-class KLibraries {
-public:
-    static KLibraries *getInstance();
-    bool load(const QString &path, const QString & = {});
-    void *resolve(const QString &path, const char *entry); ///< null when the library or the entry is missing
 };
 
 // ---- The user ----
@@ -88,12 +78,6 @@ struct ZDcInfoCDetail {
     static QString getVersion();
 };
 
-// ---- Backups kept by a service of the suite: there is none ----
-
-struct KBackupCenterHelper {
-};
-struct KSecDocUtilsEx {
-};
 /// Switches of features, as administrators set them: settings, group "Switches", PROJECT/ITEM.
 struct KFpccord {
     static KFpccord *getInstance();
@@ -159,15 +143,6 @@ namespace zsafe {
         /// A folder, or a document, picture or medium by name and by contents.
         static bool checkLocalFileSafe(const QString &path);
         static bool StartDetach(const QString &program, const QStringList &arguments, const QString &folder = {}, qint64 *pid = nullptr);
-    };
-}
-/// Opens an address or a document with the desktop's program for it. Look at it with checkUrl first.
-namespace zunsafe {
-}
-namespace sandbox {
-    struct SandboxScope {
-        explicit SandboxScope(int) { }
-        ~SandboxScope() { }
     };
 }
 }

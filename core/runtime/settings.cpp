@@ -312,11 +312,6 @@ void KSettingsView::remove(const QString &name)
     KSettingsStore::user().removeGroup(path(name));
 }
 
-void zrt::settings::setValue(int, const QString &keyPath, const QString &name, const QVariant &value)
-{
-    KSettingsStore::user().setValue(absoluteGroup(withSlashes(wstr(keyPath))), name, value);
-}
-
 void zrt::settings::flush()
 {
     KSettingsStore::user().flush();

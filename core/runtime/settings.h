@@ -83,10 +83,8 @@ struct KPluginsSettings : KSettingsView {
 };
 
 namespace zrt {
-using KUWPCommonSettings = KCommonSettings;
 
 namespace settings {
-    void setValue(int scope, const QString &keyPath, const QString &name, const QVariant &value);
     /// Writes what is still in memory. Happens by itself, at the latest when the program ends.
     void flush();
     /// For tests: another file, empty at first. An empty path leads back to the user's own.

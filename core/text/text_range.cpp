@@ -266,46 +266,15 @@ HRESULT _TxCreateTextRange(ITextStream *stream, const TxBeanGCPRange &range, IKT
 
 // ----------------------------------------------------------------------------------------------- KTextRangeRegister
 
-int KTextRangeRegister::create(int kind, const TxBeanGCPRange &range, int side, IKRangeChangeNotify *notify)
+int KTextRangeRegister::create(const TxBeanGCPRange &range, int side)
 {
-    m_entries.insert(m_next, { kind, side, range, notify });
+    m_entries.insert(m_next, { side, range });
     return m_next++;
-}
-
-void KTextRangeRegister::setRange(int handle, const TxBeanGCPRange &range)
-{
-    const auto entry = m_entries.find(handle);
-    if (entry != m_entries.end())
-        entry->range = range;
 }
 
 TxBeanGCPRange KTextRangeRegister::range(int handle) const
 {
-    return m_entries.value(handle, { 0, 0, { -1, 0 }, nullptr }).range;
-}
-
-void KTextRangeRegister::remove(int handle)
-{
-    const Entry entry = m_entries.take(handle);
-    if (entry.notify)
-        entry.notify->OnUnRegister(handle);
-}
-
-QVector<int> KTextRangeRegister::ranges(int kind) const
-{
-    QVector<int> handles;
-    for (auto entry = m_entries.begin(); entry != m_entries.end(); ++entry) {
-        if (entry->kind == kind)
-            handles.append(entry.key());
-    }
-    std::stable_sort(handles.begin(), handles.end(),
-        [this](int a, int b) { return m_entries.find(a)->range.start < m_entries.find(b)->range.start; });
-    return handles;
-}
-
-int KTextRangeRegister::count(int kind) const
-{
-    return int(std::count_if(m_entries.begin(), m_entries.end(), [kind](const Entry &e) { return e.kind == kind; }));
+    return m_entries.value(handle, { 0, { -1, 0 } }).range;
 }
 
 void KTextRangeRegister::onInserted(int pos, int n)
@@ -321,15 +290,9 @@ void KTextRangeRegister::onInserted(int pos, int n)
 
 void KTextRangeRegister::onDeleted(int pos, int n)
 {
-    QMap<IKRangeChangeNotify *, QVector<int>> swallowed;
-    for (auto entry = m_entries.begin(); entry != m_entries.end(); ++entry) {
-        TxBeanGCPRange &range = entry->range;
-        auto moved = [&](int at) { return at <= pos ? at : qMax(pos, at - n); };
-        const int start = moved(range.start), end = moved(range.end());
-        if (range.length && start == end && entry->notify)
-            swallowed[entry->notify].append(entry.key());
-        range = { start, end - start };
+    const auto moved = [&](int at) { return at <= pos ? at : qMax(pos, at - n); };
+    for (Entry &entry : m_entries) {
+        const int start = moved(entry.range.start);
+        entry.range = { start, moved(entry.range.end()) - start };
     }
-    for (auto one = swallowed.begin(); one != swallowed.end(); ++one)
-        one.key()->OnDeleteRanges(*one);
 }

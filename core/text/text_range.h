@@ -11,7 +11,6 @@
 #include <functional>
 
 class KTextRangeBase;
-struct IKTextFrame;
 namespace drawing {
 class AbstractTextFrameProperty;
 }
@@ -55,27 +54,13 @@ struct IKTextRange : IUnknown {
 Z_NAMED_IID(IKTextRange)
 
 /// Ranges that follow the edits of a stream.
-struct IKRangeChangeNotify {
-    /// A deletion swallowed these ranges.
-    virtual void OnDeleteRanges(const QVector<int> &handles) = 0;
-    virtual void OnUnRegister(int handle) = 0;
-
-protected:
-    ~IKRangeChangeNotify() = default;
-};
-
 class KTextRangeRegister {
 public:
     /// Who takes text inserted exactly at an end.
     enum Side { Outside = 0, AtStart = 1, AtEnd = 2 };
 
-    int create(int kind, const TxBeanGCPRange &range, int side = Outside, IKRangeChangeNotify *notify = nullptr);
-    void setRange(int handle, const TxBeanGCPRange &range);
+    int create(const TxBeanGCPRange &range, int side = Outside);
     TxBeanGCPRange range(int handle) const;
-    void remove(int handle);
-    /// Handles of one kind, by start.
-    QVector<int> ranges(int kind) const;
-    int count(int kind) const;
     bool isEmpty() const { return m_entries.isEmpty(); }
 
     void onInserted(int pos, int n);
@@ -83,10 +68,8 @@ public:
 
 private:
     struct Entry {
-        int kind;
         int side;
         TxBeanGCPRange range;
-        IKRangeChangeNotify *notify;
     };
     QMap<int, Entry> m_entries;
     int m_next = 1;

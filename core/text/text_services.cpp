@@ -94,8 +94,3 @@ public:
 
 }
 
-KTxPapxInterpreter *KTxPapxInterpreter::Default()
-{
-    static KTxPapxInterpreter one;
-    return &one;
-}

@@ -12,10 +12,6 @@
 
 class KTextFontBase;
 class KTextParaBase;
-struct IKCoreObject;
-struct IKShapeRange;
-struct IKTextFrame;
-struct IKTextRange;
 
 // --- Fonts and the theme
 
@@ -69,17 +65,6 @@ public:
 private:
     IKDataLayer *m_layer;
     QMap<QString, zav::KPropertyBagRef> m_styles;
-};
-
-/// Remembers which stream's paragraphs are read.
-class KTxPapxInterpreter {
-public:
-    static KTxPapxInterpreter *Default();
-    void SetTextStream(ITextStream *stream) { m_stream = stream; }
-    ITextStream *textStream() const { return m_stream; }
-
-private:
-    ITextStream *m_stream = nullptr;
 };
 
 // --- At the end of the program, or when memory is short

@@ -7,14 +7,12 @@
 #include <QMap>
 #include <vector>
 
-class KAutoNum;
 class KPlaceholderFilter;
 class KTextFontBase;
 class KTextParaBase;
 class KTextRangeBase;
 class KTextRangeRegister;
 struct IKBlipAtom;
-struct IKDataLayer;
 struct IKFontTable;
 struct IKPicBulletMgr;
 struct IKTextEnv;
@@ -31,7 +29,6 @@ class IThemeAgent;
 namespace zav {
 class KPropertyBag;
 class KStyle;
-class KStyleSheet;
 }
 
 /// A stretch of a stream in UTF-16 units.

@@ -14,7 +14,6 @@
 namespace {
 
 QVector<KCommand *> s_withWidgets;
-QPointer<KCommand> s_running;
 
 /// Raised at each change of theme, so that commands load their icons again.
 int skinGeneration()
@@ -272,22 +271,6 @@ KCommandChangedBlockHelpObject::~KCommandChangedBlockHelpObject()
         return;
     m_command->m_changePending = false;
     Q_EMIT m_command->changed();
-}
-
-KScropCommandTag_Executing::KScropCommandTag_Executing(KCommand *command)
-    : m_before(s_running)
-{
-    s_running = command;
-}
-
-KScropCommandTag_Executing::~KScropCommandTag_Executing()
-{
-    s_running = m_before;
-}
-
-KCommand *KScropCommandTag_Executing::running()
-{
-    return s_running;
 }
 
 KTriggerCommand::KTriggerCommand(QObject *host, QObject *parent)

@@ -36,8 +36,3 @@ bool KCommandFactory::contains(const QString &name)
 {
     return items().contains(name);
 }
-
-QStringList KCommandFactory::names()
-{
-    return items().keys();
-}

@@ -38,7 +38,6 @@ struct KCommandFactory {
     /// Null when nobody knows the name or the host doesn't fit.
     static KCommand *createCommand(const QString &name, QObject *host, QObject *parent);
     static bool contains(const QString &name);
-    static QStringList names();
 };
 
 /// Registers a class for the life of its library: static KCommandRegistration<KxFooCommand, KxMainWindow> foo(u"KxFooCommand");

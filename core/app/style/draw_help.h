@@ -44,7 +44,3 @@ public:
 struct UpdateDrawHlpSkinScope {
     explicit UpdateDrawHlpSkinScope(KAppSkin *) { }
 };
-
-class KComboBoxDrawHelper {
-public:
-};

@@ -11,7 +11,6 @@ class KFormatPercent;
 class KFormatPopupButton;
 class KGalleryComboBox;
 class KPatternGrid;
-class QAbstractButton;
 class QButtonGroup;
 class QDial;
 class QSpinBox;

@@ -167,7 +167,7 @@ class KCommand_PrintDuplex final : public CommandHandler {
         if (sides > ByHand && !helper().CanDuplex(printer))
             sides = ByHand;
         helper().SetPrinterDuplex(printer, sides > ByHand ? sides : int(KDeviceMode::Simplex));
-        settings.more->SetDuplex(sides == ByHand);
+        helper().SetDuplex(sides == ByHand);
         return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override

@@ -274,7 +274,3 @@ void KIOScheduler::cancel()
         m_run->work->cancel();
 }
 
-int KIOScheduler::percent() const
-{
-    return m_run ? m_run->work->percent() : 100;
-}

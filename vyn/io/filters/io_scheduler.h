@@ -64,7 +64,6 @@ public:
     static void whenCalm(QObject *context, const std::function<bool()> &isBusy, const std::function<void()> &act);
     void cancel();
     bool isRunning() const { return bool(m_run); } ///< until `done` was called
-    int percent() const;
 
 private:
     struct Run;

@@ -98,12 +98,6 @@ HRESULT DKDocument::initAtom()
     return S_OK;
 }
 
-IKTransactionTool *DKDocument::getTransactionTool() const
-{
-    const IKDataLayer *layer = _zav_GetDataLayer(this);
-    return layer ? layer->transactionTool() : nullptr;
-}
-
 // --- Page setup
 
 DKPageSetup::DKPageSetup()

@@ -2,25 +2,18 @@
 
 #include "core/drawing/blip.h"
 
-KPicBulletMgr::~KPicBulletMgr() = default;
+#include <algorithm>
 
-KPicBulletMgr::Entry *KPicBulletMgr::find(IKBlipAtom *picture)
-{
-    for (Entry &entry : m_pictures) {
-        if (entry.picture.get() == picture)
-            return &entry;
-    }
-    return nullptr;
-}
+KPicBulletMgr::~KPicBulletMgr() = default;
 
 HRESULT KPicBulletMgr::GetBlip(int index, IKBlipAtom **out)
 {
     if (!out)
         return E_INVALIDARG;
     *out = nullptr;
-    if (index < 0 || index >= GetCount())
+    if (index < 0 || index >= int(m_pictures.size()))
         return E_NOINTERFACE;
-    *out = m_pictures[static_cast<size_t>(index)].picture.get();
+    *out = m_pictures[size_t(index)].get();
     (*out)->AddRef();
     return S_OK;
 }
@@ -29,21 +22,9 @@ HRESULT KPicBulletMgr::AddBlip(IKBlipAtom *picture, int *index)
 {
     if (!picture || !index)
         return E_INVALIDARG;
-    Entry *entry = find(picture);
-    if (!entry) {
-        m_pictures.push_back({ picture, 0 });
-        entry = &m_pictures.back();
-    }
-    ++entry->uses;
-    *index = static_cast<int>(entry - m_pictures.data());
-    return S_OK;
-}
-
-HRESULT KPicBulletMgr::Remove(IKBlipAtom *picture)
-{
-    Entry *entry = find(picture);
-    if (!entry || !entry->uses)
-        return E_FAIL;
-    --entry->uses;
+    const auto known = std::find_if(m_pictures.begin(), m_pictures.end(), [picture](const auto &own) { return own.get() == picture; });
+    *index = int(known - m_pictures.begin());
+    if (known == m_pictures.end())
+        m_pictures.emplace_back(picture);
     return S_OK;
 }

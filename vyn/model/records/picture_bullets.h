@@ -11,24 +11,13 @@ class KPicBulletMgr : public IKPicBulletMgr {
     Z_ITEM(IKPicBulletMgr)
     Z_MAP_END
 public:
-    int GetCount() const { return static_cast<int>(m_pictures.size()); }
     HRESULT GetBlip(int index, IKBlipAtom **out) override;
-    /// Counts one more use; the same picture always has the same index.
+    /// The same picture always has the same index.
     HRESULT AddBlip(IKBlipAtom *picture, int *index) override;
-    /// Gives up one use. E_FAIL when there is none.
-    HRESULT Remove(IKBlipAtom *picture);
-    /// Pictures without use need not be saved.
-    bool isUsed(int index) const { return m_pictures[static_cast<size_t>(index)].uses > 0; }
 
 protected:
     ~KPicBulletMgr();
 
 private:
-    struct Entry {
-        zbase::tv_stdptr<IKBlipAtom> picture;
-        int uses = 0;
-    };
-    Entry *find(IKBlipAtom *picture);
-
-    std::vector<Entry> m_pictures;
+    std::vector<zbase::tv_stdptr<IKBlipAtom>> m_pictures;
 };

@@ -32,11 +32,16 @@ VynDocumentLayer *getDocumentLayer(const AbstractModel *model)
     return nullptr;
 }
 
-int numberOf(ISlideBase *slide)
+int idOf(ISlideBase *slide)
 {
     int id = 0;
     slide->getSlideId(&id);
-    return int(uint32_t(id) & SlideNumberMask);
+    return id;
+}
+
+int numberOf(ISlideBase *slide)
+{
+    return int(uint32_t(idOf(slide)) & SlideNumberMask);
 }
 
 bool isNotesMaster(ISlideBase *slide)

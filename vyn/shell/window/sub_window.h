@@ -7,7 +7,6 @@ class KxVynThumbnailViewPage;
 class KxVynViewPage;
 class KxVynViewPages;
 class QHBoxLayout;
-struct IKThumbnailWindow;
 struct IKVynViewPage;
 struct IKVynWindow;
 

@@ -259,16 +259,6 @@ QRectF VynIndividualShapeVisual::getDirtyRect(RedrawHint hint) const
     return own | calcTransFromCurrent2AncestorVisual(slide).inverted().mapRect(slide->rect());
 }
 
-QRectF VynIndividualShapeVisual::boundaryInLayer() const
-{
-    return boundingRectInLayer(getLayerControl(), 1);
-}
-
-QRectF VynGroupShapeVisual::boundaryInLayer() const
-{
-    return boundingRectInLayer(getLayerControl(), 1);
-}
-
 void VynIndividualShapeVisual::resetMediaBar()
 {
     AbstractLayerControl *control = getLayerControl();

@@ -28,8 +28,6 @@ public:
     void onPaintBegin(VisualPaintEvent *event) override;
     void onPaintEnd(VisualPaintEvent *event) override;
     QRectF getDirtyRect(RedrawHint hint) const override;
-    /// With effects, in the slide's coordinates.
-    QRectF boundaryInLayer() const;
     KDrawingEnvParam getParam4WrapPath() const override;
     HRESULT drawSingleVisualRubber(VisualEvent *event, ShapeVisual *rubber) override;
 
@@ -103,8 +101,6 @@ private:
 class VynGroupShapeVisual : public drawing::GroupShapeVisual {
 public:
     using GroupShapeVisual::GroupShapeVisual;
-    /// In the slide's coordinates.
-    QRectF boundaryInLayer() const;
     void setAnchorRect(const QRectF &rect) override;
 };
 
