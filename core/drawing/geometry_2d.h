@@ -347,7 +347,6 @@ public:
     const IGeometry2DData *constData() const { return m_data.get(); }
     /// For changing; valid until the geometry is copied.
     IGeometry2DData *data();
-    void setGeometry2DData(std::unique_ptr<IGeometry2DData> data) { m_data = std::move(data); }
 
     /// ShapeRect when null.
     PresetShapeType type() const { return m_data ? m_data->type() : ShapeRect; }
@@ -396,7 +395,6 @@ public:
     void setOffset(const QPointF &offset) { m_offset = offset, m_set |= Offset; }
     void setExtents(const QSizeF &extents) { m_extents = extents, m_set |= Extents; }
     void setRotation(Angle rotation) { m_rotation = rotation, m_set |= Rotation; }
-    void removeRotation() { m_rotation = {}, m_set &= ~Rotation; }
     void setHorizontalFlipped(bool on) { m_set = on ? m_set | FlipH : m_set & ~FlipH; }
     void setVerticalFlipped(bool on) { m_set = on ? m_set | FlipV : m_set & ~FlipV; }
 

@@ -62,7 +62,6 @@ void AbstractShape::setFlag(int flag, bool on, unsigned hint)
 // The values that a shape holds whole: null when it says nothing.
 #define VALUE(Type, name, Name, member, hint)                                                                          \
     Type AbstractShape::name() const { return data().member; }                                                         \
-    Type &AbstractShape::mutable##Name() { return edit(hint).member; }                                                 \
     void AbstractShape::set##Name(const Type &value) { edit(hint).member = value; }                                    \
     void AbstractShape::remove##Name()                                                                                 \
     {                                                                                                                  \
@@ -75,8 +74,15 @@ VALUE(EffectList, effects, Effects, effects, ChangeHint::Effects)
 VALUE(Scene3D, scene3D, Scene3D, scene3D, ChangeHint::ThreeD)
 VALUE(Shape3D, shape3D, Shape3D, shape3D, ChangeHint::ThreeD)
 VALUE(ShapeStyle, style, Style, style, ChangeHint::Everything)
-VALUE(Fill, picture, Picture, picture, ChangeHint::Fill)
 #undef VALUE
+
+Fill &AbstractShape::mutableFill() { return edit(ChangeHint::Fill).fill; }
+Outline &AbstractShape::mutableOutline() { return edit(ChangeHint::Outline).outline; }
+EffectList &AbstractShape::mutableEffects() { return edit(ChangeHint::Effects).effects; }
+
+Fill AbstractShape::picture() const { return data().picture; }
+Fill &AbstractShape::mutablePicture() { return edit(ChangeHint::Fill).picture; }
+void AbstractShape::setPicture(const Fill &picture) { edit(ChangeHint::Fill).picture = picture; }
 
 Fill AbstractShape::fillProp() const
 {

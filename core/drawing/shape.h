@@ -115,18 +115,15 @@ public:
 
     Scene3D scene3D() const;
     bool hasScene3D() const;
-    Scene3D &mutableScene3D();
     void setScene3D(const Scene3D &scene);
     void removeScene3D();
     Shape3D shape3D() const;
     bool hasShape3D() const;
-    Shape3D &mutableShape3D();
     void setShape3D(const Shape3D &shape);
     void removeShape3D();
 
     bool hasStyle() const;
     ShapeStyle style() const;
-    ShapeStyle &mutableStyle();
     void setStyle(const ShapeStyle &style);
     void removeStyle();
 
@@ -136,7 +133,6 @@ public:
     Fill pictureProp() const;
     Fill &mutablePicture();
     void setPicture(const Fill &picture);
-    void removePicture();
     IKBlipAtom *picID() const;
     bool isPicture() const;
     bool isLinkedPicture() const;
@@ -208,7 +204,6 @@ public:
     unsigned id() const { return m_id; }
     /// False when another shape of the tree has it: then the old id stays.
     bool setId(unsigned id);
-    void setBlockindex(unsigned index) { m_blockIndex = index; }
 
     // --- Flags
 
@@ -413,7 +408,6 @@ private:
 
     ZavAtomPtr m_data;
     unsigned m_id = 0;
-    unsigned m_blockIndex = 0;
     std::shared_ptr<ShapeIdPool> m_idPool; ///< where the id is reserved
     zbase::tv_stdptr<IUnknown> m_clientData;
     zbase::tv_stdptr<IKClientAnchor> m_clientAnchor;

@@ -37,22 +37,16 @@ bool DefaultShapeIDAllocate::checkIDValid(unsigned id) const
     return id > TreeId && m_pool->isFree(id);
 }
 
-unsigned DefaultShapeIDAllocate::allocID(unsigned *block, bool isVml)
+unsigned DefaultShapeIDAllocate::allocID(bool isVml)
 {
-    if (isVml)
-        return allocVMLID(block);
-    if (block)
-        *block = 0;
-    return allocDMLID();
+    return isVml ? allocVMLID() : allocDMLID();
 }
 
-unsigned DefaultShapeIDAllocate::allocVMLID(unsigned *block)
+unsigned DefaultShapeIDAllocate::allocVMLID()
 {
     unsigned id = VmlBlock + 1;
     while (!m_pool->isFree(id))
         ++id;
-    if (block)
-        *block = id / VmlBlock;
     return id;
 }
 

@@ -30,11 +30,10 @@ public:
     virtual ~AbstractShapeIDAllocate() = default;
     /// Reserves an id that the shape brings along; false when it is taken.
     virtual bool insertID(AbstractShape *shape, unsigned id) = 0;
-    /// A free id, for setId of the shape. For shapes of old markup the ids come in blocks of 1024, whose number is
-    /// told.
-    virtual unsigned allocID(unsigned *block, bool isVml) = 0;
+    /// A free id, for setId of the shape. For shapes of old markup the ids begin at 1025.
+    virtual unsigned allocID(bool isVml) = 0;
     virtual unsigned allocDMLID() = 0;
-    virtual unsigned allocVMLID(unsigned *block) = 0;
+    virtual unsigned allocVMLID() = 0;
     virtual void removeID(unsigned id, bool isVml) = 0;
     virtual bool checkIDValid(unsigned id) const = 0;
     virtual void insertIdInner(unsigned id) = 0;
@@ -52,9 +51,9 @@ public:
     {
     }
     bool insertID(AbstractShape *shape, unsigned id) override;
-    unsigned allocID(unsigned *block, bool isVml) override;
+    unsigned allocID(bool isVml) override;
     unsigned allocDMLID() override { return m_pool->allocate(); }
-    unsigned allocVMLID(unsigned *block) override;
+    unsigned allocVMLID() override;
     void removeID(unsigned id, bool isVml) override;
     bool checkIDValid(unsigned id) const override;
     void insertIdInner(unsigned id) override { m_pool->insert(id); }

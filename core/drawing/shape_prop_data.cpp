@@ -81,11 +81,7 @@ Fill KShapePropDataImpl::gradient(int kind) const
         fill.setFocusRectangle({ left, top, 1 - left, 1 - top });
         return fill;
     }
-    double degrees = (isStated(PropFillAngle) || !m_onlyOwn) ? getProp(PropFillAngle) / Fixed : 90;
-    if (m_heightWidthRatio != 1 && std::fmod(degrees, 90) != 0) {
-        constexpr double Radian = 3.14159265358979323846 / 180;
-        degrees = std::atan2(std::sin(degrees * Radian) * m_heightWidthRatio, std::cos(degrees * Radian)) / Radian;
-    }
+    const double degrees = (isStated(PropFillAngle) || !m_onlyOwn) ? getProp(PropFillAngle) / Fixed : 90;
     fill.setShadeType(ShadeLinear);
     fill.setLinearAngle(PositiveFixedAngle::fromDegree(degrees));
     fill.setAngleScaled(false);

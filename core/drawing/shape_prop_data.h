@@ -31,7 +31,6 @@ public:
     /// The bag says something about text.
     bool needTextBox() const;
     /// Of the page, for gradients whose angle was meant for a square.
-    void setHeightWidthRatio(double ratio) { m_heightWidthRatio = ratio; }
     void setHostShape(AbstractShape *shape) { m_host = shape; }
     AbstractShape *hostShape() const { return m_host; }
 
@@ -49,7 +48,6 @@ private:
     zav::KPropertyBagRef m_bag;
     bool m_onlyOwn, m_isPicture, m_isGroup;
     AbstractShape *m_host = nullptr;
-    double m_heightWidthRatio = 1;
 };
 
 }

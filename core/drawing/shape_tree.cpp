@@ -186,9 +186,7 @@ void ShapeTree::reserveIds(AbstractShape *shape)
         const unsigned old = s->m_id;
         s->m_id = 0;
         if (!old || !s->setId(old)) {
-            unsigned block = 0;
-            const unsigned fresh = ids->allocID(&block, s->isVml());
-            s->setBlockindex(block);
+            const unsigned fresh = ids->allocID(s->isVml());
             s->setId(fresh);
             if (old)
                 changed[old] = fresh;

@@ -1,10 +1,8 @@
 #include "core/paint/painter_ext.h"
 
-#include <QGlyphRun>
 #include <QGuiApplication>
 #include <QPaintEngine>
 #include <QPrinter>
-#include <QRawFont>
 #include <QScreen>
 
 #include <cmath>

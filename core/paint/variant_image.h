@@ -45,7 +45,6 @@ public:
     /// For painting on it.
     QPaintDevice *device() { return &m_image; }
     QImage toImage() const { return m_image; }
-    /// Format is Qt's name of one, empty means by the file's suffix. Quality -1 is the format's usual one.
 
     static std::atomic<int> s_class_type_counter;
 

@@ -36,10 +36,6 @@ bool isVldTurnedOn(); ///< a leak-test run: the program must return from its mai
 
 }
 
-namespace zavlite {
-inline bool isSupported(uint32_t) { return false; }
-}
-
 /// The state of a core feature by number, 0 for unknown ones.
 int _zav_QueryFeatureState(uint32_t feature);
 /// 3: name and version, the creator that exported documents name.

@@ -148,11 +148,11 @@ class KCommand_Print2022PaperSource final : public ListCommand {
 /// One side, both by hand, both turned on the long or on the short edge.
 enum Sides { OneSide, ByHand, LongEdge, ShortEdge };
 
-int sidesOf(const PreviewOptions &settings)
+int sidesOf()
 {
     const QString printer = helper().GetActivePrinter();
     const int own = helper().CanDuplex(printer) ? helper().GetPrinterDuplex(printer) : int(KDeviceMode::Simplex);
-    return own != KDeviceMode::Simplex ? own : settings.more->GetDuplex() ? int(ByHand) : int(OneSide);
+    return own != KDeviceMode::Simplex ? own : helper().GetDuplex() ? int(ByHand) : int(OneSide);
 }
 
 class KCommand_PrintDuplex final : public CommandHandler {
@@ -177,7 +177,7 @@ class KCommand_PrintDuplex final : public CommandHandler {
         item.setEnabled(!printer.isEmpty());
         if (printer.isEmpty())
             return;
-        const int sides = sidesOf(settings);
+        const int sides = sidesOf();
         item.setIndex(sides);
         item.setValue(call.id == CmdPrint2022Duplex ? sides : int(helper().CanDuplex(printer)));
     }
@@ -194,7 +194,7 @@ class KCommand_Print2022PrintMode final : public CommandHandler {
         if (!settings || !previewOf(call))
             return;
         const QStringList names { text("Print one sided"), text("Manual duplex"), text("Flip on long edge"), text("Flip on short edge") };
-        QStringList parts { names.value(sidesOf(settings)) };
+        QStringList parts { names.value(sidesOf()) };
         if (settings.more->GetReversePrint())
             parts.append(text("Inverse output"));
         if (settings.more->GetPrintToFile())

@@ -273,4 +273,3 @@ void KIOScheduler::cancel()
     if (m_run)
         m_run->work->cancel();
 }
-

@@ -79,23 +79,6 @@ TEST_F(Panes, aMasterThatGoesIsShownNoLonger)
     EXPECT_FALSE(shown->getDisplayedGeneralMaster());
 }
 
-TEST_F(Panes, aShowIsAtASlideOfItsOwn)
-{
-    auto *selected = static_cast<VynDocumentSelection *>(p->getSelection(selection));
-    selected->clearSelectedSlideRange();
-    selected->setDisplayedSlide(slides[0], 0);
-    selected->appendSlide(slides[0]);
-    EXPECT_FALSE(selected->getDefaultDisplaySlide());
-    EXPECT_EQ(S_OK, selected->removeSlide(slides[0]));
-    EXPECT_EQ(E_FAIL, selected->removeSlide(slides[0]));
-    EXPECT_EQ(slides[0]->getSlideLayer(), selected->getDefaultDisplaySlide());
-
-    selected->setPlayerDisplayedSlide(slides[1]);
-    EXPECT_EQ(slides[1], selected->getDisplayedSlide());
-    p->slides()->remove(slides[1]);
-    EXPECT_EQ(slides[0], selected->getDisplayedSlide());
-}
-
 TEST_F(Panes, aPageFitsIntoTheViewWithinLimits)
 {
     const auto slide = pane(SlideView, { 960, 540 });

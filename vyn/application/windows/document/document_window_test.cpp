@@ -212,6 +212,24 @@ TEST_F(DocumentWindowTest, listenersHearOfASelectionOnce)
     window->selection()->Unadvise(&news);
 }
 
+TEST_F(DocumentWindowTest, theSlideOfAShowStandsBeforeTheOneOfTheWindow)
+{
+    auto *selected = window->documentSelection();
+    ISlide *const first = presentation->coreDocument()->slides()->item(0), *const second = presentation->coreDocument()->slides()->item(1);
+    selected->clearSelectedSlideRange();
+    selected->setDisplayedSlide(first, VYNSeparatorPos(0));
+    EXPECT_EQ(selected->getDefaultDisplaySlide(), first->getSlideLayer());
+    selected->setPlayerDisplayedSlide(second);
+    EXPECT_EQ(selected->getSinglePlayerDisplayedSlide(), second->getSlideLayer());
+    EXPECT_EQ(selected->getDisplayedSlide(), second);
+    selected->setPlayerDisplayedSlide(nullptr);
+    EXPECT_EQ(selected->getDisplayedSlide(), first);
+    EXPECT_EQ(E_FAIL, selected->removeSlide(second)) << "it isn't selected";
+    EXPECT_EQ(S_OK, selected->appendSlide(second));
+    EXPECT_FALSE(selected->getDefaultDisplaySlide());
+    EXPECT_EQ(S_OK, selected->removeSlide(second));
+}
+
 TEST_F(DocumentWindowTest, itsCompanionSpeaksWithTheListenersOfTheWindow)
 {
     struct Listener : IKCoreNotifyFilter {
