@@ -61,8 +61,8 @@ int main(int argc, char **argv)
     const int columns = only < 0 ? 4 : 1, width = only < 0 ? 150 : 480, height = width * 9 / 16, top = 14;
     constexpr double moments[] = { 0.15, 0.5, 0.85 };
     const int cell = 3 * (width + 3) + 12;
-    std::vector<const AnimationPreset *> presets;
-    for (const AnimationPreset &preset : animationPresets()) {
+    std::vector<const EffectCatalogueEntry *> presets;
+    for (const EffectCatalogueEntry &preset : effectCatalogue()) {
         if (preset.kind == kind && !preset.isRandom && (only < 0 || preset.number == only))
             presets.push_back(&preset);
     }

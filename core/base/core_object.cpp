@@ -22,7 +22,7 @@ KObjectNode *nodeOf(IKCoreObject *object)
 
 }
 
-CoreObjectAssist::Change::Change(IKCoreObject *item, KCollectionNode *collection)
+CoreObjectAssist::Change::Change(IKCoreObject *item, KCoreObjectVectorBase *collection)
     : item(item)
     , holder(collection->coreObject())
     , collection(collection)
@@ -35,7 +35,7 @@ KObjectNode::~KObjectNode()
 {
     // Counted objects left the tree in their last Release. What is not counted goes silently here.
     while (!m_references.empty()) {
-        KCollectionNode *collection = m_references.back();
+        KCoreObjectVectorBase *collection = m_references.back();
         m_references.pop_back();
         collection->forget(m_self);
     }
@@ -75,13 +75,13 @@ bool KObjectNode::removeChild(KObjectNode *child)
     return true;
 }
 
-void KObjectNode::addReference(KCollectionNode *collection)
+void KObjectNode::_AddReference(KCoreObjectVectorBase *collection)
 {
     m_references.push_back(collection);
     m_self->AddRef();
 }
 
-bool KObjectNode::removeReference(KCollectionNode *collection)
+bool KObjectNode::_RemoveReference(KCoreObjectVectorBase *collection)
 {
     if (!eraseLast(m_references, collection))
         return false;
@@ -103,7 +103,7 @@ void KObjectNode::passActivationOn()
     for (KObjectNode *child : children)
         child->passActivationOn();
     const auto collections = m_references;
-    for (KCollectionNode *collection : collections)
+    for (KCoreObjectVectorBase *collection : collections)
         collection->leaveActiveItem(m_self);
 }
 
@@ -129,11 +129,11 @@ void KObjectNode::detach()
 {
     dropItems();
     while (!m_references.empty()) {
-        KCollectionNode *collection = m_references.front();
+        KCoreObjectVectorBase *collection = m_references.front();
         collection->removeItem(m_self);
         // A collection that refuses must not keep a dead item's address in our list.
         if (!m_references.empty() && m_references.front() == collection)
-            removeReference(collection);
+            _RemoveReference(collection);
     }
     IKCoreObject *parent = std::exchange(m_parent, nullptr);
     while (!m_children.empty()) {
@@ -236,7 +236,7 @@ BOOL KObjectNode::_Active()
         return 0;
     CoreObjectSelectAssist selected;
     checkSelectOnActive(&selected);
-    KCollectionNode::announce(active, selected);
+    KCoreObjectVectorBase::announce(active, selected);
     return 1;
 }
 
@@ -249,11 +249,11 @@ BOOL KObjectNode::_Active(CoreObjectActiveAssist *changes)
         return parent && parent->_Active(changes);
     }
     bool any = false;
-    for (KCollectionNode *collection : m_references)
+    for (KCoreObjectVectorBase *collection : m_references)
         any |= collection->setActiveItem(m_self, changes) != 0;
     if (!any)
         changes->clear();
-    for (KCollectionNode *collection : m_references) {
+    for (KCoreObjectVectorBase *collection : m_references) {
         CoreObjectActiveAssist above;
         collection->_Active(&above);
         changes->left.insert(changes->left.end(), above.left.begin(), above.left.end());
@@ -266,14 +266,14 @@ void KObjectNode::checkSelectOnActive(CoreObjectSelectAssist *changes)
 {
     if (KObjectNode *parent = nodeOf(m_parent))
         parent->checkSelectOnActive(changes);
-    for (KCollectionNode *collection : m_references)
+    for (KCoreObjectVectorBase *collection : m_references)
         collection->selectOnlyItem(m_self, changes);
 }
 
 static void announceSelection(CoreObjectSelectAssist &changes)
 {
     CoreObjectActiveAssist none;
-    KCollectionNode::announce(none, changes);
+    KCoreObjectVectorBase::announce(none, changes);
 }
 
 BOOL KObjectNode::_Select(BOOL add)
@@ -287,7 +287,7 @@ BOOL KObjectNode::_Select(BOOL add)
 BOOL KObjectNode::_Select(BOOL add, CoreObjectSelectAssist *changes)
 {
     bool any = false;
-    for (KCollectionNode *collection : m_references)
+    for (KCoreObjectVectorBase *collection : m_references)
         any |= collection->selectItem(add, m_self, changes) != 0;
     if (!any)
         changes->clear();
@@ -305,7 +305,7 @@ BOOL KObjectNode::_UnSelect()
 BOOL KObjectNode::_UnSelect(CoreObjectSelectAssist *changes)
 {
     bool any = false;
-    for (KCollectionNode *collection : m_references)
+    for (KCoreObjectVectorBase *collection : m_references)
         any |= collection->unselectItem(m_self, changes) != 0;
     if (!any)
         changes->clear();
@@ -318,7 +318,7 @@ BOOL KObjectNode::_Hide(BOOL hide)
     if (!hide || before)
         return 1;
     const auto collections = m_references;
-    for (KCollectionNode *collection : collections) {
+    for (KCoreObjectVectorBase *collection : collections) {
         if (collection->leaveActiveItem(m_self))
             continue;
         CoreObjectSelectAssist changes;
@@ -330,32 +330,32 @@ BOOL KObjectNode::_Hide(BOOL hide)
 
 // ---- Collections ----
 
-KCollectionNode::~KCollectionNode()
+KCoreObjectVectorBase::~KCoreObjectVectorBase()
 {
-    KCollectionNode::dropItems();
+    KCoreObjectVectorBase::dropItems();
 }
 
-int KCollectionNode::indexOf(const IKCoreObject *item) const
+int KCoreObjectVectorBase::indexOf(const IKCoreObject *item) const
 {
     const auto place = std::find(m_items.begin(), m_items.end(), item);
     return place == m_items.end() ? -1 : int(place - m_items.begin());
 }
 
-void KCollectionNode::takeIn(IKCoreObject *item)
+void KCoreObjectVectorBase::takeIn(IKCoreObject *item)
 {
     if (KObjectNode *node = item->objectNode())
-        node->addReference(this);
+        node->_AddReference(this);
     else
         item->AddRef();
 }
 
-BOOL KCollectionNode::fireItem(int code, IKCoreObject *item)
+BOOL KCoreObjectVectorBase::fireItem(int code, IKCoreObject *item)
 {
     zavNotify notify(code, item);
     return m_self->FireCoreNotify(&notify);
 }
 
-BOOL KCollectionNode::addItem(IKCoreObject *item)
+BOOL KCoreObjectVectorBase::addItem(IKCoreObject *item)
 {
     if (!item)
         return 0;
@@ -370,7 +370,7 @@ BOOL KCollectionNode::addItem(IKCoreObject *item)
     return fireItem(NotifyItemAdded, item);
 }
 
-BOOL KCollectionNode::insertItem(uint32_t index, IKCoreObject *item)
+BOOL KCoreObjectVectorBase::insertItem(uint32_t index, IKCoreObject *item)
 {
     if (!item || index > m_items.size())
         return 0;
@@ -383,7 +383,7 @@ BOOL KCollectionNode::insertItem(uint32_t index, IKCoreObject *item)
 }
 
 /// Removes one membership without a word; true when there was one.
-bool KCollectionNode::forget(IKCoreObject *item)
+bool KCoreObjectVectorBase::forget(IKCoreObject *item)
 {
     if (!eraseLast(m_items, item))
         return false;
@@ -395,7 +395,7 @@ bool KCollectionNode::forget(IKCoreObject *item)
     return true;
 }
 
-BOOL KCollectionNode::removeItem(IKCoreObject *item)
+BOOL KCoreObjectVectorBase::removeItem(IKCoreObject *item)
 {
     if (!item || indexOf(item) < 0)
         return 0;
@@ -407,14 +407,14 @@ BOOL KCollectionNode::removeItem(IKCoreObject *item)
     if (!forget(item))
         return 0;
     if (node)
-        node->removeReference(this);
+        node->_RemoveReference(this);
     else
         item->Release();
     fireItem(NotifyItemRemoved, item);
     return 1;
 }
 
-void KCollectionNode::RemoveAllItems()
+void KCoreObjectVectorBase::RemoveAllItems()
 {
     while (!m_items.empty()) {
         const size_t before = m_items.size();
@@ -424,7 +424,7 @@ void KCollectionNode::RemoveAllItems()
     }
 }
 
-void KCollectionNode::dropItems()
+void KCoreObjectVectorBase::dropItems()
 {
     m_active = nullptr;
     m_selected.clear();
@@ -432,13 +432,13 @@ void KCollectionNode::dropItems()
         IKCoreObject *item = m_items.back();
         m_items.pop_back();
         if (KObjectNode *node = item->objectNode())
-            node->removeReference(this);
+            node->_RemoveReference(this);
         else
             item->Release();
     }
 }
 
-BOOL KCollectionNode::setActiveItem(IKCoreObject *item, CoreObjectActiveAssist *changes)
+BOOL KCoreObjectVectorBase::setActiveItem(IKCoreObject *item, CoreObjectActiveAssist *changes)
 {
     if (item == m_active)
         return 0;
@@ -450,7 +450,7 @@ BOOL KCollectionNode::setActiveItem(IKCoreObject *item, CoreObjectActiveAssist *
     return 1;
 }
 
-void KCollectionNode::unselectAll(CoreObjectSelectAssist *changes)
+void KCoreObjectVectorBase::unselectAll(CoreObjectSelectAssist *changes)
 {
     for (IKCoreObject *old : m_selected) {
         if (changes)
@@ -459,7 +459,7 @@ void KCollectionNode::unselectAll(CoreObjectSelectAssist *changes)
     m_selected.clear();
 }
 
-BOOL KCollectionNode::selectItem(BOOL keep, IKCoreObject *item, CoreObjectSelectAssist *changes)
+BOOL KCoreObjectVectorBase::selectItem(BOOL keep, IKCoreObject *item, CoreObjectSelectAssist *changes)
 {
     if (!keep)
         unselectAll(changes);
@@ -473,7 +473,7 @@ BOOL KCollectionNode::selectItem(BOOL keep, IKCoreObject *item, CoreObjectSelect
     return 1;
 }
 
-BOOL KCollectionNode::unselectItem(IKCoreObject *item, CoreObjectSelectAssist *changes)
+BOOL KCoreObjectVectorBase::unselectItem(IKCoreObject *item, CoreObjectSelectAssist *changes)
 {
     if (!item || !eraseLast(m_selected, item))
         return 0;
@@ -482,14 +482,14 @@ BOOL KCollectionNode::unselectItem(IKCoreObject *item, CoreObjectSelectAssist *c
     return 1;
 }
 
-BOOL KCollectionNode::selectOnlyItem(IKCoreObject *item, CoreObjectSelectAssist *changes)
+BOOL KCoreObjectVectorBase::selectOnlyItem(IKCoreObject *item, CoreObjectSelectAssist *changes)
 {
     if (std::count(m_selected.begin(), m_selected.end(), item))
         return 0;
     return selectItem(0, item, changes);
 }
 
-BOOL KCollectionNode::leaveActiveItem(IKCoreObject *item)
+BOOL KCoreObjectVectorBase::leaveActiveItem(IKCoreObject *item)
 {
     if (!item || item != m_active)
         return 0;
@@ -519,18 +519,18 @@ BOOL KCollectionNode::leaveActiveItem(IKCoreObject *item)
     return 1;
 }
 
-void KCollectionNode::announce(CoreObjectActiveAssist &active, CoreObjectSelectAssist &selected)
+void KCoreObjectVectorBase::announce(CoreObjectActiveAssist &active, CoreObjectSelectAssist &selected)
 {
-    using Hook = void (KCollectionNode::*)(IKCoreObject *);
+    using Hook = void (KCoreObjectVectorBase::*)(IKCoreObject *);
     const struct {
         std::vector<CoreObjectAssist::Change> changes;
         Hook hook;
         int code;
     } lists[] = {
-        { std::move(active.left), &KCollectionNode::onItemDeactivated, NotifyItemInactive },
-        { std::move(active.entered), &KCollectionNode::onItemActivated, NotifyItemActive },
-        { std::move(selected.left), &KCollectionNode::onItemUnselected, NotifyItemUnselected },
-        { std::move(selected.entered), &KCollectionNode::onItemSelected, NotifyItemSelected },
+        { std::move(active.left), &KCoreObjectVectorBase::onItemDeactivated, NotifyItemInactive },
+        { std::move(active.entered), &KCoreObjectVectorBase::onItemActivated, NotifyItemActive },
+        { std::move(selected.left), &KCoreObjectVectorBase::onItemUnselected, NotifyItemUnselected },
+        { std::move(selected.entered), &KCoreObjectVectorBase::onItemSelected, NotifyItemSelected },
     };
     active.clear();
     selected.clear();

@@ -51,14 +51,14 @@ struct IKCoreObjects : IKCoreObject {
 };
 Z_NAMED_IID(IKCoreObjects)
 
-class KCollectionNode;
+class KCoreObjectVectorBase;
 
 /// What changed while items became active or selected: gathered first, announced together.
 struct CoreObjectAssist {
     struct Change {
-        Change(IKCoreObject *item, KCollectionNode *collection);
+        Change(IKCoreObject *item, KCoreObjectVectorBase *collection);
         zbase::tv_stdptr<IKCoreObject> item, holder;
-        KCollectionNode *collection;
+        KCoreObjectVectorBase *collection;
     };
     std::vector<Change> left, entered;
     void clear() { left.clear(), entered.clear(); }
@@ -110,7 +110,7 @@ protected:
     IKApplication *m_application = nullptr;
     IKCoreObject *m_parent = nullptr;
     std::vector<KObjectNode *> m_children;
-    std::vector<KCollectionNode *> m_references;
+    std::vector<KCoreObjectVectorBase *> m_references;
     bool m_hidden = false, m_destroyed = false;
 
     BOOL addSink(int key, IKCoreNotify *sink);
@@ -121,13 +121,13 @@ protected:
     BOOL removeFilter(IKCoreNotifyFilter *filter);
 
 private:
-    friend class KCollectionNode;
+    friend class KCoreObjectVectorBase;
     using Held = std::vector<zbase::tv_stdptr<IKCoreObject>>;
 
     void addChild(KObjectNode *child);
     bool removeChild(KObjectNode *child);
-    void addReference(KCollectionNode *collection);
-    bool removeReference(KCollectionNode *collection);
+    void _AddReference(KCoreObjectVectorBase *collection);
+    bool _RemoveReference(KCoreObjectVectorBase *collection);
     void collect(Held &subtree);
     void passActivationOn();
     void detach();
@@ -139,7 +139,7 @@ private:
 };
 
 /// The part of a collection that is the same for every interface. Items are announced with codes 15, 16 and 21 to 24.
-class KCollectionNode : public KObjectNode {
+class KCoreObjectVectorBase : public KObjectNode {
 public:
     virtual BOOL addItem(IKCoreObject *item); ///< 0 when it is a member already
     virtual BOOL insertItem(uint32_t index, IKCoreObject *item);
@@ -167,7 +167,7 @@ public:
 
 protected:
     using KObjectNode::KObjectNode;
-    ~KCollectionNode() override;
+    ~KCoreObjectVectorBase() override;
     void dropItems() override;
 
     std::vector<IKCoreObject *> m_items;
@@ -230,11 +230,11 @@ public:
     void leaveObjectTree() { this->leaveTree(); }
 
 private:
-    static IKCoreObjects *collectionFace(KCollectionNode *collection);
+    static IKCoreObjects *collectionFace(KCoreObjectVectorBase *collection);
 };
 
 template <class I, class Node>
-IKCoreObjects *KCoreObject<I, Node>::collectionFace(KCollectionNode *collection)
+IKCoreObjects *KCoreObject<I, Node>::collectionFace(KCoreObjectVectorBase *collection)
 {
     // Only collections have this node, and their interface derives from IKCoreObjects.
     return static_cast<IKCoreObjects *>(collection->coreObject());
@@ -242,7 +242,7 @@ IKCoreObjects *KCoreObject<I, Node>::collectionFace(KCollectionNode *collection)
 
 /// A collection: Coll derives from IKCoreObjects, Item from IKCoreObject.
 template <class Coll, class Item>
-class KCoreObjectVector : public KCoreObject<Coll, KCollectionNode> {
+class KCoreObjectVector : public KCoreObject<Coll, KCoreObjectVectorBase> {
 public:
     IKCoreObject *GetItem(uint32_t index) override { return index < this->m_items.size() ? this->m_items[index] : nullptr; }
     uint32_t GetCount() override { return uint32_t(this->m_items.size()); }

@@ -66,7 +66,7 @@ Node *findAxis(const Node &root, int64_t id);
 /// The axes may be absent only for pies. A second one comes back opposite the first.
 void setAxisShown(Node &root, AxisKind kind, bool secondary, bool shown);
 /// name: "c:majorGridlines" or "c:minorGridlines". Those that are switched off keep their look.
-void setGridlines(Node &axis, const char *name, bool shown);
+void setGridlinesShown(Node &axis, const char *name, bool shown);
 /// name: "c:majorTickMark" or "c:minorTickMark"; form: as files name it.
 void setTicks(Node &axis, const char *name, const char *form);
 /// A null text removes the title, an empty one makes the usual one.
@@ -83,7 +83,7 @@ void setLabels(Node &root, int series, const QByteArray &position);
 void setLabelForm(Node &labels, const QByteArray &shape);
 /// Of a single label, in shares of the chart.
 void setLabelSize(Node &label, const QSizeF &shares);
-void setDataTable(Node &root, bool shown, bool withKeys);
+void setDataTableShown(Node &root, bool shown, bool withKeys);
 /// type as files name it; empty removes all.
 Node *addTrendline(Node &root, int series, const QByteArray &type);
 /// Upright ones alone; an empty kind removes all.

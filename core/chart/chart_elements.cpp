@@ -226,7 +226,7 @@ void setLabelSize(Node &label, const QSizeF &shares)
     layout->set("c:h", shares.height());
 }
 
-void setGridlines(Node &axis, const char *name, bool shown)
+void setGridlinesShown(Node &axis, const char *name, bool shown)
 {
     Node *lines = axis.find(name), *kept = extensionOf(axis, kGridExtension), *old = kept ? kept->find(name) : nullptr;
     if (bool(lines) == shown)
@@ -252,7 +252,7 @@ void setTicks(Node &axis, const char *name, const char *form)
         setLine(axis, "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/><a:lumOff val=\"85000\"/></a:schemeClr></a:solidFill></a:ln>");
 }
 
-void setDataTable(Node &root, bool shown, bool withKeys)
+void setDataTableShown(Node &root, bool shown, bool withKeys)
 {
     Node *plot = plotOf(root);
     plot->remove("c:dTable");

@@ -289,10 +289,10 @@ bool removeElement(Node &root, const PartRef &part)
     }
     const QByteArray name = QByteArray(row.path).split('/').first(); // up and down bars only exist together
     switch (row.home) {
-    case PartRow::Chart: part.part == Part::DataTable ? setDataTable(root, false, false) : root.make("c:chart")->remove(element); break;
+    case PartRow::Chart: part.part == Part::DataTable ? setDataTableShown(root, false, false) : root.make("c:chart")->remove(element); break;
     case PartRow::Axis:
         if (part.part == Part::Gridlines || part.part == Part::MinorGridlines)
-            setGridlines(*findAxis(root, part.axis), row.path, false);
+            setGridlinesShown(*findAxis(root, part.axis), row.path, false);
         else
             findAxis(root, part.axis)->remove(element);
         break;

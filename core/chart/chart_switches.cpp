@@ -93,7 +93,7 @@ const Node *shownLabels(const Node &root, int index)
 }
 
 /// Names and values in boxes that point at what they tell about.
-void setCallouts(Node &root, int index)
+void setCallout(Node &root, int index)
 {
     setLabels(root, index, "");
     for (Node *series : seriesOf(root)) {
@@ -128,19 +128,19 @@ HRESULT applyElement(Node &root, int element, const PartRef &selected)
         break;
     case LegendAt: setLegend(root, kLegendSides[which], which >= FirstOverlaid); break;
     case LabelsAt: setLabels(root, series, kLabelPlaces[which]); break;
-    case Callouts: setCallouts(root, series); break;
+    case Callouts: setCallout(root, series); break;
     case TitleOfAxis:
         if (axis && bool(axis->find("c:title")) != bool(which))
             setTitle(*axis, which ? QString(QLatin1String("")) : QString());
         break;
     case Grid:
         if (axis) {
-            setGridlines(*axis, "c:minorGridlines", which & 1);
-            setGridlines(*axis, "c:majorGridlines", which & 2);
+            setGridlinesShown(*axis, "c:minorGridlines", which & 1);
+            setGridlinesShown(*axis, "c:majorGridlines", which & 2);
         }
         break;
     case AxisItself: setAxisShown(root, kind->axis, kind->secondary, which); break;
-    case Table: setDataTable(root, which, which == 2); break;
+    case Table: setDataTableShown(root, which, which == 2); break;
     case Trend: {
         const std::vector<Node *> all = seriesOf(root);
         addTrendline(root, series, "");
@@ -296,7 +296,7 @@ void applyLayout(Node &root, int number)
         for (const auto &[word, path] : { std::pair { "value", "c:showVal" }, { "percent", "c:showPercent" }, { "category", "c:showCatName" }, { "series", "c:showSerName" } })
             labels->set(path, shown.contains(QLatin1String(word)));
     }
-    setDataTable(root, has("table"), true);
+    setDataTableShown(root, has("table"), true);
     setLines(root, value("lines") == QLatin1String("drop") ? DropLine : value("lines") == QLatin1String("highlow") ? HighLowLine : 0);
     setUpDownBars(root, has("bars"));
     if (has("trend"))
@@ -313,8 +313,8 @@ void applyLayout(Node &root, int number)
         const bool isNamed = names == QLatin1String("both") || names == QLatin1String(kind == ValueAxis ? "value" : "category");
         if (isNamed != bool(axis->find("c:title")))
             setTitle(*axis, isNamed ? QString(QLatin1String("")) : QString());
-        setGridlines(*axis, "c:majorGridlines", has(kind == ValueAxis ? "grid" : "upgrid"));
-        setGridlines(*axis, "c:minorGridlines", kind == ValueAxis && has("minorgrid"));
+        setGridlinesShown(*axis, "c:majorGridlines", has(kind == ValueAxis ? "grid" : "upgrid"));
+        setGridlinesShown(*axis, "c:minorGridlines", kind == ValueAxis && has("minorgrid"));
         if (kind == ValueAxis)
             axis->set("c:delete", has("hidden"));
     }

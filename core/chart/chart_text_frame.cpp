@@ -39,7 +39,7 @@ struct KeptLink final : zbase::KUnknown<IUnknown> {
 };
 
 struct KeepingReader final : dml::ReadHost {
-    void readAction(dml::ReadContext &c, AbstractShape *, zbase::tv_stdptr<IUnknown> &actions) override
+    void importActions(dml::ReadContext &c, AbstractShape *, zbase::tv_stdptr<IUnknown> &actions) override
     {
         if (!actions)
             actions = zbase::adoptPtr<IUnknown>(new KeptLink);

@@ -59,8 +59,8 @@ TEST_F(ChartText, isFormattedByTheCommandsOfTheHomeTab)
     EXPECT_TRUE(chart->markup().contains("u=\"sng\""));
 
     EXPECT_EQ(S_OK, run(commands.GetCmdChangeFontSize(), CmdIncreaseFontSize));
-    EXPECT_EQ(_TxStepFontSize(title / 5, true) * 5, wordsOf(Part::Title).size) << "each from its own size";
-    EXPECT_EQ(_TxStepFontSize(axis / 5, true) * 5, wordsOf(Part::Axis).size);
+    EXPECT_EQ(stepFontSize(title / 5, true) * 5, wordsOf(Part::Title).size) << "each from its own size";
+    EXPECT_EQ(stepFontSize(axis / 5, true) * 5, wordsOf(Part::Axis).size);
 }
 
 TEST_F(ChartText, isLeftAloneByAStepThatFails)

@@ -91,13 +91,13 @@ TEST(Gradients, readyOnesAreKnownAgain)
             two.setStops({ { Color::fromRgb(1), 0 }, { Color::fromRgb(2), 1 } });
             const GradientStops both = twoColorStops(readyGradient(style, variant, two.stops()));
             EXPECT_NE(both.first().color, both.last().color) << "two colours stay two";
-            EXPECT_EQ(style, gradientStyleOf(readyGradient(style, variant, two.stops())));
+            EXPECT_EQ(style, computeGradientStyle(readyGradient(style, variant, two.stops())));
         }
     }
     EXPECT_TRUE(readyGradient(8, 1, twoColorStops(start)).isNull());
     Fill round = readyGradient(7, 1, twoColorStops(start));
     round.setShadeType(ShadeCircle);
-    EXPECT_EQ(7, gradientStyleOf(round)) << "from the centre, whatever its form";
+    EXPECT_EQ(7, computeGradientStyle(round)) << "from the centre, whatever its form";
 }
 
 TEST_F(FormatTest, oneFillCoversAGroup)

@@ -274,7 +274,7 @@ Fill converted(const Fill &before, FillType type)
     return made;
 }
 
-int gradientStyleOf(const Fill &fill)
+int computeGradientStyle(const Fill &fill)
 {
     if (fill.type() != FillGradient)
         return -2;

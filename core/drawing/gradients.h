@@ -20,7 +20,7 @@ GradientStops oneColorStops(const Fill &fill, double degree);
 GradientStops twoColorStops(const Fill &fill);
 
 // The other way round.
-int gradientStyleOf(const Fill &fill); ///< -2 when it is none of the styles
+int computeGradientStyle(const Fill &fill); ///< -2 when it is none of the styles
 int gradientVariantOf(const Fill &fill); ///< 0 when it is no gradient
 int presetOf(const Fill &gradient); ///< -1 when it is none
 /// False unless the stops are a colour and its own shade or tint.

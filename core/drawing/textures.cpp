@@ -51,7 +51,7 @@ static int numberOf(const QString &name)
     return -2;
 }
 
-QString textureName(int texture)
+QString presetTextureName(int texture)
 {
     return texture >= 1 && texture <= TextureCount ? QLatin1String(kTextures[texture - 1].name) : QString();
 }
@@ -65,7 +65,7 @@ QString presetTextureDisplayName(const QString &name)
 QString textureFile(int texture)
 {
     WCHAR path[1024] = {};
-    const QString name = textureName(texture) + QStringLiteral(".jpg");
+    const QString name = presetTextureName(texture) + QStringLiteral(".jpg");
     return FAILED(_zav_GetFilePath(ResourceTexture, wstr(name), path, int(std::size(path)))) ? QString() : toQString(path);
 }
 
@@ -93,7 +93,7 @@ HRESULT createTexture(IKPictureStore *pictures, int texture, IKBlipAtom **out)
     if (FAILED(hr))
         return hr;
     (*out)->setUsage(BlipBuiltInTexture);
-    (*out)->setFileName(textureName(texture));
+    (*out)->setFileName(presetTextureName(texture));
     return hr;
 }
 

@@ -9,7 +9,7 @@ namespace drawing {
 constexpr int TextureCount = 24;
 
 /// As files and scripts call it; empty for other numbers.
-QString textureName(int texture);
+QString presetTextureName(int texture);
 /// For people; empty for names that nobody knows.
 QString presetTextureDisplayName(const QString &name);
 QString textureFile(int texture);

@@ -48,8 +48,8 @@ std::vector<QPainterPath> merge(const std::vector<QPainterPath> &areas, MergeSha
 {
     std::vector<QPainterPath> pieces;
     if (how == MergeShapes::Fragment) {
-        for (const Region &region : regionsOf(areas)) {
-            for (const QPainterPath &island : islandsOf(region.path))
+        for (const PainterPathWithDepth &region : regionsOf(areas)) {
+            for (const QPainterPath &island : splitIntoPieces(region.path))
                 pieces.push_back(island);
         }
         return pieces;
@@ -57,7 +57,7 @@ std::vector<QPainterPath> merge(const std::vector<QPainterPath> &areas, MergeSha
     QPainterPath result = areas.front();
     if (how == MergeShapes::Combine) {
         result = {};
-        for (const Region &region : regionsOf(areas)) {
+        for (const PainterPathWithDepth &region : regionsOf(areas)) {
             if (region.depth % 2)
                 result.addPath(region.path);
         }
@@ -110,7 +110,7 @@ struct LetterLook {
 
 }
 
-bool canMerge(const QList<AbstractShape *> &shapes)
+bool canMergeShapes(const QList<AbstractShape *> &shapes)
 {
     if (shapes.size() < 2)
         return false;
@@ -168,7 +168,7 @@ QList<AbstractShape *> mergeShapes(ShapeTreeControl *control, const QList<Abstra
         QRectF box = piece.boundingRect();
         shape->notifyModelChanging(Changed);
         Geometry2D geometry;
-        geometry.setPath(smoothed(piece));
+        geometry.setPath(smoothPolylines(piece));
         shape->setGeometry2D(geometry);
         if (shape->isPicture())
             crop(shape, box, whole);

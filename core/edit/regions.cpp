@@ -13,8 +13,8 @@ namespace drawing {
 
 namespace {
 
-struct Covered {
-    std::vector<Region> regions;
+struct FragmentIntermediateResult {
+    std::vector<PainterPathWithDepth> regions;
     QPainterPath all;
 };
 
@@ -33,7 +33,7 @@ std::vector<QPainterPath> subpathsOf(const QPainterPath &path)
     return parts;
 }
 
-void add(std::vector<Region> &regions, const QPainterPath &path, int depth)
+void add(std::vector<PainterPathWithDepth> &regions, const QPainterPath &path, int depth)
 {
     // Cutting along common edges leaves slivers.
     QPainterPath seen;
@@ -46,29 +46,29 @@ void add(std::vector<Region> &regions, const QPainterPath &path, int depth)
         regions.push_back({ seen, depth });
 }
 
-Covered cover(const QPainterPath *outlines, size_t count, int threads)
+FragmentIntermediateResult fragmentRange(const QPainterPath *outlines, size_t count, int threads)
 {
     constexpr size_t WorthAThread = 4;
     if (count >= WorthAThread && threads > 1) {
-        auto first = std::async(std::launch::async, [=] { return cover(outlines, count / 2, threads / 2); });
-        const Covered b = cover(outlines + count / 2, count - count / 2, threads - threads / 2), a = first.get();
-        Covered both { {}, a.all.united(b.all) };
-        for (const Region &one : a.regions)
+        auto first = std::async(std::launch::async, [=] { return fragmentRange(outlines, count / 2, threads / 2); });
+        const FragmentIntermediateResult b = fragmentRange(outlines + count / 2, count - count / 2, threads - threads / 2), a = first.get();
+        FragmentIntermediateResult both { {}, a.all.united(b.all) };
+        for (const PainterPathWithDepth &one : a.regions)
             add(both.regions, one.path.subtracted(b.all), one.depth);
-        for (const Region &one : a.regions) {
-            for (const Region &other : b.regions) {
+        for (const PainterPathWithDepth &one : a.regions) {
+            for (const PainterPathWithDepth &other : b.regions) {
                 if (one.path.controlPointRect().intersects(other.path.controlPointRect()))
                     add(both.regions, one.path.intersected(other.path), one.depth + other.depth);
             }
         }
-        for (const Region &other : b.regions)
+        for (const PainterPathWithDepth &other : b.regions)
             add(both.regions, other.path.subtracted(a.all), other.depth);
         return both;
     }
-    Covered result;
+    FragmentIntermediateResult result;
     for (size_t i = 0; i < count; ++i) {
-        std::vector<Region> next;
-        for (const Region &region : result.regions) {
+        std::vector<PainterPathWithDepth> next;
+        for (const PainterPathWithDepth &region : result.regions) {
             add(next, region.path.subtracted(outlines[i]), region.depth);
             add(next, region.path.intersected(outlines[i]), region.depth + 1);
         }
@@ -81,12 +81,12 @@ Covered cover(const QPainterPath *outlines, size_t count, int threads)
 
 }
 
-std::vector<Region> regionsOf(const std::vector<QPainterPath> &outlines)
+std::vector<PainterPathWithDepth> regionsOf(const std::vector<QPainterPath> &outlines)
 {
-    return cover(outlines.data(), outlines.size(), QThreadPool::globalInstance()->maxThreadCount()).regions;
+    return fragmentRange(outlines.data(), outlines.size(), QThreadPool::globalInstance()->maxThreadCount()).regions;
 }
 
-std::vector<QPainterPath> islandsOf(const QPainterPath &path)
+std::vector<QPainterPath> splitIntoPieces(const QPainterPath &path)
 {
     std::vector<QPainterPath> islands;
     for (const QPainterPath &part : subpathsOf(path)) {
@@ -155,7 +155,7 @@ private:
     /// From the path's last point, which is the first one here.
     void addCurve(QPainterPath &path, const QPointF *points, int lines) const
     {
-        if (lines >= FewestLines && fit(path, points, lines))
+        if (lines >= FewestLines && fitCubicToRun(path, points, lines))
             return;
         if (lines >= 2 * FewestLines) {
             addCurve(path, points, lines / 2);
@@ -176,7 +176,7 @@ private:
         return tangent.p2() - tangent.p1();
     }
 
-    bool fit(QPainterPath &path, const QPointF *points, int lines) const
+    bool fitCubicToRun(QPainterPath &path, const QPointF *points, int lines) const
     {
         constexpr int Rounds = 6;
         std::vector<double> places { 0 };
@@ -225,7 +225,7 @@ private:
 
 }
 
-QPainterPath smoothed(const QPainterPath &path)
+QPainterPath smoothPolylines(const QPainterPath &path)
 {
     const Smoother smoother(path);
     QPainterPath result;

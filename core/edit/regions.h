@@ -6,16 +6,16 @@
 namespace drawing {
 
 /// What several outlines cover together.
-struct Region {
+struct PainterPathWithDepth {
     QPainterPath path;
     int depth = 1; ///< how many of them cover it
 };
 
 /// One for every choice of outlines that have an area in common. No two overlap, and together they are all outlines.
-std::vector<Region> regionsOf(const std::vector<QPainterPath> &outlines);
+std::vector<PainterPathWithDepth> regionsOf(const std::vector<QPainterPath> &outlines);
 /// Islands apart. A hole stays with what surrounds it.
-std::vector<QPainterPath> islandsOf(const QPainterPath &path);
+std::vector<QPainterPath> splitIntoPieces(const QPainterPath &path);
 /// Cutting makes many short lines of a curve; this makes curves of them again.
-QPainterPath smoothed(const QPainterPath &path);
+QPainterPath smoothPolylines(const QPainterPath &path);
 
 }

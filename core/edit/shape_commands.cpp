@@ -477,7 +477,7 @@ bool arePictures(const Target &target)
     return target.all([](AbstractShape *s) { return s->isPicture(); });
 }
 bool havePicture(const Target &target) { return target.any(hasPicture); }
-bool canUnite(const Target &target) { return canMerge(target.shapes); }
+bool canUnite(const Target &target) { return canMergeShapes(target.shapes); }
 
 HRESULT reorderBy(const Target &target, const Call &call) { return reorder(target, call.id); }
 HRESULT nudgeBy(const Target &target, const Call &call) { return nudge(target, call.id); }

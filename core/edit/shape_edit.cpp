@@ -225,7 +225,7 @@ HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
     }
     const QList<AbstractShape *> selected = m_drawing->selectedShapes();
     // Whoever takes the frame around a text goes on with the shape, not with the text.
-    const bool onFrame = hit.kind == HitShape && (hit.control == m_drawing || hit.code == HitRowBorder || hit.code == HitColumnBorder);
+    const bool onFrame = hit.kind == HitShape && (hit.control == m_drawing || hit.code == HitTableHoriBorder || hit.code == HitTableVertBorder);
     if (onFrame && selected.size() == 1 && m_drawing->getActiveSubLayerCtrl())
         selection->selectModel(selected.first(), ReplaceSelection);
     if (isHandle(hit))

@@ -30,12 +30,12 @@ enum HitShapeCode : uint16_t {
     HitBottomLeft,
     HitLeft,
     HitTableCell = 0x15,
-    HitRowBorder = 0x16,
-    HitColumnBorder = 0x17,
-    HitRowLeft = 0x1A,
-    HitColumnTop,
-    HitRowRight,
-    HitColumnBottom,
+    HitTableHoriBorder = 0x16,
+    HitTableVertBorder = 0x17,
+    HitTableRowLeft = 0x1A,
+    HitTableColTop,
+    HitTableRowRight,
+    HitTableColBottom,
     HitDiagramText = 35,
 };
 

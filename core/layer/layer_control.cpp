@@ -170,7 +170,7 @@ AbstractLayerControl *AbstractLayerControl::layerHitTest(ZAV_MouseEvent, ZAV_Shi
     return visual ? visual->hitTest(point.x(), point.y()).control : nullptr;
 }
 
-AbstractLayerControl *AbstractLayerControl::rootControl()
+AbstractLayerControl *AbstractLayerControl::GetRootLayerControl()
 {
     AbstractLayerControl *root = this;
     while (AbstractLayerControl *above = root->getSupLayerControl())
@@ -511,7 +511,7 @@ HRESULT AbstractLayerControl::onNotify(ULONG code, ZVALUE w, ZVALUE l)
 
 HRESULT AbstractLayerControl::exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
 {
-    CommandRootScope scope(rootControl());
+    CommandRootScope scope(GetRootLayerControl());
     const HRESULT result = route(
         this, [&] { return onCommandOfRoot(group, id, option, arguments); },
         [&](LayerUilControl *uil) { return uil->OnCommand(group, id, option, arguments); },
@@ -525,7 +525,7 @@ HRESULT AbstractLayerControl::exec(const GUID *group, ULONG id, OLECMDEXECOPT op
 
 HRESULT AbstractLayerControl::get(const GUID *group, ULONG code, void *in, void *out)
 {
-    CommandRootScope scope(rootControl());
+    CommandRootScope scope(GetRootLayerControl());
     const HRESULT result = route(
         this, [] { return NotHandled; }, [&](LayerUilControl *uil) { return uil->Get(group, code, in, out); },
         [&](AbstractLayerControl *c) { return c->get(group, code, in, out); },
@@ -538,7 +538,7 @@ HRESULT AbstractLayerControl::get(const GUID *group, ULONG code, void *in, void 
 
 HRESULT AbstractLayerControl::onCommand(const GUID *group, ULONG id, ULONG option, IDataPump *arguments)
 {
-    CommandRootScope scope(rootControl());
+    CommandRootScope scope(GetRootLayerControl());
     if (LayerUilControl *uil = getUilControl()) {
         const HRESULT result = uil->OnCommand(group, id, option, arguments);
         if (result != NotHandled)

@@ -199,7 +199,7 @@ public:
     virtual bool hitControlHandleTypeUil(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
 
 protected:
-    AbstractLayerControl *rootControl();
+    AbstractLayerControl *GetRootLayerControl();
     /// The next control on the way to whoever shall get a pointer message; null when that is this one.
     AbstractLayerControl *childTowardsTarget(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
 

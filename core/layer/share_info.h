@@ -114,7 +114,7 @@ public:
     }
 };
 class TextFmtPainterShareInfo : public SimplePainterShareInfo<ShareTextFormatPainter> { };
-class SlideFmtPainterShareInfo : public SimplePainterShareInfo<ShareSlideFormatPainter> { };
+class VynSlideFormatPainterShareInfo : public SimplePainterShareInfo<ShareSlideFormatPainter> { };
 
 /// What a drawing tool makes next.
 class ShapeCreateShareInfo : public DefaultFilterShareInfo {

@@ -47,7 +47,7 @@ struct ResizeSnapInfo {
 /// Aligns what is dragged with its neighbours. Null when switched off.
 class ISmartGuidesService {
 public:
-    enum Snapped : uint32_t { SnappedY = 1, SnappedX = 0x10000 };
+    enum SnapResult : uint32_t { SnappedY = 1, SnappedX = 0x10000 };
 
     virtual ~ISmartGuidesService() = default;
     virtual void beginDrag(AbstractLayerControl *control, const std::set<int> *ids, bool keep) = 0;

@@ -102,7 +102,7 @@ public:
     virtual void readApplicationProperties(ReadContext &, drawing::AbstractShape *) { }
     /// On what a click (a:hlinkClick) or hovering does. It belongs to the shape, or with a null shape to a run of text,
     /// which keeps `actions`; the run's other action may be there already.
-    virtual void readAction(ReadContext &, drawing::AbstractShape *, zbase::tv_stdptr<IUnknown> &) { }
+    virtual void importActions(ReadContext &, drawing::AbstractShape *, zbase::tv_stdptr<IUnknown> &) { }
     /// The number of a picture that serves as bullet; -1 without a place for it.
     virtual int addBulletPicture(IKBlipAtom *) { return -1; }
     /// The field that shows the slide's number, with a reference. Null: the text that stands in the file stays.

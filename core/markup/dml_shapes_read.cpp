@@ -115,7 +115,7 @@ void ShapeReader::readNonVisual(AbstractShape *shape)
             for (xml::Children part(c.xml); part.next();) {
                 zbase::tv_stdptr<IUnknown> none;
                 if (c.host && (xml.name() == "hlinkClick"_x || xml.name() == "hlinkHover"_x))
-                    c.host->readAction(c, shape, none);
+                    c.host->importActions(c, shape, none);
                 else
                     keepElement(c, "cNvPr");
             }

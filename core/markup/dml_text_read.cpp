@@ -140,7 +140,7 @@ KPropertyBagRef readRunAfter(ReadContext &c, LastLink *link)
         case "hlinkClick"_x:
         case "hlinkMouseOver"_x:
             if (c.host && !isGoingOn)
-                c.host->readAction(c, nullptr, actions);
+                c.host->importActions(c, nullptr, actions);
             break;
         default:
             if (isFill(xml))
@@ -298,9 +298,9 @@ Paragraph readParagraphProperties(ReadContext &c)
 }
 
 /// Collects a text in the form that streams take over.
-class TextBuilder {
+class KTextAcceptor {
 public:
-    explicit TextBuilder(ReadContext &c)
+    explicit KTextAcceptor(ReadContext &c)
         : c(c)
         , m_emptyRun(getDefaultTextPropTable())
         , m_emptyParagraph(getDefaultParaPropTable())
@@ -321,7 +321,7 @@ private:
     const KPropertyBagRef m_emptyRun, m_emptyParagraph;
 };
 
-void TextBuilder::append(const QString &text, const KPropertyBagRef &bag)
+void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
 {
     if (text.isEmpty())
         return;
@@ -351,7 +351,7 @@ QString cleaned(QString text)
     return text;
 }
 
-void TextBuilder::readField()
+void KTextAcceptor::readField()
 {
     const QString type = c.xml.string("type"_x), id = c.xml.string("id"_x);
     KPropertyBagRef bag = m_emptyRun;
@@ -382,7 +382,7 @@ void TextBuilder::readField()
     append(filter ? QString(QChar(TxFieldChar)) : text, bag);
 }
 
-void TextBuilder::readParagraph()
+void KTextAcceptor::readParagraph()
 {
     m_begin = m_data.text.size();
     m_link = {};
@@ -447,7 +447,7 @@ void TextBuilder::readParagraph()
     m_data.paras.append({ m_data.text.size() - m_begin, paragraph, nullptr });
 }
 
-TxData TextBuilder::take()
+TxData KTextAcceptor::take()
 {
     if (m_data.paras.isEmpty())
         m_data.init(m_emptyRun, m_emptyParagraph);
@@ -566,7 +566,7 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
     // What the runs hold is of no record that keeps markup.
     ReadContext inner = c;
     inner.raw = nullptr;
-    TextBuilder text(inner);
+    KTextAcceptor text(inner);
     IKDataLayer *layer = c.pictures ? c.pictures->dataLayer() : nullptr;
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {

@@ -316,7 +316,7 @@ bool KOMathMgr::editedMath(TxBeanGCPRange *range) const
     return false;
 }
 
-bool KOMathMgr::isEditingMath() const
+bool KOMathMgr::IsEditingMath() const
 {
     TxBeanGCPRange equation;
     return editedMath(&equation);

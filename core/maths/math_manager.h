@@ -47,7 +47,7 @@ public:
     void ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool byUser) override;
     void enusureMathPropChangeIntegrity(TxBeanGCPRange *range) override;
     void makeRangeIntegral(TxBeanGCPRange *range) const override;
-    bool isEditingMath() const override;
+    bool IsEditingMath() const override;
     void fitInserted(int position, QString &text, zav::KPropertyBagRef &chp) override;
     void selectionMoved(const TxBeanGCPRange &selection) override;
 

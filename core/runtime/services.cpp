@@ -92,7 +92,7 @@ static QString userInfo(const char *name)
     return KCommonSettings().value(QLatin1String("UserInfo/") + QLatin1String(name)).toString();
 }
 
-QString currentUserName()
+QString getCurrentUserName()
 {
     const QString chosen = userInfo("UserName");
     return chosen.isEmpty() ? accountName() : chosen;
@@ -110,17 +110,17 @@ QString initialsOf(const QString &name)
 
 class UserInformation : public zbase::KUnknown<IKUserInformation> {
 public:
-    HRESULT GetUserName(BSTR *name) override { return give(currentUserName(), name); }
+    HRESULT GetUserName(BSTR *name) override { return give(getCurrentUserName(), name); }
     HRESULT SetUserName(const WCHAR *name) override
     {
         const HRESULT hr = keep("UserName", name);
-        setLockUserName(currentUserName()); // others read there who has a file
+        setLockUserName(getCurrentUserName()); // others read there who has a file
         return hr;
     }
     HRESULT GetUserInitials(BSTR *initials) override
     {
         const QString chosen = userInfo("UserInitials");
-        return give(chosen.isEmpty() ? initialsOf(currentUserName()) : chosen, initials);
+        return give(chosen.isEmpty() ? initialsOf(getCurrentUserName()) : chosen, initials);
     }
     HRESULT SetUserInitials(const WCHAR *initials) override { return keep("UserInitials", initials); }
     HRESULT GetCompany(BSTR *company) override { return give(userInfo("Company"), company); }

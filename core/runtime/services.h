@@ -62,7 +62,7 @@ struct IKUserInformation : IUnknown {
 };
 Z_NAMED_IID(IKUserInformation)
 HRESULT _zav_GetUserInformation(IKUserInformation **out);
-QString currentUserName(); ///< as set in the options, else the account's full name
+QString getCurrentUserName(); ///< as set in the options, else the account's full name
 
 // ---- Usage events: never sent. They stand in the operation log, for whoever keeps one ----
 

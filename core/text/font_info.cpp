@@ -128,7 +128,7 @@ template <class Get> HRESULT commonFace(const TextTarget &text, int *id, QString
 
 }
 
-int _TxStepFontSize(int size, bool larger)
+int stepFontSize(int size, bool larger)
 {
     // The next multiple of a step that grows with the size; large letters change by a fifth.
     static constexpr struct {
@@ -181,7 +181,7 @@ HRESULT IKFontInfo::ChangeFontSize(int direction) const
 {
     if (!(direction & (Larger | Smaller)))
         return S_OK;
-    return resize(m_text, AtCaret::Word, [&](int size) { return _TxStepFontSize(size, direction & Larger); });
+    return resize(m_text, AtCaret::Word, [&](int size) { return stepFontSize(size, direction & Larger); });
 }
 
 HRESULT IKFontInfo::SetFontSize(double points, AtCaret atCaret) const

@@ -4,7 +4,7 @@
 #include "core/text/text_target.h"
 
 /// One step of the commands that make letters larger or smaller; twips.
-int _TxStepFontSize(int size, bool larger);
+int stepFontSize(int size, bool larger);
 
 /// The letters of texts. Changes belong into the caller's step, and leave fitting to editAndFit. They answer S_FALSE when
 /// there was nothing to change.

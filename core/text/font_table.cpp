@@ -245,7 +245,7 @@ HRESULT __TxParseSchemeName(const QString &name, int *id)
 }
 
 /// Key of a language in the theme's list of further fonts.
-QString _TxScriptOfLanguage(int language)
+QString _TxMatchLanguageScript(int language)
 {
     switch (language & 0x3FF) {
     case 0x04: return language == 0x404 || language == 0xC04 || language == 0x1404 ? QStringLiteral("Hant") : QStringLiteral("Hans");
@@ -277,7 +277,7 @@ int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTab
                                                             : fonts.eastAsianFont();
     QString name = font.typeface;
     if (name.isEmpty() && script != 1)
-        name = fonts.typefaceFor(_TxScriptOfLanguage(language));
+        name = fonts.typefaceFor(_TxMatchLanguageScript(language));
     int index = -1;
     return !name.isEmpty() && SUCCEEDED(table->Add(TxFontFamilyName(name, uint8_t(font.charset)), &index)) ? index : -1;
 }

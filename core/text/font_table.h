@@ -134,7 +134,7 @@ int _zav_KFT_Is_CJKFont(const KFTFace &face);
 int _TxFontFamilyParse(int id, drawing::IThemeAgent *theme, IKFontTable *table, int language);
 int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTable *table, int language);
 /// What a theme calls the script of a language, such as "Hans"; empty for Latin.
-QString _TxScriptOfLanguage(int language);
+QString _TxMatchLanguageScript(int language);
 /// "+mn-lt" and its kind to a font id; E_INVALIDARG for a plain name.
 HRESULT __TxParseSchemeName(const QString &name, int *id);
 

@@ -58,7 +58,7 @@ struct IKOMathTextFace : IUnknown {
     virtual void ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool byUser) = 0;
     virtual void enusureMathPropChangeIntegrity(TxBeanGCPRange *range) = 0;
     virtual void makeRangeIntegral(TxBeanGCPRange *range) const = 0;
-    virtual bool isEditingMath() const = 0;
+    virtual bool IsEditingMath() const = 0;
     /// Gives new text the format of the equation it comes to, or takes that of its neighbour away.
     /// A null bag stands for the format of the character before.
     virtual void fitInserted(int, QString &, zav::KPropertyBagRef &) { }

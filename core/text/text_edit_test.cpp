@@ -465,7 +465,7 @@ TEST(TextCommands, toggleWhatIsSelected)
     // Sizes go on from what each run has.
     e.selection()->setTextRange(0, 14);
     run(CmdIncreaseFontSize);
-    EXPECT_EQ(_TxStepFontSize(TxDefaultFontSize, true), value(Chp::FontSize, 0));
+    EXPECT_EQ(stepFontSize(TxDefaultFontSize, true), value(Chp::FontSize, 0));
 }
 
 TEST(TextCommands, shrunkTextHasTheSizeThatIsSeen)
@@ -485,11 +485,11 @@ TEST(TextCommands, shrunkTextHasTheSizeThatIsSeen)
     EXPECT_EQ(seen + 80, info({ 0, 3 }).shownFontSize());
     info({ 0, 3 }).SetFontSize(seen / 20.0);
     info({ 0, 3 }).ChangeFontSize(IKFontInfo::Smaller);
-    EXPECT_EQ(_TxStepFontSize(seen, false), info({ 0, 3 }).shownFontSize());
+    EXPECT_EQ(stepFontSize(seen, false), info({ 0, 3 }).shownFontSize());
     info({ 0, 3 }).SetFontSize(seen / 20.0);
     // The whole text grows, also out of its frame.
     info({ 0, e.frame->textstream()->GetLength() - 1 }).ChangeFontSize(IKFontInfo::Larger);
-    EXPECT_EQ(_TxStepFontSize(seen, true), info({ 0, 3 }).shownFontSize());
+    EXPECT_EQ(stepFontSize(seen, true), info({ 0, 3 }).shownFontSize());
     EXPECT_EQ(1, e.frame->fontScale());
 }
 
@@ -502,8 +502,8 @@ TEST(TextCommands, fontSizesFollowTheGrid)
         { 48, 54, 44 }, { 54, 60, 48 }, { 72, 80, 66 }, { 96, 115, 88 }, { 99, 119, 82 }, { 120, 144, 100 },
         { 4000, 4000, 3333 } };
     for (const auto &c : cases) {
-        EXPECT_EQ(c.up * 20, _TxStepFontSize(int(c.from * 20), true)) << c.from;
-        EXPECT_EQ(c.down * 20, _TxStepFontSize(int(c.from * 20), false)) << c.from;
+        EXPECT_EQ(c.up * 20, stepFontSize(int(c.from * 20), true)) << c.from;
+        EXPECT_EQ(c.down * 20, stepFontSize(int(c.from * 20), false)) << c.from;
     }
 }
 

@@ -219,7 +219,7 @@ public:
     void ensureMathValidOnTextDelete(TxBeanGCPRange *, bool) override { }
     void enusureMathPropChangeIntegrity(TxBeanGCPRange *) override { }
     void makeRangeIntegral(TxBeanGCPRange *) const override { }
-    bool isEditingMath() const override { return false; }
+    bool IsEditingMath() const override { return false; }
 
     static constexpr int Step = 200;
     int perLine() const { return m_range.length / m_lines; }

@@ -37,7 +37,7 @@ bool ZavRenderCache::mathAround(int position, TxMathPlace &out) const
     const Paragraph &para = m_paragraphs[size_t(paragraph)];
     if (!para.layout->source().hasMath)
         return false;
-    const int editing = m_math->isEditingMath() ? 1 : 0; // then its edges belong to it
+    const int editing = m_math->IsEditingMath() ? 1 : 0; // then its edges belong to it
     for (const TxSegment &segment : para.layout->source().segments) {
         if (segment.kind != TxSegment::Math)
             continue;

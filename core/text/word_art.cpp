@@ -372,12 +372,12 @@ HRESULT KTextEffectBuild::ChangeTextEffectType(AbstractShape *shape, int preset)
 constexpr int kWarps[] = { 221, 222, 223, 197, 198, 217, 218, 190, 188, 200, 192, 202, 201, 194, 193, 224, 225, 208, 226,
     213, 203, 214, 204, 215, 207, 205, 206, 211, 210, 212, 209, 220, 219, 196, 195, 216 };
 
-PresetShapeType _TxPresetOfWarpFormat(int warp)
+PresetShapeType warpFormatToPresetTextWarp(int warp)
 {
     return PresetShapeType(warp >= 1 && warp <= int(std::size(kWarps)) ? kWarps[warp - 1] : int(TextNoShape));
 }
 
-int _TxWarpFormatOfPreset(int preset)
+int presetTextWarpToWarpFormat(int preset)
 {
     if (preset == TextNoShape)
         return 0;

@@ -87,5 +87,5 @@ private:
 };
 
 // Warps as scripts number them, 1 to 36; 0 stands for none.
-drawing::PresetShapeType _TxPresetOfWarpFormat(int warp);
-int _TxWarpFormatOfPreset(int preset); ///< -2 for what is no warp
+drawing::PresetShapeType warpFormatToPresetTextWarp(int warp);
+int presetTextWarpToWarpFormat(int preset); ///< -2 for what is no warp

@@ -41,7 +41,7 @@ static tv_stdptr<vynoldapi::_Slide> shownSlide()
 {
     tv_stdptr<vynoldapi::View> view;
     tv_stdptr<vynoldapi::_Slide> slide;
-    KVDocumentWindow *window = activeDocumentWindow();
+    KVDocumentWindow *window = getActiveDocumentWindow();
     if (window && SUCCEEDED(window->get_View(view.put())))
         view->get_Slide(slide.put());
     return slide;
@@ -94,7 +94,7 @@ static HRESULT useAsText(const QString &text, const QString &)
     tv_stdptr<vynoldapi::Shape> box;
     if (!slide || FAILED(slide->get_Shapes(shapes.put())) || FAILED(shapes->AddTextbox(oldapi::zavTextOrientationHorizontal, 60, 60, 400, 60, box.put())))
         return E_FAIL;
-    return setShapeText(shapeBehind(box.get()), text);
+    return setShapeText(getCoreShapeOfApiShape(box.get()), text);
 }
 
 static HRESULT useAsPicture(const QString &question, const QString &file)

@@ -80,7 +80,7 @@ HRESULT Narration::insert(IKPresentationInfo *document) const
             break;
         added->put_Name(zbase::tv_bstr(kName).get());
         KEzuOperation timing(slide);
-        const unsigned id = shapeBehind(added.get())->id();
+        const unsigned id = getCoreShapeOfApiShape(added.get())->id();
         KMovieInformation playback = mediaPlayback(timing, id);
         playback.startsByItself = playback.isHidden = true;
         setMediaPlayback(timing, id, false, playback, 0);

@@ -33,14 +33,14 @@ void keepTimes(IKPresentationInfo *document, IKApplication *application, const S
     constexpr int Yes = 6;
     auto *program = dynamic_cast<IKVynApplication *>(application);
     if (program && narration && narration->isEmpty())
-        program->showMessage(QCoreApplication::translate("KShowView", "Nothing was recorded. Is there a microphone?"), BoxInformation);
+        program->showMessageBox(QCoreApplication::translate("KShowView", "Nothing was recorded. Is there a microphone?"), BoxInformation);
     const bool hasSounds = narration && !narration->isEmpty();
     const QString question
         = (hasSounds ? QCoreApplication::translate("KShowView", "The slide show took %1. Do you want to keep your narration and the times of the slides?")
                      : QCoreApplication::translate("KShowView", "The slide show took %1. Shall the slides advance by these times from now on?"))
               .arg(timeText(totalTime(times)));
     const auto face = zbase::queryInterface<IKDocument>(document);
-    if (!program || !face || program->showMessage(question, BoxYesNo | BoxQuestion) != Yes)
+    if (!program || !face || program->showMessageBox(question, BoxYesNo | BoxQuestion) != Yes)
         return;
     std::map<ISlide *, int> sums;
     for (const auto &time : times)

@@ -108,7 +108,7 @@ void KShowView::openMenu(const QPoint &point)
         ISlide *slide = all->item(i);
         const QString name = QString(slide->isHidden() ? QStringLiteral("(%1)  %2") : QStringLiteral("%1  %2"))
                                  .arg(i + 1)
-                                 .arg(slideTitleText(slide).simplified().left(60));
+                                 .arg(getSlideTitleText(slide).simplified().left(60));
         QAction *action = add(slides, withoutMnemonic(name), [=] { GotoSlide(i + 1); });
         action->setCheckable(true);
         action->setChecked(slide == m_order->slide());

@@ -107,9 +107,9 @@ struct Master {
     uint32_t number(RecordType kind = RtMasterNumber) const { return page.record.find(kind).cursor().u32(); }
 };
 
-class Converter {
+class KPresentImporter {
 public:
-    Converter(const Deck &deck, opc::PackageWriter &package)
+    KPresentImporter(const Deck &deck, opc::PackageWriter &package)
         : m_deck(deck)
         , m_package(package)
         , m_all(deck, package)
@@ -129,7 +129,7 @@ public:
         if (m_main) // which has those of notes, too
             m_defaults[NotesText] = m_main->styles[NotesText];
         m_all.otherText = m_main ? m_main->styles[OtherText] : m_defaults[OtherText];
-        TextLanguage usual;
+        KTextSpecInfoAccImpl usual;
         Cursor language = m_deck.document().find(RtEnvironment).find(RtTextLanguageDefault).cursor();
         usual.read(language);
         for (LevelFormat &level : m_all.otherText)
@@ -218,8 +218,8 @@ private:
     void writeKeptLayout(Master &master, const Record &record)
     {
         constexpr int BeforeOthers = -1000;
-        const KeptMarkup kept(record);
-        const KeptLayout layout(kept);
+        const KAdditionImporter kept(record);
+        const KSlideLayoutImporter layout(kept);
         if (!kept)
             return;
         Master &main = master.above ? const_cast<Master &>(*master.above) : master;
@@ -227,7 +227,7 @@ private:
         main.layouts.emplace(BeforeOthers + record.instance, part);
         m_keptLayouts.insert({ main.number() ? main.number() : main.number(RtMergedMasterNumber), record.instance }, part);
         const bool isInRecords = master.above && !layout.hasDrawing();
-        for (const KeptLayout::Entry &shape : layout.shapes) {
+        for (const KSlideLayoutImporter::Entry &shape : layout.shapes) {
             m_layoutMarks[part].insert(shape.id, shape.mark);
             m_layoutPlaces[part].insert(shape.mark.index, placeOf(shape, main));
         }
@@ -248,10 +248,10 @@ private:
             p.w.raw(kept.adopted(p, layout.background));
         else if (isInRecords)
             writeBackground(p, master.page);
-        for (const KeptLayout::Entry &shape : layout.shapes)
+        for (const KSlideLayoutImporter::Entry &shape : layout.shapes)
             p.takeShapeId(shape.id);
         const auto writeShapes = [&] {
-            for (const KeptLayout::Entry &shape : layout.shapes)
+            for (const KSlideLayoutImporter::Entry &shape : layout.shapes)
                 p.w.raw(kept.adopted(p, shape.markup));
             writeFooterPlaceholders(p, master, layout);
         };
@@ -270,7 +270,7 @@ private:
         p.finish("presentationml.slideLayout");
     }
 
-    static QRectF placeOf(const KeptLayout::Entry &shape, const Master &master)
+    static QRectF placeOf(const KSlideLayoutImporter::Entry &shape, const Master &master)
     {
         const QRectF &p = shape.place;
         const auto isTitle = [](const PlaceholderMark &mark) { return mark && strstr(mark.type, "itle") && *mark.type != 's'; };
@@ -284,7 +284,7 @@ private:
     }
 
     /// Of a slide: the one that newer programs gave it, or that of its form.
-    QString layoutOf(const Page &slide, const Master &master)
+    QString chooseLayout(const Page &slide, const Master &master)
     {
         Cursor known = slide.record.find(RtLaterLayoutNumber).cursor();
         const uint32_t number = known.u32();
@@ -293,11 +293,11 @@ private:
             return layout;
         const Record own = master.number(RtMergedMasterNumber) ? master.page.record.find(RtLaterLayout) : Record();
         const QString merged = own ? m_keptLayouts.value({ master.number(RtMergedMasterNumber), own.instance }) : QString();
-        return merged.isEmpty() ? layoutOf(master, layoutType(slide.atom())) : merged;
+        return merged.isEmpty() ? chooseLayout(master, layoutType(slide.atom())) : merged;
     }
 
     /// One for each type in use, with the places that the first slides give to its placeholders.
-    QString layoutOf(const Master &master, int type)
+    QString chooseLayout(const Master &master, int type)
     {
         auto &layouts = const_cast<Master &>(master).layouts;
         const auto known = layouts.find(type);
@@ -384,11 +384,11 @@ private:
         return std::any_of(shapes.begin(), shapes.end(), [type](const Shape &shape) { return !strcmp(shape.placeholder.type, type); });
     }
 
-    void writeFooterPlaceholders(Part &p, const Master &master, const KeptLayout &known = KeptLayout(KeptMarkup()))
+    void writeFooterPlaceholders(Part &p, const Master &master, const KSlideLayoutImporter &known = KSlideLayoutImporter(KAdditionImporter()))
     {
         for (const char *type : { "dt", "ftr", "sldNum" }) {
             const bool isThere = std::any_of(known.shapes.begin(), known.shapes.end(),
-                [type](const KeptLayout::Entry &shape) { return shape.mark && !strcmp(shape.mark.type, type); });
+                [type](const KSlideLayoutImporter::Entry &shape) { return shape.mark && !strcmp(shape.mark.type, type); });
             if (!isThere && hasFooter(master.page, type))
                 writeFooter(p, type, {}, 0);
         }
@@ -436,40 +436,40 @@ private:
                     continue;
                 isThere = true;
                 text = shape.text(master);
-                hasOwnContent = !text.hasOnlyFields() || shape.options.isOn(FillSwitches, Filled, false) || shape.options.isOn(LineSwitches, Drawn, false);
+                placeholderHasOwnContent = !text.hasOnlyFields() || shape.options.isOn(FillSwitches, Filled, false) || shape.options.isOn(LineSwitches, Drawn, false);
             }
         }
-        bool isThere = false, hasOwnContent = false;
+        bool isThere = false, placeholderHasOwnContent = false;
         Text text;
     };
 
     /// Footers are shown by switches of the page, which has no shapes for them. They lie on the master, below the page's own.
-    void writeFootersOfPage(Part &p, const Page &page, const Page &master)
+    void createSlideHeaderFooterPlaceholders(Part &p, const Page &page, const Page &master)
     {
-        const HeaderFooter &footer = p.headerFooter;
+        const IoHeaderFooter &footer = p.headerFooter;
         const std::vector<Shape> own = placeholdersOf(page);
         if (std::any_of(own.begin(), own.end(), [](const Shape &shape) { return shape.placeholder.isFooter(); }))
             return;
-        const bool isToday = footer.flags & HeaderFooter::Today;
+        const bool isToday = footer.flags & IoHeaderFooter::Today;
         const struct {
             int flag;
             const char *type;
             QString text;
             bool isFilled;
-        } all[] = { { HeaderFooter::Date, "dt", isToday ? QString() : footer.date, isToday || !footer.date.isEmpty() },
-            { HeaderFooter::Header, "hdr", footer.header, !footer.header.isEmpty() },
-            { HeaderFooter::Footer, "ftr", footer.footer, !footer.footer.isEmpty() }, { HeaderFooter::Number, "sldNum", {}, true } };
+        } all[] = { { IoHeaderFooter::Date, "dt", isToday ? QString() : footer.date, isToday || !footer.date.isEmpty() },
+            { IoHeaderFooter::Header, "hdr", footer.header, !footer.header.isEmpty() },
+            { IoHeaderFooter::Footer, "ftr", footer.footer, !footer.footer.isEmpty() }, { IoHeaderFooter::Number, "sldNum", {}, true } };
         for (const auto &entry : all) {
             const FooterBox box(footer.flags & entry.flag ? master : Page(), entry.type);
-            if (box.isThere && (entry.isFilled || box.hasOwnContent))
+            if (box.isThere && (entry.isFilled || box.placeholderHasOwnContent))
                 writeFooter(p, entry.type, entry.text, footer.dateFormat, box.text.hasOnlyFields() ? nullptr : &box.text);
         }
     }
 
     /// What new pages of this master show.
-    static void writeFooterSwitches(xml::Writer &w, const HeaderFooter &footer, const Page &master)
+    static void importHeaderFooterFlags(xml::Writer &w, const IoHeaderFooter &footer, const Page &master)
     {
-        const auto isShown = [&](int flag, bool isFilled, const char *type) { return footer.flags & flag && (isFilled || FooterBox(master, type).hasOwnContent); };
+        const auto isShown = [&](int flag, bool isFilled, const char *type) { return footer.flags & flag && (isFilled || FooterBox(master, type).placeholderHasOwnContent); };
         w.empty("p:hf");
         if (const Record own = taggedRecord(master.record, "___PPT12").find(RtLaterFooterSwitches)) {
             const int switches = own.cursor().u8();
@@ -480,10 +480,10 @@ private:
             }
             return;
         }
-        w.attribute("sldNum", bool(footer.flags & HeaderFooter::Number));
-        w.attribute("hdr", isShown(HeaderFooter::Header, !footer.header.isEmpty(), "hdr"));
-        w.attribute("ftr", isShown(HeaderFooter::Footer, !footer.footer.isEmpty(), "ftr"));
-        w.attribute("dt", isShown(HeaderFooter::Date, footer.flags & HeaderFooter::Today || !footer.date.isEmpty(), "dt"));
+        w.attribute("sldNum", bool(footer.flags & IoHeaderFooter::Number));
+        w.attribute("hdr", isShown(IoHeaderFooter::Header, !footer.header.isEmpty(), "hdr"));
+        w.attribute("ftr", isShown(IoHeaderFooter::Footer, !footer.footer.isEmpty(), "ftr"));
+        w.attribute("dt", isShown(IoHeaderFooter::Date, footer.flags & IoHeaderFooter::Today || !footer.date.isEmpty(), "dt"));
     }
 
     enum DocumentSwitch { SavesFonts, OmitsTitleSlides, RightToLeft };
@@ -505,7 +505,7 @@ private:
         if (!master || slide.record.type != RtSlide)
             return writeEmptySlide(index);
         const ColorScheme colors = atom.hasMasterColors ? master->colors : colorScheme(slide.record);
-        const QString layout = layoutOf(slide, *master);
+        const QString layout = chooseLayout(slide, *master);
         Part p(m_all, slidePart(index), colors);
         p.relate("slideLayout", layout);
         constexpr int Hidden = 0x4;
@@ -513,7 +513,7 @@ private:
         show.skip(10);
         const Record ownFooters = slide.record.find(RtHeadersFooters);
         const bool hasFooters = atom.showsMasterShapes && (layoutType(atom) != TitleLayout || !isOn(OmitsTitleSlides));
-        p.headerFooter = ownFooters ? HeaderFooter(ownFooters) : m_footers;
+        p.headerFooter = ownFooters ? IoHeaderFooter(ownFooters) : m_footers;
         startPart(p.w, "p:sld");
         if (!atom.showsMasterShapes)
             p.w.attribute("showMasterSp", false);
@@ -532,7 +532,7 @@ private:
             shapes.above = placeholdersOf(master->page);
         writeShapeTree(p, shapes, {}, [&] {
             if (hasFooters)
-                writeFootersOfPage(p, slide, master->page);
+                createSlideHeaderFooterPlaceholders(p, slide, master->page);
         });
         writeTags(p, slide.record);
         p.w.end();
@@ -552,7 +552,7 @@ private:
         p.w.start("p:cSld");
         startTree(p.w);
         if (m_main)
-            p.relate("slideLayout", layoutOf(*m_main, BlankLayout));
+            p.relate("slideLayout", chooseLayout(*m_main, BlankLayout));
         p.finish("presentationml.slide");
     }
 
@@ -645,10 +645,10 @@ private:
         repeat("a:bgFillStyleLst", "a:solidFill", phColor);
         w.end();
         w.end();
-        writeDefaultShapes(p);
+        applyThemeDefaults(p);
         w.start("a:extraClrSchemeLst");
         int number = 0;
-        for (const ColorScheme &colors : offeredColors(master.page.record)) {
+        for (const ColorScheme &colors : importColorSchemeList(master.page.record)) {
             w.start("a:extraClrScheme");
             writeColors(w, colors, QStringLiteral("Colors %1").arg(++number));
             w.empty("a:clrMap");
@@ -660,9 +660,9 @@ private:
     }
 
     /// How shapes look that people draw in this presentation.
-    void writeDefaultShapes(Part &p)
+    void applyThemeDefaults(Part &p)
     {
-        Options options;
+        VynShapePropDataImpl options;
         for (const int kind : { RtOptions, RtOptions3 })
             options.add(m_deck.document().find(RtDrawingGroup).find(RtArtGroup).find(kind));
         xml::Writer &w = p.w;
@@ -686,15 +686,15 @@ private:
     {
         if (master.theme)
             return { master.theme.font(isTitle), {}, isTitle };
-        const CharFormat &format = master.styles[isTitle ? TitleText : BodyText][0].characters;
-        const QString asian = format.has(CharFormat::OldAsianFont) ? m_deck.font(format.asianFont).name : QString();
+        const KSpanPropImp &format = master.styles[isTitle ? TitleText : BodyText][0].characters;
+        const QString asian = format.has(KSpanPropImp::OldAsianFont) ? m_deck.font(format.asianFont).name : QString();
         return { m_deck.font(format.font).name, asian, isTitle };
     }
 
     void writeMaster(Master &master)
     {
         if (master.layouts.empty())
-            layoutOf(master, TextLayout);
+            chooseLayout(master, TextLayout);
         const QString theme = QStringLiteral("ppt/theme/theme%1.xml").arg(++m_themeCount);
         writeTheme(theme, master);
         Part p(m_all, master.part, master.colors);
@@ -718,7 +718,7 @@ private:
         writeTransition(p, master.page.record);
         constexpr int NoSlide = -1;
         writeTiming(p, master.page, NoSlide);
-        writeFooterSwitches(w, m_footers, master.page);
+        importHeaderFooterFlags(w, m_footers, master.page);
         p.isTextOnFill = false;
         p.textGround = p.pageGround;
         w.start("p:txStyles");
@@ -726,7 +726,7 @@ private:
             const char *name;
             int kind;
         } styles[] = { { "p:titleStyle", TitleText }, { "p:bodyStyle", BodyText }, { "p:otherStyle", OtherText } };
-        const KeptMarkup kept(master.page.record.find(RtLaterTextStyles));
+        const KAdditionImporter kept(master.page.record.find(RtLaterTextStyles));
         for (const auto &style : styles) {
             const bool isTitle = style.kind == TitleText;
             w.start(style.name);
@@ -743,7 +743,7 @@ private:
         p.finish("presentationml.slideMaster");
     }
 
-    static void writeLevels(Part &p, const KeptMarkup &kept, const char *style, const TextLevels &levels, int kind, const ThemeFonts &theme = {})
+    static void writeLevels(Part &p, const KAdditionImporter &kept, const char *style, const TextLevels &levels, int kind, const ThemeFonts &theme = {})
     {
         const QByteArray markup = keptTextLevels(p, kept, style, levels, theme);
         if (markup.isEmpty())
@@ -774,10 +774,10 @@ private:
         p.w.end();
         p.w.empty("p:clrMap");
         writeColorMap(p.w, master.theme.map());
-        writeFooterSwitches(p.w, m_notesFooters, page);
+        importHeaderFooterFlags(p.w, m_notesFooters, page);
         if (isOfNotes) {
             p.w.start("p:notesStyle");
-            writeLevels(p, KeptMarkup(page.record.find(RtLaterNotesStyles)), "bodyStyle", m_defaults[NotesText], NotesText);
+            writeLevels(p, KAdditionImporter(page.record.find(RtLaterNotesStyles)), "bodyStyle", m_defaults[NotesText], NotesText);
             p.w.end();
             m_notesColors = master.colors;
             m_notesTheme = master.theme;
@@ -807,14 +807,14 @@ private:
         const ColorScheme colors = own.hasMasterColors ? m_notesColors : colorScheme(notes->record);
         Part p(m_all, QStringLiteral("ppt/notesSlides/notesSlide%1.xml").arg(index + 1), colors);
         const Record ownFooters = notes->record.find(RtHeadersFooters);
-        p.headerFooter = ownFooters ? HeaderFooter(ownFooters) : m_notesFooters;
+        p.headerFooter = ownFooters ? IoHeaderFooter(ownFooters) : m_notesFooters;
         startPart(p.w, "p:notes");
         p.w.start("p:cSld");
         if (!own.hasMasterBackground)
             writeBackground(p, *notes);
         writeShapeTree(p, { *notes, m_defaults, {} }, [&] { writeMissingBody(p, *notes); }, [&] {
             if (own.showsMasterShapes)
-                writeFootersOfPage(p, *notes, m_deck.notesMaster());
+                createSlideHeaderFooterPlaceholders(p, *notes, m_deck.notesMaster());
         });
         p.w.end();
         if (!writeKeptColors(p, *notes, colors, m_notesTheme))
@@ -884,13 +884,13 @@ private:
         writeTags(p, m_deck.document().find(RtList));
         writeLineBreakRules(p);
         w.start("p:defaultTextStyle");
-        const KeptMarkup own(taggedRecord(m_deck.document().find(RtList), kTextStyleTag));
+        const KAdditionImporter own(taggedRecord(m_deck.document().find(RtList), kTextStyleTag));
         if (m_main) // other files have no place for the fonts of the theme here
-            writeLevels(p, own ? own : KeptMarkup(m_main->page.record.find(RtLaterTextStyles)), "otherStyle", m_all.otherText, OtherText, themeFonts(*m_main, false));
+            writeLevels(p, own ? own : KAdditionImporter(m_main->page.record.find(RtLaterTextStyles)), "otherStyle", m_all.otherText, OtherText, themeFonts(*m_main, false));
         else
             writeTextLevels(p, m_all.otherText, {}, OtherText);
         w.end();
-        if (const KeptMarkup styles(m_deck.document().find(RtLaterTableStyles)); styles) {
+        if (const KAdditionImporter styles(m_deck.document().find(RtLaterTableStyles)); styles) {
             Part list(m_all, QStringLiteral("ppt/tableStyles.xml"), {});
             list.finish("presentationml.tableStyles", styles.adopted(list, styles.markup()));
             p.relate("tableStyles", list.name);
@@ -923,7 +923,7 @@ private:
     KImporterEnv m_all;
     const std::vector<Page> m_slides, m_notes;
     TextStyles m_defaults;
-    const HeaderFooter m_footers, m_notesFooters;
+    const IoHeaderFooter m_footers, m_notesFooters;
     std::map<uint32_t, Master> m_masters;
     const Master *m_main = nullptr;
     QHash<QPair<uint32_t, int>, QString> m_keptLayouts; ///< by numbers of their master and their own
@@ -945,7 +945,7 @@ ConvertedDeck convert(const Deck &deck, IBreakIO *work)
     QBuffer buffer(&converted.package);
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter package(&buffer);
-    Converter converter(deck, package);
+    KPresentImporter converter(deck, package);
     converter.run(work);
     converted.animations = converter.oldAnimations();
     converted.hasAllLayouts = converter.hasKeptLayouts();

@@ -293,7 +293,7 @@ ColorScheme colorScheme(const Record &page)
     return c.left() ? colorsIn(c) : ColorScheme { 0xFFFFFFFF, 0xFF000000, 0xFF808080, 0xFF000000, 0xFFBBE0E3, 0xFF333399, 0xFF009999, 0xFF99CC00 };
 }
 
-std::vector<ColorScheme> offeredColors(const Record &master)
+std::vector<ColorScheme> importColorSchemeList(const Record &master)
 {
     constexpr int OfList = 6;
     std::vector<ColorScheme> all;

@@ -136,6 +136,6 @@ private:
 
 ColorScheme colorScheme(const Record &page);
 /// Among which people could choose for pages of this master.
-std::vector<ColorScheme> offeredColors(const Record &master);
+std::vector<ColorScheme> importColorSchemeList(const Record &master);
 
 }

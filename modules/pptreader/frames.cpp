@@ -121,7 +121,7 @@ static void writeCell(Part &part, const PageShapes &page, const Cell &cell, cons
     w.start("a:tcPr");
     if (cell.shape) {
         static constexpr const char *anchors[] = { "t", "ctr", "b" };
-        const Options &o = cell.shape->options;
+        const VynShapePropDataImpl &o = cell.shape->options;
         const struct {
             Option option;
             const char *name;

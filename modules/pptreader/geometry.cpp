@@ -13,7 +13,7 @@ namespace ppt {
 
 namespace {
 
-void writeAdjustments(xml::Writer &w, int type, const Options &options, const QSizeF &size)
+void writeAdjustments(xml::Writer &w, int type, const VynShapePropDataImpl &options, const QSizeF &size)
 {
     constexpr int Most = 8;
     const auto stated = [&](int i) { return options.has(FirstAdjustment + i); };
@@ -64,7 +64,7 @@ Array arrayOf(const QByteArray &data)
     return array;
 }
 
-std::vector<uint16_t> readCommands(const Options &options, int vertices, int type)
+std::vector<uint16_t> readCommands(const VynShapePropDataImpl &options, int vertices, int type)
 {
     enum { Lines, ClosedLines, Curves, ClosedCurves };
     Array segments = arrayOf(options.data(Segments));
@@ -90,7 +90,7 @@ std::vector<uint16_t> readCommands(const Options &options, int vertices, int typ
 }
 
 /// False for a shape without an outline of its own.
-bool writeFreeform(Part &part, const Options &options, int type)
+bool writeFreeform(Part &part, const VynShapePropDataImpl &options, int type)
 {
     Array vertices = arrayOf(options.data(Vertices));
     std::vector<QPoint> points;
@@ -122,7 +122,7 @@ bool writeFreeform(Part &part, const Options &options, int type)
 
 }
 
-void writeGeometry(Part &part, int type, const Options &options, const QSizeF &size)
+void writeGeometry(Part &part, int type, const VynShapePropDataImpl &options, const QSizeF &size)
 {
     xml::Writer &w = part.w;
     constexpr int Arc = 19;

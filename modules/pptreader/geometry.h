@@ -6,6 +6,6 @@
 namespace ppt {
 
 /// a:prstGeom or a:custGeom. `type` as the file numbers it.
-void writeGeometry(Part &part, int type, const Options &options, const QSizeF &size);
+void writeGeometry(Part &part, int type, const VynShapePropDataImpl &options, const QSizeF &size);
 
 }

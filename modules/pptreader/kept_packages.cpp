@@ -24,7 +24,7 @@ static QString mainPartOf(const opc::Package &package, const QString &from)
     return {};
 }
 
-KeptMarkup::KeptMarkup(const QByteArray &package)
+KAdditionImporter::KAdditionImporter(const QByteArray &package)
 {
     if (!package.startsWith("PK"))
         return;
@@ -37,14 +37,14 @@ KeptMarkup::KeptMarkup(const QByteArray &package)
     m_markup = m_package->read(m_part);
 }
 
-QByteArray KeptMarkup::element() const
+QByteArray KAdditionImporter::element() const
 {
     xml::Reader r(m_markup);
     return r.readRoot() ? r.fragment() : QByteArray();
 }
 
 /// A diagram's data name the relationship that leads to its drawing.
-QString KeptMarkup::copyDiagram(Part &part, const QString &data) const
+QString KAdditionImporter::copyDiagram(Part &part, const QString &data) const
 {
     opc::PackageWriter &to = part.all.package;
     QByteArray bytes = m_package->read(data);
@@ -76,7 +76,7 @@ static void relateSlides(Part &part, QByteArray &markup)
     }
 }
 
-QByteArray KeptMarkup::adopted(Part &part, const QByteArray &markup) const
+QByteArray KAdditionImporter::adopted(Part &part, const QByteArray &markup) const
 {
     xml::Reader reader(markup);
     if (!reader.readRoot())
@@ -250,7 +250,7 @@ bool isWhereItWas(const Shape &shape, const QRectF &kept, bool isInGroup)
 }
 
 /// p:spPr with the place that the records name.
-static void writeLook(Part &part, const KeptMarkup &kept, xml::Reader &r, const Shape &shape)
+static void writeLook(Part &part, const KAdditionImporter &kept, xml::Reader &r, const Shape &shape)
 {
     part.w.start("p:spPr");
     writeTransform(part.w, "a:xfrm", shape);
@@ -261,7 +261,7 @@ static void writeLook(Part &part, const KeptMarkup &kept, xml::Reader &r, const 
     part.w.end();
 }
 
-static KeptRole keptRole(Part &part, const KeptMarkup &kept, xml::Reader &r, bool isSame)
+static KeptRole keptRole(Part &part, const KAdditionImporter &kept, xml::Reader &r, bool isSame)
 {
     KeptRole role;
     for (xml::Children child(r); child.next();) {
@@ -276,7 +276,7 @@ static KeptRole keptRole(Part &part, const KeptMarkup &kept, xml::Reader &r, boo
 }
 
 /// Of p:cNvPr, whose names and links are up to the records.
-static QByteArray extensionsOf(Part &part, const KeptMarkup &kept, xml::Reader &r)
+static QByteArray extensionsOf(Part &part, const KAdditionImporter &kept, xml::Reader &r)
 {
     QByteArray extensions;
     for (xml::Children child(r); child.next();) {
@@ -315,7 +315,7 @@ static QByteArray locksOf(xml::Reader &r)
 
 bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup, bool isMoved)
 {
-    const KeptMarkup kept(shape.options.data(KeptPackage));
+    const KAdditionImporter kept(shape.options.data(KeptPackage));
     const QByteArray whole = kept.element();
     xml::Reader outer("<shape>" + whole + "</shape>");
     if (whole.isEmpty() || !outer.readRoot())
@@ -398,7 +398,7 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
 
 bool writeKeptBackground(Part &part, const Shape &background)
 {
-    const KeptMarkup kept(background.options.data(KeptPackage));
+    const KAdditionImporter kept(background.options.data(KeptPackage));
     const QByteArray markup = kept.element();
     if (!markup.isEmpty())
         part.w.raw(kept.adopted(part, markup));
@@ -407,7 +407,7 @@ bool writeKeptBackground(Part &part, const Shape &background)
 
 void writeKeptGroupLook(Part &part, const Shape &group)
 {
-    const KeptMarkup kept(group.options.data(KeptPackage));
+    const KAdditionImporter kept(group.options.data(KeptPackage));
     xml::Reader r(kept.markup());
     if (!kept || !r.readRoot())
         return;
@@ -423,7 +423,7 @@ void writeKeptGroupLook(Part &part, const Shape &group)
 
 // ---- Layouts ----
 
-KeptLayout::KeptLayout(const KeptMarkup &kept)
+KSlideLayoutImporter::KSlideLayoutImporter(const KAdditionImporter &kept)
 {
     xml::Reader r(kept.markup());
     if (!kept || !r.readRoot())
@@ -452,7 +452,7 @@ KeptLayout::KeptLayout(const KeptMarkup &kept)
     }
 }
 
-bool KeptLayout::hasDrawing() const
+bool KSlideLayoutImporter::hasDrawing() const
 {
     return std::any_of(shapes.begin(), shapes.end(), [](const Entry &entry) { return !entry.mark; });
 }
@@ -592,14 +592,14 @@ QString KeptTheme::font(bool ofTitles) const
 static bool isLike(xml::Reader &r, const LevelFormat &level, const Deck &deck, const ThemeFonts &theme)
 {
     constexpr int UsualSize = 1800, Rounding = 50; // records have whole points
-    const CharFormat &f = level.characters;
-    const QString font = f.has(CharFormat::Font) ? deck.font(f.font).name : QString();
+    const KSpanPropImp &f = level.characters;
+    const QString font = f.has(KSpanPropImp::Font) ? deck.font(f.font).name : QString();
     for (xml::Children child(r); child.next();) {
         if (r.name() != "defRPr"_x)
             continue;
-        if (f.has(CharFormat::Size) && std::abs(int(r.integer("sz"_x, UsualSize)) - f.size * 100) > Rounding)
+        if (f.has(KSpanPropImp::Size) && std::abs(int(r.integer("sz"_x, UsualSize)) - f.size * 100) > Rounding)
             return false;
-        if (f.has(CharFormat::Bold) && r.boolean("b"_x) != bool(f.styles & CharFormat::Bold))
+        if (f.has(KSpanPropImp::Bold) && r.boolean("b"_x) != bool(f.styles & KSpanPropImp::Bold))
             return false;
         for (xml::Children part(r); part.next();) {
             const QString typeface = r.name() == "latin"_x ? r.string("typeface"_x) : QString();
@@ -611,7 +611,7 @@ static bool isLike(xml::Reader &r, const LevelFormat &level, const Deck &deck, c
     return true;
 }
 
-QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style, const TextLevels &levels, const ThemeFonts &theme)
+QByteArray keptTextLevels(Part &part, const KAdditionImporter &kept, const char *style, const TextLevels &levels, const ThemeFonts &theme)
 {
     QByteArray out;
     xml::Reader r(kept.markup());

@@ -4,12 +4,12 @@
 
 namespace ppt {
 
-class KeptMarkup {
+class KAdditionImporter {
 public:
-    KeptMarkup() = default;
-    explicit KeptMarkup(const QByteArray &package);
-    explicit KeptMarkup(const Record &record)
-        : KeptMarkup(QByteArray(record.data, record.size))
+    KAdditionImporter() = default;
+    explicit KAdditionImporter(const QByteArray &package);
+    explicit KAdditionImporter(const Record &record)
+        : KAdditionImporter(QByteArray(record.data, record.size))
     {
     }
 
@@ -42,14 +42,14 @@ bool writeKeptBackground(Part &part, const Shape &background);
 void writeKeptGroupLook(Part &part, const Shape &group);
 
 /// A layout, whose placeholders are known by the numbers that shapes of slides name.
-struct KeptLayout {
+struct KSlideLayoutImporter {
     struct Entry {
         int id = 0;
         PlaceholderMark mark;
         QRectF place; ///< null: that of the master
         QByteArray markup;
     };
-    explicit KeptLayout(const KeptMarkup &kept);
+    explicit KSlideLayoutImporter(const KAdditionImporter &kept);
     /// Most writers leave out what is only drawn: the records of the layout's own master have it.
     bool hasDrawing() const;
 
@@ -82,7 +82,7 @@ public:
     QString font(bool ofTitles) const;
 
 private:
-    KeptMarkup m_kept;
+    KAdditionImporter m_kept;
     ColorMap m_map;
     ColorScheme m_colors {};
     bool m_hasOtherColors = false;
@@ -90,6 +90,6 @@ private:
 void writeColors(xml::Writer &w, const ColorScheme &colors, const QString &name = QStringLiteral("Colors"));
 
 /// The levels that an element like p:titleStyle holds, while they agree with those of the records; else nothing.
-QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style, const TextLevels &levels, const ThemeFonts &theme);
+QByteArray keptTextLevels(Part &part, const KAdditionImporter &kept, const char *style, const TextLevels &levels, const ThemeFonts &theme);
 
 }

@@ -111,7 +111,7 @@ void writeTags(Part &part, const Record &owner)
     part.w.end();
 }
 
-HeaderFooter::HeaderFooter(const Record &record)
+IoHeaderFooter::IoHeaderFooter(const Record &record)
 {
     Cursor c = record.find(RtHeadersFootersAtom).cursor();
     dateFormat = c.u16();

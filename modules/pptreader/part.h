@@ -27,13 +27,13 @@ struct OldAnimation {
 };
 
 /// Date, number, header and footer of a page.
-struct HeaderFooter {
+struct IoHeaderFooter {
     enum Flag { Date = 1, Today = 2, FixedDate = 4, Number = 8, Header = 0x10, Footer = 0x20 };
     int flags = 0, dateFormat = 0;
     QString date, header, footer;
 
-    HeaderFooter() = default;
-    explicit HeaderFooter(const Record &record);
+    IoHeaderFooter() = default;
+    explicit IoHeaderFooter(const Record &record);
 };
 /// The type of a field with today's date.
 QString dateField(int format);
@@ -122,7 +122,7 @@ public:
     QSet<int> emptyPlaceholders; ///< ids of shapes
     std::vector<Animated> animated; ///< those that have an effect of the old kind or play something
 
-    HeaderFooter headerFooter; ///< that fields of texts show
+    IoHeaderFooter headerFooter; ///< that fields of texts show
     bool isOnColor = false; ///< the background is neither white nor empty
     uint32_t levelColor = 0x01000000; ///< what texts have that say none of their own
     bool isTextOnFill = false; ///< nor is the shape whose text is written

@@ -195,7 +195,7 @@ TEST(BinaryPresentations, becomeSlidesLikeOthers)
         ASSERT_EQ(S_OK, read(p, smallDeck(more)));
         ISlide *slide = p->slides()->item(0);
         ASSERT_TRUE(slide);
-        EXPECT_EQ("Hi there", slideTitleText(slide));
+        EXPECT_EQ("Hi there", getSlideTitleText(slide));
         EXPECT_EQ(2, slide->getShapeTree()->childCount());
     }
 }
@@ -295,7 +295,7 @@ TEST(BinaryPresentations, textsBringTheirLanguageAndWhatFootersSay)
     TestPresentation p;
     ASSERT_EQ(S_OK, read(p, smallDeck(more)));
     ISlide *slide = p->slides()->item(0);
-    EXPECT_EQ("Footi there", slideTitleText(slide)) << "the first sign stood for the footer";
+    EXPECT_EQ("Footi there", getSlideTitleText(slide)) << "the first sign stood for the footer";
     AbstractTextStream *text = slide->getShapeTree()->childAt(0)->textFrame()->ensureTextStream();
     zbase::tv_stdptr<IKTextFont> font;
     TxBeanGCPRange run;

@@ -21,7 +21,7 @@ static uint32_t missingHeader(Cursor array, uint32_t size)
     return count && room >= count && size == count * (element == Shortened ? 4 : element) ? HeaderSize : 0;
 }
 
-void Options::add(const Record &options)
+void VynShapePropDataImpl::add(const Record &options)
 {
     constexpr uint16_t IsPicture = 0x4000, HasData = 0x8000;
     constexpr int EntrySize = 6;
@@ -51,7 +51,7 @@ void Options::add(const Record &options)
     }
 }
 
-void Options::forgetRepeated(const Options &above)
+void VynShapePropDataImpl::prunePlaceholderProperties(const VynShapePropDataImpl &above)
 {
     constexpr int GroupSize = 64;
     for (const int first : { int(TextSwitches), int(FillSwitches), int(LineSwitches), int(ShadowSwitches) }) {
@@ -71,12 +71,12 @@ void Options::forgetRepeated(const Options &above)
     }
 }
 
-double Options::fraction(int option, double usual) const
+double VynShapePropDataImpl::fraction(int option, double usual) const
 {
     return has(option) ? int32_t(value(option)) / kOne : usual;
 }
 
-QString Options::text(int option) const
+QString VynShapePropDataImpl::text(int option) const
 {
     Record record;
     const QByteArray bytes = data(option);
@@ -87,7 +87,7 @@ QString Options::text(int option) const
     return end < 0 ? text : text.left(end);
 }
 
-bool Options::isOn(int option, int bit, bool usual) const
+bool VynShapePropDataImpl::isOn(int option, int bit, bool usual) const
 {
     return isSet(option, bit) ? value(option) & uint32_t(bit) : usual;
 }
@@ -102,7 +102,7 @@ constexpr uint32_t kWindowColors[] = { 0xF0F0F0, 0x000000, 0xF0F0F0, 0xFF9933, 0
     0x000000, 0x6D6D6D, 0xDBCDBF, 0x000000, 0xE1FFFF, 0x000000, 0x000000, 0xC8C8C8, 0xFFFFFF, 0x646464, 0xE3E3E3 };
 
 /// A colour that refers to another one of the shape leads there.
-static uint32_t plainColor(const Options &options, uint32_t color)
+static uint32_t decodeSystemColor(const VynShapePropDataImpl &options, uint32_t color)
 {
     for (int i = 0; i < 4 && color & kComputed; ++i) {
         const bool hasLine = options.isOn(LineSwitches, kLined, true), hasFill = options.isOn(FillSwitches, kFilled, true);
@@ -122,17 +122,17 @@ static uint32_t plainColor(const Options &options, uint32_t color)
     return color;
 }
 
-static QRgb rgbOf(const Part &part, const Options &options, uint32_t color)
+static QRgb rgbOf(const Part &part, const VynShapePropDataImpl &options, uint32_t color)
 {
-    const uint32_t plain = plainColor(options, color);
+    const uint32_t plain = decodeSystemColor(options, color);
     return plain & kFromScheme ? part.colors[plain & 7] : qRgb(plain & 0xFF, plain >> 8 & 0xFF, plain >> 16 & 0xFF);
 }
 
-static void writeColor(Part &part, const Options &options, uint32_t color, double opacity = 1)
+static void writeColor(Part &part, const VynShapePropDataImpl &options, uint32_t color, double opacity = 1)
 {
     enum Change { None, Darker, Lighter, Add, Subtract, SubtractFrom, Black };
     xml::Writer &w = part.w;
-    const uint32_t plain = plainColor(options, color);
+    const uint32_t plain = decodeSystemColor(options, color);
     const int change = color & kComputed ? color >> 8 & 0xF : int(None), amount = color >> 16 & 0xFF;
     if (plain & kFromScheme && (change < Add || change > Black)) {
         w.start("a:schemeClr").attribute("val", kSchemeNames[plain & 7]);
@@ -159,7 +159,7 @@ static void writeColor(Part &part, const Options &options, uint32_t color, doubl
 
 // ---- Fills ----
 
-static void writeGradient(Part &part, const Options &options, int type)
+static void writeGradient(Part &part, const VynShapePropDataImpl &options, int type)
 {
     enum { FromCorner = 5, FromShape = 6 };
     struct Stop {
@@ -222,7 +222,7 @@ static void writeGradient(Part &part, const Options &options, int type)
 }
 
 /// Patterns are pictures of two colours, which fill or line replace by their own.
-static QImage patternOf(const Part &part, const Options &options, int picture)
+static QImage patternOf(const Part &part, const VynShapePropDataImpl &options, int picture)
 {
     const QImage pattern = QImage::fromData(part.deck.pictureById(int(options.value(picture))).bytes).convertToFormat(QImage::Format_RGB32);
     constexpr int Largest = 64;
@@ -249,7 +249,7 @@ static const char *hatchOf(const QImage &pattern)
     return nullptr;
 }
 
-static void writeHatch(Part &part, const Options &options, const char *hatch, int front, int back, double opacity)
+static void writeHatch(Part &part, const VynShapePropDataImpl &options, const char *hatch, int front, int back, double opacity)
 {
     part.w.start("a:pattFill").attribute("prst", hatch);
     for (const bool isFront : { true, false }) {
@@ -260,7 +260,7 @@ static void writeHatch(Part &part, const Options &options, const char *hatch, in
     part.w.end();
 }
 
-static QString relatePattern(Part &part, const Options &options, QImage pattern)
+static QString relatePattern(Part &part, const VynShapePropDataImpl &options, QImage pattern)
 {
     if (pattern.isNull())
         return {};
@@ -278,21 +278,21 @@ static QString relatePattern(Part &part, const Options &options, QImage pattern)
 
 enum FillKind { Solid, Pattern, Texture, Stretched, FirstGradient, LastGradient = 8, LikeBackground };
 
-bool isLikeBackground(const Options &options)
+bool isLikeBackground(const VynShapePropDataImpl &options)
 {
     return options.value(FillType) == LikeBackground && options.isOn(FillSwitches, kFilled, true);
 }
 
-uint32_t groundOf(const Options &options)
+uint32_t shapeFillColour(const VynShapePropDataImpl &options)
 {
     constexpr int Patterned = 1;
     const bool isPattern = int(options.value(FillType)) == Patterned;
-    const uint32_t plain = plainColor(options, options.value(isPattern ? FillBackColor : FillColor, kWhite));
+    const uint32_t plain = decodeSystemColor(options, options.value(isPattern ? FillBackColor : FillColor, kWhite));
     constexpr uint32_t OfItsOwn = 0xFE000000;
     return plain & kFromScheme ? (plain & 7) << 24 : OfItsOwn | (plain & 0xFFFFFF);
 }
 
-bool isColored(const Part &part, const Options &options)
+bool hasContrastFill(const Part &part, const VynShapePropDataImpl &options)
 {
     constexpr int NearlyWhite = 240;
     const int type = int(options.value(FillType));
@@ -301,7 +301,7 @@ bool isColored(const Part &part, const Options &options)
     return options.isOn(FillSwitches, kFilled, true) && type != LikeBackground && (type != Solid || !isWhite);
 }
 
-void writeFill(Part &part, const Options &options, Unstated unstated)
+void writeFill(Part &part, const VynShapePropDataImpl &options, Unstated unstated)
 {
     xml::Writer &w = part.w;
     if (unstated == Unstated::Inherited && !options.isSet(FillSwitches, kFilled))
@@ -341,7 +341,7 @@ void writeFill(Part &part, const Options &options, Unstated unstated)
 
 // ---- Lines ----
 
-static void writeEnd(xml::Writer &w, const char *name, const Options &options, int kind, int width, int length)
+static void writeEnd(xml::Writer &w, const char *name, const VynShapePropDataImpl &options, int kind, int width, int length)
 {
     static constexpr const char *kinds[] = { "none", "triangle", "stealth", "diamond", "oval", "arrow" };
     static constexpr const char *sizes[] = { "sm", "med", "lg" };
@@ -353,7 +353,7 @@ static void writeEnd(xml::Writer &w, const char *name, const Options &options, i
     w.attribute("len", sizes[qMin(2u, options.value(length, 1))]);
 }
 
-void writeLine(Part &part, const Options &options, Unstated unstated, const char *name)
+void writeLine(Part &part, const VynShapePropDataImpl &options, Unstated unstated, const char *name)
 {
     constexpr int Drawn = 0x8;
     constexpr uint32_t UsualWidth = 9525;
@@ -391,7 +391,7 @@ void writeLine(Part &part, const Options &options, Unstated unstated, const char
     w.end();
 }
 
-const char *textDirection(const Options &options)
+const char *textDirection(const VynShapePropDataImpl &options)
 {
     static constexpr const char *flows[] = { "horz", "eaVert", "vert270", "vert", "horz", "vert" };
     static constexpr const char *turned[] = { "", "vert", "", "vert270" };
@@ -407,7 +407,7 @@ static double contrastOf(uint32_t stored)
     return stored == Most ? 1 : stored < None ? 2 * (stored / 131072.0) - 1 : 2 * (1 - 32768.0 / stored) - 1;
 }
 
-void writePictureEffects(Part &part, const Options &options)
+void importPictureEffects(Part &part, const VynShapePropDataImpl &options)
 {
     enum Switch { TwoColors = 0x2, Gray = 0x4 };
     xml::Writer &w = part.w;
@@ -430,7 +430,7 @@ void writePictureEffects(Part &part, const Options &options)
         w.empty("a:lum").attribute("bright", brightness).attribute("contrast", contrast);
 }
 
-void writeShadow(Part &part, const Options &options)
+void writeShadow(Part &part, const VynShapePropDataImpl &options)
 {
     constexpr int Shown = 0x2, UsualOffset = 25400;
     if (!options.isOn(ShadowSwitches, Shown, false))
@@ -446,7 +446,7 @@ void writeShadow(Part &part, const Options &options)
     w.end();
 }
 
-void writeDepth(Part &part, const Options &options)
+void writeDepth(Part &part, const VynShapePropDataImpl &options)
 {
     enum Switch { HasOwnColor = 0x2, Metallic = 0x4, Deep = 0x8 };
     constexpr int Parallel = 0x4, UsualDepth = 457200, UsualView = 1250000;

@@ -99,7 +99,7 @@ enum Option : int {
     ShapeSwitches = 959
 };
 
-class Options {
+class VynShapePropDataImpl {
 public:
     /// What is known already wins.
     void add(const Record &options);
@@ -109,7 +109,7 @@ public:
     /// 65536 is one.
     double fraction(int option, double usual) const;
     /// Leaves out the kinds of formats that say the same as those above: so changes there are seen here, too.
-    void forgetRepeated(const Options &above);
+    void prunePlaceholderProperties(const VynShapePropDataImpl &above);
     QByteArray data(int option) const { return m_data.value(option); }
     QString text(int option) const;
     /// Several switches share a property, each with a bit that says whether it counts.
@@ -124,21 +124,21 @@ private:
 /// Whether a shape has what it doesn't mention: from what it follows, or as all new shapes do.
 enum class Unstated { Inherited, Usual };
 
-void writeFill(Part &part, const Options &options, Unstated unstated);
+void writeFill(Part &part, const VynShapePropDataImpl &options, Unstated unstated);
 /// What lies behind it shows through other shapes.
-bool isLikeBackground(const Options &options);
+bool isLikeBackground(const VynShapePropDataImpl &options);
 /// Neither white nor empty.
-bool isColored(const Part &part, const Options &options);
+bool hasContrastFill(const Part &part, const VynShapePropDataImpl &options);
 /// Of its fill, as texts keep colours.
-uint32_t groundOf(const Options &options);
+uint32_t shapeFillColour(const VynShapePropDataImpl &options);
 /// Also as the border of a table cell, which has a name of its own.
-void writeLine(Part &part, const Options &options, Unstated unstated, const char *name = "a:ln");
-void writeShadow(Part &part, const Options &options);
+void writeLine(Part &part, const VynShapePropDataImpl &options, Unstated unstated, const char *name = "a:ln");
+void writeShadow(Part &part, const VynShapePropDataImpl &options);
 /// As a block that the shape is the front of.
-void writeDepth(Part &part, const Options &options);
+void writeDepth(Part &part, const VynShapePropDataImpl &options);
 /// Word of the direction in which lines follow each other; empty when it isn't stated.
-const char *textDirection(const Options &options);
+const char *textDirection(const VynShapePropDataImpl &options);
 /// What a:blip holds: a colour that isn't painted, brightness and the like.
-void writePictureEffects(Part &part, const Options &options);
+void importPictureEffects(Part &part, const VynShapePropDataImpl &options);
 
 }

@@ -318,7 +318,7 @@ static void writeBodyProperties(xml::Writer &w, const Shape &shape, const char *
 {
     constexpr int FitsShape = 0x2;
     static constexpr const char *anchors[] = { "t", "ctr", "b" };
-    const Options &o = shape.options;
+    const VynShapePropDataImpl &o = shape.options;
     w.start("a:bodyPr");
     constexpr int HalfTurn = 180 * 60000;
     if (o.value(TextTurns) == 2)
@@ -353,7 +353,7 @@ static void writeArtText(Part &part, const Shape &shape)
     static constexpr const char *aligns[] = { "just", "ctr", "l", "r", "just", "just" };
     constexpr double UsualSize = 36;
     xml::Writer &w = part.w;
-    const Options &o = shape.options;
+    const VynShapePropDataImpl &o = shape.options;
     const uint32_t align = o.value(ArtTextAlign, 1);
     for (const QString &line : o.text(ArtText).split(QRegExp(QStringLiteral("\r\n?|\n|\v")))) {
         w.start("a:p");
@@ -389,9 +389,9 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     w.start("a:lstStyle");
     // What is no placeholder follows the style of its kind of text all the same.
     const bool isFree = !shape.placeholder && !isArt && text.kind() != OtherText;
-    part.isTextOnFill = isColored(part, shape.options);
+    part.isTextOnFill = hasContrastFill(part, shape.options);
     constexpr int Filled = 0x10;
-    part.textGround = shape.options.isOn(FillSwitches, Filled, false) ? groundOf(shape.options) : part.pageGround;
+    part.textGround = shape.options.isOn(FillSwitches, Filled, false) ? shapeFillColour(shape.options) : part.pageGround;
     if (page.isLayout && shape.placeholder && shape.placeholder.isFooter()) {
         LevelFormat whole = part.all.otherText[0], own = text.firstFormat();
         whole.paragraph.merge(own.paragraph);
@@ -408,7 +408,7 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
 }
 
 /// The file that a picture comes from each time; empty for those that are only here.
-static QString linkedFile(const Options &options)
+static QString linkedFile(const VynShapePropDataImpl &options)
 {
     constexpr uint32_t ToFile = 8;
     return options.value(PictureLink) & ToFile ? options.text(PictureFile) : QString();
@@ -417,7 +417,7 @@ static QString linkedFile(const Options &options)
 void writePicture(Part &part, const Shape &shape, const QString &picture)
 {
     xml::Writer &w = part.w;
-    const Options &o = shape.options;
+    const VynShapePropDataImpl &o = shape.options;
     w.start("p:pic");
     w.start("p:nvPicPr");
     writeProperties(part, shape);
@@ -432,7 +432,7 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
         w.attribute("r:embed", picture);
     if (const QString file = linkedFile(o); !file.isEmpty())
         w.attribute("r:link", part.relate("image", addressOf(file), true));
-    writePictureEffects(part, o);
+    importPictureEffects(part, o);
     w.end();
     const auto crop = [&](Option side) { return qRound(qBound(-20.0, o.fraction(side, 0), 20.0) * 100000); };
     if (crop(CropLeft) || crop(CropTop) || crop(CropRight) || crop(CropBottom)) {
@@ -505,7 +505,7 @@ static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, co
     return texts && writeKeptShape(part, shape, &*texts, isInGroup, false);
 }
 
-static void writeProtection(xml::Writer &w, const Options &options)
+static void writeProtection(xml::Writer &w, const VynShapePropDataImpl &options)
 {
     if (!options.has(Protection))
         return;
@@ -705,7 +705,7 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
             shape.placeholder = page.marks.value(number.cursor().i32(), shape.placeholder);
         for (const Shape &above : page.above) {
             if (shape.placeholder && isSameKind(shape.placeholder, above.placeholder))
-                shape.options.forgetRepeated(above.options);
+                shape.options.prunePlaceholderProperties(above.options);
         }
         if (!shape.placeholder || !page.isWithoutPlaceholders)
             writeShape(part, page, shape);
@@ -715,9 +715,9 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
     part.w.end();
 }
 
-static Options backgroundOf(const Page &page)
+static VynShapePropDataImpl backgroundOf(const Page &page)
 {
-    Options options;
+    VynShapePropDataImpl options;
     options.add(drawingOf(page).find(RtShape).find(RtOptions));
     return options;
 }
@@ -725,9 +725,9 @@ static Options backgroundOf(const Page &page)
 void standOn(Part &part, const Page &page)
 {
     const bool isThere = bool(drawingOf(page).find(RtShape));
-    const Options options = backgroundOf(page);
-    part.isOnColor = isThere && isColored(part, options);
-    part.pageGround = part.textGround = isThere ? groundOf(options) : 0;
+    const VynShapePropDataImpl options = backgroundOf(page);
+    part.isOnColor = isThere && hasContrastFill(part, options);
+    part.pageGround = part.textGround = isThere ? shapeFillColour(options) : 0;
     part.isTextOnFill = false;
 }
 
@@ -740,7 +740,7 @@ void writeBackground(Part &part, const Page &page)
     const Shape own(record);
     if (own.options.has(KeptPackage) && sinceKept(own, {}) == SinceKept::Same && writeKeptBackground(part, own))
         return;
-    const Options options = backgroundOf(page);
+    const VynShapePropDataImpl options = backgroundOf(page);
     part.w.start("p:bg");
     part.w.start("p:bgPr");
     writeFill(part, options, Unstated::Usual);

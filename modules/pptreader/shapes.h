@@ -28,7 +28,7 @@ struct Shape {
     Record record;
     int type = 0;
     uint32_t number = 0, flags = 0;
-    Options options;
+    VynShapePropDataImpl options;
     QRectF place; ///< units of the page
     QRectF drawn; ///< the same in those of the group around it
     PlaceholderMark placeholder;

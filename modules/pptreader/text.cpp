@@ -108,7 +108,7 @@ void Text::readRuler(Cursor c)
 {
     enum Mask : uint32_t { DefaultTab = 1, Levels = 2, Tabs = 4, FirstMargin = 8, FirstIndent = 0x100 };
     const uint32_t mask = c.u32();
-    ParagraphFormat levels[5];
+    KParaPropImp levels[5];
     c.skip(mask & Levels ? 2 : 0);
     const int defaultTab = mask & DefaultTab ? c.i16() : 0;
     std::vector<Tab> tabs;
@@ -119,26 +119,26 @@ void Text::readRuler(Cursor c)
         }
     }
     for (int i = 0; i < 5; ++i) {
-        ParagraphFormat &format = levels[i];
+        KParaPropImp &format = levels[i];
         if (mask & FirstMargin << i) {
             format.leftMargin = c.i16();
-            format.mask |= ParagraphFormat::LeftMargin;
+            format.mask |= KParaPropImp::LeftMargin;
         }
         if (mask & FirstIndent << i) {
             format.indent = c.i16();
-            format.mask |= ParagraphFormat::Indent;
+            format.mask |= KParaPropImp::Indent;
         }
         if (!tabs.empty()) {
             format.tabs = tabs;
-            format.mask |= ParagraphFormat::Tabs;
+            format.mask |= KParaPropImp::Tabs;
         }
         if (defaultTab > 0) {
             format.defaultTab = defaultTab;
-            format.mask |= ParagraphFormat::DefaultTab;
+            format.mask |= KParaPropImp::DefaultTab;
         }
     }
     for (ParagraphRun &run : m_paragraphs) {
-        ParagraphFormat format = levels[run.level];
+        KParaPropImp format = levels[run.level];
         format.merge(run.format);
         run.format = format;
     }
@@ -154,14 +154,14 @@ const Text::ParagraphRun &Text::paragraphAt(int position) const
     return run == m_paragraphs.end() ? plain : *run;
 }
 
-CharFormat Text::charactersAt(int position, int *end) const
+KSpanPropImp Text::charactersAt(int position, int *end) const
 {
     const auto run = std::find_if(
         m_characters.begin(), m_characters.end(), [position](const CharRun &run) { return position < run.end; });
     const auto language = std::find_if(
         m_languages.begin(), m_languages.end(), [position](const LanguageRun &run) { return position < run.end; });
     *end = run == m_characters.end() ? m_text.size() : run->end;
-    CharFormat format = run == m_characters.end() ? CharFormat() : run->format;
+    KSpanPropImp format = run == m_characters.end() ? KSpanPropImp() : run->format;
     if (language != m_languages.end()) {
         *end = qMin(*end, language->end);
         format.language = language->language;
@@ -182,10 +182,10 @@ static void writeSpacing(xml::Writer &w, const char *name, int value)
 }
 
 /// Against the shape or the slide that the text stands on, where those are dark or coloured.
-static const char *shadowColor(const Part &part, const CharFormat &f)
+static const char *defaultTextShadow(const Part &part, const KSpanPropImp &f)
 {
     constexpr int NearlyBlack = 0x10;
-    const QRgb rgb = part.rgbOfText(f.has(CharFormat::Color) ? f.color : part.levelColor);
+    const QRgb rgb = part.rgbOfText(f.has(KSpanPropImp::Color) ? f.color : part.levelColor);
     const bool isBlack = qRed(rgb) < NearlyBlack && qGreen(rgb) < NearlyBlack && qBlue(rgb) < NearlyBlack;
     if (!part.isTextOnFill && !part.isOnColor)
         return "C0C0C0";
@@ -205,14 +205,14 @@ static void writeFont(Part &part, const char *element, int index)
 }
 
 static void writeParagraphFormat(
-    Part &part, const char *name, const ParagraphFormat &f, const ParagraphFormat &inherited, int level)
+    Part &part, const char *name, const KParaPropImp &f, const KParaPropImp &inherited, int level)
 {
-    using P = ParagraphFormat;
+    using P = KParaPropImp;
     static constexpr const char *aligns[] = { "l", "ctr", "r", "just", "dist", "thaiDist", "justLow" };
     static constexpr const char *fontAligns[] = { "base", "t", "ctr", "b" };
     static constexpr const char *tabKinds[] = { "l", "ctr", "r", "dec" };
     xml::Writer &w = part.w;
-    ParagraphFormat whole = inherited;
+    KParaPropImp whole = inherited;
     whole.merge(f);
     w.start(name);
     // What counts is the first line's distance from the others.
@@ -292,7 +292,7 @@ static void writeParagraphFormat(
 }
 
 static void writeCharFormat(
-    Part &part, const char *name, const CharFormat &f, const std::vector<Action> &actions, const ThemeFonts &theme = {})
+    Part &part, const char *name, const KSpanPropImp &f, const std::vector<Action> &actions, const ThemeFonts &theme = {})
 {
     xml::Writer &w = part.w;
     const bool isLevel = !strcmp(name, "a:defRPr");
@@ -301,51 +301,51 @@ static void writeCharFormat(
         w.attribute("lang", dml::languageTag(f.language.number));
     if (!f.language.isChecked)
         w.attribute("noProof", true);
-    if (f.has(CharFormat::Size) && f.size > 0)
+    if (f.has(KSpanPropImp::Size) && f.size > 0)
         w.attribute("sz", f.size * 100);
-    if (f.has(CharFormat::Bold))
-        w.attribute("b", bool(f.styles & CharFormat::Bold));
-    if (f.has(CharFormat::Italic))
-        w.attribute("i", bool(f.styles & CharFormat::Italic));
-    if (f.has(CharFormat::Underline))
-        w.attribute("u", f.styles & CharFormat::Underline ? "sng" : "none");
-    if (f.has(CharFormat::Position))
+    if (f.has(KSpanPropImp::Bold))
+        w.attribute("b", bool(f.styles & KSpanPropImp::Bold));
+    if (f.has(KSpanPropImp::Italic))
+        w.attribute("i", bool(f.styles & KSpanPropImp::Italic));
+    if (f.has(KSpanPropImp::Underline))
+        w.attribute("u", f.styles & KSpanPropImp::Underline ? "sng" : "none");
+    if (f.has(KSpanPropImp::Position))
         w.attribute("baseline", f.position * 1000);
     // Letters that stand out are seen by their shadow alone.
-    const bool isEmbossed = f.mask & f.styles & CharFormat::Emboss;
-    if (isEmbossed || f.has(CharFormat::Color)) {
+    const bool isEmbossed = f.mask & f.styles & KSpanPropImp::Emboss;
+    if (isEmbossed || f.has(KSpanPropImp::Color)) {
         w.start("a:solidFill");
         part.writeTextColor(isEmbossed ? part.textGround : f.color);
         w.end();
     }
-    if (f.mask & (CharFormat::Shadow | CharFormat::Emboss)) {
+    if (f.mask & (KSpanPropImp::Shadow | KSpanPropImp::Emboss)) {
         w.start("a:effectLst");
-        if (f.styles & (CharFormat::Shadow | CharFormat::Emboss)) {
+        if (f.styles & (KSpanPropImp::Shadow | KSpanPropImp::Emboss)) {
             w.start("a:outerShdw").attribute("blurRad", 38100).attribute("dist", 38100).attribute("dir", 2700000);
             w.attribute("algn", "tl");
-            w.empty("a:srgbClr").attribute("val", shadowColor(part, f));
+            w.empty("a:srgbClr").attribute("val", defaultTextShadow(part, f));
             w.end();
         }
         w.end();
     }
     const struct {
-        CharFormat::Mask bit;
+        KSpanPropImp::Mask bit;
         const char *element;
         int font;
         const QString &ofTheme;
         const char *references[2];
-    } fonts[] = { { CharFormat::Font, "a:latin", f.font, theme.latin, { "+mn-lt", "+mj-lt" } },
-        { CharFormat::OldAsianFont, "a:ea", f.asianFont, theme.asian, { "+mn-ea", "+mj-ea" } } };
+    } fonts[] = { { KSpanPropImp::Font, "a:latin", f.font, theme.latin, { "+mn-lt", "+mj-lt" } },
+        { KSpanPropImp::OldAsianFont, "a:ea", f.asianFont, theme.asian, { "+mn-ea", "+mj-ea" } } };
     for (const auto &entry : fonts) {
         if (!f.has(entry.bit))
             continue;
-        const bool isWestern = entry.bit == CharFormat::OldAsianFont && !isLevel && part.deck.font(entry.font).charSet == 0;
+        const bool isWestern = entry.bit == KSpanPropImp::OldAsianFont && !isLevel && part.deck.font(entry.font).charSet == 0;
         if (!entry.ofTheme.isEmpty() && part.deck.font(entry.font).name == entry.ofTheme)
             w.empty(entry.element).attribute("typeface", entry.references[theme.ofTitles]);
         else // one without the letters doesn't take the place of the level's
             writeFont(part, isWestern ? "a:cs" : entry.element, entry.font);
     }
-    if (f.has(CharFormat::SymbolFont))
+    if (f.has(KSpanPropImp::SymbolFont))
         writeFont(part, "a:sym", f.symbolFont);
     for (const Action &action : actions)
         writeAction(part, action);
@@ -361,11 +361,11 @@ void writeTextLevels(Part &part, const TextLevels &levels, const ThemeFonts &the
     for (size_t i = 0; i < count; ++i) {
         LevelFormat level = levels[qMin(i, levels.size() - 1)];
         if (i >= levels.size()) {
-            ParagraphFormat &format = level.paragraph;
+            KParaPropImp &format = level.paragraph;
             const int indent = deeper == BodyText ? -Inch / 4 : format.indent - format.leftMargin;
             format.leftMargin = int(i) * Inch / 2 + (deeper == BodyText ? Inch / 4 : 0);
             format.indent = format.leftMargin + indent;
-            format.mask |= ParagraphFormat::LeftMargin | ParagraphFormat::Indent;
+            format.mask |= KParaPropImp::LeftMargin | KParaPropImp::Indent;
         }
         writeParagraphFormat(part, names[i], level.paragraph, {}, 0);
         writeCharFormat(part, "a:defRPr", level.characters, {}, theme);
@@ -393,9 +393,9 @@ void Text::write(Part &part, const TextStyles &styles) const
 void Text::writeParagraph(Part &part, const TextLevels &levels, int start, int end) const
 {
     const ParagraphRun &run = paragraphAt(start);
-    const CharFormat &inherited = levels[size_t(run.level)].characters;
-    part.levelColor = inherited.has(CharFormat::Color) ? inherited.color : 0x01000000;
-    ParagraphFormat format = run.format;
+    const KSpanPropImp &inherited = levels[size_t(run.level)].characters;
+    part.levelColor = inherited.has(KSpanPropImp::Color) ? inherited.color : 0x01000000;
+    KParaPropImp format = run.format;
     int runEnd = 0;
     const size_t later = size_t(charactersAt(start, &runEnd).styles >> 10 & 0xF);
     if (later < m_later.size() && m_later[later])
@@ -404,7 +404,7 @@ void Text::writeParagraph(Part &part, const TextLevels &levels, int start, int e
     writeParagraphFormat(part, "a:pPr", format, levels[size_t(run.level)].paragraph, run.level);
     part.w.end();
     for (int position = start; position < end;) {
-        const CharFormat characters = charactersAt(position, &runEnd);
+        const KSpanPropImp characters = charactersAt(position, &runEnd);
         int next = qMin(runEnd, end);
         const Field *field = nullptr;
         for (const Field &candidate : m_fields) {
@@ -428,9 +428,9 @@ void Text::writeParagraph(Part &part, const TextLevels &levels, int start, int e
     part.w.end();
 }
 
-void Text::writeField(Part &part, const Field &field, const CharFormat &format, const std::vector<Action> &actions) const
+void Text::writeField(Part &part, const Field &field, const KSpanPropImp &format, const std::vector<Action> &actions) const
 {
-    const HeaderFooter &page = part.headerFooter;
+    const IoHeaderFooter &page = part.headerFooter;
     xml::Writer &w = part.w;
     QString type, text;
     switch (field.type) {
@@ -445,7 +445,7 @@ void Text::writeField(Part &part, const Field &field, const CharFormat &format, 
         text = page.footer;
         break;
     case RtGenericDateField:
-        if (page.flags & HeaderFooter::FixedDate)
+        if (page.flags & IoHeaderFooter::FixedDate)
             text = page.date;
         else
             type = dateField(page.dateFormat);
@@ -473,7 +473,7 @@ void Text::writeField(Part &part, const Field &field, const CharFormat &format, 
 }
 
 /// Fields stand for one character; lines end with a mark that is an element of its own.
-void Text::writePiece(Part &part, int start, int end, const CharFormat &format, const Field *field) const
+void Text::writePiece(Part &part, int start, int end, const KSpanPropImp &format, const Field *field) const
 {
     xml::Writer &w = part.w;
     std::vector<Action> actions;

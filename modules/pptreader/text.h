@@ -33,15 +33,15 @@ public:
 private:
     struct ParagraphRun {
         int end, level;
-        ParagraphFormat format;
+        KParaPropImp format;
     };
     struct CharRun {
         int end;
-        CharFormat format;
+        KSpanPropImp format;
     };
     struct LanguageRun {
         int end;
-        TextLanguage language;
+        KTextSpecInfoAccImpl language;
     };
     struct Field {
         int position, type, format;
@@ -57,10 +57,10 @@ private:
     void readLanguages(Cursor c);
     const ParagraphRun &paragraphAt(int position) const;
     /// With the language; `end`: where the next format or language begins.
-    CharFormat charactersAt(int position, int *end) const;
+    KSpanPropImp charactersAt(int position, int *end) const;
     void writeParagraph(Part &part, const TextLevels &levels, int start, int end) const;
-    void writePiece(Part &part, int start, int end, const CharFormat &format, const Field *field) const;
-    void writeField(Part &part, const Field &field, const CharFormat &format, const std::vector<Action> &actions) const;
+    void writePiece(Part &part, int start, int end, const KSpanPropImp &format, const Field *field) const;
+    void writeField(Part &part, const Field &field, const KSpanPropImp &format, const std::vector<Action> &actions) const;
 
     QString m_text;
     int m_kind = OtherText;

@@ -2,7 +2,7 @@
 
 namespace ppt {
 
-void CharFormat::read(Cursor &c)
+void KSpanPropImp::read(Cursor &c)
 {
     mask = c.u32();
     if (mask & Styles)
@@ -23,24 +23,24 @@ void CharFormat::read(Cursor &c)
         position = c.i16();
 }
 
-void CharFormat::merge(const CharFormat &other)
+void KSpanPropImp::merge(const KSpanPropImp &other)
 {
     const int known = int(other.mask & Styles);
     styles = (styles & ~known) | (other.styles & known);
-    const auto take = [&](Mask bit, auto CharFormat::*member) {
+    const auto take = [&](Mask bit, auto KSpanPropImp::*member) {
         if (other.has(bit))
             this->*member = other.*member;
     };
-    take(Font, &CharFormat::font);
-    take(OldAsianFont, &CharFormat::asianFont);
-    take(SymbolFont, &CharFormat::symbolFont);
-    take(Size, &CharFormat::size);
-    take(Color, &CharFormat::color);
-    take(Position, &CharFormat::position);
+    take(Font, &KSpanPropImp::font);
+    take(OldAsianFont, &KSpanPropImp::asianFont);
+    take(SymbolFont, &KSpanPropImp::symbolFont);
+    take(Size, &KSpanPropImp::size);
+    take(Color, &KSpanPropImp::color);
+    take(Position, &KSpanPropImp::position);
     mask |= other.mask;
 }
 
-void ParagraphFormat::read(Cursor &c)
+void KParaPropImp::read(Cursor &c)
 {
     constexpr int MostTabs = 100;
     mask = c.u32();
@@ -82,28 +82,28 @@ void ParagraphFormat::read(Cursor &c)
         direction = c.u16();
 }
 
-void ParagraphFormat::merge(const ParagraphFormat &other)
+void KParaPropImp::merge(const KParaPropImp &other)
 {
     const int known = int(other.mask & 0xF);
     bulletFlags = (bulletFlags & ~known) | (other.bulletFlags & known);
-    const auto take = [&](Mask bit, auto ParagraphFormat::*member) {
+    const auto take = [&](Mask bit, auto KParaPropImp::*member) {
         if (other.has(bit))
             this->*member = other.*member;
     };
-    take(BulletChar, &ParagraphFormat::bulletChar);
-    take(BulletFont, &ParagraphFormat::bulletFont);
-    take(BulletSize, &ParagraphFormat::bulletSize);
-    take(BulletColor, &ParagraphFormat::bulletColor);
-    take(Align, &ParagraphFormat::align);
-    take(LineSpacing, &ParagraphFormat::lineSpacing);
-    take(SpaceBefore, &ParagraphFormat::spaceBefore);
-    take(SpaceAfter, &ParagraphFormat::spaceAfter);
-    take(LeftMargin, &ParagraphFormat::leftMargin);
-    take(Indent, &ParagraphFormat::indent);
-    take(DefaultTab, &ParagraphFormat::defaultTab);
-    take(Tabs, &ParagraphFormat::tabs);
-    take(FontAlign, &ParagraphFormat::fontAlign);
-    take(Direction, &ParagraphFormat::direction);
+    take(BulletChar, &KParaPropImp::bulletChar);
+    take(BulletFont, &KParaPropImp::bulletFont);
+    take(BulletSize, &KParaPropImp::bulletSize);
+    take(BulletColor, &KParaPropImp::bulletColor);
+    take(Align, &KParaPropImp::align);
+    take(LineSpacing, &KParaPropImp::lineSpacing);
+    take(SpaceBefore, &KParaPropImp::spaceBefore);
+    take(SpaceAfter, &KParaPropImp::spaceAfter);
+    take(LeftMargin, &KParaPropImp::leftMargin);
+    take(Indent, &KParaPropImp::indent);
+    take(DefaultTab, &KParaPropImp::defaultTab);
+    take(Tabs, &KParaPropImp::tabs);
+    take(FontAlign, &KParaPropImp::fontAlign);
+    take(Direction, &KParaPropImp::direction);
     const int knownWrapping = int(other.mask & Wrapping) / AsianBreaks;
     wrapping = (wrapping & ~knownWrapping) | (other.wrapping & knownWrapping);
     if (other.later)
@@ -193,12 +193,12 @@ std::vector<LaterBullet> readLaterBullets(const Record &styles)
     while (c.left() >= 12) {
         all.emplace_back();
         all.back().read(c);
-        TextLanguage().read(c);
+        KTextSpecInfoAccImpl().read(c);
     }
     return all;
 }
 
-void TextLanguage::read(Cursor &c)
+void KTextSpecInfoAccImpl::read(Cursor &c)
 {
     enum Mask : uint32_t { Spelling = 1, Language = 2, OtherLanguage = 4, Later = 0x20, BothDirections = 0x40, SmartTags = 0x200 };
     constexpr int None = 0x400;

@@ -6,14 +6,14 @@
 
 namespace ppt {
 
-struct TextLanguage {
+struct KTextSpecInfoAccImpl {
     int number = 0; ///< 0: not stated
     bool isChecked = true; ///< for mistakes
 
     void read(Cursor &c);
 };
 
-struct CharFormat {
+struct KSpanPropImp {
     enum Mask : uint32_t {
         Bold = 1,
         Italic = 2,
@@ -34,12 +34,12 @@ struct CharFormat {
     int size = 0; ///< points
     int position = 0; ///< per cent of the size, above the line
     uint32_t color = 0;
-    TextLanguage language; ///< of texts
+    KTextSpecInfoAccImpl language; ///< of texts
 
     bool has(Mask bit) const { return mask & bit; }
     void read(Cursor &c);
     /// Takes over what the other one states.
-    void merge(const CharFormat &other);
+    void merge(const KSpanPropImp &other);
 };
 
 struct Tab {
@@ -55,7 +55,7 @@ struct LaterBullet {
     void read(Cursor &c);
 };
 
-struct ParagraphFormat {
+struct KParaPropImp {
     enum Mask : uint32_t {
         HasBullet = 1,
         BulletHasFont = 2,
@@ -94,12 +94,12 @@ struct ParagraphFormat {
 
     bool has(Mask bit) const { return mask & bit; }
     void read(Cursor &c);
-    void merge(const ParagraphFormat &other);
+    void merge(const KParaPropImp &other);
 };
 
 struct LevelFormat {
-    ParagraphFormat paragraph;
-    CharFormat characters;
+    KParaPropImp paragraph;
+    KSpanPropImp characters;
 };
 using TextLevels = std::array<LevelFormat, 5>;
 

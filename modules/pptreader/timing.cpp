@@ -168,7 +168,7 @@ private:
         addConditions(time, record, 2, "p:endCondLst");
         constexpr int EndsTogether = 5;
         if (const Record sync = record.find(RtCondition, EndsTogether))
-            addCondition(time, sync, "p:endSync");
+            importCondition(time, sync, "p:endSync");
         addIteration(time, record.find(RtIterate));
         return time;
     }
@@ -255,7 +255,7 @@ private:
     }
 
     /// False when the shape that it waits for isn't there.
-    bool addCondition(MarkupElement &to, const Record &condition, const char *name) const
+    bool importCondition(MarkupElement &to, const Record &condition, const char *name) const
     {
         enum Object { Visual = 1, Node, Running };
         Cursor atom = condition.find(RtConditionAtom).cursor();
@@ -265,7 +265,7 @@ private:
         MarkupElement element { name };
         setWord(element, "evt", word(words::Events, event));
         element.set("delay", delay < 0 ? QStringLiteral("indefinite") : QString::number(delay));
-        if (object == Visual && !addTarget(element, condition))
+        if (object == Visual && !importTarget(element, condition))
             return false;
         if (object == Node)
             element.add({ "p:tn" }).set("val", id);
@@ -280,7 +280,7 @@ private:
         MarkupElement list { name };
         for (const Record &condition : record.children()) {
             if (condition.type == RtCondition && condition.instance == instance)
-                addCondition(list, condition, "p:cond");
+                importCondition(list, condition, "p:cond");
         }
         if (!list.children.empty())
             to.add(std::move(list));
@@ -303,7 +303,7 @@ private:
     }
 
     /// False when the shape isn't there.
-    bool addTarget(MarkupElement &to, const Record &owner) const
+    bool importTarget(MarkupElement &to, const Record &owner) const
     {
         enum Kind { TextRange = 2, ShapeOnly = 6 };
         const Record visual = owner.find(RtTarget), shape = visual.find(RtTargetShape);
@@ -356,7 +356,7 @@ private:
         if (value(Hides, 0) != 0)
             common.set("showWhenStopped", 0);
         common.add(std::move(time));
-        if (!addTarget(common, record))
+        if (!importTarget(common, record))
             return {};
         ++m_behaviors;
         return element;
@@ -451,7 +451,7 @@ private:
         if (Value(record.find(RtProperties).find(RtValue, Override)).number == 1)
             common.set("override", "childStyle");
         common.add(std::move(time));
-        if (!addTarget(common, record))
+        if (!importTarget(common, record))
             return false;
         MarkupElement names { "p:attrNameLst" };
         for (const Record &name : record.find(RtNames).children())
@@ -620,7 +620,7 @@ static OldAnimation readOldAnimation(const Deck &deck, int slide, const Part::An
 static QByteArray keptTiming(Part &part, const Page &page, const QByteArray &converted, const QByteArray &older)
 {
     constexpr char Behavior[] = "<p:cBhvr";
-    const KeptMarkup kept(page.record.find(RtLaterTiming));
+    const KAdditionImporter kept(page.record.find(RtLaterTiming));
     const Record sum = page.record.find(RtTimingSum);
     const bool isUntouched = sum && sum.cursor().u32() == qChecksum(older.constData(), uint(older.size()));
     if (!kept || (!isUntouched && kept.markup().count(Behavior) != converted.count(Behavior)))
@@ -684,7 +684,7 @@ static void addOldAnimation(KEzuOperation &timing, drawing::AbstractShape *shape
     const EntryEffect *entry = findEntryEffect(animation.effect);
     if (!entry && animation.effect != Appears)
         return;
-    const AnimationPreset &preset = *findPreset(KEzuEffect::Entrance, entry ? entry->preset : 1);
+    const EffectCatalogueEntry &preset = *findEffectCatalogueEntry(KEzuEffect::Entrance, entry ? entry->preset : 1);
     const bool isBuilt = animation.build >= ByFirstLevel && animation.build <= ByLastLevel;
     const auto build =
         isBuilt ? TextBuild(int(TextBuild::ByParagraph) + animation.build - ByFirstLevel) : TextBuild::AsOneObject;

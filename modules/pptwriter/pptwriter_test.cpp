@@ -141,7 +141,7 @@ TEST_F(OldPrograms, seeTheColorsThatEffectsGive)
     constexpr int ColorWave = 69;
     KEzuOperation timing(slide());
     const VynShapeTree *tree = slide()->getShapeTree();
-    addPreset(&timing, tree->childAt(tree->childCount() - 1), *findPreset(KEzuEffect::Emphasis, ColorWave));
+    addPreset(&timing, tree->childAt(tree->childCount() - 1), *findEffectCatalogueEntry(KEzuEffect::Emphasis, ColorWave));
     timing.store();
     ASSERT_TRUE(reopened());
     const auto markup = timingMarkup(again->coreDocument()->slides()->item(0));
@@ -153,7 +153,7 @@ TEST_F(OldPrograms, keepAnimationsThatTheyDoNotKnow)
 {
     tv_stdptr<vynoldapi::Shape> made;
     ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, made.put()));
-    auto *diagram = dynamic_cast<drawing::GroupShape *>(shapeBehind(made.get()));
+    auto *diagram = dynamic_cast<drawing::GroupShape *>(getCoreShapeOfApiShape(made.get()));
     ASSERT_TRUE(diagram && diagram->childCount() > 1);
     ISlideBase *master = presentation->coreDocument()->designs()->masterItem(0);
     {
@@ -162,10 +162,10 @@ TEST_F(OldPrograms, keepAnimationsThatTheyDoNotKnow)
             EffectTarget target { diagram->id() };
             target.graphic = { "p:graphicEl" };
             target.graphic.add({ "a:dgm" }).set("id", dml::diagramOrigin(diagram->childAt(index))->name).set("bldStep", "sp");
-            timing.insert(makeEffect(*findPreset(KEzuEffect::Entrance, 2), target));
+            timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 2), target));
         }
         timing.store();
-        ofMaster.insert(makeEffect(*findPreset(KEzuEffect::Entrance, 2), { master->getShapeTree()->childAt(0)->id() }));
+        ofMaster.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 2), { master->getShapeTree()->childAt(0)->id() }));
         ofMaster.store();
     }
     for (const bool isOld : { true, false }) {

@@ -63,7 +63,7 @@ void addTabs(Bytes &out, const ContentNode &format)
 
 void addParagraph(Bytes &out, const ContentNode &f, Margins margins)
 {
-    using P = ParagraphFormat;
+    using P = KParaPropImp;
     uint32_t mask = 0;
     int bullet = 0, wrapping = 0;
     const auto switches = [&](int &value, std::initializer_list<std::tuple<uint32_t, uint32_t, int>> all) {
@@ -117,7 +117,7 @@ void addParagraph(Bytes &out, const ContentNode &f, Margins margins)
 /// `numbering`: which of the text's numberings the paragraph has, as later versions count.
 void addCharacters(Bytes &out, const ContentNode &f, int numbering = 0)
 {
-    using C = CharFormat;
+    using C = KSpanPropImp;
     constexpr int Embossed = 0x200, Numbering = 0x3C00, FirstOfNumbering = 10;
     constexpr double TwipsPerPoint = 20;
     constexpr std::pair<uint32_t, int> styles[] = { { content::IsBold, C::Bold }, { content::IsItalic, C::Italic },

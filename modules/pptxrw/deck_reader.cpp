@@ -152,7 +152,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     const opc::Relationship *tableStyles = m_package->relationships(m_main).first("tableStyles");
     xml::Reader styleList(tableStyles ? m_package->read(tableStyles->target) : QByteArray());
     if (styleList.readRoot()) {
-        const auto byDefault = objtable::table_styles::find(styleList.string("def"_x).toLatin1());
+        const auto byDefault = objtable::TableStyleManager::find(styleList.string("def"_x).toLatin1());
         m_presentation->setDefaultTableStyle(byDefault ? byDefault->index : -1); // one of the file's own stays as it is there
     }
     // Before any text is measured. The list of them is kept as it is.

@@ -266,7 +266,7 @@ void DeckWriter::writePresentation(const char *mainType)
     m_host.tableStyles.take(raw, c);
     int tableStyle = -1;
     m_presentation->getDefaultTableStyle(&tableStyle);
-    if (const auto style = objtable::table_styles::at(tableStyle))
+    if (const auto style = objtable::TableStyleManager::at(tableStyle))
         m_host.tableStyles.setDefault(style->id);
     // Old relationships first: they keep their ids, which the markup that was kept knows.
     dml::writeKeptParts(c, "relationships");

@@ -233,7 +233,7 @@ void writeTitles(xml::Writer &out, KPresentation *presentation)
         themes.append(toQString(name));
     }
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
-        slides.append(slideTitleText(slide));
+        slides.append(getSlideTitleText(slide));
     const std::pair<const char *, const QStringList &> groups[] = { { "Theme", themes }, { "Slide Titles", slides } };
 
     const auto startVector = [&out](const char *element, const char *type, int size) {

@@ -146,7 +146,7 @@ IMaster *PageImport::masterFor(const QString &part)
 
 ISlideLayout *PageImport::newLayout(const QString &part, IMaster *master, int index)
 {
-    QStringList names = layoutNames(master);
+    QStringList names = collectLayoutNames(master);
     tv_stdptr<ISlideLayout> layout;
     if (FAILED(m_reader.readLayoutOf(part, master, index, layout.put())))
         return nullptr;

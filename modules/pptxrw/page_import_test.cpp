@@ -60,7 +60,7 @@ struct Deck : TestPresentation {
     {
         QStringList all;
         for (int i = 0; i < slideCount(); ++i)
-            all.append(slideTitleText(document->slides()->item(i)));
+            all.append(getSlideTitleText(document->slides()->item(i)));
         return all.join(' ').toStdString();
     }
     ISlide *slide(int index) { return document->slides()->item(index); }

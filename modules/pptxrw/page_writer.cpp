@@ -122,7 +122,7 @@ static zav::RawParts withoutTriggers(ISlideBase *page, const zav::RawParts &all,
     if (gone.empty())
         return all;
     for (const unsigned shape : gone)
-        timing.removeShape(shape);
+        timing.RemoveShapeAnimations(shape);
     const QByteArray markup = timing.markup().write();
     zav::RawParts parts;
     for (const zav::RawParts::Part &part : all.parts())

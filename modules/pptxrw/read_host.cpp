@@ -148,7 +148,7 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
         case "audioFile"_x:
         case "wavAudioFile"_x:
         case "quickTimeFile"_x:
-        case "videoFile"_x: readMedia(c, shape); break;
+        case "videoFile"_x: importMedia(c, shape); break;
         case "custDataLst"_x:
             readCustomData(c, "nvPr/custDataLst", [shape] {
                 tv_stdptr<IKTags> tags;
@@ -169,7 +169,7 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
     }
 }
 
-void ReadHost::readMedia(dml::ReadContext &c, AbstractShape *shape)
+void ReadHost::importMedia(dml::ReadContext &c, AbstractShape *shape)
 {
     const bool isVideo = c.xml.name() == "videoFile"_x || c.xml.name() == "quickTimeFile"_x;
     QString id = c.xml.relation("link"_x);
@@ -193,7 +193,7 @@ void ReadHost::readMedia(dml::ReadContext &c, AbstractShape *shape)
     dml::keepElement(c, "nvPr/media");
 }
 
-void ReadHost::readAction(dml::ReadContext &c, AbstractShape *shape, tv_stdptr<IUnknown> &runActions)
+void ReadHost::importActions(dml::ReadContext &c, AbstractShape *shape, tv_stdptr<IUnknown> &runActions)
 {
     tv_stdptr<IKActionSettingsImpl> settings;
     if (shape) {
@@ -209,7 +209,7 @@ void ReadHost::readAction(dml::ReadContext &c, AbstractShape *shape, tv_stdptr<I
     const int kind =
         c.xml.name() == "hlinkClick"_x ? IKActionSettingsImpl::MouseClick : IKActionSettingsImpl::MouseOver;
     if (settings && SUCCEEDED(settings->GetItem(kind, setting.put())) && setting)
-        fillAction(c, setting.get());
+        importActionList(c, setting.get());
 }
 
 static tv_stdptr<drawing::DlFill> fillOf(const drawing::Color &color)
@@ -271,7 +271,7 @@ void ReadHost::readActionDetails(dml::ReadContext &c, IKActionSettingImpl *setti
 }
 
 /// a:hlinkClick, a:hlinkHover, a:hlinkMouseOver
-void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
+void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *setting)
 {
     const opc::Relationship *way
         = c.package ? c.package->relationships(c.part).find(c.xml.relation("id"_x)) : nullptr;

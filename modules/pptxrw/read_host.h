@@ -36,15 +36,15 @@ public:
     {
     }
     void readApplicationProperties(dml::ReadContext &, drawing::AbstractShape *) override;
-    void readAction(dml::ReadContext &, drawing::AbstractShape *, zbase::tv_stdptr<IUnknown> &runActions) override;
+    void importActions(dml::ReadContext &, drawing::AbstractShape *, zbase::tv_stdptr<IUnknown> &runActions) override;
     int addBulletPicture(IKBlipAtom *) override;
     KPlaceholderFilter *createSlideNumber() override;
     /// Of custom shows, by the ids of the file.
     QHash<int, QString> showNames;
 
 private:
-    void readMedia(dml::ReadContext &, drawing::AbstractShape *);
-    void fillAction(dml::ReadContext &, IKActionSettingImpl *);
+    void importMedia(dml::ReadContext &, drawing::AbstractShape *);
+    void importActionList(dml::ReadContext &, IKActionSettingImpl *);
     void readActionDetails(dml::ReadContext &, IKActionSettingImpl *, IKHyperlink *);
 
     KPresentation *m_presentation;

@@ -91,7 +91,7 @@ void TableStyleList::addFrom(const PageOrigin &page)
 
 void TableStyleList::write(dml::WriteContext &presentation)
 {
-    QString byDefault = QLatin1String(objtable::table_styles::Default);
+    QString byDefault = QLatin1String(objtable::TableStyleManager::Default);
     const std::vector<Style> old = m_old ? stylesIn(m_old->read(), &byDefault) : std::vector<Style>();
     const bool hasNewDefault = !m_default.isEmpty() && byDefault.compare(QLatin1String(m_default), Qt::CaseInsensitive);
     if (m_added.empty() && !hasNewDefault && (m_old || !m_isNeeded)) {

@@ -51,7 +51,7 @@ struct Recorder : Commands, WindowTest {
         EXPECT_EQ(S_OK, project->run(function, nullptr, nullptr, &problem)) << qPrintable(problem + text);
     }
     /// What its file holds.
-    void reread(ScratchPresentation *copy)
+    void reread(OpenFreePresentationFileHelper *copy)
     {
         const QString path = program->file("copy.pptx");
         ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), oldapi::zavTriStateMixed));
@@ -89,7 +89,7 @@ TEST_F(Recorder, writesWhatDoesTheSameAgain)
         text.toStdString());
 
     // The same file comes out.
-    ScratchPresentation recorded, repeated;
+    OpenFreePresentationFileHelper recorded, repeated;
     reread(&recorded);
     presentation->Undo(100);
     run(QStringLiteral("Recorded"), text);
@@ -133,7 +133,7 @@ TEST_F(Recorder, aLongRowOfCommandsComesOutTheSame)
     }
     const QString text = engine->stopRecording(QStringLiteral("Recorded"));
 
-    ScratchPresentation recorded, repeated;
+    OpenFreePresentationFileHelper recorded, repeated;
     reread(&recorded);
     presentation = program->addPresentation();
     prepare();

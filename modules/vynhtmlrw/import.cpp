@@ -261,7 +261,7 @@ private:
     {
         constexpr size_t Most = 32; // no slide has room for more
         paragraphs = withoutLongOnes(paragraphs);
-        normaliseFontSizes(&paragraphs);
+        normaliseHtmlFontSizes(&paragraphs);
         for (size_t done = 0, count = Most; done < paragraphs.size();) {
             count = std::min(count, paragraphs.size() - done);
             const auto first = paragraphs.begin() + long(done);

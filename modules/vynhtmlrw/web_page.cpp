@@ -57,7 +57,7 @@ static QString text(const char *source)
 
 static QString titleOf(ISlide *slide, int index)
 {
-    const QString title = slideTitleText(slide).simplified();
+    const QString title = getSlideTitleText(slide).simplified();
     return title.isEmpty() ? text("Slide %1").arg(index + 1) : title;
 }
 

@@ -4,7 +4,7 @@ void registerTimingRoot();
 void registerEffectKeeper();
 
 /// Slides have animations, which follow changes of their texts. Once, by registerParts().
-inline void registerAnimations()
+inline void initAnimationEngine()
 {
     registerTimingRoot();
     registerEffectKeeper();

@@ -64,7 +64,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
 {
     _Create(this, entry);
     setUpSettings();
-    setLockUserName(currentUserName());
+    setLockUserName(getCurrentUserName());
     m_spellingChanged = QObject::connect(SpellChecker::instance(), &SpellChecker::changed, [this] { firePresentationsChanged(); });
 
     const auto child = [this](auto &member, auto *made) {
@@ -147,7 +147,7 @@ HRESULT KVApplication::automationApplication(IUnknown **out)
     return S_OK;
 }
 
-template <class... Infos> static void addShareInfos(GlobalFilterMgr *manager)
+template <class... Infos> static void registerShareInfos(GlobalFilterMgr *manager)
 {
     const auto insert = [manager](IFilterShareInfo *info) {
         manager->insertFilterShareInfo(info->type(), info);
@@ -160,8 +160,8 @@ GlobalFilterMgr *KVApplication::getGlobalFilterMgr()
 {
     if (!m_filterManager) {
         m_filterManager = std::make_unique<GlobalFilterMgr>();
-        addShareInfos<SelecttoolShareInfo, FmtPainterShareInfo, TextFmtPainterShareInfo,
-            SlideFmtPainterShareInfo, CommonCreateShareInfo,
+        registerShareInfos<SelecttoolShareInfo, FmtPainterShareInfo, TextFmtPainterShareInfo,
+            VynSlideFormatPainterShareInfo, CommonCreateShareInfo,
             ConnectorCreateShareInfo, CurveCreateShareInfo, FreeCurveCreateShareInfo, LineCreateShareInfo,
             CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, DrawTableShareInfo, DrawInkShareInfo, SignatureAddShareInfo,
             OsrShareInfo, KAnimationPainterShareInfo, KTextBoxSampleFilterShareInfo>(m_filterManager.get());
@@ -183,7 +183,7 @@ tv_stdptr<IKShellService> KVApplication::shellService() const
     return zbase::queryInterface<IKShellService>(showsAlerts() ? m_shell : nullptr);
 }
 
-int KVApplication::showMessage(const QString &text, uint32_t flags)
+int KVApplication::showMessageBox(const QString &text, uint32_t flags)
 {
     const auto shell = shellService();
     return shell ? shell->MessageBoxA(wstr(text), nullptr, flags) : 0;

@@ -228,7 +228,7 @@ public:
     int stateValue() override { return isFileOperationRunning(); }
     bool isSelectContains() override { return m_selectContains; }
     void setSelectContains(bool on) override { m_selectContains = on; }
-    int showMessage(const QString &text, uint32_t flags) override;
+    int showMessageBox(const QString &text, uint32_t flags) override;
     bool isInstalledFont(const WCHAR *family) override;
     void enterDropProcess() override { ++m_drops; }
     void leaveDropProcess() override { m_drops = qMax(0, m_drops - 1); }

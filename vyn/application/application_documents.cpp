@@ -168,7 +168,7 @@ HRESULT KVApplication::openAddIn(const QString &path, bool quiet)
     // Who refused its macros knows why it isn't there.
     const NamedText *text = isLoaded ? &already : FAILED(hr) && hr != E_ACCESSDENIED ? &failed : nullptr;
     if (text && !quiet)
-        showMessage(text->text().arg(QFileInfo(path).completeBaseName()), BoxInformation);
+        showMessageBox(text->text().arg(QFileInfo(path).completeBaseName()), BoxInformation);
     return FAILED(hr) ? hr : S_FALSE;
 }
 
@@ -213,7 +213,7 @@ void KVApplication::showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow 
 {
     const auto add = [window](IKCoreObjects *windows) {
         KObjectNode *node = windows ? windows->objectNode() : nullptr;
-        if (auto *collection = dynamic_cast<KCollectionNode *>(node))
+        if (auto *collection = dynamic_cast<KCoreObjectVectorBase *>(node))
             collection->addItem(window);
     };
     add(main->windows());
@@ -236,7 +236,7 @@ HRESULT KVApplication::moveWindow(KVDocumentWindow *window, IKVynMainWindow *tar
         return target ? S_FALSE : E_INVALIDARG;
     // First it stands there, then it goes here: a window in no main window would lose its widgets.
     showWindow(target, window, true);
-    if (auto *windows = dynamic_cast<KCollectionNode *>(source && source->windows() ? source->windows()->objectNode() : nullptr))
+    if (auto *windows = dynamic_cast<KCoreObjectVectorBase *>(source && source->windows() ? source->windows()->objectNode() : nullptr))
         windows->removeItem(static_cast<vynoldapi::DocumentWindow *>(window));
     return S_OK;
 }

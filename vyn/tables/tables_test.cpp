@@ -175,7 +175,7 @@ TEST_F(Tables, mergedCellsHaveOneLook)
     make(2, 2);
     mergeCells(table, { 0, 1, 0, 2 });
     drawDown(table, 2, { 0, 1, 0, 2 }, pen);
-    applyStyle(table, table_styles::find(table_styles::Default));
+    applyStyle(table, TableStyleManager::find(TableStyleManager::Default));
     LineProp line;
     bool fromStyle = false;
     TableProperties(table).line(RightLine, 0, 1, line, &fromStyle);
@@ -199,7 +199,7 @@ TEST_F(Tables, anOuterLineStaysOutsideWhenItsCellIsSplit)
     make(1, 1);
     for (const CellPart side : { LeftLine, TopLine })
         table->slot(0, 0)->setLine(side, pen);
-    splitCells(table, table->wholeRange(), 2, 2);
+    splitCellsUxV(table, table->wholeRange(), 2, 2);
     EXPECT_TRUE(table->slot(1, 0)->hasLine(LeftLine) && table->slot(0, 1)->hasLine(TopLine));
     EXPECT_FALSE(table->slot(1, 0)->hasLine(TopLine) || table->slot(0, 1)->hasLine(LeftLine));
 }
@@ -213,18 +213,18 @@ TEST_F(Tables, mergeTextsAndSplitAgain)
     EXPECT_EQ(textOf(0, 0), "a\rc");
     EXPECT_FALSE(canMergeCells(table, { 0, 1, 0, 2 })) << "would cut through the merged cell";
 
-    EXPECT_EQ(splitCells(table, { 0, 1, 1, 2 }, 1, 2), (Range { 0, 1, 1, 3 }));
+    EXPECT_EQ(splitCellsUxV(table, { 0, 1, 1, 2 }, 1, 2), (Range { 0, 1, 1, 3 }));
     EXPECT_EQ(grid(), "ab.|add|") << "the cell below now covers both new columns";
-    splitCells(table, { 0, 2, 0, 1 }, 2, 1);
+    splitCellsUxV(table, { 0, 2, 0, 1 }, 2, 1);
     EXPECT_EQ(grid(), "ab.|.dd|") << "along the line that is there already";
     mergeCells(table, table->wholeRange());
     EXPECT_EQ(table->wholeRange(), (Range { 0, 1, 0, 1 })) << "lines that nobody sees are gone";
     EXPECT_EQ(table->rowBorders().back(), 2 * Size);
-    splitCells(table, table->wholeRange(), 1, 20);
+    splitCellsUxV(table, table->wholeRange(), 1, 20);
     EXPECT_GE(table->columnBorders()[1], 2 * 91440) << "no column is too narrow for a letter";
     make(1, 2);
     table->setRowBorders({ 0, 0 });
-    splitCells(table, { 0, 1, 0, 1 }, 3, 1);
+    splitCellsUxV(table, { 0, 1, 0, 1 }, 3, 1);
     EXPECT_EQ(table->getRowCount(), 3) << "also while nobody knows how high the row is";
 
     make(1, 2);
@@ -342,7 +342,7 @@ TEST_F(Tables, comeBackWithUndoAndFromFiles)
                 break;
             case 5:
                 if (table->getRowCount() < 12 && table->getColCount() < 12)
-                    splitCells(table, cells, 1 + number(3), 1 + number(3));
+                    splitCellsUxV(table, cells, 1 + number(3), 1 + number(3));
                 break;
             case 6:
                 if (!moveBorderPart(table, number(2), number(table->getColCount()), 0, number(5 * Size)))
@@ -464,7 +464,7 @@ TEST_F(Tables, copiedCellsGoTheirOwnWay)
 TEST_F(Tables, partsStandOutAsTheStyleSays)
 {
     make(4, 3);
-    table->setStyle(table_styles::Default);
+    table->setStyle(TableStyleManager::Default);
     table->setOptions(UseFirstRow | UseBandRow);
     const auto tint = [this](int row) { return TableProperties(table).fill(row, 1).own.color(); };
     EXPECT_EQ(tint(0), drawing::Color(drawing::Color::Accent1));
@@ -478,7 +478,7 @@ TEST_F(Tables, partsStandOutAsTheStyleSays)
     EXPECT_TRUE(TableProperties(table).line(BottomLine, 0, 0, line, &fromStyle));
     EXPECT_TRUE(fromStyle);
     EXPECT_EQ(line.outline.width(), 38100);
-    EXPECT_EQ(table_styles::all().size(), 74u);
+    EXPECT_EQ(TableStyleManager::all().size(), 74u);
 
     // This one has corners of their own, which say nothing of texts.
     table->setStyle("{E8034E78-7F5D-4C2E-B375-FC64B27BC917}");

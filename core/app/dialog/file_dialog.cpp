@@ -238,7 +238,7 @@ QString askForPlace(QWidget *parent, const QString &title, const QString &propos
     return runReadable(dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }
 
-QString askForPicture(QWidget *parent)
+QString promptPictureFileName(QWidget *parent)
 {
     return askForPictures(parent, QFileDialog::tr("Select Picture"), QFileDialog::ExistingFile).value(0);
 }

@@ -28,6 +28,6 @@ QString askForFile(QWidget *parent, const QString &title, const QStringList &kin
 /// Asks where to write a file of that kind; empty when the user chose nothing. proposed: a folder, or with a name.
 QString askForPlace(QWidget *parent, const QString &title, const QString &proposed, const QString &kind);
 /// Asks for a picture file; empty when the user chose none.
-QString askForPicture(QWidget *parent);
+QString promptPictureFileName(QWidget *parent);
 /// The same for several, in a dialog with that title.
 QStringList askForPictures(QWidget *parent, const QString &title);

@@ -39,7 +39,7 @@ public:
         : KGalleryModelAbstractItem(model)
         , m_texture(texture)
     {
-        const QString name = presetTextureDisplayName(textureName(texture));
+        const QString name = presetTextureDisplayName(presetTextureName(texture));
         setText(name);
         setDetail(name);
     }
@@ -711,7 +711,7 @@ void KxFormatGroupContent_Fill::usePicture(const QString &path, const QImage &im
 
 void KxFormatGroupContent_Fill::pbFromFileClicked()
 {
-    const QString path = askForPicture(this);
+    const QString path = promptPictureFileName(this);
     if (!path.isEmpty())
         usePicture(path, {});
 }

@@ -242,7 +242,7 @@ void KEzuEffect::setDelay(double delay)
 /// Some presets count the way back, or a rest behind what they do.
 static double lengthened(const KEzuEffect &effect)
 {
-    const AnimationPreset *preset = presetOf(effect);
+    const EffectCatalogueEntry *preset = presetOf(effect);
     return preset ? preset->times : 1;
 }
 

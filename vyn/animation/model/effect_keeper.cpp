@@ -127,7 +127,7 @@ public:
                 check(effect.target().shape);
         }
         for (const unsigned shape : gone)
-            timing.removeShape(shape);
+            timing.RemoveShapeAnimations(shape);
         bool isAnyPointGone = false;
         for (KEzuSequence &sequence : timing.sequences)
             isAnyPointGone |= removeEffects(&sequence, [slide](const KEzuEffect &effect) { return hasLostPoint(slide, effect.target()); });

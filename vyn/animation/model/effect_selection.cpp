@@ -142,7 +142,7 @@ std::vector<int> removeEffects(KEzuOperation *timing, const std::vector<int> &id
     const bool areTemplates = timing->slide()->isMasterKind();
     int sequence = -1, index = 0; // of the last one
     for (const int id : ids) {
-        const KEzuOperation::Place place = timing->placeOf(id);
+        const KEzuOperation::EffectPos place = timing->placeOf(id);
         if (place.index < 0)
             continue;
         auto &effects = timing->sequences[size_t(place.sequence)].effects;

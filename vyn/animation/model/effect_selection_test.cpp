@@ -20,7 +20,7 @@ TEST_F(ShapesTest, effectsFollowWhatEachWindowSelects)
     drawing::AbstractTextFrame *frame = list->makeTextFrame();
     frame->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
     KEzuOperation timing(slide());
-    const AnimationPreset &fade = *findPreset(KEzuEffect::Entrance, 10);
+    const EffectCatalogueEntry &fade = *findEffectCatalogueEntry(KEzuEffect::Entrance, 10);
     const std::vector<int> ofList = addPreset(&timing, list, fade, TextBuild::ByParagraph), ofStar = addPreset(&timing, star, fade);
     ASSERT_EQ(ofList.size(), 3u);
     timing.store();
@@ -59,7 +59,7 @@ TEST_F(ShapesTest, deletingEffectsGoesOnLineByLine)
     AbstractShape *list = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
     list->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
     KEzuOperation timing(slide());
-    const std::vector<int> ids = addPreset(&timing, list, *findPreset(KEzuEffect::Entrance, 10), TextBuild::ByParagraph);
+    const std::vector<int> ids = addPreset(&timing, list, *findEffectCatalogueEntry(KEzuEffect::Entrance, 10), TextBuild::ByParagraph);
     ASSERT_EQ(ids.size(), 3u);
     const int group = std::as_const(timing).find(ids[1])->group();
     KEzuOperation other = timing;

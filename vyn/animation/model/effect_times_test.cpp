@@ -23,11 +23,11 @@ TEST(EffectTimes, eachWaitsForWhatItStartsWith)
         { E::WithPrevious, 0, E::UntilSlideEnds, 1, 0, Endless },
         { E::AfterPrevious, 0, 1, 1, 600, 500 }, // what never ends gives way after a pass
     };
-    const AnimationPreset *fade = findPreset(E::Entrance, 10);
+    const EffectCatalogueEntry *fade = findEffectCatalogueEntry(E::Entrance, 10);
     ASSERT_TRUE(fade);
     KEzuSequence sequence;
     for (const auto &c : cases) {
-        KEzuEffect effect = makeEffect(*fade, { 7 });
+        KEzuEffect effect = buildEffectFromPreset(*fade, { 7 });
         effect.setStart(c.start);
         effect.setDelay(c.delay);
         effect.setRepeatCount(c.repeats);
@@ -48,7 +48,7 @@ TEST(EffectTimes, eachWaitsForWhatItStartsWith)
 TEST(EffectTimes, whatNeverEndsGoesBackOnceBeforeTheNextBegins)
 {
     KEzuSequence sequence;
-    sequence.effects.assign(2, makeEffect(*findPreset(KEzuEffect::Entrance, 10), { 7 }));
+    sequence.effects.assign(2, buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 10), { 7 }));
     sequence.effects[0].setTurnsBack(true);
     sequence.effects[0].setRepeatCount(KEzuEffect::UntilNextClick);
     sequence.effects[1].setStart(KEzuEffect::AfterPrevious);
@@ -57,7 +57,7 @@ TEST(EffectTimes, whatNeverEndsGoesBackOnceBeforeTheNextBegins)
 
 TEST(KEzuEffect, someLastUntilTheSlideEndsOrForATime)
 {
-    KEzuEffect font = makeEffect(*findPreset(KEzuEffect::Emphasis, 55), { 7 });
+    KEzuEffect font = buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Emphasis, 55), { 7 });
     EXPECT_TRUE(font.lastsOn());
     EXPECT_TRUE(std::isinf(lengthOf(font, nullptr)));
     font.setDuration(2000);
@@ -73,12 +73,12 @@ TEST(EffectTimes, textsFoldWithAllThatStandsBetweenTheirParts)
         const char *effects; ///< each letter a text; -: of a whole shape
         std::vector<std::pair<int, int>> runs;
     } cases[] = { { "A-BC", {} }, { "AA-BB", { { 0, 1 }, { 3, 4 } } }, { "-A--AB", { { 1, 4 } } }, { "ABAB-", { { 0, 3 } } }, { "ABBA", { { 0, 3 } } } };
-    const AnimationPreset *fade = findPreset(KEzuEffect::Entrance, 10);
+    const EffectCatalogueEntry *fade = findEffectCatalogueEntry(KEzuEffect::Entrance, 10);
     for (const auto &c : cases) {
         std::vector<KEzuEffect> effects;
         for (const char *own = c.effects; *own; ++own) {
             const int part = *own == '-' ? -1 : int(effects.size());
-            effects.push_back(makeEffect(*fade, { unsigned(*own), part, part }));
+            effects.push_back(buildEffectFromPreset(*fade, { unsigned(*own), part, part }));
             if (part >= 0)
                 effects.back().setGroup(0);
         }

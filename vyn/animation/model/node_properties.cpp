@@ -164,7 +164,7 @@ QVariant special(const MarkupElement &node, const NodeProperty &property)
     case propAnimPresetID: {
         if (!time || !time->has("presetID"))
             return {};
-        const AnimationPreset *preset = node.name == "p:par" ? presetOf(KEzuEffect(node)) : nullptr;
+        const EffectCatalogueEntry *preset = node.name == "p:par" ? presetOf(KEzuEffect(node)) : nullptr;
         return preset ? preset->number : int(time->number("presetID"));
     }
     case propAnimTextStart:

@@ -68,7 +68,7 @@ static KEzuSequence &sequenceLike(const KEzuSequence &source, unsigned trigger, 
 {
     const MarkupElement *bookmark = source.markup.find("p14:bmkTgt");
     if (!bookmark || !trigger)
-        return to->sequenceOf(trigger);
+        return to->getOrCreateTriggerSequence(trigger);
     for (KEzuSequence &own : to->sequences) {
         const MarkupElement *other = own.trigger == trigger ? own.markup.find("p14:bmkTgt") : nullptr;
         if (other && other->value("bmkName") == bookmark->value("bmkName"))

@@ -450,7 +450,7 @@ int KEzuOperation::freeId() const
     return taken.empty() ? 1 : *taken.rbegin() + 1;
 }
 
-KEzuOperation::Place KEzuOperation::placeOf(int id) const
+KEzuOperation::EffectPos KEzuOperation::placeOf(int id) const
 {
     for (size_t i = 0; i < sequences.size(); ++i) {
         const auto &effects = sequences[i].effects;
@@ -468,7 +468,7 @@ const KEzuEffect *KEzuOperation::find(int id) const
     return place.index < 0 ? nullptr : &sequences[size_t(place.sequence)].effects[size_t(place.index)];
 }
 
-KEzuSequence &KEzuOperation::sequenceOf(unsigned trigger)
+KEzuSequence &KEzuOperation::getOrCreateTriggerSequence(unsigned trigger)
 {
     for (KEzuSequence &sequence : sequences) {
         // Those that wait for a bookmark of the film wait for no click on it.
@@ -479,12 +479,12 @@ KEzuSequence &KEzuOperation::sequenceOf(unsigned trigger)
     return sequences.back();
 }
 
-void KEzuOperation::setTrigger(int id, unsigned trigger)
+void KEzuOperation::setTriggerShape(int id, unsigned trigger)
 {
-    const Place place = placeOf(id);
+    const EffectPos place = placeOf(id);
     if (place.index < 0)
         return;
-    const size_t wanted = size_t(&sequenceOf(trigger) - sequences.data());
+    const size_t wanted = size_t(&getOrCreateTriggerSequence(trigger) - sequences.data());
     if (wanted == size_t(place.sequence))
         return;
     auto &from = sequences[size_t(place.sequence)].effects;
@@ -537,7 +537,7 @@ void KEzuOperation::remove(int id)
     effects.erase(effects.begin() + place.index);
 }
 
-void KEzuOperation::removeShape(unsigned shape)
+void KEzuOperation::RemoveShapeAnimations(unsigned shape)
 {
     for (size_t i = sequences.size(); i-- > 0;) {
         auto &effects = sequences[i].effects;

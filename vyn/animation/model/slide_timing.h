@@ -43,20 +43,20 @@ public:
     /// Ids of the videos and sounds that lie on the slide.
     std::vector<int> media() const;
     /// Where it stands; -1 and -1 when it is gone.
-    struct Place {
+    struct EffectPos {
         int sequence = -1, index = -1;
     };
-    Place placeOf(int id) const;
+    EffectPos placeOf(int id) const;
     /// The sequence that a click on the shape plays, made if it is missing. 0: the slide's own.
-    KEzuSequence &sequenceOf(unsigned trigger);
+    KEzuSequence &getOrCreateTriggerSequence(unsigned trigger);
     /// Lets a click on the shape begin the effect, and takes along those that were made together with it; 0: a click on the
     /// slide. What has that trigger already stays where it is.
-    void setTrigger(int id, unsigned trigger);
+    void setTriggerShape(int id, unsigned trigger);
     /// Gives it an id of its own. index: -1 for the end.
     KEzuEffect &insert(KEzuEffect effect, int sequence = 0, int index = -1);
     void remove(int id);
     /// All that it does. What clicks on it played comes with a click on the slide.
-    void removeShape(unsigned shape);
+    void RemoveShapeAnimations(unsigned shape);
 
     /// How the text of the effects of one group is taken apart: the element of the build list. Null when nothing says so.
     const MarkupElement *build(const KEzuEffect &effect) const;

@@ -102,17 +102,17 @@ TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
 {
     keep(timingWith(group(group(fade(10, "clickEffect"), "0"), "indefinite")));
     KEzuOperation timing(slide);
-    timing.insert(timing.sequences[0].effects[0], int(&timing.sequenceOf(5) - timing.sequences.data()));
+    timing.insert(timing.sequences[0].effects[0], int(&timing.getOrCreateTriggerSequence(5) - timing.sequences.data()));
     timing.store();
     EXPECT_EQ(SlideTimeLine(slide).sequenceOfShape(5), 1);
     KEzuOperation clicked(slide);
-    clicked.removeShape(5);
+    clicked.RemoveShapeAnimations(5);
     EXPECT_EQ(clicked.sequences.size(), 1u);
     EXPECT_EQ(clicked.sequences[0].effects.size(), 2u) << "the shape that a click on it moved is still there";
     KEzuOperation both(slide);
-    both.removeShape(7);
+    both.RemoveShapeAnimations(7);
     EXPECT_TRUE(both.sequences[0].effects.empty());
-    both.removeShape(5);
+    both.RemoveShapeAnimations(5);
     both.store();
     EXPECT_TRUE(slide->getRecord()->rawParts().isEmpty()) << kept().constData();
 }
@@ -121,8 +121,8 @@ TEST_F(SlideTimingTest, copiesWaitForTheSameBookmark)
 {
     keep(timingWith({}));
     KEzuOperation timing(slide);
-    KEzuSequence &clicked = timing.sequenceOf(5);
-    clicked.effects.push_back(makeEffect(*findPreset(KEzuEffect::Entrance, 10), { 7 }));
+    KEzuSequence &clicked = timing.getOrCreateTriggerSequence(5);
+    clicked.effects.push_back(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 10), { 7 }));
     clicked.markup.visit([](MarkupElement &element) {
         if (element.name == "p:spTgt")
             element = { "p14:bmkTgt", { { "spid", QStringLiteral("5") }, { "bmkName", QStringLiteral("half") } } };
@@ -203,7 +203,7 @@ struct EffectKeeperTest : ShapesTest {
         text->InsertText(0, 0, u"one\rtwo\rthree", 13, nullptr, 0);
         step([&] {
             KEzuOperation timing(slide());
-            addPreset(&timing, shape, *findPreset(KEzuEffect::Entrance, 10), TextBuild::ByParagraph);
+            addPreset(&timing, shape, *findEffectCatalogueEntry(KEzuEffect::Entrance, 10), TextBuild::ByParagraph);
             timing.store();
         });
     }
@@ -252,7 +252,7 @@ TEST_F(EffectKeeperTest, placeholdersTakeTheirTimeOnlyWhileTheyHaveText)
     step([&] {
         KEzuOperation timing(slide());
         timing.sequences[0].effects.clear();
-        addPreset(&timing, title, *findPreset(KEzuEffect::Entrance, 10));
+        addPreset(&timing, title, *findEffectCatalogueEntry(KEzuEffect::Entrance, 10));
         timing.store();
     });
     const auto length = [this] { return lengthOf(timingOf(slide())->sequences[0].effects[0], slide()); };
@@ -278,7 +278,7 @@ TEST_F(EffectKeeperTest, newParagraphsMoveAsTheirNeighbours)
     // All at once: only the first waits for the click, also when another one comes before it.
     step([&] {
         KEzuOperation timing(slide());
-        setTextBuild(&timing, std::as_const(timing).sequences[0].effects[0].id(), shape, TextBuild::AllAtOnce);
+        applyBuildLevel(&timing, std::as_const(timing).sequences[0].effects[0].id(), shape, TextBuild::AllAtOnce);
         timing.store();
     });
     EXPECT_EQ(starts(), QStringLiteral("122"));
@@ -313,7 +313,7 @@ TEST_F(EffectKeeperTest, effectsGoWithTheirPointOfADiagram)
 {
     zbase::tv_stdptr<vynoldapi::Shape> made;
     ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, made.put()));
-    auto *diagram = dynamic_cast<drawing::GroupShape *>(shapeBehind(made.get()));
+    auto *diagram = dynamic_cast<drawing::GroupShape *>(getCoreShapeOfApiShape(made.get()));
     ASSERT_TRUE(diagram && diagram->childCount() > 2);
     const auto idOf = [&](int index) { return dml::diagramOrigin(diagram->childAt(index))->name; };
     step([&] {
@@ -323,7 +323,7 @@ TEST_F(EffectKeeperTest, effectsGoWithTheirPointOfADiagram)
             EffectTarget target { diagram->id() };
             target.graphic = { "p:graphicEl" };
             target.graphic.add({ "a:dgm" }).set("id", idOf(index)).set("bldStep", "sp");
-            KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Entrance, 2), target);
+            KEzuEffect effect = buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 2), target);
             EXPECT_TRUE(setVariant(&effect, 4));
             EXPECT_EQ(std::as_const(effect).target(), target) << "another direction moves the same";
             timing.insert(std::move(effect));
@@ -343,10 +343,10 @@ TEST_F(EffectKeeperTest, effectsGoWithTheirPointOfADiagram)
     KEzuOperation apart(slide());
     const auto &effects = apart.sequences[0].effects;
     apart.sequences[0].effects.clear();
-    const int whole = addPreset(&apart, diagram, *findPreset(KEzuEffect::Entrance, 10)).front();
-    const std::vector<int> pieces = setTextBuild(&apart, whole, diagram, TextBuild::AllAtOnce);
+    const int whole = addPreset(&apart, diagram, *findEffectCatalogueEntry(KEzuEffect::Entrance, 10)).front();
+    const std::vector<int> pieces = applyBuildLevel(&apart, whole, diagram, TextBuild::AllAtOnce);
     EXPECT_GT(pieces.size(), 2u);
-    EXPECT_EQ(setTextBuild(&apart, pieces[1], diagram, TextBuild::AsOneObject).size(), 1u);
+    EXPECT_EQ(applyBuildLevel(&apart, pieces[1], diagram, TextBuild::AsOneObject).size(), 1u);
     ASSERT_EQ(effects.size(), 1u) << "what was taken apart comes together again";
     EXPECT_TRUE(effects[0].target().isWhole());
     EXPECT_TRUE(apart.markup().find("p:bldAsOne"));
@@ -373,7 +373,7 @@ TEST_F(EffectKeeperTest, copiesWithoutTheirTriggerMoveWithAClickOnTheSlide)
     const auto button = box();
     step([&] {
         KEzuOperation timing(slide());
-        timing.setTrigger(std::as_const(timing).sequences[0].effects[0].id(), shapeBehind(button.get())->id());
+        timing.setTriggerShape(std::as_const(timing).sequences[0].effects[0].id(), getCoreShapeOfApiShape(button.get())->id());
         timing.store();
     });
     ASSERT_EQ(timingOf(slide())->sequences.size(), 2u);
@@ -388,7 +388,7 @@ TEST_F(EffectKeeperTest, copiesWithoutTheirTriggerMoveWithAClickOnTheSlide)
 TEST_F(EffectKeeperTest, paintedEffectsFitTheOtherText)
 {
     const auto plain = box();
-    drawing::AbstractShape *star = shapeBehind(plain.get());
+    drawing::AbstractShape *star = getCoreShapeOfApiShape(plain.get());
     KEzuOperation timing(slide());
     EXPECT_EQ(3, paintEffects(timing, shape->id(), &timing, star));
     ASSERT_EQ(4u, timing.sequences[0].effects.size());

@@ -51,7 +51,7 @@ TEST_F(ShapesTest, nodesOfTheTimeLineFollowTheSlide)
     };
     step([&] {
         KEzuOperation timing(slide());
-        id = addPreset(&timing, shape, *findPreset(KEzuEffect::Entrance, 2)).front();
+        id = addPreset(&timing, shape, *findEffectCatalogueEntry(KEzuEffect::Entrance, 2)).front();
         timing.store();
     });
     tv_stdptr<ITimingRoot> root;

@@ -23,7 +23,7 @@ namespace {
 struct SchemeEffect {
     enum Role { Title = 1, Body = 2, Cover = 4, Subtitle = 8 }; ///< a cover is the title of a title slide
     unsigned roles = 0;
-    const AnimationPreset *preset = nullptr;
+    const EffectCatalogueEntry *preset = nullptr;
     QStringList settings {};
 
     bool has(const char *word) const { return settings.contains(QLatin1String(word)); }
@@ -45,7 +45,7 @@ struct Scheme {
     std::vector<SchemeEffect> effects {};
 };
 
-const AnimationPreset *presetNamed(const QString &text)
+const EffectCatalogueEntry *presetNamed(const QString &text)
 {
     static constexpr const char *kinds[] = { "entrance", "exit", "emphasis", "path" };
     const QString kind = text.section(QLatin1Char(' '), 0, 0);
@@ -53,8 +53,8 @@ const AnimationPreset *presetNamed(const QString &text)
     for (int i = 0; i < int(std::size(kinds)); ++i) {
         if (kind != QLatin1String(kinds[i]))
             continue;
-        const AnimationPreset *own = findPreset(i + 1, number, true);
-        return own ? own : findPreset(i + 1, number);
+        const EffectCatalogueEntry *own = findEffectCatalogueEntry(i + 1, number, true);
+        return own ? own : findEffectCatalogueEntry(i + 1, number);
     }
     return nullptr;
 }
@@ -85,7 +85,7 @@ std::vector<Scheme> readTable()
             scheme.transitions[1] = value.toInt();
         scheme.isReversed |= word == QLatin1String("reversed");
         for (const auto &role : roles) {
-            const AnimationPreset *preset = word == QLatin1String(role.first) ? presetNamed(parts.value(1).trimmed()) : nullptr;
+            const EffectCatalogueEntry *preset = word == QLatin1String(role.first) ? presetNamed(parts.value(1).trimmed()) : nullptr;
             if (preset)
                 scheme.effects.push_back({ role.second, preset, parts.value(2).split(QLatin1Char(' '), Qt::SkipEmptyParts) });
         }

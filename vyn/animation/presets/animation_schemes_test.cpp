@@ -17,7 +17,7 @@ TEST_F(ShapesTest, animationSchemesAreAppliedAndKnownAgain)
     const auto star = box();
     const unsigned other = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1)->id();
     KEzuOperation timing(slide());
-    addPreset(&timing, shapeBehind(star.get()), *findPreset(KEzuEffect::Entrance, 1));
+    addPreset(&timing, getCoreShapeOfApiShape(star.get()), *findEffectCatalogueEntry(KEzuEffect::Entrance, 1));
     timing.store();
     const auto apply = [&](int scheme) {
         KTransToolGuard step(&presentation->undo(), u"scheme");

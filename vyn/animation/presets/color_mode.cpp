@@ -7,7 +7,7 @@ static constexpr int Gradual = 2000; // milliseconds
 bool hasColorMode(const KEzuEffect &effect)
 {
     constexpr int FillColor = 54, TextColor = 56, FontSize = 57, LineColor = 60;
-    const AnimationPreset *preset = effect.kind() == KEzuEffect::Emphasis ? presetOf(effect) : nullptr;
+    const EffectCatalogueEntry *preset = effect.kind() == KEzuEffect::Emphasis ? presetOf(effect) : nullptr;
     return preset && !effect.behaviours().empty()
         && (preset->number == FillColor || preset->number == TextColor || preset->number == FontSize || preset->number == LineColor);
 }

@@ -27,7 +27,7 @@ const EntryEffect *findEntryEffect(int code)
 int entryCodeOf(const KEzuEffect &effect)
 {
     constexpr int Unknown = 0x0101;
-    const AnimationPreset *preset = presetOf(effect);
+    const EffectCatalogueEntry *preset = presetOf(effect);
     const int seconds = effect.duration() <= Second ? 1 : effect.duration() < 3 * Second ? 2 : 3;
     const int variant = preset && preset->number == FlashOnce ? seconds : variantOf(effect);
     for (const EntryEffect &entry : kEntries) {

@@ -26,7 +26,7 @@ const KEzuEffect *findShapeEffect(const KEzuOperation &timing, unsigned shape)
 }
 
 /// Effects that a placeholder of a layout or master has together: one, or those of a text by paragraphs.
-struct SourceGroup {
+struct InheritEntry {
     std::shared_ptr<const KEzuOperation> timing;
     const VynIndividualShape *shape;
     std::vector<const KEzuEffect *> effects {};
@@ -64,9 +64,9 @@ bool isBody(const VynIndividualShape *shape)
 }
 
 /// Of placeholders only, in the order in which they play.
-std::vector<SourceGroup> collectSourceEffects(ISlideBase *page)
+std::vector<InheritEntry> collectSourceEffects(ISlideBase *page)
 {
-    std::vector<SourceGroup> groups;
+    std::vector<InheritEntry> groups;
     if (!timingMarkup(page))
         return groups;
     const auto timing = timingOf(page);
@@ -74,12 +74,12 @@ std::vector<SourceGroup> collectSourceEffects(ISlideBase *page)
         const auto *shape = dynamic_cast<const VynIndividualShape *>(shapeOf(page, effect));
         if (!shape || !shape->isPlaceholder())
             continue;
-        const auto isTogether = [&](const SourceGroup &own) {
+        const auto isTogether = [&](const InheritEntry &own) {
             return own.shape == shape && effect.group() >= 0 && own.effects.front()->group() == effect.group();
         };
         const auto found = isBody(shape) ? std::find_if(groups.begin(), groups.end(), isTogether) : groups.end();
         if (found == groups.end())
-            groups.push_back(SourceGroup { timing, shape, { &effect } });
+            groups.push_back(InheritEntry { timing, shape, { &effect } });
         else
             found->effects.push_back(&effect);
     }
@@ -128,7 +128,7 @@ std::vector<ISlideBase *> pagesAbove(ISlideBase *slide)
 /// Gives a placeholder of the slide what the group does, taken apart as other effects on it are.
 class GroupCopy {
 public:
-    GroupCopy(KEzuOperation *timing, const SourceGroup &group, VynIndividualShape *shape, int *index)
+    GroupCopy(KEzuOperation *timing, const InheritEntry &group, VynIndividualShape *shape, int *index)
         : m_timing(timing)
         , m_source(group)
         , m_shape(shape)
@@ -203,7 +203,7 @@ private:
     }
 
     KEzuOperation *const m_timing;
-    const SourceGroup &m_source;
+    const InheritEntry &m_source;
     VynIndividualShape *const m_shape;
     int *const m_index;
     const int m_group;
@@ -241,7 +241,7 @@ std::vector<int> inheritAnimation(KEzuOperation *timing, Inherit which)
     }
     int index = 0;
     for (ISlideBase *page : pages) {
-        for (const SourceGroup &group : collectSourceEffects(page)) {
+        for (const InheritEntry &group : collectSourceEffects(page)) {
             for (VynIndividualShape *shape : heirs) {
                 if (!follows(shape, group.shape))
                     continue;
@@ -267,7 +267,7 @@ std::vector<InheritedEffect> listInheritedEffects(ISlideBase *slide)
     std::vector<InheritedEffect> found;
     const std::vector<VynIndividualShape *> heirs = filledPlaceholders(slide);
     for (ISlideBase *page : pagesAbove(slide)) {
-        for (const SourceGroup &group : collectSourceEffects(page)) {
+        for (const InheritEntry &group : collectSourceEffects(page)) {
             const auto part = partOf(group.shape);
             if (!part || std::none_of(heirs.begin(), heirs.end(), [&](const VynIndividualShape *shape) { return follows(shape, group.shape); }))
                 continue;

@@ -58,7 +58,7 @@ TEST_F(ShapesTest, textsTakeTheEffectsOfTheirLevels)
     VynIndividualShape *above = const_cast<VynIndividualShape *>(body->follow());
     write(above, "01");
     write(body, "0120");
-    const AnimationPreset &fade = *findPreset(KEzuEffect::Entrance, 10), &wipe = *findPreset(KEzuEffect::Entrance, 22);
+    const EffectCatalogueEntry &fade = *findEffectCatalogueEntry(KEzuEffect::Entrance, 10), &wipe = *findEffectCatalogueEntry(KEzuEffect::Entrance, 22);
     enum Own { Nothing, Whole, ByParagraph };
     const struct {
         bool isWhole; ///< what the layout does
@@ -97,7 +97,7 @@ TEST_F(ShapesTest, layoutsTellTheEffectOfEachLevel)
     ASSERT_TRUE(above);
     write(above, "0110");
     KEzuOperation timing(layout);
-    addPreset(&timing, above, *findPreset(KEzuEffect::Entrance, 10), TextBuild::ByParagraph);
+    addPreset(&timing, above, *findEffectCatalogueEntry(KEzuEffect::Entrance, 10), TextBuild::ByParagraph);
     const MarkupElement markup = timing.markup(), *list = markup.find("p:tmplLst");
     ASSERT_TRUE(list);
     ASSERT_EQ(list->children.size(), 2u);

@@ -61,11 +61,11 @@ static double lengthOfStart(const KMovieInformation &playback, double millisecon
     return playback.slides > 1 ? 1 : std::max(milliseconds, 1.0);
 }
 
-static void setLengthOfStarts(KEzuOperation &timing, unsigned shape, double milliseconds)
+static void updateMediaPlayDuration(KEzuOperation &timing, unsigned shape, double milliseconds)
 {
     for (KEzuSequence &sequence : timing.sequences) {
         for (KEzuEffect &effect : sequence.effects) {
-            const AnimationPreset *preset = runsMedium(effect, shape) ? presetOf(effect) : nullptr;
+            const EffectCatalogueEntry *preset = runsMedium(effect, shape) ? presetOf(effect) : nullptr;
             if (preset && preset->number == StartsMedium)
                 effect.setDuration(milliseconds);
         }
@@ -73,10 +73,10 @@ static void setLengthOfStarts(KEzuOperation &timing, unsigned shape, double mill
 }
 
 /// What begins and pauses it: effects in the slide's sequence, or in the one that a click on the medium plays.
-static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds)
+static void rebuildMediaPlayEffects(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds)
 {
     const auto add = [&](int preset, double length, int sequence, int index) {
-        KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Media, preset), { shape });
+        KEzuEffect effect = buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Media, preset), { shape });
         effect.setDuration(length);
         effect.setStart(sequence ? KEzuEffect::OnClick : KEzuEffect::AfterPrevious);
         timing.insert(std::move(effect), sequence, index);
@@ -98,7 +98,7 @@ static void writeCommands(KEzuOperation &timing, unsigned shape, bool isVideo, c
     if (playback.startsByItself)
         add(StartsMedium, length, 0, place);
     if (!playback.startsByItself || isVideo) {
-        KEzuSequence &clicked = timing.sequenceOf(shape);
+        KEzuSequence &clicked = timing.getOrCreateTriggerSequence(shape);
         add(isVideo ? PausesMedium : StartsMedium, isVideo ? 1 : length, int(&clicked - timing.sequences.data()), -1);
     }
 }
@@ -108,7 +108,7 @@ void setMediaLength(KEzuOperation &timing, unsigned shape, double milliseconds)
     const MarkupElement *use = timing.medium(shape);
     if (use && use->number("numSld", 1) > 1)
         return; // nothing waits for what goes on
-    setLengthOfStarts(timing, shape, std::max(milliseconds, 1.0));
+    updateMediaPlayDuration(timing, shape, std::max(milliseconds, 1.0));
 }
 
 void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds)
@@ -127,7 +127,7 @@ void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const
         timing.findNode(int(time.number("id")))->set("fullScrn", playback.fillsScreen ? QStringLiteral("1") : QString());
     const bool hasOtherSpan = playback.slides != former.slides;
     if (isNew || playback.startsByItself != former.startsByItself || (hasOtherSpan && isMusic(playback) != isMusic(former)) || playback.startsFirst)
-        writeCommands(timing, shape, isVideo, playback, milliseconds);
+        rebuildMediaPlayEffects(timing, shape, isVideo, playback, milliseconds);
     else if (hasOtherSpan)
-        setLengthOfStarts(timing, shape, lengthOfStart(playback, milliseconds)); // people may have arranged them
+        updateMediaPlayDuration(timing, shape, lengthOfStart(playback, milliseconds)); // people may have arranged them
 }

@@ -50,7 +50,7 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     EXPECT_EQ("playFrom(0.0) 2000", commands(0)); // what comes after it waits for its end
     {
         KEzuOperation after(slide());
-        after.insert(makeEffect(*findPreset(KEzuEffect::Entrance, 1), { other }));
+        after.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 1), { other }));
         after.sequences[0].effects.back().setStart(KEzuEffect::AfterPrevious);
         EXPECT_EQ(2000, effectTimes(after.sequences[0], slide()).back().begin);
         EXPECT_EQ(2001, SlideTimeLine(slide(), after).duration(0, 0));
@@ -62,7 +62,7 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     EXPECT_EQ("playFrom(0.0) 2000", commands(sound)); // with a click on it
 
     KEzuOperation before(slide());
-    before.insert(makeEffect(*findPreset(KEzuEffect::Entrance, 1), { other }));
+    before.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 1), { other }));
     ASSERT_EQ(S_OK, before.store());
     const auto inOrder = [&] {
         const auto &effects = timingOf(slide())->sequences.front().effects;
@@ -89,7 +89,7 @@ TEST_F(ShapesTest, aSoundKeepsItsAnimationWhenItPlaysAcrossSlides)
     const unsigned sound = 7;
     KEzuOperation timing(slide());
     setMediaPlayback(timing, sound, false, {}, 2000);
-    KEzuEffect arranged = makeEffect(*findPreset(KEzuEffect::Media, 83), { sound });
+    KEzuEffect arranged = buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Media, 83), { sound });
     arranged.setStart(KEzuEffect::WithPrevious);
     arranged.setDelay(4000);
     timing.insert(std::move(arranged));
@@ -103,6 +103,6 @@ TEST_F(ShapesTest, aSoundKeepsItsAnimationWhenItPlaysAcrossSlides)
         EXPECT_EQ(kept.delay(), 4000);
         const double length = slides > 1 ? 1 : 2000;
         EXPECT_EQ(kept.duration(), length);
-        EXPECT_EQ(timing.sequenceOf(sound).effects.front().duration(), length) << "a click on it";
+        EXPECT_EQ(timing.getOrCreateTriggerSequence(sound).effects.front().duration(), length) << "a click on it";
     }
 }

@@ -28,9 +28,9 @@ bool isSeen(const QString &text)
     return !text.trimmed().isEmpty();
 }
 
-const AnimationPreset::Variant *findVariant(const AnimationPreset &preset, int number)
+const EffectCatalogueEntry::Variant *findVariant(const EffectCatalogueEntry &preset, int number)
 {
-    for (const AnimationPreset::Variant &variant : preset.variants) {
+    for (const EffectCatalogueEntry::Variant &variant : preset.variants) {
         if (variant.number == (number ? number : preset.variant))
             return &variant;
     }
@@ -38,11 +38,11 @@ const AnimationPreset::Variant *findVariant(const AnimationPreset &preset, int n
 }
 
 /// Writes preset and behaviours into the effect; its id, target, start and delay stay.
-void fill(KEzuEffect *effect, const AnimationPreset &preset, int variantNumber, const EffectTarget &target)
+void fill(KEzuEffect *effect, const EffectCatalogueEntry &preset, int variantNumber, const EffectTarget &target)
 {
     static constexpr const char *kinds[] = { "entr", "exit", "emph", "path", "verb", "mediacall" };
     MarkupElement &time = *effect->markup().child("p:cTn");
-    const AnimationPreset::Variant *variant = findVariant(preset, variantNumber);
+    const EffectCatalogueEntry::Variant *variant = findVariant(preset, variantNumber);
     time.set("presetID", preset.inFiles).set("presetClass", kinds[qBound(1, preset.kind, 6) - 1]);
     time.set("presetSubtype", variant ? variant->inFiles : preset.subtype);
     time.set("fill", preset.passes ? QString() : QStringLiteral("hold"));
@@ -163,7 +163,7 @@ QString textOf(const KEzuEffect &effect, const char *attribute)
 
 }
 
-KEzuEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target, int variant)
+KEzuEffect buildEffectFromPreset(const EffectCatalogueEntry &preset, const EffectTarget &target, int variant)
 {
     KEzuEffect effect({ "p:par" });
     fill(&effect, preset, variant, target);
@@ -172,7 +172,7 @@ KEzuEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target,
     return effect;
 }
 
-void changePreset(KEzuEffect *effect, const AnimationPreset &preset, int variant)
+void changePreset(KEzuEffect *effect, const EffectCatalogueEntry &preset, int variant)
 {
     const bool rewinds = effect->rewinds();
     if (preset.kind != KEzuEffect::MotionPath)
@@ -182,7 +182,7 @@ void changePreset(KEzuEffect *effect, const AnimationPreset &preset, int variant
         effect->setRewinds(true);
 }
 
-void changePreset(KEzuOperation *timing, int id, const AnimationPreset &preset)
+void changePreset(KEzuOperation *timing, int id, const EffectCatalogueEntry &preset)
 {
     changePreset(timing->find(id), preset);
     SyncTextUnit(timing, id);
@@ -208,7 +208,7 @@ std::unique_ptr<KEzuOperation> withRandomPresets(const KEzuOperation &timing)
             if (!isRandom(effect))
                 continue;
             const KEzuEffect own = effect;
-            changePreset(&effect, *findPreset(effect.kind(), number));
+            changePreset(&effect, *findEffectCatalogueEntry(effect.kind(), number));
             // Only what it does is a matter of chance.
             effect.setAcceleration(own.acceleration());
             effect.setDeceleration(own.deceleration());
@@ -221,16 +221,16 @@ std::unique_ptr<KEzuOperation> withRandomPresets(const KEzuOperation &timing)
 
 bool setVariant(KEzuEffect *effect, int number)
 {
-    const AnimationPreset *preset = presetOf(*effect);
-    const AnimationPreset::Variant *variant = preset && number ? findVariant(*preset, number) : nullptr;
+    const EffectCatalogueEntry *preset = presetOf(*effect);
+    const EffectCatalogueEntry::Variant *variant = preset && number ? findVariant(*preset, number) : nullptr;
     if (!variant)
         return false;
-    const AnimationPreset::Variant *former = findVariant(*preset, variantOf(*effect));
+    const EffectCatalogueEntry::Variant *former = findVariant(*preset, variantOf(*effect));
     if (former == variant)
         return true;
     // What comes along moves the same, for as long.
-    const auto made = [&](const AnimationPreset::Variant *own) {
-        KEzuEffect other = makeEffect(*preset, effect->target(), own->number);
+    const auto made = [&](const EffectCatalogueEntry::Variant *own) {
+        KEzuEffect other = buildEffectFromPreset(*preset, effect->target(), own->number);
         other.setDuration(effect->duration());
         return other;
     };
@@ -240,9 +240,9 @@ bool setVariant(KEzuEffect *effect, int number)
     return true;
 }
 
-bool canLastOn(const AnimationPreset *preset)
+bool canLastOn(const EffectCatalogueEntry *preset)
 {
-    return preset && !preset->isRandom && makeEffect(*preset, {}).lastsOn();
+    return preset && !preset->isRandom && buildEffectFromPreset(*preset, {}).lastsOn();
 }
 
 bool canLastOn(const KEzuEffect &effect)
@@ -336,7 +336,7 @@ void writeBuild(MarkupElement *element, TextBuild build)
 }
 
 /// Such effects do nothing to what lies behind the text.
-static bool isOfTextOnly(const AnimationPreset *preset)
+static bool isOfTextOnly(const EffectCatalogueEntry *preset)
 {
     return preset && GetAnimationTypeByEffect(preset->number) == EffectClass::Text;
 }
@@ -445,7 +445,7 @@ bool isTextReversed(const KEzuOperation &timing, const KEzuEffect &effect)
 
 void setTextReversed(KEzuOperation *timing, int id, bool on)
 {
-    const KEzuOperation::Place place = timing->placeOf(id);
+    const KEzuOperation::EffectPos place = timing->placeOf(id);
     if (place.index < 0 || isTextReversed(*timing, *timing->find(id)) == on)
         return;
     timing->ensureBuild(*timing->find(id)).set("rev", on ? QStringLiteral("1") : QString());
@@ -484,13 +484,13 @@ static void setTextEffectDuration(KEzuEffect *effect, const drawing::AbstractSha
         effect->setDuration((average <= 2 ? average : average <= 5 ? 3 : 5) * Second);
 }
 
-std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape, const AnimationPreset &preset, TextBuild build,
+std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape, const EffectCatalogueEntry &preset, TextBuild build,
     int sequence, int index)
 {
     // In files the shapes of a diagram are none of the slide's, and other programs would find nothing to move.
     if (drawing::GroupShape *diagram = drawing::smartart::diagramAround(shape))
         shape = diagram;
-    KEzuEffect effect = makeEffect(preset, { shape->id() });
+    KEzuEffect effect = buildEffectFromPreset(preset, { shape->id() });
     const bool hasText = !paragraphsOf(shape).empty();
     if (preset.number == DynamicNumberEffect)
         setTextEffectDuration(&effect, shape);
@@ -540,7 +540,7 @@ static std::vector<int> setLevel(KEzuOperation *timing, std::vector<KEzuEffect> 
 /// Of all that were made together with the effect.
 static std::vector<int> makeAnew(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build)
 {
-    const KEzuOperation::Place place = timing->placeOf(id);
+    const KEzuOperation::EffectPos place = timing->placeOf(id);
     auto &effects = timing->sequences[size_t(place.sequence)].effects;
     const KEzuEffect own = effects[size_t(place.index)];
     const auto isOfGroup = [&own](const KEzuEffect &effect) { return isMadeWith(own, effect); };
@@ -551,9 +551,9 @@ static std::vector<int> makeAnew(KEzuOperation *timing, int id, drawing::Abstrac
     return insertBuilt(timing, std::move(whole), shape, build, place.sequence, first);
 }
 
-std::vector<int> setTextBuild(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build)
+std::vector<int> applyBuildLevel(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build)
 {
-    const KEzuOperation::Place place = timing->placeOf(id);
+    const KEzuOperation::EffectPos place = timing->placeOf(id);
     if (place.index < 0)
         return {};
     auto &effects = timing->sequences[size_t(place.sequence)].effects;
@@ -584,7 +584,7 @@ static bool suits(const KEzuEffect &effect, drawing::AbstractShape *shape)
 {
     if (effect.kind() == KEzuEffect::Media)
         return shape->media();
-    const AnimationPreset *preset = presetOf(effect);
+    const EffectCatalogueEntry *preset = presetOf(effect);
     return !preset || CanApplyEffect(preset->number, AllowAddAnimation(shape) ? GetShapeAnimationType(shape) : 0);
 }
 
@@ -715,24 +715,24 @@ void setEffectColor(KEzuEffect *effect, int which, const drawing::Color &color)
     visitPoints(*effect, size_t(which), [&](MarkupElement &own) { own = element; });
 }
 
-double effectAmount(const KEzuEffect &effect, AnimationPreset::Option option)
+double effectAmount(const KEzuEffect &effect, EffectCatalogueEntry::Option option)
 {
     const MarkupElement &markup = effect.markup();
     constexpr double Degree = 60000, Percent = 100;
     switch (option) {
-    case AnimationPreset::Size: {
+    case EffectCatalogueEntry::Size: {
         const MarkupElement *scale = markup.find("p:animScale"), *by = scale ? scale->child("p:by") : nullptr;
         if (!by)
             return Percent;
         const double x = by->number("x") / Thousandths, y = by->number("y") / Thousandths;
         return x == Percent ? y : x;
     }
-    case AnimationPreset::Angle: {
+    case EffectCatalogueEntry::Angle: {
         const MarkupElement *turn = markup.find("p:animRot");
         return turn ? turn->number("by") / Degree : 0;
     }
-    case AnimationPreset::Opacity: return textOf(effect, "style.opacity").toDouble() * Percent;
-    case AnimationPreset::FontSize: {
+    case EffectCatalogueEntry::Opacity: return textOf(effect, "style.opacity").toDouble() * Percent;
+    case EffectCatalogueEntry::FontSize: {
         double factor = 1;
         visitBehaviours(effect, [&](auto &behaviour, const QString &name) {
             const MarkupElement *atOnce = behaviour.name == "p:set" ? behaviour.find("p:strVal") : nullptr;
@@ -746,13 +746,13 @@ double effectAmount(const KEzuEffect &effect, AnimationPreset::Option option)
     }
 }
 
-void setEffectAmount(KEzuEffect *effect, AnimationPreset::Option option, double amount)
+void setEffectAmount(KEzuEffect *effect, EffectCatalogueEntry::Option option, double amount)
 {
     constexpr double Degree = 60000, Percent = 100;
     MarkupElement &markup = effect->markup();
     const QString part = QString::number(amount / Percent);
     switch (option) {
-    case AnimationPreset::Size: {
+    case EffectCatalogueEntry::Size: {
         const Growth growth = effectGrowth(*effect);
         if (MarkupElement *scale = markup.find("p:animScale"); scale && scale->child("p:by")) {
             const int64_t size = qRound64(amount * Thousandths), same = qRound64(Percent * Thousandths);
@@ -760,18 +760,18 @@ void setEffectAmount(KEzuEffect *effect, AnimationPreset::Option option, double 
         }
         break;
     }
-    case AnimationPreset::Angle:
+    case EffectCatalogueEntry::Angle:
         if (MarkupElement *turn = markup.find("p:animRot"))
             turn->set("by", int64_t(qRound64(amount * Degree)));
         break;
-    case AnimationPreset::Opacity:
+    case EffectCatalogueEntry::Opacity:
         setText(effect, "style.opacity", part);
         for (MarkupElement &behaviour : effect->behaviours()) {
             if (behaviour.has("prLst"))
                 behaviour.set("prLst", QStringLiteral("opacity: ") + part);
         }
         break;
-    case AnimationPreset::FontSize:
+    case EffectCatalogueEntry::FontSize:
         visitBehaviours(*effect, [&](auto &behaviour, const QString &name) {
             if (name != QLatin1String("style.fontSize"))
                 return;
@@ -798,7 +798,7 @@ Growth effectGrowth(const KEzuEffect &effect)
 
 void setEffectGrowth(KEzuEffect *effect, Growth growth)
 {
-    const double size = effectAmount(*effect, AnimationPreset::Size);
+    const double size = effectAmount(*effect, EffectCatalogueEntry::Size);
     MarkupElement *scale = effect->markup().find("p:animScale"), *by = scale ? scale->child("p:by") : nullptr;
     if (!by)
         return;

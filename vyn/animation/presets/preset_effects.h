@@ -18,15 +18,15 @@ enum class TextBuild {
 };
 
 /// An effect that belongs to no slide yet. variant: 0 for the one at first.
-KEzuEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target, int variant = 0);
+KEzuEffect buildEffectFromPreset(const EffectCatalogueEntry &preset, const EffectTarget &target, int variant = 0);
 /// Adds it to the end of a sequence, or before the effect at the index, and gives the ids of what was made: one effect,
 /// or one for each paragraph.
-std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape, const AnimationPreset &preset,
+std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape, const EffectCatalogueEntry &preset,
     TextBuild build = TextBuild::AsOneObject, int sequence = 0, int index = -1);
 /// Another preset for the same thing at the same time. Its own duration comes with it.
-void changePreset(KEzuEffect *effect, const AnimationPreset &preset, int variant = 0);
+void changePreset(KEzuEffect *effect, const EffectCatalogueEntry &preset, int variant = 0);
 /// The same; effects on one text go through it in equal pieces.
-void changePreset(KEzuOperation *timing, int id, const AnimationPreset &preset);
+void changePreset(KEzuOperation *timing, int id, const EffectCatalogueEntry &preset);
 /// Nothing is seen of an empty placeholder: what moves it ends as soon as it begins, until it shows something.
 void completeNewEffect(KEzuOperation *timing, int id, const drawing::AbstractShape *shape);
 /// With another preset in the place of each random one; null when there are none.
@@ -35,13 +35,13 @@ std::unique_ptr<KEzuOperation> withRandomPresets(const KEzuOperation &timing);
 bool setVariant(KEzuEffect *effect, int variant);
 
 /// Such effects change something at once, and for as long as people like.
-bool canLastOn(const AnimationPreset *preset);
+bool canLastOn(const EffectCatalogueEntry *preset);
 bool canLastOn(const KEzuEffect &effect);
 
 /// How the text of the effect's shape is taken apart.
 TextBuild textBuild(const KEzuOperation &timing, const KEzuEffect &effect);
 /// Makes the effects that are needed out of those that were made together with this one, and gives their ids.
-std::vector<int> setTextBuild(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build);
+std::vector<int> applyBuildLevel(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build);
 /// element: of the build list
 void writeBuild(MarkupElement *element, TextBuild build);
 /// What a paragraph of that level waits for, counted from 0.
@@ -65,15 +65,15 @@ drawing::Color schemeColor(const char *name);
 void setAfterEffect(KEzuEffect *effect, KEzuEffect::AfterEffect after, const drawing::Color &color);
 drawing::Color dimColor(const KEzuEffect &effect);
 
-// What AnimationPreset::Option asks for. Getters give what the effect does first.
+// What EffectCatalogueEntry::Option asks for. Getters give what the effect does first.
 drawing::Color effectColor(const KEzuEffect &effect);
 void setEffectColor(KEzuEffect *effect, const drawing::Color &color);
 /// Of those with two colours: 0 the first, 1 the second.
 drawing::Color effectColor(const KEzuEffect &effect, int which);
 void setEffectColor(KEzuEffect *effect, int which, const drawing::Color &color);
 /// Font size and size in percent, angle in degrees, opacity in percent of what is seen.
-double effectAmount(const KEzuEffect &effect, AnimationPreset::Option option);
-void setEffectAmount(KEzuEffect *effect, AnimationPreset::Option option, double amount);
+double effectAmount(const KEzuEffect &effect, EffectCatalogueEntry::Option option);
+void setEffectAmount(KEzuEffect *effect, EffectCatalogueEntry::Option option, double amount);
 /// Of a size: which of width and height change.
 enum class Growth { Width = 1, Height = 2, Both = 3 };
 Growth effectGrowth(const KEzuEffect &effect);

@@ -27,18 +27,18 @@ struct PresetEffectsTest : ShapesTest {
 TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
 {
     int counts[7] = {};
-    for (const AnimationPreset &preset : animationPresets()) {
+    for (const EffectCatalogueEntry &preset : effectCatalogue()) {
         ASSERT_TRUE(preset.kind) << qPrintable(preset.name);
         counts[preset.kind] += !preset.group.isEmpty();
         std::vector<int> variants { 0 };
-        for (const AnimationPreset::Variant &variant : preset.variants)
+        for (const EffectCatalogueEntry::Variant &variant : preset.variants)
             variants.push_back(variant.number);
         for (const int variant : variants) {
             SCOPED_TRACE(qPrintable(preset.name + QString::number(variant)));
             if (preset.isRandom || preset.isOfScheme)
                 continue;
             KEzuOperation timing(slide());
-            const int id = timing.insert(makeEffect(preset, { 7 }, variant)).id();
+            const int id = timing.insert(buildEffectFromPreset(preset, { 7 }, variant)).id();
             const KEzuEffect &effect = *timing.find(id);
             EXPECT_EQ(presetOf(effect), &preset);
             EXPECT_EQ(variantOf(effect), variant ? variant : preset.variant);
@@ -69,7 +69,7 @@ TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
 
 TEST_F(PresetEffectsTest, variantsAndPresetsChangeWhatPeopleSetBefore)
 {
-    KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Entrance, 2), { 7, 1, 1 });
+    KEzuEffect effect = buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 2), { 7, 1, 1 });
     effect.setDuration(3000);
     effect.setDelay(200);
     effect.setStart(KEzuEffect::AfterPrevious);
@@ -78,14 +78,14 @@ TEST_F(PresetEffectsTest, variantsAndPresetsChangeWhatPeopleSetBefore)
     EXPECT_EQ(effect.duration(), 3000);
     EXPECT_FALSE(setVariant(&effect, 16)) << "it doesn't come horizontally";
     for (const auto &[kind, toCentre] : { std::pair(KEzuEffect::Entrance, 30), std::pair(KEzuEffect::Exit, 33) }) {
-        KEzuEffect zoom = makeEffect(*findPreset(kind, 23), { 7, 1, 1 });
+        KEzuEffect zoom = buildEffectFromPreset(*findEffectCatalogueEntry(kind, 23), { 7, 1, 1 });
         zoom.setDuration(3000);
         EXPECT_TRUE(setVariant(&zoom, toCentre));
         const QByteArray markup = zoom.markup().write();
         EXPECT_EQ(markup.count("<p:pRg "), 5) << "also the way to the middle is that of the paragraph";
         EXPECT_EQ(markup.count("dur=\"3000\""), 4) << markup.constData();
     }
-    changePreset(&effect, *findPreset(KEzuEffect::Exit, 10));
+    changePreset(&effect, *findEffectCatalogueEntry(KEzuEffect::Exit, 10));
     EXPECT_EQ(effect.delay(), 200);
     EXPECT_EQ(effect.start(), KEzuEffect::AfterPrevious);
     EXPECT_EQ(effect.target(), (EffectTarget { 7, 1, 1 }));
@@ -94,19 +94,19 @@ TEST_F(PresetEffectsTest, variantsAndPresetsChangeWhatPeopleSetBefore)
 
 TEST_F(PresetEffectsTest, optionsOfEmphases)
 {
-    const auto made = [](int number) { return makeEffect(*findPreset(KEzuEffect::Emphasis, number), { 7 }); };
+    const auto made = [](int number) { return buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Emphasis, number), { 7 }); };
     KEzuEffect grows = made(59), turns = made(61), fades = made(62), letters = made(57), fills = made(54);
-    setEffectAmount(&grows, AnimationPreset::Size, 40);
+    setEffectAmount(&grows, EffectCatalogueEntry::Size, 40);
     setEffectGrowth(&grows, Growth::Height);
-    EXPECT_EQ(effectAmount(grows, AnimationPreset::Size), 40);
+    EXPECT_EQ(effectAmount(grows, EffectCatalogueEntry::Size), 40);
     EXPECT_EQ(effectGrowth(grows), Growth::Height);
-    setEffectAmount(&turns, AnimationPreset::Angle, -90);
-    EXPECT_EQ(effectAmount(turns, AnimationPreset::Angle), -90);
-    setEffectAmount(&fades, AnimationPreset::Opacity, 25);
-    EXPECT_EQ(effectAmount(fades, AnimationPreset::Opacity), 25);
+    setEffectAmount(&turns, EffectCatalogueEntry::Angle, -90);
+    EXPECT_EQ(effectAmount(turns, EffectCatalogueEntry::Angle), -90);
+    setEffectAmount(&fades, EffectCatalogueEntry::Opacity, 25);
+    EXPECT_EQ(effectAmount(fades, EffectCatalogueEntry::Opacity), 25);
     EXPECT_TRUE(fades.markup().write().contains("opacity: 0.25"));
-    setEffectAmount(&letters, AnimationPreset::FontSize, 400);
-    EXPECT_EQ(effectAmount(letters, AnimationPreset::FontSize), 400);
+    setEffectAmount(&letters, EffectCatalogueEntry::FontSize, 400);
+    EXPECT_EQ(effectAmount(letters, EffectCatalogueEntry::FontSize), 400);
     setEffectColor(&fills, drawing::Color::fromRgb(0x12AB34));
     EXPECT_EQ(effectColor(fills).toRgb(), QColor(0x12, 0xAB, 0x34));
 }
@@ -114,27 +114,27 @@ TEST_F(PresetEffectsTest, optionsOfEmphases)
 TEST_F(PresetEffectsTest, textIsTakenApart)
 {
     drawing::AbstractShape *shape = shapeWith(u"one\r\rthree\rfour");
-    const AnimationPreset &fade = *findPreset(KEzuEffect::Entrance, 10);
+    const EffectCatalogueEntry &fade = *findEffectCatalogueEntry(KEzuEffect::Entrance, 10);
     KEzuOperation timing(slide());
     const auto whole = addPreset(&timing, shape, fade);
     ASSERT_EQ(whole.size(), 1u);
     EXPECT_EQ(textBuild(timing, *timing.find(whole[0])), TextBuild::AsOneObject);
-    const auto pieces = setTextBuild(&timing, whole[0], shape, TextBuild::ByParagraph);
+    const auto pieces = applyBuildLevel(&timing, whole[0], shape, TextBuild::ByParagraph);
     ASSERT_EQ(pieces.size(), 4u) << "empty paragraphs don't count, the box does";
     EXPECT_TRUE(timing.find(pieces[0])->target().isBackground);
     EXPECT_EQ(timing.find(pieces[2])->target(), (EffectTarget { shape->id(), 2, 2 }));
     EXPECT_EQ(timing.find(pieces[2])->start(), KEzuEffect::OnClick);
     EXPECT_EQ(textBuild(timing, *timing.find(pieces[3])), TextBuild::ByParagraph);
     timing.find(pieces[2])->setStart(KEzuEffect::AfterPrevious);
-    EXPECT_EQ(setTextBuild(&timing, pieces[0], shape, TextBuild::ByParagraph), pieces);
+    EXPECT_EQ(applyBuildLevel(&timing, pieces[0], shape, TextBuild::ByParagraph), pieces);
     EXPECT_EQ(timing.find(pieces[2])->start(), KEzuEffect::AfterPrevious) << "it came by paragraphs before";
-    const auto together = setTextBuild(&timing, pieces[3], shape, TextBuild::AllAtOnce);
+    const auto together = applyBuildLevel(&timing, pieces[3], shape, TextBuild::AllAtOnce);
     ASSERT_EQ(together.size(), 4u);
     EXPECT_EQ(timing.find(together[3])->start(), KEzuEffect::WithPrevious);
-    EXPECT_EQ(setTextBuild(&timing, together[0], shape, TextBuild::AsOneObject).size(), 1u);
+    EXPECT_EQ(applyBuildLevel(&timing, together[0], shape, TextBuild::AsOneObject).size(), 1u);
     EXPECT_EQ(timing.sequences[0].effects.size(), 1u);
     EXPECT_TRUE(timing.sequences[0].effects[0].target().isWhole());
-    const auto exits = addPreset(&timing, shape, *findPreset(KEzuEffect::Exit, 10), TextBuild::ByParagraph);
+    const auto exits = addPreset(&timing, shape, *findEffectCatalogueEntry(KEzuEffect::Exit, 10), TextBuild::ByParagraph);
     ASSERT_EQ(exits.size(), 4u);
     EXPECT_TRUE(timing.find(exits[3])->target().isBackground) << "the box goes last";
 }
@@ -145,13 +145,13 @@ TEST_F(PresetEffectsTest, placeholdersMoveAsTheirLayoutSays)
     VynIndividualShape *title = slidePlaceholders(slide()).front();
     title->textFrame()->ensureTextStream()->InsertText(0, 0, u"one", 3, nullptr, 0);
     KEzuOperation above(layout);
-    addPreset(&above, title->follow(), *findPreset(KEzuEffect::Entrance, 10));
+    addPreset(&above, title->follow(), *findEffectCatalogueEntry(KEzuEffect::Entrance, 10));
     above.store();
     const SlideTimeLine line(slide());
     ASSERT_EQ(line.objects().size(), 1u);
     EXPECT_EQ(line.objects()[0].shape, title->id());
     KEzuOperation own(slide());
-    addPreset(&own, title, *findPreset(KEzuEffect::Exit, 10));
+    addPreset(&own, title, *findEffectCatalogueEntry(KEzuEffect::Exit, 10));
     own.store();
     EXPECT_FALSE(SlideTimeLine(slide()).objects()[0].isHiddenAtFirst) << "its own animations take the place";
 }
@@ -163,7 +163,7 @@ TEST_F(PresetEffectsTest, inheritedEffectsKeepTheOrderOfTheirPage)
     KEzuOperation above(slide()->getFollowedSlide());
     for (const size_t index : { 1u, 0u }) {
         placeholders[index]->textFrame()->ensureTextStream()->InsertText(0, 0, u"one", 3, nullptr, 0);
-        addPreset(&above, placeholders[index]->follow(), *findPreset(KEzuEffect::Entrance, 10));
+        addPreset(&above, placeholders[index]->follow(), *findEffectCatalogueEntry(KEzuEffect::Entrance, 10));
     }
     above.store();
     const SlideTimeLine line(slide());
@@ -175,8 +175,8 @@ TEST_F(PresetEffectsTest, someLastUntilTheNextClick)
 {
     for (const bool untilClick : { true, false }) {
         KEzuOperation timing(slide());
-        const int id = timing.insert(makeEffect(*findPreset(KEzuEffect::Emphasis, 62), { 7 })).id();
-        timing.insert(makeEffect(*findPreset(KEzuEffect::Entrance, 1), { 8 }));
+        const int id = timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Emphasis, 62), { 7 })).id();
+        timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 1), { 8 }));
         timing.find(id)->setLastsOn(untilClick);
         EXPECT_EQ(std::as_const(timing).find(id)->endsWithNextClick(), untilClick);
         const SlideTimeLine line(slide(), timing);
@@ -192,11 +192,11 @@ TEST_F(PresetEffectsTest, waysOfAChangeKeepWhatItChangesTo)
     const drawing::Color wanted = drawing::Color::fromRgb(0x12AB34);
     for (const int number : { 54, 56, 57, 60 }) {
         SCOPED_TRACE(number);
-        KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Emphasis, number), { 7 });
+        KEzuEffect effect = buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Emphasis, number), { 7 });
         const bool isSize = number == 57;
-        const auto state = [&] { return isSize ? QString::number(effectAmount(effect, AnimationPreset::FontSize)) : effectColor(effect).toRgb().name(); };
+        const auto state = [&] { return isSize ? QString::number(effectAmount(effect, EffectCatalogueEntry::FontSize)) : effectColor(effect).toRgb().name(); };
         if (isSize)
-            setEffectAmount(&effect, AnimationPreset::FontSize, 250);
+            setEffectAmount(&effect, EffectCatalogueEntry::FontSize, 250);
         else
             setEffectColor(&effect, wanted);
         const QString before = state();
@@ -211,7 +211,7 @@ TEST_F(PresetEffectsTest, waysOfAChangeKeepWhatItChangesTo)
         }
         EXPECT_EQ(presetOf(effect)->number, number);
     }
-    KEzuEffect writer = makeEffect(*findPreset(KEzuEffect::Entrance, 27), { 7 });
+    KEzuEffect writer = buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 27), { 7 });
     setEffectColor(&writer, 1, wanted);
     EXPECT_EQ(effectColor(writer, 1).toRgb(), wanted.toRgb());
     EXPECT_NE(effectColor(writer, 0).toRgb(), wanted.toRgb());

@@ -233,7 +233,7 @@ private:
 
 }
 
-std::vector<MarkupElement> behavioursOf(const AnimationPreset &preset, const AnimationPreset::Variant *variant, unsigned shape)
+std::vector<MarkupElement> behavioursOf(const EffectCatalogueEntry &preset, const EffectCatalogueEntry::Variant *variant, unsigned shape)
 {
     std::vector<MarkupElement> behaviours;
     KEzuPresetBuilder writer(preset.kind, shape);

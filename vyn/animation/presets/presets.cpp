@@ -11,13 +11,13 @@
 namespace {
 
 constexpr const char *kKinds[] = { "entrance", "exit", "emphasis", "path", "verb", "media" };
-constexpr std::pair<const char *, AnimationPreset::Option> kOptions[] = { { "color", AnimationPreset::Color }, { "colors", AnimationPreset::TwoColors },
-    { "font", AnimationPreset::Font }, { "fontSize", AnimationPreset::FontSize }, { "fontStyle", AnimationPreset::FontStyle },
-    { "size", AnimationPreset::Size }, { "angle", AnimationPreset::Angle }, { "opacity", AnimationPreset::Opacity } };
+constexpr std::pair<const char *, EffectCatalogueEntry::Option> kOptions[] = { { "color", EffectCatalogueEntry::Color }, { "colors", EffectCatalogueEntry::TwoColors },
+    { "font", EffectCatalogueEntry::Font }, { "fontSize", EffectCatalogueEntry::FontSize }, { "fontStyle", EffectCatalogueEntry::FontStyle },
+    { "size", EffectCatalogueEntry::Size }, { "angle", EffectCatalogueEntry::Angle }, { "opacity", EffectCatalogueEntry::Opacity } };
 
 QString translated(const QString &text)
 {
-    return QCoreApplication::translate("AnimationPreset", text.toUtf8().constData());
+    return QCoreApplication::translate("EffectCatalogueEntry", text.toUtf8().constData());
 }
 
 /// "2/4": as scripts count, and in files.
@@ -26,7 +26,7 @@ std::pair<int, int> numbersOf(const QString &text)
     return { text.section(QLatin1Char('/'), 0, 0).toInt(), text.section(QLatin1Char('/'), 1, 1).toInt() };
 }
 
-void readSettings(const QString &text, AnimationPreset *preset)
+void readSettings(const QString &text, EffectCatalogueEntry *preset)
 {
     for (const QString &setting : text.split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
         const QString name = setting.section(QLatin1Char('='), 0, 0), value = setting.section(QLatin1Char('='), 1);
@@ -61,10 +61,10 @@ void readSettings(const QString &text, AnimationPreset *preset)
     }
 }
 
-AnimationPreset::Variant readVariant(const QString &line)
+EffectCatalogueEntry::Variant readVariant(const QString &line)
 {
     const QStringList parts = line.split(QLatin1String(" | "));
-    AnimationPreset::Variant variant;
+    EffectCatalogueEntry::Variant variant;
     std::tie(variant.number, variant.inFiles) = numbersOf(parts[0].section(QLatin1Char(' '), 1, 1));
     const QString text = parts[0].section(QLatin1Char(' '), 2);
     variant.name = translated(QString(text).remove(QLatin1Char('&')));
@@ -74,9 +74,9 @@ AnimationPreset::Variant readVariant(const QString &line)
     return variant;
 }
 
-std::vector<AnimationPreset> readTable()
+std::vector<EffectCatalogueEntry> readTable()
 {
-    std::vector<AnimationPreset> presets;
+    std::vector<EffectCatalogueEntry> presets;
     QFile file(appResourceFile(QStringLiteral("res/tables/animations.txt")));
     if (!file.open(QFile::ReadOnly))
         return presets;
@@ -94,7 +94,7 @@ std::vector<AnimationPreset> readTable()
             continue;
         }
         const QStringList parts = line.split(QLatin1String(" | "));
-        AnimationPreset preset;
+        EffectCatalogueEntry preset;
         const QString kind = parts[0].section(QLatin1Char(' '), 0, 0);
         for (size_t i = 0; i < std::size(kKinds); ++i) {
             if (kind == QLatin1String(kKinds[i]))
@@ -107,7 +107,7 @@ std::vector<AnimationPreset> readTable()
         presets.push_back(std::move(preset));
     }
     // The table counts as scripts do; people look for kinds and groups.
-    const auto rank = [](const AnimationPreset &preset) {
+    const auto rank = [](const EffectCatalogueEntry &preset) {
         static const int kinds[] = { 9, 0, 2, 1, 3, 9, 9 };
         static const QString groups[] = { translated(QStringLiteral("Basic")), translated(QStringLiteral("Lines and Curves")),
             translated(QStringLiteral("Subtle")), translated(QStringLiteral("Moderate")), translated(QStringLiteral("Exciting")) };
@@ -118,9 +118,9 @@ std::vector<AnimationPreset> readTable()
     return presets;
 }
 
-template <class Fits> const AnimationPreset *findWhere(Fits &&fits)
+template <class Fits> const EffectCatalogueEntry *findWhere(Fits &&fits)
 {
-    for (const AnimationPreset &preset : animationPresets()) {
+    for (const EffectCatalogueEntry &preset : effectCatalogue()) {
         if (fits(preset))
             return &preset;
     }
@@ -129,29 +129,29 @@ template <class Fits> const AnimationPreset *findWhere(Fits &&fits)
 
 }
 
-const std::vector<AnimationPreset> &animationPresets()
+const std::vector<EffectCatalogueEntry> &effectCatalogue()
 {
-    static const std::vector<AnimationPreset> presets = readTable();
+    static const std::vector<EffectCatalogueEntry> presets = readTable();
     return presets;
 }
 
-const AnimationPreset *findPreset(int kind, int number, bool ofScheme)
+const EffectCatalogueEntry *findEffectCatalogueEntry(int kind, int number, bool ofScheme)
 {
-    return findWhere([&](const AnimationPreset &preset) { return preset.kind == kind && preset.number == number && preset.isOfScheme == ofScheme; });
+    return findWhere([&](const EffectCatalogueEntry &preset) { return preset.kind == kind && preset.number == number && preset.isOfScheme == ofScheme; });
 }
 
-const AnimationPreset *presetOf(const KEzuEffect &effect)
+const EffectCatalogueEntry *presetOf(const KEzuEffect &effect)
 {
     return findWhere(
-        [&](const AnimationPreset &preset) { return preset.kind == effect.kind() && preset.inFiles == effect.preset(); });
+        [&](const EffectCatalogueEntry &preset) { return preset.kind == effect.kind() && preset.inFiles == effect.preset(); });
 }
 
 int variantOf(const KEzuEffect &effect)
 {
-    const AnimationPreset *preset = presetOf(effect);
+    const EffectCatalogueEntry *preset = presetOf(effect);
     if (!preset)
         return 0;
-    for (const AnimationPreset::Variant &variant : preset->variants) {
+    for (const EffectCatalogueEntry::Variant &variant : preset->variants) {
         if (variant.inFiles == effect.variant())
             return variant.number;
     }

@@ -8,7 +8,7 @@
 class KEzuEffect;
 
 /// An effect that people choose. All of them stand in resources/res/tables/animations.txt.
-struct AnimationPreset {
+struct EffectCatalogueEntry {
     /// What else can be set of it, beside its variant.
     enum Option { NoOption, Color, TwoColors, Font, FontSize, FontStyle, Size, Angle, Opacity };
     /// A direction, a number of spokes and the like.
@@ -42,10 +42,10 @@ struct AnimationPreset {
 };
 
 /// In the order in which they are offered.
-const std::vector<AnimationPreset> &animationPresets();
+const std::vector<EffectCatalogueEntry> &effectCatalogue();
 /// kind: of KEzuEffect. Null when there is none.
-const AnimationPreset *findPreset(int kind, int number, bool ofScheme = false);
+const EffectCatalogueEntry *findEffectCatalogueEntry(int kind, int number, bool ofScheme = false);
 /// Null for effects that we don't know by name.
-const AnimationPreset *presetOf(const KEzuEffect &effect);
+const EffectCatalogueEntry *presetOf(const KEzuEffect &effect);
 /// The number of the variant; 0 without any.
 int variantOf(const KEzuEffect &effect);

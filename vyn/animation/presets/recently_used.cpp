@@ -17,20 +17,20 @@ RecentlyUsedStore &RecentlyUsedStore::instance()
     return store;
 }
 
-QVector<const AnimationPreset *> RecentlyUsedStore::read(const char *list)
+QVector<const EffectCatalogueEntry *> RecentlyUsedStore::read(const char *list)
 {
-    QVector<const AnimationPreset *> effects;
+    QVector<const EffectCatalogueEntry *> effects;
     for (int i = 0; i < MostEffects; ++i) {
         const QString place = placeOf(list, i);
         const int kind = _zav_RegQueryValueI(RootVyn, wstr(place), u"VynEffectCategory", 0);
-        const AnimationPreset *effect = findPreset(kind, _zav_RegQueryValueI(RootVyn, wstr(place), u"AnimEffectType", 0));
+        const EffectCatalogueEntry *effect = findEffectCatalogueEntry(kind, _zav_RegQueryValueI(RootVyn, wstr(place), u"AnimEffectType", 0));
         if (effect && !effects.contains(effect))
             effects.append(effect);
     }
     return effects;
 }
 
-void RecentlyUsedStore::write(const char *list, const QVector<const AnimationPreset *> &effects)
+void RecentlyUsedStore::write(const char *list, const QVector<const EffectCatalogueEntry *> &effects)
 {
     for (int i = 0; i < MostEffects; ++i) {
         const QString place = placeOf(list, i);
@@ -44,35 +44,35 @@ void RecentlyUsedStore::write(const char *list, const QVector<const AnimationPre
     }
 }
 
-QVector<const AnimationPreset *> RecentlyUsedStore::shownEffects() const
+QVector<const EffectCatalogueEntry *> RecentlyUsedStore::shownEffects() const
 {
-    QVector<const AnimationPreset *> effects = fixedEffects();
-    for (const AnimationPreset *effect : recentEffects()) {
+    QVector<const EffectCatalogueEntry *> effects = fixedEffects();
+    for (const EffectCatalogueEntry *effect : recentEffects()) {
         if (effects.size() < MostEffects && !effects.contains(effect))
             effects.append(effect);
     }
     return effects;
 }
 
-void RecentlyUsedStore::addRecentEffect(const AnimationPreset *effect)
+void RecentlyUsedStore::addRecentEffect(const EffectCatalogueEntry *effect)
 {
-    QVector<const AnimationPreset *> effects = recentEffects();
+    QVector<const EffectCatalogueEntry *> effects = recentEffects();
     effects.removeAll(effect);
     effects.prepend(effect);
     write(Recent, effects);
 }
 
-void RecentlyUsedStore::addFixedEffect(const AnimationPreset *effect)
+void RecentlyUsedStore::addFixedEffect(const EffectCatalogueEntry *effect)
 {
-    QVector<const AnimationPreset *> effects = fixedEffects();
+    QVector<const EffectCatalogueEntry *> effects = fixedEffects();
     effects.removeAll(effect);
     effects.prepend(effect);
     write(Fixed, effects);
 }
 
-void RecentlyUsedStore::removeFixedEffect(const AnimationPreset *effect)
+void RecentlyUsedStore::removeFixedEffect(const EffectCatalogueEntry *effect)
 {
-    QVector<const AnimationPreset *> effects = fixedEffects();
+    QVector<const EffectCatalogueEntry *> effects = fixedEffects();
     effects.removeAll(effect);
     write(Fixed, effects);
 }

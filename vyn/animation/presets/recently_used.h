@@ -19,14 +19,14 @@ public:
     static RecentlyUsedStore &instance();
 
     /// The newest first.
-    QVector<const AnimationPreset *> recentEffects() const { return read("RecentAnimationEffect"); }
-    QVector<const AnimationPreset *> fixedEffects() const { return read("FixedAnimationEffect"); }
+    QVector<const EffectCatalogueEntry *> recentEffects() const { return read("RecentAnimationEffect"); }
+    QVector<const EffectCatalogueEntry *> fixedEffects() const { return read("FixedAnimationEffect"); }
     /// Those that are pinned, then the newest, as many as there is room for.
-    QVector<const AnimationPreset *> shownEffects() const;
-    void addRecentEffect(const AnimationPreset *effect);
+    QVector<const EffectCatalogueEntry *> shownEffects() const;
+    void addRecentEffect(const EffectCatalogueEntry *effect);
     /// One too many drops the oldest.
-    void addFixedEffect(const AnimationPreset *effect);
-    void removeFixedEffect(const AnimationPreset *effect);
+    void addFixedEffect(const EffectCatalogueEntry *effect);
+    void removeFixedEffect(const EffectCatalogueEntry *effect);
     void addListener(IRecentlyUsedEffectsRegister *listener) { m_listeners.push_back(listener); }
     void removeListener(IRecentlyUsedEffectsRegister *listener);
 
@@ -35,8 +35,8 @@ public:
     void addRecentScheme(int scheme);
 
 private:
-    static QVector<const AnimationPreset *> read(const char *list);
-    void write(const char *list, const QVector<const AnimationPreset *> &effects);
+    static QVector<const EffectCatalogueEntry *> read(const char *list);
+    void write(const char *list, const QVector<const EffectCatalogueEntry *> &effects);
 
     std::vector<IRecentlyUsedEffectsRegister *> m_listeners;
 };

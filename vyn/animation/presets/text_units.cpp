@@ -7,7 +7,7 @@ TextDelay usualTextDelay(const KEzuEffect &effect)
     constexpr double HalfASecond = 500, Tenth = 0.1, Instant = 2;
     constexpr int GrowAndTurn = 31, StyleEmphasis = 79;
     constexpr double Short = 0.05;
-    const AnimationPreset *preset = presetOf(effect);
+    const EffectCatalogueEntry *preset = presetOf(effect);
     if (preset && preset->letterDelay >= 0)
         return { true, double(preset->letterDelay) };
     // Also while somebody makes them end after some time: what was stored as a time must not be read as a part.

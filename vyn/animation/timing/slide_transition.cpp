@@ -326,9 +326,9 @@ KEzuSlideTransition slideTransition(ISlideBase *slide)
     return transition;
 }
 
-bool isAnimated(ISlideBase *slide)
+bool hasSlideEffects(ISlideBase *slide)
 {
-    if (slideTransition(slide).effect != TransitionEffect::None || hasEffects(slide) || withInheritedEffects(slide))
+    if (slideTransition(slide).effect != TransitionEffect::None || hasSlideAnimation(slide) || withInheritedEffects(slide))
         return true;
     ISlideBase *page = slide;
     while (page && page->displayMasterShapes()) {
@@ -339,7 +339,7 @@ bool isAnimated(ISlideBase *slide)
     return false;
 }
 
-bool hasEffects(ISlideBase *slide)
+bool hasSlideAnimation(ISlideBase *slide)
 {
     const zav::KDTDAtom *record = slide->getRecord();
     if (!record || record->rawParts().isEmpty())

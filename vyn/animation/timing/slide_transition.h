@@ -53,9 +53,9 @@ enum Id {
 /// The defaults for a slide without a transition.
 KEzuSlideTransition slideTransition(ISlideBase *slide);
 /// Something moves on the slide, or as it comes.
-bool isAnimated(ISlideBase *slide);
+bool hasSlideEffects(ISlideBase *slide);
 /// Some of its objects do.
-bool hasEffects(ISlideBase *slide);
+bool hasSlideAnimation(ISlideBase *slide);
 /// Within the caller's step.
 HRESULT setSlideTransition(ISlideBase *slide, const KEzuSlideTransition &transition);
 /// The same change for all that follow a master or layout. Within the caller's step.

@@ -150,7 +150,7 @@ TEST_F(SlideTransitionTest, slidesWithEffectsAreMarked)
         zav::RawParts parts;
         parts.append({ QLatin1String(place), QLatin1String(place), {}, zbase::byteSource(markup) });
         slide->getRecord()->setRawParts(parts);
-        return isAnimated(slide);
+        return hasSlideEffects(slide);
     };
     const QByteArray p = " xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"";
     EXPECT_FALSE(isAnimatedWith("transition", "<p:transition" + p + " advTm=\"3000\"/>"));

@@ -226,7 +226,7 @@ TEST_F(TimeLineTest, lettersComeOneAfterTheOther)
     auto *shape = slide->getShapeTree()->createIndividualShape(drawing::ShapeRect);
     shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"ab cd\refg", 9, nullptr, 0);
     KEzuOperation timing(slide);
-    KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Entrance, 10), { shape->id() });
+    KEzuEffect effect = buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 10), { shape->id() });
     effect.setTextUnit(KEzuEffect::ByLetter, 0.5);
     const int id = timing.insert(effect).id();
     const SlideTimeLine letters(slide, timing);
@@ -260,8 +260,8 @@ TEST_F(TimeLineTest, lettersComeOneAfterTheOther)
 TEST_F(TimeLineTest, exitsBeginWhereShapesAreByNow)
 {
     KEzuOperation timing(slide);
-    timing.insert(makeEffect(*findPreset(KEzuEffect::MotionPath, 149), { 7 })); // to the right by a quarter
-    timing.insert(makeEffect(*findPreset(KEzuEffect::Exit, 2), { 7 }));
+    timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::MotionPath, 149), { 7 })); // to the right by a quarter
+    timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Exit, 2), { 7 }));
     const SlideTimeLine line(slide, timing);
     const QRectF place(0.2, 0.4, 0.4, 0.2);
     const ObjectLook leaving = line.looks({ { 0, 0, 9999 }, { 0, 1, 250 } }, { place })[0];
@@ -331,7 +331,7 @@ TEST_F(TimeLineTest, someEffectsPlayOnce)
     } cases[] = { { "always", true, true }, { "whenNotActive", false, true }, { "never", false, false } };
     for (const auto &c : cases) {
         KEzuOperation timing(slide);
-        KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Entrance, 10), { 7 });
+        KEzuEffect effect = buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 10), { 7 });
         effect.markup().child("p:cTn")->set("restart", c.restart);
         timing.insert(std::move(effect));
         const SlideTimeLine line(slide, timing);

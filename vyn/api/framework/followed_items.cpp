@@ -78,7 +78,7 @@ private:
 };
 
 KFollowedItems::KFollowedItems(IKCoreObject *self)
-    : KCollectionNode(self)
+    : KCoreObjectVectorBase(self)
 {
 }
 

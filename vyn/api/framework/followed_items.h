@@ -18,7 +18,7 @@ struct ItemState {
 /// The items of a collection that makes them when somebody asks. While somebody listens it keeps them, and tells what
 /// came, went, got active or selected: after each step it compares itself with the document, so nobody who changes
 /// something has to tell it.
-class KFollowedItems : public KCollectionNode {
+class KFollowedItems : public KCoreObjectVectorBase {
 public:
     ~KFollowedItems() override;
 

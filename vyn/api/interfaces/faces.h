@@ -21,7 +21,7 @@ class IThemeAgent;
 
 struct IKVynApplication : IKApplication {
     /// A box with KBoxFlags; answers the number of the button. 0 when nobody could see it or scripts forbid boxes.
-    virtual int showMessage(const QString &text, uint32_t flags) = 0;
+    virtual int showMessageBox(const QString &text, uint32_t flags) = 0;
     /// The font's family is on this computer; letter case doesn't count.
     virtual bool isInstalledFont(const WCHAR *family) = 0;
     // While text or shapes are dragged over a view of this program. Drags may overlap.

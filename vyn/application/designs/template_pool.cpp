@@ -36,7 +36,7 @@ QString KVDesignTemplate::name() const
 IMaster *KVDesignTemplate::design()
 {
     if (!m_read && !m_isUnreadable) {
-        auto read = std::make_unique<ScratchPresentation>();
+        auto read = std::make_unique<OpenFreePresentationFileHelper>();
         m_isUnreadable = FAILED(readDesigns(*read, nullptr, m_path, &m_design));
         if (!m_isUnreadable)
             m_read = std::move(read);
@@ -110,7 +110,7 @@ KVDesignTemplate *KVDesignTemplatePool::templateAt(int number)
     return size_t(item) < listed.size() ? listed[size_t(item)] : nullptr;
 }
 
-HRESULT readDesigns(ScratchPresentation &file, KVPresentation *receiver, const QString &path, IMaster **shown)
+HRESULT readDesigns(OpenFreePresentationFileHelper &file, KVPresentation *receiver, const QString &path, IMaster **shown)
 {
     const HRESULT hr = file.read(path, receiver);
     if (FAILED(hr))
@@ -124,7 +124,7 @@ HRESULT readDesigns(ScratchPresentation &file, KVPresentation *receiver, const Q
 
 HRESULT saveDesign(IMaster *design, const QString &path)
 {
-    ScratchPresentation scratch;
+    OpenFreePresentationFileHelper scratch;
     HRESULT hr = scratch.makeBlank();
     if (FAILED(hr))
         return hr;
@@ -155,7 +155,7 @@ HRESULT saveDesign(IMaster *design, const QString &path)
     return hr;
 }
 
-IMaster *designAt(KPresentation *presentation, int number)
+IMaster *getOrLoadGalleryDesign(KPresentation *presentation, int number)
 {
     if (presentation && number >= 0 && (number & 0xFFFF) == KVDesignTemplatePool::UsedHere)
         return presentation->designs()->masterItem(number >> 16);

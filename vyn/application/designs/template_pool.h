@@ -9,7 +9,7 @@
 
 class KPresentation;
 class KVPresentation;
-class ScratchPresentation;
+class OpenFreePresentationFileHelper;
 struct IMaster;
 
 class KVDesignTemplate {
@@ -27,7 +27,7 @@ public:
 
 private:
     const QString m_path;
-    std::unique_ptr<ScratchPresentation> m_read;
+    std::unique_ptr<OpenFreePresentationFileHelper> m_read;
     IMaster *m_design = nullptr;
     bool m_isUnreadable = false;
 };
@@ -58,8 +58,8 @@ private:
 
 /// A file to take designs from, and the design that its first slide shows, else its first. receiver: on whose behalf the
 /// user is asked for a password; null: nobody is asked.
-HRESULT readDesigns(ScratchPresentation &file, KVPresentation *receiver, const QString &path, IMaster **shown);
+HRESULT readDesigns(OpenFreePresentationFileHelper &file, KVPresentation *receiver, const QString &path, IMaster **shown);
 /// A template file with this design alone; one in the user's folder of templates is offered from then on.
 HRESULT saveDesign(IMaster *design, const QString &path);
 /// A design by its number; null: there is none, or its file can't be read.
-IMaster *designAt(KPresentation *presentation, int number);
+IMaster *getOrLoadGalleryDesign(KPresentation *presentation, int number);

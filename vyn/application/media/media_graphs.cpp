@@ -44,7 +44,7 @@ MediaSettings KMediaGraphs::settingsOf(const AbstractShape *shape)
     return { qRound(playback.volume * Percent), playback.isMuted, playback.loops, playback.rewinds, mediaCutOf(shape->media()) };
 }
 
-IKMediaGraph *KMediaGraphs::make(AbstractShape *shape)
+IKMediaGraph *KMediaGraphs::getShapeMediaGraph(AbstractShape *shape)
 {
     if (IKMediaGraph *known = find(shape))
         return known;
@@ -72,7 +72,7 @@ IKMediaGraph *KMediaGraphs::make(AbstractShape *shape)
 void KMediaGraphs::toggle(AbstractShape *shape)
 {
     const bool isNew = !find(shape);
-    IKMediaGraph *graph = make(shape);
+    IKMediaGraph *graph = getShapeMediaGraph(shape);
     if (!graph)
         return;
     if (isNew)

@@ -25,7 +25,7 @@ public:
     /// Null: it hasn't played yet.
     IKMediaGraph *find(const drawing::AbstractShape *shape) const;
     /// Null when there is nothing to play it with.
-    IKMediaGraph *make(drawing::AbstractShape *shape);
+    IKMediaGraph *getShapeMediaGraph(drawing::AbstractShape *shape);
     /// Plays it, or holds it where it is.
     void toggle(drawing::AbstractShape *shape);
     /// Something else is to be heard.

@@ -98,7 +98,7 @@ void count(const drawing::GroupShape *group, TextCount &total)
 
 }
 
-void updatePropertiesForSave(IKDocumentProperties *builtin, IPresentation *presentation)
+void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentation *presentation)
 {
     if (!builtin)
         return;
@@ -109,7 +109,7 @@ void updatePropertiesForSave(IKDocumentProperties *builtin, IPresentation *prese
     int slides = 0;
     presentation->slides()->getCount(&slides);
     if (!revision && slides && get(PropTitle).toQString().isEmpty()) {
-        const QString title = slideTitleText(presentation->slides()->item(0));
+        const QString title = getSlideTitleText(presentation->slides()->item(0));
         if (!title.isEmpty())
             set(PropTitle, title);
     }
@@ -123,7 +123,7 @@ void updatePropertiesForSave(IKDocumentProperties *builtin, IPresentation *prese
     }
     set(PropEditingSince, now);
     set(PropRevision, QString::number(revision + 1));
-    set(PropLastAuthor, currentUserName());
+    set(PropLastAuthor, getCurrentUserName());
     set(PropSaved, now);
 
     TextCount total;

@@ -13,4 +13,4 @@ QString integrityCheckValue(IKDocumentProperties *custom);
 void stampBuildVersion(IKDocumentProperties *custom);
 
 /// Counts the save and tells who made it and what the document holds now.
-void updatePropertiesForSave(IKDocumentProperties *builtin, IPresentation *presentation);
+void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentation *presentation);

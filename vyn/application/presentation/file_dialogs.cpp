@@ -41,7 +41,7 @@ static QString text(const char *source)
 }
 
 /// "Presentation|*.pptx|Template|*.potx"
-static QString saveFilter(const std::vector<const FileType *> &types)
+static QString buildPresentationFilter(const std::vector<const FileType *> &types)
 {
     QStringList entries;
     for (const FileType *type : types)
@@ -49,7 +49,7 @@ static QString saveFilter(const std::vector<const FileType *> &types)
     return entries.join(QLatin1Char('|'));
 }
 
-QString fileNameFromTitle(QString title)
+QString fileNameFromTitleText(QString title)
 {
     static const QString ends = QStringLiteral("\r\n\v\f~`@#$%^&-_=+'—([{·‘“〈《「『【〔〖（．［｛￡￥!),.:;?]}¨ˇˉ―‖’”…∶、。〃々〉》」』】〕〗"
                                                "！＂＇），：；？］｀｜｝～￠\\/*\"<>|");
@@ -77,7 +77,7 @@ static QString nameFromTitles(ISlide *slide)
         const int type = shape->placeholderType();
         drawing::AbstractTextFrame *frame = type == PlaceholderTitle || type == PlaceholderCenterTitle ? shape->textFrame() : nullptr;
         auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
-        const QString name = text ? fileNameFromTitle(plainTextOf(text, { 0, text->GetLength() - 1 })) : QString();
+        const QString name = text ? fileNameFromTitleText(plainTextOf(text, { 0, text->GetLength() - 1 })) : QString();
         if (!name.isEmpty())
             return name;
     }
@@ -85,7 +85,7 @@ static QString nameFromTitles(ISlide *slide)
 }
 
 /// What people would type: the title of the talk.
-static QString proposedName(KVPresentation *presentation)
+static QString defaultFileNameFromDocument(KVPresentation *presentation)
 {
     if (presentation->hasFile())
         return QFileInfo(presentation->fullPath()).completeBaseName();
@@ -112,7 +112,7 @@ static bool mayLoseMacros(KVPresentation *presentation, int format)
 {
     const bool loses = format == FormatPptx || format == FormatPotx || format == FormatPpsx;
     return !loses || !presentation->coreDocument()->hasVbaProject()
-        || presentation->application()->showMessage(MacrosGetLost.text(), BoxYesNo | BoxInformation) == AnswerYes;
+        || presentation->application()->showMessageBox(MacrosGetLost.text(), BoxYesNo | BoxInformation) == AnswerYes;
 }
 
 /// Anybody can read a web page.
@@ -126,7 +126,7 @@ static bool mayLosePassword(KVPresentation *presentation)
     presentation->coreDocument()->getCryptDocument(holder.put());
     const auto passwords = holder.query<IKDocumentPasswords>();
     return !passwords || passwords->openPassword().isEmpty()
-        || presentation->application()->showMessage(
+        || presentation->application()->showMessageBox(
                head.text() + encryption.text() + question.text(), BoxYesNo | BoxInformation)
         == AnswerYes;
 }
@@ -225,7 +225,7 @@ struct Target {
 };
 }
 
-static Target askForTarget(KVPresentation *presentation, IKShellService *shell, int preferred)
+static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
     std::vector<const FileType *> types = savedTypes();
     const int asBefore = presentation->hasFile() ? presentation->format()
@@ -238,8 +238,8 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell, 
     const int index = int(canSaveFormat(usual) ? place(usual) : place(FormatPptx));
     KOpenSaveDlgParams::Wishes wishes;
     wishes.folder = SaveFolder::of(presentation);
-    wishes.defaultFileName = proposedName(presentation);
-    wishes.filter = saveFilter(types);
+    wishes.defaultFileName = defaultFileNameFromDocument(presentation);
+    wishes.filter = buildPresentationFilter(types);
     wishes.filterIndex = index + 1;
     KOpenSaveDlgParams parameters;
     parameters.initSaveParams(wishes);
@@ -325,7 +325,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
             return S_FALSE;
         break;
     case FileWay::Text:
-        if (application->showMessage(OnlyTextStays.text(), BoxYesNo | BoxInformation) != AnswerYes)
+        if (application->showMessageBox(OnlyTextStays.text(), BoxYesNo | BoxInformation) != AnswerYes)
             return S_FALSE;
         break;
     case FileWay::Document: break;
@@ -347,12 +347,12 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
     }
     const HRESULT hr = presentation->save(request);
     if (FAILED(hr)) {
-        application->showMessage(exportFailureText(request.path, hr), BoxWarning);
+        application->showMessageBox(exportFailureText(request.path, hr), BoxWarning);
         return hr;
     }
     if (type->way == FileWay::Pictures && request.onlySlide < 0) {
         const QFileInfo file(request.path);
-        application->showMessage(
+        application->showMessageBox(
             EachSlideIsAFile.text().replace(QLatin1String("%s"), file.path() + QLatin1Char('/') + file.completeBaseName()),
             BoxInformation);
     }
@@ -374,7 +374,7 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     Target target;
     int answer = 0;
     do {
-        target = askForTarget(presentation, shell.get(), preferred);
+        target = showSaveAsDialog(presentation, shell.get(), preferred);
         if (target.path.isEmpty())
             return S_FALSE;
         if (!mayLoseMacros(presentation, target.format))
@@ -404,7 +404,7 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
         const QString why = QCoreApplication::translate("KxApplication",
             "%1 is read-only.  If you want to save a copy,  Click OK,  then give a new name for this file in the Save As dialog "
             "box.");
-        presentation->application()->showMessage(why.arg(QFileInfo(presentation->fullPath()).fileName()), BoxWarning);
+        presentation->application()->showMessageBox(why.arg(QFileInfo(presentation->fullPath()).fileName()), BoxWarning);
     }
     const auto shell = presentation->application()->shellService();
     if (canReplace && shell && !presentation->saving().areLossesAccepted) {
@@ -425,7 +425,7 @@ static QString lastFolder(KVApplication *application)
 }
 
 /// Everything, all presentations, then kind by kind.
-static QString openFilter()
+static QString buildOpenFileFilter()
 {
     QStringList entries { text("All Files"), QStringLiteral("*.*"), text("Common Files"), openPatterns().join(QLatin1Char(';')) };
     for (const FileType *type : openedTypes())
@@ -466,12 +466,12 @@ QString chooseAnyFile(KVApplication *application, const QString &title, const QS
     return askForFiles(application, wishes).paths.value(0);
 }
 
-HRESULT openByUser(KVApplication *application)
+HRESULT runOpenDialog(KVApplication *application)
 {
     KOpenSaveDlgParams::Wishes wishes;
     wishes.title = text("Open");
     wishes.folder = lastFolder(application);
-    wishes.filter = openFilter();
+    wishes.filter = buildOpenFileFilter();
     wishes.filterIndex = 2;
     wishes.options = KOpenSaveDlgParams::SeveralFiles;
     const ChosenFiles chosen = askForFiles(application, wishes, true);

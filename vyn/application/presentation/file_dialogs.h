@@ -20,8 +20,8 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way = SaveWay::Waits);
 /// preferred: the kind of file that stands in the list at first; 0 is that of the presentation.
 HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way = SaveWay::Waits, int preferred = 0);
 /// The first phrase that can stand as a file name; empty without one.
-QString fileNameFromTitle(QString title);
+QString fileNameFromTitleText(QString title);
 /// Any file that the user picks; empty when he changes his mind. kinds: "name|pattern|…", all files without them.
 QString chooseAnyFile(KVApplication *application, const QString &title, const QString &kinds = {});
 /// Opens what the user chooses, several files at once if he likes.
-HRESULT openByUser(KVApplication *application);
+HRESULT runOpenDialog(KVApplication *application);

@@ -134,7 +134,7 @@ public:
     void setExportPath(const QString &path) { m_exportPath = path; }
     /// With a folder: there is a file to save to.
     bool hasFile() const { return m_path.contains(QLatin1Char('/')); }
-    int format() const { return m_format; } ///< a PresentationFormat
+    int format() const { return m_format; } ///< a VySaveFormat
     void setFormat(int format);
     KVynFileLock &fileLock() { return m_lock; }
     /// Number of the document in its default name; 0 once it has a name of its own.

@@ -169,7 +169,7 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
     edit(deck);
     const QString own = deck->fullPath();
     const struct {
-        PresentationFormat format;
+        VySaveFormat format;
         const char *name, *start;
     } exports[] = { { FormatMht, "deck.mht", "MIME-Version" }, { FormatHtml, "deck.html", "<!DOCTYPE html>" },
         { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" }, { FormatDocx, "deck.docx", "PK" },
@@ -195,7 +195,7 @@ TEST(Presentations, TitlesBecomeFileNames)
         { u8"😀 Our plan", u8"😀 Our plan" }, { QString(90, QChar(u'计')), QString(66, QChar(u'计')) },
     };
     for (const auto &c : cases)
-        EXPECT_EQ(fileNameFromTitle(c.title), c.name) << c.title.toStdString();
+        EXPECT_EQ(fileNameFromTitleText(c.title), c.name) << c.title.toStdString();
 }
 
 TEST(Presentations, FilesWithFontsThatTheMachineLacks)

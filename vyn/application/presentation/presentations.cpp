@@ -277,7 +277,7 @@ HRESULT KVPresentations::Open(BSTR fileName, VARIANT openPassword, VARIANT write
 
 HRESULT KVPresentations::Compare(BSTR first, BSTR second, BSTR report, VARIANT_BOOL *result)
 {
-    ScratchPresentation one, other;
+    OpenFreePresentationFileHelper one, other;
     HRESULT hr = one.read(bstrToQString(first), nullptr);
     if (SUCCEEDED(hr))
         hr = other.read(bstrToQString(second), nullptr);

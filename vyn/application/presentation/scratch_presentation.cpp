@@ -27,7 +27,7 @@ struct Silence : zbase::KUnknown<IKFilterEventNotify> {
 
 }
 
-ScratchPresentation::ScratchPresentation()
+OpenFreePresentationFileHelper::OpenFreePresentationFileHelper()
 {
     KVApplication::adjustFreeDocumentCount(true);
     tv_stdptr<IKDataLayer> layer;
@@ -35,14 +35,14 @@ ScratchPresentation::ScratchPresentation()
         KPresentation::create(layer.get(), m_document.put());
 }
 
-ScratchPresentation::~ScratchPresentation()
+OpenFreePresentationFileHelper::~OpenFreePresentationFileHelper()
 {
     KVApplication::adjustFreeDocumentCount(false);
     if (m_document)
         m_document->terminate();
 }
 
-HRESULT ScratchPresentation::read(const QString &path, KVPresentation *receiver)
+HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation *receiver)
 {
     if (!m_document || path.isEmpty())
         return m_document ? E_INVALIDARG : E_FAIL;
@@ -67,7 +67,7 @@ HRESULT ScratchPresentation::read(const QString &path, KVPresentation *receiver)
     return hr;
 }
 
-HRESULT ScratchPresentation::makeBlank()
+HRESULT OpenFreePresentationFileHelper::makeBlank()
 {
     return m_document ? KVynObjectCreator::newDefaultBlankDocument(m_document.get()) : E_FAIL;
 }

@@ -6,11 +6,11 @@ class KVPresentation;
 class QString;
 
 /// A presentation that exists to take something out of it. It gets no window, no lock and no place among the open ones.
-class ScratchPresentation {
+class OpenFreePresentationFileHelper {
 public:
-    ScratchPresentation();
-    ScratchPresentation(const ScratchPresentation &) = delete;
-    ~ScratchPresentation();
+    OpenFreePresentationFileHelper();
+    OpenFreePresentationFileHelper(const OpenFreePresentationFileHelper &) = delete;
+    ~OpenFreePresentationFileHelper();
 
     /// A presentation or template file. The user is asked for its password on behalf of the receiver; without
     /// one nobody is asked or told of damage. What it gets leads to the same files, wherever it lies.

@@ -16,7 +16,7 @@ struct Entry {
     bool isText() const { return id >= Setting::FirstText; }
 };
 
-const Entry *entries()
+const Entry *appSettingsTable()
 {
     using namespace Setting;
 #define NUMBER(place, name, flags, preset) { Setting::name, u"" #name, uint32_t(flags), preset },
@@ -38,7 +38,7 @@ const Entry *entries()
 const Entry *entryOf(uint32_t id)
 {
     const uint32_t place = id & 0xFFFF;
-    const Entry *entry = place < Setting::Count ? entries() + place : nullptr;
+    const Entry *entry = place < Setting::Count ? appSettingsTable() + place : nullptr;
     return entry && entry->id == id && id ? entry : nullptr;
 }
 
@@ -49,7 +49,7 @@ const QVector<ZavSettings::Value> &ZavSettings::defaults()
     static const QVector<Value> values = [] {
         QVector<Value> all(Setting::Count);
         for (uint32_t place = 0; place < Setting::Count; ++place)
-            all[int(place)].number = entries()[place].preset;
+            all[int(place)].number = appSettingsTable()[place].preset;
         const auto set = [&all](Setting::Id id, int value) { all[int(id & 0xFFFF)].number = value; };
         // What the edition decides.
         const auto oem = [](const WCHAR *key, int missing) {
@@ -159,7 +159,7 @@ struct RegistryStore final : ISettingsStore {
 HRESULT ZavSettings::load(ISettingsStore *store, const WCHAR *section, bool marksMissing)
 {
     for (uint32_t place = 0; place < Setting::Count; ++place) {
-        const Entry &entry = entries()[place];
+        const Entry &entry = appSettingsTable()[place];
         if (!entry.name || !(entry.flags & Setting::Kept))
             continue;
         Value &value = m_values[int(place)];
@@ -178,7 +178,7 @@ HRESULT ZavSettings::save(ISettingsStore *store, const WCHAR *section, bool all)
 {
     HRESULT result = S_OK;
     for (uint32_t place = 0; place < Setting::Count && SUCCEEDED(result); ++place) {
-        const Entry &entry = entries()[place];
+        const Entry &entry = appSettingsTable()[place];
         Value &value = m_values[int(place)];
         if (!entry.name || !(entry.flags & Setting::Kept) || !(all || value.modified))
             continue;

@@ -115,7 +115,7 @@ void TextBoxDataMgr::load()
 {
     if (m_store)
         return;
-    m_store = std::make_unique<ScratchPresentation>();
+    m_store = std::make_unique<OpenFreePresentationFileHelper>();
     m_store->makeBlank();
     m_page = addBlankSlide(m_store->document());
     QDir().mkpath(QFileInfo(m_file).path());

@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-class ScratchPresentation;
+class OpenFreePresentationFileHelper;
 class VynShapeTree;
 namespace drawing {
 class AbstractShape;
@@ -63,7 +63,7 @@ private:
     void drop(const Box &box);
 
     const QString m_file;
-    std::unique_ptr<ScratchPresentation> m_store;
+    std::unique_ptr<OpenFreePresentationFileHelper> m_store;
     VynShapeTree *m_page = nullptr; ///< its only one
     std::vector<Box> m_theme, m_user;
     FileLock m_lock = NoFileLock;

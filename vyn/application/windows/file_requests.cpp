@@ -90,7 +90,7 @@ HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QV
         } else {
             args.displayName = QFileInfo(path).fileName();
             if (FAILED(openShared(shared, args)))
-                application->showMessage(failed.text(), BoxWarning);
+                application->showMessageBox(failed.text(), BoxWarning);
         }
     }
     return S_OK;

@@ -16,7 +16,7 @@ static HRESULT makeMainWindow(KVApplication *application, IKVynMainWindow **out)
     return KVMainWindow::create(application, out);
 }
 
-static HRESULT makeDocumentWindow(KVPresentation *presentation, vynoldapi::DocumentWindow **out)
+static HRESULT createDocumentWindow(KVPresentation *presentation, vynoldapi::DocumentWindow **out)
 {
     KVDocumentWindow *window = nullptr;
     const HRESULT result = KVDocumentWindow::create(presentation, &window);
@@ -41,5 +41,5 @@ void registerWindows()
 {
     registerPaneInteraction();
     ViewTools::get().printedPages = printedPages;
-    windowMakers() = { makeMainWindow, makeDocumentWindow };
+    windowMakers() = { makeMainWindow, createDocumentWindow };
 }

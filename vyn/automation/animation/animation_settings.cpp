@@ -235,7 +235,7 @@ HRESULT KVAnimationSettings::put_EntryEffect(int32_t value)
     const EntryEffect *entry = findEntryEffect(value);
     if (!entry)
         return S_OK;
-    const AnimationPreset &preset = *findPreset(KEzuEffect::Entrance, entry->preset);
+    const EffectCatalogueEntry &preset = *findEffectCatalogueEntry(KEzuEffect::Entrance, entry->preset);
     return change("put_EntryEffect", value, [&](KEzuOperation &timing, unsigned shape, int id) {
         drawing::AbstractShape *own = m_page.get()->getShapeTree()->find(shape);
         if (!id && own) {
@@ -379,7 +379,7 @@ HRESULT KVAnimationSettings::put_TextLevelEffect(int32_t value)
         return S_OK;
     return change("put_TextLevelEffect", value, [this, value](KEzuOperation &timing, unsigned shape, int id) {
         if (drawing::AbstractShape *own = id ? m_page.get()->getShapeTree()->find(shape) : nullptr)
-            setTextBuild(&timing, id, own, TextBuild(ownValue(kLevels, value, 0)));
+            applyBuildLevel(&timing, id, own, TextBuild(ownValue(kLevels, value, 0)));
     });
 }
 
@@ -407,7 +407,7 @@ HRESULT KVAnimationSettings::put_Animate(ZavTriState value)
         drawing::AbstractShape *own = m_page.get()->getShapeTree()->find(shape);
         constexpr int Appear = 1;
         if (wantedState(value, id) && !id && own)
-            addPreset(&timing, own, *findPreset(KEzuEffect::Entrance, Appear));
+            addPreset(&timing, own, *findEffectCatalogueEntry(KEzuEffect::Entrance, Appear));
         else if (!wantedState(value, id) && id)
             for (const int effect : madeWith(timing, *timing.find(id)))
                 timing.remove(effect);

@@ -55,12 +55,12 @@ void EffectRef::setTimesOfBehaviour(KEzuEffect *effect, const KEzuEffect &times)
 HRESULT KVEffect::get_Shape(vynoldapi::Shape **result)
 {
     drawing::AbstractShape *shape = result ? m_effect.shape() : nullptr;
-    return !result ? E_INVALIDARG : shape ? createShape(this, shape, result) : E_FAIL;
+    return !result ? E_INVALIDARG : shape ? createZavShape(this, shape, result) : E_FAIL;
 }
 
 HRESULT KVEffect::put_Shape(vynoldapi::Shape *value)
 {
-    drawing::AbstractShape *shape = shapeBehind(value);
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(value);
     if (!shape || !m_effect.page.get() || m_effect.page.get()->getShapeTree()->find(shape->id()) != shape)
         return E_INVALIDARG;
     return m_effect.call(
@@ -77,7 +77,7 @@ HRESULT KVEffect::put_Shape(vynoldapi::Shape *value)
 /// The effect goes to that place of its sequence, counted from 0.
 static HRESULT moveTo(KEzuOperation &timing, int id, int index)
 {
-    const KEzuOperation::Place place = timing.placeOf(id);
+    const KEzuOperation::EffectPos place = timing.placeOf(id);
     auto &effects = timing.sequences[size_t(place.sequence)].effects;
     if (index < 0 || index >= int(effects.size()))
         return E_INVALIDARG;
@@ -103,7 +103,7 @@ HRESULT KVEffect::moveBeside(const char *method, vynoldapi::Effect *other, int b
     return m_effect.call(
         this, { name(), method },
         [&](KEzuOperation &timing, KEzuEffect &effect) {
-            const KEzuOperation::Place own = timing.placeOf(effect.id()), wanted = timing.placeOf(place->id);
+            const KEzuOperation::EffectPos own = timing.placeOf(effect.id()), wanted = timing.placeOf(place->id);
             if (wanted.sequence != own.sequence)
                 return E_INVALIDARG;
             return moveTo(timing, effect.id(), wanted.index + behind - (own.index < wanted.index + behind ? 1 : 0));
@@ -148,23 +148,23 @@ HRESULT KVEffect::get_Timing(vynoldapi::Timing **result)
 HRESULT KVEffect::get_EffectType(int32_t *result)
 {
     return get(result, [](const KEzuEffect &effect) {
-        const AnimationPreset *preset = presetOf(effect);
+        const EffectCatalogueEntry *preset = presetOf(effect);
         return preset ? preset->number : 0;
     });
 }
 
 HRESULT KVEffect::put_EffectType(int32_t value)
 {
-    const AnimationPreset *preset = nullptr;
+    const EffectCatalogueEntry *preset = nullptr;
     int32_t kind = 0;
     const HRESULT hr = get(&kind, [](const KEzuEffect &effect) { return effect.kind(); });
     if (FAILED(hr))
         return hr;
     // No number means a path of one's own, and only for paths.
     if (!value)
-        preset = findPreset(kind, value);
+        preset = findEffectCatalogueEntry(kind, value);
     for (const int other : { kind, int(KEzuEffect::Entrance), int(KEzuEffect::Emphasis), int(KEzuEffect::MotionPath), int(KEzuEffect::Media) })
-        preset = preset || !value ? preset : findPreset(other, value);
+        preset = preset || !value ? preset : findEffectCatalogueEntry(other, value);
     return !preset ? E_INVALIDARG : m_effect.call(
         this, { name(), "put_EffectType" },
         [preset](KEzuOperation &timing, KEzuEffect &effect) {
@@ -256,7 +256,7 @@ HRESULT KVEffect::put_Exit(ZavTriState value)
     const int wanted = value != 0 ? KEzuEffect::Exit : KEzuEffect::Entrance;
     if (FAILED(hr) || kind == wanted)
         return hr;
-    const AnimationPreset *preset = kind == KEzuEffect::Entrance || kind == KEzuEffect::Exit ? findPreset(wanted, number) : nullptr;
+    const EffectCatalogueEntry *preset = kind == KEzuEffect::Entrance || kind == KEzuEffect::Exit ? findEffectCatalogueEntry(wanted, number) : nullptr;
     if (!preset)
         return E_FAIL;
     return set("put_Exit", int32_t(value), [preset](KEzuEffect &effect) {
@@ -308,7 +308,7 @@ HRESULT KVTiming::put_Duration(float value)
 /// 0 for those of the slide, and for behaviours.
 static unsigned triggerOf(const KEzuOperation &timing, const KEzuEffect &effect)
 {
-    const KEzuOperation::Place place = timing.placeOf(effect.id());
+    const KEzuOperation::EffectPos place = timing.placeOf(effect.id());
     return place.index < 0 ? 0 : timing.sequences[size_t(place.sequence)].trigger;
 }
 
@@ -354,12 +354,12 @@ HRESULT KVTiming::get_TriggerShape(vynoldapi::Shape **result)
     int32_t id = 0;
     const HRESULT hr = m_effect.read(&id, triggerOf);
     drawing::AbstractShape *shape = SUCCEEDED(hr) && id ? m_effect.page.get()->getShapeTree()->find(unsigned(id)) : nullptr;
-    return !result ? E_INVALIDARG : shape ? createShape(this, shape, result) : E_FAIL;
+    return !result ? E_INVALIDARG : shape ? createZavShape(this, shape, result) : E_FAIL;
 }
 
 HRESULT KVTiming::put_TriggerShape(vynoldapi::Shape *value)
 {
-    const drawing::AbstractShape *shape = value ? shapeBehind(value) : nullptr;
+    const drawing::AbstractShape *shape = value ? getCoreShapeOfApiShape(value) : nullptr;
     ISlideBase *page = m_effect.page.get();
     if (m_effect.behaviour || (value && (!shape || !page || page->getShapeTree()->find(shape->id()) != shape)))
         return E_INVALIDARG;
@@ -367,7 +367,7 @@ HRESULT KVTiming::put_TriggerShape(vynoldapi::Shape *value)
     return m_effect.call(
         this, { name(), "put_TriggerShape" },
         [trigger](KEzuOperation &timing, KEzuEffect &effect) {
-            timing.setTrigger(effect.id(), trigger);
+            timing.setTriggerShape(effect.id(), trigger);
             return S_OK;
         },
         value);
@@ -507,7 +507,7 @@ HRESULT KVEffectParameters::put_Direction(int32_t value)
         this, { name(), "put_Direction" },
         [value](KEzuOperation &, KEzuEffect &effect) {
             constexpr int Appear = 1;
-            const AnimationPreset *preset = presetOf(effect);
+            const EffectCatalogueEntry *preset = presetOf(effect);
             // Macros tell all effects the same, and those without directions have nothing to change.
             const bool hasNone = preset && preset->variants.empty() && preset->number != Appear;
             return hasNone || setVariant(&effect, value) ? S_OK : E_FAIL;
@@ -515,10 +515,10 @@ HRESULT KVEffectParameters::put_Direction(int32_t value)
         value);
 }
 
-static AnimationPreset::Option optionOf(const KEzuEffect &effect)
+static EffectCatalogueEntry::Option optionOf(const KEzuEffect &effect)
 {
-    const AnimationPreset *preset = presetOf(effect);
-    return preset ? preset->option : AnimationPreset::NoOption;
+    const EffectCatalogueEntry *preset = presetOf(effect);
+    return preset ? preset->option : EffectCatalogueEntry::NoOption;
 }
 
 HRESULT KVEffectParameters::get_Amount(float *result)
@@ -531,8 +531,8 @@ HRESULT KVEffectParameters::put_Amount(float value)
     return m_effect.call(
         this, { name(), "put_Amount" },
         [value](KEzuOperation &, KEzuEffect &effect) {
-            const AnimationPreset::Option option = optionOf(effect);
-            if (!std::isfinite(value) || (option != AnimationPreset::Angle && option != AnimationPreset::Opacity))
+            const EffectCatalogueEntry::Option option = optionOf(effect);
+            if (!std::isfinite(value) || (option != EffectCatalogueEntry::Angle && option != EffectCatalogueEntry::Opacity))
                 return E_FAIL;
             setEffectAmount(&effect, option, double(value));
             return S_OK;
@@ -550,8 +550,8 @@ HRESULT KVEffectParameters::put_Size(float value)
     return m_effect.call(
         this, { name(), "put_Size" },
         [value](KEzuOperation &, KEzuEffect &effect) {
-            const AnimationPreset::Option option = optionOf(effect);
-            if (!(value >= 0) || !std::isfinite(value) || (option != AnimationPreset::Size && option != AnimationPreset::FontSize))
+            const EffectCatalogueEntry::Option option = optionOf(effect);
+            if (!(value >= 0) || !std::isfinite(value) || (option != EffectCatalogueEntry::Size && option != EffectCatalogueEntry::FontSize))
                 return E_FAIL;
             setEffectAmount(&effect, option, double(value));
             return S_OK;
@@ -591,7 +591,7 @@ HRESULT KVEffectParameters::put_FontName(BSTR value)
     return m_effect.call(
         this, { name(), "put_FontName" },
         [&](KEzuOperation &, KEzuEffect &effect) {
-            if (optionOf(effect) != AnimationPreset::Font)
+            if (optionOf(effect) != EffectCatalogueEntry::Font)
                 return E_FAIL;
             setEffectFont(&effect, family);
             return S_OK;

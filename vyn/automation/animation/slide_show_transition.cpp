@@ -138,7 +138,7 @@ HRESULT KVSlideShowTransition::get_SoundEffect(vynoldapi::SoundEffect **result)
 {
     if (!result)
         return E_INVALIDARG;
-    auto *sound = zbase::KComObject<KVSlideSoundEffect>::create();
+    auto *sound = zbase::KComObject<KVSoundEffect>::create();
     sound->init(this, m_pages);
     *result = sound;
     return S_OK;

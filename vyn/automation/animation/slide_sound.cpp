@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-void KVSlideSoundEffect::init(IKCoreObject *parent, const PageRefs &pages)
+void KVSoundEffect::init(IKCoreObject *parent, const PageRefs &pages)
 {
     m_pages = pages;
     _Create(parent->GetApplication(), parent);
@@ -24,7 +24,7 @@ std::optional<KEzuSoundEffect> soundOfName(IPresentation *presentation, const QS
 }
 
 template <class T>
-HRESULT KVSlideSoundEffect::change(const char *method, const std::optional<KEzuSoundEffect> &sound, const T &value)
+HRESULT KVSoundEffect::change(const char *method, const std::optional<KEzuSoundEffect> &sound, const T &value)
 {
     return changePages(this, m_pages, { "KVSoundEffect", method }, value, [&](ISlideBase *page) {
         return !sound ? S_OK : changeTransition(page, [&](KEzuSlideTransition &transition) {
@@ -41,7 +41,7 @@ static bool haveOneSound(const PageRefs &pages)
     return std::all_of(pages.begin(), pages.end(), [&](const PageRef &page) { return slideTransition(page.get()).sound.isSameAs(first); });
 }
 
-HRESULT KVSlideSoundEffect::get_Name(BSTR *result)
+HRESULT KVSoundEffect::get_Name(BSTR *result)
 {
     if (!result)
         return E_INVALIDARG;
@@ -56,14 +56,14 @@ HRESULT KVSlideSoundEffect::get_Name(BSTR *result)
     return S_OK;
 }
 
-HRESULT KVSlideSoundEffect::put_Name(BSTR value)
+HRESULT KVSoundEffect::put_Name(BSTR value)
 {
     if (m_pages.empty() || !m_pages.front().get())
         return E_FAIL;
     return change("put_Name", soundOfName(m_pages.front().get()->getPresentation(), bstrToQString(value)), value);
 }
 
-HRESULT KVSlideSoundEffect::get_Type(int32_t *result)
+HRESULT KVSoundEffect::get_Type(int32_t *result)
 {
     const HRESULT hr = commonOfPages(m_pages, result, [](ISlideBase *page) { return slideTransition(page).sound.kind; });
     constexpr int Mixed = -2;
@@ -72,7 +72,7 @@ HRESULT KVSlideSoundEffect::get_Type(int32_t *result)
     return hr;
 }
 
-HRESULT KVSlideSoundEffect::put_Type(int32_t value)
+HRESULT KVSoundEffect::put_Type(int32_t value)
 {
     if (value != KEzuSoundEffect::None && value != KEzuSoundEffect::StopsPrevious)
         return E_FAIL;
@@ -81,7 +81,7 @@ HRESULT KVSlideSoundEffect::put_Type(int32_t value)
     return change("put_Type", sound, value);
 }
 
-HRESULT KVSlideSoundEffect::ImportFromFile(BSTR fileName)
+HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
 {
     const KEzuSoundEffect sound = soundOfFile(bstrToQString(fileName));
     return sound.kind == KEzuSoundEffect::Plays ? change("ImportFromFile", sound, fileName) : E_FAIL;

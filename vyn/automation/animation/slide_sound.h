@@ -41,8 +41,8 @@ HRESULT changePages(IKCoreObject *self, const PageRefs &pages, const ApiMember &
 std::optional<KEzuSoundEffect> soundOfName(IPresentation *presentation, const QString &name);
 
 /// What is heard when slides come into view; -2 and no name where several differ.
-class KVSlideSoundEffect : public KCoreObject<vynoldapi::SoundEffect> {
-    Z_MAP_BEGIN(KVSlideSoundEffect)
+class KVSoundEffect : public KCoreObject<vynoldapi::SoundEffect> {
+    Z_MAP_BEGIN(KVSoundEffect)
     Z_ITEM(vynoldapi::SoundEffect)
     Z_ITEM(IKCoreObject)
     Z_MAP_END

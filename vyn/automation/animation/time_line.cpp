@@ -135,7 +135,7 @@ const KEzuSequence *KVSequence::find(const KEzuOperation &timing) const
 int KVSequence::ensureIn(KEzuOperation &timing) const
 {
     const KEzuSequence *own = m_node ? find(timing) : nullptr;
-    return int((own ? own : &timing.sequenceOf(m_trigger)) - timing.sequences.data());
+    return int((own ? own : &timing.getOrCreateTriggerSequence(m_trigger)) - timing.sequences.data());
 }
 
 HRESULT KVSequence::get_Count(int32_t *result)
@@ -167,13 +167,13 @@ HRESULT KVSequence::makeItem(int index, IKCoreObject **out)
 }
 
 /// Which preset a number means; those of coming and going count alike.
-static const AnimationPreset *presetOfScripts(int number, bool isExit)
+static const EffectCatalogueEntry *presetOfScripts(int number, bool isExit)
 {
     constexpr int FirstEmphasis = 54, Appear = 1;
     if (number < FirstEmphasis || number == DynamicNumberEffect)
-        return findPreset(isExit && number != DynamicNumberEffect ? KEzuEffect::Exit : KEzuEffect::Entrance, number ? number : Appear);
+        return findEffectCatalogueEntry(isExit && number != DynamicNumberEffect ? KEzuEffect::Exit : KEzuEffect::Entrance, number ? number : Appear);
     for (const int kind : { KEzuEffect::Emphasis, KEzuEffect::Media, KEzuEffect::MotionPath }) {
-        if (const AnimationPreset *preset = findPreset(kind, number))
+        if (const EffectCatalogueEntry *preset = findEffectCatalogueEntry(kind, number))
             return preset;
     }
     return nullptr;
@@ -185,10 +185,10 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
     enum Trigger { Unsaid, OnClick, WithPrevious, AfterPrevious, OnShapeClick };
     if (!object || !result)
         return E_INVALIDARG;
-    drawing::AbstractShape *shape = shapeBehind(object);
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(object);
     if (!shape || !m_page.get())
         return E_FAIL;
-    const AnimationPreset *preset = presetOfScripts(effectId, exit != 0);
+    const EffectCatalogueEntry *preset = presetOfScripts(effectId, exit != 0);
     const bool isMain = m_trigger == 0;
     if (!preset || level < 0 || trigger < 0 || trigger > OnShapeClick || (isMain && trigger == OnShapeClick) || (!isMain && trigger == OnClick)
         || m_page.get()->getShapeTree()->find(shape->id()) != shape)
@@ -269,7 +269,7 @@ HRESULT KVSequence::ConvertToBuildLevel(vynoldapi::Effect *effect, int32_t level
             drawing::AbstractShape *shape = ref.shape();
             if (!shape)
                 return E_FAIL;
-            const auto ids = setTextBuild(&timing, own.id(), shape, TextBuild(level));
+            const auto ids = applyBuildLevel(&timing, own.id(), shape, TextBuild(level));
             *id = ids.empty() ? 0 : ids.front();
             return ids.empty() ? E_FAIL : S_OK;
         },

@@ -311,7 +311,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     {
         return read(result, [](const Node &root) { return root.find("c:chart/c:plotArea/c:dTable") ? VARIANT_TRUE : VARIANT_FALSE; });
     }
-    HRESULT put_HasDataTable(VARIANT_BOOL value) override { return change("HasDataTable", value, [&](Node &, Node &root) { return setDataTable(root, value, true), S_OK; }); }
+    HRESULT put_HasDataTable(VARIANT_BOOL value) override { return change("HasDataTable", value, [&](Node &, Node &root) { return setDataTableShown(root, value, true), S_OK; }); }
     HRESULT SetSourceData(VARIANT source, VARIANT plotBy) override
     {
         const Range range = Range::parse(KVariant(source).toQString());
@@ -423,7 +423,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         return !drawn ? E_ACCESSDENIED : apiCall(this, documentOf(chart()), { apiName(), "Paste" }, [&] {
             QList<drawing::AbstractShape *> added;
             for (const PasteDataType kind : { PasteJpeg, PastePng, PasteBitmap }) {
-                if (SUCCEEDED(pasteOntoPage(vynMimeData::onClipboard(), drawn, { kind }, &added)))
+                if (SUCCEEDED(pasteOntoPage(vynMimeData::getClipboardMimeData(), drawn, { kind }, &added)))
                     return S_OK;
             }
             return E_ACCESSDENIED;

@@ -255,7 +255,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }                                                                                                                  \
     HRESULT put_Has##Name(VARIANT_BOOL value) override                                                                 \
     {                                                                                                                  \
-        return change("Has" #Name, [&](Node &axis, Node &) { return setGridlines(axis, path, value != 0), S_OK; });               \
+        return change("Has" #Name, [&](Node &axis, Node &) { return setGridlinesShown(axis, path, value != 0), S_OK; });               \
     }                                                                                                                  \
     HRESULT get_##Name(ZavGridlines **result) override                                                                 \
     {                                                                                                                  \

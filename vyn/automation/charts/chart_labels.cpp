@@ -341,7 +341,7 @@ private:
 
 }
 
-HRESULT createDataLabel(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavDataLabel **out)
+HRESULT createDataLabelObject(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavDataLabel **out)
 {
     return createChartObject<KVynDataLabel>(out, parent, chart, part);
 }

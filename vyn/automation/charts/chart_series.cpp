@@ -158,7 +158,7 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     {
         VARIANT_BOOL isShown = VARIANT_FALSE;
         return SUCCEEDED(get_HasDataLabel(&isShown)) && isShown && elementOf(chart()->shown(), { Part::Labels, part().series })
-            ? createDataLabel(static_cast<IKCoreObject *>(this), chart(), labelPart(), result)
+            ? createDataLabelObject(static_cast<IKCoreObject *>(this), chart(), labelPart(), result)
             : E_ACCESSDENIED;
     }
     HRESULT get_HasDataLabel(VARIANT_BOOL *result) override
@@ -285,7 +285,7 @@ class KVynTrendline : public KChartPart<vynoldapi::Trendline> {
     {
         const Node *e = element();
         return e && (e->flag("c:dispEq") || e->flag("c:dispRSqr"))
-            ? createDataLabel(static_cast<IKCoreObject *>(this), chart(), PartRef { Part::TrendlineLabel, part().series, part().point }, result)
+            ? createDataLabelObject(static_cast<IKCoreObject *>(this), chart(), PartRef { Part::TrendlineLabel, part().series, part().point }, result)
             : E_ACCESSDENIED;
     }
     HRESULT get_DisplayEquation(VARIANT_BOOL *result) override { return readFlag(result, "c:dispEq", false); }

@@ -18,7 +18,7 @@ struct LabelParts {
 const chart::Series *seriesIn(const chart::Source &source, int index);
 bool isOnSecondAxes(const chart::Node &root, const chart::Node *group);
 
-HRESULT createDataLabel(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavDataLabel **out);
+HRESULT createDataLabelObject(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavDataLabel **out);
 /// All of a series, or the one that the part names.
 HRESULT createDataLabels(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, IKCoreObject **out);
 

@@ -338,7 +338,7 @@ HRESULT KVynDiagramNode::get__Shape(ZavShape **result)
 {
     AbstractShape *shape = this->shape();
     vynoldapi::Shape *object = nullptr;
-    const HRESULT hr = result && shape ? createShape(GetParent(), shape, &object) : E_FAIL;
+    const HRESULT hr = result && shape ? createZavShape(GetParent(), shape, &object) : E_FAIL;
     if (result)
         *result = object;
     return hr;

@@ -159,14 +159,14 @@ HRESULT KVSmartArtNode::get_Shape(vynoldapi::Shape **result)
 {
     const Diagram diagram(group());
     drawing::AbstractShape *shape = diagram.isValid() ? diagram.shapeOf(m_id) : nullptr;
-    return shape ? createShape(GetParent(), shape, result) : E_FAIL;
+    return shape ? createZavShape(GetParent(), shape, result) : E_FAIL;
 }
 
 HRESULT KVSmartArtNode::get_Shapes(vynoldapi::ShapeRange **result)
 {
     const Diagram diagram(group());
     const QList<AbstractShape *> shapes = diagram.isValid() ? diagram.shapesOf(m_id) : QList<AbstractShape *>();
-    return shapes.isEmpty() ? E_FAIL : createShapeRange(GetParent(), rangeOf(shapes).get(), result);
+    return shapes.isEmpty() ? E_FAIL : createShapeRangeObject(GetParent(), rangeOf(shapes).get(), result);
 }
 
 HRESULT KVSmartArtNode::get_TextFrame2(oldapi::ZavTextFrame2 **result)

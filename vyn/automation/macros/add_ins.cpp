@@ -109,7 +109,7 @@ HRESULT KVynAddIn::read()
         m_source.text = QString::fromUtf8(text.readAll());
         return S_OK;
     }
-    ScratchPresentation presentation;
+    OpenFreePresentationFileHelper presentation;
     const HRESULT hr = presentation.read(m_path, nullptr);
     if (SUCCEEDED(hr))
         m_source.text = macrosOf(presentation.document());

@@ -113,7 +113,7 @@ HRESULT KMacroStore::askTrust(const MacroSource &source)
     const QString question = tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
                                 "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?");
     const QString name = source.path.isEmpty() ? source.name : QDir::toNativeSeparators(source.path);
-    if (m_application->showMessage(question.arg(name), BoxYesNo | BoxQuestion) != AnswerYes)
+    if (m_application->showMessageBox(question.arg(name), BoxYesNo | BoxQuestion) != AnswerYes)
         return E_ACCESSDENIED;
     store.setValue(kTrusted, text, 1);
     return S_OK;
@@ -166,7 +166,7 @@ HRESULT KMacroStore::runForPeople(const MacroSource &source, const QString &macr
     QString problem;
     const HRESULT hr = run(source, macro, arguments, result, &problem);
     if (!problem.isEmpty())
-        m_application->showMessage(
+        m_application->showMessageBox(
             tr("The macro “%1” didn't get to its end:\n%2\n\nWhat it did until then can be undone.").arg(macro, problem), BoxWarning);
     return hr;
 }

@@ -49,7 +49,7 @@ protected:
         if (!findOwn(found) || index >= found.node->arguments.size())
             return E_FAIL;
         const List &list = found.node->arguments[index];
-        return createEquation(this, this->m_text, { list.start, list.end - list.start }, result);
+        return createApiOMath(this, this->m_text, { list.start, list.end - list.start }, result);
     }
     HRESULT keep(const char *method, const QVector<int> &arguments, const char *element = "")
     {
@@ -65,7 +65,7 @@ protected:
         const TextTarget place = SUCCEEDED(hr) ? TextTarget({ this->m_text.first().part({ start, 0 }) }) : TextTarget();
         if (FAILED(hr) || !find(place, found) || !found.node)
             return FAILED(hr) ? hr : E_FAIL;
-        return createFunction(this, this->m_text, { found.node->start, found.node->end - found.node->start }, result);
+        return createApiOMathFunction(this, this->m_text, { found.node->start, found.node->end - found.node->start }, result);
     }
 };
 
@@ -184,7 +184,7 @@ public:
     {
         Found found;
         return !result ? E_INVALIDARG
-            : findOwn(found) ? createArguments(this, m_text, 1, 0, int(found.node->arguments.size()), result)
+            : findOwn(found) ? createApiOMathArgs(this, m_text, 1, 0, int(found.node->arguments.size()), result)
                              : E_FAIL;
     }
     CHARACTER(BegChar, "begChr", '(')
@@ -226,7 +226,7 @@ public:
     {
         Found found;
         return !result ? E_INVALIDARG
-            : findOwn(found) ? createArguments(this, m_text, 1, 0, int(found.node->arguments.size()), result)
+            : findOwn(found) ? createApiOMathArgs(this, m_text, 1, 0, int(found.node->arguments.size()), result)
                              : E_FAIL;
     }
     FLAG(MaxDist, "maxDist", false)
@@ -411,8 +411,8 @@ protected:
         *out = item;
         return hr;
     }
-    HRESULT make(int index, ZavOMathMatRow **out) { return createRow(this->GetParent(), this->m_text, index, out); }
-    HRESULT make(int index, ZavOMathMatCol **out) { return createColumn(this->GetParent(), this->m_text, index, out); }
+    HRESULT make(int index, ZavOMathMatRow **out) { return createApiOMathMatRow(this->GetParent(), this->m_text, index, out); }
+    HRESULT make(int index, ZavOMathMatCol **out) { return createApiOMathMatCol(this->GetParent(), this->m_text, index, out); }
 };
 
 class KVynApiMathMatRows : public MatrixLines<ZavOMathMatRows, ZavOMathMatRow, true> {
@@ -455,8 +455,8 @@ public:
         if (!this->findOwn(found))
             return E_FAIL;
         const int columns = found.node->columns(), line = std::max(0, m_index - 1);
-        return Rows ? createArguments(this, this->m_text, 1, line * columns, columns, result)
-                    : createArguments(this, this->m_text, columns, line, countOf<true>(*found.node), result);
+        return Rows ? createApiOMathArgs(this, this->m_text, 1, line * columns, columns, result)
+                    : createApiOMathArgs(this, this->m_text, columns, line, countOf<true>(*found.node), result);
     }
     HRESULT Delete() override
     {
@@ -538,7 +538,7 @@ HRESULT createElement(IKCoreObject *parent, const TextTarget &text, int type, IK
     return S_OK;
 }
 
-HRESULT createRow(IKCoreObject *parent, const TextTarget &text, int index, ZavOMathMatRow **out)
+HRESULT createApiOMathMatRow(IKCoreObject *parent, const TextTarget &text, int index, ZavOMathMatRow **out)
 {
     auto *row = zbase::KComObject<KVynApiMathMatRow>::create();
     row->init(parent, text);
@@ -547,7 +547,7 @@ HRESULT createRow(IKCoreObject *parent, const TextTarget &text, int index, ZavOM
     return S_OK;
 }
 
-HRESULT createColumn(IKCoreObject *parent, const TextTarget &text, int index, ZavOMathMatCol **out)
+HRESULT createApiOMathMatCol(IKCoreObject *parent, const TextTarget &text, int index, ZavOMathMatCol **out)
 {
     auto *column = zbase::KComObject<KVynApiMathMatCol>::create();
     column->init(parent, text);

@@ -152,7 +152,7 @@ public:
         const int64_t at = (int64_t(index) - 1) * m_step + m_offset;
         if (index < 1 || at >= int64_t(found.node->arguments.size()))
             return E_INVALIDARG;
-        return createEquation(GetParent(), m_text, rangeOf(found.node->arguments[size_t(at)]), result);
+        return createApiOMath(GetParent(), m_text, rangeOf(found.node->arguments[size_t(at)]), result);
     }
     HRESULT Add(const VARIANT *before, ZavOMath **result) override
     {
@@ -226,7 +226,7 @@ public:
         Found found;
         return !result ? E_INVALIDARG
             : find(m_text, found) && found.node
-            ? createArguments(this, m_text, 1, 0, int(found.node->arguments.size()), result)
+            ? createApiOMathArgs(this, m_text, 1, 0, int(found.node->arguments.size()), result)
             : E_FAIL;
     }
 #define ELEMENT(Name, Type)                                                                                            \
@@ -253,7 +253,7 @@ public:
     HRESULT get_OMath(ZavOMath **result) override
     {
         Found found;
-        return !result ? E_INVALIDARG : find(m_text, found) ? createEquation(this, m_text, found.equation, result) : E_FAIL;
+        return !result ? E_INVALIDARG : find(m_text, found) ? createApiOMath(this, m_text, found.equation, result) : E_FAIL;
     }
     HRESULT GetRange(int32_t *start, int32_t *end) override
     {
@@ -295,7 +295,7 @@ public:
             return E_INVALIDARG;
         if (!find(m_text, found) || index < 1 || index > int(found.place.list->nodes.size()))
             return E_FAIL;
-        return createFunction(GetParent(), m_text, rangeOf(found.place.list->nodes[size_t(index - 1)]), result);
+        return createApiOMathFunction(GetParent(), m_text, rangeOf(found.place.list->nodes[size_t(index - 1)]), result);
     }
     HRESULT Add(int32_t position, int32_t, ZavOMathFunctionType type, const VARIANT *numArgs, const VARIANT *numCols,
         ZavOMathFunction **result) override
@@ -327,7 +327,7 @@ public:
             }
             return editor.replace({ position, 0 }, makeFunction(structure, QVector<Fragment>(count), editor.formatAt(position)));
         });
-        return FAILED(hr) || !result ? hr : createFunction(GetParent(), m_text, { position, 1 }, result);
+        return FAILED(hr) || !result ? hr : createApiOMathFunction(GetParent(), m_text, { position, 1 }, result);
     }
 
 private:
@@ -361,7 +361,7 @@ public:
     HRESULT get_ParentOMath(ZavOMath **result) override
     {
         Found found;
-        return !result ? E_INVALIDARG : find(m_text, found) ? createEquation(this, m_text, found.equation, result) : E_FAIL;
+        return !result ? E_INVALIDARG : find(m_text, found) ? createApiOMath(this, m_text, found.equation, result) : E_FAIL;
     }
     HRESULT get_ParentFunction(ZavOMathFunction **result) override
     {
@@ -370,19 +370,19 @@ public:
             return E_INVALIDARG;
         *result = nullptr;
         return find(m_text, found) && found.place.function
-            ? createFunction(this, m_text, rangeOf(*found.place.function), result)
+            ? createApiOMathFunction(this, m_text, rangeOf(*found.place.function), result)
             : S_OK;
     }
     HRESULT get_ParentRow(int32_t, ZavOMathMatRow **result) override
     {
         return matrixLine(result, [&](const Found &found, const TextTarget &matrix) {
-            return createRow(this, matrix, found.place.argument / found.place.function->columns() + 1, result);
+            return createApiOMathMatRow(this, matrix, found.place.argument / found.place.function->columns() + 1, result);
         });
     }
     HRESULT get_ParentCol(int32_t, ZavOMathMatCol **result) override
     {
         return matrixLine(result, [&](const Found &found, const TextTarget &matrix) {
-            return createColumn(this, matrix, found.place.argument % found.place.function->columns() + 1, result);
+            return createApiOMathMatCol(this, matrix, found.place.argument % found.place.function->columns() + 1, result);
         });
     }
     HRESULT get_ParentArg(ZavOMath **result) override
@@ -391,7 +391,7 @@ public:
         if (!result)
             return E_INVALIDARG;
         *result = nullptr;
-        return find(m_text, found) && found.place.function ? createEquation(this, m_text, rangeOf(*found.place.list), result) : S_OK;
+        return find(m_text, found) && found.place.function ? createApiOMath(this, m_text, rangeOf(*found.place.list), result) : S_OK;
     }
     HRESULT get_ArgIndex(int32_t, int32_t *result) override
     {
@@ -524,7 +524,7 @@ public:
         // Of an equation that reaches out of the range, the part inside.
         const TxBeanGCPRange own = m_text.first().where(), &equation = all[index - 1];
         const int start = std::max(own.start, equation.start), end = std::min(own.end(), equation.end());
-        return createEquation(GetParent(), m_text, own.length ? TxBeanGCPRange { start, end - start } : equation, result);
+        return createApiOMath(GetParent(), m_text, own.length ? TxBeanGCPRange { start, end - start } : equation, result);
     }
 
 private:
@@ -552,17 +552,17 @@ private:
 
 }
 
-HRESULT createEquation(IKCoreObject *parent, const TextTarget &text, const TxBeanGCPRange &range, ZavOMath **out)
+HRESULT createApiOMath(IKCoreObject *parent, const TextTarget &text, const TxBeanGCPRange &range, ZavOMath **out)
 {
     return create<KVynApiMath>(parent, text, range, out);
 }
 
-HRESULT createFunction(IKCoreObject *parent, const TextTarget &text, const TxBeanGCPRange &range, ZavOMathFunction **out)
+HRESULT createApiOMathFunction(IKCoreObject *parent, const TextTarget &text, const TxBeanGCPRange &range, ZavOMathFunction **out)
 {
     return create<KVynApiMathFunction>(parent, text, range, out);
 }
 
-HRESULT createArguments(IKCoreObject *parent, const TextTarget &text, int step, int offset, int count, ZavOMathArgs **out)
+HRESULT createApiOMathArgs(IKCoreObject *parent, const TextTarget &text, int step, int offset, int count, ZavOMathArgs **out)
 {
     auto *arguments = zbase::KComObject<KVynApiMathArgs>::create();
     arguments->init(parent, text);
@@ -573,7 +573,7 @@ HRESULT createArguments(IKCoreObject *parent, const TextTarget &text, int step, 
 
 }
 
-HRESULT createOMaths(IKCoreObject *parent, const TextTarget &text, oldapi::ZavOMaths **out)
+HRESULT CreateOMaths(IKCoreObject *parent, const TextTarget &text, oldapi::ZavOMaths **out)
 {
     return createTextObject<apimaths::KVynApiMaths>(parent, text, out);
 }

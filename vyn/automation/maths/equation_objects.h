@@ -4,4 +4,4 @@
 #include "vyn/automation/text/text_calls.h"
 
 /// The equations that touch a text.
-HRESULT createOMaths(IKCoreObject *parent, const TextTarget &text, oldapi::ZavOMaths **out);
+HRESULT CreateOMaths(IKCoreObject *parent, const TextTarget &text, oldapi::ZavOMaths **out);

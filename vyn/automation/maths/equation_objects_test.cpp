@@ -18,7 +18,7 @@ protected:
     tv_stdptr<ZavOMath> equation(const char *line)
     {
         shape = box();
-        frame = shapeBehind(shape.get())->makeTextFrame();
+        frame = getCoreShapeOfApiShape(shape.get())->makeTextFrame();
         {
             KTransToolGuard step(&presentation->undo(), u"insert");
             TxBeanGCPRange place { 0, 0 };
@@ -29,7 +29,7 @@ protected:
         frame->GetTextRange(whole.put());
         tv_stdptr<ZavOMaths> all;
         tv_stdptr<ZavOMath> one;
-        EXPECT_EQ(S_OK, createOMaths(shape.get(), TextTarget(whole.get()), all.put()));
+        EXPECT_EQ(S_OK, CreateOMaths(shape.get(), TextTarget(whole.get()), all.put()));
         int32_t count = 0;
         all->get_Count(&count);
         EXPECT_EQ(1, count);
@@ -245,7 +245,7 @@ TEST_F(EquationObjects, partsAreCopiedIntoOtherTexts)
     } cases[] = { { { 1, 3 }, "x+1" }, { { 3, 3 }, "(x+1)/yz" } };
     for (const auto &one : cases) {
         const auto other = box();
-        frame = shapeBehind(other.get())->makeTextFrame();
+        frame = getCoreShapeOfApiShape(other.get())->makeTextFrame();
         EXPECT_EQ(S_OK, copySelectionTextToFrame(frame, TextPiece(whole.get()).part(one.selected)));
         EXPECT_EQ(one.copied, line());
     }

@@ -30,8 +30,8 @@ HRESULT create(IKCoreObject *parent, const TextTarget &text, const TxBeanGCPRang
     *out = object;
     return S_OK;
 }
-HRESULT createEquation(IKCoreObject *parent, const TextTarget &text, const TxBeanGCPRange &range, ZavOMath **out);
-HRESULT createFunction(IKCoreObject *parent, const TextTarget &text, const TxBeanGCPRange &range, ZavOMathFunction **out);
+HRESULT createApiOMath(IKCoreObject *parent, const TextTarget &text, const TxBeanGCPRange &range, ZavOMath **out);
+HRESULT createApiOMathFunction(IKCoreObject *parent, const TextTarget &text, const TxBeanGCPRange &range, ZavOMathFunction **out);
 
 template <class Face, class Base = KCoreObject<Face>> class KApiOMathObject : public Base {
     Z_MAP_BEGIN(KApiOMathObject)
@@ -63,8 +63,8 @@ protected:
 
 /// The object for a function's own kind. Only it knows the kind's properties.
 HRESULT createElement(IKCoreObject *parent, const TextTarget &text, int type, IKCoreObject **out);
-HRESULT createArguments(IKCoreObject *parent, const TextTarget &text, int step, int offset, int count, ZavOMathArgs **out);
-HRESULT createRow(IKCoreObject *parent, const TextTarget &text, int index, ZavOMathMatRow **out);
-HRESULT createColumn(IKCoreObject *parent, const TextTarget &text, int index, ZavOMathMatCol **out);
+HRESULT createApiOMathArgs(IKCoreObject *parent, const TextTarget &text, int step, int offset, int count, ZavOMathArgs **out);
+HRESULT createApiOMathMatRow(IKCoreObject *parent, const TextTarget &text, int index, ZavOMathMatRow **out);
+HRESULT createApiOMathMatCol(IKCoreObject *parent, const TextTarget &text, int index, ZavOMathMatCol **out);
 
 }

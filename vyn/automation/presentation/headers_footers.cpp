@@ -46,7 +46,7 @@ template <class Change> static HRESULT forEach(const PageRefs &pages, Change &&c
 
 // ---- All four ----
 
-HRESULT createHeadersFooters(IKCoreObject *parent, const PageRefs &pages, vynoldapi::HeadersFooters **out)
+HRESULT createHeadersFootersObject(IKCoreObject *parent, const PageRefs &pages, vynoldapi::HeadersFooters **out)
 {
     if (!out || !documentOf(pages))
         return out ? E_FAIL : E_INVALIDARG;

@@ -109,7 +109,7 @@ public:
     HRESULT Select() override
     {
         const HRESULT page = m_found.master ? m_found.master->Select() : m_found.slide ? m_found.slide->Select() : S_OK;
-        drawing::AbstractShape *shape = m_found.shape ? shapeBehind(m_found.shape.get()) : nullptr;
+        drawing::AbstractShape *shape = m_found.shape ? getCoreShapeOfApiShape(m_found.shape.get()) : nullptr;
         return FAILED(page) || !shape ? page : selectShapes({ shape }, true); // hidden ones, too
     }
     HRESULT Remove() override
@@ -220,7 +220,7 @@ std::optional<Finding> KVSecurities::linkOf(vynoldapi::Shape *shape)
 {
     enum { OpenLink = 7, RunProgram = 9, Nothing = 0 };
     std::optional<Finding> found;
-    eachActions(this, shapeBehind(shape), [&](vynoldapi::ActionSettings *actions) {
+    eachActions(this, getCoreShapeOfApiShape(shape), [&](vynoldapi::ActionSettings *actions) {
         for (int kind = 1; kind <= 2 && !found; ++kind) {
             tv_stdptr<vynoldapi::ActionSetting> action;
             if (FAILED(actions->Item(kind, action.put())))

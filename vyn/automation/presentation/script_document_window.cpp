@@ -91,7 +91,7 @@ HRESULT ScriptDocumentWindow::ShapeFromPoint(int32_t x, int32_t y, IKCoreObject 
         if ((hit.kind != HitShape && hit.kind != HitText) || !hit.object)
             return S_OK;
         zbase::tv_stdptr<vynoldapi::Shape> shape;
-        const HRESULT made = createShape(static_cast<IKPresentation *>(GetPresentation()), drawing::shapeOf(static_cast<IKShape *>(hit.object)), shape.put());
+        const HRESULT made = createZavShape(static_cast<IKPresentation *>(GetPresentation()), drawing::shapeOf(static_cast<IKShape *>(hit.object)), shape.put());
         *result = shape.detach();
         return made;
     }

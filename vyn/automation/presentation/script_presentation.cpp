@@ -57,7 +57,7 @@ static HRESULT answer(ZavTriState *result, bool value)
 HRESULT ScriptPresentation::get_HeadersFooters(vynoldapi::HeadersFooters **result)
 {
     ISlide *first = coreDocument() ? coreDocument()->slides()->item(0) : nullptr;
-    return createHeadersFooters(static_cast<vynoldapi::_Presentation *>(this), { PageRef(first) }, result);
+    return createHeadersFootersObject(static_cast<vynoldapi::_Presentation *>(this), { PageRef(first) }, result);
 }
 HRESULT ScriptPresentation::get_NotesMaster(vynoldapi::_Master **result)
 {
@@ -390,5 +390,5 @@ drawing::AbstractShape *ScriptPresentation::InsertWebPage(const WCHAR *url)
         if (!guard.done)
             return nullptr;
     }
-    return shapeBehind(added.get());
+    return getCoreShapeOfApiShape(added.get());
 }

@@ -48,7 +48,7 @@ HRESULT ScriptSelection::get_TextRange(vynoldapi::TextRange **result)
             return hr;
         pieces.emplace_back(text.get());
     }
-    return pieces.empty() ? E_FAIL : createTextRange(this, TextTarget(std::move(pieces)), result);
+    return pieces.empty() ? E_FAIL : CreateTextRange(this, TextTarget(std::move(pieces)), result);
 }
 
 /// Macros go from a selected shape to its slide.
@@ -57,7 +57,7 @@ static HRESULT rangeOnPage(IKDocument *document, const QList<drawing::AbstractSh
     const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document);
     tv_stdptr<IKCoreObject> page;
     const HRESULT hr = createPageObject(presentation.get(), getSlideBase(shapes.first()), page.put());
-    return FAILED(hr) ? hr : createShapeRange(page.get(), rangeOf(shapes).get(), result);
+    return FAILED(hr) ? hr : createShapeRangeObject(page.get(), rangeOf(shapes).get(), result);
 }
 
 HRESULT ScriptSelection::get_ShapeRange(vynoldapi::ShapeRange **result)

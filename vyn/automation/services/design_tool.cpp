@@ -44,7 +44,7 @@ public:
     IMaster *design() const { return m_design; }
 
 private:
-    ScratchPresentation m_file;
+    OpenFreePresentationFileHelper m_file;
     IMaster *m_design = nullptr;
     HRESULT m_result = E_INVALIDARG;
 };

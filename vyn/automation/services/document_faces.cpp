@@ -172,7 +172,7 @@ public:
     {
         if (!out || !shape || !shape->hasMedia())
             return E_INVALIDARG;
-        return zbase::share(m_presentation->media().make(shape), out);
+        return zbase::share(m_presentation->media().getShapeMediaGraph(shape), out);
     }
 };
 

@@ -275,13 +275,13 @@ public:
     {
         const RecentlyUsedStore &store = RecentlyUsedStore::instance();
         std::vector<int32_t> numbers;
-        for (const AnimationPreset *effect : fixed ? store.fixedEffects() : store.recentEffects())
+        for (const EffectCatalogueEntry *effect : fixed ? store.fixedEffects() : store.recentEffects())
             numbers.insert(numbers.end(), { effect->kind, effect->number });
         return listOfNumbers(numbers, result);
     }
     HRESULT AddEffect(int32_t category, int32_t type, BOOL fixed) override
     {
-        const AnimationPreset *effect = findPreset(category, type);
+        const EffectCatalogueEntry *effect = findEffectCatalogueEntry(category, type);
         if (!effect)
             return E_INVALIDARG;
         if (fixed)
@@ -292,7 +292,7 @@ public:
     }
     HRESULT RemoveFixedEffect(int32_t category, int32_t type) override
     {
-        if (const AnimationPreset *effect = findPreset(category, type))
+        if (const EffectCatalogueEntry *effect = findEffectCatalogueEntry(category, type))
             RecentlyUsedStore::instance().removeFixedEffect(effect);
         return S_OK;
     }

@@ -25,7 +25,7 @@ TEST_F(ShapesTest, picturesComeBackAsTheyWere)
         ASSERT_TRUE(image.save(file));
         zbase::tv_stdptr<vynoldapi::Shape> added;
         ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(file).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, added.put()));
-        drawing::AbstractShape *shape = shapeBehind(added.get());
+        drawing::AbstractShape *shape = getCoreShapeOfApiShape(added.get());
         ASSERT_EQ(S_OK, exportOriginalPicture(shape, target)) << c.target;
         EXPECT_EQ(c.size, QImage(target).size()) << c.target;
         const auto bytes = [](const QString &path) {

@@ -141,7 +141,7 @@ static HRESULT writeShapes(const QList<AbstractShape *> &shapes, const QString &
     return writeVisuals(visuals, path, factors, format);
 }
 
-HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path, double factor)
+HRESULT exportShapesToImageFile(const QList<AbstractShape *> &shapes, const QString &path, double factor)
 {
     if (shapes.size() == 1 && factor == 1 && SUCCEEDED(exportOriginalPicture(shapes.first(), path)))
         return S_OK;
@@ -155,7 +155,7 @@ HRESULT exportBackground(ShapeTreeControl *drawing, const QString &path)
     return background ? writeVisuals({ background }, path, { 1, 1 }, {}) : E_FAIL;
 }
 
-HRESULT exportAs(const QList<AbstractShape *> &shapes, const QString &path, int filter, int width, int height)
+HRESULT exportPictureFile(const QList<AbstractShape *> &shapes, const QString &path, int filter, int width, int height)
 {
     const char *const extensions[] = { "gif", "jpg", "png", "bmp", "wmf", "emf" };
     if (path.isEmpty() || filter < 0 || filter >= int(std::size(extensions)))

@@ -30,9 +30,9 @@ HRESULT changePicture(drawing::AbstractShape *shape, const drawing::Fill &pictur
 void paintVisual(drawing::ShapeVisual *visual, zpt::PainterExt *painter);
 /// Writes the shapes as people see them. factor 1 is their size on the page. The file's extension says the format, and pixels
 /// stand 150 to an inch. E_INVALIDARG for one that can't be written.
-HRESULT exportPicture(const QList<drawing::AbstractShape *> &shapes, const QString &path, double factor);
+HRESULT exportShapesToImageFile(const QList<drawing::AbstractShape *> &shapes, const QString &path, double factor);
 /// The background as the drawing's page shows it, at 150 pixels to an inch.
 HRESULT exportBackground(drawing::ShapeTreeControl *drawing, const QString &path);
 /// The same as scripts ask for it. filter: 0 gif, 1 jpg, 2 png, 3 bmp, 4 wmf, 5 emf. The size is that of a whole page in
 /// pixels, 96 to an inch; 0 follows the other one.
-HRESULT exportAs(const QList<drawing::AbstractShape *> &shapes, const QString &path, int filter, int width, int height);
+HRESULT exportPictureFile(const QList<drawing::AbstractShape *> &shapes, const QString &path, int filter, int width, int height);

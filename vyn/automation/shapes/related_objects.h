@@ -18,7 +18,7 @@ struct Table;
 struct TextFrame;
 }
 
-HRESULT createTable(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::Table **out);
+HRESULT createVynTable(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::Table **out);
 /// Of all its cells.
 HRESULT createTableText(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::TextFrame **out);
 HRESULT createChart(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavChart **out);

@@ -88,7 +88,7 @@ HRESULT KVynShape::Ungroup(ZavShapeRange **result)
     if (FAILED(hr) || !result)
         return hr;
     vynoldapi::ShapeRange *range = nullptr;
-    const HRESULT made = createShapeRange(GetParent(), rangeOf(members).get(), &range);
+    const HRESULT made = createShapeRangeObject(GetParent(), rangeOf(members).get(), &range);
     *result = range;
     return made;
 }
@@ -136,7 +136,7 @@ HRESULT KVynShape::ConvertSvgToShape(ZavShapeRange **result)
         return made ? Delete() : E_FAIL;
     });
     vynoldapi::ShapeRange *range = nullptr;
-    const HRESULT answer = FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf({ made }).get(), &range);
+    const HRESULT answer = FAILED(hr) ? hr : createShapeRangeObject(GetParent(), rangeOf({ made }).get(), &range);
     *result = range;
     return answer;
 }
@@ -168,7 +168,7 @@ HRESULT KVynShape::get_OcrText(BSTR *result)
     const QTemporaryDir folder;
     const QString picture = folder.filePath(QStringLiteral("picture.png"));
     QByteArray text;
-    HRESULT hr = folder.isValid() ? exportPicture(shapes(), picture, Fine) : STG_E_WRITEFAULT;
+    HRESULT hr = folder.isValid() ? exportShapesToImageFile(shapes(), picture, Fine) : STG_E_WRITEFAULT;
     if (SUCCEEDED(hr))
         hr = runOutsideProgram(QStringLiteral("Support/TextReaderCommand"), { { QLatin1String("{file}"), picture } }, nullptr, &text);
     if (SUCCEEDED(hr))
@@ -192,12 +192,12 @@ HRESULT KVynShape::get_WebExtension(IKCoreObject **result)
 
 HRESULT KVynShape::ExportImage(BSTR fileName)
 {
-    return exportPicture(shapes(), bstrToQString(fileName), 1);
+    return exportShapesToImageFile(shapes(), bstrToQString(fileName), 1);
 }
 
 HRESULT KVynShape::Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight, int32_t)
 {
-    return exportAs(shapes(), bstrToQString(fileName), filter, scaleWidth, scaleHeight);
+    return exportPictureFile(shapes(), bstrToQString(fileName), filter, scaleWidth, scaleHeight);
 }
 
 // ---- Animations that go from shape to shape ----
@@ -230,7 +230,7 @@ HRESULT KVynShape::GetCoreInterface(const GUID &id, void **out)
 HRESULT KVynShape::GetShapeRange(ZavShapeRange **out)
 {
     vynoldapi::ShapeRange *object = nullptr;
-    const HRESULT hr = out ? createShapeRange(GetParent(), range(), &object) : E_INVALIDARG;
+    const HRESULT hr = out ? createShapeRangeObject(GetParent(), range(), &object) : E_INVALIDARG;
     if (out)
         *out = object;
     return hr;
@@ -245,7 +245,7 @@ HRESULT KVynShape::GetChildRange(ZavShapeRange **out)
     for (int i = 0; group && i < group->childCount(); ++i)
         children.append(group->childAt(i));
     vynoldapi::ShapeRange *object = nullptr;
-    const HRESULT hr = createShapeRange(GetParent(), rangeOf(children).get(), &object);
+    const HRESULT hr = createShapeRangeObject(GetParent(), rangeOf(children).get(), &object);
     *out = object;
     return hr;
 }
@@ -341,7 +341,7 @@ HRESULT KVynShape::HitTest(const QPointF &point, IZavShapeEx **out)
         if (!shape || (*visual)->hitTest(inside.x(), inside.y()).isEmpty())
             continue;
         tv_stdptr<vynoldapi::Shape> object;
-        const HRESULT hr = createShape(GetParent(), shape->coreShape(), object.put());
+        const HRESULT hr = createZavShape(GetParent(), shape->coreShape(), object.put());
         return FAILED(hr) ? hr : object->QueryInterface(iidOf<IZavShapeEx>(), reinterpret_cast<void **>(out));
     }
     return E_FAIL;
@@ -514,7 +514,7 @@ HRESULT KVynShape::FillPlaceholder()
 {
     auto *shape = dynamic_cast<VynIndividualShape *>(single());
     if (shape)
-        offerSmallerPictures({ shape });
+        requestShapeCompression({ shape });
     return shape && fillEmptyPlaceholder(shape, PlaceholderPicture) ? S_OK : S_FALSE;
 }
 
@@ -729,7 +729,7 @@ tv_stdptr<IKShapeRange> rangeOf(const QList<AbstractShape *> &shapes)
     return range;
 }
 
-HRESULT createShape(IKCoreObject *parent, AbstractShape *shape, vynoldapi::Shape **out)
+HRESULT createZavShape(IKCoreObject *parent, AbstractShape *shape, vynoldapi::Shape **out)
 {
     if (!out || !shape)
         return E_INVALIDARG;
@@ -739,7 +739,7 @@ HRESULT createShape(IKCoreObject *parent, AbstractShape *shape, vynoldapi::Shape
     return S_OK;
 }
 
-AbstractShape *shapeBehind(IUnknown *object)
+AbstractShape *getCoreShapeOfApiShape(IUnknown *object)
 {
     const auto shape = zbase::queryInterface<IZavShapeEx>(object);
     return shape ? shape->coreShape() : nullptr;

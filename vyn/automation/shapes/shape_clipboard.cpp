@@ -226,7 +226,7 @@ private:
         if (!text)
             return;
         if (look == HtmlLook::Own)
-            normaliseFontSizes(&paragraphs);
+            normaliseHtmlFontSizes(&paragraphs);
         insertText(text, 0, paragraphs, look);
         fitBox(shape);
     }
@@ -251,7 +251,7 @@ private:
         const auto width = float(pageSizeOf(m_tree).width() / 2);
         if (!m_shapes || FAILED(m_shapes->AddTextbox(oldapi::ZavTextOrientation(1), -1, -1, width, Height, box.put())))
             return nullptr;
-        *shape = shapeBehind(box.get());
+        *shape = getCoreShapeOfApiShape(box.get());
         return *shape ? dynamic_cast<KTextStreamBase *>((*shape)->textFrame()->ensureTextStream()) : nullptr;
     }
     void fitBox(AbstractShape *shape)
@@ -290,7 +290,7 @@ private:
         oldapi::ZavShape *object = nullptr;
         const HRESULT hr = shapes->InsertPicture(picture, { { -1, -1 }, size }, m_wish.fillsPlaceholder, &object);
         const auto holder = zbase::adoptPtr(object);
-        if (AbstractShape *shape = SUCCEEDED(hr) ? shapeBehind(object) : nullptr)
+        if (AbstractShape *shape = SUCCEEDED(hr) ? getCoreShapeOfApiShape(object) : nullptr)
             m_added.append(shape);
         return hr;
     }
@@ -322,7 +322,7 @@ private:
         tv_stdptr<vynoldapi::Shape> added;
         const HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
         if (SUCCEEDED(hr))
-            m_added.append(shapeBehind(added.get()));
+            m_added.append(getCoreShapeOfApiShape(added.get()));
         return hr;
     }
     HRESULT insertObject(const zbase::tv_bstr &name, const ObjectWish &wish)
@@ -332,7 +332,7 @@ private:
         const HRESULT hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), wish.isIcon ? zavTrue : zavFalse,
             zbase::tv_bstr(wish.iconFile).get(), wish.iconIndex, zbase::tv_bstr(wish.iconLabel).get(), wish.isLinked ? zavTrue : zavFalse, added.put());
         if (SUCCEEDED(hr))
-            m_added.append(shapeBehind(added.get()));
+            m_added.append(getCoreShapeOfApiShape(added.get()));
         return hr;
     }
     /// Once the undo step is over: a message lets other events in.
@@ -352,7 +352,7 @@ private:
                                                                  : nullptr;
         const QString message = text ? text->text() + QLatin1Char('\n') + file
                                      : QCoreApplication::translate("vyn_vynuil", "“%1” can't be read.").arg(file);
-        QTimer::singleShot(0, qApp, [message] { KVApplication::getInstance()->showMessage(message, BoxWarning); });
+        QTimer::singleShot(0, qApp, [message] { KVApplication::getInstance()->showMessageBox(message, BoxWarning); });
     }
 
     VynShapeTree *const m_tree;
@@ -441,7 +441,7 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     return E_NOTIMPL;
 }
 
-void offerSmallerPictures(const ShapeList &added)
+void requestShapeCompression(const ShapeList &added)
 {
     constexpr double GoodDpi = 220;
     constexpr qint64 Large = 2 << 20;
@@ -470,7 +470,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     for (int i = first; i < added->size(); ++i)
         added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
     if (SUCCEEDED(hr) && wish.tellsUser) {
-        offerSmallerPictures(*added);
+        requestShapeCompression(*added);
         if (auto *presentation = dynamic_cast<KVPresentation *>(documentOf(tree)))
             KImgDownLoadMgr::noteWaitingPictures(presentation);
     }

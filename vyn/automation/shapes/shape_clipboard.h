@@ -55,7 +55,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *page, const PasteWish
 /// Asks for text with tabs, where no other text would simply take it.
 bool confirmPasteTabsAsTable(const QMimeData *data);
 /// Photos take far more room than slides can show: the presentation's window says so, unless the options want them whole.
-void offerSmallerPictures(const ShapeList &added);
+void requestShapeCompression(const ShapeList &added);
 
 /// A copy on top of its original would not be seen: new shapes move away from those that they cover.
 void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added);

@@ -77,7 +77,7 @@ TEST_F(ShapeContentsTest, TagsAreFoundInAnySpelling)
         EXPECT_EQ(0, count);
     }
     tv_stdptr<IKTags> written;
-    shapeBehind(shape.get())->GetTags(written.put(), 1);
+    getCoreShapeOfApiShape(shape.get())->GetTags(written.put(), 1);
     written->setValue("small", "from a file");
     tv_bstr text;
     ofShape->Item(u"small", text.put());
@@ -124,7 +124,7 @@ TEST_F(ShapeContentsTest, ClicksJumpAndButtonsKnowTheirs)
     shape->put_AutoShapeType(ZavAutoShapeType(130));
     EXPECT_EQ(NextSlide, actionOf(shape.get()));
 
-    const int index = shapeBehind(shape.get())->getIndex();
+    const int index = getCoreShapeOfApiShape(shape.get())->getIndex();
     ASSERT_EQ(S_OK, presentation->writeCopy(program.file("jumps.pptx"), FormatPptx));
     KVPresentation *copy = program.open(program.file("jumps.pptx"));
     ASSERT_TRUE(copy);
@@ -139,7 +139,7 @@ TEST_F(ShapeContentsTest, LinkedPicturesMayBeStoredToo)
 {
     tv_stdptr<Shape> shape;
     ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavTrue, zavTrue, 0, 0, 9, 9, shape.put()));
-    const int index = shapeBehind(shape.get())->getIndex();
+    const int index = getCoreShapeOfApiShape(shape.get())->getIndex();
     ASSERT_EQ(S_OK, presentation->writeCopy(program.file("linked.pptx"), FormatPptx));
     KVPresentation *copy = program.open(program.file("linked.pptx"));
     ASSERT_TRUE(copy);
@@ -155,12 +155,12 @@ TEST_F(ShapeContentsTest, NewPicturesFillEmptyPlaceholders)
     body->setPlaceholderType(PlaceholderObject);
     const int count = slide()->getShapeTree()->childCount(), position = count - 1;
     tv_stdptr<Shape> bodyObject;
-    createShape(presentation, body, bodyObject.put());
+    createZavShape(presentation, body, bodyObject.put());
     const auto text = zbase::queryInterface<IZavShapeEx>(bodyObject.get());
     const auto add = [&] {
         tv_stdptr<Shape> shape;
         shapes->AddPicture(tv_bstr(picture()).get(), zavFalse, zavTrue, -1, -1, -1, -1, shape.put());
-        return static_cast<VynIndividualShape *>(shapeBehind(shape.get()));
+        return static_cast<VynIndividualShape *>(getCoreShapeOfApiShape(shape.get()));
     };
     VynIndividualShape *picture = add();
     text->SetText(u"mine");
@@ -170,7 +170,7 @@ TEST_F(ShapeContentsTest, NewPicturesFillEmptyPlaceholders)
     body->setPresetGeometry(drawing::ShapeEllipse);
     body->setRotation(drawing::Angle::fromDegree(20));
     KEzuOperation timing(slide());
-    addPreset(&timing, body, *findPreset(KEzuEffect::Entrance, 10));
+    addPreset(&timing, body, *findEffectCatalogueEntry(KEzuEffect::Entrance, 10));
     timing.store();
     EXPECT_TRUE(fillEmptyPlaceholder(picture, PlaceholderPicture));
     ASSERT_EQ(1u, timingOf(slide())->sequences[0].effects.size());
@@ -321,13 +321,13 @@ TEST_F(ShapeContentsTest, VectorPicturesBecomeShapesThatLookLikeThem)
     }
     EXPECT_LT(different, before.width() * before.height() / 50);
     ASSERT_EQ(S_OK, presentation->undo().Undo(0, 1));
-    EXPECT_TRUE(shapeBehind(icon.get()));
+    EXPECT_TRUE(getCoreShapeOfApiShape(icon.get()));
 }
 
 TEST_F(ShapeContentsTest, PromptsOfTemplatesCountAsEmpty)
 {
     const tv_stdptr<Shape> shape = box();
-    drawing::AbstractShape *core = shapeBehind(shape.get());
+    drawing::AbstractShape *core = getCoreShapeOfApiShape(shape.get());
     EXPECT_TRUE(isShapeEmpty(core, false));
     zbase::queryInterface<IZavShapeEx>(shape.get())->SetText(u"Write HERE");
     tv_stdptr<IKTags> tags;
@@ -409,7 +409,7 @@ TEST_F(ShapeContentsTest, RangesTellWhatIsAmongTheirShapes)
     const auto inOrder = zbase::queryInterface<IZavShapeRangeEx>(sorted.get());
     tv_stdptr<IKShape> lowest;
     inOrder->coreRange()->GetShapeByIndex(0, lowest.put());
-    EXPECT_EQ(shapeBehind(first.get()), static_cast<IKShape *>(lowest.get()));
+    EXPECT_EQ(getCoreShapeOfApiShape(first.get()), static_cast<IKShape *>(lowest.get()));
     EXPECT_EQ(S_OK, inOrder->Clear());
     EXPECT_TRUE(inOrder->GetShapeTypes().isEmpty());
 

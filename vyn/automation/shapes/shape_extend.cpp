@@ -20,13 +20,13 @@ HRESULT KVynShapeExtend::ConvertSvgToShape(oldapi::ZavShapeRange **result)
 
 HRESULT KVynShapeExtend::ExportImage(BSTR fileName, VARIANT filter, double scale)
 {
-    drawing::AbstractShape *shape = m_shape ? shapeBehind(m_shape.get()) : nullptr;
+    drawing::AbstractShape *shape = m_shape ? getCoreShapeOfApiShape(m_shape.get()) : nullptr;
     if (!shape)
         return E_ACCESSDENIED;
     const VariantArg wanted(filter);
     const QString path = bstrToQString(fileName);
     if (!wanted.isNumber())
-        return exportPicture({ shape }, path, scale);
+        return exportShapesToImageFile({ shape }, path, scale);
     const QSizeF size = pageRectOf(shape).size() * scale;
-    return exportAs({ shape }, path, wanted.toLong(), int(size.width()), int(size.height()));
+    return exportPictureFile({ shape }, path, wanted.toLong(), int(size.width()), int(size.height()));
 }

@@ -476,12 +476,12 @@ MEMBER(HRESULT)::get_Nodes(ZavShapeNodes **result)
 MEMBER(HRESULT)::get_TextFrame(vynoldapi::TextFrame **result)
 {
     AbstractShape *shape = single();
-    return shape && shape->hasTable() ? createTableText(this, shape, result) : createTextFrame(this, TextFrames(shapes()), result);
+    return shape && shape->hasTable() ? createTableText(this, shape, result) : createWTextFrame(this, TextFrames(shapes()), result);
 }
 
 MEMBER(HRESULT)::get_TextFrame2(ZavTextFrame2 **result)
 {
-    return createTextFrame2(this, TextFrames(shapes()), result);
+    return createWTextFrame2(this, TextFrames(shapes()), result);
 }
 PLAINER(TextFrame, vynoldapi::TextFrame, ZavTextFrame)
 
@@ -569,7 +569,7 @@ MEMBER(HRESULT)::get_ParentGroup(ZavShape **result)
     vynoldapi::Shape *object = nullptr;
     // Scripts ask one shape whether it is in a group without catching errors.
     const HRESULT none = IsRange || !document() ? E_FAIL : S_FALSE;
-    const HRESULT hr = !result ? E_INVALIDARG : group ? createShape(this->GetParent(), group, &object) : none;
+    const HRESULT hr = !result ? E_INVALIDARG : group ? createZavShape(this->GetParent(), group, &object) : none;
     if (result)
         *result = object;
     return hr;
@@ -608,7 +608,7 @@ MEMBER(HRESULT)::get_AnimationSettings(vynoldapi::AnimationSettings **result)
 MEMBER(HRESULT)::get_Table(vynoldapi::Table **result)
 {
     return ofSingle(result, [&](AbstractShape *shape, vynoldapi::Table **out) {
-        return shape->hasTable() ? createTable(this, shape, out) : E_FAIL;
+        return shape->hasTable() ? createVynTable(this, shape, out) : E_FAIL;
     });
 }
 
@@ -691,7 +691,7 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
             animateCopies(KEzuOperation(page), pairs, page);
         return copies.isEmpty() ? E_FAIL : S_OK;
     });
-    return FAILED(hr) || !result ? hr : createShapeRange(this->GetParent(), rangeOf(copies).get(), result);
+    return FAILED(hr) || !result ? hr : createShapeRangeObject(this->GetParent(), rangeOf(copies).get(), result);
 }
 
 MEMBER(HRESULT)::Copy()

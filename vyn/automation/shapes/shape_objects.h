@@ -20,13 +20,13 @@ class VynShapeTree;
 
 zbase::tv_stdptr<IKShapeRange> rangeOf(const QList<drawing::AbstractShape *> &shapes);
 
-HRESULT createShape(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::Shape **out);
+HRESULT createZavShape(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::Shape **out);
 /// Holds the range and takes part in its changes.
-HRESULT createShapeRange(IKCoreObject *parent, IKShapeRange *range, vynoldapi::ShapeRange **out);
+HRESULT createShapeRangeObject(IKCoreObject *parent, IKShapeRange *range, vynoldapi::ShapeRange **out);
 /// The members of a group, those of groups inside it in their place.
 HRESULT createGroupShapes(IKCoreObject *parent, drawing::GroupShape *group, vynoldapi::GroupShapes **out);
 /// All shapes of a page; the parent is the page's automation object.
 HRESULT createShapes(IKCoreObject *parent, VynShapeTree *tree, vynoldapi::Shapes **out);
 
 /// The shape behind an automation object, also behind one of another document. Null once it was deleted.
-drawing::AbstractShape *shapeBehind(IUnknown *object);
+drawing::AbstractShape *getCoreShapeOfApiShape(IUnknown *object);

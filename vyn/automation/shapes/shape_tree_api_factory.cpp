@@ -36,14 +36,14 @@ static HRESULT plain(Plain **out, Make &&make)
 HRESULT VynShapeTreeApiFactory::CreateShape(IKCoreObject *parent, IKShape *shape, ZavShape **out)
 {
     return plain<vynoldapi::Shape>(
-        out, [=](vynoldapi::Shape **made) { return createShape(parent, shapeOf(shape), made); });
+        out, [=](vynoldapi::Shape **made) { return createZavShape(parent, shapeOf(shape), made); });
 }
 
 HRESULT VynShapeTreeApiFactory::CreateShapeRange(
     IKCoreObject *parent, IKShapeRange *range, IKDrawingCanvas *, ZavShapeRange **out)
 {
     return plain<vynoldapi::ShapeRange>(
-        out, [=](vynoldapi::ShapeRange **made) { return createShapeRange(parent, range, made); });
+        out, [=](vynoldapi::ShapeRange **made) { return createShapeRangeObject(parent, range, made); });
 }
 
 HRESULT VynShapeTreeApiFactory::CreateShapes(IKCoreObject *parent, IKDrawingCanvas *, ZavShapes **out)
@@ -175,13 +175,13 @@ HRESULT VynShapeTreeApiFactory::CreateTextFrame(
     IKCoreObject *parent, IKTextFrame **frames, int count, ZavTextFrame **out)
 {
     return plain<vynoldapi::TextFrame>(
-        out, [=](vynoldapi::TextFrame **made) { return createTextFrame(parent, TextFrames(frames, count), made); });
+        out, [=](vynoldapi::TextFrame **made) { return createWTextFrame(parent, TextFrames(frames, count), made); });
 }
 
 HRESULT VynShapeTreeApiFactory::CreateTextFrame2(
     IKCoreObject *parent, IKTextFrame **frames, int count, ZavTextFrame2 **out)
 {
-    return createTextFrame2(parent, TextFrames(frames, count), out);
+    return createWTextFrame2(parent, TextFrames(frames, count), out);
 }
 
 // ---- Contents ----

@@ -280,7 +280,7 @@ TEST_F(ShapesTest, PlaceholdersInheritUntilTheyAreMoved)
 {
     tv_stdptr<Shape> title;
     ASSERT_EQ(S_OK, shapes->get_Title(title.put()));
-    const auto *core = static_cast<VynIndividualShape *>(shapeBehind(title.get()));
+    const auto *core = static_cast<VynIndividualShape *>(getCoreShapeOfApiShape(title.get()));
     ASSERT_FALSE(core->hasTransform2D());
     EXPECT_EQ(zavPlaceholder, get(title.get(), &Shape::get_Type));
     const Place inherited = placeOf(title.get());
@@ -292,12 +292,12 @@ TEST_F(ShapesTest, PlaceholdersInheritUntilTheyAreMoved)
     // A placeholder with contents loses these first.
     const int count = get(shapes.get(), &vynoldapi::Shapes::get_Count);
     ASSERT_EQ(S_OK, zbase::queryInterface<IZavShapeEx>(title.get())->SetText(u"Hello"));
-    ASSERT_EQ(S_OK, deleteByUser(shapeBehind(title.get())));
+    ASSERT_EQ(S_OK, deleteByUser(getCoreShapeOfApiShape(title.get())));
     EXPECT_EQ(count, get(shapes.get(), &vynoldapi::Shapes::get_Count));
     tv_stdptr<Shape> fresh;
     ASSERT_EQ(S_OK, shapes->get_Title(fresh.put()));
     expectPlace(fresh.get(), inherited, "fresh");
-    ASSERT_EQ(S_OK, deleteByUser(shapeBehind(fresh.get())));
+    ASSERT_EQ(S_OK, deleteByUser(getCoreShapeOfApiShape(fresh.get())));
     EXPECT_EQ(zavFalse, get(shapes.get(), &vynoldapi::Shapes::get_HasTitle));
 }
 
@@ -322,7 +322,7 @@ TEST_F(ShapesTest, ConnectorsTakeTheShortestWay)
 TEST_F(ShapesTest, WhatIsPastedTogetherCoversNothing)
 {
     const tv_stdptr<Shape> old = box(300, 100), first = box(100, 100), second = box(300, 100);
-    offsetInsertedShapes(slide()->getShapeTree(), { shapeBehind(first.get()), shapeBehind(second.get()) });
+    offsetInsertedShapes(slide()->getShapeTree(), { getCoreShapeOfApiShape(first.get()), getCoreShapeOfApiShape(second.get()) });
     expectPlace(second.get(), { 310, 110, 100, 50 }, "the one that covered the old one");
     expectPlace(first.get(), { 110, 110, 100, 50 }, "goes with it");
 }

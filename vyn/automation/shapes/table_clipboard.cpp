@@ -58,7 +58,7 @@ bool hasCells(const QMimeData *data, PasteMode mode)
     return (mode != PasteMode::PlainText && !ownData(data, Table).isEmpty()) || !cellsIn(data, mode).cells.empty();
 }
 
-HRESULT pasteIntoCells(const QMimeData *data, TableGraphic *table, KObjTableCellRange *cells, PasteMode mode)
+HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTableCellRange *cells, PasteMode mode)
 {
     const QByteArray package = mode == PasteMode::PlainText ? QByteArray() : ownData(data, Table);
     HRESULT hr = package.isEmpty() ? E_FAIL : pasteCopiedTable(mode == PasteMode::KeepsFormat ? withOwnLook(package) : package, table, cells);
@@ -92,11 +92,11 @@ static void setSizes(TableGraphic *table, const CellBlock &cells)
     const double scale = std::min(1.0, pageSizeOf(frame).width() * EmuPerPoint * MostOfPage / std::max(known, 1.0));
     for (int i = 0; i < columns; ++i) {
         if (cells.widths[size_t(i)] > 0)
-            setColumnWidth(table, i, i + 1, int(cells.widths[size_t(i)] * scale));
+            setColsWidth(table, i, i + 1, int(cells.widths[size_t(i)] * scale));
     }
     for (int i = 0; i < rows; ++i) {
         if (cells.heights[size_t(i)] > 0)
-            setRowHeight(table, i, i + 1, cells.heights[size_t(i)]);
+            setRowsHeight(table, i, i + 1, cells.heights[size_t(i)]);
     }
     if (known > 0)
         frame->setOffset({ std::max(0.0, middle.x() - table->columnBorders().back() / 2.0), frame->offset().y() });
@@ -139,7 +139,7 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells)
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(page->createDynamicShapeFactory());
     drawing::AbstractShape *frame = cells.cells.empty()
         ? nullptr
-        : makeTable(*factory, std::min(cells.rows, MostRows), std::min(cells.columns, MostColumns));
+        : CreateObjTable(*factory, std::min(cells.rows, MostRows), std::min(cells.columns, MostColumns));
     if (auto *table = frame ? dynamic_cast<TableGraphic *>(frame->getGraphicData()) : nullptr) {
         if (!cells.style.isEmpty())
             table->setStyle(cells.style);

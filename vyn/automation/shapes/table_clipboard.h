@@ -12,7 +12,7 @@ class AbstractShape;
 /// A table, or text with tabs, which spreads over cells.
 bool hasCells(const QMimeData *data, PasteMode mode);
 /// Inside the caller's undo step; `cells` answers what was filled then. Other text becomes that of each cell.
-HRESULT pasteIntoCells(const QMimeData *data, objtable::TableGraphic *table, KObjTableCellRange *cells, PasteMode mode);
+HRESULT pasteIntoCellRange(const QMimeData *data, objtable::TableGraphic *table, KObjTableCellRange *cells, PasteMode mode);
 
 /// In a placeholder or in the middle of the page. Null: the page takes no shapes, or there are no cells.
 drawing::AbstractShape *addTable(VynShapeTree *page, const objtable::CellBlock &cells);

@@ -20,7 +20,7 @@ bool isTableSize(int rows, int columns)
     return rows >= 1 && columns >= 1 && rows <= MostLines && columns <= MostLines;
 }
 
-AbstractShape *makeTable(KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place)
+AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place)
 {
     constexpr double RowHeight = 30, PartOfPage = 0.7; // points
     auto *frame = static_cast<VynIndividualShape *>(factory.createNormalShape(ShapeRect, false));
@@ -44,8 +44,8 @@ AbstractShape *makeTable(KDynamicShapeFactory &factory, int rows, int columns, c
     int index = -1;
     if (const ISlideBase *page = getSlideBase(frame))
         const_cast<ISlideBase *>(page)->getPresentation()->getDefaultTableStyle(&index);
-    const objtable::TableStylePtr style = objtable::table_styles::at(index);
-    table->setStyle(style ? style->id : QByteArray(objtable::table_styles::Default));
+    const objtable::TableStylePtr style = objtable::TableStyleManager::at(index);
+    table->setStyle(style ? style->id : QByteArray(objtable::TableStyleManager::Default));
     table->initialize(rows, columns, frame->extents().toSize());
     // Empty cells are as high as a line of their text, as they are when the file is opened again.
     for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))

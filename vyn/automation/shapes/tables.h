@@ -9,5 +9,5 @@ class KDynamicShapeFactory;
 /// Tables have up to 75 rows and columns when they are made.
 bool isTableSize(int rows, int columns);
 /// With the usual style. Points; null: in an empty placeholder that takes tables, else in the middle of the page.
-drawing::AbstractShape *makeTable(
+drawing::AbstractShape *CreateObjTable(
     drawing::KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place = nullptr);

@@ -203,7 +203,7 @@ HRESULT KVComment::ClaimForCurrentUser()
         tv_stdptr<ICommentAuthors> authors;
         const HRESULT hr = m_slide.get()->getPresentation()->getCommentAuthors(authors.put());
         return FAILED(hr)                                          ? hr
-            : toQString(own->GetAuthorName()) == currentUserName() ? S_FALSE
+            : toQString(own->GetAuthorName()) == getCurrentUserName() ? S_FALSE
                                                                    : signComment(own, authors.get());
     });
 }

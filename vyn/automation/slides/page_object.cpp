@@ -145,6 +145,6 @@ HRESULT createBackgroundRange(IKCoreObject *parent, const PageRefs &pages, vynol
         if (!backgrounds.contains(background))
             backgrounds.append(background);
     }
-    return backgrounds.isEmpty() ? E_FAIL : createShapeRange(parent, rangeOf(backgrounds).get(), out);
+    return backgrounds.isEmpty() ? E_FAIL : createShapeRangeObject(parent, rangeOf(backgrounds).get(), out);
 }
 

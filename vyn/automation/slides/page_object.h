@@ -41,7 +41,7 @@ using PageRefs = std::vector<PageRef>;
 
 // Objects over one page or several at once. Out-parameters come with a reference.
 
-HRESULT createHeadersFooters(IKCoreObject *parent, const PageRefs &pages, vynoldapi::HeadersFooters **out);
+HRESULT createHeadersFootersObject(IKCoreObject *parent, const PageRefs &pages, vynoldapi::HeadersFooters **out);
 HRESULT createColorScheme(IKCoreObject *parent, const PageRefs &pages, vynoldapi::ColorScheme **out);
 /// The pages show the colours of the scheme, which may be one of another presentation. S_FALSE when they do already.
 HRESULT applyColorScheme(const PageRefs &pages, vynoldapi::ColorScheme *scheme);
@@ -80,7 +80,7 @@ public:
     HRESULT get_Shapes(vynoldapi::Shapes **result) override { return getPageShapes(this, m_page, result); }
     HRESULT get_HeadersFooters(vynoldapi::HeadersFooters **result) override
     {
-        return createHeadersFooters(this, { m_page }, result);
+        return createHeadersFootersObject(this, { m_page }, result);
     }
     HRESULT get_Background(vynoldapi::ShapeRange **result) override
     {

@@ -43,7 +43,7 @@ HRESULT createPageObject(IKCoreObject *parent, ISlideBase *page, IKCoreObject **
     HRESULT hr = E_FAIL;
     if (auto *layout = dynamic_cast<ISlideLayout *>(page)) {
         vynoldapi::CustomLayout *object = nullptr;
-        hr = createCustomLayout(parent, layout, &object);
+        hr = createCustomLayoutObject(parent, layout, &object);
         *out = object;
     } else if (auto *master = dynamic_cast<IMasterBase *>(page)) {
         vynoldapi::_Master *object = nullptr;
@@ -153,7 +153,7 @@ HRESULT KVSlide::get_CustomLayout(vynoldapi::CustomLayout **result)
 {
     ISlide *own = slide();
     auto *layout = own ? dynamic_cast<ISlideLayout *>(own->getFollowedSlide()) : nullptr;
-    return layout ? createCustomLayout(GetParent(), layout, result) : E_FAIL;
+    return layout ? createCustomLayoutObject(GetParent(), layout, result) : E_FAIL;
 }
 
 HRESULT KVSlide::put_CustomLayout(vynoldapi::CustomLayout *value)

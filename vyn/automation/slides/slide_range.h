@@ -50,7 +50,7 @@ public:
     HRESULT ApplyTemplate(BSTR fileName) override;
     HRESULT get_HeadersFooters(vynoldapi::HeadersFooters **result) override
     {
-        return createHeadersFooters(this, pages(), result);
+        return createHeadersFootersObject(this, pages(), result);
     }
     HRESULT get_ColorScheme(vynoldapi::ColorScheme **result) override
     {

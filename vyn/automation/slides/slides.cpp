@@ -165,7 +165,7 @@ HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, i
         return E_FAIL;
     if (index < 1 || index > count + 1)
         return DISP_E_BADINDEX;
-    ScratchPresentation file;
+    OpenFreePresentationFileHelper file;
     const HRESULT hr = file.read(bstrToQString(fileName), presentation());
     if (FAILED(hr))
         return hr;
@@ -224,7 +224,7 @@ HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
         { "Slides", "Paste", step.text() },
         [&](KPresentation *target) {
             int more = 0;
-            const HRESULT pasted = pasteSlidesFromPackage(vynMimeData::onClipboard(), target, position, PastedDesign::Neighbour, &more);
+            const HRESULT pasted = pasteSlidesFromPackage(vynMimeData::getClipboardMimeData(), target, position, PastedDesign::Neighbour, &more);
             for (int i = 0; i < more; ++i)
                 added.push_back(slides()->item(position + i));
             if (SUCCEEDED(pasted) && !position)

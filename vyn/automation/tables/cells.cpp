@@ -34,7 +34,7 @@ static TextFrames textsOf(const std::vector<CellModel *> &cells)
 HRESULT createTableText(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::TextFrame **out)
 {
     auto *table = shape ? dynamic_cast<TableGraphic *>(shape->getGraphicData()) : nullptr;
-    return table ? createTextFrame(parent, textsOf(table->cellsIn(table->wholeRange())), out) : E_FAIL;
+    return table ? createWTextFrame(parent, textsOf(table->cellsIn(table->wholeRange())), out) : E_FAIL;
 }
 
 /// Members that the office interface declares with a plainer type hand out the same object.
@@ -109,7 +109,7 @@ HRESULT KVynCell::Split(int32_t numRows, int32_t numColumns)
     return change(
         { "KVynCell", "Split" },
         [&](TableGraphic *table) {
-            splitCells(table, cell, numRows, numColumns);
+            splitCellsUxV(table, cell, numRows, numColumns);
             return S_OK;
         },
         numRows, numColumns);
@@ -123,7 +123,7 @@ HRESULT KVynCell::Select()
 HRESULT KVynCell::get_TextFrame(vynoldapi::TextFrame **result)
 {
     const KObjTableCellRange cell = area();
-    return cell.isEmpty() ? E_FAIL : createTextFrame(GetParent(), textsOf(table()->cellsIn(cell)), result);
+    return cell.isEmpty() ? E_FAIL : createWTextFrame(GetParent(), textsOf(table()->cellsIn(cell)), result);
 }
 
 // ---- Its face as a shape ----
@@ -183,7 +183,7 @@ HRESULT KVynCellShape::get_TextFrame(ZavTextFrame **result)
 HRESULT KVynCellShape::get_TextFrame2(ZavTextFrame2 **result)
 {
     const KObjTableCellRange area = m_cell->area();
-    return area.isEmpty() ? E_FAIL : createTextFrame2(this, textsOf(m_cell->owner()->cellsIn(area)), result);
+    return area.isEmpty() ? E_FAIL : createWTextFrame2(this, textsOf(m_cell->owner()->cellsIn(area)), result);
 }
 
 HRESULT KVynCellShape::get_Fill(vynoldapi::FillFormat **result)
@@ -239,7 +239,7 @@ HRESULT KVynCellRange::get_Borders(vynoldapi::Borders **result)
 
 HRESULT KVynCellRange::get_TextFrame(vynoldapi::TextFrame **result)
 {
-    return table() ? createTextFrame(GetParent(), textsOf(cells()), result) : E_FAIL;
+    return table() ? createWTextFrame(GetParent(), textsOf(cells()), result) : E_FAIL;
 }
 
 HRESULT KVynCellRange::get_Fill(vynoldapi::FillFormat **result)
@@ -263,7 +263,7 @@ HRESULT KVynCellRange::CopyTextTo(QMimeData *data)
         zbase::tv_stdptr<vynoldapi::TextFrame> frame;
         zbase::tv_stdptr<vynoldapi::TextRange> range;
         BSTR own = nullptr;
-        if (SUCCEEDED(createTextFrame(this, textsOf({ cell }), frame.put())) && SUCCEEDED(frame->get_TextRange(range.put()))
+        if (SUCCEEDED(createWTextFrame(this, textsOf({ cell }), frame.put())) && SUCCEEDED(frame->get_TextRange(range.put()))
             && SUCCEEDED(range->get_Text(&own)))
             text += toQString(own);
         SysFreeString(own);

@@ -91,7 +91,7 @@ HRESULT KTableLine<I>::setSize(const char *method, float points)
         { ApiName, method },
         [&](TableGraphic *table) {
             const int size = std::max(int(points * EmuPerPoint), IsRow ? 0 : int(TableGraphic::NarrowestColumn));
-            (IsRow ? setRowHeight : setColumnWidth)(table, m_index, m_index + 1, size);
+            (IsRow ? setRowsHeight : setColsWidth)(table, m_index, m_index + 1, size);
             return S_OK;
         },
         points);

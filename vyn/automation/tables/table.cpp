@@ -13,7 +13,7 @@
 using namespace objtable;
 using namespace oldapi;
 
-HRESULT createTable(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::Table **out)
+HRESULT createVynTable(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::Table **out)
 {
     auto *table = shape ? dynamic_cast<TableGraphic *>(shape->getGraphicData()) : nullptr;
     return table ? createTableObject<KVynTable>(out, parent, table) : E_FAIL;
@@ -72,7 +72,7 @@ HRESULT KVynTable::GetCellRange(
 HRESULT KVynTable::DistributeColumns()
 {
     return change({ "KVynTable", "DistributeColumns" }, [](TableGraphic *table) {
-        distributeColumns(table, 0, table->getColCount());
+        distributeCols(table, 0, table->getColCount());
         return S_OK;
     });
 }
@@ -97,9 +97,9 @@ HRESULT KVynTable::ApplyStyle(BSTR styleId, VARIANT_BOOL saveFormatting)
     if (!table())
         return E_FAIL;
     const QByteArray wanted = bstrToQString(styleId).trimmed().toUpper().toLatin1();
-    const QByteArray id = wanted.isEmpty() ? QByteArray(table_styles::Default) : wanted;
+    const QByteArray id = wanted.isEmpty() ? QByteArray(TableStyleManager::Default) : wanted;
     // One that came with the file is known to the table alone.
-    const TableStylePtr known = table_styles::find(id);
+    const TableStylePtr known = TableStyleManager::find(id);
     if (!known && id != table()->styleId().toUpper())
         return E_INVALIDARG;
     return change(
@@ -115,7 +115,7 @@ HRESULT KVynTable::ApplyStyle(BSTR styleId, VARIANT_BOOL saveFormatting)
         styleId, saveFormatting);
 }
 
-HRESULT KVynTable::option(TableOption option, ZavTriState *result) const
+HRESULT KVynTable::option(KTableStyleOptions option, ZavTriState *result) const
 {
     if (!result || !table())
         return result ? E_FAIL : E_INVALIDARG;
@@ -123,7 +123,7 @@ HRESULT KVynTable::option(TableOption option, ZavTriState *result) const
     return S_OK;
 }
 
-HRESULT KVynTable::setOption(TableOption option, const char *method, ZavTriState value)
+HRESULT KVynTable::setOption(KTableStyleOptions option, const char *method, ZavTriState value)
 {
     return change(
         { "KVynTable", method },

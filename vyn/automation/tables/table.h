@@ -63,8 +63,8 @@ private:
     HRESULT setLineProperty(const char *method, oldapi::VyBorderType side, unsigned row, unsigned column, uint32_t id, ZVALUE value);
     /// Within the table, and with some cells.
     bool holds(const KObjTableCellRange &range) const;
-    HRESULT option(objtable::TableOption option, oldapi::ZavTriState *result) const;
-    HRESULT setOption(objtable::TableOption option, const char *method, oldapi::ZavTriState value);
+    HRESULT option(objtable::KTableStyleOptions option, oldapi::ZavTriState *result) const;
+    HRESULT setOption(objtable::KTableStyleOptions option, const char *method, oldapi::ZavTriState value);
 };
 
 class KVynTableStyle : public KTableObject<KCoreObject<vynoldapi::TableStyle>> {

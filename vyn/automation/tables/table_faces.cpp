@@ -293,7 +293,7 @@ HRESULT KVynTable::SetRowHeight(unsigned row, unsigned height)
     if (row >= GetRowCount() || height > MostEmu)
         return E_INVALIDARG;
     return change({ "KVynTable", "SetRowHeight" }, [=](TableGraphic *table) {
-        return setRowHeight(table, int(row), int(row) + 1, int(height)), S_OK;
+        return setRowsHeight(table, int(row), int(row) + 1, int(height)), S_OK;
     });
 }
 
@@ -302,7 +302,7 @@ HRESULT KVynTable::SetColWidth(unsigned column, unsigned width)
     if (column >= GetColCount() || width > MostEmu)
         return E_INVALIDARG;
     return change({ "KVynTable", "SetColWidth" }, [=](TableGraphic *table) {
-        return setColumnWidth(table, int(column), int(column) + 1, int(width)), S_OK;
+        return setColsWidth(table, int(column), int(column) + 1, int(width)), S_OK;
     });
 }
 
@@ -367,7 +367,7 @@ HRESULT KVynTable::ScaleTable(float horizontal, float vertical)
     return change({ "KVynTable", "ScaleTable" }, [=](TableGraphic *table) {
         // As it is seen: smaller letters would make rows lower before they are scaled.
         table->ensureLayout();
-        const bool isLaidOut = !table->needsLayout();
+        const bool isLaidOut = !table->needAutoFit();
         const QSizeF size(table->columnBorders().back() * double(horizontal),
             (isLaidOut ? table->rowPositions().back() * EmuPerTwip : table->rowBorders().back()) * double(vertical));
         std::vector<TextPiece> texts;

@@ -451,12 +451,12 @@ MEMBER::Picture(BSTR fileName)
 template class KApiTextBulletFormat<vynoldapi::BulletFormat>;
 template class KApiTextBulletFormat<ZavBulletFormat2>;
 
-HRESULT createBulletFormat(IKCoreObject *parent, const TextTarget &text, vynoldapi::BulletFormat **out)
+HRESULT CreateBulletFormat(IKCoreObject *parent, const TextTarget &text, vynoldapi::BulletFormat **out)
 {
     return createTextObject<KVBulletFormat>(parent, text, out);
 }
 
-HRESULT createBulletFormat(IKCoreObject *parent, const TextTarget &text, ZavBulletFormat2 **out)
+HRESULT CreateBulletFormat(IKCoreObject *parent, const TextTarget &text, ZavBulletFormat2 **out)
 {
     return createTextObject<KVBulletFormat2>(parent, text, out);
 }

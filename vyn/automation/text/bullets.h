@@ -50,5 +50,5 @@ public:
     Z_GETTER(oldapi::ZavFont2 *, Font)
 };
 
-HRESULT createBulletFormat(IKCoreObject *parent, const TextTarget &text, vynoldapi::BulletFormat **out);
-HRESULT createBulletFormat(IKCoreObject *parent, const TextTarget &text, oldapi::ZavBulletFormat2 **out);
+HRESULT CreateBulletFormat(IKCoreObject *parent, const TextTarget &text, vynoldapi::BulletFormat **out);
+HRESULT CreateBulletFormat(IKCoreObject *parent, const TextTarget &text, oldapi::ZavBulletFormat2 **out);

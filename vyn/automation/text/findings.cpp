@@ -42,7 +42,7 @@ public:
     }
     HRESULT get_TextRange(vynoldapi::TextRange **result) override
     {
-        return isAlive() ? createTextRange(this, TextTarget({ m_place->text }), result) : E_FAIL;
+        return isAlive() ? CreateTextRange(this, TextTarget({ m_place->text }), result) : E_FAIL;
     }
     HRESULT get_Suggestions(VARIANT *result) override
     {

@@ -320,25 +320,25 @@ HRESULT KVParagraphFormat2::put_IndentLevel(int32_t value)
 
 HRESULT KVParagraphFormat::get_Bullet(vynoldapi::BulletFormat **result)
 {
-    return createBulletFormat(this, m_text, result);
+    return CreateBulletFormat(this, m_text, result);
 }
 
 HRESULT KVParagraphFormat2::get_Bullet(ZavBulletFormat2 **result)
 {
-    return createBulletFormat(this, m_text, result);
+    return CreateBulletFormat(this, m_text, result);
 }
 
 HRESULT KVParagraphFormat2::get_TabStops(ZavTabStops2 **result)
 {
-    return createTabStops(this, m_text, result);
+    return CreateTabStops(this, m_text, result);
 }
 
-HRESULT createParagraphFormat(IKCoreObject *parent, const TextTarget &text, vynoldapi::ParagraphFormat **out)
+HRESULT CreateParagraphFormat(IKCoreObject *parent, const TextTarget &text, vynoldapi::ParagraphFormat **out)
 {
     return createTextObject<KVParagraphFormat>(parent, text, out);
 }
 
-HRESULT createParagraphFormat(IKCoreObject *parent, const TextTarget &text, ZavParagraphFormat2 **out)
+HRESULT CreateParagraphFormat(IKCoreObject *parent, const TextTarget &text, ZavParagraphFormat2 **out)
 {
     return createTextObject<KVParagraphFormat2>(parent, text, out);
 }

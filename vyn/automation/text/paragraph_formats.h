@@ -82,5 +82,5 @@ HRESULT indentLevelOf(const TextTarget &text, int32_t *level);
 /// Within the caller's step.
 HRESULT setIndentLevel(const TextTarget &text, int level);
 
-HRESULT createParagraphFormat(IKCoreObject *parent, const TextTarget &text, vynoldapi::ParagraphFormat **out);
-HRESULT createParagraphFormat(IKCoreObject *parent, const TextTarget &text, oldapi::ZavParagraphFormat2 **out);
+HRESULT CreateParagraphFormat(IKCoreObject *parent, const TextTarget &text, vynoldapi::ParagraphFormat **out);
+HRESULT CreateParagraphFormat(IKCoreObject *parent, const TextTarget &text, oldapi::ZavParagraphFormat2 **out);

@@ -332,7 +332,7 @@ void KVRuler::init(IKCoreObject *parent, const TextTarget &text)
 
 HRESULT KVRuler::get_TabStops(vynoldapi::TabStops **result)
 {
-    return createTabStops(this, m_text, result);
+    return CreateTabStops(this, m_text, result);
 }
 
 HRESULT KVRuler::get_Levels(vynoldapi::RulerLevels **result)
@@ -340,12 +340,12 @@ HRESULT KVRuler::get_Levels(vynoldapi::RulerLevels **result)
     return createTextObject<KVRulerLevels>(this, m_text, result);
 }
 
-HRESULT createTabStops(IKCoreObject *parent, const TextTarget &text, vynoldapi::TabStops **out)
+HRESULT CreateTabStops(IKCoreObject *parent, const TextTarget &text, vynoldapi::TabStops **out)
 {
     return createTextObject<KVTabStops<SlideTabs>>(parent, text, out);
 }
 
-HRESULT createTabStops(IKCoreObject *parent, const TextTarget &text, ZavTabStops2 **out)
+HRESULT CreateTabStops(IKCoreObject *parent, const TextTarget &text, ZavTabStops2 **out)
 {
     return createTextObject<KVTabStops<SharedTabs>>(parent, text, out);
 }

@@ -6,8 +6,8 @@
 #include "vyn/automation/text/text_calls.h"
 
 /// The tab stops that all paragraphs have in common, in the order of adding; a change gives all of them the same.
-HRESULT createTabStops(IKCoreObject *parent, const TextTarget &text, vynoldapi::TabStops **out);
-HRESULT createTabStops(IKCoreObject *parent, const TextTarget &text, oldapi::ZavTabStops2 **out);
+HRESULT CreateTabStops(IKCoreObject *parent, const TextTarget &text, vynoldapi::TabStops **out);
+HRESULT CreateTabStops(IKCoreObject *parent, const TextTarget &text, oldapi::ZavTabStops2 **out);
 
 /// The tab stops and the indents of each level in whole texts.
 class KVRuler : public KCoreObject<vynoldapi::Ruler> {

@@ -32,7 +32,7 @@ HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)
         : dataType == Html                   ? PasteMode::KeepsFormat
                                              : PasteMode::Usual;
     *where = text.first().visible();
-    HRESULT hr = pasteText(vynMimeData::onClipboard(), ownStream(text.first()), *where, mode, &where->length);
+    HRESULT hr = pasteText(vynMimeData::getClipboardMimeData(), ownStream(text.first()), *where, mode, &where->length);
     if (SUCCEEDED(hr)) { // Callers go on with what came in.
         text.range()->SetPos(where->start, 0);
         text.range()->SetPos(where->end(), 1);

@@ -84,7 +84,7 @@ MEMBER::get_Font(typename Family::Font **result)
 
 MEMBER::get_ParagraphFormat(typename Family::ParagraphFormat **result)
 {
-    return createParagraphFormat(this, m_text, result);
+    return CreateParagraphFormat(this, m_text, result);
 }
 
 HRESULT KVTextRange::get_ActionSettings(vynoldapi::ActionSettings **result)
@@ -207,7 +207,7 @@ MEMBER::Select()
 
 MEMBER::makePart(const TextTarget &text, TextUnit unit, Range **result)
 {
-    return createTextRange(this->GetParent(), text, result, unit);
+    return CreateTextRange(this->GetParent(), text, result, unit);
 }
 
 MEMBER::part(const TxBeanGCPRange &range, Range **result)
@@ -390,13 +390,13 @@ MEMBER::Paste(Range **result)
 HRESULT KVTextRange2::get_OMaths(int32_t start, int32_t length, oldapi::ZavOMaths **result)
 {
     if (start < 1 || !m_text.isAlive())
-        return createOMaths(this, m_text, result);
+        return CreateOMaths(this, m_text, result);
     const int end = m_text.stream()->GetLength(), from = std::min(start - 1, end);
-    return createOMaths(this, TextTarget({ m_text.first().part({ from, qBound(0, length, end - from) }) }), result);
+    return CreateOMaths(this, TextTarget({ m_text.first().part({ from, qBound(0, length, end - from) }) }), result);
 }
 
-template class KApiTextRange<SlideTextFamily>;
-template class KApiTextRange<SharedTextFamily>;
+template class KApiTextRange<VynTextApiTypeTraits>;
+template class KApiTextRange<VynTextApiTypeTraits2>;
 
 // ---- Makers ----
 
@@ -409,12 +409,12 @@ static HRESULT create(IKCoreObject *parent, const TextTarget &text, Range **out,
     return hr;
 }
 
-HRESULT createTextRange(IKCoreObject *parent, const TextTarget &text, vynoldapi::TextRange **out, TextUnit unit)
+HRESULT CreateTextRange(IKCoreObject *parent, const TextTarget &text, vynoldapi::TextRange **out, TextUnit unit)
 {
     return create<KVTextRange>(parent, text, out, unit);
 }
 
-HRESULT createTextRange(IKCoreObject *parent, const TextTarget &text, oldapi::ZavTextRange2 **out, TextUnit unit)
+HRESULT CreateTextRange(IKCoreObject *parent, const TextTarget &text, oldapi::ZavTextRange2 **out, TextUnit unit)
 {
     return create<KVTextRange2>(parent, text, out, unit);
 }

@@ -7,13 +7,13 @@
 #include "vyn/automation/text/text_units.h"
 
 /// The interfaces that belong together: those of presentations, and those that all programs share.
-struct SlideTextFamily {
+struct VynTextApiTypeTraits {
     using Range = vynoldapi::TextRange;
     using Font = vynoldapi::Font;
     using ParagraphFormat = vynoldapi::ParagraphFormat;
     using Switch = oldapi::ZavTriState;
 };
-struct SharedTextFamily {
+struct VynTextApiTypeTraits2 {
     using Range = oldapi::ZavTextRange2;
     using Font = oldapi::ZavFont2;
     using ParagraphFormat = oldapi::ZavParagraphFormat2;
@@ -102,7 +102,7 @@ private:
     TextUnit m_unit = TextUnit::Whole;
 };
 
-class KVTextRange : public KApiTextRange<SlideTextFamily> {
+class KVTextRange : public KApiTextRange<VynTextApiTypeTraits> {
     Z_MAP_BEGIN(KVTextRange)
     Z_ITEM(vynoldapi::TextRange)
     Z_ITEM(IKCoreObject)
@@ -120,7 +120,7 @@ public:
     HRESULT PasteSpecial(int32_t dataType) override { return pasteAs("PasteSpecial", dataType, nullptr); }
 };
 
-class KVTextRange2 : public KApiTextRange<SharedTextFamily> {
+class KVTextRange2 : public KApiTextRange<VynTextApiTypeTraits2> {
     Z_MAP_BEGIN(KVTextRange2)
     Z_ITEM(oldapi::ZavTextRange2)
     Z_ITEM(IKCoreObject)
@@ -140,7 +140,7 @@ public:
     HRESULT get_OMaths(int32_t start, int32_t length, oldapi::ZavOMaths **result) override;
 };
 
-HRESULT createTextRange(
+HRESULT CreateTextRange(
     IKCoreObject *parent, const TextTarget &text, vynoldapi::TextRange **out, TextUnit unit = TextUnit::Whole);
-HRESULT createTextRange(
+HRESULT CreateTextRange(
     IKCoreObject *parent, const TextTarget &text, oldapi::ZavTextRange2 **out, TextUnit unit = TextUnit::Whole);

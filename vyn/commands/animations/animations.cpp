@@ -70,7 +70,7 @@ bool takesParagraphs(const AnimationTargets &targets)
 }
 
 /// Gives the ids of the new effects.
-std::vector<int> add(KEzuOperation *timing, const AnimationPreset &preset)
+std::vector<int> add(KEzuOperation *timing, const EffectCatalogueEntry &preset)
 {
     std::vector<int> ids;
     // The points of a further list still wait for their clicks.
@@ -81,7 +81,7 @@ std::vector<int> add(KEzuOperation *timing, const AnimationPreset &preset)
     };
     const AnimationTargets targets = animations::targets();
     for (const int paragraph : takesParagraphs(targets) ? targets.paragraphs : std::vector<int>()) {
-        KEzuEffect effect = makeEffect(preset, { targets.edited->id(), paragraph, paragraph });
+        KEzuEffect effect = buildEffectFromPreset(preset, { targets.edited->id(), paragraph, paragraph });
         effect.setGroup(timing->freeGroup(targets.edited->id()));
         timing->ensureBuild(effect).set("build", "p");
         startWithOthers({ timing->insert(std::move(effect)).id() });
@@ -150,7 +150,7 @@ public:
                 AbstractShape *shape = animations::slide()->getShapeTree()->find(effect->target().shape);
                 if (paragraphsOf(shape).empty())
                     continue;
-                for (const int made : setTextBuild(&timing, id, shape, buildFor(shape))) {
+                for (const int made : applyBuildLevel(&timing, id, shape, buildFor(shape))) {
                     constexpr double AfterEachOther = 0.2;
                     SetTextUnitOnParagraph(&timing, made, m_byLetter ? KEzuEffect::ByLetter : KEzuEffect::AllAtOnce);
                     KEzuEffect *own = timing.find(made);
@@ -200,7 +200,7 @@ class KCommand_AnimationEffectOption final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
-        const auto open = KEzuDocService::get().openOptions;
+        const auto open = KEzuDocService::get().openEffectOptions;
         if (!open || animations::selected().empty())
             return E_FAIL;
         constexpr int Options = 4;
@@ -228,7 +228,7 @@ public:
         const auto slides = pages();
         animations::logUse("deleteanimation", m_scope);
         if (slides.empty()
-            || KVApplication::getInstance()->showMessage(questions[m_scope].text(), BoxOkCancel | BoxWarning) != AnswerOk)
+            || KVApplication::getInstance()->showMessageBox(questions[m_scope].text(), BoxOkCancel | BoxWarning) != AnswerOk)
             return E_FAIL;
         KTransToolGuard step(selection::transactionTool(), removeStep);
         for (ISlideBase *slide : slides) {
@@ -251,7 +251,7 @@ public:
     {
         const auto slides = isActiveDocumentReadOnly() ? std::vector<ISlideBase *>() : pages();
         item->setEnabled(m_scope == Objects ? animations::canChange() && haveEffects()
-                                            : std::any_of(slides.begin(), slides.end(), hasEffects));
+                                            : std::any_of(slides.begin(), slides.end(), hasSlideAnimation));
         return S_OK;
     }
 
@@ -568,7 +568,7 @@ static void markDynamicNumberShapes(const std::vector<AbstractShape *> &shapes, 
     }
 }
 
-HRESULT animations::apply(const AnimationPreset *preset, Others others)
+HRESULT animations::apply(const EffectCatalogueEntry *preset, Others others)
 {
     if (areChosenAlone()) {
         const std::vector<int> chosen = selected();
@@ -599,7 +599,7 @@ void animations::logUse(const char *element, int kind)
         { { "page_name", "animation_tab" }, { "element_name", name }, { "element_type", "button" }, { name + "_type", QString::number(kind) } });
 }
 
-std::unique_ptr<KEzuOperation> animations::preview(const AnimationPreset &preset)
+std::unique_ptr<KEzuOperation> animations::preview(const EffectCatalogueEntry &preset)
 {
     const auto shown = slide();
     std::vector<int> played = shown && areChosenAlone() ? selected() : std::vector<int>();

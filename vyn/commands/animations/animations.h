@@ -49,9 +49,9 @@ bool haveNumbers();
 enum class Others { Go, Stay };
 /// Gives the selected shapes, or the selected paragraphs of a text, an effect; null only takes away what they have.
 /// The new effects are selected then. Effects that are chosen alone change into it.
-HRESULT apply(const AnimationPreset *preset, Others others);
+HRESULT apply(const EffectCatalogueEntry *preset, Others others);
 /// The animations as they would be then, to be played; null when nothing can be animated.
-std::unique_ptr<KEzuOperation> preview(const AnimationPreset &preset);
+std::unique_ptr<KEzuOperation> preview(const EffectCatalogueEntry &preset);
 
 /// The selected shapes, or effects that are chosen alone, go a way that is drawn on the slide next. tool: PathDrawing::Tool
 void drawPath(int tool, Others others, const std::function<void()> &drawn = {});

@@ -180,8 +180,8 @@ class PointTypeCommand final : public CommandHandler {
 /// Draws the way for new effects, or for those that are chosen.
 class KEzuPathCreationCommand final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    enum Use { Add, Change, Replace };
-    static Use useOf(ULONG id)
+    enum MotionPathCreationMode { Add, Change, Replace };
+    static MotionPathCreationMode useOf(ULONG id)
     {
         const bool replaces = id == CmdConvertObjectToPathByRebuild || (id >= CmdDrawCustomLineByRebuild && id <= CmdDrawCustomScribbleByRebuild);
         const bool changes = id == CmdConvertObjectToPathByModify || (id >= CmdDrawCustomLineByModify && id <= CmdDrawCustomScribbleByModify);
@@ -190,7 +190,7 @@ class KEzuPathCreationCommand final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         static constexpr ULONG firstTools[] = { CmdDrawCustomLine, CmdDrawCustomLineByModify, CmdDrawCustomLineByRebuild };
-        const Use use = useOf(call.id);
+        const MotionPathCreationMode use = useOf(call.id);
         const bool isOutline = call.id == CmdConvertObjectToPath || call.id == CmdConvertObjectToPathByModify || call.id == CmdConvertObjectToPathByRebuild;
         if (use == Change)
             animations::chooseAlone(animations::selected());
@@ -268,7 +268,7 @@ bool fillsBody(ISlideBase *slide, const KEzuEffect &effect)
 
 /// path: twips of the slide. From where the target lies, in parts of the slide; each of several goes it from its own place.
 /// What is drawn out of the target begins right there, what is drawn into it ends there.
-QPainterPath relativePath(const QPainterPath &path, const QRectF &target, bool isAlone)
+QPainterPath pathRelativeToShape(const QPainterPath &path, const QRectF &target, bool isAlone)
 {
     const QSizeF size = slideSize(selection::presentation());
     const QPointF first = path.elementAt(0), last = path.elementAt(path.elementCount() - 1);
@@ -278,7 +278,7 @@ QPainterPath relativePath(const QPainterPath &path, const QRectF &target, bool i
 
 void addDrawnPath(const QPainterPath &path, animations::Others others)
 {
-    const AnimationPreset *custom = findPreset(KEzuEffect::MotionPath, 0);
+    const EffectCatalogueEntry *custom = findEffectCatalogueEntry(KEzuEffect::MotionPath, 0);
     const bool changes = animations::areChosenAlone();
     if (!changes && FAILED(animations::apply(custom, others)))
         return;
@@ -291,7 +291,7 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
             if (changes)
                 changePreset(&timing, id, *custom);
             const bool isAlone = ids.size() == 1 && !fillsBody(timing.slide(), *effect);
-            effect->setPath(relativePath(path, placeOfTarget(timing.slide(), *effect), changes || isAlone));
+            effect->setPath(pathRelativeToShape(path, placeOfTarget(timing.slide(), *effect), changes || isAlone));
         }
         return !ids.empty();
     });

@@ -118,7 +118,7 @@ struct ElementCommand {
 void addLines(Node &root, const PartRef &selected, const char *name)
 {
     if (Node *axis = findAxis(root, selected.axis))
-        setGridlines(*axis, name, true);
+        setGridlinesShown(*axis, name, true);
 }
 
 const std::vector<ElementCommand> &elementCommands()
@@ -149,7 +149,7 @@ const std::vector<ElementCommand> &elementCommands()
 void showFormats()
 {
     constexpr ULONG FormatObject = 41104;
-    if (KVDocumentWindow *window = activeDocumentWindow())
+    if (KVDocumentWindow *window = getActiveDocumentWindow())
         window->runCommand(FormatObject);
 }
 

@@ -44,7 +44,7 @@ bool takesDesigns()
     return kind != NotesMasterView && kind != HandoutMasterView;
 }
 
-static int countDesigns()
+static int getActiveDesignCount()
 {
     int count = 0;
     if (KPresentation *own = presentation())
@@ -68,7 +68,7 @@ HRESULT chooseDesign(IMaster *design, unsigned also)
     const std::vector<ISlideBase *> pages = selectedPages();
     constexpr DesignUse SeveralSlides { DesignUse::Given, kDesignForSelection.also | DesignUse::DropOwnThemes };
     DesignUse use = selection::isAmongMasters() ? (pages.empty() ? kDesignAdded : kDesignInPlaceOfMasters)
-        : pages.empty() || (pages.size() == 1 && countDesigns() == 1) ? kDesignForAll
+        : pages.empty() || (pages.size() == 1 && getActiveDesignCount() == 1) ? kDesignForAll
         : pages.size() == 1                                           ? kDesignForMasters
                                                                       : SeveralSlides;
     use.also |= also;
@@ -129,7 +129,7 @@ private:
         if (!takesDesigns() || (row && row->isForMasters != selection::isAmongMasters()))
             return E_FAIL;
         // Read before the step, which runs no files.
-        IMaster *design = designAt(presentation(), number);
+        IMaster *design = getOrLoadGalleryDesign(presentation(), number);
         if (!design)
             return E_FAIL;
         const HRESULT hr = call.change(kStep, [&] { return row ? applyDesign(presentation(), design, row->use, selectedPages()) : chooseDesign(design); });
@@ -149,7 +149,7 @@ private:
         }
         const bool isHere = takesDesigns() && row->isForMasters == selection::isAmongMasters();
         const bool needsSeveral = call.id == CmdDesignApplyMaster || call.id == CmdDesignReplaceSelect;
-        item.setVisible(isHere && (!needsSeveral || countDesigns() > 1));
+        item.setVisible(isHere && (!needsSeveral || getActiveDesignCount() > 1));
         item.setEnabled(isHere);
     }
 };
@@ -164,7 +164,7 @@ class KCommand_DesignBrowse final : public CommandHandler {
         const QString path = chooseAnyFile(KVApplication::getInstance(), kBrowse.text(), kinds.text().replace(QLatin1String("%s"), patterns));
         if (path.isEmpty())
             return E_FAIL;
-        ScratchPresentation file;
+        OpenFreePresentationFileHelper file;
         IMaster *design = nullptr;
         HRESULT hr = readDesigns(file, KVApplication::getInstance()->activePresentation(), path, &design);
         if (FAILED(hr)) {
@@ -186,7 +186,7 @@ class KCommand_InvolvedTemplateDlg final : public CommandHandler {
         DesignChoice choice;
         if (runDialog(InvolvedTemplateDialog, nullptr, &choice) != DialogConfirmed)
             return S_FALSE;
-        ScratchPresentation blank;
+        OpenFreePresentationFileHelper blank;
         if (!choice.design && SUCCEEDED(blank.makeBlank())) {
             choice.design = blank.document()->designs()->masterItem(0);
             choice.design->setName(wstr(QCoreApplication::translate("KxInvolvedTemplateDlg", "Blank Design")));

@@ -17,7 +17,7 @@
 
 namespace {
 
-HRESULT openPane(int type)
+HRESULT showTaskPane(int type)
 {
     const KxMainWindow *window = KxApplication::currentMainWindow();
     KxTaskPaneContainer *panes = window ? window->taskpaneContainer() : nullptr;
@@ -28,7 +28,7 @@ HRESULT openPane(int type)
 }
 
 class KCommand_FormatObject final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return openPane(PaneFormat); }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return showTaskPane(PaneFormat); }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
@@ -39,13 +39,13 @@ class KCommand_FormatObject final : public KCommandPresentation {
     }
 };
 
-class KCommand_FormatBackground final : public KCommandPresentation {
+class KCommand_BackgroundDlg final : public KCommandPresentation {
     /// The pane is about the background as soon as no shape is selected.
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
         if (const auto selected = zbase::queryInterface<IKSelection>(application->activeSelection()))
             selected->CancelSelection();
-        return openPane(PaneFormat);
+        return showTaskPane(PaneFormat);
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -104,7 +104,7 @@ constexpr struct {
 class KCommand_GalleryPane final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        return openPane(std::find_if(std::begin(kGalleries), std::end(kGalleries), [=](const auto &one) { return one.id == id; })->pane);
+        return showTaskPane(std::find_if(std::begin(kGalleries), std::end(kGalleries), [=](const auto &one) { return one.id == id; })->pane);
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
@@ -123,7 +123,7 @@ CommandRows formatPaneCommands()
 {
     static KCommand_GalleryPane galleries;
     static KCommand_FormatObject object;
-    static KCommand_FormatBackground background;
+    static KCommand_BackgroundDlg background;
     static KCommand_FormatTable table;
     static KCommand_FormatDialog dialogs;
     CommandRows rows {

@@ -60,23 +60,23 @@ const NamedText kDeleteUnused { "vyn_vynuil",
 
 using Pages = std::vector<IMasterBase *>;
 
-int viewType()
+int getActiveWindowViewType()
 {
-    KVDocumentWindow *window = activeDocumentWindow();
+    KVDocumentWindow *window = getActiveDocumentWindow();
     int32_t type = 0;
     return window && SUCCEEDED(window->get_ViewType(&type)) ? type : 0;
 }
 
-Pages selectedPages()
+Pages getSelectedMasterRange()
 {
     const auto info = selection::info();
-    return info && viewType() == ViewType::SlideMaster ? info->GetSelectedMasters() : Pages();
+    return info && getActiveWindowViewType() == ViewType::SlideMaster ? info->GetSelectedMasters() : Pages();
 }
 
 /// The last selected one, or the one that is shown.
 IMasterBase *referencePage()
 {
-    const Pages selected = selectedPages();
+    const Pages selected = getSelectedMasterRange();
     return selected.empty() ? dynamic_cast<IMasterBase *>(selection::slide().get()) : selected.back();
 }
 
@@ -103,7 +103,7 @@ int placeOf(ISlideLayout *layout)
 tv_stdptr<vynoldapi::_Presentation> presentationObject()
 {
     tv_stdptr<vynoldapi::_Presentation> presentation;
-    if (KVDocumentWindow *window = activeDocumentWindow())
+    if (KVDocumentWindow *window = getActiveDocumentWindow())
         window->get_Presentation(presentation.put());
     return presentation;
 }
@@ -191,16 +191,16 @@ HRESULT duplicateLayouts(const Pages &pages, Pages *made)
     return S_OK;
 }
 
-HRESULT duplicatePages(Pages *made)
+HRESULT duplicateSelectedMasterRange(Pages *made)
 {
-    const Pages pages = selectedPages();
+    const Pages pages = getSelectedMasterRange();
     return pages.empty() ? E_FAIL : areLayouts(pages) ? duplicateLayouts(pages, made) : duplicateMasters(pages, made);
 }
 
 /// What stands in the place of the first is shown next.
 HRESULT deletePages(Pages *made)
 {
-    const Pages pages = selectedPages();
+    const Pages pages = getSelectedMasterRange();
     tv_stdptr<vynoldapi::GeneralMasterRange> range;
     if (pages.empty() || FAILED(createMasterRange(presentationObject().get(), pages, range.put())))
         return E_FAIL;
@@ -219,7 +219,7 @@ HRESULT renamePage(Pages *)
     tv_stdptr<IUnknown> object;
     if (auto *layout = dynamic_cast<ISlideLayout *>(page)) {
         tv_stdptr<vynoldapi::CustomLayout> own;
-        createCustomLayout(presentationObject().get(), layout, own.put());
+        createCustomLayoutObject(presentationObject().get(), layout, own.put());
         object = tv_stdptr<IUnknown>(own.get());
     } else {
         // The name of a design is that of its master.
@@ -240,14 +240,14 @@ HRESULT changeMasterLayout(Pages *)
 
 bool arePreserved()
 {
-    const Pages pages = selectedPages();
+    const Pages pages = getSelectedMasterRange();
     return !pages.empty() && std::all_of(pages.begin(), pages.end(), isPreserved);
 }
 
 /// Masters that no slide uses would go by themselves one day; people may let them go at once.
 HRESULT preserveMasters(Pages *made)
 {
-    const Pages pages = selectedPages();
+    const Pages pages = getSelectedMasterRange();
     const bool preserve = !arePreserved();
     int count = 0;
     selection::presentation()->designs()->getCount(&count);
@@ -260,7 +260,7 @@ HRESULT preserveMasters(Pages *made)
         return true;
     };
     const bool remove = !preserve && count > 1 && std::any_of(pages.begin(), pages.end(), isFree)
-        && KVApplication::getInstance()->showMessage(kDeleteUnused.text(), BoxYesNo | BoxQuestion) == AnswerYes;
+        && KVApplication::getInstance()->showMessageBox(kDeleteUnused.text(), BoxYesNo | BoxQuestion) == AnswerYes;
     HRESULT hr = S_OK;
     for (IMasterBase *page : pages) {
         const auto design = designOf(page);
@@ -279,24 +279,24 @@ bool always()
     return true;
 }
 
-bool canDelete()
+bool canDeleteMasterRange()
 {
-    return canDeleteMasters(selectedPages());
+    return canDeleteSlideMasters(getSelectedMasterRange());
 }
 
 bool isOneSelected()
 {
-    return selectedPages().size() == 1;
+    return getSelectedMasterRange().size() == 1;
 }
 
-bool areMastersSelected()
+bool isMasterSelectedInMasterView()
 {
-    return !selectedPages().empty() && !areLayouts(selectedPages());
+    return !getSelectedMasterRange().empty() && !areLayouts(getSelectedMasterRange());
 }
 
-bool areLayoutsSelected()
+bool isLayoutSelectedInMasterView()
 {
-    return areLayouts(selectedPages());
+    return areLayouts(getSelectedMasterRange());
 }
 
 // ---- Handlers ----
@@ -315,7 +315,7 @@ public:
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const auto info = selection::info();
-        if (!info || viewType() != ViewType::SlideMaster || !m_isPossible())
+        if (!info || getActiveWindowViewType() != ViewType::SlideMaster || !m_isPossible())
             return E_FAIL;
         Pages made;
         HRESULT hr = E_FAIL;
@@ -333,7 +333,7 @@ public:
     {
         if (!item)
             return NotHandled;
-        const bool isShown = viewType() == ViewType::SlideMaster;
+        const bool isShown = getActiveWindowViewType() == ViewType::SlideMaster;
         item->setVisible(isShown);
         item->setEnabled(isShown && !isActiveDocumentReadOnly() && m_isPossible());
         item->setChecked(isShown && m_isOn && m_isPossible() && m_isOn());
@@ -351,7 +351,7 @@ private:
 class KCommand_MasterClose final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        KVDocumentWindow *window = activeDocumentWindow();
+        KVDocumentWindow *window = getActiveDocumentWindow();
         return window ? window->showViewType(window->GetLastEditViewType()) : E_FAIL;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
@@ -361,7 +361,7 @@ class KCommand_MasterClose final : public KCommandPresentation {
         const int type = id == CmdSlideMasterClose ? ViewType::SlideMaster
             : id == CmdHandoutMasterClose          ? ViewType::HandoutMaster
                                                 : ViewType::NotesMaster;
-        item->setEnabled(viewType() == type);
+        item->setEnabled(getActiveWindowViewType() == type);
         return S_OK;
     }
 };
@@ -389,7 +389,7 @@ class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
     /// People take nothing away from slides and notes here: these follow.
     static bool canToggle(ULONG id)
     {
-        const int view = viewType();
+        const int view = getActiveWindowViewType();
         const bool isOfNotes = id == CmdAddSlideImagePhOnNotesMst || id == CmdAddBodyPhOnNotesMst;
         const bool takes = view == ViewType::NotesMaster || (view == ViewType::HandoutMaster && !isOfNotes)
             || (view == ViewType::SlideMaster && !isOfNotes && id != CmdAddHeaderPhOnMaster); // slides have no headers
@@ -423,7 +423,7 @@ class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
 class KCommand_ChangeAmountOfShowSlideFrame final : public KCommandPresentation {
     static HandoutMasterBackgroundShape *sheet()
     {
-        const auto page = viewType() == ViewType::HandoutMaster ? selection::slide() : tv_stdptr<ISlideBase>();
+        const auto page = getActiveWindowViewType() == ViewType::HandoutMaster ? selection::slide() : tv_stdptr<ISlideBase>();
         return page ? dynamic_cast<HandoutMasterBackgroundShape *>(page->getBackground(1)) : nullptr;
     }
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
@@ -508,7 +508,7 @@ class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setVisible(viewType() == ViewType::SlideMaster);
+        item->setVisible(getActiveWindowViewType() == ViewType::SlideMaster);
         item->setEnabled(dynamic_cast<ISlideLayout *>(selection::slide().get()) && !isActiveDocumentReadOnly());
         item->setValue(tool() && tool()->isActive() ? tool()->shapeType : NoValue);
         return S_OK;
@@ -520,7 +520,7 @@ class KCommand_SlideLayout final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        if (viewType() == ViewType::SlideMaster)
+        if (getActiveWindowViewType() == ViewType::SlideMaster)
             return runCommand(CommandCall::here(CmdMasterLayout));
         const KxMainWindow *window = KxApplication::currentMainWindow();
         if (!areSlides() || !window || !window->taskpaneContainer())
@@ -538,11 +538,11 @@ class KCommand_SlideLayout final : public CommandHandler {
             { ViewType::SlideMaster, { "vyn_vynuil", "Master Layout...", "VyMASTERLAYOUT_CAPTION" } },
             { ViewType::NotesMaster, { "vyn_vynuil", "Notes Master Layout", "VyNOTESMASTERLAYOUT_CAPTION" } },
             { ViewType::HandoutMaster, { "vyn_vynuil", "Handout Master Layout", "VyHANDOUTMASTERLAYOUT_CAPTION" } } };
-        const auto *found = std::find_if(std::begin(others), std::end(others), [](const auto &one) { return one.view == viewType(); });
+        const auto *found = std::find_if(std::begin(others), std::end(others), [](const auto &one) { return one.view == getActiveWindowViewType(); });
         item.setCaption((found == std::end(others) ? slides : found->caption).characters());
-        item.setEnabled(areSlides() || areMastersSelected());
+        item.setEnabled(areSlides() || isMasterSelectedInMasterView());
     }
-    static bool areSlides() { return viewType() == ViewType::Normal || viewType() == ViewType::SlideSorter; }
+    static bool areSlides() { return getActiveWindowViewType() == ViewType::Normal || getActiveWindowViewType() == ViewType::SlideSorter; }
 };
 
 }
@@ -550,11 +550,11 @@ class KCommand_SlideLayout final : public CommandHandler {
 CommandRows masterCommands()
 {
     static KCommandMaster newMaster(kNewMaster, insertMaster, always), newLayout(kNewLayout, insertLayout, always),
-        duplicateMaster(kDuplicate, duplicatePages, areMastersSelected),
-        duplicateLayout(kDuplicate, duplicatePages, areLayoutsSelected), remove(kDelete, deletePages, canDelete),
+        duplicateMaster(kDuplicate, duplicateSelectedMasterRange, isMasterSelectedInMasterView),
+        duplicateLayout(kDuplicate, duplicateSelectedMasterRange, isLayoutSelectedInMasterView), remove(kDelete, deletePages, canDeleteMasterRange),
         rename(kRename, renamePage, isOneSelected),
-        preserve(kPreserve, preserveMasters, areMastersSelected, arePreserved),
-        layout(kMasterLayout, changeMasterLayout, areMastersSelected);
+        preserve(kPreserve, preserveMasters, isMasterSelectedInMasterView, arePreserved),
+        layout(kMasterLayout, changeMasterLayout, isMasterSelectedInMasterView);
     static KCommand_MasterClose close;
     static KCommand_AddPlaceHolderBase toggle;
     static KCommand_ChangeAmountOfShowSlideFrame frames;

@@ -26,7 +26,7 @@ struct MasterCommandsTest : WindowTest {
     void SetUp() override
     {
         WindowTest::SetUp();
-        activeDocumentWindow()->showViewType(ViewType::SlideMaster);
+        getActiveDocumentWindow()->showViewType(ViewType::SlideMaster);
         selection::info()->SelectMaster(master(0), 0);
     }
     IMaster *master(int index) { return second->model()->designs()->masterItem(index); }
@@ -91,10 +91,10 @@ TEST_F(MasterCommandsTest, placeholdersAreSwitchedOffAndOn)
 
 TEST_F(MasterCommandsTest, notesKeepWhatTheyHaveWhenTheirMasterIsNotShown)
 {
-    activeDocumentWindow()->showViewType(ViewType::NotesPage);
+    getActiveDocumentWindow()->showViewType(ViewType::NotesPage);
     const ULONG notes = 7071;
     EXPECT_EQ(E_FAIL, run(notes));
-    activeDocumentWindow()->showViewType(ViewType::NotesMaster);
+    getActiveDocumentWindow()->showViewType(ViewType::NotesMaster);
     EXPECT_EQ(S_OK, run(notes));
     EXPECT_EQ(S_OK, run(43003)); // all of a master on which nothing was selected yet
     EXPECT_FALSE(selection::shapes().isEmpty());

@@ -69,7 +69,7 @@ class KCommand_TemplateOnMyComputer final : public KCommandSystem {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return openNewFromTemplateDialog(); }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        KVDocumentWindow *window = activeDocumentWindow();
+        KVDocumentWindow *window = getActiveDocumentWindow();
         int32_t view = ViewType::None;
         if (window)
             window->get_ViewType(&view);

@@ -29,7 +29,7 @@ const NamedText kStep { "vyn_vynuil", "Page Setup", "VyPAGESETUP" };
 class KCommand_PageSetupDlg final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        KVDocumentWindow *window = activeDocumentWindow();
+        KVDocumentWindow *window = getActiveDocumentWindow();
         if (!window)
             return E_FAIL;
         KTransToolGuard step(selection::transactionTool(), kStep);

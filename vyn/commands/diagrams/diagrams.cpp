@@ -170,7 +170,7 @@ bool canInsert()
     return takesNewObjects() && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
 }
 
-class InsertCommand final : public KCommandPresentation {
+class KCommand_InsertDiagramDlg final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const QString layout = s_windows.askForLayout ? s_windows.askForLayout(QString()) : QString();
@@ -208,7 +208,7 @@ class ConvertTextCommand final : public KCommandPresentation {
     static AbstractShape *source()
     {
         AbstractShape *shape = selection::singleShape();
-        const bool hasText = shape && !shape->isGroupShape() && !shape->hasGraphicData() && !selection::isDiagram()
+        const bool hasText = shape && !shape->isGroupShape() && !shape->hasGraphicData() && !selection::selectionHasSmartArt()
             && shape->textFrame() && shape->textFrame()->hasText();
         return hasText && !isActiveDocumentReadOnly() ? shape : nullptr;
     }
@@ -357,7 +357,7 @@ CommandRows diagramCommands()
 {
     static EditCommand edit;
     static DiagramCommand other;
-    static InsertCommand insert;
+    static KCommand_InsertDiagramDlg insert;
     static ConvertTextCommand convert;
     constexpr auto Document = CommandRow::Document;
     static KCommand_InsertOrgChart organisation;

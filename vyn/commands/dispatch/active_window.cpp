@@ -18,7 +18,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 
-KVDocumentWindow *activeDocumentWindow()
+KVDocumentWindow *getActiveDocumentWindow()
 {
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     KVDocumentWindows *windows = presentation ? presentation->documentWindows() : nullptr;
@@ -63,7 +63,7 @@ bool takesNewObjects()
 
 drawing::ShapeTreeControl *drawingForNewObjects()
 {
-    KVDocumentWindow *window = activeDocumentWindow();
+    KVDocumentWindow *window = getActiveDocumentWindow();
     IKVynView *active = selection::view();
     const int kind = active ? active->GetKind() : 0;
     if (window && (kind == ThumbnailsView || kind == OutlineView || kind == NotesView)) {

@@ -8,7 +8,7 @@ class ShapeTreeControl;
 }
 
 /// The window of the active presentation that the user works in; null without one. Borrowed.
-KVDocumentWindow *activeDocumentWindow();
+KVDocumentWindow *getActiveDocumentWindow();
 
 /// Makes a pane the active one, which gets the keys as well.
 void goOnIn(KVPane *pane);

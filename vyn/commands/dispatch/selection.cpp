@@ -75,7 +75,7 @@ bool selection::isDiagramElement(const AbstractShape *shape)
     return drawing::isDiagramPart(shape);
 }
 
-bool selection::isDiagram()
+bool selection::selectionHasSmartArt()
 {
     const QList<AbstractShape *> all = shapes();
     return std::any_of(all.begin(), all.end(), [](const AbstractShape *shape) { return shape->hasSmartArt() || isDiagramElement(shape); });

@@ -36,7 +36,7 @@ TxPart editedPart();
 /// A shape inside a diagram.
 bool isDiagramElement(const drawing::AbstractShape *shape);
 /// A whole diagram or shapes inside of one.
-bool isDiagram();
+bool selectionHasSmartArt();
 IKVynView *view();
 /// What the active view shows, a ViewKind; -1 without one.
 int viewKind();

@@ -88,7 +88,7 @@ const NamedText duplicateStep { "vyn_vynuil", "Duplicate", "VyDUPLICATE" };
 /// Slides, or masters and layouts, that are selected in a list of them; empty in other panes.
 PageList selectedPages()
 {
-    const int kind = selection::viewKind();
+    const int kind = selection::activePaneKind();
     const auto info = selection::info();
     if (info && kind == MasterThumbnailsView) {
         const std::vector<IMasterBase *> masters = info->GetSelectedMasters();
@@ -102,7 +102,7 @@ PageList selectedPages()
 
 bool worksOnPages()
 {
-    const int kind = selection::viewKind();
+    const int kind = selection::activePaneKind();
     return kind == ThumbnailsView || kind == SorterView || kind == MasterThumbnailsView;
 }
 
@@ -162,7 +162,7 @@ HRESULT removeSelected()
         return outline ? outline->deleteSelection() : edited->getTextRange()->DeleteText(0);
     }
     if (worksOnPages()) {
-        if (selection::viewKind() == MasterThumbnailsView) {
+        if (selection::activePaneKind() == MasterThumbnailsView) {
             tv_stdptr<vynoldapi::GeneralMasterRange> range;
             auto *presentation = static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
             const HRESULT hr = createMasterRange(presentation, selection::info()->GetSelectedMasters(), range.put());
@@ -194,7 +194,7 @@ void select(const ShapeList &shapes)
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     tv_stdptr<vynoldapi::ShapeRange> range;
     if (!shapes.isEmpty()
-        && SUCCEEDED(createShapeRange(static_cast<vynoldapi::_Presentation *>(presentation), rangeOf(shapes).get(), range.put())))
+        && SUCCEEDED(createShapeRangeObject(static_cast<vynoldapi::_Presentation *>(presentation), rangeOf(shapes).get(), range.put())))
         range->Select(VariantArg(KVariant(true)).value());
 }
 
@@ -210,7 +210,7 @@ void placeEvenly(const ShapeList &beside, const ShapeList &added)
     static QPointF lastFrom;
     constexpr double TwipsPerPoint = 20;
     const auto copiesOf = [](const ShapeList &shapes) {
-        Copies copies { activeDocumentWindow(), numberOf(getSlideBase(shapes.first())), {} };
+        Copies copies { getActiveDocumentWindow(), numberOf(getSlideBase(shapes.first())), {} };
         for (const AbstractShape *shape : shapes)
             copies.shapes.append(shape->id());
         return copies;
@@ -221,7 +221,7 @@ void placeEvenly(const ShapeList &beside, const ShapeList &added)
             all |= pageRectOf(shape);
         return all.topLeft();
     };
-    drawing::KEquidistancePasteHelper *steps = activeDocumentWindow()->pasteSteps();
+    drawing::KEquidistancePasteHelper *steps = getActiveDocumentWindow()->pasteSteps();
     const QPointF from = cornerOf(beside);
     if (copiesOf(beside) == last && steps->isActive())
         steps->remember((from - lastFrom) * TwipsPerPoint);
@@ -262,7 +262,7 @@ template <class Add> HRESULT addToPage(const NamedText &name, bool evenly, Add &
         KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = add(page, &added);
         if (hr == PictureUnreadable)
-            KVApplication::getInstance()->showMessage((needsMuchMemory() ? mayLackMemory : isUnreadable).text(), BoxWarning);
+            KVApplication::getInstance()->showMessageBox((needsMuchMemory() ? mayLackMemory : isUnreadable).text(), BoxWarning);
         if (FAILED(hr))
             return hr;
         // Copies of empty placeholders take their place.
@@ -287,7 +287,7 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     KVPresentation *document = KVApplication::getInstance()->activePresentation();
     ZavPasteNotify begins(NotifyBeforePaste, static_cast<vynoldapi::_Presentation *>(document), false);
     document->FireCoreNotify(&begins);
-    const int position = insertionPosition();
+    const int position = getNewSlideInsertPos();
     int added = 0;
     {
         KTransToolGuard step(selection::transactionTool(), name);
@@ -397,10 +397,10 @@ HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mo
 HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMimeData *data, PasteMode mode)
 {
     KObjTableCellRange cells = control->selectedCells();
-    control->endTextEditing();
+    control->endCellTextEditing();
     {
         KTransToolGuard step(selection::transactionTool(), pasteStep);
-        const HRESULT hr = pasteIntoCells(data, control->table(), &cells, mode);
+        const HRESULT hr = pasteIntoCellRange(data, control->table(), &cells, mode);
         if (FAILED(hr))
             return hr;
         step.done = 1;
@@ -429,7 +429,7 @@ IKCoreObject *activeDocument()
 
 HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = pasteStep)
 {
-    const int pane = selection::viewKind();
+    const int pane = selection::activePaneKind();
     const ClipboardNotice notice(activeDocument(), zavDocCopyNotify::Paste);
     if (!data || !notice.isAllowed())
         return data ? E_ACCESSDENIED : E_FAIL;
@@ -437,7 +437,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     // Slides that were copied in an outline are text for other texts.
     if (format == PasteFormatKind::Slides && pane != OutlineView && selection::editedText() && data->hasText())
         format = PasteFormatKind::Text;
-    if (format == PasteFormatKind::Html && isOnePicture(htmlIn(data)))
+    if (format == PasteFormatKind::Html && isMimeDataHasOnlyOneHtmlImage(htmlIn(data)))
         format = PasteFormatKind::Image; // it lies on the page, not in a text
     if (wish.type == PastePlainText || wish.type == PasteHtml)
         format = PasteFormatKind::Text;
@@ -498,7 +498,7 @@ class KCommand_Copy final : public KCommandPresentation {
         const ClipboardNotice notice(activeDocument(), id == CmdCut ? zavDocCopyNotify::Cut : zavDocCopyNotify::Copy);
         if (!notice.isAllowed())
             return E_ACCESSDENIED;
-        const HRESULT copying = putOnClipboard(copied());
+        const HRESULT copying = handOverClipboardData(copied());
         if (FAILED(copying) || id != CmdCut)
             return copying;
         KTransToolGuard step(selection::transactionTool(), cutStep);
@@ -549,7 +549,7 @@ class KCommand_Paste final : public KCommandPresentation {
     }
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const QMimeData *data = onClipboard();
+        const QMimeData *data = getClipboardMimeData();
         if (id != CmdRbPastePicture)
             rememberFormat(id == CmdExpandPasteText);
         QElapsedTimer time;
@@ -566,7 +566,7 @@ class KCommand_Paste final : public KCommandPresentation {
         item->setVisible(can ? suits(id) : true);
         // Among slides there is no text to join, and a diagram takes no other looks.
         const bool isText = id == CmdExpandPasteText || id == CmdExpandPasteFormatText;
-        item->setEnabled(can && suits(id) && !(isText && selection::viewKind() == SorterView) && !(id == CmdRbPasteSourceFormat && selection::isDiagram()));
+        item->setEnabled(can && suits(id) && !(isText && selection::activePaneKind() == SorterView) && !(id == CmdRbPasteSourceFormat && selection::selectionHasSmartArt()));
         if (id == CmdPaste) {
             static const NamedText plain { "vyn_vynuil", "Unformatted Text", "VY_ExpandPasteTextHint" },
                 formatted { "vyn_vynuil", "Formatted Text", "VY_ExpandPasteFormatTextHint" };
@@ -595,7 +595,7 @@ class KCommand_Paste final : public KCommandPresentation {
         static std::optional<Offer> offer;
         static const auto changes = QObject::connect(QApplication::clipboard(), &QClipboard::dataChanged, [] { offer.reset(); });
         if (!offer) {
-            const QMimeData *data = onClipboard();
+            const QMimeData *data = getClipboardMimeData();
             const QStringList types = data ? data->formats() : QStringList();
             const auto isPicture = [](const QString &type) { return type.startsWith(QLatin1String("image/")) || type == QLatin1String("application/x-qt-image"); };
             const ContentKind kind = contentKindOf(data);
@@ -623,7 +623,7 @@ class KCommand_PasteSpecial final : public KCommandPresentation {
             return S_FALSE;
         rememberFormat(choice.type == PastePlainText);
         const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
-        return paste(onClipboard(), { choice.type, mode, PastedDesign::Usual, choice.object });
+        return paste(getClipboardMimeData(), { choice.type, mode, PastedDesign::Usual, choice.object });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

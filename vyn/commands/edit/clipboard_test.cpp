@@ -249,7 +249,7 @@ TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)
 TEST_F(ClipboardCommandsTest, aCopiedMasterGivesSlidesItsDesign)
 {
     KPresentation *document = second->coreDocument();
-    vynMimeData::putOnClipboard(vynMimeData::copyOfPages({ document->designs()->masterItem(0) }));
+    vynMimeData::handOverClipboardData(vynMimeData::copyOfPages({ document->designs()->masterItem(0) }));
     run(Paste);
     IMaster *pasted = document->designs()->masterItem(1);
     ASSERT_TRUE(pasted);
@@ -303,8 +303,8 @@ TEST_F(ClipboardCommandsTest, wholeSlidesOfAnOutlineAreSlidesAndText)
     for (const auto &c : cases) {
         text->getTextSelection(true)->setTextRange(c.from, c.to);
         run(Copy);
-        EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::onClipboard()), c.kind) << c.from;
-        EXPECT_EQ(vynMimeData::onClipboard()->text().trimmed(), QStringLiteral("Abc").mid(c.from));
+        EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::getClipboardMimeData()), c.kind) << c.from;
+        EXPECT_EQ(vynMimeData::getClipboardMimeData()->text().trimmed(), QStringLiteral("Abc").mid(c.from));
     }
 }
 
@@ -341,7 +341,7 @@ TEST_F(ClipboardCommandsTest, pastedThingsGoWhereSomebodyPoints)
     tv_stdptr<vynoldapi::Shape> table;
     createShapes(static_cast<vynoldapi::_Presentation *>(second), page(), shapes.put());
     ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 50, 50, 100, 50, table.put()));
-    vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapeBehind(table.get()) }));
+    vynMimeData::handOverClipboardData(vynMimeData::copyOfShapes({ getCoreShapeOfApiShape(table.get()) }));
     VynShapeTree *tree = slide->getShapeTree();
     const int before = tree->childCount();
     run(Paste);
@@ -352,7 +352,7 @@ TEST_F(ClipboardCommandsTest, pastedThingsGoWhereSomebodyPoints)
     EXPECT_TRUE(tree->childAt(1)->hasTable());
 
     // Slides go to the mark between two others.
-    vynMimeData::putOnClipboard(vynMimeData::copyOfPages({ deck->slides()->item(0) }));
+    vynMimeData::handOverClipboardData(vynMimeData::copyOfPages({ deck->slides()->item(0) }));
     SlideContainerSelection *list = shown->documentSelection()->getActiveSlideContainerSelection();
     list->clearSelectedSlides();
     list->setDisplayedSlide(slide->getSlideLayer(), 0);
@@ -383,7 +383,7 @@ TEST_F(ClipboardCommandsTest, copiedFilesCanBeLinked)
     tv_stdptr<vynoldapi::LinkFormat> link;
     tv_stdptr<vynoldapi::Shape> shape;
     tv_bstr source;
-    createShape(static_cast<vynoldapi::_Presentation *>(second), last(), shape.put());
+    createZavShape(static_cast<vynoldapi::_Presentation *>(second), last(), shape.put());
     ASSERT_EQ(S_OK, shape->get_LinkFormat(link.put()));
     link->get_SourceFullName(source.put());
     EXPECT_EQ(source.toQString(), path);

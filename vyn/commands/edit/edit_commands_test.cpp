@@ -181,7 +181,7 @@ TEST_F(EditCommandsTest, searchingComesRoundOnceAndReplacingGoesOn)
         EXPECT_EQ("", foundAt());
         selection::info()->SelectSlide(document()->slides()->item(0), 0);
     }
-    activeDocumentWindow()->showViewType(ViewType::SlideSorter);
+    getActiveDocumentWindow()->showViewType(ViewType::SlideSorter);
     EXPECT_EQ("one0", foundAt()) << "out of the thumbnails";
     EXPECT_EQ(S_OK, search.replace("one by one")) << "what is new is not searched";
     EXPECT_EQ("one15", foundAt());
@@ -292,7 +292,7 @@ TEST_F(EditCommandsTest, allShapesOrAllSlidesAreSelected)
 {
     constexpr ULONG SelectAll = 43003;
     insertNewSlide(nullptr);
-    KVDocumentWindow *own = activeDocumentWindow();
+    KVDocumentWindow *own = getActiveDocumentWindow();
     own->findPaneByKind(SlideView)->Activate();
     run(SelectAll);
     EXPECT_EQ(int(slidePlaceholders(document()->slides()->item(1)).size()), selection::shapes().size());
@@ -304,7 +304,7 @@ TEST_F(EditCommandsTest, allShapesOrAllSlidesAreSelected)
 
 TEST_F(EditCommandsTest, whoeverInsertsFromTheListOfSlidesGoesOnInTheSlide)
 {
-    KVDocumentWindow *own = activeDocumentWindow();
+    KVDocumentWindow *own = getActiveDocumentWindow();
     for (const auto &insert : std::vector<std::function<HRESULT()>> { [] { return tables::insert(2, 2); },
              [] { return charts::insert({ chart::ColumnClustered, {} }); } }) {
         own->findPaneByKind(ThumbnailsView)->Activate();
@@ -329,7 +329,7 @@ TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)
     selection::info()->SelectSlide(document()->slides()->item(1), 0);
     run(Add, CommandRow::MainWindow);
     EXPECT_EQ((std::vector<int> { 1, 3 }), sizes());
-    KVDocumentWindow *own = activeDocumentWindow();
+    KVDocumentWindow *own = getActiveDocumentWindow();
     own->SetCurrentSectionIndex(2);
     run(MoveUp, CommandRow::MainWindow);
     EXPECT_EQ((std::vector<int> { 3, 1 }), sizes());

@@ -141,7 +141,7 @@ HRESULT KVFindReplaceIterator::replace(const QString &text)
     return S_OK;
 }
 
-void KVFindReplaceIterator::selectEnd()
+void KVFindReplaceIterator::SelectEnd()
 {
     showFoundText({ m_found.frame, { m_found.start + m_found.length, 0 } });
     m_found = {};
@@ -158,7 +158,7 @@ int KVFindReplaceIterator::replaceAll(const KFindTextMatcher &what, const QStrin
     return count;
 }
 
-static void select(drawing::TextFrameControl *edited, int start, int end)
+static void selectTextInFrame(drawing::TextFrameControl *edited, int start, int end)
 {
     edited->getTextSelection(true)->setTextRange(start, end);
     edited->getTextSelection(true)->setTextSelectionType(start < end ? TxSelCharacters : TxSelCaret);
@@ -174,7 +174,7 @@ static bool showInOutline(const KFoundText &found)
     const int start = outline ? outline->positionOf(found.frame, found.range.start) : -1;
     if (start < 0)
         return false;
-    select(edited, start, start + found.range.length);
+    selectTextInFrame(edited, start, start + found.range.length);
     return true;
 }
 
@@ -182,14 +182,14 @@ void showFoundText(const KFoundText &found)
 {
     if (showInOutline(found))
         return;
-    if (KVDocumentWindow *window = activeDocumentWindow())
+    if (KVDocumentWindow *window = getActiveDocumentWindow())
         showTextPlace(window, found.frame);
     drawing::AbstractTextframeVisual *text = found.frame->textVisual();
     if (!text)
         return;
     text->enterTextEditState();
     if (drawing::TextFrameControl *edited = selection::editedText())
-        select(edited, found.range.start, found.range.end());
+        selectTextInFrame(edited, found.range.start, found.range.end());
 }
 
 // ---- The commands ----

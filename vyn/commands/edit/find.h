@@ -22,7 +22,7 @@ public:
     bool takeSelected(const KFindTextMatcher &what);
     HRESULT replace(const QString &text);
     /// Leaves the caret behind what was found last.
-    void selectEnd();
+    void SelectEnd();
     /// Where the user sees what is selected; empty without.
     static QRect placeOnScreen();
     static int replaceAll(const KFindTextMatcher &what, const QString &text);

@@ -27,7 +27,7 @@ bool isList(int paneKind)
 /// The slide that the window shows stays the one.
 HRESULT selectPages(int paneKind)
 {
-    KVDocumentWindow *window = activeDocumentWindow();
+    KVDocumentWindow *window = getActiveDocumentWindow();
     IPresentation *presentation = selection::presentation();
     if (!window || !presentation)
         return E_FAIL;

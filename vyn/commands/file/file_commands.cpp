@@ -90,7 +90,7 @@ class KCommand_NewFile final : public KCommandSystem {
 class KCommand_OpenFile final : public KCommandSystem {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        return openByUser(program());
+        return runOpenDialog(program());
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -160,7 +160,7 @@ class KCommand_SendMail final : public DocumentCommand {
         if (isWritten)
             hr = zav_SendMail(copy, nullptr, wstr(QFileInfo(toQString(copy)).completeBaseName()));
         if (FAILED(hr))
-            program()->showMessage(isWritten ? QCoreApplication::translate("vyn_vynuil", "No mail program could be started.")
+            program()->showMessageBox(isWritten ? QCoreApplication::translate("vyn_vynuil", "No mail program could be started.")
                                              : QCoreApplication::translate("vyn_vynuil", "The copy for the mail can't be written. Make room on the disk."),
                 BoxWarning);
         return hr;
@@ -193,7 +193,7 @@ class KCommand_PrintDlg final : public KCommandPresentation {
     static HRESULT openDialog(KVPresentation *presentation)
     {
         const int result = runDialog(PrintDialog, static_cast<IKPresentationInfo *>(presentation));
-        KVDocumentWindow *window = activeDocumentWindow();
+        KVDocumentWindow *window = getActiveDocumentWindow();
         return result == PrintDialogPreview && window ? window->showViewType(ViewType::PrintPreview) : S_OK;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override

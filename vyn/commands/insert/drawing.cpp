@@ -13,7 +13,7 @@ namespace {
 class KCommand_OnSlide final : public KCommandPresentation {
     static KVPane *slidePane()
     {
-        KVDocumentWindow *window = activeDocumentWindow();
+        KVDocumentWindow *window = getActiveDocumentWindow();
         IKVynViewPage *page = window && selection::slide() ? window->GetActiveViewPage() : nullptr;
         auto *pane = page ? static_cast<KVPane *>(page->GetMainView()) : nullptr;
         const bool showsSlide = pane && (pane->GetKind() == SlideView || pane->GetKind() == MasterView);
@@ -28,7 +28,7 @@ class KCommand_OnSlide final : public KCommandPresentation {
         goOnIn(pane);
         const HRESULT result = pane->Exec(group, id, option, values);
         // A dialog may have given the keys back to the list.
-        if (KVPane *still = activeDocumentWindow() ? activeDocumentWindow()->findPaneByKind(kind) : nullptr)
+        if (KVPane *still = getActiveDocumentWindow() ? getActiveDocumentWindow()->findPaneByKind(kind) : nullptr)
             goOnIn(still);
         return result;
     }

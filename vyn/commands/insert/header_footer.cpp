@@ -68,7 +68,7 @@ HeaderFooterPages shownPages()
     return shown;
 }
 
-HRESULT openDialog()
+HRESULT openHeaderFooterDialog()
 {
     HeaderFooterPages shown = shownPages();
     const auto shell = KVApplication::getInstance()->shellService();
@@ -144,7 +144,7 @@ class KCommand_HeaderFooterNormal final : public KCommandPresentation {
         if (id != CmdHeaderFooter && !selection::editedText())
             editLastCell();
         drawing::TextFrameControl *edited = id == CmdHeaderFooter ? nullptr : selection::editedText();
-        return !edited ? openDialog() : id == CmdSlideNumber ? insertSlideNumber(edited) : askForDate(edited);
+        return !edited ? openHeaderFooterDialog() : id == CmdSlideNumber ? insertSlideNumber(edited) : askForDate(edited);
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {

@@ -60,7 +60,7 @@ QString givenFile(ULONG id, IDataPump *arguments)
 }
 
 /// Where pages of the web can play, the command for films from everywhere takes the place of that for files.
-bool takesOnlineVideo()
+bool isOnlineVideoEnabled()
 {
     static const bool on = [] {
         KxSettings store;
@@ -164,19 +164,19 @@ class KCommand_MovieFile final : public KCommandPresentation {
                 hr = shapes->AddMediaObject(zbase::tv_bstr(path).get(), kind.isLinked ? zavTrue : zavFalse,
                     kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
             tv_stdptr<IKTags> tags;
-            if (SUCCEEDED(hr) && kind.isVideo && SUCCEEDED(shapeBehind(added.get())->GetTags(tags.put(), 1)))
+            if (SUCCEEDED(hr) && kind.isVideo && SUCCEEDED(getCoreShapeOfApiShape(added.get())->GetTags(tags.put(), 1)))
                 for (const char *tag : { FilmSignTag, "ZAV_WM_UNIT_MEDIACOVER_BTN_STATE" })
                     tags->setValue(QString::fromLatin1(tag), QStringLiteral("1"));
             if (SUCCEEDED(hr) && id == CmdLinkBackgroundMusic)
-                hr = playThroughShow(shapeBehind(added.get()));
+                hr = makeBackgroundMusic(getCoreShapeOfApiShape(added.get()));
             else if (SUCCEEDED(hr) && startsByItself)
-                hr = startByItself(shapeBehind(added.get()));
+                hr = startByItself(getCoreShapeOfApiShape(added.get()));
             step.done = SUCCEEDED(hr);
         }
         if (FAILED(hr))
-            KVApplication::getInstance()->showMessage(kind.failure.text(), BoxInformation);
+            KVApplication::getInstance()->showMessageBox(kind.failure.text(), BoxInformation);
         if (SUCCEEDED(hr) && !isMusicCommand(id))
-            makeRoomFor(shapeBehind(added.get()));
+            makeRoomFor(getCoreShapeOfApiShape(added.get()));
         if (SUCCEEDED(hr) && drawingForNewObjects())
             (music ? music.get() : added.get())->Select(KVariant(true));
         return hr;
@@ -185,7 +185,7 @@ class KCommand_MovieFile final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setVisible(id == CmdMovieFile ? !takesOnlineVideo() : id != CmdInsertVideo || takesOnlineVideo());
+        item->setVisible(id == CmdMovieFile ? !isOnlineVideoEnabled() : id != CmdInsertVideo || isOnlineVideoEnabled());
         // Nothing plays on notes pages and handouts, and among many slides nobody sees where it went.
         const int kind = selection::view() ? selection::view()->GetKind() : SlideView;
         const bool canPlay = takesNewObjects() && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;

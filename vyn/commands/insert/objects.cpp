@@ -47,7 +47,7 @@ namespace {
 
 QString text(const char *source) { return QCoreApplication::translate("vyn_vynuil", source); }
 
-void tell(const QString &message) { KVApplication::getInstance()->showMessage(message, BoxInformation); }
+void tell(const QString &message) { KVApplication::getInstance()->showMessageBox(message, BoxInformation); }
 
 class KCommand_InsertObject final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
@@ -69,7 +69,7 @@ class KCommand_InsertObject final : public KCommandPresentation {
             if (SUCCEEDED(hr))
                 hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), isPaintedHere(path) ? zavFalse : zavTrue,
                     nullptr, 0, nullptr, zavFalse, added.put());
-            AbstractShape *object = SUCCEEDED(hr) ? shapeBehind(added.get()) : nullptr;
+            AbstractShape *object = SUCCEEDED(hr) ? getCoreShapeOfApiShape(added.get()) : nullptr;
             if (object && !fillEmptyPlaceholder(static_cast<VynIndividualShape *>(object), PlaceholderPicture))
                 offsetInsertedShapes(page->getShapeTree(), { object });
             step.done = SUCCEEDED(hr);
@@ -77,7 +77,7 @@ class KCommand_InsertObject final : public KCommandPresentation {
         if (FAILED(hr)) {
             tell(text("“%1” can't be read.").arg(path));
         } else {
-            makeRoomFor(shapeBehind(added.get()));
+            makeRoomFor(getCoreShapeOfApiShape(added.get()));
             added->Select(KVariant(true));
         }
         return hr;
@@ -223,7 +223,7 @@ class KCommand_ObjectVerbs final : public KCommandPresentation {
         ZVALUE index = 0;
         if (arguments)
             arguments->Get(group, stateCode(StateIndex, id), nullptr, &index);
-        KVDocumentWindow *window = activeDocumentWindow();
+        KVDocumentWindow *window = getActiveDocumentWindow();
         return window && size_t(index) < std::size(Verbs) ? window->runCommand(Verbs[index]) : E_INVALIDARG;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -291,7 +291,7 @@ public:
             return NotHandled;
         // The pane is done with its event before a dialog covers it.
         QTimer::singleShot(0, qApp, [] {
-            if (KVDocumentWindow *window = activeDocumentWindow())
+            if (KVDocumentWindow *window = getActiveDocumentWindow())
                 window->runCommand(CmdEditObject);
         });
         return S_OK;

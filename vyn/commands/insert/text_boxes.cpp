@@ -74,7 +74,7 @@ class KCommand_InsertSpecialTextbox final : public CommandHandler {
             return zbase::queryInterface<IVynShapesEx>(shapes.get())->InsertDefaultTextBox(call.number(StateValue, 1), index, box.put());
         });
         if (SUCCEEDED(hr) && !call.preview)
-            editText(shapeBehind(box.get()));
+            editText(getCoreShapeOfApiShape(box.get()));
         return hr;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }

@@ -59,7 +59,7 @@ struct Edited {
             visual->autoFit(0);
         // The outline has a caret of its own.
         IKOMathMgr *shown = control->textFrame()->mathMgr();
-        if (manager && shown && shown != manager && manager->isEditingMath())
+        if (manager && shown && shown != manager && manager->IsEditingMath())
             shown->EnterEdit(end + shift);
         tv_stdptr<IKTextEditEx> editor;
         if (IKTextEdit *edit = control->getFilterHelper())

@@ -23,7 +23,7 @@ using drawing::AbstractShape;
 namespace {
 
 /// Another file in the same place, which plays as the one before did; its cut was meant for that one.
-class KCommand_ChangeMedium final : public CommandHandler {
+class KCommand_ModifyMovieObject final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
@@ -36,7 +36,7 @@ class KCommand_ChangeMedium final : public CommandHandler {
             return S_FALSE;
         const HRESULT result = replace(shape, path, media::insertStep(isVideo));
         if (FAILED(result))
-            KVApplication::getInstance()->showMessage(media::cannotInsert(isVideo).text(), BoxInformation);
+            KVApplication::getInstance()->showMessageBox(media::cannotInsert(isVideo).text(), BoxInformation);
         return result;
     }
     void tell(const CommandCall &, ICommandItem &item) override
@@ -130,6 +130,6 @@ QStringList media::fileKinds(bool isVideo)
 
 CommandRows mediaObjectCommands()
 {
-    static KCommand_ChangeMedium change(NeedsChange | NeedsShapes);
+    static KCommand_ModifyMovieObject change(NeedsChange | NeedsShapes);
     return { { CommandRow::Document, CmdModifyMovieObject, { StateEnabled, StateVisible }, &change } };
 }

@@ -216,7 +216,7 @@ std::optional<float> media::longestFade(float MediaCut::*which)
     return longest;
 }
 
-void media::setFade(float MediaCut::*which, float milliseconds)
+void media::setMediaPropFadeValue(float MediaCut::*which, float milliseconds)
 {
     const QList<AbstractShape *> shapes = selected();
     if (!canChange())

@@ -58,7 +58,7 @@ void setCut(const MediaCut &cut, const QImage &poster = {});
 std::optional<float> fade(float MediaCut::*which);
 /// The longest that all have room for; nothing while a length isn't known yet.
 std::optional<float> longestFade(float MediaCut::*which);
-void setFade(float MediaCut::*which, float milliseconds);
+void setMediaPropFadeValue(float MediaCut::*which, float milliseconds);
 /// Of the only selected video.
 void setPoster(const QImage &poster);
 

@@ -41,7 +41,7 @@ using zbase::tv_stdptr;
 namespace {
 
 /// Of the slide that is edited in the normal view; null in other views.
-KCommentHandler *shownComments()
+KCommentHandler *getCommentHandler()
 {
     IKVynView *view = selection::view();
     IKVynViewPage *page = view ? view->GetViewPage() : nullptr;
@@ -117,7 +117,7 @@ QPoint placeOfNew()
     return (place.topRight() / EmuPerTwip).toPoint() + QPoint(Gap, Gap);
 }
 
-HRESULT write(KCommentHandler *shown)
+HRESULT insertComment(KCommentHandler *shown)
 {
     tv_stdptr<IComment> comment;
     {
@@ -150,7 +150,7 @@ HRESULT copy(KCommentHandler *shown)
     return shown->copy(shown->selected());
 }
 
-HRESULT removeAll(const std::vector<ISlide *> &slides, const NamedText &name)
+HRESULT deleteSlideCommentsAndMarkup(const std::vector<ISlide *> &slides, const NamedText &name)
 {
     const auto ink = inkOfPresentation();
     KTransToolGuard step(selection::transactionTool(), name);
@@ -242,9 +242,9 @@ class KCommand_DelPresentationMark final : public CommandHandler {
         if (!has(call))
             return E_FAIL;
         if (call.id == CmdDelSlideMark)
-            return removeAll({ shownSlide().get() }, ofSlide);
+            return deleteSlideCommentsAndMarkup({ shownSlide().get() }, ofSlide);
         const QString question = QCoreApplication::translate("KxCommentWidget", "Delete all comments and ink annotations in this presentation?");
-        return KVApplication::getInstance()->showMessage(question, BoxYesNo | BoxQuestion) == AnswerNo ? S_FALSE : removeAll(allSlides(), ofAll);
+        return KVApplication::getInstance()->showMessageBox(question, BoxYesNo | BoxQuestion) == AnswerNo ? S_FALSE : deleteSlideCommentsAndMarkup(allSlides(), ofAll);
     }
     void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(has(call)); }
     static bool has(const CommandCall &call)
@@ -264,9 +264,9 @@ class KCommand_NextComment final : public CommandHandler {
     {
         if (!hasComments() || !call.window)
             return E_FAIL;
-        if (!shownComments())
+        if (!getCommentHandler())
             call.window->showViewType(ViewType::Normal);
-        KCommentHandler *shown = shownComments();
+        KCommentHandler *shown = getCommentHandler();
         return shown ? step(shown, call.id == CmdNextComment ? 1 : -1) : E_FAIL;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasComments()); }
@@ -279,13 +279,13 @@ class KCommand_InsertComment final : public CommandHandler {
     {
         if (allSlides().empty())
             return E_FAIL;
-        if (!shownComments())
+        if (!getCommentHandler())
             call.window->showViewType(ViewType::Normal);
         const KxMainWindow *window = KxApplication::currentMainWindow();
         if (KRbTabWidget *ribbon = window ? window->findChild<KRbTabWidget *>() : nullptr)
             ribbon->setCurrentTab(QStringLiteral("CT_Review"));
-        KCommentHandler *shown = shownComments();
-        return shown ? write(shown) : E_FAIL;
+        KCommentHandler *shown = getCommentHandler();
+        return shown ? insertComment(shown) : E_FAIL;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(!allSlides().empty()); }
 };
@@ -305,13 +305,13 @@ public:
     }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        KCommentHandler *shown = shownComments();
+        KCommentHandler *shown = getCommentHandler();
         return isPossible(shown) ? m_act(shown) : E_FAIL;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         item->setVisible(true);
-        item->setEnabled(isPossible(shownComments()));
+        item->setEnabled(isPossible(getCommentHandler()));
         return S_OK;
     }
 
@@ -331,7 +331,7 @@ private:
 CommandRows commentCommands()
 {
     constexpr auto Reads = CommentCommand::Reads, Changes = CommentCommand::Changes;
-    static CommentCommand writing(Changes, always, write), editing(Changes, showsSelected, edit), removing(Changes, showsSelected, remove),
+    static CommentCommand writing(Changes, always, insertComment), editing(Changes, showsSelected, edit), removing(Changes, showsSelected, remove),
         copying(Reads, hasSelected, copy);
     static KCommand_NextComment walking(NeedsNothing);
     static KCommand_InsertComment inserting(NeedsPage | NeedsChange);

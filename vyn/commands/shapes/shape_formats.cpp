@@ -48,7 +48,7 @@ struct Formats {
     tv_stdptr<ZavTextFrame2> text() const
     {
         tv_stdptr<ZavTextFrame2> frame;
-        createTextFrame2(nullptr, TextFrames(selection::shapes()), frame.put());
+        createWTextFrame2(nullptr, TextFrames(selection::shapes()), frame.put());
         return frame;
     }
 
@@ -157,7 +157,7 @@ const Row kTextRows[] = {
      }); } },
     { CmdWordArtAlignment, [](const Formats &, int v) {
          tv_stdptr<ZavParagraphFormat2> paragraphs;
-         createParagraphFormat(nullptr, selectedTexts(selection::view(), true), paragraphs.put());
+         CreateParagraphFormat(nullptr, selectedTexts(selection::view(), true), paragraphs.put());
          return paragraphs ? paragraphs->put_Alignment(v) : E_FAIL;
      } },
     // Hundredths of a point between letters

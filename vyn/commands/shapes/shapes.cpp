@@ -88,7 +88,7 @@ HRESULT saveShapesAsPicture(const QByteArray &format, const std::function<HRESUL
     if (QFileInfo(path).suffix().isEmpty())
         path += QStringLiteral(".png");
     if (FAILED(write(path)))
-        KVApplication::getInstance()->showMessage(failure.text(), BoxError);
+        KVApplication::getInstance()->showMessageBox(failure.text(), BoxError);
     else if (QFileInfo(path).completeBaseName() == proposed)
         ++number;
     return S_OK;
@@ -97,7 +97,7 @@ HRESULT saveShapesAsPicture(const QByteArray &format, const std::function<HRESUL
 class KCommand_SaveasPicture final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        return saveShapesAsPicture(usualFormat(), [](const QString &path) { return exportPicture(selection::shapes(), path, 1); });
+        return saveShapesAsPicture(usualFormat(), [](const QString &path) { return exportShapesToImageFile(selection::shapes(), path, 1); });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

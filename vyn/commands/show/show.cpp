@@ -107,7 +107,7 @@ class KCommand_SlideShow final : public KCommandPresentation {
         constexpr int Yes = 6;
         const bool hasMicrophone = SoundRecorder::hasMicrophone();
         if (!hasMicrophone
-            && KVApplication::getInstance()->showMessage(
+            && KVApplication::getInstance()->showMessageBox(
                    QCoreApplication::translate("KShowView", "There is no microphone. Do you want to record only the times of the slides?"),
                    BoxYesNo | BoxQuestion)
                 != Yes)
@@ -262,7 +262,7 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
 };
 
 /// Choices that have a meaning with several displays.
-class MonitorCommand : public KCommandPresentation {
+class KCommandMutiPlay : public KCommandPresentation {
 protected:
     static tv_stdptr<IKSettings> settings(IKApplication *application)
     {
@@ -282,7 +282,7 @@ protected:
     }
 };
 
-class KCommand_UsePresenterView final : public MonitorCommand {
+class KCommand_UsePresenterView final : public KCommandMutiPlay {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
         const auto settings = this->settings(application);
@@ -299,7 +299,7 @@ class KCommand_UsePresenterView final : public MonitorCommand {
 };
 
 /// The display that shows appear on.
-class KCommand_SlideShowLocation final : public MonitorCommand {
+class KCommand_SlideShowLocation final : public KCommandMutiPlay {
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *application) override
     {
         ZVALUE display = -1;

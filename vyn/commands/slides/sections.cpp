@@ -79,7 +79,7 @@ struct Target {
     bool exists(int section) const { return section >= 1 && section <= ranges.count(); }
 
     KVPresentation *presentation;
-    KVDocumentWindow *window = activeDocumentWindow();
+    KVDocumentWindow *window = getActiveDocumentWindow();
     tv_stdptr<vynoldapi::SectionProperties> sections;
     KSectionRanges ranges;
     int current = 0; ///< whose header is selected; 0: none
@@ -149,7 +149,7 @@ HRESULT add(const Target &target, int32_t *made)
 bool mayRemoveSlides(const Target &target)
 {
     return target.window->IsSectionExpanded(target.current) || !target.ranges.size(target.current)
-        || KVApplication::getInstance()->showMessage(kDeletesHidden.text(), BoxOkCancel | BoxQuestion) == AnswerOk;
+        || KVApplication::getInstance()->showMessageBox(kDeletesHidden.text(), BoxOkCancel | BoxQuestion) == AnswerOk;
 }
 
 HRESULT removeAll(const Target &target)

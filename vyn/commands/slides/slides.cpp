@@ -114,7 +114,7 @@ class KCommand_NewSlideSpecial final : public SlideMakingCommand {
         if (!(wanted >> 16))
             return S_FALSE; // nothing was given
         const int position = call.number(StateIndex, 0);
-        return insertSlides(newSlideStep.text(), position < 0 ? insertionPosition() : position, [=](IPresentation *presentation, int at) {
+        return insertSlides(newSlideStep.text(), position < 0 ? getNewSlideInsertPos() : position, [=](IPresentation *presentation, int at) {
             tv_stdptr<ISlide> added;
             return type ? newSlideOfType(presentation, at, type) : insertSlide(presentation, at, added.put());
         });
@@ -285,16 +285,16 @@ bool showsSlides()
     return view && view->GetKind() <= SorterView;
 }
 
-int insertionPosition()
+int getNewSlideInsertPos()
 {
     const std::vector<ISlide *> selected = selection::slides();
     if (!selected.empty())
         return indexOf(selected.back()) + 1;
-    KVDocumentWindow *window = activeDocumentWindow();
+    KVDocumentWindow *window = getActiveDocumentWindow();
     SlideContainerSelection *list = window ? window->documentSelection()->getActiveSlideContainerSelection() : nullptr;
     SlideLayer *shown = list ? list->getDisplayedSlide() : nullptr;
     if (shown && dynamic_cast<ISlide *>(shown->getSlide()))
-        return placeOfInsertionMark(selection::presentation(), list, window);
+        return insertPosFromMarker(selection::presentation(), list, window);
     int slides = 0; // masters have no place among them
     if (shown && selection::presentation())
         selection::presentation()->slides()->getCount(&slides);
@@ -303,7 +303,7 @@ int insertionPosition()
 
 void joinActiveSection(IPresentation *presentation, int position, int count)
 {
-    KVDocumentWindow *window = selection::slides().empty() ? activeDocumentWindow() : nullptr;
+    KVDocumentWindow *window = selection::slides().empty() ? getActiveDocumentWindow() : nullptr;
     // Last one first, so that they keep their order at the start of the section.
     for (int i = count; window && i-- > 0; )
         placeInSection(presentation->slides()->item(position + i), window->GetActiveSectionNumber());
@@ -327,7 +327,7 @@ void showSectionOf(ISlide *slide)
         if (SUCCEEDED(presentation->documentWindows()->Item(i, window.put())))
             static_cast<KVDocumentWindow *>(window.get())->SetSectionExpanded(section, true);
     }
-    if (KVDocumentWindow *window = activeDocumentWindow())
+    if (KVDocumentWindow *window = getActiveDocumentWindow())
         window->SetCurrentSectionIndex(0);
 }
 
@@ -360,7 +360,7 @@ HRESULT insertSlides(const QString &name, int position, const std::function<HRES
 
 HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(IPresentation *, int)> &insert)
 {
-    return insertSlides(name, insertionPosition(), insert);
+    return insertSlides(name, getNewSlideInsertPos(), insert);
 }
 
 HRESULT insertNewSlide(ISlideBase *layout)

@@ -17,7 +17,7 @@ public:
 /// The active view is one of slides, not of masters.
 bool showsSlides();
 /// So many slides stand before what is inserted now: behind the selected ones, or at the mark between two.
-int insertionPosition();
+int getNewSlideInsertPos();
 /// Slides that came to the mark join its section; others belong to that of the slide before them. Within the caller's step,
 /// and before they are selected.
 void joinActiveSection(IPresentation *presentation, int position, int count);

@@ -22,7 +22,7 @@ const NamedText outlineTitle { "vyn_vynuil", "Insert Outline", "DgDesc_InsertOut
 const NamedText outlineFailure { "vyn_vynuil", "Cannot get outline from this file. There might be error in its data.",
     "VySlideFromOutlineFailed" };
 
-class SlidesFromOutline final : public SlideMakingCommand {
+class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         static constexpr struct {
@@ -42,7 +42,7 @@ class SlidesFromOutline final : public SlideMakingCommand {
         const HRESULT hr = insertBehindSelection(
             outlineStep.text(), [&](IPresentation *presentation, int position) { return insertOutline(path, presentation, position); });
         if (FAILED(hr))
-            KVApplication::getInstance()->showMessage(outlineFailure.text(), BoxWarning);
+            KVApplication::getInstance()->showMessageBox(outlineFailure.text(), BoxWarning);
         return hr;
     }
 };
@@ -51,6 +51,6 @@ class SlidesFromOutline final : public SlideMakingCommand {
 
 CommandRows slidesFromFilesCommands()
 {
-    static SlidesFromOutline command;
+    static KCommand_NewSlideFromOutline command;
     return { { CommandRow::Document, CmdNewSlideFromOutline, { StateVisible, StateEnabled }, &command } };
 }

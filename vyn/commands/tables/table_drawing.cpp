@@ -76,10 +76,10 @@ private:
     void finish();
     void abandon() override;
     Stroke stroke() const;
-    Stroke penStroke() const;
+    Stroke classifyPenLine() const;
     Stroke eraserStroke() const;
     /// Of a cell, near the point; NoLine without any.
-    CellPart diagonalAt(const QPointF &point) const;
+    CellPart hitDiagonal(const QPointF &point) const;
     bool isDrawn(const CellModel *cell, CellPart part) const;
     void change(const Stroke &stroke);
     drawing::AbstractShape *createTable();
@@ -179,7 +179,7 @@ void KDrawTableFilterUil::findTable(const QPointF &point)
         const QTransform toDrawing = visual->calcTransFromCurrent2AncestorVisual(m_drawing->getVisual());
         const QPointF inside = toDrawing.inverted().map(point);
         const int hit = visual->hitTestSelf(inside).code;
-        if (hit != HitTableCell && hit != HitRowBorder && hit != HitColumnBorder)
+        if (hit != HitTableCell && hit != HitTableHoriBorder && hit != HitTableVertBorder)
             continue;
         m_table = visual;
         m_toDrawing = toDrawing;
@@ -194,8 +194,8 @@ bool KDrawTableFilterUil::isOnFrame(const QPointF &point)
     findTable(point);
     const TableVisual *found = std::exchange(m_table, nullptr);
     return found
-        && ((m_hit == HitRowBorder && (m_place.row == 0 || m_place.row == found->table()->getRowCount()))
-            || (m_hit == HitColumnBorder && (m_place.column == 0 || m_place.column == found->table()->getColCount())));
+        && ((m_hit == HitTableHoriBorder && (m_place.row == 0 || m_place.row == found->table()->getRowCount()))
+            || (m_hit == HitTableVertBorder && (m_place.column == 0 || m_place.column == found->table()->getColCount())));
 }
 
 void KDrawTableFilterUil::press(const QPointF &point)
@@ -215,7 +215,7 @@ void KDrawTableFilterUil::press(const QPointF &point)
 
 Stroke KDrawTableFilterUil::stroke() const
 {
-    return m_erases ? eraserStroke() : penStroke();
+    return m_erases ? eraserStroke() : classifyPenLine();
 }
 
 bool KDrawTableFilterUil::isDrawn(const CellModel *cell, CellPart part) const
@@ -229,7 +229,7 @@ static QLineF diagonalOf(const QRectF &box, CellPart part)
     return part == DownDiagonal ? QLineF(box.topLeft(), box.bottomRight()) : QLineF(box.bottomLeft(), box.topRight());
 }
 
-CellPart KDrawTableFilterUil::diagonalAt(const QPointF &point) const
+CellPart KDrawTableFilterUil::hitDiagonal(const QPointF &point) const
 {
     if (m_hit != HitTableCell)
         return NoLine;
@@ -248,7 +248,7 @@ CellPart KDrawTableFilterUil::diagonalAt(const QPointF &point) const
 /// The cells from the one where a line began to the one under the pointer.
 static Range cellsAlong(const TableVisual *visual, bool across, const QPointF &from, const QPointF &to)
 {
-    return visual->cellsBetween(from, across ? QPointF(to.x(), from.y()) : QPointF(from.x(), to.y()));
+    return visual->hitTestRange(from, across ? QPointF(to.x(), from.y()) : QPointF(from.x(), to.y()));
 }
 
 static Stroke lineThrough(const TableVisual *visual, bool across, const Range &cells, double place)
@@ -260,7 +260,7 @@ static Stroke lineThrough(const TableVisual *visual, bool across, const Range &c
     return { across ? Stroke::Across : Stroke::Down, across ? QLineF(start, place, end, place) : QLineF(place, start, place, end), cells };
 }
 
-Stroke KDrawTableFilterUil::penStroke() const
+Stroke KDrawTableFilterUil::classifyPenLine() const
 {
     const QPointF way = m_to - m_from;
     const bool isFlat = std::abs(way.x()) > 0 && std::abs(way.y()) <= std::abs(way.x());
@@ -272,7 +272,7 @@ Stroke KDrawTableFilterUil::penStroke() const
         const bool left = m_from.x() <= middle.x(), top = m_from.y() <= middle.y();
         const QRectF opposite(
             QPointF(left ? middle.x() : box.left(), top ? middle.y() : box.top()), box.size() / 2);
-        CellPart diagonal = box.contains(m_to) ? diagonalAt(m_from) : NoLine;
+        CellPart diagonal = box.contains(m_to) ? hitDiagonal(m_from) : NoLine;
         if (diagonal == NoLine && opposite.contains(m_to))
             diagonal = left == top ? DownDiagonal : UpDiagonal;
         if (diagonal != NoLine)
@@ -280,7 +280,7 @@ Stroke KDrawTableFilterUil::penStroke() const
         if (std::abs(way.x()) < box.width() / 3 && std::abs(way.y()) < box.height() / 3)
             return { Stroke::Nothing, QLineF(m_from, m_to) };
     }
-    const bool across = isFlat || (m_hit == HitRowBorder && way.y() == 0);
+    const bool across = isFlat || (m_hit == HitTableHoriBorder && way.y() == 0);
     const double start = across ? m_from.y() : m_from.x();
     double place = start, reach = BorderReach;
     for (const int border : across ? table->rowPositions() : table->columnPositions()) {
@@ -296,13 +296,13 @@ Stroke KDrawTableFilterUil::penStroke() const
 Stroke KDrawTableFilterUil::eraserStroke() const
 {
     if (m_hit == HitTableCell) {
-        const CellPart diagonal = diagonalAt(m_from);
+        const CellPart diagonal = hitDiagonal(m_from);
         if (diagonal == NoLine)
             return {};
         const QRectF box = m_table->cellRect(m_table->table()->area(m_place.row, m_place.column));
         return { Stroke::Diagonal, diagonalOf(box, diagonal), {}, diagonal };
     }
-    const bool across = m_hit == HitRowBorder;
+    const bool across = m_hit == HitTableHoriBorder;
     const TableGraphic *table = m_table->table();
     const double place = across ? table->rowPositions()[size_t(m_place.row)]
                                 : table->shownX(table->columnPositions()[size_t(m_place.column)]);
@@ -311,8 +311,8 @@ Stroke KDrawTableFilterUil::eraserStroke() const
     int &first = across ? cells.firstCol : cells.firstRow, &end = across ? cells.endCol : cells.endRow;
     const int line = across ? m_place.row : m_place.column, taken = across ? m_place.column : m_place.row;
     const auto isCrossed = [&](int at) {
-        const int before = across ? table->indexAt(line - 1, at) : table->indexAt(at, line - 1);
-        return before >= 0 && before == (across ? table->indexAt(line, at) : table->indexAt(at, line));
+        const int before = across ? table->getIdxOfCell(line - 1, at) : table->getIdxOfCell(at, line - 1);
+        return before >= 0 && before == (across ? table->getIdxOfCell(line, at) : table->getIdxOfCell(at, line));
     };
     for (int at = taken; at >= first; --at)
         first = isCrossed(at) ? at + 1 : first;
@@ -415,7 +415,7 @@ drawing::AbstractShape *KDrawTableFilterUil::createTable()
     KTransToolGuard step(m_drawing->getTransactionTool(), name);
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
         m_drawing->getShapeTree()->createDynamicShapeFactory());
-    drawing::AbstractShape *frame = factory ? makeTable(*factory, 1, 1, &place) : nullptr;
+    drawing::AbstractShape *frame = factory ? CreateObjTable(*factory, 1, 1, &place) : nullptr;
     if (!frame)
         return nullptr;
     // It takes the place of an empty placeholder, but lies where it was drawn.

@@ -118,7 +118,7 @@ const GridEdit kEdits[] = {
         severalRows },
     { CmdDistributeColumnsEvenly, { "vyn_objtable", "Distribute Columns Evenly", "ObjTable_DistributeColumnsEvenly" },
         [](TableGraphic *table, const Range &cells) {
-            distributeColumns(table, cells.firstCol, cells.endCol);
+            distributeCols(table, cells.firstCol, cells.endCol);
             return Range();
         },
         severalColumns },
@@ -190,7 +190,7 @@ class SplitCommand final : public KCommandPresentation {
             return S_FALSE;
         static const NamedText name { "vyn_objtable", "Split Cell", "ObjTable_SplitCells" };
         tables::change(name, [parts](TableGraphic *table, const Range &cells) {
-            return splitCells(table, cells, parts.height(), parts.width());
+            return splitCellsUxV(table, cells, parts.height(), parts.width());
         });
         return S_OK;
     }
@@ -210,7 +210,7 @@ class SelectCommand final : public KCommandPresentation {
         Range cells = tables::cells(control);
         const Range whole = control->table()->wholeRange();
         if (id == CmdSelectTable) {
-            control->endTextEditing();
+            control->endCellTextEditing();
             control->tableSelection()->selectModel(control->table(), ReplaceSelection);
             return S_OK;
         }
@@ -245,9 +245,9 @@ class CellSizeCommand final : public KCommandPresentation {
         const int emu = int(size) * EmuPerTwip;
         tables::change(name, [&](TableGraphic *table, const Range &cells) {
             if (id == CmdCellHeight)
-                setRowHeight(table, cells.firstRow, cells.endRow, emu);
+                setRowsHeight(table, cells.firstRow, cells.endRow, emu);
             else
-                setColumnWidth(table, cells.firstCol, cells.endCol, emu);
+                setColsWidth(table, cells.firstCol, cells.endCol, emu);
             return Range();
         });
         return S_OK;
@@ -282,14 +282,14 @@ class DefaultStyleCommand final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         const int index = call.number(StateIndex, call.number(StateValue, -1));
-        if (!table_styles::at(index))
+        if (!TableStyleManager::at(index))
             return E_INVALIDARG;
         static const NamedText name { "vyn_vyncore", "Set As Default", "VY_SETDEFAULTTABLESTYLE" };
         return call.change(name, [=] { return selection::presentation()->setDefaultTableStyle(index); });
     }
 };
 
-class InsertCommand final : public KCommandPresentation {
+class KCommand_InsertTable final : public KCommandPresentation {
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         constexpr int ColumnBits = 16;
@@ -382,7 +382,7 @@ HRESULT tables::insert(int rows, int columns)
         KTransToolGuard step(selection::transactionTool(), name);
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
             slide->getShapeTree()->createDynamicShapeFactory());
-        frame = makeTable(*factory, rows, columns);
+        frame = CreateObjTable(*factory, rows, columns);
         step.done = frame != nullptr;
     }
     makeRoomFor(frame);
@@ -400,7 +400,7 @@ CommandRows tableCommands()
     static SplitCommand split;
     static SelectCommand select;
     static CellSizeCommand size;
-    static InsertCommand insert;
+    static KCommand_InsertTable insert;
     static DefaultStyleCommand defaultStyle(NeedsChange);
     constexpr auto Document = CommandRow::Document;
     CommandRows rows = tableBorderCommands();

@@ -72,7 +72,7 @@ HRESULT stepSize(Font *font, bool larger)
     constexpr float TwipsPerPoint = 20;
     float points = 0;
     const HRESULT hr = font->get_Size(&points);
-    return SUCCEEDED(hr) ? font->put_Size(float(_TxStepFontSize(qRound(points * TwipsPerPoint), larger)) / TwipsPerPoint) : hr;
+    return SUCCEEDED(hr) ? font->put_Size(float(stepFontSize(qRound(points * TwipsPerPoint), larger)) / TwipsPerPoint) : hr;
 }
 
 class KCommand_DefaultTextStyle final : public CommandHandler {

@@ -52,7 +52,7 @@ HRESULT convertChinese(ChineseScript script, bool inContext)
     return changed ? S_OK : S_FALSE;
 }
 
-QStringList synonymsFor(const QString &word, int language)
+QStringList collectSynonymSuggestions(const QString &word, int language)
 {
     constexpr int Most = 10;
     const bool isCapitals = word == word.toUpper() && word != word.toLower(), isCapital = !word.isEmpty() && word[0].isUpper();
@@ -119,14 +119,14 @@ class KCommand_SynonymsSuggestionsPopup final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         const SpellChecker::Mistake word = wordAtCaret();
-        const QString chosen = synonymsFor(word.word, word.language).value(call.number(StateIndex, 0));
+        const QString chosen = collectSynonymSuggestions(word.word, word.language).value(call.number(StateIndex, 0));
         return chosen.isEmpty() ? E_FAIL : replaceWordAtCaret(chosen);
     }
     HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         static const NamedText none { "vyn_vynuil", "(no synonyms suggestions)", "VY_NoSynonymsSuggestions_Caption" };
         const SpellChecker::Mistake word = wordAtCaret();
-        QStringList words = synonymsFor(word.word, word.language);
+        QStringList words = collectSynonymSuggestions(word.word, word.language);
         if (words.isEmpty())
             words.append(none.text());
         m_words.clear();
@@ -138,7 +138,7 @@ class KCommand_SynonymsSuggestionsPopup final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override
     {
         const SpellChecker::Mistake word = wordAtCaret();
-        item.setEnabled(!synonymsFor(word.word, word.language).isEmpty());
+        item.setEnabled(!collectSynonymSuggestions(word.word, word.language).isEmpty());
     }
     KROStringsImpl m_words;
 };

@@ -10,4 +10,4 @@ constexpr int ChineseDialog = 0x5021;
 HRESULT convertChinese(ChineseScript script, bool inContext);
 
 /// Written as the word is: in capitals, or with one.
-QStringList synonymsFor(const QString &word, int language);
+QStringList collectSynonymSuggestions(const QString &word, int language);

@@ -29,7 +29,7 @@ class KCommand_TextDlg final : public KCommandPresentation {
     {
         // Diagrams choose their bullets themselves.
         const bool isOfList = id == CmdBulletsNumber || id == CmdMoreBullets || id == CmdMoreNumber;
-        const bool suits = !isOfList || !selection::isDiagram();
+        const bool suits = !isOfList || !selection::selectionHasSmartArt();
         item->setVisible(suits);
         item->setEnabled(suits && !isActiveDocumentReadOnly() && !textsToFormat(nullptr).isEmpty());
         return S_OK;

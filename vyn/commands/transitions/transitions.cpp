@@ -82,7 +82,7 @@ class KCommand_SlideTransApplyToAll final : public KCommandPresentation {
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        item->setEnabled(transitions::canChange());
+        item->setEnabled(transitions::isTransitionEditable());
         return S_OK;
     }
 };
@@ -121,7 +121,7 @@ static bool showsSlides()
     return type == ViewType::Normal || type == ViewType::SlideSorter || type == ViewType::SlideMaster;
 }
 
-bool transitions::canChange()
+bool transitions::isTransitionEditable()
 {
     return selection::presentation() && !isActiveDocumentReadOnly() && showsSlides() && !targets().empty();
 }

@@ -8,7 +8,7 @@ namespace transitions {
 /// Of the selected slides, or of masters and layouts where these are edited.
 std::vector<KEzuSlideTransition> selected();
 /// Somebody may change them.
-bool canChange();
+bool isTransitionEditable();
 /// The masters of the selected slides take their transitions, and hand them on to all that follow.
 HRESULT applyToMaster();
 /// One undo step for all that are selected. What follows a master or layout changes with it.

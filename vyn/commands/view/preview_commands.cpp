@@ -130,7 +130,7 @@ const Property kCopies { [](const Options &o) { return o.record->getStoredValue(
             static const NamedText refusal { "zav_print",
                 "The number must be between 1 and 32767. Try again by entering a number in this range.",
                 "TxPrintPreview_CopiesInvalid" };
-            KVApplication::getInstance()->showMessage(refusal.text(), BoxWarning);
+            KVApplication::getInstance()->showMessageBox(refusal.text(), BoxWarning);
             copies = 1;
         }
         return o.own->put_PrintCopies(copies);
@@ -207,7 +207,7 @@ class KCommandPrint final : public CommandHandler {
             : setting.deed == TakeValue          ? call.number(StateValue, 0)
                                                  : setting.deed;
         const HRESULT result = setting.property.write(options, value);
-        showNewPages(call);
+        refreshPreviewPages(call);
         return result;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -262,7 +262,7 @@ class KCommand_PrintWhat final : public CommandHandler {
         const int index = call.number(StateIndex, 0);
         const int type = index > 0 && index < int(kinds().size()) ? kinds()[size_t(index)].type : int(IPrintOption::PrintSlides);
         const HRESULT result = options ? kWhat.write(options, type) : E_FAIL;
-        showNewPages(call);
+        refreshPreviewPages(call);
         return result;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -286,7 +286,7 @@ class KCommand_PrintWhat final : public CommandHandler {
 };
 
 /// Handouts by the place in their gallery: first those that run across the page, then those that run down.
-class KCommand_PrintHandout final : public CommandHandler {
+class KCommand_PrintContent2022 final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
@@ -296,7 +296,7 @@ class KCommand_PrintHandout final : public CommandHandler {
             return E_FAIL;
         kOrder.write(options, printContent(place).order);
         const HRESULT result = kWhat.write(options, printContent(place).type);
-        showNewPages(call);
+        refreshPreviewPages(call);
         return result;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -324,10 +324,10 @@ class KCommand_PrintRangeSpecifySlide final : public CommandHandler {
             if (SUCCEEDED(options.record->getPrintRanges(ranges.put())))
                 ranges->clear();
             if (!call.text().isEmpty())
-                KVApplication::getInstance()->showMessage(
+                KVApplication::getInstance()->showMessageBox(
                     NamedText { "vyn_vynuil", "Page Range Input is invalid.", "VyPRINTRANGEINVALID" }.text(), BoxWarning);
         }
-        showNewPages(call);
+        refreshPreviewPages(call);
         return valid || call.text().isEmpty() ? S_OK : E_INVALIDARG;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -350,7 +350,7 @@ CommandRows previewCommands()
     static KCommand_ChangePage page(NeedsNothing);
     static KCommandPrint setting(NeedsNothing);
     static KCommand_PrintWhat what(NeedsNothing);
-    static KCommand_PrintHandout handout(NeedsNothing);
+    static KCommand_PrintContent2022 handout(NeedsNothing);
     static KCommand_PrintRangeSpecifySlide numbers(NeedsNothing);
     constexpr auto Document = CommandRow::Document;
     CommandRows rows {

@@ -14,7 +14,7 @@ KVPane *previewOf(const CommandCall &call)
     return pane && pane->GetKind() == PrintPreviewView ? pane : nullptr;
 }
 
-void showNewPages(const CommandCall &call)
+void refreshPreviewPages(const CommandCall &call)
 {
     if (KVPane *pane = previewOf(call))
         pane->onDocumentChanged(PrintedPagesChanged, 0);

@@ -14,7 +14,7 @@ struct KDeviceMode;
 /// Null while the window shows something else.
 KVPane *previewOf(const CommandCall &call);
 /// After a change: the pages follow at once.
-void showNewPages(const CommandCall &call);
+void refreshPreviewPages(const CommandCall &call);
 
 bool hasHiddenSlides();
 

@@ -34,9 +34,9 @@ KPrintHelper helper()
 }
 
 /// Choices from a list that is made when somebody opens it.
-class ListCommand : public CommandHandler {
+class KCommandPrintPreviewBase : public CommandHandler {
 protected:
-    ListCommand()
+    KCommandPrintPreviewBase()
         : CommandHandler(NeedsNothing)
     {
     }
@@ -54,7 +54,7 @@ private:
     KROStringsImpl m_names;
 };
 
-class KCommand_PrinterName final : public ListCommand {
+class KCommand_PrinterName final : public KCommandPrintPreviewBase {
     QStringList entries() override { return helper().GetPrinters(); }
     HRESULT run(const CommandCall &call) override
     {
@@ -63,7 +63,7 @@ class KCommand_PrinterName final : public ListCommand {
             return S_FALSE;
         settings.record->setStoredValue(IPrintOption::PaperSource, 0);
         helper().SetActivePrinter(call.text());
-        showNewPages(call);
+        refreshPreviewPages(call);
         return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -75,7 +75,7 @@ class KCommand_PrinterName final : public ListCommand {
 };
 
 /// Slides get the size of a paper.
-class KCommand_PaperSize final : public ListCommand {
+class KCommand_PaperSize final : public KCommandPrintPreviewBase {
     static constexpr int TwipsPerPoint = 20;
     static QString nameOf(const QPageSize &size)
     {
@@ -100,7 +100,7 @@ class KCommand_PaperSize final : public ListCommand {
             return resizeSlides(KVApplication::getInstance()->activePresentation()->coreDocument(),
                 wanted->size(QPageSize::Point) * TwipsPerPoint, ScaleSlideMode::EnsureFit);
         });
-        showNewPages(call);
+        refreshPreviewPages(call);
         return result;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -115,7 +115,7 @@ class KCommand_PaperSize final : public ListCommand {
 };
 
 /// The first tray is the printer's own choice.
-class KCommand_Print2022PaperSource final : public ListCommand {
+class KCommand_Print2022PaperSource final : public KCommandPrintPreviewBase {
     static QVector<zpt::PaperSource> trays() { return zpt::paperSources(helper().GetActivePrinter()); }
     QStringList entries() override
     {
@@ -148,7 +148,7 @@ class KCommand_Print2022PaperSource final : public ListCommand {
 /// One side, both by hand, both turned on the long or on the short edge.
 enum Sides { OneSide, ByHand, LongEdge, ShortEdge };
 
-int sidesOf()
+int getDuplexState()
 {
     const QString printer = helper().GetActivePrinter();
     const int own = helper().CanDuplex(printer) ? helper().GetPrinterDuplex(printer) : int(KDeviceMode::Simplex);
@@ -177,7 +177,7 @@ class KCommand_PrintDuplex final : public CommandHandler {
         item.setEnabled(!printer.isEmpty());
         if (printer.isEmpty())
             return;
-        const int sides = sidesOf();
+        const int sides = getDuplexState();
         item.setIndex(sides);
         item.setValue(call.id == CmdPrint2022Duplex ? sides : int(helper().CanDuplex(printer)));
     }
@@ -194,7 +194,7 @@ class KCommand_Print2022PrintMode final : public CommandHandler {
         if (!settings || !previewOf(call))
             return;
         const QStringList names { text("Print one sided"), text("Manual duplex"), text("Flip on long edge"), text("Flip on short edge") };
-        QStringList parts { names.value(sidesOf()) };
+        QStringList parts { names.value(getDuplexState()) };
         if (settings.more->GetReversePrint())
             parts.append(text("Inverse output"));
         if (settings.more->GetPrintToFile())
@@ -219,7 +219,7 @@ class KCommand_PrintAttribute final : public CommandHandler {
             return S_FALSE;
         options.own->put_PrintCopies(mode.copies);
         options.own->put_Collate(oldapi::ZavTriState(mode.collate ? VARIANT_TRUE : VARIANT_FALSE));
-        showNewPages(call);
+        refreshPreviewPages(call);
         return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -256,7 +256,7 @@ QString chosenShow(const PreviewOptions &settings)
     return toQString(name);
 }
 
-class KCommand_PrintRangeNamedSlideShows final : public ListCommand {
+class KCommand_PrintRangeNamedSlideShows final : public KCommandPrintPreviewBase {
     QStringList entries() override { return customShows(); }
     HRESULT run(const CommandCall &call) override
     {
@@ -266,7 +266,7 @@ class KCommand_PrintRangeNamedSlideShows final : public ListCommand {
             return S_FALSE;
         const int index = call.number(StateIndex, 0);
         const HRESULT result = settings.record->setCustomShowName(wstr(shows.value(index, shows.first())));
-        showNewPages(call);
+        refreshPreviewPages(call);
         return result;
     }
     void tell(const CommandCall &call, ICommandItem &item) override

@@ -111,7 +111,7 @@ KxTaskPaneContainer *taskPanes()
     return window ? window->taskpaneContainer() : nullptr;
 }
 
-bool isPreview(IKApplication *application)
+bool isPrintPreviewView(IKApplication *application)
 {
     const auto pane = zbase::queryInterface<IKPaneInfo>(application->activeView());
     return pane && pane->GetPaneKind() == PrintPreviewView;
@@ -124,7 +124,7 @@ class KCommand_TaskPane final : public KCommandPresentation {
         KxTaskPaneContainer *panes = taskPanes();
         if (!panes)
             return E_FAIL;
-        if (isPreview(application))
+        if (isPrintPreviewView(application))
             return S_OK;
         const bool show = !panes->isVisible();
         if (show && !panes->activeItem())
@@ -138,7 +138,7 @@ class KCommand_TaskPane final : public KCommandPresentation {
     HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
     {
         const KxTaskPaneContainer *panes = taskPanes();
-        item->setEnabled(panes && KVApplication::getInstance()->activePresentation() && !isPreview(application));
+        item->setEnabled(panes && KVApplication::getInstance()->activePresentation() && !isPrintPreviewView(application));
         item->setChecked(panes && panes->isVisible());
         return S_OK;
     }
@@ -157,7 +157,7 @@ class KCommand_GridDlg final : public KCommandPresentation {
     }
 };
 
-class KCommand_Options final : public KCommandSystem {
+class KCommand_OptionsDlg final : public KCommandSystem {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         // Menus may lead to a certain page.
@@ -178,11 +178,11 @@ class KCommand_Help final : public KCommandSystem {
         const QString page = zrt::i18n::requireFile(QStringLiteral("help/index.html"));
         if (page.isEmpty()) {
             static const NamedText missing { "vyn_vynuil", "Help files not found, or the help files encounter an error.", "VyNoHelpFile" };
-            KVApplication::getInstance()->showMessage(missing.text(), BoxError);
+            KVApplication::getInstance()->showMessageBox(missing.text(), BoxError);
             return E_FAIL;
         }
         if (!QDesktopServices::openUrl(QUrl::fromLocalFile(page)))
-            KVApplication::getInstance()->showMessage(
+            KVApplication::getInstance()->showMessageBox(
                 QCoreApplication::translate("vyn_vynuil", "No browser could be started. You find the help in this file:\n%1").arg(page),
                 BoxInformation);
         return S_OK;
@@ -197,7 +197,7 @@ class KCommand_Help final : public KCommandSystem {
 class KCommand_About final : public KCommandSystem {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        KVApplication::getInstance()->showMessage(
+        KVApplication::getInstance()->showMessageBox(
             QCoreApplication::translate("vyn_vynuil", "%1\n\nVersion %2\nMakes, edits, shows and prints presentations.")
                 .arg(zrt::product::name(), zrt::info::version()),
             BoxInformation);
@@ -284,7 +284,7 @@ CommandRows viewOptionCommands()
     static KCommand_Ruler ruler;
     static KCommand_TaskPane taskPane;
     static KCommand_GridDlg gridDialog;
-    static KCommand_Options options;
+    static KCommand_OptionsDlg options;
     static KCommand_Help help;
     static KCommand_About about;
     constexpr auto Document = CommandRow::Document;

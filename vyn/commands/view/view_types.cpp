@@ -37,7 +37,7 @@ const NamedText kNormalWithPanes { "vyn_vynuil", "Normal (Restore Panes)", "VyNO
 class KCommand_ViewType final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        KVDocumentWindow *window = activeDocumentWindow();
+        KVDocumentWindow *window = getActiveDocumentWindow();
         int32_t now = 0;
         if (!window || FAILED(window->get_ViewType(&now)))
             return E_FAIL;
@@ -66,7 +66,7 @@ class KCommand_ViewType final : public KCommandPresentation {
 
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
-        KVDocumentWindow *window = activeDocumentWindow();
+        KVDocumentWindow *window = getActiveDocumentWindow();
         int32_t now = ViewType::Normal;
         if (!window || FAILED(window->get_ViewType(&now)))
             return NotHandled;
@@ -86,7 +86,7 @@ class KCommand_ViewMaster final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        KVDocumentWindow *window = activeDocumentWindow();
+        KVDocumentWindow *window = getActiveDocumentWindow();
         const auto selected = selection::info();
         zbase::tv_stdptr<ISlide> slide;
         zbase::tv_stdptr<IMasterBase> shown;
@@ -104,7 +104,7 @@ class KCommand_ViewMaster final : public CommandHandler {
         const HRESULT result = slide ? window->showViewType(ViewType::SlideMaster) : S_OK;
         return SUCCEEDED(result) ? selection::info()->SelectMaster(wanted, 0) : result;
     }
-    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(activeDocumentWindow()); }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(getActiveDocumentWindow()); }
 };
 
 /// Tells which tools suit the view.
@@ -114,7 +114,7 @@ class KCommand_ToolbarGroup final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override
     {
         enum { Slides = 1, Sorter = 2, Show = 3, Masters = 4, Preview = 5, Reading = 6 };
-        KVDocumentWindow *window = activeDocumentWindow();
+        KVDocumentWindow *window = getActiveDocumentWindow();
         int32_t view = ViewType::Normal;
         if (window)
             window->get_ViewType(&view);

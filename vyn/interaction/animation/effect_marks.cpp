@@ -96,7 +96,7 @@ static QRectF boundsOfPaths(const SlideVisual *slide)
     return bounds;
 }
 
-void registerEffectMarks()
+void registerAnimationInteraction()
 {
     ViewTools::get().marksBounds = boundsOfPaths;
     ViewTools::get().animationMarks = [](VynAbstractDocumentControl *control) -> std::unique_ptr<ISlideOverlay> {

@@ -18,7 +18,7 @@ struct KEzuDocService {
     int dropsAfter = 0; ///< behind which those that are dragged in a list would go; 0: none
 
     // Filled in by those who have lists and dialogs. Null ones do nothing.
-    void (*openOptions)() = nullptr;
+    void (*openEffectOptions)() = nullptr;
     /// At a point of the screen.
     std::function<void(const QPoint &at)> openMenu {};
 
@@ -50,4 +50,4 @@ struct KEzuDocService {
 void chooseEffectsAlone(AbstractLayerControl *document, SlideSelection *selection, const std::vector<int> &ids);
 
 /// Lets slides have marks.
-void registerEffectMarks();
+void registerAnimationInteraction();

@@ -74,7 +74,7 @@ TEST(KEzuObjectEditPoint, handlesFollowEachOther)
     for (const auto &c : cases) {
         KEzuObjectEditPoint points = pointsOf(bend);
         EXPECT_FALSE(points.has(1, KEzuObjectEditPoint::Before)) << "nobody has touched it yet";
-        points.setType(1, c.type);
+        points.changePointType(1, c.type);
         EXPECT_TRUE(points.has(1, KEzuObjectEditPoint::Before) && points.has(1, KEzuObjectEditPoint::After) && !points.has(0, KEzuObjectEditPoint::After));
         points.move(1, KEzuObjectEditPoint::After, { 34, 0 });
         points.move(1, KEzuObjectEditPoint::Before, { 30, 20 });
@@ -82,7 +82,7 @@ TEST(KEzuObjectEditPoint, handlesFollowEachOther)
         EXPECT_NEAR(QLineF(points.point(1).after, c.after).length(), 0, c.type == KEzuObjectEditPoint::Straight ? 0.01 : 1e-9) << c.type;
     }
     KEzuObjectEditPoint corner = pointsOf("M 0 0 L 30 0 L 30 30");
-    corner.setType(1, KEzuObjectEditPoint::Corner);
+    corner.changePointType(1, KEzuObjectEditPoint::Corner);
     EXPECT_EQ(textOf(corner), QStringLiteral("M 0 0 C 10 0 20 0 30 0 C 30 10 30 20 30 30")) << "it looks as before and can be bent";
     EXPECT_EQ(corner.types(), QStringLiteral("AFA"));
 }
@@ -109,7 +109,7 @@ TEST(MotionPath, isTurnedAndResizedInItsFrame)
     TurnedPath upright = box; // as if it had been turned by 90 degrees about 500, 250
     upright.way = motionPathOf(QStringLiteral("M 750 -250 L 750 750 L 250 750"));
     upright.rotation = 90;
-    using D = PathDrag;
+    using D = KEzuObjectUilHelper;
     struct {
         const TurnedPath &path;
         D::Grip grip;
@@ -136,16 +136,16 @@ TEST(MotionPath, isTurnedAndResizedInItsFrame)
         { line, D::Right, { 1000, 0 }, { 1100, 50 }, 0, "M 0 0 L 1000 0", 0 },
     };
     for (const auto &c : cases) {
-        PathDrag drag(c.grip, c.path, c.from);
+        KEzuObjectUilHelper drag(c.grip, c.path, c.from);
         drag.moveTo(c.to);
         drag.setKeys(c.keys);
         const TurnedPath after = drag.changed(c.path, true);
         EXPECT_EQ(textOf(after), QLatin1String(c.after)) << c.grip << " with " << c.keys;
         EXPECT_NEAR(after.rotation, c.rotation, 1e-6) << c.grip << " with " << c.keys;
     }
-    const QRectF frame = PathDrag::frameOf(upright);
+    const QRectF frame = KEzuObjectUilHelper::frameOf(upright);
     EXPECT_NEAR(frame.width(), 1000, 1e-6) << "the frame is that of the path before it was turned";
-    EXPECT_EQ(PathDrag::gripAt(upright, { 500, 750 }, 1), PathDrag::Right);
+    EXPECT_EQ(KEzuObjectUilHelper::gripAt(upright, { 500, 750 }, 1), KEzuObjectUilHelper::Right);
 }
 
 TEST(MotionPath, filesKeepItsFrame)

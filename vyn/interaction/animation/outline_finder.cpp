@@ -59,7 +59,7 @@ QPainterPath outlineOfColor(const QImage &image, const QPoint &pixel, int tolera
 }
 
 /// part: where in it, 0 to 1.
-QPainterPath KEzuPicParser::areaOf(const AbstractShape *shape, const QPointF &part, const QSizeF &pixels)
+QPainterPath KEzuPicParser::pickPictureRegion(const AbstractShape *shape, const QPointF &part, const QSizeF &pixels)
 {
     const IKBlipAtom *atom = shape->picID();
     if (!atom)
@@ -78,7 +78,7 @@ QPainterPath KEzuPicParser::areaOf(const AbstractShape *shape, const QPointF &pa
     return QTransform::fromScale(1.0 / qMax(1, m_picture.width()), 1.0 / qMax(1, m_picture.height())).map(outlineOfColor(m_picture, pixel, m_tolerance));
 }
 
-void KEzuPicParser::findIn(AbstractShape *shape, const SlideVisual *slide, const QPointF &point, double pixel, Outline *smallest)
+void KEzuPicParser::pickOutline(AbstractShape *shape, const SlideVisual *slide, const QPointF &point, double pixel, Outline *smallest)
 {
     const auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(slide->getContext()));
     if (!visual || visual->isHidden())
@@ -86,7 +86,7 @@ void KEzuPicParser::findIn(AbstractShape *shape, const SlideVisual *slide, const
     if (shape->isGroupShape()) {
         const auto *group = static_cast<drawing::GroupShape *>(shape);
         for (int i = 0; i < group->childCount(); ++i)
-            findIn(group->childAt(i), slide, point, pixel, smallest);
+            pickOutline(group->childAt(i), slide, point, pixel, smallest);
         return;
     }
     const QRectF rect = visual->rect();
@@ -101,7 +101,7 @@ void KEzuPicParser::findIn(AbstractShape *shape, const SlideVisual *slide, const
     if (shape->isPicture()) {
         if (rect.isEmpty() || !QRectF(QPointF(), rect.size()).contains(own))
             return;
-        const QPainterPath area = areaOf(shape, { own.x() / rect.width(), own.y() / rect.height() }, rect.size() / pixel);
+        const QPainterPath area = pickPictureRegion(shape, { own.x() / rect.width(), own.y() / rect.height() }, rect.size() / pixel);
         if (!area.isEmpty())
             take((QTransform::fromScale(rect.width(), rect.height()) * QTransform::fromTranslate(rect.x(), rect.y()) * toSlide).map(area));
         return;
@@ -121,7 +121,7 @@ QPainterPath KEzuPicParser::traceOutline(const SlideVisual *slide, const QPointF
     VynShapeTree *shapes = slide->getCoreSlide()->getShapeTree();
     for (int i = shapes ? shapes->childCount() - 1 : -1; i >= 0; --i) {
         Outline smallest;
-        findIn(static_cast<AbstractShape *>(shapes->childAt(i)), slide, point, pixel, &smallest);
+        pickOutline(static_cast<AbstractShape *>(shapes->childAt(i)), slide, point, pixel, &smallest);
         if (!smallest.path.isEmpty())
             return smallest.path;
     }

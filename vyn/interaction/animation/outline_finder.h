@@ -26,8 +26,8 @@ private:
         QPainterPath path {};
         double area = 0;
     };
-    void findIn(drawing::AbstractShape *shape, const SlideVisual *slide, const QPointF &point, double pixel, Outline *smallest);
-    QPainterPath areaOf(const drawing::AbstractShape *shape, const QPointF &part, const QSizeF &pixels);
+    void pickOutline(drawing::AbstractShape *shape, const SlideVisual *slide, const QPointF &point, double pixel, Outline *smallest);
+    QPainterPath pickPictureRegion(const drawing::AbstractShape *shape, const QPointF &part, const QSizeF &pixels);
 
     int m_tolerance = 32;
     zpt::VariantImage m_source; ///< of the picture below

@@ -10,26 +10,26 @@ static QTransform turnAbout(const QPointF &centre, double degrees)
 }
 
 /// Which sides of the frame a handle moves: -1 left or top, 1 right or bottom.
-static QPoint sidesOf(PathDrag::Grip grip)
+static QPoint sidesOf(KEzuObjectUilHelper::Grip grip)
 {
     static constexpr struct {
         int x, y;
     } sides[] = { { -1, -1 }, { 0, -1 }, { 1, -1 }, { 1, 0 }, { 1, 1 }, { 0, 1 }, { -1, 1 }, { -1, 0 } };
-    const auto &side = sides[grip - PathDrag::TopLeft];
+    const auto &side = sides[grip - KEzuObjectUilHelper::TopLeft];
     return { side.x, side.y };
 }
 
-static bool isSize(PathDrag::Grip grip)
+static bool isSize(KEzuObjectUilHelper::Grip grip)
 {
-    return grip >= PathDrag::TopLeft && grip <= PathDrag::Left;
+    return grip >= KEzuObjectUilHelper::TopLeft && grip <= KEzuObjectUilHelper::Left;
 }
 
-QTransform PathDrag::turnOf(const TurnedPath &path)
+QTransform KEzuObjectUilHelper::turnOf(const TurnedPath &path)
 {
     return turnAbout(path.centre, path.rotation);
 }
 
-QRectF PathDrag::frameOf(const TurnedPath &path)
+QRectF KEzuObjectUilHelper::frameOf(const TurnedPath &path)
 {
     return (path.rotation == 0 ? path.way : turnOf(path).inverted().map(path.way)).boundingRect();
 }
@@ -40,7 +40,7 @@ static QPointF placeIn(const QRectF &frame, const QPoint &side)
     return frame.center() + QPointF(side.x() * frame.width(), side.y() * frame.height()) / 2;
 }
 
-QPointF PathDrag::placeOf(const TurnedPath &path, Grip grip, double pixel)
+QPointF KEzuObjectUilHelper::placeOf(const TurnedPath &path, Grip grip, double pixel)
 {
     constexpr double Above = 19; // pixels from the frame
     if (grip == LineStart || grip == LineEnd)
@@ -49,7 +49,7 @@ QPointF PathDrag::placeOf(const TurnedPath &path, Grip grip, double pixel)
     return turnOf(path).map(grip == Turn ? placeIn(frame, { 0, -1 }) - QPointF(0, Above * pixel) : placeIn(frame, sidesOf(grip)));
 }
 
-PathDrag::Grip PathDrag::gripAt(const TurnedPath &path, const QPointF &point, double pixel)
+KEzuObjectUilHelper::Grip KEzuObjectUilHelper::gripAt(const TurnedPath &path, const QPointF &point, double pixel)
 {
     constexpr double Reach = 6; // pixels
     for (int grip = path.isLine() ? LineEnd : Left; grip >= (path.isLine() ? LineStart : Turn); --grip) {
@@ -59,7 +59,7 @@ PathDrag::Grip PathDrag::gripAt(const TurnedPath &path, const QPointF &point, do
     return None;
 }
 
-TurnedPath PathDrag::changed(const TurnedPath &path, bool isOwn) const
+TurnedPath KEzuObjectUilHelper::changed(const TurnedPath &path, bool isOwn) const
 {
     if (m_grip == Outline)
         return moved(path);
@@ -70,7 +70,7 @@ TurnedPath PathDrag::changed(const TurnedPath &path, bool isOwn) const
     return m_grip == Turn ? turned(path) : isSize(m_grip) ? resized(path) : path;
 }
 
-TurnedPath PathDrag::moved(const TurnedPath &path) const
+TurnedPath KEzuObjectUilHelper::moved(const TurnedPath &path) const
 {
     QPointF by = way();
     if (m_keys & ShiftKey)
@@ -78,12 +78,12 @@ TurnedPath PathDrag::moved(const TurnedPath &path) const
     return path.mapped(QTransform::fromTranslate(by.x(), by.y()));
 }
 
-QPointF PathDrag::pivotOf(const TurnedPath &path) const
+QPointF KEzuObjectUilHelper::pivotOf(const TurnedPath &path) const
 {
     return m_keys & CtrlKey ? turnOf(path).map(placeIn(frameOf(path), { 0, 1 })) : path.centre;
 }
 
-TurnedPath PathDrag::turned(const TurnedPath &path) const
+TurnedPath KEzuObjectUilHelper::turned(const TurnedPath &path) const
 {
     const QPointF pivot = pivotOf(m_path);
     const double angle = QLineF(pivot, m_to).angleTo(QLineF(pivot, m_from));
@@ -96,7 +96,7 @@ TurnedPath PathDrag::turned(const TurnedPath &path) const
     return turned;
 }
 
-TurnedPath PathDrag::resized(const TurnedPath &path) const
+TurnedPath KEzuObjectUilHelper::resized(const TurnedPath &path) const
 {
     const QTransform turn = turnOf(path), back = turn.inverted();
     const QRectF frame = frameOf(path);
@@ -119,7 +119,7 @@ TurnedPath PathDrag::resized(const TurnedPath &path) const
         * QTransform::fromTranslate(fixed.x(), fixed.y()) * turn);
 }
 
-TurnedPath PathDrag::pulled(const TurnedPath &line) const
+TurnedPath KEzuObjectUilHelper::pulled(const TurnedPath &line) const
 {
     const int end = m_grip == LineEnd;
     QPointF pulled = m_to, other = line.way.elementAt(1 - end);

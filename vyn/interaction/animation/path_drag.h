@@ -4,7 +4,7 @@
 
 /// The handles around motion paths, and what dragging one of them does to all that are selected. Points are twips of the
 /// slide, pixel is an unscaled one in twips.
-class PathDrag {
+class KEzuObjectUilHelper {
 public:
     enum Grip { None, Outline, Turn, TopLeft, Top, TopRight, Right, BottomRight, Bottom, BottomLeft, Left, LineStart, LineEnd };
     static QPointF placeOf(const TurnedPath &path, Grip grip, double pixel);
@@ -13,9 +13,9 @@ public:
     static QRectF frameOf(const TurnedPath &path);
     static QTransform turnOf(const TurnedPath &path);
 
-    PathDrag() = default;
+    KEzuObjectUilHelper() = default;
     /// path: the one whose handle it is.
-    PathDrag(Grip grip, const TurnedPath &path, const QPointF &from)
+    KEzuObjectUilHelper(Grip grip, const TurnedPath &path, const QPointF &from)
         : m_grip(grip)
         , m_path(path)
         , m_from(from)

@@ -58,7 +58,7 @@ void PathDrawing::append(const QPointF &point)
 void PathDrawing::close()
 {
     append(m_points.first());
-    finish();
+    endDrawing();
 }
 
 void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point)
@@ -69,14 +69,14 @@ void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF po
         if (event == MouseRightPress)
             cancel();
         else if (event == MousePress)
-            finish();
+            endDrawing();
         return;
     }
     point = constrained(point);
     if (event == MouseRightPress) {
-        m_tool == CreateLineTool || m_tool == CreateScribbleTool ? cancel() : finish();
+        m_tool == CreateLineTool || m_tool == CreateScribbleTool ? cancel() : endDrawing();
     } else if (event == MouseDoubleClick || (event == MousePress && (shift & SecondPress))) {
-        finish();
+        endDrawing();
     } else if (event == MousePress) {
         if (closes(point)) {
             close();
@@ -93,7 +93,7 @@ void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF po
         if ((m_tool == CreateFreeformTool || m_tool == CreateScribbleTool) && closes(point))
             close();
         else if (m_tool == CreateLineTool || m_tool == CreateScribbleTool)
-            finish();
+            endDrawing();
     }
 }
 
@@ -101,14 +101,14 @@ bool PathDrawing::onKey(ULONG key)
 {
     switch (key) {
     case KeyEscape:
-        m_tool == CreateCurveTool || m_tool == CreateFreeformTool ? finish() : cancel();
+        m_tool == CreateCurveTool || m_tool == CreateFreeformTool ? endDrawing() : cancel();
         return true;
     case KeySpace:
         if (m_tool != CreateLineTool && m_tool != CreateFromShapeTool)
             return false;
-        finish();
+        endDrawing();
         return true;
-    case KeyEnter: finish(); return true;
+    case KeyEnter: endDrawing(); return true;
     case KeyBackspace:
     case KeyDelete:
         if (m_points.size() > 1) {
@@ -167,7 +167,7 @@ void PathDrawing::cancel()
     start(None, {});
 }
 
-void PathDrawing::finish()
+void PathDrawing::endDrawing()
 {
     // What was only tried out at the end of clicks is no part of it.
     if (m_tool != CreateLineTool && !m_points.isEmpty())

@@ -39,7 +39,7 @@ private:
     bool closes(const QPointF &point) const;
     void append(const QPointF &point);
     void close();
-    void finish();
+    void endDrawing();
 
     Tool m_tool = None;
     Finished m_finished;

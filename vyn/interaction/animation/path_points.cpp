@@ -96,7 +96,7 @@ void KEzuObjectEditPoint::move(int number, Part part, const QPointF &to)
         opposite = turnedAway(opposite, own.at, handle);
 }
 
-int KEzuObjectEditPoint::segmentAt(const QPointF &place, double reach) const
+int KEzuObjectEditPoint::hitSegment(const QPointF &place, double reach) const
 {
     QPainterPathStroker stroker;
     stroker.setWidth(2 * reach);
@@ -111,7 +111,7 @@ int KEzuObjectEditPoint::segmentAt(const QPointF &place, double reach) const
     return -1;
 }
 
-int KEzuObjectEditPoint::pointAt(const QPointF &place, double reach) const
+int KEzuObjectEditPoint::hitVertex(const QPointF &place, double reach) const
 {
     for (int i = 0; i < count(); ++i) {
         if (QLineF(point(i).at, place).length() <= reach)
@@ -172,7 +172,7 @@ void KEzuObjectEditPoint::setCurved(int end, bool on)
     m_points[size_t(end)].before = curve[own + 2];
 }
 
-void KEzuObjectEditPoint::setType(int number, Type type)
+void KEzuObjectEditPoint::changePointType(int number, Type type)
 {
     Point &own = m_points[size_t(number)];
     own.type = type;

@@ -37,11 +37,11 @@ public:
     /// A closed path opens there.
     void removeSegment(int end);
     void setCurved(int end, bool on);
-    void setType(int point, Type type);
+    void changePointType(int point, Type type);
 
     /// The end of the segment within reach; -1 for none.
-    int segmentAt(const QPointF &place, double reach) const;
-    int pointAt(const QPointF &place, double reach) const;
+    int hitSegment(const QPointF &place, double reach) const;
+    int hitVertex(const QPointF &place, double reach) const;
 
 private:
     /// The neighbours; -1 beyond the ends of an open path.

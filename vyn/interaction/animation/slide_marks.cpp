@@ -112,10 +112,10 @@ void KEzuUilogic::layOut()
     }
     m_ways = placedPaths(slide());
     if (KEzuDocService::get().areShown)
-        layOutTags(*timing);
+        layoutTags(*timing);
 }
 
-void KEzuUilogic::layOutTags(const KEzuOperation &timing)
+void KEzuUilogic::layoutTags(const KEzuOperation &timing)
 {
     const QTransform transform = toDevice();
     const QFontMetricsF metrics(QApplication::font());
@@ -123,7 +123,7 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
 
     struct Column {
         QRectF target {}; ///< pixels
-        std::vector<Tag> tags {};
+        std::vector<EffectTagItem> tags {};
         bool isWhole = true;
     };
     std::vector<Column> columns;
@@ -156,9 +156,9 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
             const auto tag = ofClick.emplace(found.first->second, column.tags.size());
             if (tag.second)
                 column.tags.push_back({ {}, s ? -1 : click, trigger });
-            Tag &own = column.tags[tag.first->second];
+            EffectTagItem &own = column.tags[tag.first->second];
             own.ids.push_back(effect.id());
-            const AnimationPreset *preset = presetOf(effect);
+            const EffectCatalogueEntry *preset = presetOf(effect);
             const QString name = preset ? preset->name : QCoreApplication::translate("KEzuDocService", "Custom");
             own.tip += own.tip.isEmpty() ? name : QStringLiteral(", ") + name;
         }
@@ -170,14 +170,14 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
         const double left = qMax(1.0, column.target.left() - shift), room = qMax(column.target.height(), height);
         double y = column.target.top();
         for (size_t i = 0; i < column.tags.size(); ++i, y += height + 1) {
-            Tag &tag = column.tags[i];
+            EffectTagItem &tag = column.tags[i];
             tag.tip = tag.number < 0 ? QCoreApplication::translate("KEzuDocService", "On a click on “%1”: %2").arg(tag.trigger, tag.tip)
                 : tag.number == 0    ? QCoreApplication::translate("KEzuDocService", "When the slide appears: %1").arg(tag.tip)
                                      : QCoreApplication::translate("KEzuDocService", "On click %1: %2").arg(tag.number).arg(tag.tip);
             if (i > 0 && y + height > column.target.top() + room) {
                 // The last one tells what follows, as far as people would read it.
                 constexpr int Most = 5;
-                Tag &last = m_tags.back();
+                EffectTagItem &last = m_tags.back();
                 last.hidden.insert(last.hidden.end(), tag.ids.begin(), tag.ids.end());
                 const int lines = last.tip.count(QLatin1Char('\n')) + 1;
                 if (lines < Most)
@@ -191,16 +191,16 @@ void KEzuUilogic::layOutTags(const KEzuOperation &timing)
         }
     }
     // Long numbers reach further from the shape.
-    for (Tag &tag : m_tags) {
+    for (EffectTagItem &tag : m_tags) {
         const double room = metrics.horizontalAdvance(tag.text()) + KQIVStyle::dpiScaled(6);
         tag.place.setLeft(qMin(tag.place.left(), tag.place.right() - room));
     }
     // Where shapes stand close together, the selected ones lie above the others.
-    const auto isOther = [this](const Tag &tag) { return std::none_of(tag.ids.begin(), tag.ids.end(), [this](int id) { return isSelected(id); }); };
+    const auto isOther = [this](const EffectTagItem &tag) { return std::none_of(tag.ids.begin(), tag.ids.end(), [this](int id) { return isSelected(id); }); };
     std::stable_partition(m_tags.begin(), m_tags.end(), isOther);
 }
 
-std::vector<int> KEzuUilogic::Tag::all() const
+std::vector<int> KEzuUilogic::EffectTagItem::all() const
 {
     std::vector<int> all = ids;
     all.insert(all.end(), hidden.begin(), hidden.end());
@@ -232,7 +232,7 @@ bool KEzuUilogic::haveKeys() const
     return own && areChosenAlone(*own);
 }
 
-const KEzuUilogic::Tag *KEzuUilogic::tagAt(const QPointF &pixels) const
+const KEzuUilogic::EffectTagItem *KEzuUilogic::hitTestEffectTag(const QPointF &pixels) const
 {
     for (auto tag = m_tags.rbegin(); tag != m_tags.rend(); ++tag) {
         if (tag->place.contains(pixels))
@@ -241,7 +241,7 @@ const KEzuUilogic::Tag *KEzuUilogic::tagAt(const QPointF &pixels) const
     return nullptr;
 }
 
-const KMotionPathObject *KEzuUilogic::wayAt(const QPointF &point) const
+const KMotionPathObject *KEzuUilogic::hitTestPathOutlines(const QPointF &point) const
 {
     constexpr double Reach = 6; // pixels
     QPainterPathStroker stroker;
@@ -253,11 +253,11 @@ const KMotionPathObject *KEzuUilogic::wayAt(const QPointF &point) const
     return nullptr;
 }
 
-const KMotionPathObject *KEzuUilogic::handleAt(const QPointF &point, PathDrag::Grip *grip) const
+const KMotionPathObject *KEzuUilogic::hitTestPathHandles(const QPointF &point, KEzuObjectUilHelper::Grip *grip) const
 {
     for (auto way = m_ways.rbegin(); way != m_ways.rend(); ++way) {
-        *grip = isSelected(way->id) && m_control->canEdit() ? PathDrag::gripAt(way->path, point, pixel()) : PathDrag::None;
-        if (*grip != PathDrag::None)
+        *grip = isSelected(way->id) && m_control->canEdit() ? KEzuObjectUilHelper::gripAt(way->path, point, pixel()) : KEzuObjectUilHelper::None;
+        if (*grip != KEzuObjectUilHelper::None)
             return &*way;
     }
     return nullptr;
@@ -289,7 +289,7 @@ HRESULT KEzuUilogic::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const Q
     if (!visual || !marks.areInUse())
         return NotHandled;
     const QPointF point = visual->mapFromParent(pane);
-    if (m_drag.grip() != PathDrag::None) {
+    if (m_drag.grip() != KEzuObjectUilHelper::None) {
         if (event == MouseMove)
             drag(point, shift);
         else if (event == MouseRelease || event == MouseLostCapture)
@@ -314,37 +314,37 @@ HRESULT KEzuUilogic::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const Q
         readSelection();
         return press(event, shift, point);
     case MouseMove: return shift & (LeftButton | RightButton) ? NotHandled : hover(point);
-    case MouseRightRelease: return tagAt(pixels) || wayAt(point) ? showMenu(pane) : NotHandled;
+    case MouseRightRelease: return hitTestEffectTag(pixels) || hitTestPathOutlines(point) ? showMenu(pane) : NotHandled;
     case MouseDoubleClick:
-        if (!tagAt(pixels) && !wayAt(point))
+        if (!hitTestEffectTag(pixels) && !hitTestPathOutlines(point))
             return NotHandled;
-        if (marks.openOptions)
-            marks.openOptions();
+        if (marks.openEffectOptions)
+            marks.openEffectOptions();
         return S_OK;
-    default: return tagAt(pixels) ? S_OK : NotHandled;
+    default: return hitTestEffectTag(pixels) ? S_OK : NotHandled;
     }
 }
 
 /// Size cursors show in which direction a handle moves, whatever turn the path has.
-static int cursorOf(PathDrag::Grip grip, const TurnedPath &path)
+static int cursorOf(KEzuObjectUilHelper::Grip grip, const TurnedPath &path)
 {
-    if (grip < PathDrag::TopLeft)
+    if (grip < KEzuObjectUilHelper::TopLeft)
         return CursorRotate;
-    if (grip > PathDrag::Left) {
+    if (grip > KEzuObjectUilHelper::Left) {
         const QPointF way = QPointF(path.way.elementAt(1)) - QPointF(path.way.elementAt(0));
         return (way.x() < 0) == (way.y() < 0) ? CursorSizeFalling : CursorSizeRising;
     }
     constexpr int across[] = { -1, 0, 1, 1, 1, 0, -1, -1 }, down[] = { -1, -1, -1, 0, 1, 1, 1, 0 };
     constexpr int cursors[] = { CursorSizeHorizontal, CursorSizeFalling, CursorSizeVertical, CursorSizeRising };
-    const QTransform turn = PathDrag::turnOf(path);
-    const QPointF way = turn.map(QPointF(across[grip - PathDrag::TopLeft], down[grip - PathDrag::TopLeft])) - turn.map(QPointF());
+    const QTransform turn = KEzuObjectUilHelper::turnOf(path);
+    const QPointF way = turn.map(QPointF(across[grip - KEzuObjectUilHelper::TopLeft], down[grip - KEzuObjectUilHelper::TopLeft])) - turn.map(QPointF());
     return cursors[(std::lround(std::atan2(way.y(), way.x()) / (M_PI / 4)) + 8) % 4];
 }
 
 HRESULT KEzuUilogic::hover(const QPointF &point)
 {
     ICursor *cursor = m_control->getCursor();
-    const Tag *tag = tagAt(toDevice().map(point));
+    const EffectTagItem *tag = hitTestEffectTag(toDevice().map(point));
     KEzuDocService &marks = KEzuDocService::get();
     const int hovered = tag ? tag->ids.front() : 0;
     if (std::exchange(marks.hovered, hovered) != hovered)
@@ -355,9 +355,9 @@ HRESULT KEzuUilogic::hover(const QPointF &point)
         KToolTip::showPlainText(QCursor::pos(), tag->tip);
         return S_OK;
     }
-    PathDrag::Grip grip = PathDrag::None;
-    const KMotionPathObject *held = handleAt(point, &grip);
-    if (grip == PathDrag::None && !wayAt(point))
+    KEzuObjectUilHelper::Grip grip = KEzuObjectUilHelper::None;
+    const KMotionPathObject *held = hitTestPathHandles(point, &grip);
+    if (grip == KEzuObjectUilHelper::None && !hitTestPathOutlines(point))
         return NotHandled;
     if (cursor)
         cursor->setCursor(held ? cursorOf(grip, held->path) : int(CursorMove));
@@ -383,15 +383,15 @@ void KEzuUilogic::choose(const std::vector<int> &ids, bool add)
 HRESULT KEzuUilogic::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
 {
     const bool adds = shift & (ShiftKey | CtrlKey);
-    if (const Tag *tag = tagAt(toDevice().map(point))) {
+    if (const EffectTagItem *tag = hitTestEffectTag(toDevice().map(point))) {
         const std::vector<int> ids = tag->all();
         const bool isChosen = std::all_of(ids.begin(), ids.end(), [this](int id) { return isSelected(id); });
         if (event == MousePress || !isChosen)
             choose(ids, adds);
         return S_OK;
     }
-    PathDrag::Grip grip = PathDrag::None;
-    const KMotionPathObject *held = handleAt(point, &grip), *way = held ? held : wayAt(point);
+    KEzuObjectUilHelper::Grip grip = KEzuObjectUilHelper::None;
+    const KMotionPathObject *held = hitTestPathHandles(point, &grip), *way = held ? held : hitTestPathOutlines(point);
     if (!way) {
         if (!adds && haveKeys())
             choose({}, false);
@@ -406,14 +406,14 @@ HRESULT KEzuUilogic::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPo
         choose({ pressed.id }, false);
     m_deselects = wasSelected && adds && !held;
     if (event == MousePress && m_control->canEdit())
-        startDrag(pressed, held ? grip : PathDrag::Outline, point);
+        startDrag(pressed, held ? grip : KEzuObjectUilHelper::Outline, point);
     return S_OK;
 }
 
 HRESULT KEzuUilogic::showMenu(const QPointF &pane)
 {
     const KEzuDocService &marks = KEzuDocService::get();
-    if (marks.openMenu && tagAt(toDevice().map(slide()->mapFromParent(pane)))) {
+    if (marks.openMenu && hitTestEffectTag(toDevice().map(slide()->mapFromParent(pane)))) {
         marks.openMenu(QCursor::pos());
         return S_OK;
     }
@@ -436,7 +436,7 @@ HRESULT KEzuUilogic::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState sh
         // Letters don't go into a shape meanwhile; shortcuts work.
         return shift & CtrlKey ? HRESULT(NotHandled) : S_OK;
     }
-    if (m_drag.grip() != PathDrag::None) {
+    if (m_drag.grip() != KEzuObjectUilHelper::None) {
         m_drag.setKeys(shift);
         repaint();
         const bool isDone = key == KeyEnter || key == KeySpace;
@@ -469,7 +469,7 @@ HRESULT KEzuUilogic::onOwnKey(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
             removeSelected();
         return S_OK;
     }
-    return nudge(key, shift, event == KeyDown) ? S_OK : NotHandled;
+    return nudgePaths(key, shift, event == KeyDown) ? S_OK : NotHandled;
 }
 
 void KEzuUilogic::removeSelected()

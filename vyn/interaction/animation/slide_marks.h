@@ -37,7 +37,7 @@ public:
 
 private:
     /// Effects of one target that begin with the same click share one.
-    struct Tag {
+    struct EffectTagItem {
         std::vector<int> ids {};
         int number = 0; ///< -1: a click on a shape begins it
         QString trigger {}; ///< its name
@@ -48,13 +48,13 @@ private:
         std::vector<int> all() const;
     };
 
-    using KEzuEffectTagList = std::vector<Tag>;
+    using KEzuEffectTagList = std::vector<EffectTagItem>;
     SlideVisual *slide() const;
     ISlideBase *page() const;
     QTransform toDevice() const;
     double pixel() const; ///< twips of an unscaled one
     void layOut();
-    void layOutTags(const KEzuOperation &timing);
+    void layoutTags(const KEzuOperation &timing);
 
     /// Of the slide, in the pane's window.
     SlideSelection *selection() const;
@@ -62,10 +62,10 @@ private:
     bool haveKeys() const;
     void readSelection();
     bool isSelected(int id) const;
-    const Tag *tagAt(const QPointF &pixels) const;
-    const KMotionPathObject *wayAt(const QPointF &point) const;
+    const EffectTagItem *hitTestEffectTag(const QPointF &pixels) const;
+    const KMotionPathObject *hitTestPathOutlines(const QPointF &point) const;
     /// Of all selected ways; null beside their handles.
-    const KMotionPathObject *handleAt(const QPointF &point, PathDrag::Grip *grip) const;
+    const KMotionPathObject *hitTestPathHandles(const QPointF &point, KEzuObjectUilHelper::Grip *grip) const;
     const KMotionPathObject *wayOf(int id) const;
     /// Null where no path is edited point by point.
     const KMotionPathObject *editedWay() const;
@@ -77,18 +77,18 @@ private:
     void choose(const std::vector<int> &ids, bool add);
     void removeSelected();
 
-    void startDrag(const KMotionPathObject &way, PathDrag::Grip grip, const QPointF &point);
+    void startDrag(const KMotionPathObject &way, KEzuObjectUilHelper::Grip grip, const QPointF &point);
     void drag(const QPointF &point, ZAV_ShiftState shift);
     void drop(bool changes);
     TurnedPath changed(const KMotionPathObject &way) const;
-    bool nudge(ULONG key, ZAV_ShiftState shift, bool changes);
+    bool nudgePaths(ULONG key, ZAV_ShiftState shift, bool changes);
     HRESULT draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
     /// Drawing and editing end where another tool begins.
     bool isOtherToolActive() const;
 
     HRESULT editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
     HRESULT pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point, const KMotionPathObject &way);
-    void storePoints(const KMotionPathObject &way);
+    void commitPath(const KMotionPathObject &way);
     /// One undo step.
     void store(const std::vector<std::pair<int, TurnedPath>> &paths);
 
@@ -105,7 +105,7 @@ private:
     KEzuPathObjectList m_ways;
     std::vector<int> m_selected; ///< effects
 
-    PathDrag m_drag; ///< without a grip when nothing is dragged
+    KEzuObjectUilHelper m_drag; ///< without a grip when nothing is dragged
     int m_dragged = 0; ///< the effect whose handle it is
     bool m_deselects = false; ///< when it was a click and no drag
     std::unique_ptr<drawing::Snapper> m_snapper;

@@ -74,11 +74,11 @@ static void paintDropTip(QPainter *painter, const QRectF &tag)
 void KEzuUilogic::paintTags(QPainter *painter) const
 {
     const KEzuDocService &marks = KEzuDocService::get();
-    const auto has = [](const Tag &tag, int id) {
+    const auto has = [](const EffectTagItem &tag, int id) {
         const std::vector<int> ids = tag.all();
         return id && std::find(ids.begin(), ids.end(), id) != ids.end();
     };
-    for (const Tag &tag : m_tags) {
+    for (const EffectTagItem &tag : m_tags) {
         const std::vector<int> ids = tag.all();
         const bool isChosen = std::any_of(ids.begin(), ids.end(), [this](int id) { return isSelected(id); });
         const bool isLit = has(tag, marks.hovered) || has(tag, marks.dropsAfter);
@@ -102,7 +102,7 @@ void KEzuUilogic::paintTags(QPainter *painter) const
         painter->setBrush(isChosen ? QColor(0xE9, 0x3A, 0x11) : QColor(Qt::black));
         painter->drawPolygon(shape);
     }
-    const auto drop = std::find_if(m_tags.begin(), m_tags.end(), [&](const Tag &tag) { return has(tag, marks.dropsAfter); });
+    const auto drop = std::find_if(m_tags.begin(), m_tags.end(), [&](const EffectTagItem &tag) { return has(tag, marks.dropsAfter); });
     if (drop != m_tags.end())
         paintDropTip(painter, drop->place);
 }
@@ -148,7 +148,7 @@ void KEzuUilogic::paintWay(QPainter *painter, const KMotionPathObject &way) cons
     drawArrow(painter, start, QLineF(start, path.pointAtPercent(Little)).angle(), startColor, false);
     if (!isClosed)
         drawArrow(painter, end, QLineF(path.pointAtPercent(1 - Little), end).angle(), endColor, true);
-    if (isChosen && m_control->canEdit() && m_drag.grip() == PathDrag::None)
+    if (isChosen && m_control->canEdit() && m_drag.grip() == KEzuObjectUilHelper::None)
         paintHandles(painter, now);
 }
 
@@ -157,13 +157,13 @@ void KEzuUilogic::paintHandles(QPainter *painter, const TurnedPath &path) const
     const QTransform transform = toDevice();
     const double radius = KQIVStyle::dpiScaled(3);
     painter->setPen(Qt::black);
-    const auto place = [&](PathDrag::Grip grip) { return transform.map(PathDrag::placeOf(path, grip, pixel())); };
+    const auto place = [&](KEzuObjectUilHelper::Grip grip) { return transform.map(KEzuObjectUilHelper::placeOf(path, grip, pixel())); };
     if (!path.isLine())
-        painter->drawLine(place(PathDrag::Top), place(PathDrag::Turn));
-    const int first = path.isLine() ? PathDrag::LineStart : PathDrag::Turn, last = path.isLine() ? PathDrag::LineEnd : PathDrag::Left;
+        painter->drawLine(place(KEzuObjectUilHelper::Top), place(KEzuObjectUilHelper::Turn));
+    const int first = path.isLine() ? KEzuObjectUilHelper::LineStart : KEzuObjectUilHelper::Turn, last = path.isLine() ? KEzuObjectUilHelper::LineEnd : KEzuObjectUilHelper::Left;
     for (int grip = first; grip <= last; ++grip) {
-        painter->setBrush(grip == PathDrag::Turn ? startColor : QColor(Qt::white));
-        painter->drawEllipse(place(PathDrag::Grip(grip)), radius, radius);
+        painter->setBrush(grip == KEzuObjectUilHelper::Turn ? startColor : QColor(Qt::white));
+        painter->drawEllipse(place(KEzuObjectUilHelper::Grip(grip)), radius, radius);
     }
 }
 

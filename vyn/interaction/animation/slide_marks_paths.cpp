@@ -32,9 +32,9 @@ static drawing::ShapeTreeControl *drawingOf(VynAbstractDocumentControl *document
     return slide ? slide->getShapeTreeControl() : nullptr;
 }
 
-void KEzuUilogic::startDrag(const KMotionPathObject &way, PathDrag::Grip grip, const QPointF &point)
+void KEzuUilogic::startDrag(const KMotionPathObject &way, KEzuObjectUilHelper::Grip grip, const QPointF &point)
 {
-    m_drag = PathDrag(grip, way.path, point);
+    m_drag = KEzuObjectUilHelper(grip, way.path, point);
     m_dragged = way.id;
     drawing::ShapeTreeControl *drawing = drawingOf(m_control);
     m_snapper = drawing ? std::make_unique<drawing::Snapper>(drawing) : nullptr;
@@ -43,9 +43,9 @@ void KEzuUilogic::startDrag(const KMotionPathObject &way, PathDrag::Grip grip, c
 void KEzuUilogic::drag(const QPointF &point, ZAV_ShiftState shift)
 {
     QPointF to = point;
-    if (m_snapper && !(shift & AltKey) && m_drag.grip() != PathDrag::Turn) {
+    if (m_snapper && !(shift & AltKey) && m_drag.grip() != KEzuObjectUilHelper::Turn) {
         m_drag.moveTo(point);
-        to += m_drag.grip() == PathDrag::Outline ? m_snapper->correction(m_drag.path().way.boundingRect().translated(m_drag.way()))
+        to += m_drag.grip() == KEzuObjectUilHelper::Outline ? m_snapper->correction(m_drag.path().way.boundingRect().translated(m_drag.way()))
                                                  : m_snapper->correction({ point, QSizeF(0, 0) });
     }
     m_drag.moveTo(to);
@@ -55,7 +55,7 @@ void KEzuUilogic::drag(const QPointF &point, ZAV_ShiftState shift)
 
 TurnedPath KEzuUilogic::changed(const KMotionPathObject &way) const
 {
-    const bool isDragged = m_drag.grip() != PathDrag::None && !m_drag.way().isNull() && isSelected(way.id);
+    const bool isDragged = m_drag.grip() != KEzuObjectUilHelper::None && !m_drag.way().isNull() && isSelected(way.id);
     return isDragged ? m_drag.changed(way.path, way.id == m_dragged) : way.path;
 }
 
@@ -78,7 +78,7 @@ void KEzuUilogic::drop(bool changes)
 }
 
 /// With arrow keys. changes: else it only says whether it would.
-bool KEzuUilogic::nudge(ULONG key, ZAV_ShiftState shift, bool changes)
+bool KEzuUilogic::nudgePaths(ULONG key, ZAV_ShiftState shift, bool changes)
 {
     const QPointF way = key == KeyLeft ? QPointF(-1, 0) : key == KeyRight ? QPointF(1, 0) : key == KeyUpArrow ? QPointF(0, -1) : key == KeyDownArrow ? QPointF(0, 1) : QPointF();
     layOut();
@@ -172,7 +172,7 @@ HRESULT KEzuUilogic::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, cons
         } else if (event == MouseRelease || event == MouseLostCapture) {
             m_isPointHeld = false;
             if (m_from != m_to)
-                storePoints(*way);
+                commitPath(*way);
         }
         return S_OK;
     }
@@ -189,8 +189,8 @@ HRESULT KEzuUilogic::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, cons
         return S_OK;
     const KEzuObjectEditPoint points(way->path.way, way->path.pointTypes);
     const double reach = GripReach * pixel();
-    const bool isPoint = points.pointAt(point, reach) >= 0;
-    if (!isPoint && points.segmentAt(point, reach) < 0)
+    const bool isPoint = points.hitVertex(point, reach) >= 0;
+    if (!isPoint && points.hitSegment(point, reach) < 0)
         return NotHandled;
     if (ICursor *cursor = m_control->getCursor())
         cursor->setCursor(isPoint ? CursorEditPoint : CursorOverPath);
@@ -214,20 +214,20 @@ HRESULT KEzuUilogic::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, con
         }
     }
     if (m_point < 0)
-        m_point = points.pointAt(point, reach);
+        m_point = points.hitVertex(point, reach);
     if (m_point < 0)
-        m_segment = points.segmentAt(point, reach);
+        m_segment = points.hitSegment(point, reach);
     if (m_point < 0 && m_segment < 0) {
         m_active = -1;
         // Another path is edited next; a press beside all of them ends it.
-        const KMotionPathObject *other = wayAt(point);
+        const KMotionPathObject *other = hitTestPathOutlines(point);
         marks.editPoints(other ? other->id : 0, page());
         if (!other)
             return NotHandled;
         choose({ other->id }, false);
         m_deselects = false;
         if (event == MousePress)
-            startDrag(*other, PathDrag::Outline, point);
+            startDrag(*other, KEzuObjectUilHelper::Outline, point);
         return S_OK;
     }
     m_points = std::make_unique<KEzuObjectEditPoint>(points);
@@ -250,7 +250,7 @@ void KEzuUilogic::forgetPoints()
     m_isPointHeld = false;
 }
 
-void KEzuUilogic::storePoints(const KMotionPathObject &way)
+void KEzuUilogic::commitPath(const KMotionPathObject &way)
 {
     TurnedPath path = way.path;
     path.way = m_points->path();
@@ -295,11 +295,11 @@ bool KEzuUilogic::run(KEzuDocService::PointCommand command, int value)
     case KEzuDocService::PointType:
         if (value == m_points->point(m_point).type)
             return true;
-        m_points->setType(m_point, KEzuObjectEditPoint::Type(value));
+        m_points->changePointType(m_point, KEzuObjectEditPoint::Type(value));
         m_active = m_point;
         break;
     }
-    storePoints(*way);
+    commitPath(*way);
     m_points.reset();
     m_point = m_segment = -1;
     return true;

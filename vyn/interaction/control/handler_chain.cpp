@@ -49,7 +49,7 @@ VynDocumentSelection *UilHostBinding::selection() const
     return static_cast<VynDocumentSelection *>(document->getSelection());
 }
 
-void UilHostBinding::leaveEvenPasting() const
+void UilHostBinding::leaveEquidistancePaste() const
 {
     if (auto *steps = document->pane()->pasteSteps())
         steps->leave();

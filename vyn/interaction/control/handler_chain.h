@@ -34,7 +34,7 @@ struct UilHostBinding {
     /// Of the pane's window.
     VynDocumentSelection *selection() const;
     /// Somebody went elsewhere: the next copy of a shape doesn't go on as the last one was placed.
-    void leaveEvenPasting() const;
+    void leaveEquidistancePaste() const;
 };
 /// E_FAIL for a pane that stands alone, without a window and its document.
 HRESULT uilBindHost(UilHostBinding *binding, VynAbstractDocumentControl *document);

@@ -156,7 +156,7 @@ void registerPaneInteraction()
 {
     ViewTools::get().paneControl = createPaneUil;
     ViewTools::get().installSlideCreator = installSlideCreator;
-    registerEffectMarks();
+    registerAnimationInteraction();
     VynTextFrameControl::parts().placeholderFilter
         = []() -> VynTextEditFilter * { return zbase::KComObject<VynPlaceholderFilter>::create(); };
     VynTextFrameControl::parts().outlineEditor = createSlideTextEditor<KOutlineTxFilterHelper>;

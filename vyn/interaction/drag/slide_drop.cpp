@@ -48,8 +48,8 @@ KVynUilControl *g_dragging = nullptr;
 
 class SlideDrop : public KFilterUil {
     /// What the pane holds; it may outlive the handler.
-    class Target : public IKDropTarget {
-        Z_MAP_BEGIN(Target)
+    class KVynSlideDropTarget : public IKDropTarget {
+        Z_MAP_BEGIN(KVynSlideDropTarget)
         Z_ITEM(IKDropTarget)
         Z_MAP_END
     public:
@@ -99,7 +99,7 @@ class SlideDrop : public KFilterUil {
 public:
     explicit SlideDrop(KVynUilControl *control)
         : m_control(control)
-        , m_target(zbase::adoptPtr<Target>(zbase::KComObject<Target>::create()))
+        , m_target(zbase::adoptPtr<KVynSlideDropTarget>(zbase::KComObject<KVynSlideDropTarget>::create()))
     {
         setLayerControl(control->getLayerControl());
         m_target->owner = this;
@@ -139,7 +139,7 @@ private:
     }
 
     KVynUilControl *m_control;
-    const zbase::tv_stdptr<Target> m_target;
+    const zbase::tv_stdptr<KVynSlideDropTarget> m_target;
     PageGap m_gap;
 };
 

@@ -29,7 +29,7 @@ KTextStreamBase *streamOf(VynIndividualShape *shape)
 }
 
 /// With characters and fields as they are; with paragraphs also their formats and lists.
-void copyText(const KTextStreamBase *source, int from, int length, KTextStreamBase *target, int pos, bool paragraphs)
+void copyRichRange(const KTextStreamBase *source, int from, int length, KTextStreamBase *target, int pos, bool paragraphs)
 {
     const TxData data = source->data(); // the source may be changed by what follows
     const int to = from + length;
@@ -74,14 +74,14 @@ void deleteText(KTextStreamBase *text, int from, int length)
 }
 
 /// Whole paragraphs behind those of another text. The last one comes without its mark.
-void appendParagraphs(const KTextStreamBase *source, int from, int length, KTextStreamBase *target)
+void appendTextRange(const KTextStreamBase *source, int from, int length, KTextStreamBase *target)
 {
     if (target->GetLength() > 1)
         target->InsertParagraph(target->GetLength() - 1);
-    copyText(source, from, length, target, target->GetLength() - 1, true);
+    copyRichRange(source, from, length, target, target->GetLength() - 1, true);
 }
 
-void clearText(VynIndividualShape *shape)
+void clearUnitText(VynIndividualShape *shape)
 {
     if (KTextStreamBase *text = streamOf(shape))
         deleteText(text, 0, text->GetLength());
@@ -153,7 +153,7 @@ bool Outline::wouldLoseContent(int firstSlide, int lastSlide) const
         const auto isContent = [](drawing::AbstractShape *shape) {
             const auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
             return !placeholder || !placeholder->isPlaceholder()
-                || (!isOutlineText(placeholder) && !isHeaderFooterType(placeholder->placeholderType()) && hasContent(shape));
+                || (!isOutlineBodyPlaceholder(placeholder) && !isHeaderFooterType(placeholder->placeholderType()) && hasContent(shape));
         };
         const auto *notes = slide->getNotesPage() ? GetPlaceholderShape(slide->getNotesPage(), PlaceholderBody) : nullptr;
         if (!collectSlideShapes(slide, isContent).empty() || (notes && notes->textFrame() && notes->textFrame()->hasText()))
@@ -196,7 +196,7 @@ int Outline::deleteRange(int from, int to)
 /// slide has lost its title.
 void Outline::joinTexts(const KVynObjUnit &first, int from, const KVynObjUnit &last, int to)
 {
-    VynIndividualShape *shape = ensureTitle(first.start);
+    VynIndividualShape *shape = EnsureTitleShape(first.start);
     KTextStreamBase *head = streamOf(shape), *tail = streamOf(last.shape);
     if (!head)
         return;
@@ -205,12 +205,12 @@ void Outline::joinTexts(const KVynObjUnit &first, int from, const KVynObjUnit &l
     if (tail) {
         TxBeanGCPRange paragraph;
         tail->GetCurPapx(tail->LocateParaGCP(rest), nullptr, &paragraph, 0);
-        copyText(tail, rest, paragraph.end() - 1 - rest, head, pos, false);
+        copyRichRange(tail, rest, paragraph.end() - 1 - rest, head, pos, false);
         deleteText(tail, 0, paragraph.end());
     }
-    const std::vector<VynIndividualShape *> all = outlineTexts(slideAt(first.slide), true);
+    const std::vector<VynIndividualShape *> all = slidePlaceholderShapes(slideAt(first.slide), true);
     for (auto one = std::find(all.begin(), all.end(), shape) + 1; one < all.end() && *one != last.shape; ++one)
-        clearText(*one);
+        clearUnitText(*one);
     if (first.slide != last.slide) {
         moveBodies(last.slide, first.slide, last.shape);
         for (int slide = last.slide; slide > first.slide; --slide)
@@ -222,13 +222,13 @@ void Outline::joinTexts(const KVynObjUnit &first, int from, const KVynObjUnit &l
 
 void Outline::moveBodies(int from, int to, const VynIndividualShape *first)
 {
-    const std::vector<VynIndividualShape *> shapes = outlineTexts(slideAt(from), true);
+    const std::vector<VynIndividualShape *> shapes = slidePlaceholderShapes(slideAt(from), true);
     for (auto one = first ? std::find(shapes.begin(), shapes.end(), first) : shapes.begin(); one != shapes.end(); ++one) {
         VynIndividualShape *shape = *one;
         KTextStreamBase *source = streamOf(shape);
         KTextStreamBase *target = source && source->GetLength() > 1 && !isOutlineTitle(shape) ? streamOf(ensureBody(to)) : nullptr;
         if (target)
-            appendParagraphs(source, 0, source->GetLength() - 1, target);
+            appendTextRange(source, 0, source->GetLength() - 1, target);
     }
 }
 
@@ -237,14 +237,14 @@ void Outline::fit(int firstSlide, int lastSlide)
     m_text->sync();
     for (int i = qMax(0, firstSlide); i <= lastSlide; ++i) {
         ISlide *slide = slideAt(i);
-        for (VynIndividualShape *shape : slide ? outlineTexts(slide, false) : std::vector<VynIndividualShape *>())
+        for (VynIndividualShape *shape : slide ? slidePlaceholderShapes(slide, false) : std::vector<VynIndividualShape *>())
             fitSlideText(shape->textFrame());
     }
 }
 
 // ---------------------------------------------------------------------------------------------------------- new slides
 
-VynIndividualShape *Outline::ensureTitle(int position)
+VynIndividualShape *Outline::EnsureTitleShape(int position)
 {
     if (m_text->units().empty()) {
         tv_stdptr<ISlide> first;
@@ -260,17 +260,17 @@ VynIndividualShape *Outline::ensureTitle(int position)
 
 VynIndividualShape *Outline::ensureBody(int slide)
 {
-    const std::vector<VynIndividualShape *> filled = outlineTexts(slideAt(slide), false);
+    const std::vector<VynIndividualShape *> filled = slidePlaceholderShapes(slideAt(slide), false);
     if (!filled.empty() && !isOutlineTitle(filled.back()))
         return filled.back();
-    const std::vector<VynIndividualShape *> all = outlineTexts(slideAt(slide), true);
+    const std::vector<VynIndividualShape *> all = slidePlaceholderShapes(slideAt(slide), true);
     const auto body = std::find_if(all.begin(), all.end(), [](const VynIndividualShape *shape) { return !isOutlineTitle(shape); });
     return body != all.end() ? *body : addPlaceholder(slideAt(slide), PlaceholderBody);
 }
 
 int Outline::splitSlideAt(int position)
 {
-    VynIndividualShape *shape = ensureTitle(position);
+    VynIndividualShape *shape = EnsureTitleShape(position);
     KTextStreamBase *title = streamOf(shape);
     if (!title)
         return position;
@@ -282,16 +282,16 @@ int Outline::splitSlideAt(int position)
     if (FAILED(insertSlide(m_presentation, slide, added.put())))
         return position;
     if (!before) {
-        const std::vector<VynIndividualShape *> old = outlineTexts(slideAt(unit.slide), true), fresh = outlineTexts(added.get(), true);
+        const std::vector<VynIndividualShape *> old = slidePlaceholderShapes(slideAt(unit.slide), true), fresh = slidePlaceholderShapes(added.get(), true);
         KTextStreamBase *target = fresh.empty() || !isOutlineTitle(fresh.front()) ? nullptr : streamOf(fresh.front());
         if (target && title->GetLength() - 1 > pos) {
-            copyText(title, pos, title->GetLength() - 1 - pos, target, 0, false);
+            copyRichRange(title, pos, title->GetLength() - 1 - pos, target, 0, false);
             deleteText(title, pos, title->GetLength() - 1 - pos);
         }
         moveBodies(unit.slide, slide, nullptr);
         for (VynIndividualShape *text : old) {
             if (!isOutlineTitle(text))
-                clearText(text);
+                clearUnitText(text);
         }
     }
     fit(unit.slide, unit.slide + 1);
@@ -302,11 +302,11 @@ int Outline::gotoNextPlaceholder(int position)
 {
     const KVynObjUnit *found = m_text->locateUnit(position);
     if (!found) {
-        ensureTitle(0);
+        EnsureTitleShape(0);
         return 0;
     }
     const KVynObjUnit unit = *found;
-    const std::vector<VynIndividualShape *> all = outlineTexts(slideAt(unit.slide), true);
+    const std::vector<VynIndividualShape *> all = slidePlaceholderShapes(slideAt(unit.slide), true);
     auto next = std::find(all.begin(), all.end(), unit.shape);
     next = next == all.end() ? all.begin() : next + 1;
     VynIndividualShape *shape = next != all.end() ? *next : unit.isTitle ? ensureBody(unit.slide) : nullptr;
@@ -389,20 +389,20 @@ void Outline::promote(const Paragraph &paragraph)
     tv_stdptr<ISlide> added;
     if (!source || FAILED(insertSlide(m_presentation, paragraph.slide + 1, added.put())))
         return;
-    const std::vector<VynIndividualShape *> fresh = outlineTexts(added.get(), true), old = outlineTexts(slideAt(paragraph.slide), true);
+    const std::vector<VynIndividualShape *> fresh = slidePlaceholderShapes(added.get(), true), old = slidePlaceholderShapes(slideAt(paragraph.slide), true);
     KTextStreamBase *title = !fresh.empty() && isOutlineTitle(fresh.front()) ? streamOf(fresh.front()) : nullptr;
     if (!title)
         return;
-    copyText(source, paragraph.start, paragraph.length, title, 0, false);
+    copyRichRange(source, paragraph.start, paragraph.length, title, 0, false);
     const int rest = paragraph.start + paragraph.length + 1, length = source->GetLength() - 1 - rest;
     if (length > 0) {
         if (KTextStreamBase *body = streamOf(ensureBody(paragraph.slide + 1)))
-            appendParagraphs(source, rest, length, body);
+            appendTextRange(source, rest, length, body);
     }
     const auto next = std::find(old.begin(), old.end(), paragraph.shape) + 1;
     if (next != old.end())
         moveBodies(paragraph.slide, paragraph.slide + 1, *next);
-    std::for_each(next, old.end(), clearText);
+    std::for_each(next, old.end(), clearUnitText);
     // The mark before it goes, too, or an empty paragraph would stay.
     const int from = qMax(0, paragraph.start - 1);
     deleteText(source, from, source->GetLength() - 1 - from);
@@ -420,7 +420,7 @@ void Outline::demoteTitle(const Paragraph &paragraph, bool keepsEmpty)
         if (body->GetLength() > 1)
             body->InsertParagraph(body->GetLength() - 1);
         if (hasText)
-            copyText(title, 0, title->GetLength() - 1, body, body->GetLength() - 1, false);
+            copyRichRange(title, 0, title->GetLength() - 1, body, body->GetLength() - 1, false);
         else
             m_text->showPlaceholder(target);
         zav::KPropertyBagRef level(getDefaultParaPropTable());

@@ -27,7 +27,7 @@ public:
     bool wouldLoseContent(int firstSlide, int lastSlide) const;
 
     /// Makes the first slide, or the title that a slide lacks.
-    VynIndividualShape *ensureTitle(int position);
+    VynIndividualShape *EnsureTitleShape(int position);
     /// Slides whose titles go join the one before. The texts of a slide stay apart when only the mark between them goes.
     int deleteRange(int from, int to);
     /// In a title; the new slide takes the text behind the position and the texts of the slide along. At the start of a

@@ -18,20 +18,20 @@ KVynOutlineTextStream *KOutlineTxFilterHelper::outline() const
     return static_cast<KVynOutlineTextStream *>(textStream());
 }
 
-bool KOutlineTxFilterHelper::mayDelete(bool slidesGo, int firstSlide, int lastSlide) const
+bool KOutlineTxFilterHelper::CanDeleteSlides(bool slidesGo, int firstSlide, int lastSlide) const
 {
     if (!slidesGo || !Outline(outline()).wouldLoseContent(firstSlide, lastSlide))
         return true;
     AbstractLayerControl *control = m_visual->getLayerControl();
     auto *application = dynamic_cast<IKVynApplication *>(control ? control->getApplication() : nullptr);
-    return !application || application->showMessage(kLosesContent.text(), BoxOkCancel | BoxInformation) == AnswerOk;
+    return !application || application->showMessageBox(kLosesContent.text(), BoxOkCancel | BoxInformation) == AnswerOk;
 }
 
 bool KOutlineTxFilterHelper::mayReplace(const TxBeanGCPRange &range) const
 {
     int first = 0, last = 0;
     const bool slidesGo = range.length && Outline(outline()).slidesThatGo(range.start, range.end(), &first, &last);
-    return mayDelete(slidesGo, first, last);
+    return CanDeleteSlides(slidesGo, first, last);
 }
 
 void KOutlineTxFilterHelper::placeSelection(int ref, int insertion)
@@ -66,7 +66,7 @@ HRESULT KOutlineTxFilterHelper::replaceSelection(const std::function<int(Abstrac
     HRESULT inserted = S_OK;
     endTyping();
     const HRESULT hr = changeSlides(NoRun, selection()->range(), [&](Outline &slides, int caret) {
-        VynIndividualShape *shape = slides.ensureTitle(caret);
+        VynIndividualShape *shape = slides.EnsureTitleShape(caret);
         AbstractTextStream *text = shape ? shape->textFrame()->ensureTextStream() : nullptr;
         const int start = outline()->locateUnit(caret)->start;
         const int added = text ? insert(text, caret - start) : -1;
@@ -90,7 +90,7 @@ HRESULT KOutlineTxFilterHelper::_TypeChar(const WCHAR *text, int n)
     if (Outline(outline()).isWithinUnit(range))
         return KVynTxFilterHelper::_TypeChar(text, n);
     return changeSlides(range.length ? NoRun : TypingRun, range, [&](Outline &slides, int caret) {
-        slides.ensureTitle(caret);
+        slides.EnsureTitleShape(caret);
         selection()->setTextRange(caret, caret);
         selection()->insertText(text, n, nullptr, 0);
         return caret + n;
@@ -111,7 +111,7 @@ HRESULT KOutlineTxFilterHelper::_TypeEnter(ZAV_ShiftState shift)
             return slides.gotoNextPlaceholder(caret);
         const KVynObjUnit *unit = outline()->locateUnit(caret);
         if (!unit) {
-            slides.ensureTitle(caret);
+            slides.EnsureTitleShape(caret);
             return caret;
         }
         if (unit->isTitle)
@@ -162,7 +162,7 @@ HRESULT KOutlineTxFilterHelper::indent(int by)
     int first = 0, last = 0;
     if (!Outline(outline()).canIndent(range, by))
         return S_OK;
-    if (!mayDelete(by > 0 && Outline(outline()).titlesIn(range, &first, &last), first, last))
+    if (!CanDeleteSlides(by > 0 && Outline(outline()).titlesIn(range, &first, &last), first, last))
         return S_OK;
     endTyping();
     return change(NoRun, [&] {

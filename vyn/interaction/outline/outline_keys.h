@@ -26,7 +26,7 @@ protected:
 private:
     KVynOutlineTextStream *outline() const;
     /// What the user answers before slides go with more on them than their text.
-    bool mayDelete(bool slidesGo, int firstSlide, int lastSlide) const;
+    bool CanDeleteSlides(bool slidesGo, int firstSlide, int lastSlide) const;
     bool mayReplace(const TxBeanGCPRange &range) const;
     /// One step, which begins with what is selected gone. The edit gets the caret and answers a new one.
     HRESULT changeSlides(Run run, const TxBeanGCPRange &gone, const std::function<int(Outline &, int)> &edit);

@@ -28,7 +28,7 @@ struct OutlineTest : testing::Test {
 
     void write(const QString &wanted)
     {
-        int at = outline.ensureTitle(0) ? 0 : -1;
+        int at = outline.EnsureTitleShape(0) ? 0 : -1;
         const QStringList slides = wanted.split('/');
         for (int slide = 0; slide < slides.size(); ++slide) {
             const QStringList lines = slides.at(slide).split('|');

@@ -83,14 +83,14 @@ void paint(ISlideBase *page, ISlideBase *source)
     page->setDisplayMasterShapes(source->displayMasterShapes());
 }
 
-class SlideFormatPainter : public KMsgHandler<IKSharedMsgHandler> {
+class KVynFormatPainter : public KMsgHandler<IKSharedMsgHandler> {
 public:
-    explicit SlideFormatPainter(KVynUilControl *control)
+    explicit KVynFormatPainter(KVynUilControl *control)
         : m_control(control)
     {
         setLayerControl(control->getLayerControl());
     }
-    ~SlideFormatPainter() override { leave(); }
+    ~KVynFormatPainter() override { leave(); }
     void Reset() override
     {
         leave();
@@ -99,7 +99,7 @@ public:
 
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override
     {
-        SlideFmtPainterShareInfo *info = active();
+        VynSlideFormatPainterShareInfo *info = active();
         if (!info)
             return NotHandled;
         if (event == MouseMove) {
@@ -125,11 +125,11 @@ public:
     }
 
 private:
-    SlideFmtPainterShareInfo *active()
+    VynSlideFormatPainterShareInfo *active()
     {
         const GlobalFilterMgr *tools = m_layerControl->getGlobalFilterMgr();
         auto *info =
-            tools ? dynamic_cast<SlideFmtPainterShareInfo *>(tools->getShareInfo(ShareSlideFormatPainter)) : nullptr;
+            tools ? dynamic_cast<VynSlideFormatPainterShareInfo *>(tools->getShareInfo(ShareSlideFormatPainter)) : nullptr;
         if (!info || !info->isActive())
             return nullptr;
         if (!m_info)
@@ -138,7 +138,7 @@ private:
     }
     void leave()
     {
-        if (SlideFmtPainterShareInfo *info = std::exchange(m_info, nullptr))
+        if (VynSlideFormatPainterShareInfo *info = std::exchange(m_info, nullptr))
             info->unregisterFilter(this);
     }
     void setCursor(int cursor)
@@ -178,7 +178,7 @@ private:
     }
 
     KVynUilControl *m_control;
-    SlideFmtPainterShareInfo *m_info = nullptr; ///< that this is registered with
+    VynSlideFormatPainterShareInfo *m_info = nullptr; ///< that this is registered with
 };
 
 }
@@ -203,7 +203,7 @@ HRESULT pasteSlideFormat(const std::vector<ISlideBase *> &pages, IKTransactionTo
 
 void startSlideFormatPainter(GlobalFilterMgr *tools, ISlideBase *page, bool untilCancelled)
 {
-    auto *info = dynamic_cast<SlideFmtPainterShareInfo *>(tools->getShareInfo(ShareSlideFormatPainter));
+    auto *info = dynamic_cast<VynSlideFormatPainterShareInfo *>(tools->getShareInfo(ShareSlideFormatPainter));
     if (!info)
         return;
     copySlideFormat(page);
@@ -213,5 +213,5 @@ void startSlideFormatPainter(GlobalFilterMgr *tools, ISlideBase *page, bool unti
 
 IKMsgHandler *createSlideFormatPainter(KVynUilControl *control)
 {
-    return zbase::KComObject<SlideFormatPainter>::create(control);
+    return zbase::KComObject<KVynFormatPainter>::create(control);
 }

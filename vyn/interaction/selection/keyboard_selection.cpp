@@ -193,7 +193,7 @@ HRESULT KVynKeyboardSelectHandle::enter()
     if (tool->GetSelectedCount())
         return tool->InsertNew(tool->GetCurrentIndex());
     const bool areSlides = host().pane->GetPaneKind() != MasterThumbnailsView;
-    return tool->InsertNew(placeOfInsertionMark(host().presentation,
+    return tool->InsertNew(insertPosFromMarker(host().presentation,
         host().selection()->getActiveSlideContainerSelection(), areSlides ? host().sections : nullptr));
 }
 
@@ -258,7 +258,7 @@ static HRESULT selectFirstShape(const UilHostBinding &host, bool last)
         if (shape->isHidden() || shape->testLock(drawing::LockSelect))
             continue;
         shapes->getSelection()->selectModel(shape, ReplaceSelection);
-        host.leaveEvenPasting();
+        host.leaveEquidistancePaste();
         return host.view->InvalidateRect(nullptr);
     }
     return S_OK;

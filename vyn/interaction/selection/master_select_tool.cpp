@@ -59,7 +59,7 @@ HRESULT KVynMasterSelectTool::AddToSelection(int index, bool alone)
         return E_INVALIDARG;
     VynDocumentSelection *selection = m_host.selection();
     const KSelectionBatch batch(m_host.selectionEvents);
-    m_host.leaveEvenPasting();
+    m_host.leaveEquidistancePaste();
     if (!alone && IsSelected(index))
         return selection->removeGeneralMaster(master);
     if (alone)
@@ -192,7 +192,7 @@ static HRESULT dropMasters(IPresentation *presentation, const std::vector<IMaste
 }
 
 /// place: among the layouts of the master.
-static HRESULT dropLayouts(
+static HRESULT dropLayoutsAt(
     const std::vector<ISlideLayout *> &layouts, IMaster *master, int place, bool copies, std::vector<IMasterBase *> *dropped)
 {
     ISlideLayout *after = place ? master->followLayout(place - 1) : nullptr;
@@ -247,7 +247,7 @@ HRESULT KVynMasterSelectTool::drop(int pagesBefore, bool copies)
         if (!masters.empty())
             hr = dropMasters(m_host.presentation, masters, mastersBefore, copies, &dropped);
         else if (mastersBefore)
-            hr = dropLayouts(layouts, m_host.presentation->designs()->masterItem(mastersBefore - 1), place, copies, &dropped);
+            hr = dropLayoutsAt(layouts, m_host.presentation->designs()->masterItem(mastersBefore - 1), place, copies, &dropped);
         step.done = hr == S_OK;
     }
     for (size_t i = 0; hr == S_OK && i < dropped.size(); ++i)

@@ -148,7 +148,7 @@ void KVynSlideSelectTool::showInSection(int section, bool selected)
     }
     if (m_host.sections)
         m_host.sections->SetCurrentSectionIndex(selected ? section : 0);
-    m_host.leaveEvenPasting();
+    m_host.leaveEquidistancePaste();
 }
 
 HRESULT KVynSlideSelectTool::AddToSelection(int index, bool alone)
@@ -213,7 +213,7 @@ HRESULT KVynSlideSelectTool::SelectOnly(int index, int section)
         m_host.sections->SetActiveSectionNumber(qMax(place == BeforeAll ? 1 : 0, section));
         m_host.sections->SetCurrentSectionIndex(0);
     }
-    m_host.leaveEvenPasting();
+    m_host.leaveEquidistancePaste();
     return S_OK;
 }
 
@@ -271,7 +271,7 @@ HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out, ISlide
     return SUCCEEDED(hr) ? inheritTransition(*out) : hr;
 }
 
-int placeOfInsertionMark(IPresentation *presentation, SlideContainerSelection *selection, IKSectionsStateInfo *sections)
+int insertPosFromMarker(IPresentation *presentation, SlideContainerSelection *selection, IKSectionsStateInfo *sections)
 {
     const SlideLayer *shown = selection ? selection->getDisplayedSlide() : nullptr;
     const int place = selection ? selection->getSeparatorPos() : BeforeAll;
@@ -446,7 +446,7 @@ bool KVynSlideSelectTool::mayDeleteHidden(int section)
         hidden |= (!section || i == section) && ranges.size(i) && !m_host.sections->IsSectionExpanded(i);
     auto *application = dynamic_cast<IKVynApplication *>(m_host.view->GetApplication());
     return !hidden || !application
-        || application->showMessage(kDeleteHidden.text(), BoxOkCancel | BoxQuestion) == AnswerOk;
+        || application->showMessageBox(kDeleteHidden.text(), BoxOkCancel | BoxQuestion) == AnswerOk;
 }
 
 HRESULT KVynSlideSelectTool::deleteSections(int section)

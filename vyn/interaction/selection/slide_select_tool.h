@@ -110,7 +110,7 @@ public:
 
 /// So many slides stand before a new one while none is selected: it goes to the insertion mark, but behind slides that a
 /// closed section hides. Without sections only the mark counts.
-int placeOfInsertionMark(IPresentation *presentation, SlideContainerSelection *selection, IKSectionsStateInfo *sections);
+int insertPosFromMarker(IPresentation *presentation, SlideContainerSelection *selection, IKSectionsStateInfo *sections);
 /// For new slides: the document puts one into the section of the slide before it, where the next section may have been
 /// meant. 0: leaves it there. Answers whether it moved; only slides beside that section do.
 bool placeInSection(ISlide *slide, int section);

@@ -50,7 +50,7 @@ std::vector<AbstractShape *> KVynVirtualDiagramFilter::unitShapes()
     return shapes;
 }
 
-QRectF KVynVirtualDiagramFilter::boundsOf(const ShapeList &shapes)
+QRectF KVynVirtualDiagramFilter::calcUnitRect(const ShapeList &shapes)
 {
     QRectF bounds;
     for (AbstractShape *shape : topmostShapes(shapes)) {
@@ -62,7 +62,7 @@ QRectF KVynVirtualDiagramFilter::boundsOf(const ShapeList &shapes)
 
 QRectF KVynVirtualDiagramFilter::frameRect(const ShapeList &shapes)
 {
-    const QRectF bounds = boundsOf(shapes);
+    const QRectF bounds = calcUnitRect(shapes);
     if (bounds.isNull())
         return {};
     QRectF stored = storedFrame(shapes);
@@ -83,7 +83,7 @@ void KVynVirtualDiagramFilter::activate(const DiagramRecord &unit, UnitKind kind
     m_shapes.assign(unit.shapes.begin(), unit.shapes.end());
     m_frame = frameRect(unitShapes());
     repaint();
-    tell(ZavVirtualDiagramHelpBarNotify::Shown, m_unit);
+    notifyHelpBar(ZavVirtualDiagramHelpBarNotify::Shown, m_unit);
 }
 
 void KVynVirtualDiagramFilter::exitDiagram()
@@ -96,7 +96,7 @@ void KVynVirtualDiagramFilter::exitDiagram()
     m_shapes.clear();
     m_frame = {};
     m_unitSelected = false;
-    tell(ZavVirtualDiagramHelpBarNotify::Left, left);
+    notifyHelpBar(ZavVirtualDiagramHelpBarNotify::Left, left);
 }
 
 void KVynVirtualDiagramFilter::refreshDiagram()
@@ -107,7 +107,7 @@ void KVynVirtualDiagramFilter::refreshDiagram()
     if (std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->isHidden(); })) {
         const QString gone = m_unit;
         exitDiagram();
-        tell(ZavVirtualDiagramHelpBarNotify::Deleted, gone);
+        notifyHelpBar(ZavVirtualDiagramHelpBarNotify::Deleted, gone);
         return;
     }
     const QRectF frame = frameRect(shapes);
@@ -116,7 +116,7 @@ void KVynVirtualDiagramFilter::refreshDiagram()
     repaint();
     m_frame = frame;
     repaint();
-    tell(ZavVirtualDiagramHelpBarNotify::Shown, m_unit);
+    notifyHelpBar(ZavVirtualDiagramHelpBarNotify::Shown, m_unit);
 }
 
 void KVynVirtualDiagramFilter::holdUnit()
@@ -158,10 +158,10 @@ bool KVynVirtualDiagramFilter::selectionInUnit()
     return std::any_of(selected.begin(), selected.end(), [&tops](AbstractShape *shape) { return std::find(tops.begin(), tops.end(), topmostShape(shape)) != tops.end(); });
 }
 
-void KVynVirtualDiagramFilter::tell(ZavVirtualDiagramHelpBarNotify::Kind kind, const QString &unit)
+void KVynVirtualDiagramFilter::notifyHelpBar(ZavVirtualDiagramHelpBarNotify::Kind kind, const QString &unit)
 {
     IKApplication *application = m_drawing->getApplication();
-    if (!application || !collector().ways().helpBar)
+    if (!application || !collector().ways().usesQuickHelpBar)
         return;
     ZavVirtualDiagramHelpBarNotify notify(kind, application, unit, this);
     application->FireCoreNotify(&notify);
@@ -172,7 +172,7 @@ void KVynVirtualDiagramFilter::tell(ZavVirtualDiagramHelpBarNotify::Kind kind, c
 double KVynVirtualDiagramFilter::margin() const
 {
     constexpr double Margin = 120; // twips at a zoom of 1
-    return collector().ways().padded ? Margin / m_drawing->zoom() : 0;
+    return collector().ways().hasFramePadding ? Margin / m_drawing->zoom() : 0;
 }
 
 QRectF KVynVirtualDiagramFilter::shown()
@@ -342,7 +342,7 @@ HRESULT KVynVirtualDiagramFilter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState s
         if (m_grab == None)
             return NotHandled;
         m_from = point;
-        beginDrag();
+        beginResizeState();
         return S_OK;
     case MouseMove: {
         if (m_dragging) {
@@ -359,7 +359,7 @@ HRESULT KVynVirtualDiagramFilter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState s
         if (std::exchange(m_grab, None) == None)
             return NotHandled;
         if (m_dragging)
-            finishDrag();
+            onDragEnd();
         return S_OK;
     case MouseDragEnd:
         return m_dragging ? HRESULT(S_OK) : HRESULT(NotHandled);
@@ -430,7 +430,7 @@ bool KVynVirtualDiagramFilter::press(AbstractShape *shape)
             return !isTextLikeShape(shape) && !isPictureLikeShape(shape);
         }
         m_unitSelected = false;
-        tell(ZavVirtualDiagramHelpBarNotify::BarWanted, m_unit);
+        notifyHelpBar(ZavVirtualDiagramHelpBarNotify::BarWanted, m_unit);
         return false;
     }
     return false;
@@ -478,12 +478,12 @@ void KVynVirtualDiagramFilter::deleteUnit()
     if (m_unit.isEmpty())
         return; // told when its last shape went
     exitDiagram();
-    tell(ZavVirtualDiagramHelpBarNotify::Deleted, unit);
+    notifyHelpBar(ZavVirtualDiagramHelpBarNotify::Deleted, unit);
 }
 
 // ---- Dragging ----
 
-void KVynVirtualDiagramFilter::beginDrag()
+void KVynVirtualDiagramFilter::beginResizeState()
 {
     m_pieces.clear();
     m_bounds = {};
@@ -560,7 +560,7 @@ static void updateNumberVisualTags(const ShapeList &shapes, double sx, double sy
     }
 }
 
-void KVynVirtualDiagramFilter::finishDrag()
+void KVynVirtualDiagramFilter::onDragEnd()
 {
     static const NamedText name { "zav_dguil", "Resize Object", "DgUil_ResizeObject" };
     OnLeaveUIL();
@@ -583,12 +583,12 @@ void KVynVirtualDiagramFilter::finishDrag()
     refreshDiagram();
 }
 
-IKMsgHandler *createDiagramFilter(AbstractLayerControl *shapes)
+IKMsgHandler *createVirtualDiagramFilter(AbstractLayerControl *shapes)
 {
     return zbase::KComObject<KVynVirtualDiagramFilter>::create(shapes);
 }
 
-IBeautifyDiagramFilter *diagramFilterOf(AbstractLayerControl *shapes)
+IBeautifyDiagramFilter *getVirtualDiagramFilter(AbstractLayerControl *shapes)
 {
     for (IKMsgHandler *handler : shapes->getUilControl()->GetHookFilterUils()) {
         if (auto *filter = dynamic_cast<IBeautifyDiagramFilter *>(handler))

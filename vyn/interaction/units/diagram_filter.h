@@ -53,15 +53,15 @@ private:
     int grabAt(const QPointF &point);
     void paintFrame(zpt::PainterExt *painter, const QRectF &frame);
     void drawEditAreaIndications(zpt::PainterExt *painter);
-    void beginDrag();
+    void beginResizeState();
     void drag(const QPointF &point);
-    void finishDrag();
+    void onDragEnd();
     void deleteUnit();
-    QRectF boundsOf(const beautify::ShapeList &shapes);
+    QRectF calcUnitRect(const beautify::ShapeList &shapes);
     double margin() const;
     QRectF shown();
     void repaint();
-    void tell(ZavVirtualDiagramHelpBarNotify::Kind kind, const QString &unit);
+    void notifyHelpBar(ZavVirtualDiagramHelpBarNotify::Kind kind, const QString &unit);
     const beautify::VirtualDiagramCollector &collector() const { return *beautify::diagramCollectors()[m_kind]; }
 
     QString m_unit; ///< its name; empty: none is active
@@ -77,6 +77,6 @@ private:
     QRectF m_bounds, m_content, m_liveFrame;
 };
 
-IKMsgHandler *createDiagramFilter(AbstractLayerControl *shapes);
+IKMsgHandler *createVirtualDiagramFilter(AbstractLayerControl *shapes);
 /// Of the slide that a drawing belongs to; null where none are edited.
-IBeautifyDiagramFilter *diagramFilterOf(AbstractLayerControl *shapes);
+IBeautifyDiagramFilter *getVirtualDiagramFilter(AbstractLayerControl *shapes);

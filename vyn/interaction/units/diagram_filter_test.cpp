@@ -19,7 +19,7 @@ protected:
         , other(add({ 1000, 5000, 2000, 1000 }, false))
     {
         registerShapeTreeCommands(edited.control->commandRegistry());
-        const auto filter = zbase::adoptPtr(createDiagramFilter(edited.control));
+        const auto filter = zbase::adoptPtr(createVirtualDiagramFilter(edited.control));
         edited.control->getUilControl()->PushHookFilterUil(filter.get());
     }
     AbstractShape *add(const QRectF &place, bool designed)
@@ -33,7 +33,7 @@ protected:
         }
         return shape;
     }
-    IBeautifyDiagramFilter *filter() { return diagramFilterOf(edited.control); }
+    IBeautifyDiagramFilter *filter() { return getVirtualDiagramFilter(edited.control); }
 
     EditedDocument edited;
     AbstractShape *first, *second, *other;

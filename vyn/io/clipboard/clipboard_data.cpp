@@ -168,14 +168,14 @@ static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, 
     return data;
 }
 
-static bool mayCopy(const AbstractModel *part)
+static bool isCopyPermitted(const AbstractModel *part)
 {
     return mayDo(documentOf(part), RightCopy);
 }
 
 std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &asked)
 {
-    if (!text || asked.length < 1 || !mayCopy(text->GetTextFrame()))
+    if (!text || asked.length < 1 || !isCopyPermitted(text->GetTextFrame()))
         return nullptr;
     const TxBeanGCPRange range = text->integralRange(asked);
     auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, text, range); }),
@@ -191,7 +191,7 @@ std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &parts)
 {
     if (parts.size() == 1)
         return copyOfText(dynamic_cast<KTextStreamBase *>(parts.front().text), parts.front().range);
-    if (parts.empty() || !mayCopy(parts.front().text->GetTextFrame()))
+    if (parts.empty() || !isCopyPermitted(parts.front().text->GetTextFrame()))
         return nullptr;
     QStringList plain;
     QString html;
@@ -291,7 +291,7 @@ static QByteArray shapesTag(const ShapePointers &shapes)
 
 std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
 {
-    if (selected.empty() || !mayCopy(selected.front()))
+    if (selected.empty() || !isCopyPermitted(selected.front()))
         return nullptr;
     const ShapePointers shapes = inOrder(selected);
     const TableGraphic *table = shapes.size() == 1 ? tableOf(shapes.front()) : nullptr;
@@ -342,7 +342,7 @@ static QByteArray onlyCells(const QByteArray &package, const KObjTableCellRange 
 
 std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTableCellRange &wanted)
 {
-    if (!mayCopy(table->frame()))
+    if (!isCopyPermitted(table->frame()))
         return nullptr;
     const KObjTableCellRange cells = table->expanded(wanted);
     const QByteArray package = packageOf({ table->frame() });
@@ -373,7 +373,7 @@ static PageList ofOneKind(const PageList &pages)
 std::unique_ptr<QMimeData> copyOfPages(const PageList &selected)
 {
     const PageList pages = ofOneKind(selected);
-    if (pages.empty() || !mayCopy(pages.front()->getSlideLayer()))
+    if (pages.empty() || !isCopyPermitted(pages.front()->getSlideLayer()))
         return nullptr;
     const int category = pages.front()->getCategory();
     const ContentKind kind = category == CategoryLayout ? LayoutsCopied : category == CategorySlide ? SlidesCopied : MastersCopied;
@@ -391,9 +391,9 @@ std::unique_ptr<QMimeData> copyOfPages(const PageList &selected)
     return data;
 }
 
-const QMimeData *onClipboard() { return zav_io::ClipboardManager::Instance()->getClipboard()->getData(); }
+const QMimeData *getClipboardMimeData() { return zav_io::ClipboardManager::Instance()->getClipboard()->getData(); }
 
-HRESULT putOnClipboard(std::unique_ptr<QMimeData> data)
+HRESULT handOverClipboardData(std::unique_ptr<QMimeData> data)
 {
     if (!data)
         return E_FAIL;

@@ -66,8 +66,8 @@ std::unique_ptr<QMimeData> copyOfCells(const objtable::TableGraphic *table, cons
 /// Slides, layouts or masters: all of one kind.
 std::unique_ptr<QMimeData> copyOfPages(const PageList &pages);
 
-const QMimeData *onClipboard();
+const QMimeData *getClipboardMimeData();
 /// E_FAIL for null: the clipboard keeps what it has.
-HRESULT putOnClipboard(std::unique_ptr<QMimeData> data);
+HRESULT handOverClipboardData(std::unique_ptr<QMimeData> data);
 
 }

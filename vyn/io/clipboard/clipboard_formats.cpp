@@ -18,7 +18,7 @@ namespace vynMimeData {
 const QImage &CopiedContent::picture() const
 {
     if (m_picture.isNull())
-        m_picture = renderCopied(package, !isPage());
+        m_picture = renderClipboardSlidesPackage(package, !isPage());
     return m_picture;
 }
 

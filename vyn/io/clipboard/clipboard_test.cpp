@@ -33,7 +33,7 @@ namespace {
 struct ClipboardTest : ShapesTest {
     KTextStreamBase *textOf(vynoldapi::Shape *shape)
     {
-        return dynamic_cast<KTextStreamBase *>(shapeBehind(shape)->textFrame()->ensureTextStream());
+        return dynamic_cast<KTextStreamBase *>(getCoreShapeOfApiShape(shape)->textFrame()->ensureTextStream());
     }
     /// Each run with its format: b bold, i italic, u underlined, the size in points and the colour.
     static QString runs(KTextStreamBase *text)
@@ -148,8 +148,8 @@ TEST(PasteFormats, theBestFormatThatThePaneTakes)
         EXPECT_EQ(F::Html, choosePasteFormat(&markup, SlideView).format) << withText;
         EXPECT_EQ(withText ? F::Text : F::None, choosePasteFormat(&markup, NotesView).format) << withText;
     }
-    EXPECT_FALSE(isOnePicture("<img src=a><img src=b>"));
-    EXPECT_FALSE(isOnePicture("<p>see <img src=a></p>"));
+    EXPECT_FALSE(isMimeDataHasOnlyOneHtmlImage("<img src=a><img src=b>"));
+    EXPECT_FALSE(isMimeDataHasOnlyOneHtmlImage("<p>see <img src=a></p>"));
 }
 
 TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
@@ -223,7 +223,7 @@ TEST_F(ClipboardTest, picturesComeAsLargeAsTheyWereSeen)
         EXPECT_NEAR(widthOf(data, PastePng), expected, 0.1) << dots;
     }
     // Of shapes with what is painted around them, of slides half.
-    drawing::AbstractShape *shape = shapeBehind(box().get());
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(box().get());
     shape->setExtents(QSizeF(200, 100) * EmuPerPoint);
     drawing::Outline line = shape->outline();
     line.setFill(drawing::Fill(drawing::Color(drawing::Color::Accent2)));
@@ -272,7 +272,7 @@ TEST_F(ClipboardTest, shapesBringTheirWordsForOtherPrograms)
     const auto first = box(), empty = box(), second = box();
     insertPlainText(textOf(first.get()), 0, "one\ttwo");
     insertHtml(textOf(second.get()), 0, "<b>three</b>");
-    const auto data = vynMimeData::copyOfShapes({ shapeBehind(second.get()), shapeBehind(empty.get()), shapeBehind(first.get()) });
+    const auto data = vynMimeData::copyOfShapes({ getCoreShapeOfApiShape(second.get()), getCoreShapeOfApiShape(empty.get()), getCoreShapeOfApiShape(first.get()) });
     ASSERT_TRUE(data);
     EXPECT_EQ("one\ttwo\nthree", data->text().toStdString()) << "as they lie on the slide, not as they were selected";
     EXPECT_TRUE(data->html().contains("bold"));
@@ -284,7 +284,7 @@ TEST_F(ClipboardTest, picturesOfACopyAreMadeInEachFormat)
 {
     const auto drawn = box();
     insertPlainText(textOf(drawn.get()), 0, "words");
-    const auto shapes = vynMimeData::copyOfShapes({ shapeBehind(drawn.get()) }), page = vynMimeData::copyOfPages({ slide() });
+    const auto shapes = vynMimeData::copyOfShapes({ getCoreShapeOfApiShape(drawn.get()) }), page = vynMimeData::copyOfPages({ slide() });
     for (const QMimeData *data : { shapes.get(), page.get() }) {
         for (const char *type : { "image/png", "image/jpeg", "image/svg+xml", "image/x-emf", "image/x-wmf" }) {
             ASSERT_TRUE(data->hasFormat(type)) << type;
@@ -327,7 +327,7 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
 {
     using namespace drawing;
     const auto shown = [](AbstractShape *shape) { return shape->themeAgent()->colorInterpreter().toRgb(shape->fill().color()); };
-    AbstractShape *source = shapeBehind(box().get());
+    AbstractShape *source = getCoreShapeOfApiShape(box().get());
     source->setFill(Fill(Color(Color::Accent2)));
     const QColor wanted = shown(source);
     const auto data = vynMimeData::copyOfShapes({ source });
@@ -378,7 +378,7 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
 
         KObjTableCellRange cells { 2, 3, 2, 3 };
         TableGraphic *target = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("1\t2\t3\n4\t5\t6\n7\t8\t9")));
-        ASSERT_EQ(S_OK, pasteIntoCells(source, target, &cells, PasteMode::Usual));
+        ASSERT_EQ(S_OK, pasteIntoCellRange(source, target, &cells, PasteMode::Usual));
         EXPECT_EQ(textOf(target), "1\t2\t3\t\n4\t5\t6\t\n7\t8\ta\tb \"q\"\n\t\t\t\"e\nf\"");
         EXPECT_EQ(slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1), target->frame()) << "nothing else is left";
     }

@@ -146,7 +146,7 @@ KPasteSpecItem choosePasteFormat(const QMimeData *data, int pane, PasteMode mode
         if (item.format == F::Html) {
             // A browser that copies a picture puts it into markup as well.
             const QString html = htmlIn(data);
-            const bool onlyPicture = isOnePicture(html);
+            const bool onlyPicture = isMimeDataHasOnlyOneHtmlImage(html);
             const auto picture = std::find_if(offered.begin(), offered.end(),
                 [&](const KPasteSpecItem &other) { return isPicture(other.format) && (bit(other.format) & accepted->formats); });
             if (onlyPicture && picture != offered.end())

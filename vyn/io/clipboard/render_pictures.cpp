@@ -30,7 +30,7 @@ KDrawUtil4IO pictureOf(const UnpackedCopy &copied, bool onlyShapes)
 
 }
 
-QImage renderCopied(const QByteArray &package, bool onlyShapes)
+QImage renderClipboardSlidesPackage(const QByteArray &package, bool onlyShapes)
 {
     const UnpackedCopy copied(package);
     if (!copied.slide())

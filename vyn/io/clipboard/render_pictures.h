@@ -3,6 +3,6 @@
 
 /// The first slide of a copied package, half as large as it is: few want a slide to fill a page. onlyShapes: what lies on
 /// it, with nothing behind.
-QImage renderCopied(const QByteArray &package, bool onlyShapes);
+QImage renderClipboardSlidesPackage(const QByteArray &package, bool onlyShapes);
 /// The same as a file of commands: "svg", "emf" or "wmf".
 QByteArray drawCopied(const QByteArray &package, bool onlyShapes, const QByteArray &format);

@@ -189,7 +189,7 @@ int insertHtml(KTextStreamBase *text, int position, const QString &html)
     return page.pieces().empty() ? -1 : insertText(text, position, page.pieces().front().paragraphs, HtmlLook::Own);
 }
 
-bool isOnePicture(const QString &html)
+bool isMimeDataHasOnlyOneHtmlImage(const QString &html)
 {
     if (!html.contains(QLatin1String("<img"), Qt::CaseInsensitive))
         return false;

@@ -25,6 +25,6 @@ int insertPlainText(KTextStreamBase *text, int position, const QString &plain, z
 int insertHtml(KTextStreamBase *text, int position, const QString &html);
 
 /// Nothing but one picture, as browsers copy them.
-bool isOnePicture(const QString &html);
+bool isMimeDataHasOnlyOneHtmlImage(const QString &html);
 /// What the data offers as markup; empty when none.
 QString htmlIn(const QMimeData *data);

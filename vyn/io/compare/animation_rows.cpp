@@ -120,7 +120,7 @@ static bool moveAlike(ISlideBase &first, ISlideBase &second)
     return one && other ? *one == *other : !one == !other;
 }
 
-KCmpDiffNode compareTimeLines(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
+KCmpDiffNode compareTimeLine(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
 {
     if (moveAlike(first, second))
         return {};
@@ -155,7 +155,7 @@ std::vector<const MarkupElement *> buildsOf(const MarkupElement *timing)
     return builds;
 }
 
-KCmpDiffNode compareTemplates(const MarkupElement &first, const MarkupElement &second)
+KCmpDiffNode compareAnimTemplates(const MarkupElement &first, const MarkupElement &second)
 {
     const MarkupElement *one = first.child("p:tmplLst"), *other = second.child("p:tmplLst");
     if (!one || !other)
@@ -176,7 +176,7 @@ KCmpDiffNode compareTemplates(const MarkupElement &first, const MarkupElement &s
 
 }
 
-KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
+KCmpDiffNode compareBuildParagraphs(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
 {
     constexpr const char *types[] = { "whole", "allAtOnce", "p", "cust" };
     constexpr struct {
@@ -208,7 +208,7 @@ KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<I
         attributes.addIfDiffers(compareInt(wait1 >= 0, wait2 >= 0, QStringLiteral("buildAdvance")));
         attributes.addIfDiffers(compareDouble(std::max(wait1, 0) / 1000., std::max(wait2, 0) / 1000., QStringLiteral("delayTime")));
         build.addIfDiffers(attributes);
-        build.addIfDiffers(compareTemplates(a, b));
+        build.addIfDiffers(compareAnimTemplates(a, b));
         all.addIfDiffers(build);
     }
     return all;
@@ -218,7 +218,7 @@ KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<I
 
 namespace {
 
-KCmpDiffNode compareSounds(const KEzuSoundEffect &first, const KEzuSoundEffect &second)
+KCmpDiffNode compareSoundEffect(const KEzuSoundEffect &first, const KEzuSoundEffect &second)
 {
     const auto name = [](const KEzuSoundEffect &sound) { return sound.kind == KEzuSoundEffect::Plays ? sound.name : QString(); };
     KCmpDiffNode node(QStringLiteral("soundEffect"));
@@ -236,12 +236,12 @@ KCmpDiffNode compareSounds(const KEzuSoundEffect &first, const KEzuSoundEffect &
 
 }
 
-KCmpDiffNode compareTransitions(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
+KCmpDiffNode compareTransition(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
 {
     const KEzuSlideTransition one = slideTransition(&first), other = slideTransition(&second);
     auto *slide1 = dynamic_cast<ISlide *>(&first), *slide2 = dynamic_cast<ISlide *>(&second);
     KCmpDiffNode node(QLatin1String(row.name));
-    node.addIfDiffers(compareSounds(one.sound, other.sound));
+    node.addIfDiffers(compareSoundEffect(one.sound, other.sound));
     node.addIfDiffers(compareInt(one.effect, other.effect, QStringLiteral("type")));
     node.addIfDiffers(compareInt(one.speed, other.speed, QStringLiteral("speed")));
     node.addIfDiffers(compareInt(one.advanceOnClick, other.advanceOnClick, QStringLiteral("onClick")));

@@ -125,7 +125,7 @@ struct KCmpChart {
 
 // object_rows.cpp
 /// Files of other programs behind their pictures.
-KCmpDiffNode compareObjects(drawing::AbstractShape &first, drawing::AbstractShape &second);
+KCmpDiffNode compareOleObject(drawing::AbstractShape &first, drawing::AbstractShape &second);
 KCmpDiffNode compareMacros(IPresentation &first, IPresentation &second, const CmpRow<IPresentation> &row);
 
 // Both may be null. link_rows.cpp
@@ -144,9 +144,9 @@ template <class T> KCmpDiffNode asTags(T &first, T &second, const CmpRow<T> &row
 KCmpDiffNode compareKept(const zav::RawParts &first, const zav::RawParts &second, const QString &name);
 
 // Rows of slides. animation_rows.cpp
-KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
-KCmpDiffNode compareTransitions(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
-KCmpDiffNode compareTimeLines(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
+KCmpDiffNode compareBuildParagraphs(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
+KCmpDiffNode compareTransition(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
+KCmpDiffNode compareTimeLine(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
 
 /// The report as text; empty when nothing differs.
 QString differences(IPresentation *first, IPresentation *second);

@@ -125,7 +125,7 @@ template <> KCmpDiffNode KCmpColor::compare() const
 
 // ---------------------------------------------------------------------------------------------------------------- fills
 
-static KCmpDiffNode compareStops(const Fill &first, const Fill &second, const CmpRow<const Fill> &row)
+static KCmpDiffNode compareGradientStops(const Fill &first, const Fill &second, const CmpRow<const Fill> &row)
 {
     const GradientStops one = first.stops(), other = second.stops();
     if (one.size() != other.size())
@@ -178,7 +178,7 @@ static constexpr CmpRow<const Fill> kPicture[] = {
 static constexpr CmpRow<const Fill> kGradient[] = {
     { "ShadeType", asStated<&Fill::hasShadeType, &Fill::shadeType> },
     { "RotateWithShape", asStated<&Fill::hasRotateWithShape, &Fill::rotateWithShape> },
-    { "GradStopList", compareStops },
+    { "GradStopList", compareGradientStops },
     { "tileFlip", asStated<&Fill::hasTileFlip, &Fill::tileFlip> },
     { "PosFixedAngle", asStated<&Fill::hasLinearAngle, &Fill::linearAngle> },
     { "isAngleScaled", asStated<&Fill::hasAngleScaled, &Fill::isAngleScaled> },
@@ -287,7 +287,7 @@ template <> KCmpDiffNode KCmpEffectList::compare() const
 
 // ---------------------------------------------------------------------------------------------------------------- forms
 
-static KCmpDiffNode comparePaths(const CustomGeometry2D &first, const CustomGeometry2D &second)
+static KCmpDiffNode comparePath2DList(const CustomGeometry2D &first, const CustomGeometry2D &second)
 {
     if (first.pathCount() != second.pathCount())
         return compareInt(first.pathCount(), second.pathCount(), QStringLiteral("Path2DListCount"));
@@ -311,7 +311,7 @@ static KCmpDiffNode comparePaths(const CustomGeometry2D &first, const CustomGeom
     return list;
 }
 
-static KCmpDiffNode compareAdjustments(const AdjustValues &first, const AdjustValues &second)
+static KCmpDiffNode compareAdjustValueList(const AdjustValues &first, const AdjustValues &second)
 {
     if (first.empty() || second.empty())
         return compareBool(!first.empty(), !second.empty(), QStringLiteral("HasAdjustValue"));
@@ -331,10 +331,10 @@ template <> KCmpDiffNode KCmpGeometry::compare() const
         return compareInt(first.type(), second.type(), QStringLiteral("GeometryType"));
     const auto *one = dynamic_cast<const CustomGeometry2D *>(first.data()), *other = dynamic_cast<const CustomGeometry2D *>(second.data());
     if (one && other)
-        return named("CustomGeometry", { comparePaths(*one, *other) });
+        return named("CustomGeometry", { comparePath2DList(*one, *other) });
     if (one || other)
         return makeBoolDiff(one, other, QStringLiteral("HasCustomGeometry"));
-    return named("PresetGeometry", { compareAdjustments(first.data()->adjustValues(), second.data()->adjustValues()) });
+    return named("PresetGeometry", { compareAdjustValueList(first.data()->adjustValues(), second.data()->adjustValues()) });
 }
 
 // ---------------------------------------------------------------------------------------------------------------- depth
@@ -372,7 +372,7 @@ static KCmpDiffNode compareBackdrop(const Scene3D &first, const Scene3D &second)
     return named("Backdrop", { comparePoint(one.anchor, other.anchor, "AnchorPoint"), comparePoint(one.normal, other.normal, "Normal"), comparePoint(one.up, other.up, "UpVector") });
 }
 
-static KCmpDiffNode compareLight(const Scene3D &first, const Scene3D &second)
+static KCmpDiffNode compareLightRig(const Scene3D &first, const Scene3D &second)
 {
     if (!first.hasLightType() || !second.hasLightType())
         return compareBool(first.hasLightType(), second.hasLightType(), QStringLiteral("HasLightRigNode"));
@@ -383,7 +383,7 @@ static KCmpDiffNode compareLight(const Scene3D &first, const Scene3D &second)
 
 template <> KCmpDiffNode KCmpScene3D::compare() const
 {
-    return named("Scene3D", { compareCamera(first, second), compareBackdrop(first, second), compareLight(first, second) });
+    return named("Scene3D", { compareCamera(first, second), compareBackdrop(first, second), compareLightRig(first, second) });
 }
 
 static KCmpDiffNode compareBevel(const Bevel &first, const Bevel &second, const char *name)

@@ -49,7 +49,7 @@ std::vector<Element> elementsOf(IStorage &storage)
     return elements;
 }
 
-KCmpDiffNode compareStreams(IStorage &first, IStorage &second, const QString &name)
+KCmpDiffNode compareStream(IStorage &first, IStorage &second, const QString &name)
 {
     const auto read = [&name](IStorage &storage) {
         tv_stdptr<IStream> stream;
@@ -68,7 +68,7 @@ KCmpDiffNode compareStorage(IStorage &first, IStorage &second, const QString &na
         child.addIfDiffers(compareWString(element, other[i].name, QStringLiteral("pwcsName")));
         child.addIfDiffers(compareUInt(one[i].type, other[i].type, QStringLiteral("type")));
         if (!child.differs && one[i].type == STGTY_STREAM) {
-            child.addIfDiffers(compareStreams(first, second, element));
+            child.addIfDiffers(compareStream(first, second, element));
         } else if (!child.differs && one[i].type == STGTY_STORAGE) {
             tv_stdptr<IStorage> a, b;
             first.OpenStorage(wstr(element), nullptr, STGM_SHARE_EXCLUSIVE, nullptr, 0, a.put());
@@ -110,7 +110,7 @@ template <HRESULT (IKControlObject::*Get)(RECT *)> KCmpDiffNode asSides(IKContro
     return compareSides(one, other, row.name);
 }
 
-KCmpDiffNode compareExtents(IKControlObject &first, IKControlObject &second, const CmpRow<IKControlObject> &row)
+KCmpDiffNode compareExtent(IKControlObject &first, IKControlObject &second, const CmpRow<IKControlObject> &row)
 {
     const QSize one = extentOf(first), other = extentOf(second);
     KCmpDiffNode node(QLatin1String(row.name));
@@ -119,7 +119,7 @@ KCmpDiffNode compareExtents(IKControlObject &first, IKControlObject &second, con
     return node;
 }
 
-KCmpDiffNode comparePolygons(IKControlObject &first, IKControlObject &second, const CmpRow<IKControlObject> &row)
+KCmpDiffNode compareBoundPolyGen(IKControlObject &first, IKControlObject &second, const CmpRow<IKControlObject> &row)
 {
     constexpr int Number = -1;
     RECT one {}, other {};
@@ -149,18 +149,18 @@ int typeOf(IKControlObject &control)
 template <> CmpRows<IKControlObject> cmpRows()
 {
     static constexpr CmpRow<IKControlObject> rows[] = {
-        { "extent", compareExtents },
+        { "extent", compareExtent },
         { "Rect", asSides<&IKControlObject::GetRect> },
         { "type", asInt<&typeOf> },
         { "maxBoundRect", asSides<&IKControlObject::GetMaxBoundRect> },
-        { "boundPolyGen", comparePolygons },
+        { "boundPolyGen", compareBoundPolyGen },
     };
     return rows;
 }
 
 // ---------------------------------------------------------------------------------------------------------- the callers
 
-KCmpDiffNode compareObjects(drawing::AbstractShape &first, drawing::AbstractShape &second)
+KCmpDiffNode compareOleObject(drawing::AbstractShape &first, drawing::AbstractShape &second)
 {
     const bool hasFirst = KVynOleCoreObject::isObject(&first), hasSecond = KVynOleCoreObject::isObject(&second);
     if (!hasFirst || !hasSecond)

@@ -51,7 +51,7 @@ template <> CmpRows<IHeaderFooter> cmpRows()
     return rows;
 }
 
-static KCmpDiffNode compareShapes(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
+static KCmpDiffNode compareShapeTree(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
 {
     VynShapeTree *one = first.getShapeTree(), *other = second.getShapeTree();
     if (one->childCount() != other->childCount())
@@ -62,7 +62,7 @@ static KCmpDiffNode compareShapes(ISlideBase &first, ISlideBase &second, const C
     return shapes;
 }
 
-static KCmpDiffNode compareBackgrounds(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
+static KCmpDiffNode compareOwnBackground(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
 {
     VynBackground *one = first.getBackground(0), *other = second.getBackground(0);
     if (!one || !other)
@@ -89,18 +89,18 @@ static KCmpDiffNode compareKeptParts(ISlideBase &first, ISlideBase &second, cons
 
 static constexpr CmpRow<ISlideBase> kContent[] = {
     { "name", asText<&ISlideBase::getName> },
-    { "spTree", compareShapes },
-    { "selfBackgroundShape", compareBackgrounds, "hasSelfBackgroundShape" },
+    { "spTree", compareShapeTree },
+    { "selfBackgroundShape", compareOwnBackground, "hasSelfBackgroundShape" },
 };
 static constexpr CmpRow<ISlideBase> kMembers[] = {
     { "ID", asInt<&ISlideBase::getSlideId> },
     { "cSld", asGroup<kContent> },
-    { "buildParagraphs", compareBuilds, "hasBuildParagraphs" },
+    { "buildParagraphs", compareBuildParagraphs, "hasBuildParagraphs" },
     { "colorMapping", asLent<&ISlideBase::getSchemeColorMapping, compareColorMapping>, "hasColorMapping" },
     { "headerFooter", asPart<&ISlideBase::getHeadersFooters>, "hasHeaderFooter" },
     { "themeOverride", asLent<&ISlideBase::getThemeOverride, compareTheme>, "hasThemeOverride" },
-    { "transition", compareTransitions },
-    { "timeLine", compareTimeLines, "hasTimeLine" },
+    { "transition", compareTransition },
+    { "timeLine", compareTimeLine, "hasTimeLine" },
     { "displayMasterShapes", asInt<&ISlideBase::displayMasterShapes> },
     { "kept", compareKeptParts },
 };

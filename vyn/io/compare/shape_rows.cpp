@@ -83,7 +83,7 @@ KCmpDiffNode compareContents(AbstractShape &first, AbstractShape &second, const 
     IKControlObject *control1 = first.control(), *control2 = second.control();
     node.addIfDiffers(control1 && control2 ? KCmpControlObj { control1, control2 }.compare(QStringLiteral("IKControlObj"))
                                            : compareBool(control1, control2, QStringLiteral("hasControlObj")));
-    node.addIfDiffers(compareObjects(first, second));
+    node.addIfDiffers(compareOleObject(first, second));
     auto *table1 = dynamic_cast<objtable::TableGraphic *>(first.getGraphicData()), *table2 = dynamic_cast<objtable::TableGraphic *>(second.getGraphicData());
     node.addIfDiffers(table1 && table2 ? KCmpTableGraphic { table1, table2 }.compare() : compareBool(table1, table2, QStringLiteral("hasTable")));
     chart::KCTChartLayer *chart1 = chart::chartOf(&first), *chart2 = chart::chartOf(&second);

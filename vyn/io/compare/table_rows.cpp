@@ -95,7 +95,7 @@ KCmpDiffNode compareStyles(const TableStyle *first, const TableStyle *second)
     return node;
 }
 
-template <int Option> bool uses(TableGraphic &table) { return table.uses(TableOption(Option)); }
+template <int Option> bool uses(TableGraphic &table) { return table.uses(KTableStyleOptions(Option)); }
 QString styleId(TableGraphic &table) { return QString::fromLatin1(table.styleId()); }
 QString styleName(TableGraphic &table) { return table.style() ? table.style()->name : QString(); }
 

@@ -90,7 +90,7 @@ KCmpDiffNode compareBulletColors(ZVALUE first, ZVALUE second, const QString &nam
     return node;
 }
 
-KCmpDiffNode compareBulletFonts(ZVALUE first, ZVALUE second, const QString &name)
+KCmpDiffNode compareBulletFont(ZVALUE first, ZVALUE second, const QString &name)
 {
     const auto *one = reinterpret_cast<const DlTextBulletFont *>(first), *other = reinterpret_cast<const DlTextBulletFont *>(second);
     if (!one || !other)
@@ -135,7 +135,7 @@ KCmpDiffNode compareFormat(const Format &format, ZVALUE first, ZVALUE second)
     case LineRecord: return compareRecords<Outline>(first, second, name);
     case EffectsRecord: return compareRecords<EffectList>(first, second, name);
     case BulletColor: return compareBulletColors(first, second, name);
-    case BulletFont: return compareBulletFonts(first, second, name);
+    case BulletFont: return compareBulletFont(first, second, name);
     case TabStops: return compareTabStops(first, second, name);
     case Number: break;
     }

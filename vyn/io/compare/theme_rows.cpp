@@ -17,7 +17,7 @@ KCmpDiffNode compareNames(const SchemeBase &first, const SchemeBase &second)
     return compareWString(first.nameText(), second.nameText(), QStringLiteral("name"));
 }
 
-KCmpDiffNode compareColors(const ThemeColorScheme &first, const ThemeColorScheme &second, const QString &name)
+KCmpDiffNode compareColorScheme(const ThemeColorScheme &first, const ThemeColorScheme &second, const QString &name)
 {
     KCmpDiffNode node(name);
     node.addIfDiffers(compareNames(first, second));
@@ -97,7 +97,7 @@ template <class Value> KCmpDiffNode compareStyles(const ThemeFormatScheme &first
     return node;
 }
 
-KCmpDiffNode compareFormats(const ThemeFormatScheme &first, const ThemeFormatScheme &second, const QString &name)
+KCmpDiffNode compareFormatScheme(const ThemeFormatScheme &first, const ThemeFormatScheme &second, const QString &name)
 {
     using Formats = ThemeFormatScheme;
     KCmpDiffNode node(name);
@@ -125,9 +125,9 @@ void addScheme(KCmpDiffNode &node, const Scheme *first, const Scheme *second, co
 KCmpDiffNode compareTheme(const ThemeBaseStyles &first, const ThemeBaseStyles &second, const QString &name)
 {
     KCmpDiffNode node(name);
-    addScheme(node, first.colorScheme(), second.colorScheme(), "hasColorScheme", "colorScheme", compareColors);
+    addScheme(node, first.colorScheme(), second.colorScheme(), "hasColorScheme", "colorScheme", compareColorScheme);
     addScheme(node, first.fontScheme(), second.fontScheme(), "hasFontScheme", "fontScheme", compareFontScheme);
-    addScheme(node, first.formatScheme(), second.formatScheme(), "hasFormatScheme", "formatScheme", compareFormats);
+    addScheme(node, first.formatScheme(), second.formatScheme(), "hasFormatScheme", "formatScheme", compareFormatScheme);
     return node;
 }
 

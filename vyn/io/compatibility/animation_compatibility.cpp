@@ -26,7 +26,7 @@ bool KAnimCompatibilityHelper::needExportAnimation12(ISlideBase *page, const std
         return false;
     const bool isLayout = dynamic_cast<ISlideLayout *>(page);
     const auto isNew = [&](const KEzuEffect &effect) {
-        const AnimationPreset *preset = presetOf(effect);
+        const EffectCatalogueEntry *preset = presetOf(effect);
         if (preset && preset->number == DynamicNumberEffect)
             return true;
         const EffectTarget target = effect.target();

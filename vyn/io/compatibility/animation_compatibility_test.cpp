@@ -38,7 +38,7 @@ TEST(AnimationCompatibility, knowsWhatOlderProgramsMiss)
     for (const auto &c : cases) {
         KTransToolGuard step(&presentation->undo(), u"Animate");
         KEzuOperation timing(c.page);
-        KEzuEffect effect = makeEffect(*findPreset(KEzuEffect::Entrance, c.effect), { c.page->getShapeTree()->childAt(0)->id(), c.paragraph, c.paragraph });
+        KEzuEffect effect = buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, c.effect), { c.page->getShapeTree()->childAt(0)->id(), c.paragraph, c.paragraph });
         if (c.bounces)
             effect.markup().find("p:cTn")->set("p14:presetBounceEnd", 40000);
         timing.insert(effect);

@@ -196,7 +196,7 @@ void Walk::page(ISlideBase *page, int number)
     note(Animation, KAnimCompatibilityHelper::hasP14Anim(page) || KAnimCompatibilityHelper::needExportAnimation12(page, isChanged));
 }
 
-QString placesOf(const std::set<int> &slides)
+QString slideListText(const std::set<int> &slides)
 {
     QStringList places;
     for (const int slide : slides)
@@ -232,7 +232,7 @@ std::vector<KCompatibilityChecker::Line> KCompatibilityChecker::check(IPresentat
         if (own != group)
             lines.push_back({ (own ? kUneditable : kLost).text(), {} });
         group = own;
-        lines.push_back({ kTexts[feature].text(), placesOf(slides) });
+        lines.push_back({ kTexts[feature].text(), slideListText(slides) });
     }
     return lines;
 }

@@ -355,7 +355,7 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
              { content::NotesHeaderFooter, m_presentation->notesMaster() } }) {
         KAttributes list;
         if (master)
-            writeHeaderFooter(master, list);
+            headerFooterAttributes(master, list);
         out.element(tag, list);
     }
     writeTextStyles(out, flatTextStyles(env, nullptr));

@@ -216,11 +216,11 @@ void KExportClient::writeShape(AbstractShape *shape)
     if (table && !isDrawnTable) {
         m_out.start(content::Shape);
         KAttributes list;
-        writeShapeAttributes(shape, list);
+        WriteShapeAttributes(shape, list);
         list.replaceIntAttribute(content::ShapeFlags, shapeFlags(shape) | content::IsTable);
-        writeShapeAnchor(shape, placeOf(shape), list);
+        WriteShapeAnchor(shape, placeOf(shape), list);
         m_out.attributes(list);
-        writeTable(table, placeOf(shape));
+        WriteTable(table, placeOf(shape));
         m_out.end();
         return;
     }
@@ -231,10 +231,10 @@ void KExportClient::writeShape(AbstractShape *shape)
     KAttributes list;
     const bool isPicture = isDrawnTable || isShownAsPicture(shape);
     const int image = isPicture ? m_env.registerImageOf(shape) : -1;
-    writeShapeAttributes(shape, list);
+    WriteShapeAttributes(shape, list);
     if (image >= 0) {
         list.addInt(content::ShapeType, OldPicture).addInt(content::PictureNumber, image);
-        writeObject(shape, list);
+        writeShapeOleObject(shape, list);
     } else {
         KAttributes *formats = m_out.appendNewAttributes();
         writeFormats(single, *formats);
@@ -243,13 +243,13 @@ void KExportClient::writeShape(AbstractShape *shape)
             writePicture(shape, list);
         else
             writeGeometry(single, list);
-        writeMedia(shape, list);
+        writeShapeMedia(shape, list);
     }
-    writeShapeAnchor(shape, placeOf(shape), list);
+    WriteShapeAnchor(shape, placeOf(shape), list);
     m_out.attributes(list);
     const bool hasText = image < 0 && !shape->isPicture() && !single->hasOnlyPrompt();
     if (AbstractTextFrame *frame = hasText ? shape->textFrame() : nullptr)
-        writeText(frame, textTypeOf(shape));
+        WriteShapeText(frame, textTypeOf(shape));
     m_out.end();
 }
 
@@ -257,8 +257,8 @@ void KExportClient::writeGroup(GroupShape *group)
 {
     m_out.start(content::Shape);
     KAttributes list;
-    writeShapeAttributes(group, list);
-    writeShapeAnchor(group, { group->offset(), group->extents() }, list);
+    WriteShapeAttributes(group, list);
+    WriteShapeAnchor(group, { group->offset(), group->extents() }, list);
     const QRectF space(group->childOffset(), group->childExtents());
     KAttributes *inner = m_out.appendNewAttributes();
     inner->addInt(content::AnchorLeft, int(space.left())).addInt(content::AnchorTop, int(space.top()));
@@ -272,7 +272,7 @@ void KExportClient::writeGroup(GroupShape *group)
     m_out.end();
 }
 
-void KExportClient::writeShapeAttributes(AbstractShape *shape, KAttributes &list)
+void KExportClient::WriteShapeAttributes(AbstractShape *shape, KAttributes &list)
 {
     list.addInt(content::ShapeId, int(shape->id())).addInt(content::ShapeFlags, shapeFlags(shape));
     unsigned locks = 0;
@@ -344,7 +344,7 @@ void KExportClient::writePlaceholder(const VynIndividualShape *shape, KAttribute
         list.addInt(content::MasterShape, int(followed->id()));
 }
 
-void KExportClient::writeShapeAnchor(const AbstractShape *shape, const QRectF &place, KAttributes &list)
+void KExportClient::WriteShapeAnchor(const AbstractShape *shape, const QRectF &place, KAttributes &list)
 {
     KAttributes *anchor = m_out.appendNewAttributes();
     anchor->addInt(content::AnchorLeft, qRound(place.left())).addInt(content::AnchorTop, qRound(place.top()));
@@ -530,7 +530,7 @@ static QString mediaPath(const QString &link)
     return link.endsWith(QLatin1String("NULL")) ? QString() : path.isEmpty() ? link : path;
 }
 
-void KExportClient::writeMedia(AbstractShape *shape, KAttributes &list)
+void KExportClient::writeShapeMedia(AbstractShape *shape, KAttributes &list)
 {
     IKExObjAtom *medium = shape->media();
     if (!medium || !mediaCutOf(medium).isWhole()) // they know no cuts, and the whole would be wrong
@@ -550,7 +550,7 @@ void KExportClient::writeMedia(AbstractShape *shape, KAttributes &list)
 }
 
 /// The file behind the picture, for programs that open it. Behind a chart there are its data.
-void KExportClient::writeObject(AbstractShape *shape, KAttributes &list)
+void KExportClient::writeShapeOleObject(AbstractShape *shape, KAttributes &list)
 {
     QString program = QStringLiteral("Excel.Sheet.12");
     QByteArray storage;
@@ -571,7 +571,7 @@ void KExportClient::writeObject(AbstractShape *shape, KAttributes &list)
     list.addPointer(content::ObjectDescription, entry);
 }
 
-void KExportClient::writeText(AbstractTextFrame *frame, int type)
+void KExportClient::WriteShapeText(AbstractTextFrame *frame, int type)
 {
     if (frame->textstream())
         KTextSourImpl(m_env, frame, type, m_env.textStyles()).Translate(m_out);
@@ -580,7 +580,7 @@ void KExportClient::writeText(AbstractTextFrame *frame, int type)
 // ---- Tables ----
 
 /// Cells and lines as old programs draw them, with all that the table's style says.
-void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &place)
+void KExportClient::WriteTable(objtable::TableGraphic *table, const QRectF &place)
 {
     const objtable::TableProperties looks(table);
     IThemeAgent *theme = m_env.theme();
@@ -644,7 +644,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             list.addPointer(content::Anchor, anchorOf(left, top, right, bottom)).addPointer(content::Formats, formats);
             m_out.attributes(list);
             if (frame)
-                writeText(frame, TextTypeOther);
+                WriteShapeText(frame, TextTypeOther);
             m_out.end();
         }
     }

@@ -23,16 +23,16 @@ private:
     void writeBackground();
     void writeShape(drawing::AbstractShape *shape);
     void writeGroup(drawing::GroupShape *group);
-    void writeShapeAttributes(drawing::AbstractShape *shape, KAttributes &list);
+    void WriteShapeAttributes(drawing::AbstractShape *shape, KAttributes &list);
     void writePlaceholder(const VynIndividualShape *shape, KAttributes &list);
-    void writeShapeAnchor(const drawing::AbstractShape *shape, const QRectF &place, KAttributes &list);
+    void WriteShapeAnchor(const drawing::AbstractShape *shape, const QRectF &place, KAttributes &list);
     void writeFormats(VynIndividualShape *shape, KAttributes &list);
     void writeGeometry(const VynIndividualShape *shape, KAttributes &list);
     void writePicture(drawing::AbstractShape *shape, KAttributes &list);
-    void writeMedia(drawing::AbstractShape *shape, KAttributes &list);
-    void writeObject(drawing::AbstractShape *shape, KAttributes &list);
-    void writeTable(objtable::TableGraphic *table, const QRectF &place);
-    void writeText(drawing::AbstractTextFrame *frame, int type);
+    void writeShapeMedia(drawing::AbstractShape *shape, KAttributes &list);
+    void writeShapeOleObject(drawing::AbstractShape *shape, KAttributes &list);
+    void WriteTable(objtable::TableGraphic *table, const QRectF &place);
+    void WriteShapeText(drawing::AbstractTextFrame *frame, int type);
     std::vector<drawing::AbstractShape *> shapesOfLayout() const;
 
     KVynExportEnv &m_env;

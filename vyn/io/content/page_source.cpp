@@ -67,10 +67,10 @@ void KPageSource::writeSlideBaseAttributes(ISlideBase *page, KAttributes &list)
         colors->addInt(content::SchemeColor0 + uint32_t(i), int32_t(m_env.colors().toRgb(Color(eight[i])).rgb() & 0xFFFFFF));
     list.addPointer(content::ColorScheme, colors);
     list.addInt(content::PageId, idOf(page));
-    writeTransition(page, list);
+    writeTransitionAttributes(page, list);
 }
 
-void writeHeaderFooter(ISlideBase *page, KAttributes &list)
+void headerFooterAttributes(ISlideBase *page, KAttributes &list)
 {
     enum Flag { Date = 1, Today = 2, FixedDate = 4, Number = 8, Header = 0x10, Footer = 0x20 };
     tv_stdptr<IHeaderFooter> settings;
@@ -94,7 +94,7 @@ void writeHeaderFooter(ISlideBase *page, KAttributes &list)
     }
 }
 
-void KPageSource::writeTransition(ISlideBase *page, KAttributes &list)
+void KPageSource::writeTransitionAttributes(ISlideBase *page, KAttributes &list)
 {
     const int category = page->getCategory();
     if (category == CategoryNotesPage || category == CategoryNotesMaster || category == CategoryHandoutMaster)
@@ -186,11 +186,11 @@ void KPageSource::writeMaster(IMaster *master, int number)
     tv_stdptr<IKTags> tags;
     master->getTags(tags.put(), false);
     writeTags(m_out, tags.get(), list);
-    writeHeaderFooter(master, list);
+    headerFooterAttributes(master, list);
     m_out.attributes(list);
     writeTextStyles(m_out, m_env.textStyles());
     KExportClient(m_env, m_out, master).writeDrawing();
-    writeTiming(m_env, m_out, master);
+    writeSlideTiming(m_env, m_out, master);
     writeLaterTransition(master);
     for (int i = 0; i < master->followLayoutCount(); ++i) {
         if (isCarriedByMaster(master->followLayout(i)))
@@ -237,7 +237,7 @@ void KPageSource::writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, in
     m_out.attributes(list);
     writeTextStyles(m_out, m_env.textStyles());
     KExportClient(m_env, m_out, layout).writeDrawing();
-    writeTiming(m_env, m_out, layout);
+    writeSlideTiming(m_env, m_out, layout);
     writePiece(m_out, content::KeptLayout, layout, PresentationPiece::Layout, layoutNumber);
     writePiece(m_out, content::KeptTheme, master, PresentationPiece::Theme);
     ISlideBase *const mapped = layout->getSchemeColorMapping() ? static_cast<ISlideBase *>(layout) : master;
@@ -254,7 +254,7 @@ void KPageSource::writePageMasters()
         m_out.start(master->getCategory() == CategoryNotesMaster ? content::NotesMaster : content::HandoutMaster);
         KAttributes list;
         writeSlideBaseAttributes(master, list);
-        writeHeaderFooter(master, list);
+        headerFooterAttributes(master, list);
         m_out.attributes(list);
         KExportClient(m_env, m_out, master).writeDrawing();
         writeDesign(master);
@@ -333,7 +333,7 @@ void KPageSource::writeSlide(ISlide *slide)
     writeComments(slide, list);
     m_out.attributes(list);
     KExportClient(m_env, m_out, slide).writeDrawing();
-    writeTiming(m_env, m_out, slide);
+    writeSlideTiming(m_env, m_out, slide);
     writeLaterTransition(slide);
     writeOwnColors(slide);
     writeNotesSlide(slide);

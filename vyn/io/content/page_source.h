@@ -27,7 +27,7 @@ private:
     void writeOwnColors(ISlideBase *page);
     void writeLaterTransition(ISlideBase *page);
     void writeSlideBaseAttributes(ISlideBase *page, KAttributes &list);
-    void writeTransition(ISlideBase *page, KAttributes &list);
+    void writeTransitionAttributes(ISlideBase *page, KAttributes &list);
     void writeComments(ISlide *slide, KAttributes &list);
     void writeDesign(ISlideBase *master);
 
@@ -44,4 +44,4 @@ QByteArray pieceOf(ISlideBase *page, PresentationPiece piece);
 void writePiece(KContentWriter &out, uint32_t tag, ISlideBase *page, PresentationPiece piece, int number = 0);
 void writeTags(KContentWriter &out, IKTags *tags, KAttributes &list);
 /// What a page shows of date, number, header and footer; of a master: what new pages show.
-void writeHeaderFooter(ISlideBase *page, KAttributes &list);
+void headerFooterAttributes(ISlideBase *page, KAttributes &list);

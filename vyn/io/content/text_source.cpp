@@ -270,9 +270,9 @@ void KTextSourImpl::Translate(KContentWriter &out)
         stream->StartIO(2);
         for (int i = 0; i < stream->GetParaCount() && out.isOk(); ++i)
             writeParagraph(out, i);
-        writeFields(out);
+        writeTextFields(out);
         writeInteractionRanges(out);
-        writeLanguageRuns(out);
+        writeSpecialInfoRuns(out);
         stream->CloseIO(2);
     }
     out.end();
@@ -332,7 +332,7 @@ void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragra
     }
 }
 
-void KTextSourImpl::writeFields(KContentWriter &out)
+void KTextSourImpl::writeTextFields(KContentWriter &out)
 {
     AbstractTextStream *const stream = m_frame->textstream();
     const int count = stream->GetPlaceholderCount();
@@ -393,7 +393,7 @@ void KTextSourImpl::writeInteractionRanges(KContentWriter &out)
         out.element(content::Interactions, ranges);
 }
 
-void KTextSourImpl::writeLanguageRuns(KContentWriter &out)
+void KTextSourImpl::writeSpecialInfoRuns(KContentWriter &out)
 {
     AbstractTextStream *const stream = m_frame->textstream();
     // Old programs check nothing that has no language.

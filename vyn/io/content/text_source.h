@@ -44,9 +44,9 @@ public:
 private:
     void writeParagraph(KContentWriter &out, int index);
     void writeRuns(KContentWriter &out, const TxBeanGCPRange &paragraph, const FlatFormat &style);
-    void writeFields(KContentWriter &out);
+    void writeTextFields(KContentWriter &out);
     void writeInteractionRanges(KContentWriter &out);
-    void writeLanguageRuns(KContentWriter &out);
+    void writeSpecialInfoRuns(KContentWriter &out);
 
     KVynExportEnv &m_env;
     drawing::AbstractTextFrame *m_frame;

@@ -61,7 +61,7 @@ static void leaveOutUnseen(KEzuOperation *timing, ISlideBase *page)
     }
 }
 
-void writeTiming(KVynExportEnv &env, KContentWriter &out, ISlideBase *page)
+void writeSlideTiming(KVynExportEnv &env, KContentWriter &out, ISlideBase *page)
 {
     // Layouts are kept as a whole.
     if (page->getCategory() != CategoryLayout

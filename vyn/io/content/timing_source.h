@@ -4,4 +4,4 @@ class KVynExportEnv;
 struct ISlideBase;
 
 /// What moves on the page, as markup, with the sounds that it names.
-void writeTiming(KVynExportEnv &env, KContentWriter &out, ISlideBase *page);
+void writeSlideTiming(KVynExportEnv &env, KContentWriter &out, ISlideBase *page);

@@ -220,7 +220,7 @@ HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path)
     Document document(&file);
     const QSizeF size = getSlideSizeF(presentation);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
-        const QString title = slideTitleText(slide), number = text("Slide %1").arg(i + 1);
+        const QString title = getSlideTitleText(slide), number = text("Slide %1").arg(i + 1);
         document.heading("Heading1", title.isEmpty() ? number : title);
         document.picture(paintSlide(slide, { PictureWidth, qRound(PictureWidth * size.height() / size.width()) }), number);
         visitSlideTexts(

@@ -102,7 +102,7 @@ bool addFileType(const QString &module, uint32_t filterId, const char *extension
     static int last = FormatAdded;
     if (allTypes().size() == allTypes().capacity())
         return false;
-    allTypes().push_back({ PresentationFormat(++last), keep(extension), filterId, keep(module.toUtf8()), directions, NoScriptNumber, keep(description) });
+    allTypes().push_back({ VySaveFormat(++last), keep(extension), filterId, keep(module.toUtf8()), directions, NoScriptNumber, keep(description) });
     return true;
 }
 
@@ -127,7 +127,7 @@ const FileType *fileTypeById(uint32_t filterId)
     return find([filterId](const FileType &type) { return type.filterId == filterId; });
 }
 
-PresentationFormat formatOfPath(const QString &path)
+VySaveFormat formatOfPath(const QString &path)
 {
     const FileType *type = find([&path](const FileType &candidate) {
         return path.endsWith(QLatin1String(candidate.extension), Qt::CaseInsensitive)
@@ -136,9 +136,9 @@ PresentationFormat formatOfPath(const QString &path)
     return type ? type->format : FormatUnknown;
 }
 
-PresentationFormat formatOfScriptNumber(int number, const QString &path)
+VySaveFormat formatOfScriptNumber(int number, const QString &path)
 {
-    const PresentationFormat byName = formatOfPath(path);
+    const VySaveFormat byName = formatOfPath(path);
     if (number == ScriptTypeByName)
         return byName;
     const FileType *type = find([number](const FileType &candidate) { return candidate.scriptNumber == number; });
@@ -149,9 +149,9 @@ PresentationFormat formatOfScriptNumber(int number, const QString &path)
     return !type || (needsEnding && byName && byName != type->format) ? FormatPptx : type->format;
 }
 
-PresentationFormat formatOfSetting(int number)
+VySaveFormat formatOfSetting(int number)
 {
-    constexpr std::pair<int, PresentationFormat> formats[]
+    constexpr std::pair<int, VySaveFormat> formats[]
         = { { 1, FormatVyd }, { 3, FormatPpt }, { 44, FormatUop3 }, { 45, FormatUopt3 } };
     for (const auto &[known, format] : formats) {
         if (known == number && canSaveFormat(format))
@@ -169,7 +169,7 @@ QStringList FileType::patterns() const
 }
 
 /// Somebody has to convert them.
-static bool canConvert(PresentationFormat format)
+static bool canConvert(VySaveFormat format)
 {
     const QString odp = zrt::configs::getString(QStringLiteral("Support/OpenOdfFileFormat"));
     return hasOutsideProgram(QStringLiteral("Support/ConverterCommand")) && !(format == FormatOdp && (odp == QLatin1String("0") || odp == QLatin1String("false")));

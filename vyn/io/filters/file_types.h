@@ -7,7 +7,7 @@
 class QMimeData;
 
 /// The numbers stand in settings and save requests.
-enum PresentationFormat : int {
+enum VySaveFormat : int {
     FormatUnknown = 0,
     FormatVyd = 1,
     FormatVyt = 2,
@@ -59,7 +59,7 @@ enum class FileWay {
 };
 
 struct FileType {
-    PresentationFormat format;
+    VySaveFormat format;
     const char *extension; ///< with its point; the filter service knows the format by it
     uint32_t filterId; ///< 0 without a module
     const char *module; ///< reads and writes it; the type exists only when this can be found
@@ -82,12 +82,12 @@ bool addFileType(const QString &module, uint32_t filterId, const char *extension
 const FileType *fileType(int format);
 const FileType *fileTypeById(uint32_t filterId);
 /// By the name's extension; FormatUnknown when there is none.
-PresentationFormat formatOfPath(const QString &path);
+VySaveFormat formatOfPath(const QString &path);
 /// How scripts ask for a file of that name. Types that are exported need their own ending, else a presentation is meant.
-PresentationFormat formatOfScriptNumber(int number, const QString &path);
+VySaveFormat formatOfScriptNumber(int number, const QString &path);
 constexpr int ScriptTypeByName = 11; ///< leaves it to the name's ending
 /// What people choose as their usual format, by the number that settings have for it.
-PresentationFormat formatOfSetting(int number);
+VySaveFormat formatOfSetting(int number);
 /// Those that can be opened.
 std::vector<const FileType *> openedTypes();
 /// All of theirs.

@@ -148,7 +148,7 @@ void KPptBreakIO::cancel()
 }
 
 /// The functions may hold documents, so they end on the window's thread, where this object is let go.
-struct KIOScheduler::Run {
+struct KIOScheduler::KIOWorkThread {
     std::function<HRESULT(KPptBreakIO *)> task;
     std::function<void(HRESULT)> done;
     const zbase::tv_stdptr<KPptBreakIO> work = zbase::adoptPtr(new KPptBreakIO);
@@ -175,14 +175,14 @@ void KIOScheduler::start(
     const QString &title, std::function<HRESULT(KPptBreakIO *)> task, std::function<void(HRESULT)> done)
 {
     Q_ASSERT(!m_run);
-    m_run = std::make_shared<Run>();
+    m_run = std::make_shared<KIOWorkThread>();
     m_run->task = std::move(task);
     m_run->done = std::move(done);
     if (!title.isEmpty())
         m_run->shown = std::make_unique<KRunningWork>(title, [this] { cancel(); });
     QObject::connect(&m_run->timer, &QTimer::timeout, &m_run->timer, [this] { finishWhenCalm(); });
     m_run->timer.start(Look);
-    Run *run = m_run.get();
+    KIOWorkThread *run = m_run.get();
     run->result = zavlite::KThreadPool::globalInstance()->submit([run] { return run->task(run->work.get()); });
 }
 
@@ -209,7 +209,7 @@ void KIOScheduler::finishWhenCalm()
 {
     if (m_run->shown)
         m_run->shown->setProgress(m_run->work->percent(), 100);
-    const std::shared_ptr<Run> run = m_run;
+    const std::shared_ptr<KIOWorkThread> run = m_run;
     const bool isFree = isCalm(m_isBusy);
     if (isFree)
         run->work->putQuestion();
@@ -220,7 +220,7 @@ void KIOScheduler::finishWhenCalm()
 HRESULT KIOScheduler::finish()
 {
     // `done` may start the next task, or end this object.
-    const std::shared_ptr<Run> run = std::exchange(m_run, nullptr);
+    const std::shared_ptr<KIOWorkThread> run = std::exchange(m_run, nullptr);
     run->timer.stop();
     run->shown.reset();
     HRESULT hr = E_FAIL;
@@ -239,7 +239,7 @@ HRESULT KIOScheduler::wait()
 {
     if (!m_run)
         return S_OK;
-    const std::shared_ptr<Run> run = m_run;
+    const std::shared_ptr<KIOWorkThread> run = m_run;
     {
         const InputStop noInput(*this);
         ++s_waiting;

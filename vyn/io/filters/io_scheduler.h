@@ -66,10 +66,10 @@ public:
     bool isRunning() const { return bool(m_run); } ///< until `done` was called
 
 private:
-    struct Run;
+    struct KIOWorkThread;
     HRESULT finish();
     void finishWhenCalm();
 
     const std::function<bool()> m_isBusy;
-    std::shared_ptr<Run> m_run;
+    std::shared_ptr<KIOWorkThread> m_run;
 };

@@ -85,7 +85,7 @@ void setLine(HtmlStyle &style, int side, const QString &value)
             line.isDashed = true, line.isHidden = false;
         else if (word == QLatin1String("solid") || word == QLatin1String("double"))
             line.isHidden = false;
-        else if (const QColor color = colorOfMarkup(word); color.isValid())
+        else if (const QColor color = parseCssColor(word); color.isValid())
             line.color = color;
     }
     if (!line.isHidden && line.width <= 0)
@@ -190,10 +190,10 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "font-style", [](S s, V v) { s.font.italic = v == QLatin1String("italic") || v == QLatin1String("oblique"); } },
         { "font-variant", [](S s, V v) { s.font.capitals = v.contains(QLatin1String("small-caps")); } },
         { "text-transform", [](S s, V v) { s.font.capitals = v == QLatin1String("uppercase") ? 2 : s.font.capitals; } },
-        { "color", [](S s, V v) { s.font.color = colorOfMarkup(v); } },
-        { "background-color", [](S s, V v) { s.background = colorOfMarkup(v); } },
-        { "background", [](S s, V v) { s.background = colorOfMarkup(v.section(' ', 0, 0)); } },
-        { "mso-highlight", [](S s, V v) { s.font.highlight = colorOfMarkup(v); } },
+        { "color", [](S s, V v) { s.font.color = parseCssColor(v); } },
+        { "background-color", [](S s, V v) { s.background = parseCssColor(v); } },
+        { "background", [](S s, V v) { s.background = parseCssColor(v.section(' ', 0, 0)); } },
+        { "mso-highlight", [](S s, V v) { s.font.highlight = parseCssColor(v); } },
         { "text-decoration", setDecoration },
         { "text-decoration-line", setDecoration },
         { "text-underline", setUnderline },
@@ -267,7 +267,7 @@ QStringList parted(const QString &text, QChar sign)
 
 }
 
-QColor colorOfMarkup(const QString &value)
+QColor parseCssColor(const QString &value)
 {
     static const QRegularExpression numbers(QStringLiteral("^rgba?\\(\\s*(\\d+)[\\s,]+(\\d+)[\\s,]+(\\d+)(?:[\\s,/]+([0-9.]+))?"));
     const auto match = numbers.match(value);

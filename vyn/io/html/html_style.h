@@ -78,4 +78,4 @@ private:
 };
 
 /// Invalid for what is no colour or can't be seen.
-QColor colorOfMarkup(const QString &value);
+QColor parseCssColor(const QString &value);

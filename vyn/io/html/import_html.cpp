@@ -170,7 +170,7 @@ public:
         while (node && m_paragraphs < MostParagraphs && m_pieces.size() < MostPieces) {
             bool goesInside = false;
             if (node->type == XML_TEXT_NODE || node->type == XML_CDATA_SECTION_NODE)
-                addText(textOf(node->content));
+                importTextRun(textOf(node->content));
             else if (node->type == XML_ELEMENT_NODE)
                 goesInside = m_styles.size() < MostDepth ? open(node) : !leftOut().contains(nameOf(node));
             if (goesInside && m_styles.size() >= MostDepth)
@@ -238,7 +238,7 @@ private:
         }
         m_startsItem = m_startsItem || name == QLatin1String("li") || m_opened.isListItem;
         m_sign.clear();
-        return m_onlyText || name != QLatin1String("table") || !addTable(node);
+        return m_onlyText || name != QLatin1String("table") || !buildTableGrid(node);
     }
 
     HtmlStyle styleOf(const xmlNode *node, const HtmlStyle &around) const
@@ -292,7 +292,7 @@ private:
 
     // ---- Texts
 
-    void addText(const QString &raw)
+    void importTextRun(const QString &raw)
     {
         const HtmlStyle &style = m_styles.back();
         if (style.isListSign) {
@@ -436,7 +436,7 @@ private:
     }
 
     /// False when it only holds the page together.
-    bool addTable(const xmlNode *node)
+    bool buildTableGrid(const xmlNode *node)
     {
         struct Found {
             const xmlNode *cell, *row;
@@ -474,7 +474,7 @@ private:
             const int height = qBound(1, attributeOf(item.cell, "rowspan").toInt(), MostRows - line);
             takenTo.resize(std::max(takenTo.size(), size_t(column + width)), 0);
             std::fill_n(takenTo.begin() + column, width, line + height);
-            table->cells.push_back(readCell(item.cell, node, { line, line + height, column, column + width }));
+            table->cells.push_back(importCellContent(item.cell, node, { line, line + height, column, column + width }));
             table->rows = std::max(table->rows, line + 1);
             table->columns = std::max(table->columns, column + width);
             column += width;
@@ -507,7 +507,7 @@ private:
             table->widths.push_back(width);
     }
 
-    KHtmlTableCell readCell(const xmlNode *node, const xmlNode *table, const KObjTableCellRange &area)
+    KHtmlTableCell importCellContent(const xmlNode *node, const xmlNode *table, const KObjTableCellRange &area)
     {
         KHtmlTableCell cell;
         cell.area = area;

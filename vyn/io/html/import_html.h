@@ -73,4 +73,4 @@ objtable::CellBlock cellsOf(const HtmlPiece &table, HtmlLook look);
 /// Puts what cells hold beside text over them, once the table stands in its place. make: a shape of the piece, or null.
 void placeOverCells(const HtmlPiece &table, drawing::AbstractShape *shape, const std::function<drawing::AbstractShape *(const HtmlPiece &)> &make);
 /// People read slides from afar: the smallest letters get 18 points, and all others grow or shrink with them.
-void normaliseFontSizes(std::vector<HtmlParagraph> *paragraphs);
+void normaliseHtmlFontSizes(std::vector<HtmlParagraph> *paragraphs);

@@ -24,7 +24,7 @@ using zbase::tv_stdptr;
 static constexpr int TwipsPerPoint = 20;
 
 /// Makes the characters lead to an address.
-static void setLink(KTextStreamBase *text, KTextFontBase *font, const QString &address, const QString &tip)
+static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const QString &address, const QString &tip)
 {
     constexpr int OpensLink = 7;
     auto *presentation = dynamic_cast<KPresentation *>(getDocumentLayer(text->GetTextFrame()));
@@ -45,7 +45,7 @@ static void setLink(KTextStreamBase *text, KTextFontBase *font, const QString &a
 }
 
 /// Only what the markup says: the rest goes on following the text around it.
-static void applyFont(KTextFontBase *font, const HtmlFont &said, HtmlLook look)
+static void importRunProperties(KTextFontBase *font, const HtmlFont &said, HtmlLook look)
 {
     if (said.bold >= 0)
         font->SetBold(said.bold);
@@ -130,9 +130,9 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
             tv_stdptr<KTextFontBase> font;
             if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(range.start), font.put(), nullptr)))
                 continue;
-            applyFont(font.get(), run.font, look);
+            importRunProperties(font.get(), run.font, look);
             if (!run.font.link.isEmpty())
-                setLink(text, font.get(), run.font.link, run.font.linkTip);
+                importHyperlink(text, font.get(), run.font.link, run.font.linkTip);
             text->SetTextFont(&range, 1, font.get(), TxReplace, 0, 0, nullptr);
         }
         if (&paragraph != &paragraphs.back()) {
@@ -148,7 +148,7 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
     return added > 0 ? added : position - begin;
 }
 
-void normaliseFontSizes(std::vector<HtmlParagraph> *paragraphs)
+void normaliseHtmlFontSizes(std::vector<HtmlParagraph> *paragraphs)
 {
     constexpr double Readable = 18, Usual = 12;
     double smallest = 0;
@@ -184,7 +184,7 @@ static void writeLook(objtable::CellModel *to, const HtmlStyle &style)
     }
 }
 
-static void writeCell(objtable::CellModel *to, const KHtmlTableCell &from, HtmlLook look)
+static void writeTableCell(objtable::CellModel *to, const KHtmlTableCell &from, HtmlLook look)
 {
     VynObjTableTextFrame *frame = to->makeTextFrame();
     std::vector<HtmlParagraph> paragraphs = from.paragraphs;
@@ -250,7 +250,7 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     block.rows = table->rows;
     block.columns = table->columns;
     for (size_t i = 0; i < table->cells.size(); ++i)
-        block.cells.push_back({ table->cells[i].area, [table, i, look](objtable::CellModel *to) { writeCell(to, table->cells[i], look); } });
+        block.cells.push_back({ table->cells[i].area, [table, i, look](objtable::CellModel *to) { writeTableCell(to, table->cells[i], look); } });
     for (const double width : table->widths)
         block.widths.push_back(int(qMin(width, 4000.0) * EmuPerPoint));
     for (const double height : table->heights)
@@ -279,7 +279,7 @@ void placeOverCells(const HtmlPiece &piece, drawing::AbstractShape *shape, const
         return;
     const objtable::BordersPos &columns = table->columnBorders();
     objtable::BordersPos rows = table->rowBorders();
-    for (size_t i = 0; i < rows.size() && i < table->rowPositions().size() && !table->needsLayout(); ++i)
+    for (size_t i = 0; i < rows.size() && i < table->rowPositions().size() && !table->needAutoFit(); ++i)
         rows[i] = int(table->rowPositions()[i] * EmuPerTwip); // as high as their texts made them
     for (const KHtmlTableCell &cell : piece.table->cells) {
         if (cell.area.endRow >= int(rows.size()) || cell.area.endCol >= int(columns.size()))

@@ -71,7 +71,7 @@ HRESULT KVynFilterEventNotifyImp::askModifyPassword(bool again, VARIANT *value)
     if (m_quiet || !shell)
         return S_FALSE;
     if (again)
-        m_application->showMessage(wrong.text(), BoxWarning);
+        m_application->showMessageBox(wrong.text(), BoxWarning);
     KROStringsMapImpl parameters;
     parameters.addString(QStringLiteral("PathFileName"), m_path);
     tv_stdptr<IROStringsMap> reply;
@@ -84,7 +84,7 @@ HRESULT KVynFilterEventNotifyImp::askModifyPassword(bool again, VARIANT *value)
 HRESULT KVynFilterEventNotifyImp::show(const VARIANT *text, uint32_t flags) const
 {
     if (text && text->vt == VT_BSTR && !m_quiet)
-        m_application->showMessage(bstrToQString(text->bstrVal), flags);
+        m_application->showMessageBox(bstrToQString(text->bstrVal), flags);
     return S_OK;
 }
 

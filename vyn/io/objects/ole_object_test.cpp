@@ -74,7 +74,7 @@ TEST_F(ShapesTest, objectsHaveAFinerPictureOnPaperUntilTheyChange)
     out.close();
     zbase::tv_stdptr<vynoldapi::Shape> added;
     ASSERT_EQ(S_OK, shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(out.fileName()).get(), oldapi::zavTrue, nullptr, 0, nullptr, oldapi::zavFalse, added.put()));
-    drawing::AbstractShape *shape = shapeBehind(added.get());
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(added.get());
     EXPECT_FALSE(printPictureOf(shape));
     zav::RawParts parts;
     for (zav::RawParts::Part part : shape->rawParts().parts()) {

@@ -282,7 +282,7 @@ void KVynPdfExporter::addBookmarks(IPrintService *pages, zpt::CommonGenerator *g
     for (int item = 0; item < pages->GetSlideCount(); ++item) {
         int index = 0;
         m_presentation->slides()->indexOf(pages->GetSlide(item), &index);
-        const QString title = slideTitleText(pages->GetSlide(item));
+        const QString title = getSlideTitleText(pages->GetSlide(item));
         generator->addBookmark(
             title.isEmpty() ? QCoreApplication::translate("vyn_vyncore", "Slide %1").arg(index + 1) : title,
             pages->GetPageOfSlide(item));

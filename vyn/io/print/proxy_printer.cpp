@@ -191,7 +191,7 @@ HRESULT KProxyPrinter::Print()
         m_progress->SetPageTotal(m_pageCount);
     }
     if (m_params.manualDuplex && m_pageCount >= 2)
-        runBothSides();
+        ManualDuplexRun();
     else
         run(m_ranges);
     return m_result == Success ? S_OK : S_FALSE;
@@ -208,7 +208,7 @@ bool KProxyPrinter::askToTurnPaper()
 }
 
 /// Two jobs, with the user turning the paper between them.
-bool KProxyPrinter::runBothSides()
+bool KProxyPrinter::ManualDuplexRun()
 {
     const auto half = m_ranges.begin() + long(m_ranges.size() / 2);
     const std::vector<Range> fronts(m_ranges.begin(), half), backs(half, m_ranges.end());
@@ -251,7 +251,7 @@ bool KProxyPrinter::run(const std::vector<Range> &ranges)
     const int copies = m_params.copies;
     if (m_driverCopies && m_target->takesCopies(copies, m_params.collate))
         m_params.copies = 1;
-    m_params.collate ? printCollated(pages) : printUncollated(pages);
+    m_params.collate ? PrintCollated(pages) : PrintUncollated(pages);
     m_params.copies = copies;
     const PrintStep step(QStringLiteral("1"));
     m_context->OnBeforeEndDoc(this, m_result);
@@ -274,7 +274,7 @@ bool KProxyPrinter::beginCopy(int copy)
     return !cancel || fail(CopyRefused, E_ABORT);
 }
 
-bool KProxyPrinter::printCollated(const std::vector<int> &pages)
+bool KProxyPrinter::PrintCollated(const std::vector<int> &pages)
 {
     for (int copy = 1; copy <= m_params.copies; ++copy) {
         if (!beginCopy(copy))
@@ -293,7 +293,7 @@ bool KProxyPrinter::printCollated(const std::vector<int> &pages)
     return true;
 }
 
-bool KProxyPrinter::printUncollated(const std::vector<int> &pages)
+bool KProxyPrinter::PrintUncollated(const std::vector<int> &pages)
 {
     m_pagesDone = 0;
     for (const int page : pages) {

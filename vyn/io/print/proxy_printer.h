@@ -105,9 +105,9 @@ private:
     bool askToTurnPaper();
     bool askForFile();
     bool run(const std::vector<Range> &ranges);
-    bool runBothSides();
-    bool printCollated(const std::vector<int> &pages);
-    bool printUncollated(const std::vector<int> &pages);
+    bool ManualDuplexRun();
+    bool PrintCollated(const std::vector<int> &pages);
+    bool PrintUncollated(const std::vector<int> &pages);
     bool beginCopy(int copy);
     bool printPage(int page);
     void drawPage(int page, zpt::PainterExt *painter);

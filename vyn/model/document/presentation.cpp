@@ -121,7 +121,7 @@ HRESULT KPresentation::getPageSetup(IPageSetup **out)
 
 // --- Services for slides
 
-DKSlideIdMgr *KPresentation::slideIdManager() const
+DKSlideIdMgr *KPresentation::getSlideIdManager() const
 {
     return m_data->objectProperty<DKSlideIdMgr>(Data::SlideIdManager);
 }

@@ -123,7 +123,7 @@ public:
     DKDocument *document() const { return m_data ? m_data->objectProperty<DKDocument>(DKPresentationData::Document) : nullptr; }
     /// ofSlides: the anchor of slides, masters and layouts, else that of notes pages.
     HRESULT getDocumentService(IKClientAnchor **out, int ofSlides);
-    DKSlideIdMgr *slideIdManager() const;
+    DKSlideIdMgr *getSlideIdManager() const;
     bool canEdit() const { return m_rights.first != 0; }
     /// Tells open presentations apart, also those of other processes.
     const QString &identity() const { return m_identity; }

@@ -183,7 +183,7 @@ HRESULT moveLayout(ISlideLayout *layout, IMaster *master, int position)
     const HRESULT moved = layouts ? layouts->move(from, changeLayoutApiPosToContainerIndex(master, position)) : E_FAIL;
     if (FAILED(moved) || !isNew)
         return moved;
-    QStringList names = layoutNames(master);
+    QStringList names = collectLayoutNames(master);
     int id = 0;
     HRESULT hr = master->getSlideId(&id);
     if (SUCCEEDED(hr))

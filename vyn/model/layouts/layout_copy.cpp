@@ -59,7 +59,7 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
 {
     if (!master || !layout || !out)
         return E_INVALIDARG;
-    QStringList names = layoutNames(master);
+    QStringList names = collectLayoutNames(master);
     const int position = changeLayoutApiPosToContainerIndex(master, master->followLayoutCount());
     const auto layouts = zbase::queryInterface<ISlideLayouts>(master->getPresentation());
     const HRESULT hr = layouts ? layouts->insert(position, master, out) : E_FAIL;

@@ -34,7 +34,7 @@ KSlideLayoutHelp::KSlideLayoutHelp(IPresentation *presentation, Paint paint, ISl
 
 // ------------------------------------------------------------------------------------------------------------- loading
 
-KThumbnailInfo KSlideLayoutHelp::layoutInfo(IMaster *master, int index) const
+KThumbnailInfo KSlideLayoutHelp::getLayoutInfo(IMaster *master, int index) const
 {
     ISlideLayout *layout = master->followLayout(index);
     QSize size = m_size;
@@ -70,7 +70,7 @@ void KSlideLayoutHelp::addDesign(int design, int from, int to)
     group.flag = QStringLiteral("masterLayout_%1").arg(design + 1);
     group.name = designName(master);
     for (int i = qMax(0, from); i < qMin(to, master->followLayoutCount()); ++i)
-        group.items.append(layoutInfo(master, i));
+        group.items.append(getLayoutInfo(master, i));
     if (!group.items.isEmpty())
         m_groups.append(group);
 }
@@ -117,7 +117,7 @@ int KSlideLayoutHelp::addPresets(int from, int to)
     group.name = KPresetCustomLayoutHelper::getDesignName();
     const QStringList names = KPresetCustomLayoutHelper::layoutNames();
     for (int i = qMax(0, from); i < qMin(to, names.size()); ++i)
-        group.items.append(KPresetCustomLayoutHelper::layoutInfo(names.at(i)));
+        group.items.append(KPresetCustomLayoutHelper::getLayoutInfo(names.at(i)));
     if (!group.items.isEmpty())
         m_groups.append(group);
     return group.items.size();

@@ -58,7 +58,7 @@ private:
     void addDesign(int design, int from, int to);
     int addLayouts(int from, int to);
     int addPresets(int from, int to);
-    KThumbnailInfo layoutInfo(IMaster *master, int index) const;
+    KThumbnailInfo getLayoutInfo(IMaster *master, int index) const;
 
     IPresentation *m_presentation;
     Paint m_paint;

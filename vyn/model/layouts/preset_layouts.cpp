@@ -62,7 +62,7 @@ QStringList KPresetCustomLayoutHelper::layoutNames()
     return names;
 }
 
-KThumbnailInfo KPresetCustomLayoutHelper::layoutInfo(const QString &name)
+KThumbnailInfo KPresetCustomLayoutHelper::getLayoutInfo(const QString &name)
 {
     KThumbnailInfo info;
     info.bPresetLayout = true;
@@ -84,5 +84,5 @@ HRESULT KPresetCustomLayoutHelper::newPresetSlide(IPresentation *presentation, c
 {
     if (!presentation || !s_importer || !layoutNames().contains(name))
         return E_FAIL;
-    return s_importer(presentation, layoutInfo(name).templatePath, position);
+    return s_importer(presentation, getLayoutInfo(name).templatePath, position);
 }

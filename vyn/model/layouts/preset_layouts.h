@@ -15,7 +15,7 @@ public:
     static QString getDesignName();
     /// In the order of their numbers; only those with a picture.
     static QStringList layoutNames();
-    static KThumbnailInfo layoutInfo(const QString &name);
+    static KThumbnailInfo getLayoutInfo(const QString &name);
     /// What people call it.
     static QString title(const QString &name);
 

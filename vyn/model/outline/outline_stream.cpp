@@ -26,18 +26,18 @@ bool isOutlineTitle(const VynIndividualShape *shape)
     return type == PlaceholderTitle || type == PlaceholderCenterTitle;
 }
 
-bool isOutlineText(const VynIndividualShape *shape)
+bool isOutlineBodyPlaceholder(const VynIndividualShape *shape)
 {
     const PlaceholderType type = shape->placeholderType();
     return isOutlineTitle(shape) || type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
 }
 
-std::vector<VynIndividualShape *> outlineTexts(
+std::vector<VynIndividualShape *> slidePlaceholderShapes(
     ISlide *slide, bool withEmpty, const std::set<const VynIndividualShape *> &shown)
 {
     std::vector<VynIndividualShape *> found;
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-        const drawing::AbstractTextFrame *frame = isOutlineText(shape) ? shape->textFrame() : nullptr;
+        const drawing::AbstractTextFrame *frame = isOutlineBodyPlaceholder(shape) ? shape->textFrame() : nullptr;
         if (frame && (withEmpty || isOutlineTitle(shape) || frame->hasText() || shown.count(shape)))
             found.push_back(shape);
     }
@@ -73,7 +73,7 @@ std::vector<KVynObjUnit> KVynOutlineTextStream::listUnits(int *paras, int *spans
         units.push_back(std::move(unit));
     };
     for (int i = 0; ISlide *slide = m_presentation ? m_presentation->slides()->item(i) : nullptr; ++i) {
-        const std::vector<VynIndividualShape *> shapes = outlineTexts(slide, false, m_shown);
+        const std::vector<VynIndividualShape *> shapes = slidePlaceholderShapes(slide, false, m_shown);
         if (shapes.empty() || !isOutlineTitle(shapes.front()))
             add(i, nullptr);
         for (VynIndividualShape *shape : shapes)
@@ -250,7 +250,7 @@ HRESULT KVynOutlineTextStream::write(
     const int before = text->GetLength();
     // What is typed at the end of an equation belongs to it only if the equation's own text knows who types there.
     IKOMathMgr *shown = GetTextFrame() ? GetTextFrame()->mathMgr() : nullptr, *inner = unit.shape->textFrame()->mathMgr();
-    const bool isMath = shown && inner && shown->isEditingMath();
+    const bool isMath = shown && inner && shown->IsEditingMath();
     if (isMath)
         inner->EnterEdit(own + replaced);
     m_isWriting = true;
@@ -312,7 +312,7 @@ HRESULT KVynOutlineTextStream::DeleteText(const TxBeanGCPRange *ranges, int coun
     if (count != 1 || !ranges)
         return S_FALSE;
     IKOMathMgr *shown = GetTextFrame() ? GetTextFrame()->mathMgr() : nullptr;
-    const bool isMath = shown && shown->isEditingMath();
+    const bool isMath = shown && shown->IsEditingMath();
     const HRESULT hr =
         forUnits(*ranges, [&](AbstractTextStream *text, const TxBeanGCPRange &own) { return text->DeleteText(&own, 1, 1, flag); });
     if (isMath)

@@ -18,9 +18,9 @@ struct ISlide;
 
 /// Titles, and what else of a slide belongs into an outline.
 bool isOutlineTitle(const VynIndividualShape *shape);
-bool isOutlineText(const VynIndividualShape *shape);
+bool isOutlineBodyPlaceholder(const VynIndividualShape *shape);
 /// The title first, wherever it lies among the shapes. Empty texts only if all are wanted, or these are in `shown`.
-std::vector<VynIndividualShape *> outlineTexts(
+std::vector<VynIndividualShape *> slidePlaceholderShapes(
     ISlide *slide, bool withEmpty, const std::set<const VynIndividualShape *> &shown = {});
 
 /// One title or text of a slide within the outline.

@@ -38,7 +38,7 @@ struct OutlineStreamTest : testing::Test {
     {
         QString all;
         for (int i = 0; ISlide *slide = p->slides()->item(i); ++i) {
-            const auto texts = outlineTexts(slide, false);
+            const auto texts = slidePlaceholderShapes(slide, false);
             if (texts.empty() || !isOutlineTitle(texts.front()))
                 all += '\r';
             for (VynIndividualShape *shape : texts)

@@ -182,7 +182,7 @@ HRESULT signComment(IComment *comment, ICommentAuthors *authors, QString name, Q
     if (name.isEmpty()) {
         zbase::tv_stdptr<IKUserInformation> user;
         zbase::tv_bstr own;
-        name = currentUserName();
+        name = getCurrentUserName();
         if (initials.isEmpty() && SUCCEEDED(_zav_GetUserInformation(user.put()))
             && SUCCEEDED(user->GetUserInitials(own.put())))
             initials = own.toQString();

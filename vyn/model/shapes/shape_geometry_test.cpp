@@ -90,7 +90,7 @@ TEST(Layouts, NamesStayDifferent)
         QStringList names = test.before;
         regulateLayoutName(layout, &names);
         EXPECT_EQ(names.last(), QLatin1String(test.after));
-        EXPECT_EQ(layoutNames(master), QStringList(names.last()));
+        EXPECT_EQ(collectLayoutNames(master), QStringList(names.last()));
     }
 }
 

@@ -174,7 +174,7 @@ ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layou
     return match ? match : search([type](ISlideLayout *candidate) { return candidate->slideLayoutType() == type; });
 }
 
-QStringList layoutNames(IMaster *master)
+QStringList collectLayoutNames(IMaster *master)
 {
     QStringList names;
     for (int i = 0; i < master->followLayoutCount(); ++i) {

@@ -60,7 +60,7 @@ private:
 };
 
 /// Sorted, for regulateLayoutName.
-QStringList layoutNames(IMaster *master);
+QStringList collectLayoutNames(IMaster *master);
 /// Gives the layout a number before its name when the name is in the list, and puts its name there.
 void regulateLayoutName(ISlideLayout *layout, QStringList *names);
 

@@ -115,7 +115,7 @@ HRESULT KSlideBaseImpl<I>::setSlideNumber(int number)
         return S_FALSE;
     const int category = getCategory(), own = number & static_cast<int>(SlideNumberMask);
     setSlideId(makeSlideId(category, static_cast<uint32_t>(own)));
-    m_presentation->slideIdManager()->registerNumber(category, own);
+    m_presentation->getSlideIdManager()->registerNumber(category, own);
     return S_OK;
 }
 
@@ -517,7 +517,7 @@ HRESULT KSlideBaseImpl<I>::init(int category, int index)
     const HRESULT hr = initContent();
     if (FAILED(hr))
         return hr;
-    setSlideId(static_cast<int>(m_presentation->slideIdManager()->allocateId(category)));
+    setSlideId(static_cast<int>(m_presentation->getSlideIdManager()->allocateId(category)));
     return category == CategoryNotesPage ? S_OK : m_presentation->insertSlide(category, index, this);
 }
 

@@ -107,7 +107,7 @@ int maxPlaceholderIndex(ISlideBase *slide)
     return largest;
 }
 
-QString slideTitleText(ISlideBase *slide)
+QString getSlideTitleText(ISlideBase *slide)
 {
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const bool isTitle

@@ -36,7 +36,7 @@ std::vector<drawing::AbstractShape *> collectSlideShapes(ISlideBase *slide,
 /// -1 without placeholders; a placeholder that states no index counts as 0.
 int maxPlaceholderIndex(ISlideBase *slide);
 /// The text of the first title that has some; empty without.
-QString slideTitleText(ISlideBase *slide);
+QString getSlideTitleText(ISlideBase *slide);
 /// Without the closing paragraph mark.
 QString shapeText(drawing::AbstractShape *shape);
 

@@ -125,7 +125,7 @@ void scaleText(AbstractTextFrame *frame, double factor)
     text->OnAfterDataChange(0, text->GetLength(), 2, 0, nullptr);
 }
 
-void scaleInsets(AbstractTextFrame *frame, double x, double y)
+void changeTextBoxPad(AbstractTextFrame *frame, double x, double y)
 {
     if (frame->testTextInsetTop())
         frame->setTextInsetTop(int(frame->textInsetTop() * y));
@@ -155,7 +155,7 @@ void KSlideScale::changeTableTextFont(AbstractModel *model) const
     }
     if (!changesNothing(getHeightRatio()))
         scaleText(cell, getHeightRatio());
-    scaleInsets(cell, getWidthRatio(), getHeightRatio());
+    changeTextBoxPad(cell, getWidthRatio(), getHeightRatio());
 }
 
 void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) const
@@ -179,7 +179,7 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
     if (changesNothing(factor) && !isLeftBehind)
         return;
     scaleText(frame, factor);
-    scaleInsets(frame, factor, factor);
+    changeTextBoxPad(frame, factor, factor);
     // Elsewhere it is fitted when it is shown.
     if (!frame->visuals().empty()) {
         if (auto *visual = dynamic_cast<drawing::AbstractTextframeVisual *>(frame->visuals().front().visual))

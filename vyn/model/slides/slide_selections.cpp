@@ -37,9 +37,9 @@ private:
     SlideLayer *m_before;
 };
 
-class SlideContainerSelection::Snapshot final : public IMVCSelectionData {
+class SlideContainerSelection::SlideContainerSelectionData final : public IMVCSelectionData {
 public:
-    explicit Snapshot(const State &state)
+    explicit SlideContainerSelectionData(const State &state)
         : m_state(state)
     {
     }
@@ -60,7 +60,7 @@ public:
         }
         selection->m_state.separator = m_state.separator;
     }
-    IMVCSelectionData *clone() const override { return new Snapshot(*this); }
+    IMVCSelectionData *clone() const override { return new SlideContainerSelectionData(*this); }
 
 private:
     State m_state;
@@ -78,7 +78,7 @@ void SlideContainerSelection::initLayer(AbstractLayer *layer)
 
 IMVCSelectionData *SlideContainerSelection::createSeletionDataCopy()
 {
-    return new Snapshot(m_state);
+    return new SlideContainerSelectionData(m_state);
 }
 
 bool SlideContainerSelection::needToRecordInTransaction()

@@ -77,7 +77,7 @@ private:
         std::vector<SlideLayer *> selected;
         int separator = 0;
     };
-    class Snapshot;
+    class SlideContainerSelectionData;
     class DisplayCheck;
 
     void fire(SlideLayer *slide, int event);

@@ -5,11 +5,11 @@
 
 namespace {
 
-class KViewLayer final : public KSlideBaseImpl<IViewBase> {
+class KViewBaseImpl final : public KSlideBaseImpl<IViewBase> {
     using Data = DKViewDataBase;
 
 public:
-    explicit KViewLayer(KPresentation *presentation)
+    explicit KViewBaseImpl(KPresentation *presentation)
         : KSlideBaseImpl(presentation, createRecord<DKViewDataBase>(presentation))
     {
     }
@@ -28,14 +28,14 @@ public:
     HRESULT setViewValue26(int value) override { return m_data->setIntProperty(Data::Value26, value); }
 
 private:
-    ~KViewLayer() override = default;
+    ~KViewBaseImpl() override = default;
 };
 
 }
 
 HRESULT createViewLayer(KPresentation *document, int category, IViewBase **out)
 {
-    const auto view = zbase::adoptPtr<IViewBase>(new KViewLayer(document));
-    const HRESULT hr = category ? static_cast<KViewLayer *>(view.get())->init(category, -1) : S_OK;
+    const auto view = zbase::adoptPtr<IViewBase>(new KViewBaseImpl(document));
+    const HRESULT hr = category ? static_cast<KViewBaseImpl *>(view.get())->init(category, -1) : S_OK;
     return SUCCEEDED(hr) ? handOut(view.get(), out) : hr;
 }

@@ -63,7 +63,7 @@ void VynTextEditFilter::onTextEditNotyfy()
 QString VynTextEditFilter::contextMenu() const
 {
     const IKOMathTextFace *math = control()->textFrame()->mathFace();
-    if (math && math->isEditingMath())
+    if (math && math->IsEditingMath())
         return QStringLiteral("Equation Popup Menu");
     const bool inShape = dynamic_cast<drawing::AbstractShape *>(control()->textFrame()->getParent());
     const drawing::AbstractTextframeVisual *visual = const_cast<VynTextEditFilter *>(this)->textframeVisual();

@@ -50,7 +50,7 @@ class NotesTextCommands : public KDgTxCmds {
 };
 
 /// The pane has nothing but this text, so Escape doesn't leave it.
-class NotesPaneEditFilter : public NotesTextEditFilter {
+class VynNotespageTextEditFilter : public NotesTextEditFilter {
 public:
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override
     {
@@ -142,7 +142,7 @@ VynTextEditFilter *VynPlaceholderControl::createEditFilter() const
 
 VynTextEditFilter *VynNotespageTextFrameControl::createEditFilter() const
 {
-    return KComObject<NotesPaneEditFilter>::create();
+    return KComObject<VynNotespageTextEditFilter>::create();
 }
 
 bool VynNotespageTextFrameControl::isActive()

@@ -11,10 +11,10 @@ bool KVynTxFilterHelper::isTitle() const
     return type == TextTypeTitle || type == TextTypeCenterTitle;
 }
 
-bool KVynTxFilterHelper::isEditingMath() const
+bool KVynTxFilterHelper::IsEditingMath() const
 {
     const IKOMathTextFace *math = textFrame() ? textFrame()->mathFace() : nullptr;
-    return math && math->hasMath() && math->isEditingMath();
+    return math && math->hasMath() && math->IsEditingMath();
 }
 
 bool KVynTxFilterHelper::indentsByTab() const
@@ -45,7 +45,7 @@ HRESULT KVynTxFilterHelper::_TypeTab(int force)
 {
     if (!force && !_IsActive())
         return NotHandled;
-    if (goToGap(false) || isEditingMath() || (indentsByTab() && _TypeIndent(0)))
+    if (goToGap(false) || IsEditingMath() || (indentsByTab() && _TypeIndent(0)))
         return S_OK;
     if (!isTitle())
         return KTxFilterHelper::_TypeTab(force);
@@ -60,7 +60,7 @@ HRESULT KVynTxFilterHelper::_TypeShiftTab(int force)
 {
     if (!force && !_IsActive())
         return NotHandled;
-    return goToGap(true) || isEditingMath() || (indentsByTab() && _TypeIndent(1)) ? S_OK : KTxFilterHelper::_TypeShiftTab(force);
+    return goToGap(true) || IsEditingMath() || (indentsByTab() && _TypeIndent(1)) ? S_OK : KTxFilterHelper::_TypeShiftTab(force);
 }
 
 void KVynTxFilterHelper::_SelectCarryReturn(int anchor, int &pos, int length)
@@ -77,7 +77,7 @@ void KVynTxFilterHelper::_SelectCarryReturn(int anchor, int &pos, int length)
 
 bool KVynTxFilterHelper::goToGap(bool back)
 {
-    if (!isEditingMath())
+    if (!IsEditingMath())
         return false;
     const int gap = omath::MathEditor(textFrame()).nextGap(selection()->range().end(), back);
     if (gap >= 0)
@@ -87,7 +87,7 @@ bool KVynTxFilterHelper::goToGap(bool back)
 
 HRESULT KVynTxFilterHelper::_TypeChar(const WCHAR *text, int n)
 {
-    if (!isEditingMath())
+    if (!IsEditingMath())
         return KTxFilterHelper::_TypeChar(text, n);
     omath::MathEditor editor(textFrame());
     TxBeanGCPRange equation;
@@ -120,7 +120,7 @@ HRESULT KVynTxFilterHelper::_MoveRight(int unit, int count, bool extend, ZAV_Shi
 {
     TxBeanGCPRange equation;
     const TxBeanGCPRange range = selection()->range();
-    if (!extend && !range.length && isEditingMath()) {
+    if (!extend && !range.length && IsEditingMath()) {
         IKOMathMgr *manager = textFrame()->mathMgr();
         if (manager->editedMath(&equation) && range.start == equation.end()) {
             // One step leads out of the equation, though the caret stays: what follows is plain text.
@@ -133,7 +133,7 @@ HRESULT KVynTxFilterHelper::_MoveRight(int unit, int count, bool extend, ZAV_Shi
 
 HRESULT KVynTxFilterHelper::eraseInMath(const std::function<HRESULT()> &erase)
 {
-    if (!isEditingMath())
+    if (!IsEditingMath())
         return erase();
     omath::MathEditor editor(textFrame());
     TxBeanGCPRange equation;

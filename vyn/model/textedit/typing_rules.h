@@ -17,7 +17,7 @@ protected:
 
 private:
     bool isTitle() const;
-    bool isEditingMath() const;
+    bool IsEditingMath() const;
     bool goToGap(bool back);
     /// Deletes in an equation; what empties it leaves the prompt.
     HRESULT eraseInMath(const std::function<HRESULT()> &erase);

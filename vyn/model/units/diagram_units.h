@@ -63,8 +63,8 @@ struct PlacingPictureInfo {
 class VirtualDiagramCollector {
 public:
     struct Ways {
-        bool padded; ///< its frame stands off a little
-        bool helpBar; ///< tools for it float beside it
+        bool hasFramePadding; ///< its frame stands off a little
+        bool usesQuickHelpBar; ///< tools for it float beside it
     };
 
     virtual ~VirtualDiagramCollector() = default;

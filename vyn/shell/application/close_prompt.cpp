@@ -34,7 +34,7 @@ static bool mayLeaveObjects(KVPresentation *presentation)
     const QString question = QCoreApplication::translate("ClosePrompt",
         "%1 of “%2” is still open in another program. What you save there later gets lost. Do you want to close the presentation anyway?");
     return open.isEmpty()
-        || presentation->application()->showMessage(
+        || presentation->application()->showMessageBox(
                question.arg(open.join(QStringLiteral(", ")), QFileInfo(presentation->fullPath()).fileName()), BoxYesNo | BoxWarning | BoxSecondDefault)
         == AnswerYes;
 }

@@ -98,9 +98,9 @@ TEST_F(DeskTest, staysAfterEffectsWithoutMovement)
     ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 100, 100, zbase::tv_stdptr<vynoldapi::Shape>().put()));
     constexpr int ChangeFontStyle = 58;
     KEzuOperation timing(slide);
-    addPreset(&timing, slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1), *findPreset(KEzuEffect::Emphasis, ChangeFontStyle));
+    addPreset(&timing, slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1), *findEffectCatalogueEntry(KEzuEffect::Emphasis, ChangeFontStyle));
     timing.store();
-    const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
     ASSERT_EQ(S_OK, second->StartPresenterShow(1));
     label("");
     qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, KeyRight, 0);
@@ -109,7 +109,7 @@ TEST_F(DeskTest, staysAfterEffectsWithoutMovement)
 
 TEST_F(DeskTest, scriptsPlaceTheShow)
 {
-    const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
     ASSERT_EQ(S_OK, second->StartSlideShow(1));
     label("");
     vynoldapi::SlideShowWindow *core = second->showWindows()->activeWindow();
@@ -131,7 +131,7 @@ TEST_F(DeskTest, scriptsPlaceTheShow)
 
 TEST_F(DeskTest, barsFollowProgramsAndPeople)
 {
-    const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
     ASSERT_EQ(S_OK, second->StartRehearsal(0, false));
     label("");
     vynoldapi::SlideShowWindow *core = second->showWindows()->activeWindow();
@@ -209,7 +209,7 @@ TEST_F(DeskTest, takesMouseAndPenForTheAudience)
 
 TEST_F(DeskTest, fingersTurnSlidesUnlessTheyDraw)
 {
-    const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
     ASSERT_EQ(S_OK, second->StartSlideShow(2));
     label("");
     KxVynSlideView *show = nullptr;

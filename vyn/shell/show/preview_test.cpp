@@ -16,7 +16,7 @@
 namespace {
 
 struct PagePreviewTest : WindowTest {
-    const ShowWindowsNotify shows { program->application->slideShowWindows() };
+    const KxSlideShowWindowsCoreNotify shows { program->application->slideShowWindows() };
 
     QWidget *pane() { return window->currentView(); }
     bool press(QWidget *where)

@@ -79,7 +79,7 @@ KxMainWindow *mainWindowOf(IKVynWindow *document)
 
 }
 
-bool ShowWindowsNotify::addWindowNotify(IKWindow *window, zavNotify *)
+bool KxSlideShowWindowsCoreNotify::addWindowNotify(IKWindow *window, zavNotify *)
 {
     auto *show = dynamic_cast<IKSlideShowWindow *>(window);
     if (!show)

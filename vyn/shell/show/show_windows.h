@@ -2,9 +2,9 @@
 #include "core/base/notify_sink.h"
 
 /// Gives every show that starts its widget.
-class ShowWindowsNotify : public KxWindowsCoreNotify {
+class KxSlideShowWindowsCoreNotify : public KxWindowsCoreNotify {
 public:
-    explicit ShowWindowsNotify(IKCoreObject *shows)
+    explicit KxSlideShowWindowsCoreNotify(IKCoreObject *shows)
         : KxWindowsCoreNotify(shows, nullptr)
     {
     }

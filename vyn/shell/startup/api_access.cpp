@@ -6,20 +6,20 @@
 
 #include <QTimer>
 
-ApiAccess::ApiAccess()
+KxVynApiEntry::KxVynApiEntry()
 {
     // People wait for their slides, other programs can wait.
     constexpr int Later = 2000;
     QTimer::singleShot(Later, &m_alive, [this] { open(); });
 }
 
-ApiAccess::~ApiAccess()
+KxVynApiEntry::~KxVynApiEntry()
 {
     if (m_entry)
         m_entry->Terminate();
 }
 
-void ApiAccess::open()
+void KxVynApiEntry::open()
 {
     KModule module(QStringLiteral("vynapi"));
     const auto getEntry = module.resolve<TVGetApiGlobalEntryFunction>("TVGetApiGlobalEntry");

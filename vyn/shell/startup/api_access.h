@@ -4,11 +4,11 @@
 struct IKApiGlobalEntry;
 
 /// Lets other programs of the user reach the running one, while this lives.
-class ApiAccess {
+class KxVynApiEntry {
 public:
-    ApiAccess();
-    ~ApiAccess();
-    ApiAccess(const ApiAccess &) = delete;
+    KxVynApiEntry();
+    ~KxVynApiEntry();
+    KxVynApiEntry(const KxVynApiEntry &) = delete;
 
 private:
     void open();

@@ -126,7 +126,7 @@ void offerLostWork(KVApplication *application)
     }
     const QString question = tr("The program ended unexpectedly%1. These presentations held unsaved changes:\n\n%2\n\n"
                                 "Open them as they were last backed up?");
-    const int chosen = application->showMessage(question.arg(did, names.join(QLatin1Char('\n'))), BoxYesNoCancel | BoxQuestion);
+    const int chosen = application->showMessageBox(question.arg(did, names.join(QLatin1Char('\n'))), BoxYesNoCancel | BoxQuestion);
     for (const QString &path : lost) {
         // Who closes the box, or isn't there to answer, is asked again next time.
         if (chosen == AnswerYes)

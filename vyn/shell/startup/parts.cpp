@@ -17,7 +17,7 @@ void registerParts()
     registerCoreParts();
     registerSlideTextControl();
     registerTables();
-    registerAnimations();
+    initAnimationEngine();
     registerChartShapes();
     registerTextClipboard();
     registerConverter();

@@ -143,7 +143,7 @@ int run(KxVynApplication &application)
     ViewTools::get().shapeFilters.push_back(createObjectOpener);
     ViewTools::get().shapeFilters.push_back(createChartOpener);
     ViewTools::get().shapeFilters.push_back(createTableDrawing);
-    ViewTools::get().shapeFilters.push_back(createDiagramFilter);
+    ViewTools::get().shapeFilters.push_back(createVirtualDiagramFilter);
     ViewTools::get().shapeFilters.push_back(createShapePicker);
     ViewTools::get().shapeFilters.push_back(createMediaCovers);
     ViewTools::get().shapeFilters.push_back(createInkDrawing);
@@ -158,7 +158,7 @@ int run(KxVynApplication &application)
         startPlayerMonBySettings();
     const KxVynShowAddOnCtrl showAddOns(static_cast<IKApplication *>(KVApplication::getInstance()));
     const beautify::BeautifyToolImpl designs(KVApplication::getInstance());
-    const ShowWindowsNotify shows(KVApplication::getInstance()->slideShowWindows());
+    const KxSlideShowWindowsCoreNotify shows(KVApplication::getInstance()->slideShowWindows());
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();
     application.coreInitComplete();
@@ -183,7 +183,7 @@ int run(KxVynApplication &application)
     QString problem;
     if (const QString record = application.startupInfo()->recordingFile(); !record.isEmpty() && !recorder.start(record, &problem))
         KxApplication::messageBox(problem, BoxWarning);
-    const ApiAccess others;
+    const KxVynApiEntry others;
     QTimer::singleShot(0, &application, loadAddIns);
     setCrashRescue([] { KVApplication::getInstance()->SaveEmergencyBackups(); });
     const int exitCode = KApplication::exec();

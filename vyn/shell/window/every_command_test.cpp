@@ -93,12 +93,12 @@ struct EveryCommand : Commands, WindowTest {
         tv_stdptr<vynoldapi::Shape> made[3];
         createShapes(static_cast<vynoldapi::_Presentation *>(deck), slide(1)->getShapeTree(), shapes.put());
         shapes->AddShape(oldapi::ZavAutoShapeType(1), 50, 50, 100, 60, made[0].put());
-        auto *words = dynamic_cast<KTextStreamBase *>(shapeBehind(made[0].get())->textFrame()->ensureTextStream());
+        auto *words = dynamic_cast<KTextStreamBase *>(getCoreShapeOfApiShape(made[0].get())->textFrame()->ensureTextStream());
         insertPlainText(words, 0, QStringLiteral("Some words"));
         shapes->AddTable(3, 3, 200, 50, 200, 100, made[1].put());
         shapes->AddChart2(-1, 51, 50, 200, 300, 200, true, made[2].put());
         for (int i = 0; i < 3; ++i)
-            things[i] = shapeBehind(made[i].get())->id();
+            things[i] = getCoreShapeOfApiShape(made[i].get())->id();
     }
     ISlide *slide(int index) const { return deck->coreDocument()->slides()->item(index); }
     drawing::AbstractShape *thing(int index) const { return shapeOfSlide(slide(1), things[index]); }

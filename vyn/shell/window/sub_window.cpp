@@ -28,9 +28,9 @@
 #include <QPainter>
 
 /// The core says how the column of thumbnails should look.
-class KxVynSubWindow::ThumbnailNotify : public KCoreNotifyBase {
+class KxVynSubWindow::KxVynThumbnailCoreNotify : public KCoreNotifyBase {
 public:
-    ThumbnailNotify(IKCoreObject *thumbnails, KxVynSubWindow *window)
+    KxVynThumbnailCoreNotify(IKCoreObject *thumbnails, KxVynSubWindow *window)
         : KCoreNotifyBase(thumbnails, window)
         , m_window(window)
     {
@@ -98,7 +98,7 @@ KxVynSubWindow::KxVynSubWindow(QWidget *parent, IKWindow *window)
     setFocusPolicy(Qt::TabFocus); // whoever writes goes on writing after a click on a button or tab around the views
     followPage();
 
-    m_thumbnailNotify = std::make_unique<ThumbnailNotify>(vynWindow()->GetThumbnailWindow(), this);
+    m_thumbnailNotify = std::make_unique<KxVynThumbnailCoreNotify>(vynWindow()->GetThumbnailWindow(), this);
     m_documentNotify = std::make_unique<DocumentNotify>(window->GetPresentation(), this);
     const bool isBehind = KVApplication::getInstance()->getThumbnailAndOutlinePos() == IKThumbnailWindow::AfterSlide;
     vynWindow()->GetThumbnailWindow()->SetPosition(
@@ -148,7 +148,7 @@ void KxVynSubWindow::createViewPage(IKVynViewPage *core)
         list(SorterView, "SlideSorter1", ShowVerticalBar);
         break;
     case ViewPage::PrintPreview:
-        page = new KxVynPrintPreviewPage(this, m_pages, core, views());
+        page = new KxVynVpPrintPreview(this, m_pages, core, views());
         break;
     case ViewPage::Notes:
         single(NotesPageView, "NotesPage");

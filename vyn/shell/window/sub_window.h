@@ -55,7 +55,7 @@ protected:
     bool winStateNotify(zavNotify *notify) override;
 
 private:
-    class ThumbnailNotify;
+    class KxVynThumbnailCoreNotify;
     class DocumentNotify;
 
     void createViewPage(IKVynViewPage *core);
@@ -67,7 +67,7 @@ private:
     KxVynThumbnailViewPage *thumbnailPage(int viewType) const;
     IKVynWindow *vynWindow() const;
 
-    std::unique_ptr<ThumbnailNotify> m_thumbnailNotify;
+    std::unique_ptr<KxVynThumbnailCoreNotify> m_thumbnailNotify;
     std::unique_ptr<DocumentNotify> m_documentNotify;
     KxVynViewPages *m_pages;
     QHBoxLayout *m_layout;

@@ -242,14 +242,14 @@ static void paintWay(QPainter *painter, const QPainterPath &way, const QSize &pi
     painter->drawEllipse(fit.map(way.pointAtPercent(0)), Dot * pixels.height(), Dot * pixels.height());
 }
 
-QImage effectPicture(const AnimationPreset &preset, const QSize &pixels, const QColor &color, int variant)
+QImage effectPicture(const EffectCatalogueEntry &preset, const QSize &pixels, const QColor &color, int variant)
 {
     QImage picture(pixels, QImage::Format_ARGB32_Premultiplied);
     picture.fill(0);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
     KEzuOperation timing(nullptr);
-    const KEzuEffect &effect = timing.insert(makeEffect(preset, { 1 }, variant));
+    const KEzuEffect &effect = timing.insert(buildEffectFromPreset(preset, { 1 }, variant));
     if (preset.kind == KEzuEffect::MotionPath) {
         paintWay(&painter, effect.path(), pixels, color);
         return picture;

@@ -8,6 +8,6 @@ class QPainter;
 SlidePart countedPart(const SlidePart &part, double progress, const QSizeF &page, double ratio);
 void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio);
 
-struct AnimationPreset;
+struct EffectCatalogueEntry;
 /// What tells an effect from the others: a star in the midst of it, or the way that it takes.
-QImage effectPicture(const AnimationPreset &preset, const QSize &pixels, const QColor &color, int variant = 0);
+QImage effectPicture(const EffectCatalogueEntry &preset, const QSize &pixels, const QColor &color, int variant = 0);

@@ -22,7 +22,7 @@ struct SlideSceneTest : ShapesTest {
     {
         VynShapeTree *tree = page->getShapeTree();
         KEzuOperation timing(page);
-        const auto made = addPreset(&timing, tree->childAt(tree->childCount() - 1), *findPreset(kind, preset));
+        const auto made = addPreset(&timing, tree->childAt(tree->childCount() - 1), *findEffectCatalogueEntry(kind, preset));
         timing.find(made.front())->setStart(start);
         timing.store();
     }
@@ -94,7 +94,7 @@ TEST_F(SlideSceneTest, paragraphsBesideEmptyOnesComeWhole)
     drawing::AbstractShape *shape = tree->childAt(tree->childCount() - 1);
     shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"MMM\r\rMMM\r\rMMM", 13, nullptr, 0);
     KEzuOperation timing(slide());
-    addPreset(&timing, shape, *findPreset(KEzuEffect::Entrance, 1), TextBuild::ByParagraph);
+    addPreset(&timing, shape, *findEffectCatalogueEntry(KEzuEffect::Entrance, 1), TextBuild::ByParagraph);
     timing.store();
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene scene(&generator, slide(), size(), 1, true);
@@ -115,7 +115,7 @@ TEST_F(SlideSceneTest, shapesStayAboveAPlayingFilm)
         zbase::tv_stdptr<vynoldapi::Shape> film;
         ASSERT_EQ(S_OK, those->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 100, 100, 200, 200, film.put()));
         film->ZOrder(oldapi::ZavZOrderCmd(1)); // behind the box
-        const unsigned number = mediumNumber(shapeBehind(film.get())->id(), page == slide() ? 0 : 1);
+        const unsigned number = mediumNumber(getCoreShapeOfApiShape(film.get())->id(), page == slide() ? 0 : 1);
         SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
         const SlideScene scene(&generator, slide(), size(), 1, true);
         QImage red(4, 4, QImage::Format_RGB32);
@@ -126,10 +126,10 @@ TEST_F(SlideSceneTest, shapesStayAboveAPlayingFilm)
         EXPECT_NE(still.pixelColor(at(120, 120)), QColor(Qt::red));
         EXPECT_EQ(playing.pixelColor(at(200, 200)), still.pixelColor(at(200, 200))) << "the box";
         EXPECT_EQ(playing.pixelColor(at(320, 120)), still.pixelColor(at(320, 120))) << "beside it";
-        EXPECT_EQ(shapeBehind(film.get()), mediumOfSlide(slide(), number));
+        EXPECT_EQ(getCoreShapeOfApiShape(film.get()), mediumOfSlide(slide(), number));
 
         zbase::tv_stdptr<IKTags> tags;
-        shapeBehind(film.get())->GetTags(tags.put(), 1);
+        getCoreShapeOfApiShape(film.get())->GetTags(tags.put(), 1);
         tags->setValue("ZAV_CLOUD_RESOURCE_LINK_SID", "1");
         const SlideScene fitted(&generator, slide(), size(), 1, true);
         const QImage wide = fitted.picture({}, [&](unsigned medium) { return medium == number ? MediumLook { red.scaled(8, 4), true } : MediumLook(); });
@@ -147,7 +147,7 @@ TEST_F(SlideSceneTest, filmsMayFillTheSlideAndHiddenSoundsAreOnlyHeard)
         file.close();
         zbase::tv_stdptr<vynoldapi::Shape> medium;
         EXPECT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 100, 100, 200, 200, medium.put()));
-        const unsigned id = shapeBehind(medium.get())->id();
+        const unsigned id = getCoreShapeOfApiShape(medium.get())->id();
         KEzuOperation timing(slide());
         setMediaPlayback(timing, id, playback.fillsScreen, playback, 1000);
         timing.store();

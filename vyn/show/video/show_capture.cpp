@@ -105,7 +105,7 @@ HRESULT KxVynPlayerCaptureCtrl::start(KVPresentation *presentation, int firstSli
         return E_FAIL;
     constexpr int Yes = 6;
     if (!SoundRecorder::hasMicrophone()
-        && presentation->application()->showMessage(
+        && presentation->application()->showMessageBox(
                QCoreApplication::translate("KxVynPlayerCaptureCtrl", "There is no microphone. Do you want to record the show without your voice?"),
                BoxYesNo | BoxQuestion)
             != Yes)

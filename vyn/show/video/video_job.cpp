@@ -235,7 +235,7 @@ void tellFilmFailure(const QString &problem)
 {
     KxLogger::writeWarning(QStringLiteral("video"), problem);
     // Whoever calls doesn't wait for an answer.
-    QTimer::singleShot(0, qApp, [problem] { KVApplication::getInstance()->showMessage(problem, BoxWarning); });
+    QTimer::singleShot(0, qApp, [problem] { KVApplication::getInstance()->showMessageBox(problem, BoxWarning); });
 }
 
 void VideoJob::end(const QString &problem)

@@ -46,11 +46,11 @@ public:
 
 constexpr struct {
     int hit, cursor;
-} kCursors[] = { { HitRowBorder, CursorRowBorder }, { HitColumnBorder, CursorColumnBorder },
-    { HitRowLeft, CursorRowFromLeft }, { HitRowRight, CursorRowFromRight }, { HitColumnTop, CursorColumnFromAbove },
-    { HitColumnBottom, CursorColumnFromBelow } };
+} kCursors[] = { { HitTableHoriBorder, CursorRowBorder }, { HitTableVertBorder, CursorColumnBorder },
+    { HitTableRowLeft, CursorRowFromLeft }, { HitTableRowRight, CursorRowFromRight }, { HitTableColTop, CursorColumnFromAbove },
+    { HitTableColBottom, CursorColumnFromBelow } };
 
-class SelectAllCells : public KDgTxCmd {
+class KDgTxCmdSelectAll_ObjTable : public KDgTxCmd {
 public:
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -70,7 +70,7 @@ public:
 };
 
 class KDgTxCmds_ObjTable : public KDgTxCmds {
-    KDgTxCmd *GetCmdSelectAll() override { return made<SelectAllCells>(SelectAll); }
+    KDgTxCmd *GetCmdSelectAll() override { return made<KDgTxCmdSelectAll_ObjTable>(SelectAll); }
 };
 
 }
@@ -124,7 +124,7 @@ KObjTableCellRange VynObjTableControl::selectedCells()
     return tableSelection()->range();
 }
 
-void VynObjTableControl::endTextEditing()
+void VynObjTableControl::endCellTextEditing()
 {
     if (AbstractLayerControl *text = getActiveSubLayerCtrl())
         text->onLeaveUIL();
@@ -134,7 +134,7 @@ void VynObjTableControl::selectCells(const KObjTableCellRange &cells)
 {
     if (table()->expanded(cells) == tableSelection()->cells())
         return;
-    endTextEditing();
+    endCellTextEditing();
     tableSelection()->selectCells(cells);
 }
 
@@ -160,7 +160,7 @@ void VynObjTableControl::editCell(int row, int column)
     auto *text = dynamic_cast<AbstractTextframeVisual *>(frame->getVisual(getContext()));
     if (!text)
         return;
-    endTextEditing();
+    endCellTextEditing();
     text->enterTextEditState();
     if (drawing::TextSelection *selection = editedText())
         selection->setTextRange(0, frame->ensureTextStream()->GetLength() - 1);
@@ -177,7 +177,7 @@ void VynObjTableControl::startWriting()
 
 // ------------------------------------------------------------------------------------------------------------- pointer
 
-void VynObjTableControl::showCursor(int code)
+void VynObjTableControl::setCursorForHit(int code)
 {
     for (const auto &known : kCursors) {
         if (known.hit == code)
@@ -214,9 +214,9 @@ void VynObjTableControl::finish()
 bool VynObjTableControl::isBorderToMove(int code)
 {
     const ObjTableHitTestParam place = tableVisual()->lastHit();
-    const int border = code == HitRowBorder ? place.row : place.column;
+    const int border = code == HitTableHoriBorder ? place.row : place.column;
     return tableSelection()->isActive() && border > 0
-        && border < (code == HitRowBorder ? table()->getRowCount() : table()->getColCount());
+        && border < (code == HitTableHoriBorder ? table()->getRowCount() : table()->getColCount());
 }
 
 HRESULT VynObjTableControl::press(const QPointF &point, ZAV_ShiftState shift)
@@ -227,23 +227,23 @@ HRESULT VynObjTableControl::press(const QPointF &point, ZAV_ShiftState shift)
     if (hit.isEmpty())
         return NotHandled;
     switch (hit.code) {
-    case HitRowLeft:
-    case HitRowRight:
+    case HitTableRowLeft:
+    case HitTableRowRight:
         start(Rows);
         selectCells({ place.row, place.row + 1, 0, table()->getColCount() });
         return S_OK;
-    case HitColumnTop:
-    case HitColumnBottom:
+    case HitTableColTop:
+    case HitTableColBottom:
         start(Columns);
         selectCells({ 0, table()->getRowCount(), place.column, place.column + 1 });
         return S_OK;
-    case HitRowBorder:
-    case HitColumnBorder:
+    case HitTableHoriBorder:
+    case HitTableVertBorder:
         if (!canEdit() || !isBorderToMove(hit.code))
             return NotHandled;
-        m_border = hit.code == HitRowBorder ? place.row : place.column;
-        m_taken = hit.code == HitRowBorder ? place.column : place.row;
-        start(hit.code == HitRowBorder ? RowBorder : ColumnBorder);
+        m_border = hit.code == HitTableHoriBorder ? place.row : place.column;
+        m_taken = hit.code == HitTableHoriBorder ? place.column : place.row;
+        start(hit.code == HitTableHoriBorder ? RowBorder : ColumnBorder);
         return S_OK;
     case HitTableCell:
         // Within the edited text it marks letters.
@@ -263,7 +263,7 @@ HRESULT VynObjTableControl::drag(const QPointF &point)
     const QRectF box = tableVisual()->rect();
     switch (m_drag) {
     case CellText: {
-        const KObjTableCellRange cells = tableVisual()->cellsBetween(m_press, point);
+        const KObjTableCellRange cells = tableVisual()->hitTestRange(m_press, point);
         if (table()->cellsIn(cells).size() < 2)
             return NotHandled;
         // The text has followed the pointer so far.
@@ -274,13 +274,13 @@ HRESULT VynObjTableControl::drag(const QPointF &point)
         return S_OK;
     }
     case Cells:
-        selectCells(tableVisual()->cellsBetween(m_press, point));
+        selectCells(tableVisual()->hitTestRange(m_press, point));
         return S_OK;
     case Rows:
-        selectCells(tableVisual()->cellsBetween({ box.left(), m_press.y() }, { box.right(), point.y() }));
+        selectCells(tableVisual()->hitTestRange({ box.left(), m_press.y() }, { box.right(), point.y() }));
         return S_OK;
     case Columns:
-        selectCells(tableVisual()->cellsBetween({ m_press.x(), box.top() }, { point.x(), box.bottom() }));
+        selectCells(tableVisual()->hitTestRange({ m_press.x(), box.top() }, { point.x(), box.bottom() }));
         return S_OK;
     default:
         m_line.place = point;
@@ -322,7 +322,7 @@ HRESULT VynObjTableControl::release(const QPointF &point, ZAV_ShiftState shift)
 HRESULT VynObjTableControl::rightClick(ZAV_MouseEvent event, const QPointF &point)
 {
     const KObjTableCellRange cells = tableSelection()->cells();
-    if (table()->cellsIn(cells).size() < 2 || cells.united(tableVisual()->cellsBetween(point, point)) != cells)
+    if (table()->cellsIn(cells).size() < 2 || cells.united(tableVisual()->hitTestRange(point, point)) != cells)
         return NotHandled;
     return event == MouseRightPress ? S_OK : ::showPopupMenu(this, point.x(), point.y(), u"Table Cell Popup Menu");
 }
@@ -344,9 +344,9 @@ HRESULT VynObjTableControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, 
             result = rightClick(event, point);
         else if (event == MouseMove && !(shift & LeftButton)) {
             const ZavHitTest hit = tableVisual()->hitTestSelf(point);
-            const bool isBorder = hit.code == HitRowBorder || hit.code == HitColumnBorder;
+            const bool isBorder = hit.code == HitTableHoriBorder || hit.code == HitTableVertBorder;
             if (!hit.isEmpty() && hit.code != HitTableCell && (!isBorder || isBorderToMove(hit.code))) {
-                showCursor(hit.code);
+                setCursorForHit(hit.code);
                 return S_OK;
             }
         }
@@ -362,7 +362,7 @@ bool VynObjTableControl::canDropText(const QMimeData *data)
 /// Beside the text of a cell, but into it.
 HRESULT VynObjTableControl::onDropText(const QPointF &point, const QMimeData *data)
 {
-    const KObjTableCellRange place = tableVisual()->cellsBetween(point, point);
+    const KObjTableCellRange place = tableVisual()->hitTestRange(point, point);
     const auto *text = dynamic_cast<AbstractTextframeVisual *>(
         table()->cellAt(place.firstRow, place.firstCol)->makeTextFrame()->getVisual(getContext()));
     AbstractLayerControl *cell = text ? text->getLayerControl() : nullptr;

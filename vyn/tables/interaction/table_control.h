@@ -35,7 +35,7 @@ public:
     void placeCaret(int row, int column, bool atEnd);
     /// Whoever writes with the table itself selected goes on in its first cell.
     void startWriting();
-    void endTextEditing();
+    void endCellTextEditing();
 
     AbstractVisualFactory *getVisualFactory() override;
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y) override;
@@ -54,17 +54,17 @@ private:
     HRESULT rightClick(ZAV_MouseEvent event, const QPointF &point);
     void start(Drag drag);
     void finish();
-    void showCursor(int code);
-    bool goToNeighbour(const KObjTableCellRange &from, ULONG key);
-    void goByTab(const KObjTableCellRange &from, bool back);
+    void setCursorForHit(int code);
+    bool moveCaretToNeighbourCell(const KObjTableCellRange &from, ULONG key);
+    void tabToCell(const KObjTableCellRange &from, bool back);
     bool isEditable();
     KObjTableCellRange cellsFromAnchor();
     void findAnchor();
     void selectFromAnchor();
     /// The selection reaches from where it began to this cell.
     void extendTo(int row, int column);
-    void extendBy(ULONG key);
-    HRESULT showMenu();
+    void extendRangeByArrow(ULONG key);
+    HRESULT showCellPopupMenu();
     HRESULT keyForCells(ULONG key, ZAV_ShiftState shift);
     drawing::TextSelection *editedText();
 

@@ -47,7 +47,7 @@ static KTxFilterHelper *editorIn(AbstractLayerControl *table)
 }
 
 /// At the edge rows and columns go on in the next one. False at the ends of the table.
-bool VynObjTableControl::goToNeighbour(const KObjTableCellRange &from, ULONG key)
+bool VynObjTableControl::moveCaretToNeighbourCell(const KObjTableCellRange &from, ULONG key)
 {
     const int rows = table()->getRowCount(), columns = table()->getColCount();
     int row = from.firstRow, column = from.firstCol;
@@ -84,7 +84,7 @@ bool VynObjTableControl::goToNeighbour(const KObjTableCellRange &from, ULONG key
 }
 
 /// Through all cells, row by row; behind the last one a new row begins.
-void VynObjTableControl::goByTab(const KObjTableCellRange &from, bool back)
+void VynObjTableControl::tabToCell(const KObjTableCellRange &from, bool back)
 {
     const std::vector<CellModel *> cells = table()->cellsIn(table()->wholeRange());
     const auto found = std::find(cells.begin(), cells.end(), table()->cellAt(from.firstRow, from.firstCol));
@@ -140,7 +140,7 @@ void VynObjTableControl::extendTo(int row, int column)
 }
 
 /// By one cell; places of merged ones count once.
-void VynObjTableControl::extendBy(ULONG key)
+void VynObjTableControl::extendRangeByArrow(ULONG key)
 {
     findAnchor();
     key = alongColumns(table(), key);
@@ -159,7 +159,7 @@ void VynObjTableControl::extendBy(ULONG key)
 
 // ---------------------------------------------------------------------------------------------------------------- keys
 
-HRESULT VynObjTableControl::showMenu()
+HRESULT VynObjTableControl::showCellPopupMenu()
 {
     const QPointF place = tableVisual()->cellRect(selectedCells()).center();
     return ::showPopupMenu(this, place.x(), place.y(), u"Table Cell Popup Menu");
@@ -175,7 +175,7 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
         editCell(cells.firstRow, cells.firstCol);
         return S_OK;
     case KeyTab:
-        isSingle ? goByTab(cells, shift & ShiftKey) : editCell(cells.firstRow, cells.firstCol);
+        isSingle ? tabToCell(cells, shift & ShiftKey) : editCell(cells.firstRow, cells.firstCol);
         return S_OK;
     case KeyHome:
         placeCaret(cells.firstRow, cells.firstCol, true);
@@ -184,9 +184,9 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
         placeCaret(cells.endRow - 1, cells.endCol - 1, true);
         return S_OK;
     case KeyMenu:
-        return showMenu();
+        return showCellPopupMenu();
     case KeyF1 + 9:
-        return shift == ShiftKey ? showMenu() : HRESULT(NotHandled);
+        return shift == ShiftKey ? showCellPopupMenu() : HRESULT(NotHandled);
     case KeyDelete:
     case KeyBackspace: {
         if (!canEdit())
@@ -203,9 +203,9 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
     if (!isArrow(key))
         return NotHandled;
     if (shift & ShiftKey)
-        extendBy(key);
+        extendRangeByArrow(key);
     else if (isSingle)
-        return goToNeighbour(cells, key) ? S_OK : NotHandled;
+        return moveCaretToNeighbourCell(cells, key) ? S_OK : NotHandled;
     else // to the side that the arrow names
         placeCaret(key == KeyDownArrow ? cells.endRow - 1 : cells.firstRow, alongColumns(table(), key) == KeyRight ? cells.endCol - 1 : cells.firstCol, true);
     return S_OK;
@@ -217,7 +217,7 @@ HRESULT VynObjTableControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftS
     if (event != KeyDown || cells.isEmpty() || (key == KeyTab && shift & CtrlKey))
         return DefaultLayerControl::onKeyboard(event, key, shift);
     if (key == KeyEscape) {
-        endTextEditing();
+        endCellTextEditing();
         tableSelection()->selectModel(table(), ReplaceSelection);
         return S_OK;
     }
@@ -226,7 +226,7 @@ HRESULT VynObjTableControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftS
         if (result != NotHandled)
             return result;
     } else if (key == KeyTab) {
-        goByTab(cells, shift & ShiftKey);
+        tabToCell(cells, shift & ShiftKey);
         return S_OK;
     }
     // An arrow that doesn't move the caret any more leads into the next cell, or selects it, too. To the end of the last
@@ -237,9 +237,9 @@ HRESULT VynObjTableControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftS
     const HRESULT result = DefaultLayerControl::onKeyboard(event, key, shift);
     if (text && text == editedText() && text->getInsertion() == caret && text->getRef() == anchor) {
         if (shift & ShiftKey)
-            extendBy(key);
+            extendRangeByArrow(key);
         else if (caret == anchor)
-            goToNeighbour(cells, key);
+            moveCaretToNeighbourCell(cells, key);
     }
     return result;
 }

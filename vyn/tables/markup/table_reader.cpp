@@ -86,9 +86,9 @@ struct FileCell {
     bool isCovered;
 };
 
-class TableReader {
+class KTableAcceptor {
 public:
-    TableReader(ReadContext &context, AbstractShape *frame)
+    KTableAcceptor(ReadContext &context, AbstractShape *frame)
         : c(context)
         , m_table(adopt<TableGraphic>(frame, new TableGraphic))
     {
@@ -111,9 +111,9 @@ private:
     std::vector<FileCell> m_cells;
 };
 
-void TableReader::readProperties()
+void KTableAcceptor::readProperties()
 {
-    const std::pair<uint64_t, TableOption> options[] = { { "firstRow"_x, UseFirstRow }, { "firstCol"_x, UseFirstCol },
+    const std::pair<uint64_t, KTableStyleOptions> options[] = { { "firstRow"_x, UseFirstRow }, { "firstCol"_x, UseFirstCol },
         { "lastRow"_x, UseLastRow }, { "lastCol"_x, UseLastCol }, { "bandRow"_x, UseBandRow },
         { "bandCol"_x, UseBandCol }, { "rtl"_x, RightToLeft } };
     unsigned used = 0;
@@ -144,7 +144,7 @@ void TableReader::readProperties()
     }
 }
 
-void TableReader::readCellLook(CellModel *cell)
+void KTableAcceptor::readCellLook(CellModel *cell)
 {
     VynObjTableTextFrame *text = cell->makeTextFrame();
     const std::pair<uint64_t, void (drawing::AbstractTextFrameProperty::*)(int)> insets[] = {
@@ -176,7 +176,7 @@ void TableReader::readCellLook(CellModel *cell)
     }
 }
 
-void TableReader::readCell(FileCell &cell)
+void KTableAcceptor::readCell(FileCell &cell)
 {
     zav::RawParts kept;
     zav::RawParts *const outer = std::exchange(c.raw, &kept);
@@ -197,7 +197,7 @@ void TableReader::readCell(FileCell &cell)
         cell.model->getAtom(0)->setRawParts(std::move(kept));
 }
 
-void TableReader::readRow()
+void KTableAcceptor::readRow()
 {
     m_rows.push_back(m_rows.back() + int(std::clamp(length(c.xml, "h"_x), 0.0, 1e8)));
     m_rowExtras.emplace_back();
@@ -225,14 +225,14 @@ void TableReader::readRow()
         add();
 }
 
-void TableReader::leaveOut()
+void KTableAcceptor::leaveOut()
 {
     if (c.cache)
         c.cache->hasGaps = true;
 }
 
 /// As much of what the cell claims as nobody else has.
-KObjTableCellRange TableReader::coveredBy(size_t cell) const
+KObjTableCellRange KTableAcceptor::coveredBy(size_t cell) const
 {
     const int columns = m_table->getColCount(), row = int(cell) / columns, column = int(cell) % columns;
     const auto isFree = [&](int row, int column) { return m_cells[size_t(row * columns + column)].isCovered; };
@@ -251,7 +251,7 @@ KObjTableCellRange TableReader::coveredBy(size_t cell) const
     return area;
 }
 
-void TableReader::merge()
+void KTableAcceptor::merge()
 {
     const int rows = m_table->getRowCount(), columns = m_table->getColCount();
     for (size_t i = 0; i < m_cells.size(); ++i) {
@@ -279,7 +279,7 @@ void TableReader::merge()
     }
 }
 
-void TableReader::read()
+void KTableAcceptor::read()
 {
     zav::RawParts kept;
     zav::RawParts *const outer = std::exchange(c.raw, &kept);
@@ -322,7 +322,7 @@ void TableReader::read()
 
 void readTable(ReadContext &c, AbstractShape *frame)
 {
-    TableReader(c, frame).read();
+    KTableAcceptor(c, frame).read();
 }
 
 }

@@ -31,7 +31,7 @@ private:
 void TableWriter::writeProperties()
 {
     c.xml.start("a:tblPr");
-    const std::pair<const char *, TableOption> options[] = { { "firstRow", UseFirstRow }, { "firstCol", UseFirstCol },
+    const std::pair<const char *, KTableStyleOptions> options[] = { { "firstRow", UseFirstRow }, { "firstCol", UseFirstCol },
         { "lastRow", UseLastRow }, { "lastCol", UseLastCol }, { "bandRow", UseBandRow }, { "bandCol", UseBandCol }, { "rtl", RightToLeft } };
     for (const auto &[name, option] : options) {
         if (m_table->uses(option))

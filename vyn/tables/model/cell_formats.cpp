@@ -32,14 +32,14 @@ Outline shownLine(Outline line)
 }
 
 /// One side of one place in the grid.
-struct Piece {
+struct CellBorderInfo {
     CellPart part;
     int row, column;
 };
 
 class LineItem final : public FormatItem {
 public:
-    LineItem(TableGraphic *table, const Piece &piece)
+    LineItem(TableGraphic *table, const CellBorderInfo &piece)
         : m_table(table)
         , m_piece(piece)
     {
@@ -94,22 +94,22 @@ public:
 
 private:
     const ObjectRef<TableGraphic> m_table;
-    const Piece m_piece;
+    const CellBorderInfo m_piece;
 };
 
 /// Inside of a merged cell there is no line.
 bool isLineBelow(const TableGraphic *table, int row, int column)
 {
-    return table->indexAt(row, column) != table->indexAt(row + 1, column);
+    return table->getIdxOfCell(row, column) != table->getIdxOfCell(row + 1, column);
 }
 bool isLineBehind(const TableGraphic *table, int row, int column)
 {
-    return table->indexAt(row, column) != table->indexAt(row, column + 1);
+    return table->getIdxOfCell(row, column) != table->getIdxOfCell(row, column + 1);
 }
 
-std::vector<Piece> piecesOf(const TableGraphic *table, const KObjTableCellRange &wanted, VyBorderType border)
+std::vector<CellBorderInfo> piecesOf(const TableGraphic *table, const KObjTableCellRange &wanted, VyBorderType border)
 {
-    std::vector<Piece> pieces;
+    std::vector<CellBorderInfo> pieces;
     const KObjTableCellRange inside = wanted.intersected(table->wholeRange());
     if (inside.isEmpty())
         return pieces;
@@ -177,8 +177,8 @@ public:
     }
     Outline line() override
     {
-        const std::vector<Piece> edge = this->edge();
-        for (const Piece &piece : edge) {
+        const std::vector<CellBorderInfo> edge = this->edge();
+        for (const CellBorderInfo &piece : edge) {
             const Outline line = LineItem(m_table, piece).line();
             if (line.fill().type() != FillNone)
                 return line;
@@ -188,13 +188,13 @@ public:
     Outline ownLine() override { return shownLine(line()); }
     HRESULT setLine(const Outline &line) override
     {
-        for (const Piece &piece : edge())
+        for (const CellBorderInfo &piece : edge())
             LineItem(m_table, piece).setLine(line);
         return S_OK;
     }
     HRESULT showLine(bool show) override
     {
-        for (const Piece &piece : edge())
+        for (const CellBorderInfo &piece : edge())
             LineItem(m_table, piece).showLine(show);
         return S_OK;
     }
@@ -212,14 +212,14 @@ public:
     AbstractShape *host() override { return m_table->frame(); }
 
 private:
-    std::vector<Piece> edge() const
+    std::vector<CellBorderInfo> edge() const
     {
         int row = 0, column = 0;
         m_table->find(m_cell, &row, &column);
         const KObjTableCellRange area = m_table->area(row, column);
-        std::vector<Piece> pieces;
+        std::vector<CellBorderInfo> pieces;
         for (const VyBorderType border : { vyBorderTop, vyBorderLeft, vyBorderBottom, vyBorderRight }) {
-            const std::vector<Piece> side = piecesOf(m_table, area, border);
+            const std::vector<CellBorderInfo> side = piecesOf(m_table, area, border);
             pieces.insert(pieces.end(), side.begin(), side.end());
         }
         return pieces;
@@ -265,7 +265,7 @@ public:
     }
     HRESULT read(FormatReach, const Visit &visit) override
     {
-        const std::vector<Piece> pieces = owner() ? piecesOf(m_table.get(), m_cells, m_border) : std::vector<Piece>();
+        const std::vector<CellBorderInfo> pieces = owner() ? piecesOf(m_table.get(), m_cells, m_border) : std::vector<CellBorderInfo>();
         HRESULT hr = pieces.empty() ? E_FAIL : S_OK;
         for (size_t i = 0; i < pieces.size() && hr == S_OK; ++i) {
             LineItem item(m_table.get(), pieces[i]);

@@ -96,7 +96,7 @@ void CellModel::continueText(const CellModel &source)
         return;
     VynObjTableTextFrame *own = makeTextFrame();
     own->setFrameProperties(*from);
-    copyEndFormats(from, own);
+    _synchronizeTextFontInfo(from, own);
 }
 
 void CellModel::copyLook(const CellModel &source, bool withLines)
@@ -138,7 +138,7 @@ void CellModel::notifyModelChanged(unsigned hint)
     // Texts make their row grow, and lines are shared with the cells around.
     if (TableGraphic *table = this->table()) {
         if (hint & (ChangeHint::Everything & ~(ChangeHint::Fill | ChangeHint::Outline)) || hint & ChangeHint::Text)
-            table->markNeedsLayout();
+            table->markNeedAutoFit();
         table->notifyModelChanged(hint);
     }
 }

@@ -27,7 +27,7 @@ static void copyParagraphFormat(KTextStreamBase *from, int paragraph, KTextStrea
     to->SetParaProp({ position, 1 }, own.get(), 0, 0, 0);
 }
 
-void copyEndFormats(VynObjTableTextFrame *from, VynObjTableTextFrame *to)
+void _synchronizeTextFontInfo(VynObjTableTextFrame *from, VynObjTableTextFrame *to)
 {
     KTextStreamBase *source = streamOf(from), *target = streamOf(to);
     if (!source || !target)

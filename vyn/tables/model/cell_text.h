@@ -5,7 +5,7 @@ class VynObjTableTextFrame;
 namespace objtable {
 
 /// What is typed in the new cell next looks as if it were typed at the end of the other.
-void copyEndFormats(VynObjTableTextFrame *from, VynObjTableTextFrame *to);
+void _synchronizeTextFontInfo(VynObjTableTextFrame *from, VynObjTableTextFrame *to);
 /// As further paragraphs. Cells without text add nothing.
 void appendText(VynObjTableTextFrame *from, VynObjTableTextFrame *to);
 

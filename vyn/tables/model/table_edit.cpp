@@ -32,7 +32,7 @@ public:
     }
     int index(int line, int place) const
     {
-        return m_rows ? m_table->indexAt(line, place) : m_table->indexAt(place, line);
+        return m_rows ? m_table->getIdxOfCell(line, place) : m_table->getIdxOfCell(place, line);
     }
     BordersPos borders() const { return m_rows ? m_table->rowBorders() : m_table->columnBorders(); }
     void setBorders(BordersPos borders)
@@ -365,7 +365,7 @@ static void widenNarrow(TableGraphic *table, const KObjTableCellRange &range)
     }
 }
 
-KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns)
+KObjTableCellRange splitCellsUxV(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns)
 {
     const TableChange change(table);
     table->ensureLayout();
@@ -545,13 +545,13 @@ void scaleTable(TableGraphic *table, const QSizeF &size)
         table->setRowBorders(scaled(rows, size.height(), std::vector<int>(rows.size(), 0)));
 }
 
-void setRowHeight(TableGraphic *table, int first, int end, int height)
+void setRowsHeight(TableGraphic *table, int first, int end, int height)
 {
     const TableChange change(table);
     table->setRowBorders(resized(table->rowBorders(), first, end, height));
 }
 
-void setColumnWidth(TableGraphic *table, int first, int end, int width)
+void setColsWidth(TableGraphic *table, int first, int end, int width)
 {
     const TableChange change(table);
     table->setColumnBorders(
@@ -587,17 +587,17 @@ void distributeRows(TableGraphic *table, int first, int end)
     if (rows.size() <= size_t(end))
         return;
     int height = (rows[size_t(end)] - rows[size_t(first)]) / (end - first);
-    setRowHeight(table, first, end, height * EmuPerTwip);
+    setRowsHeight(table, first, end, height * EmuPerTwip);
     table->ensureLayout();
     for (int row = first; row < end; ++row)
         height = std::max(height, rows[size_t(row) + 1] - rows[size_t(row)]);
-    setRowHeight(table, first, end, height * EmuPerTwip);
+    setRowsHeight(table, first, end, height * EmuPerTwip);
 }
 
-void distributeColumns(TableGraphic *table, int first, int end)
+void distributeCols(TableGraphic *table, int first, int end)
 {
     const BordersPos &borders = table->columnBorders();
-    setColumnWidth(table, first, end, (borders[size_t(end)] - borders[size_t(first)]) / (end - first));
+    setColsWidth(table, first, end, (borders[size_t(end)] - borders[size_t(first)]) / (end - first));
 }
 
 void setHoriBorderPos(TableGraphic *table, int line, int position)

@@ -29,7 +29,7 @@ bool canMergeCells(const TableGraphic *table, const KObjTableCellRange &range);
 /// The first cell gets all texts. Answers its area.
 KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &range);
 /// Every cell of the range into that many rows and columns. Answers what they cover then.
-KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns);
+KObjTableCellRange splitCellsUxV(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns);
 
 /// To another size of the whole: columns keep their proportions and room for a letter, rows at least their text. EMU.
 void scaleTable(TableGraphic *table, const QSizeF &size);
@@ -37,10 +37,10 @@ void scaleTable(TableGraphic *table, const QSizeF &size);
 void applyStyle(TableGraphic *table, const TableStylePtr &style);
 
 void distributeRows(TableGraphic *table, int first, int end);
-void distributeColumns(TableGraphic *table, int first, int end);
+void distributeCols(TableGraphic *table, int first, int end);
 /// EMU. What follows keeps its size.
-void setRowHeight(TableGraphic *table, int first, int end, int height);
-void setColumnWidth(TableGraphic *table, int first, int end, int width);
+void setRowsHeight(TableGraphic *table, int first, int end, int height);
+void setColsWidth(TableGraphic *table, int first, int end, int width);
 
 // Draws a part of a line of the grid, which is as long as the range is wide or high.
 void drawAcross(TableGraphic *table, int line, const KObjTableCellRange &cells, const drawing::Outline &pen);

@@ -119,7 +119,7 @@ CellModel *TableGraphic::slot(int row, int column) const
     return static_cast<CellModel *>(getChild(row * columns + column));
 }
 
-int TableGraphic::indexAt(int row, int column) const
+int TableGraphic::getIdxOfCell(int row, int column) const
 {
     const CellModel *cell = slot(row, column);
     return cell ? cell->getIndex() : -1;
@@ -128,16 +128,16 @@ int TableGraphic::indexAt(int row, int column) const
 KObjTableCellRange TableGraphic::area(int row, int column) const
 {
     KObjTableCellRange area { row, row + 1, column, column + 1 };
-    const int index = indexAt(row, column);
+    const int index = getIdxOfCell(row, column);
     if (index < 0)
         return area;
-    while (indexAt(area.firstRow - 1, column) == index)
+    while (getIdxOfCell(area.firstRow - 1, column) == index)
         --area.firstRow;
-    while (indexAt(area.endRow, column) == index)
+    while (getIdxOfCell(area.endRow, column) == index)
         ++area.endRow;
-    while (indexAt(row, area.firstCol - 1) == index)
+    while (getIdxOfCell(row, area.firstCol - 1) == index)
         --area.firstCol;
-    while (indexAt(row, area.endCol) == index)
+    while (getIdxOfCell(row, area.endCol) == index)
         ++area.endCol;
     return area;
 }
@@ -236,7 +236,7 @@ TableStylePtr TableGraphic::style() const
 {
     if (data().style)
         return data().style;
-    return table_styles::find(data().styleId.isEmpty() ? QByteArray(table_styles::Plain) : data().styleId);
+    return TableStyleManager::find(data().styleId.isEmpty() ? QByteArray(TableStyleManager::Plain) : data().styleId);
 }
 
 void TableGraphic::setStyle(const QByteArray &id, TableStylePtr style)
@@ -309,7 +309,7 @@ TableChange::TableChange(TableGraphic *table)
 
 TableChange::~TableChange()
 {
-    m_table->markNeedsLayout();
+    m_table->markNeedAutoFit();
     m_table->notifyModelChanged(ChangeHint::Everything);
 }
 

@@ -15,7 +15,7 @@
 namespace objtable {
 
 /// Which parts of the table its style treats apart.
-enum TableOption : unsigned {
+enum KTableStyleOptions : unsigned {
     UseFirstRow = 1,
     UseFirstCol = 2,
     UseLastRow = 4,
@@ -77,7 +77,7 @@ public:
     /// Null outside of the grid.
     CellModel *slot(int row, int column) const;
     /// -1 outside of the grid.
-    int indexAt(int row, int column) const;
+    int getIdxOfCell(int row, int column) const;
     /// All places of the cell that covers this one.
     KObjTableCellRange area(int row, int column) const;
     /// The place that holds the text of the cell that covers this one.
@@ -108,7 +108,7 @@ public:
     void setStyle(const QByteArray &id, TableStylePtr style = {});
     unsigned options() const { return data().options; }
     void setOptions(unsigned options);
-    bool uses(TableOption option) const { return data().options & option; }
+    bool uses(KTableStyleOptions option) const { return data().options & option; }
     const drawing::Fill &background() const { return data().background; }
     void setBackground(const drawing::Fill &fill);
     const drawing::EffectList &effects() const { return data().effects; }
@@ -119,8 +119,8 @@ public:
     const std::vector<int> &columnPositions() const { return m_columnPositions; }
     /// Where a place between the columns is seen, and back.
     double shownX(double x) const;
-    bool needsLayout() const { return m_needsLayout; }
-    void markNeedsLayout() { m_needsLayout = true; }
+    bool needAutoFit() const { return m_needsLayout; }
+    void markNeedAutoFit() { m_needsLayout = true; }
     void setLayout(std::vector<int> rows);
     /// Lays the table out by the view that is at hand.
     void ensureLayout();

@@ -7,9 +7,9 @@ namespace objtable {
 
 namespace {
 
-class SelectedCells final : public IMVCSelectionData {
+class TableSelectionData final : public IMVCSelectionData {
 public:
-    SelectedCells(TableGraphic *table, const KObjTableCellRange &cells)
+    TableSelectionData(TableGraphic *table, const KObjTableCellRange &cells)
         : m_table(table)
         , m_cells(cells)
     {
@@ -19,7 +19,7 @@ public:
         auto *selection = static_cast<TableSelection *>(m_table->getSelection(selectionId));
         selection->selectCells(m_cells.intersected(m_table->wholeRange()));
     }
-    IMVCSelectionData *clone() const override { return new SelectedCells(*this); }
+    IMVCSelectionData *clone() const override { return new TableSelectionData(*this); }
 
 private:
     TableGraphic *m_table;
@@ -68,7 +68,7 @@ IMVCSelectionData *TableSelection::createSeletionDataCopy()
 {
     const KObjTableCellRange cells = this->cells();
     return cells.isEmpty() ? DefaultSingleSubLayerSelection::createSeletionDataCopy()
-                           : new SelectedCells(m_table, cells);
+                           : new TableSelectionData(m_table, cells);
 }
 
 void TableSelection::clearSelectionContent()

@@ -154,13 +154,13 @@ bool TableProperties::line(CellPart part, int row, int column, LineProp &out, bo
         return false;
     switch (part) {
     case LeftLine:
-        return leftLine(row, column, out);
+        return getLeftLineProp(row, column, out);
     case TopLine:
-        return topLine(row, column, out);
+        return getTopLineProp(row, column, out);
     case RightLine:
-        return rightLine(row, column, out);
+        return getRightLineProp(row, column, out);
     case BottomLine:
-        return bottomLine(row, column, out);
+        return getBottomLineProp(row, column, out);
     default:
         return false;
     }
@@ -215,14 +215,14 @@ bool TableProperties::lastRowTop(const KObjTableCellRange &area, LineProp &out) 
     return m_style->findLine({ { S::LastRow, P::Top } }, out);
 }
 
-bool TableProperties::leftLine(int row, int column, LineProp &out) const
+bool TableProperties::getLeftLineProp(int row, int column, LineProp &out) const
 {
     return (column == m_columns - 1 && uses(UseLastCol) && lastColLeft(row, out))
         || (uses(UseBandCol) && m_style->findLine({ { S::Band1V, P::Left } }, out))
         || wholeLine(column, m_columns, false, out);
 }
 
-bool TableProperties::topLine(int row, int column, LineProp &out) const
+bool TableProperties::getTopLineProp(int row, int column, LineProp &out) const
 {
     const KObjTableCellRange area = m_table->area(row, column);
     return (area.rowCount() == m_rows && uses(UseLastRow) && lastRowTop(area, out))
@@ -230,7 +230,7 @@ bool TableProperties::topLine(int row, int column, LineProp &out) const
         || (uses(UseBandRow) && m_style->findLine({ { S::Band1H, P::Top } }, out)) || wholeLine(row, m_rows, true, out);
 }
 
-bool TableProperties::rightLine(int row, int column, LineProp &out) const
+bool TableProperties::getRightLineProp(int row, int column, LineProp &out) const
 {
     const KObjTableCellRange area = m_table->area(row, column);
     const bool hasNext = column + 1 < m_columns;
@@ -265,7 +265,7 @@ bool TableProperties::rightLine(int row, int column, LineProp &out) const
     return wholeLine(column + 1, m_columns, false, out);
 }
 
-bool TableProperties::bottomLine(int row, int column, LineProp &out) const
+bool TableProperties::getBottomLineProp(int row, int column, LineProp &out) const
 {
     const KObjTableCellRange area = m_table->area(row, column);
     const bool hasNext = row + 1 < m_rows;

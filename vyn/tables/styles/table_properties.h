@@ -33,10 +33,10 @@ private:
     /// The part of the style that says something of this place.
     const TablePartStyle *partFor(int row, int column, Has has, bool isFill) const;
     bool ownLine(CellPart part, int row, int column, drawing::Outline &out) const;
-    bool leftLine(int row, int column, LineProp &out) const;
-    bool topLine(int row, int column, LineProp &out) const;
-    bool rightLine(int row, int column, LineProp &out) const;
-    bool bottomLine(int row, int column, LineProp &out) const;
+    bool getLeftLineProp(int row, int column, LineProp &out) const;
+    bool getTopLineProp(int row, int column, LineProp &out) const;
+    bool getRightLineProp(int row, int column, LineProp &out) const;
+    bool getBottomLineProp(int row, int column, LineProp &out) const;
     bool wholeLine(int line, int last, bool horizontal, LineProp &out) const;
     bool firstColRight(int row, LineProp &out) const;
     bool lastColLeft(int row, LineProp &out) const;

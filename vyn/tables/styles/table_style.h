@@ -95,7 +95,7 @@ using TableStylePtr = std::shared_ptr<const TableStyle>;
 /// Stands on a:tblStyle, or on an element with the same content.
 TableStylePtr readTableStyle(dml::ReadContext &);
 
-namespace table_styles {
+namespace TableStyleManager {
 /// What new tables get, and what tables look like that name no style.
 constexpr char Default[] = "{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}";
 constexpr char Plain[] = "{5940675A-B579-460E-94D1-54222C63F5DA}";

@@ -43,7 +43,7 @@ void readFamily(xml::Reader &reader, std::vector<TableStylePtr> &styles)
     }
 }
 
-std::vector<TableStylePtr> readStyles()
+std::vector<TableStylePtr> _InitDefaultTableStyle()
 {
     std::vector<TableStylePtr> styles;
     QFile file(appResourceFile(QStringLiteral("res/tables/styles.xml")));
@@ -59,18 +59,18 @@ std::vector<TableStylePtr> readStyles()
 
 }
 
-const std::vector<TableStylePtr> &table_styles::all()
+const std::vector<TableStylePtr> &TableStyleManager::all()
 {
-    static const std::vector<TableStylePtr> styles = readStyles();
+    static const std::vector<TableStylePtr> styles = _InitDefaultTableStyle();
     return styles;
 }
 
-TableStylePtr table_styles::at(int index)
+TableStylePtr TableStyleManager::at(int index)
 {
     return index >= 0 && size_t(index) < all().size() ? all()[size_t(index)] : nullptr;
 }
 
-TableStylePtr table_styles::find(const QByteArray &id)
+TableStylePtr TableStyleManager::find(const QByteArray &id)
 {
     for (const TableStylePtr &style : all()) {
         if (style->id.compare(id, Qt::CaseInsensitive) == 0)

@@ -68,7 +68,7 @@ void TableRenderer::paint(QPainter *painter)
         painter->strokePath(m_guides, pen);
     }
     for (const bool diagonals : { false, true }) {
-        for (const Stroke &stroke : m_strokes) {
+        for (const CellOutlineRenderModel &stroke : m_strokes) {
             if ((stroke.part >= DownDiagonal) == diagonals)
                 strokeOutline(painter, pathOf(stroke), stroke.line, fillBrush(painter, stroke.line.fill(), over(m_visual->rect())));
         }
@@ -117,7 +117,7 @@ void TableRenderer::paintFill(QPainter *painter, const KObjTableCellRange &area)
     if (fetcher.type() == FillSolid || fetcher.type() == FillPattern) {
         const PatternFillFetcher pattern(fetcher);
         const bool isPlain = fetcher.type() == FillSolid;
-        SameCells &same = m_sameCells[{ isPlain ? 0 : 1 + uint32_t(pattern.pattern()), fetcher.fillColor().rgba(),
+        CellFillRenderModel &same = m_sameCells[{ isPlain ? 0 : 1 + uint32_t(pattern.pattern()), fetcher.fillColor().rgba(),
             isPlain ? 0 : pattern.background().rgba() }];
         if (same.places.empty())
             same.fill = fetcher;
@@ -193,7 +193,7 @@ void TableRenderer::addGuide(CellPart part, int row, int column)
         m_guides.addPath(pathOf({ part, { row, row + 1, column, column + 1 }, {} }));
 }
 
-QPainterPath TableRenderer::pathOf(const Stroke &stroke) const
+QPainterPath TableRenderer::pathOf(const CellOutlineRenderModel &stroke) const
 {
     const QRectF box = m_visual->cellRect(stroke.from);
     const auto line = [](const QPointF &from, const QPointF &to) {

@@ -25,7 +25,7 @@ public:
     void showWork(const KObjTableCellRange &cells, bool withGuides) { m_highlight = cells, m_hasGuides = withGuides; }
 
 private:
-    struct Stroke {
+    struct CellOutlineRenderModel {
         CellPart part;
         KObjTableCellRange from; ///< the places along which it runs
         drawing::OutlineFetcher line;
@@ -36,19 +36,19 @@ private:
     void addLine(CellPart part, int row, int column);
     void addGuide(CellPart part, int row, int column);
     drawing::OutlineFetcher look(const LineProp &line) const;
-    QPainterPath pathOf(const Stroke &stroke) const;
+    QPainterPath pathOf(const CellOutlineRenderModel &stroke) const;
 
     const TableVisual *m_visual;
     const TableGraphic *m_table;
     drawing::IThemeAgent *m_theme;
     TableProperties m_look;
     /// Of one colour or pattern. Painted one by one, neighbours would let what is below shine through between them.
-    struct SameCells {
+    struct CellFillRenderModel {
         drawing::FillFetcher fill;
         std::vector<QRectF> places;
     };
-    std::map<std::array<uint32_t, 3>, SameCells> m_sameCells; ///< by pattern and colours
-    std::vector<Stroke> m_strokes;
+    std::map<std::array<uint32_t, 3>, CellFillRenderModel> m_sameCells; ///< by pattern and colours
+    std::vector<CellOutlineRenderModel> m_strokes;
     /// Strokes that may go on, by part, line of the grid and where they end.
     std::map<std::array<int, 3>, size_t> m_ends;
     KObjTableCellRange m_highlight;

@@ -40,10 +40,10 @@ static int neededHeight(CellModel *cell, AbstractContext *context, int width)
                  : 0;
 }
 
-void TableVisual::layOut() const
+void TableVisual::makeSureToFitText() const
 {
     TableGraphic *table = this->table();
-    if (!table->needsLayout() || m_layingOut)
+    if (!table->needAutoFit() || m_layingOut)
         return;
     m_layingOut = true;
     std::vector<int> rows;
@@ -81,7 +81,7 @@ void TableVisual::layOut() const
 
 QRectF TableVisual::rect() const
 {
-    layOut();
+    makeSureToFitText();
     const std::vector<int> &rows = table()->rowPositions(), &columns = table()->columnPositions();
     return rows.empty() || columns.empty() ? QRectF() : QRectF(0, 0, columns.back(), rows.back());
 }
@@ -104,7 +104,7 @@ void TableVisual::updateChildGeometry(AbstractVisual *child)
     int row = 0, column = 0;
     if (!child)
         return DefaultVisual::updateChildGeometry(nullptr);
-    layOut();
+    makeSureToFitText();
     if (!m_layingOut && table()->find(child->getModel(), &row, &column))
         child->setGeometry(cellRect(table()->area(row, column)));
 }
@@ -113,7 +113,7 @@ void TableVisual::onModelChanged(AbstractModel *model, unsigned hint)
 {
     constexpr unsigned Shape = ChangeHint::Everything & ~(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects);
     if (hint & (Shape | ChangeHint::Text | ChangeHint::Theme))
-        table()->markNeedsLayout();
+        table()->markNeedAutoFit();
     DefaultVisual::onModelChanged(model, hint);
 }
 
@@ -204,30 +204,30 @@ QRectF TableVisual::boundingRectSelf(int flag) const
 
 constexpr double OuterZone = 16, InnerZone = 7, BorderZone = 4; // pixels
 
-double TableVisual::fromPixels(double pixels) const
+double TableVisual::device2LogicalLength(double pixels) const
 {
     const double scale = std::abs(calcTransFromCurrent2Device().m11());
     return scale > 0 ? pixels / scale : pixels * 15;
 }
 
-int TableVisual::rowAt(double y) const
+int TableVisual::findRow(double y) const
 {
     const std::vector<int> &rows = table()->rowPositions();
     const auto next = std::upper_bound(rows.begin() + 1, rows.end() - 1, y);
     return int(next - rows.begin()) - 1;
 }
 
-int TableVisual::columnAt(double x) const
+int TableVisual::findCol(double x) const
 {
     const std::vector<int> &columns = table()->columnPositions();
     const auto next = std::upper_bound(columns.begin() + 1, columns.end() - 1, table()->shownX(x));
     return int(next - columns.begin()) - 1;
 }
 
-KObjTableCellRange TableVisual::cellsBetween(const QPointF &from, const QPointF &to) const
+KObjTableCellRange TableVisual::hitTestRange(const QPointF &from, const QPointF &to) const
 {
-    const int row = rowAt(from.y()), otherRow = rowAt(to.y()), column = columnAt(from.x()),
-              otherColumn = columnAt(to.x());
+    const int row = findRow(from.y()), otherRow = findRow(to.y()), column = findCol(from.x()),
+              otherColumn = findCol(to.x());
     return { std::min(row, otherRow), std::max(row, otherRow) + 1, std::min(column, otherColumn),
         std::max(column, otherColumn) + 1 };
 }
@@ -240,53 +240,53 @@ ZavHitTest TableVisual::hitOf(int code, int row, int column)
 
 QRectF TableVisual::getHitTestBoundingRectSelf() const
 {
-    const double zone = fromPixels(OuterZone);
+    const double zone = device2LogicalLength(OuterZone);
     return rect().adjusted(-zone, -zone, zone, zone);
 }
 
 /// Strips beside the table select its rows and columns.
-bool TableVisual::hitBeside(const QPointF &point, ZavHitTest &hit)
+bool TableVisual::hitTestForSelect(const QPointF &point, ZavHitTest &hit)
 {
     const QRectF box = rect();
-    const double outer = fromPixels(OuterZone), inner = fromPixels(InnerZone);
+    const double outer = device2LogicalLength(OuterZone), inner = device2LogicalLength(InnerZone);
     const auto within = [](double value, double from, double to) { return value >= from && value <= to; };
     if (within(point.y(), box.top(), box.bottom())) {
         const bool left = within(point.x(), -outer, -inner);
         if (left || within(point.x(), box.right() + inner, box.right() + outer)) {
-            hit = hitOf(left ? HitRowLeft : HitRowRight, rowAt(point.y()), 0);
+            hit = hitOf(left ? HitTableRowLeft : HitTableRowRight, findRow(point.y()), 0);
             return true;
         }
     }
     if (within(point.x(), box.left(), box.right())) {
         const bool above = within(point.y(), -outer, -inner);
         if (above || within(point.y(), box.bottom() + inner, box.bottom() + outer)) {
-            hit = hitOf(above ? HitColumnTop : HitColumnBottom, 0, columnAt(point.x()));
+            hit = hitOf(above ? HitTableColTop : HitTableColBottom, 0, findCol(point.x()));
             return true;
         }
     }
     return false;
 }
 
-bool TableVisual::hitBorder(const QPointF &point, ZavHitTest &hit)
+bool TableVisual::hitTestForBorder(const QPointF &point, ZavHitTest &hit)
 {
     const TableGraphic *table = this->table();
     const QRectF box = rect();
-    const double zone = fromPixels(BorderZone);
+    const double zone = device2LogicalLength(BorderZone);
     if (!box.adjusted(-zone, -zone, zone, zone).contains(point))
         return false;
     const std::vector<int> &rows = table->rowPositions(), &columns = table->columnPositions();
-    const int row = rowAt(qBound(0.0, point.y(), box.bottom())), column = columnAt(qBound(0.0, point.x(), box.right()));
+    const int row = findRow(qBound(0.0, point.y(), box.bottom())), column = findCol(qBound(0.0, point.x(), box.right()));
     for (size_t i = 0; i < columns.size(); ++i) {
-        const bool hidden = i > 0 && table->indexAt(row, int(i)) == table->indexAt(row, int(i) - 1);
+        const bool hidden = i > 0 && table->getIdxOfCell(row, int(i)) == table->getIdxOfCell(row, int(i) - 1);
         if (std::abs(table->shownX(columns[i]) - point.x()) < zone && !hidden) {
-            hit = hitOf(HitColumnBorder, row, int(i));
+            hit = hitOf(HitTableVertBorder, row, int(i));
             return true;
         }
     }
     for (size_t i = 0; i < rows.size(); ++i) {
-        const bool hidden = i > 0 && table->indexAt(int(i), column) == table->indexAt(int(i) - 1, column);
+        const bool hidden = i > 0 && table->getIdxOfCell(int(i), column) == table->getIdxOfCell(int(i) - 1, column);
         if (std::abs(rows[i] - point.y()) < zone && !hidden) {
-            hit = hitOf(HitRowBorder, int(i), column);
+            hit = hitOf(HitTableHoriBorder, int(i), column);
             return true;
         }
     }
@@ -296,9 +296,9 @@ bool TableVisual::hitBorder(const QPointF &point, ZavHitTest &hit)
 ZavHitTest TableVisual::hitTestSelf(const QPointF &point, bool)
 {
     ZavHitTest hit;
-    if (rect().isEmpty() || hitBeside(point, hit) || hitBorder(point, hit) || !rect().contains(point))
+    if (rect().isEmpty() || hitTestForSelect(point, hit) || hitTestForBorder(point, hit) || !rect().contains(point))
         return hit;
-    return hitOf(HitTableCell, rowAt(point.y()), columnAt(point.x()));
+    return hitOf(HitTableCell, findRow(point.y()), findCol(point.x()));
 }
 
 ZavHitTest TableVisual::hitTest(double x, double y)

@@ -37,19 +37,19 @@ public:
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
     const ObjTableHitTestParam &lastHit() const { return m_hit; }
     /// The cells between two points, which may lie outside.
-    KObjTableCellRange cellsBetween(const QPointF &from, const QPointF &to) const;
+    KObjTableCellRange hitTestRange(const QPointF &from, const QPointF &to) const;
     /// From pixels of the screen to twips of the table.
-    double fromPixels(double pixels) const;
+    double device2LogicalLength(double pixels) const;
 
 private:
     drawing::EffectListFeather effects(drawing::IThemeAgent *theme) const;
     drawing::EffectSource effectSource() const;
-    void layOut() const;
-    bool hitBorder(const QPointF &point, ZavHitTest &hit);
-    bool hitBeside(const QPointF &point, ZavHitTest &hit);
+    void makeSureToFitText() const;
+    bool hitTestForBorder(const QPointF &point, ZavHitTest &hit);
+    bool hitTestForSelect(const QPointF &point, ZavHitTest &hit);
     ZavHitTest hitOf(int code, int row, int column);
-    int rowAt(double y) const;
-    int columnAt(double x) const;
+    int findRow(double y) const;
+    int findCol(double x) const;
 
     ObjTableHitTestParam m_hit;
     mutable bool m_layingOut = false;

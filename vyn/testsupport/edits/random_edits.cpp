@@ -404,7 +404,7 @@ bool RandomEdits::changeTable()
             objtable::deleteColumns(table, column, column + 1);
         return columns > 1;
     case 4: return objtable::canMergeCells(table, block) && !objtable::mergeCells(table, block).isEmpty();
-    default: return rows < 50 && columns < 50 && !objtable::splitCells(table, cell, 1 + number(2), 2).isEmpty();
+    default: return rows < 50 && columns < 50 && !objtable::splitCellsUxV(table, cell, 1 + number(2), 2).isEmpty();
     }
 }
 
@@ -418,7 +418,7 @@ bool RandomEdits::changeChart()
         case 1: chart::setLegend(root, "trbl"[number(4)]); break;
         case 2: chart::applyStyle(root, 1 + number(chart::StyleCount)); break;
         case 3: chart::applyPalette(root, 1 + number(chart::PaletteCount)); break;
-        case 4: chart::setDataTable(root, number(2), number(2)); break;
+        case 4: chart::setDataTableShown(root, number(2), number(2)); break;
         case 5: chart::setLabels(root, -1, number(2) ? QByteArray() : QByteArray("none")); break;
         default: chart::applyLayout(root, 1 + number(11));
         }

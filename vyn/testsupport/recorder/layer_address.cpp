@@ -21,7 +21,7 @@ using drawing::AbstractShape;
 namespace {
 
 /// As recordings number them.
-enum LayerNumber { PaneItself, OfSlide, OfShapes, OfOutline, OfTable, OfCell, OfOutlineText, OfText, OfChart = 9 };
+enum DgAutoTestLayerType { PaneItself, OfSlide, OfShapes, OfOutline, OfTable, OfCell, OfOutlineText, OfText, OfChart = 9 };
 
 AbstractShape *shapeAbove(const AbstractModel *model)
 {
@@ -31,7 +31,7 @@ AbstractShape *shapeAbove(const AbstractModel *model)
 }
 
 /// Innermost kinds first: some derive from others.
-LayerNumber numberOf(AbstractLayerControl *control)
+DgAutoTestLayerType _addressableLayerType(AbstractLayerControl *control)
 {
     if (dynamic_cast<VynSlideControl *>(control))
         return OfSlide;
@@ -62,9 +62,9 @@ QString partName(const chart::PartRef &part)
 
 }
 
-void describeLayer(AbstractLayerControl *control, const QPointF &point, QDomElement &element)
+void _recordUilLayer(AbstractLayerControl *control, const QPointF &point, QDomElement &element)
 {
-    const LayerNumber number = numberOf(control);
+    const DgAutoTestLayerType number = _addressableLayerType(control);
     const AbstractModel *model = nullptr;
     if (auto *text = dynamic_cast<drawing::TextFrameControl *>(control)) {
         model = text->textFrame();
@@ -86,7 +86,7 @@ void describeLayer(AbstractLayerControl *control, const QPointF &point, QDomElem
     element.setAttribute(QStringLiteral("uil_layer"), int(number));
 }
 
-AbstractLayerControl *findLayerControl(KVPane *pane, const QDomElement &element, bool *isMissing)
+AbstractLayerControl *_findLayerControl(KVPane *pane, const QDomElement &element, bool *isMissing)
 {
     const int number = element.attribute(QStringLiteral("uil_layer")).toInt();
     drawing::ShapeTreeControl *drawing = pane->GetShownShapeTreeControl();

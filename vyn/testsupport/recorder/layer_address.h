@@ -9,9 +9,9 @@ class QDomElement;
 // and with other fonts.
 
 /// Which kind of layer it is, and in which shape or cell it lies.
-void describeLayer(AbstractLayerControl *control, const QPointF &point, QDomElement &element);
+void _recordUilLayer(AbstractLayerControl *control, const QPointF &point, QDomElement &element);
 /// Null for the pane itself. isMissing: the recording names a shape that isn't there.
-AbstractLayerControl *findLayerControl(KVPane *pane, const QDomElement &element, bool *isMissing);
+AbstractLayerControl *_findLayerControl(KVPane *pane, const QDomElement &element, bool *isMissing);
 /// The recorded point, or where the part of a chart lies today that it hit.
 QPointF pointIn(AbstractLayerControl *control, const QDomElement &element);
 /// Of the slide that a PaneHit's target names, or lies behind; twips of the pane.

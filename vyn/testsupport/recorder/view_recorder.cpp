@@ -18,7 +18,7 @@
 #include <QMouseEvent>
 #include <QSaveFile>
 
-static QString pair(double x, double y)
+static QString _posToDes(double x, double y)
 {
     return QStringLiteral("%1,%2").arg(x).arg(y);
 }
@@ -91,7 +91,7 @@ bool KxVynDgRecordOp::eventFilter(QObject *target, QEvent *event)
         if (ruler)
             recordRuler(ruler, *static_cast<QMouseEvent *>(event));
         else
-            recordMouse(view, *static_cast<QMouseEvent *>(event));
+            _onMouseInput(view, *static_cast<QMouseEvent *>(event));
         break;
     case QEvent::DragMove:
     case QEvent::Drop: {
@@ -99,7 +99,7 @@ bool KxVynDgRecordOp::eventFilter(QObject *target, QEvent *event)
         const auto *drag = static_cast<QDropEvent *>(event);
         const bool isDrop = event->type() == QEvent::Drop;
         if (view && drag->source())
-            recordMouse(view, { isDrop ? QEvent::MouseButtonRelease : QEvent::MouseMove, drag->posF(), isDrop ? Qt::LeftButton : Qt::NoButton,
+            _onMouseInput(view, { isDrop ? QEvent::MouseButtonRelease : QEvent::MouseMove, drag->posF(), isDrop ? Qt::LeftButton : Qt::NoButton,
                                   isDrop ? Qt::NoButton : drag->mouseButtons(), drag->keyboardModifiers() });
         break;
     }
@@ -150,16 +150,16 @@ QDomElement KxVynDgRecordOp::appendMouse(const QMouseEvent &event, const QString
     return element;
 }
 
-void KxVynDgRecordOp::recordMouse(KxView *view, const QMouseEvent &event)
+void KxVynDgRecordOp::_onMouseInput(KxView *view, const QMouseEvent &event)
 {
     IKView *core = view->coreView();
     IKViewportService *port = core->GetViewportService();
     QDomElement element = appendMouse(event, view->objectName(), "viewZoom", port);
     POINT point { event.pos().x(), event.pos().y() };
     if (port && SUCCEEDED(port->DPtoLP(&point, 1)))
-        element.setAttribute(QStringLiteral("mpos"), pair(point.x, point.y));
+        element.setAttribute(QStringLiteral("mpos"), _posToDes(point.x, point.y));
     else // a show fills whatever window it has
-        element.setAttribute(QStringLiteral("mposf"), pair(event.pos().x() / double(view->width()), event.pos().y() / double(view->height())));
+        element.setAttribute(QStringLiteral("mposf"), _posToDes(event.pos().x() / double(view->width()), event.pos().y() / double(view->height())));
 
     // Lists of slides lay themselves out anew in another window: there it counts where on or beside which slide it was.
     auto *pane = dynamic_cast<KVPane *>(core);
@@ -171,7 +171,7 @@ void KxVynDgRecordOp::recordMouse(KxView *view, const QMouseEvent &event)
         && thumbnailRect(pane, place.target, &slide)) {
         element.setAttribute(QStringLiteral("hitCode"), place.part);
         element.setAttribute(QStringLiteral("slideIndex"), place.target);
-        element.setAttribute(QStringLiteral("slidePart"), pair((point.x - slide.x()) / slide.width(), (point.y - slide.y()) / slide.height()));
+        element.setAttribute(QStringLiteral("slidePart"), _posToDes((point.x - slide.x()) / slide.width(), (point.y - slide.y()) / slide.height()));
     }
     m_mouse = element;
 }
@@ -185,7 +185,7 @@ void KxVynDgRecordOp::recordRuler(KxVynRuler *ruler, const QMouseEvent &event)
     // Twips of the page along the ruler, pixels across it.
     const QPointF onPage = QPointF(point.x, point.y) - pane->pageRect().topLeft();
     appendMouse(event, ruler->objectName(), "hostViewZoom", pane->GetViewportService())
-        .setAttribute(QStringLiteral("mpos"), ruler->isHorizontal() ? pair(onPage.x(), event.pos().y()) : pair(event.pos().x(), onPage.y()));
+        .setAttribute(QStringLiteral("mpos"), ruler->isHorizontal() ? _posToDes(onPage.x(), event.pos().y()) : _posToDes(event.pos().x(), onPage.y()));
 }
 
 void KxVynDgRecordOp::recordLayerMouse(ZAV_MouseEvent kind, double x, double y, AbstractLayerControl *control)
@@ -196,8 +196,8 @@ void KxVynDgRecordOp::recordLayerMouse(ZAV_MouseEvent kind, double x, double y, 
     if (m_isReplaying || !isPress || m_mouse.hasAttribute(QStringLiteral("slideIndex")))
         return;
     m_mouse.setAttribute(QStringLiteral("muil"), QString::number(kind, 16));
-    m_mouse.setAttribute(QStringLiteral("muilpos"), pair(x, y));
-    describeLayer(control, { x, y }, m_mouse);
+    m_mouse.setAttribute(QStringLiteral("muilpos"), _posToDes(x, y));
+    _recordUilLayer(control, { x, y }, m_mouse);
     m_mouse.clear();
 }
 

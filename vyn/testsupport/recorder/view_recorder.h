@@ -41,12 +41,12 @@ private:
     /// As far as time tells, a press now would be one.
     bool isThirdClick() const;
     QDomElement appendMouse(const QMouseEvent &event, const QString &view, const char *zoomName, IKViewportService *port);
-    void recordMouse(KxView *view, const QMouseEvent &event);
+    void _onMouseInput(KxView *view, const QMouseEvent &event);
     void recordRuler(KxVynRuler *ruler, const QMouseEvent &event);
 
     // Each answers a fault, or nothing.
     QString replayElement(const QDomElement &element);
-    QString replayMouse(const QDomElement &element);
+    QString _replayMouse(const QDomElement &element);
     QString replayKey(const QDomElement &element);
     QString replayCommand(const QDomElement &element);
     QString findPoint(KxView *view, const QDomElement &element, QPoint *point);

@@ -92,7 +92,7 @@ TEST_F(RecorderTest, whatPeopleDidIsDoneAgain)
     click(ruler, { middleOf(title(second)).x(), ruler->height() / 2 });
     EXPECT_EQ(S_OK, runCommand(CommandCall::here(CmdHideSlide)));
     ASSERT_TRUE(recorder.stop(&problem)) << problem.toStdString();
-    ASSERT_EQ("Budget <2027>", slideTitleText(second->coreDocument()->slides()->item(0)).toStdString());
+    ASSERT_EQ("Budget <2027>", getSlideTitleText(second->coreDocument()->slides()->item(0)).toStdString());
 
     // The other presentation, seen smaller.
     static_cast<vynoldapi::DocumentWindow *>(first->documentWindows()->activeWindow())->Activate();

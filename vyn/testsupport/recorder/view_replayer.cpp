@@ -123,7 +123,7 @@ QString KxVynDgRecordOp::replayElement(const QDomElement &element)
 {
     if (const QWidget *dialog = QApplication::activeModalWidget())
         return tr("a dialog waits: %1").arg(dialog->windowTitle());
-    return element.tagName() == QLatin1String("me") ? replayMouse(element)
+    return element.tagName() == QLatin1String("me") ? _replayMouse(element)
         : element.tagName() == QLatin1String("key") ? replayKey(element)
         : element.tagName() == QLatin1String("command") ? replayCommand(element)
                                                          : QString();
@@ -162,7 +162,7 @@ QString KxVynDgRecordOp::findPoint(KxView *view, const QDomElement &element, QPo
         place = m_pressed + recorded - m_pressedThen; // what is dragged may take its layer along
     } else if (element.hasAttribute(QStringLiteral("muilpos"))) {
         bool isMissing = false;
-        AbstractLayerControl *control = findLayerControl(pane, element, &isMissing);
+        AbstractLayerControl *control = _findLayerControl(pane, element, &isMissing);
         if (isMissing)
             return fault("_LPtoDP");
         if (control)
@@ -190,7 +190,7 @@ QString KxVynDgRecordOp::findPoint(KxView *view, const QDomElement &element, QPo
     return {};
 }
 
-QString KxVynDgRecordOp::replayMouse(const QDomElement &element)
+QString KxVynDgRecordOp::_replayMouse(const QDomElement &element)
 {
     const QDomElement place = element.firstChildElement(QStringLiteral("view"));
     QWidget *target = findTarget(place.attribute(QStringLiteral("viewName")));

@@ -40,7 +40,7 @@ constexpr struct {
 constexpr QRgb kTextColor = 0xFF464646, kDateColor = 0xFF888888, kCloseColor = 0xFFDF5D3C;
 constexpr int kTitleHeight = 30, kRadius = 6, kShadow = 6;
 
-class CloseButton : public QAbstractButton {
+class KxComment_CloseButton : public QAbstractButton {
 public:
     using QAbstractButton::QAbstractButton;
     QSize sizeHint() const override { return KQIVStyle::dpiScaledSize({ 16, 16 }); }
@@ -89,7 +89,7 @@ KxCommentWidget::KxCommentWidget(QWidget *view, KCommentHandler *comments)
     , m_author(label(this, kTextColor, true))
     , m_date(label(this, kDateColor, false))
     , m_more(label(this, kTextColor, false))
-    , m_close(new CloseButton(this))
+    , m_close(new KxComment_CloseButton(this))
     , m_edit(new KxCommentEdit(this))
 {
     m_more->setText(QStringLiteral(". . ."));
@@ -134,13 +134,13 @@ QSize KxCommentWidget::sizeHint() const
     return KQIVStyle::dpiScaledSize({ 240, 156 });
 }
 
-void KxCommentWidget::load()
+void KxCommentWidget::loadComment()
 {
-    const bool signs = m_mode == Editing && toQString(m_comment->GetAuthorName()) != currentUserName();
+    const bool signs = m_mode == Editing && toQString(m_comment->GetAuthorName()) != getCurrentUserName();
     int year = 0, month = 0, day = 0;
     m_comment->GetDate(&year, &month, nullptr, &day, nullptr, nullptr, nullptr, nullptr);
     const QDate date = signs ? QDate::currentDate() : QDate(year, month, day);
-    m_author->setText(signs ? currentUserName() : toQString(m_comment->GetAuthorName()));
+    m_author->setText(signs ? getCurrentUserName() : toQString(m_comment->GetAuthorName()));
     m_date->setText(date.toString(QStringLiteral("yyyy/MM/dd")));
     m_edit->setPlainText(toQString(m_comment->GetText()));
     m_text = m_edit->toPlainText();
@@ -163,7 +163,7 @@ void KxCommentWidget::open(Mode mode, IComment *comment, const QRect &marker)
     m_mode = mode;
     m_comment = comment;
     m_marker = QRect(m_view->mapToGlobal(marker.topLeft()), marker.size());
-    load();
+    loadComment();
     m_edit->setReadOnly(mode != Editing);
     m_edit->setLetsCopy(m_comments->mayCopy());
     m_edit->setVerticalScrollBarPolicy(mode == Hovered ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded);

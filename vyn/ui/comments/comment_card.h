@@ -34,7 +34,7 @@ private:
     /// Hidden; while the pointer rests on the marker; until a click elsewhere; with a caret.
     enum Mode { Hidden, Hovered, Pinned, Editing };
     void open(Mode mode, IComment *comment, const QRect &marker);
-    void load();
+    void loadComment();
     void closed();
     bool fits() const;
 

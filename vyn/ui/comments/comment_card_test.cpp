@@ -26,6 +26,6 @@ TEST_F(WindowTest, onlyWhoChangesTheWordsOfACommentSignsIt)
     ASSERT_TRUE(QApplication::activePopupWidget());
     QApplication::activePopupWidget()->findChild<QTextEdit *>()->insertPlainText(" Three");
     control->comments()->popup()->hide();
-    EXPECT_EQ(toQString(comment->GetAuthorName()), currentUserName());
+    EXPECT_EQ(toQString(comment->GetAuthorName()), getCurrentUserName());
     EXPECT_EQ(toQString(comment->GetText()), "One\r\nTwo Three");
 }

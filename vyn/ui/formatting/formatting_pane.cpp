@@ -24,7 +24,7 @@ namespace {
 
 const KCommandRegistration<KxVynFormatCommand, KxMainWindow> formatCommand(u"KxVynFormatCommand");
 
-struct FormatFactory final : IFormatFactory {
+struct KxVynFormatFactory final : IFormatFactory {
     void addGroups(KxFormattingTp *pane, KxFormatProperty *property) override
     {
         if (auto *chart = qobject_cast<KxVynFormatProperty_Chart *>(property))
@@ -36,7 +36,7 @@ struct FormatFactory final : IFormatFactory {
 
 IFormatFactory *formatFactory()
 {
-    static FormatFactory factory;
+    static KxVynFormatFactory factory;
     return &factory;
 }
 

@@ -38,7 +38,7 @@ KxVynMediaBarWidget::KxVynMediaBarWidget(KxVynView *view)
     hide();
     connect(this, &MediaControls::graphNeeded, this, [this] {
         if (m_graphs && m_shape.get())
-            setGraph(m_graphs->make(m_shape.get()));
+            setGraph(m_graphs->getShapeMediaGraph(m_shape.get()));
     });
     connect(m_cover, &QToolButton::clicked, this, [this] { media::setPoster(graph()->GetPicture()); });
     connect(m_trim, &QToolButton::clicked, this, [] { runDialog(media::TrimDialog, nullptr); });

@@ -42,7 +42,7 @@ QString KSecondsEdit::textFromValue(double value) const
 
 double KSecondsEdit::valueFromText(const QString &text) const
 {
-    return double(KMSecondEdit::valueOf(text)) / 1000;
+    return double(KMSecondEdit::textToMilliseconds(text)) / 1000;
 }
 
 QValidator::State KSecondsEdit::validate(QString &text, int &) const

@@ -52,7 +52,7 @@ kxVynCountDownWidget::kxVynCountDownWidget(QWidget *show)
     m_clock.setTimerType(Qt::PreciseTimer);
     m_clock.setInterval(1000);
     connect(&m_clock, &QTimer::timeout, this, &kxVynCountDownWidget::pass);
-    begin();
+    startCountDown();
 
     adjustSize();
     KxSettings store;
@@ -74,7 +74,7 @@ kxVynCountDownWidget::~kxVynCountDownWidget()
     CountDownSharedState::instance() = {};
 }
 
-void kxVynCountDownWidget::begin()
+void kxVynCountDownWidget::startCountDown()
 {
     const CountDownSharedState &chosen = CountDownSharedState::instance();
     m_left = chosen.time ? chosen.time : CountDownSettings::read().time;
@@ -123,7 +123,7 @@ void kxVynCountDownWidget::chooseTime()
     m_clock.stop();
     kxVynCountDownSetWidget dialog(window());
     if (runModal(&dialog) == QDialog::Accepted)
-        begin();
+        startCountDown();
     else if (isRunning)
         m_clock.start();
     window()->activateWindow();

@@ -18,7 +18,7 @@ protected:
 
 private:
     /// From the time that the user chose last.
-    void begin();
+    void startCountDown();
     void pass();
     void pause(bool on);
     void chooseTime();

@@ -34,7 +34,7 @@ enum Role { IdRole = Qt::UserRole, TitleRole, HiddenRole };
 QListWidgetItem *itemOf(ISlide *slide, int number)
 {
     const WCHAR *name = nullptr;
-    QString title = slideTitleText(slide);
+    QString title = getSlideTitleText(slide);
     if (title.isEmpty() && SUCCEEDED(slide->getName(&name)))
         title = toQString(name);
     if (title.isEmpty())

@@ -171,7 +171,7 @@ private:
     void add(ISlide *slide)
     {
         constexpr int Longest = 34, Kept = 32;
-        QString title = slideTitleText(slide);
+        QString title = getSlideTitleText(slide);
         if (title.isEmpty())
             title = text("KxBrowseSlidesDlg", "Slide %1").arg(number(slide));
         else if (title.size() > Longest)

@@ -46,7 +46,7 @@ void showDamage(KVPresentation *presentation)
 {
     const auto &all = presentation->notices().all();
     if (const auto damage = all.find(KPresentationNotices::Damaged); damage != all.end())
-        presentation->application()->showMessage(damage->second, BoxWarning);
+        presentation->application()->showMessageBox(damage->second, BoxWarning);
 }
 
 void saveElsewhere(KVPresentation *presentation)
@@ -86,7 +86,7 @@ void loadWebPictures(KVPresentation *presentation)
     auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forOrigins(addresses));
     QObject::connect(loading, &KImgDownLoadMgr::finished, &presentation->notices(), [presentation](const QString &failure) {
         if (!failure.isEmpty())
-            presentation->application()->showMessage(failure, BoxWarning);
+            presentation->application()->showMessageBox(failure, BoxWarning);
     });
     for (drawing::AbstractShape *shape : pictures)
         loading->requestImage(shape);
@@ -137,9 +137,9 @@ void checkLinks(KVPresentation *presentation)
     const HRESULT ofObjects = all.Update(all.CollectAutomaticLinks(links::Kind::Object)),
                   ofCharts = all.Update(all.CollectAutomaticLinks(links::Kind::Chart));
     if (FAILED(ofObjects) && !isSilent)
-        presentation->application()->showMessage(missing.text(), BoxWarning);
+        presentation->application()->showMessageBox(missing.text(), BoxWarning);
     if (FAILED(ofCharts) && !isSilent)
-        presentation->application()->showMessage(missingChart.text(), BoxWarning);
+        presentation->application()->showMessageBox(missingChart.text(), BoxWarning);
 }
 
 constexpr Row kRows[] = {

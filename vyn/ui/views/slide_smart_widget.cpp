@@ -45,7 +45,7 @@ KxVynSlideSmartWidget::KxVynSlideSmartWidget(KxVynView *view)
     setMouseTracking(true);
     hide();
     view->installEventFilter(this);
-    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &KxVynSlideSmartWidget::clearPasteRange);
+    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &KxVynSlideSmartWidget::_clearPastRange);
 }
 
 // ---- Buttons of the slide under the pointer ----
@@ -189,7 +189,7 @@ bool KxVynSlideSmartWidget::docCoreNotify(IKDocument *, zavNotify *notify)
 
 void KxVynSlideSmartWidget::showPasteButton(bool inSourceFormat)
 {
-    clearPasteRange();
+    _clearPastRange();
     KVPresentation *presentation = presentationOf(m_view);
     auto *window = dynamic_cast<KVDocumentWindow *>(m_view->coreView()->GetWindow());
     tv_stdptr<ISlide> shown;
@@ -225,7 +225,7 @@ void KxVynSlideSmartWidget::updatePastePosition()
     const KVPresentation *presentation = presentationOf(m_view);
     // The paste can only be changed while it is the last thing that was done.
     if (!presentation || const_cast<KVPresentation *>(presentation)->undo().newestSerial() != m_pasteStep)
-        return clearPasteRange();
+        return _clearPastRange();
     const QRect place = thumbnailRect(m_pasted);
     const QPoint corner = place.bottomLeft() + QPoint(-px(15), -px(18));
     m_paste->setVisible(place.width() > 80 && corner.y() + px(22) <= m_view->height());
@@ -246,7 +246,7 @@ void KxVynSlideSmartWidget::changePaste()
         presentation->Undo(1);
 }
 
-void KxVynSlideSmartWidget::clearPasteRange()
+void KxVynSlideSmartWidget::_clearPastRange()
 {
     if (m_paste)
         m_paste->deleteLater();

@@ -37,7 +37,7 @@ private:
     void showPasteButton(bool inSourceFormat);
     void updatePastePosition();
     void changePaste();
-    void clearPasteRange();
+    void _clearPastRange();
 
     KxVynView *m_view;
     QVector<KQuickHelpShadowButton *> m_buttons;

@@ -35,16 +35,16 @@ using zbase::KComObject;
 
 // ---------------------------------------------------------------------------------- what drawing tools ask of the pane
 
-class VynShapeTreeControl::SessionHost : public IKSessionHost {
-    Z_MAP_BEGIN(SessionHost)
+class VynShapeTreeControl::VynSessionHost : public IKSessionHost {
+    Z_MAP_BEGIN(VynSessionHost)
     Z_ITEM(IKSessionHost)
     Z_MAP_END
 public:
-    explicit SessionHost(VynShapeTreeControl *control)
+    explicit VynSessionHost(VynShapeTreeControl *control)
         : m_control(control)
     {
     }
-    virtual ~SessionHost() = default;
+    virtual ~VynSessionHost() = default;
 
     HRESULT GetSessionInfo(Info *out) override
     {
@@ -190,7 +190,7 @@ VynShapeTree *VynShapeTreeControl::vynShapeTree() const
 
 VynAbstractDocumentControl *VynShapeTreeControl::documentControl()
 {
-    return dynamic_cast<VynAbstractDocumentControl *>(rootControl());
+    return dynamic_cast<VynAbstractDocumentControl *>(GetRootLayerControl());
 }
 
 void VynShapeTreeControl::onSelectionChange(AbstractModel *model)
@@ -235,7 +235,7 @@ drawing::KEquidistancePasteHelper *VynShapeTreeControl::getEquidistancePasteHelp
 
 HRESULT VynShapeTreeControl::initUilControl()
 {
-    const auto host = adoptPtr<IKSessionHost>(KComObject<SessionHost>::create(this));
+    const auto host = adoptPtr<IKSessionHost>(KComObject<VynSessionHost>::create(this));
     getDrawingSession()->SetHost(host.get());
 
     m_textCommands = std::make_unique<drawing::KDgTxCmds_ShapeTree>();

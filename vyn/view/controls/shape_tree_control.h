@@ -25,7 +25,7 @@ public:
     bool canDropText(const QMimeData *data) override;
 
 private:
-    class SessionHost;
+    class VynSessionHost;
     class WorkSpace;
     std::unique_ptr<WorkSpace> m_workSpace;
 };

@@ -100,7 +100,7 @@ void KVynGuideLines::RemoveGuide(int index)
     m_current = -1;
 }
 
-int KVynGuideLines::GuideAt(const QPointF &point, double tolerance) const
+int KVynGuideLines::findGuideAt(const QPointF &point, double tolerance) const
 {
     const QSizeF slide = getSlideSizeF(m_presentation);
     const auto near = [&](const KGuideLine &guide) {
@@ -148,11 +148,11 @@ HRESULT KVynGuideLines::EndSnap(int)
 }
 
 /// Both ends and the middle of what is dragged may catch.
-uint32_t KVynGuideLines::snapAxis(const std::vector<Target> &targets, double begin, double length, int *delta) const
+uint32_t KVynGuideLines::snapAxis(const std::vector<GuideSnapTarget> &targets, double begin, double length, int *delta) const
 {
     double best = m_tolerance + 0.5;
     uint32_t guide = None;
-    for (const Target &target : targets) {
+    for (const GuideSnapTarget &target : targets) {
         for (const double line : { begin, begin + length / 2, begin + length }) {
             if (std::fabs(target.at - line) >= std::fabs(best))
                 continue;

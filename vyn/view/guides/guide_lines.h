@@ -52,7 +52,7 @@ public:
     void SetGuideLocked(int index, bool locked) { m_guides[size_t(index)].locked = locked; }
     void SetGuideColor(int index, const QColor &color) { m_guides[size_t(index)].color = color; }
     /// The first one near a point; -1 for none.
-    int GuideAt(const QPointF &point, double tolerance) const;
+    int findGuideAt(const QPointF &point, double tolerance) const;
 
     /// What the menu of guides works on, and where it was opened.
     void SetCurrentGuide(int index, const QPointF &point);
@@ -74,11 +74,11 @@ protected:
     }
 
 private:
-    struct Target {
+    struct GuideSnapTarget {
         double at;
         int guide;
     };
-    uint32_t snapAxis(const std::vector<Target> &targets, double begin, double length, int *delta) const;
+    uint32_t snapAxis(const std::vector<GuideSnapTarget> &targets, double begin, double length, int *delta) const;
 
     IPresentation *m_presentation; ///< owns the guides
     std::vector<KGuideLine> m_guides { { false }, { true } }; ///< first of all the middle of the slide
@@ -86,5 +86,5 @@ private:
     int m_current = -1;
     QPointF m_currentPoint;
     int m_tolerance = -1;
-    std::vector<Target> m_across, m_down; ///< what catches in each direction
+    std::vector<GuideSnapTarget> m_across, m_down; ///< what catches in each direction
 };

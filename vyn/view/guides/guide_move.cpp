@@ -46,7 +46,7 @@ int KVynGuideMove::guideAt(const QPointF &point) const
         return -1;
     const auto *document = static_cast<const VynDocumentVisual *>(m_control->getVisual());
     const double reach = ReachPixels / document->transform().m11();
-    const int guide = guides()->GuideAt(visual->mapFromParent(point), reach);
+    const int guide = guides()->findGuideAt(visual->mapFromParent(point), reach);
     if (guide < 0)
         return -1;
     const ZavHitTest hit = m_control->getVisual()->hitTest(point.x(), point.y());

@@ -21,10 +21,10 @@ TEST_F(ShapesTest, followedLinksAreMarked)
     ASSERT_EQ(S_OK, tableShape->get_Table(table.put()));
     ASSERT_EQ(S_OK, table->Cell(1, 2, cell.put()));
     ASSERT_EQ(S_OK, cell->get_Shape(cellShape.put()));
-    auto *cells = dynamic_cast<drawing::IShapeContent *>(shapeBehind(tableShape.get())->getGraphicData());
+    auto *cells = dynamic_cast<drawing::IShapeContent *>(getCoreShapeOfApiShape(tableShape.get())->getGraphicData());
     ASSERT_TRUE(cells);
     const std::pair<vynoldapi::Shape *, drawing::AbstractTextFrame *> texts[] = {
-        { shape.get(), shapeBehind(shape.get())->textFrame() },
+        { shape.get(), getCoreShapeOfApiShape(shape.get())->textFrame() },
         { cellShape.get(), cells->innerTexts().back() },
     };
     for (const auto &[owner, own] : texts) {

@@ -116,7 +116,7 @@ KCommentHandler::Comment KCommentHandler::at(const QPoint &point) const
 
 // ------------------------------------------------------------------------------------------------------------ painting
 
-void KCommentHandler::drawMarker(zpt::PainterExt *painter, const Marker &marker) const
+void KCommentHandler::drawCommentMarker(zpt::PainterExt *painter, const Marker &marker) const
 {
     const int state = marker.comment == m_selected ? 2 : marker.comment == m_hovered ? 1 : 0;
     const auto &colors = kColors[qAbs(marker.comment->GetAuthorColorIndex()) % 8];
@@ -146,7 +146,7 @@ void KCommentHandler::paint(zpt::PainterExt *painter)
     painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
     painter->setFont(labelFont());
     for (const Marker &marker : all)
-        drawMarker(painter, marker);
+        drawCommentMarker(painter, marker);
 }
 
 void KCommentHandler::repaint() const
@@ -157,7 +157,7 @@ void KCommentHandler::repaint() const
 
 // --------------------------------------------------------------------------------------------------------------- mouse
 
-QRect KCommentHandler::rectOf(IComment *comment) const
+QRect KCommentHandler::commentMarkerRect(IComment *comment) const
 {
     for (const Marker &marker : markers()) {
         if (marker.comment.get() == comment)
@@ -202,10 +202,10 @@ void KCommentHandler::onTimer(int id)
         timer->stop(id);
     m_hoverTimer = -1;
     if (m_popup && m_hovered && !m_dragging)
-        m_popup->preview(m_hovered.get(), rectOf(m_hovered.get()));
+        m_popup->preview(m_hovered.get(), commentMarkerRect(m_hovered.get()));
 }
 
-HRESULT KCommentHandler::drag(const QPoint &point)
+HRESULT KCommentHandler::moveDraggedComment(const QPoint &point)
 {
     int width = 0, height = 0;
     m_control->getView()->GetClientSize(&width, &height);
@@ -245,7 +245,7 @@ HRESULT KCommentHandler::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, con
 {
     constexpr ZAV_ShiftState Buttons = LeftButton | RightButton | MiddleButton;
     if (event == MouseMove && m_pressed)
-        return drag(point);
+        return moveDraggedComment(point);
     if (event == MouseRelease && m_pressed)
         return drop();
     if (m_pressed && event != MousePress)
@@ -292,13 +292,13 @@ HRESULT KCommentHandler::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, con
 void KCommentHandler::open(IComment *comment)
 {
     if (m_popup)
-        m_popup->show(comment, rectOf(comment));
+        m_popup->show(comment, commentMarkerRect(comment));
 }
 
 void KCommentHandler::edit(IComment *comment)
 {
     if (m_popup && m_control->canEdit())
-        m_popup->edit(comment, rectOf(comment));
+        m_popup->edit(comment, commentMarkerRect(comment));
 }
 
 void KCommentHandler::goTo(IComment *comment)
@@ -311,7 +311,7 @@ void KCommentHandler::goTo(IComment *comment)
     if (!pane || FAILED(pane->GetPaneAgent()->QueryService(iidOf<IRenderInfo>(), places.putVoid()))
         || FAILED(places->GetItemRect(0, &page)) || FAILED(comment->GetPosition(&x, &y)))
         return;
-    const QSizeF size = slideVisual()->calcTransFromCurrent2Device().inverted().mapRect(QRectF(rectOf(comment))).size();
+    const QSizeF size = slideVisual()->calcTransFromCurrent2Device().inverted().mapRect(QRectF(commentMarkerRect(comment))).size();
     pane->GetPaneAgent()->ScrollToRect(QRectF(page.topLeft() + QPointF(x, y), size).toAlignedRect());
     repaint();
 }
@@ -355,7 +355,7 @@ HRESULT KCommentHandler::setText(IComment *comment, const QString &text)
         return E_FAIL;
     KTransToolGuard step(
         m_control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Edit Comment", "VyEDITCOMMENT"));
-    HRESULT hr = toQString(comment->GetAuthorName()) == currentUserName() ? comment->SetJulianDate(comment->Now())
+    HRESULT hr = toQString(comment->GetAuthorName()) == getCurrentUserName() ? comment->SetJulianDate(comment->Now())
                                                                           : signComment(comment, authors.get());
     if (SUCCEEDED(hr))
         hr = comment->SetText(wstr(text));

@@ -81,14 +81,14 @@ private:
     /// In the order of painting.
     QVector<Marker> markers() const;
     Comment at(const QPoint &point) const;
-    QRect rectOf(IComment *comment) const;
+    QRect commentMarkerRect(IComment *comment) const;
     const SlideVisual *slideVisual() const;
     zbase::tv_stdptr<IComments> comments() const;
     void hover(const Comment &comment);
-    HRESULT drag(const QPoint &point);
+    HRESULT moveDraggedComment(const QPoint &point);
     HRESULT drop();
     void repaint() const;
-    void drawMarker(zpt::PainterExt *painter, const Marker &marker) const;
+    void drawCommentMarker(zpt::PainterExt *painter, const Marker &marker) const;
 
     VynAbstractDocumentControl *m_control;
     IKVynCommentService *m_popup = nullptr;

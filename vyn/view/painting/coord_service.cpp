@@ -2,7 +2,7 @@
 
 #include "core/paint/painter_ext.h"
 
-KCoord KCoord::ofPainter(const zpt::PainterExt *painter)
+KCoord KCoord::painterScaleAndDpi(const zpt::PainterExt *painter)
 {
     KCoord coord;
     const QTransform world = painter->transform();

@@ -17,7 +17,7 @@ struct KCoord {
     double offsetX = 0, offsetY = 0; ///< device pixels
 
     /// As the painter stands. Turned painters are not represented.
-    static KCoord ofPainter(const zpt::PainterExt *painter);
+    static KCoord painterScaleAndDpi(const zpt::PainterExt *painter);
 
     /// Device pixels of one twip.
     double pixelsX() const { return scaleX * dpiX / 1440; }

@@ -42,7 +42,7 @@ void drawAddFirstSlidePrompt(zpt::PainterExt *painter, const QRectF &rect)
         painter->setPen(color);
         painter->painter()->drawText(rect, Qt::AlignCenter, text);
     }
-    DevicePainting device(painter);
+    KPhGraphics device(painter);
     QPen pen(color, 1);
     pen.setDashPattern({ 2, 2 });
     pen.setCapStyle(Qt::FlatCap);

@@ -99,7 +99,7 @@ static void drawGradientSlideShadow(zpt::PainterExt *painter, const QRect &slide
 void drawSlideFrame(zpt::PainterExt *painter, const QRectF &slide, const QColor &fill, const SlideFrameStyle &style)
 {
     static ShadowBorderCache cache;
-    DevicePainting device(painter);
+    KPhGraphics device(painter);
     painter->setRenderHint(QPainter::Antialiasing, false);
     const QRect rect = device.map(slide).toRect();
     if (style.frameKind != SlideFrameStyle::Themed) {
@@ -134,7 +134,7 @@ void drawThumbnailSlideShadow(zpt::PainterExt *painter, const QRectF &thumbnail)
 
 void drawPaneBackground(zpt::PainterExt *painter, const QRect &rect, QRgb top, QRgb bottom)
 {
-    DevicePainting device(painter);
+    KPhGraphics device(painter);
     const QRect area = device.map(rect).toAlignedRect();
     QBrush brush(QColor::fromRgba(top));
     if (top != bottom) {

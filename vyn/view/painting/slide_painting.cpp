@@ -87,7 +87,7 @@ void drawNamedIcon(zpt::PainterExt *painter, const QString &name, const QRect &r
         KIconLoader::instance()->load(name, KIconLoader::Missing::None).paint(painter->painter(), rect);
 }
 
-DevicePainting::DevicePainting(zpt::PainterExt *painter)
+KPhGraphics::KPhGraphics(zpt::PainterExt *painter)
     : m_painter(painter)
     , m_toDevice(painter->combinedTransform())
 {
@@ -95,7 +95,7 @@ DevicePainting::DevicePainting(zpt::PainterExt *painter)
     painter->resetTransform();
 }
 
-DevicePainting::~DevicePainting()
+KPhGraphics::~KPhGraphics()
 {
     m_painter->restore();
 }

@@ -57,12 +57,12 @@ private:
 void drawNamedIcon(zpt::PainterExt *painter, const QString &name, const QRect &rect);
 
 /// Saves the painter and lets it draw in device pixels; answers where the rectangle lies there.
-class DevicePainting {
+class KPhGraphics {
 public:
-    explicit DevicePainting(zpt::PainterExt *painter);
-    ~DevicePainting();
-    DevicePainting(const DevicePainting &) = delete;
-    DevicePainting &operator=(const DevicePainting &) = delete;
+    explicit KPhGraphics(zpt::PainterExt *painter);
+    ~KPhGraphics();
+    KPhGraphics(const KPhGraphics &) = delete;
+    KPhGraphics &operator=(const KPhGraphics &) = delete;
 
     QRectF map(const QRectF &rect) const { return m_toDevice.mapRect(rect); }
 

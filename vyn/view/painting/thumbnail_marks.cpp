@@ -85,7 +85,7 @@ static QChar timeSeparator()
     return minutes > 0 && !format.at(minutes - 1).isLetterOrNumber() ? format.at(minutes - 1) : QLatin1Char(':');
 }
 
-void drawThumbnailTime(zpt::PainterExt *painter, const QRect &box, int milliseconds)
+void drawSorterSlideTime(zpt::PainterExt *painter, const QRect &box, int milliseconds)
 {
     const int seconds = (milliseconds + 500) / 1000, hours = seconds / 3600;
     const auto twoDigits = [](int value) { return QStringLiteral("%1").arg(value, 2, 10, QLatin1Char('0')); };

@@ -29,7 +29,7 @@ void drawThumbnailBadge(zpt::PainterExt *painter, const QRect &box, int number, 
 enum ThumbnailMark { SoundMark, PreservedMark, AnimationMark };
 void drawThumbnailMark(zpt::PainterExt *painter, const QRect &box, ThumbnailMark mark);
 /// Minutes and seconds; nothing where there is no room.
-void drawThumbnailTime(zpt::PainterExt *painter, const QRect &box, int milliseconds);
+void drawSorterSlideTime(zpt::PainterExt *painter, const QRect &box, int milliseconds);
 /// Joins a layout to its master, and to the layout above.
 void drawLayoutTreeLines(zpt::PainterExt *painter, const QRect &layout, int gapAbove, bool last);
 /// Where slides will be inserted; the line is horizontal or vertical.

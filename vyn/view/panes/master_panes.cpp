@@ -84,7 +84,7 @@ void KMasterThumbpane::PaintDecorations(zpt::PainterExt *painter, int index, con
         const auto *next = dynamic_cast<ISlideLayout *>(masters.getMasterBase(index + 1));
         drawLayoutTreeLines(painter, thumbnail, int(drawing::dpiScaled(2 * GapPixels)), !next);
     }
-    if (page && isAnimated(page))
+    if (page && hasSlideEffects(page))
         drawThumbnailMark(painter, MarkRect(thumbnail, FirstMark), AnimationMark);
 }
 

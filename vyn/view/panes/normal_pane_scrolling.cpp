@@ -144,7 +144,7 @@ void KNormalpaneBase::moveTo(QPointF position, const QSize &client, KCoordServic
     const auto show = [](IKScrollBar *bar, double extent, double seen, double at, int linesInView) {
         constexpr double Rounding = 2;
         const bool needed = extent > seen + Rounding;
-        configureScrollBar(bar, needed ? extent : 0, seen, at, int(seen / linesInView), int(seen));
+        ConfigureScrollBar(bar, needed ? extent : 0, seen, at, int(seen / linesInView), int(seen));
         bar->setEnabled(needed);
         bar->setVisible(needed);
     };

@@ -91,7 +91,7 @@ IMasterBase *getViewMaster(IPresentation *presentation, const AbstractContext *v
 
 // ------------------------------------------------------------------------------------------------------------- extents
 
-static QRectF shapesBounds(const AbstractVisual *shapes)
+static QRectF calcShapeTreeContentBounds(const AbstractVisual *shapes)
 {
     QRectF bounds;
     const KDrawingEnvParam screen;
@@ -110,7 +110,7 @@ QRectF calcSlideContentBounds(SlideVisual *slide)
     slide->onPaintBegin(nullptr);
     for (const AbstractVisual *layer : slide->getSubVisuals()) {
         if (layer->getModel()->getModelType() == ModelType::ShapeTree)
-            bounds |= shapesBounds(layer);
+            bounds |= calcShapeTreeContentBounds(layer);
     }
     slide->onPaintEnd(nullptr);
     return bounds;
@@ -144,7 +144,7 @@ void drawGrid(zpt::PainterExt *painter, const QRectF &slide, double spacing)
         return;
     const QTransform toDevice = painter->combinedTransform();
     const GridSteps grid = GridSteps::of(spacing, toDevice.m11());
-    const DevicePainting device(painter);
+    const KPhGraphics device(painter);
     const QRectF page = device.map(slide);
     QRectF seen(0, 0, painter->device()->width(), painter->device()->height());
     if (painter->painter()->hasClipping())
@@ -183,7 +183,7 @@ void drawGuides(zpt::PainterExt *painter, IPresentation *presentation, const QRe
     const std::vector<KGuideLine> &guides = KVynGuideLines::of(presentation)->guides();
     if (guides.empty())
         return;
-    const DevicePainting device(painter);
+    const KPhGraphics device(painter);
     const QRect page = device.map(slide).toRect();
     painter->setRenderHint(QPainter::Antialiasing, false);
     for (const KGuideLine &guide : guides) {

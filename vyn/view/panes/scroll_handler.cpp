@@ -14,7 +14,7 @@ double scrolledToRange(double position, double visible, double a, double b)
     return b > position + visible ? qMin(a, b - visible) : position;
 }
 
-void configureScrollBar(IKScrollBar *bar, double extent, double visible, double position, int line, int page)
+void ConfigureScrollBar(IKScrollBar *bar, double extent, double visible, double position, int line, int page)
 {
     bar->setMinimum(0);
     bar->setPageSize(int(visible));
@@ -72,11 +72,11 @@ void KScrollHandler::moveTo(QPointF position, const QSize &client, KCoordService
     position.ry() = high ? qBound(0., position.y(), extent.height() - visible.height()) : 0;
     m_position = position;
 
-    configureScrollBar(horizontal, wide ? extent.width() : 0, visible.width(), position.x(), int(visible.width() / 10),
+    ConfigureScrollBar(horizontal, wide ? extent.width() : 0, visible.width(), position.x(), int(visible.width() / 10),
         int(visible.width() * 0.9));
     int line = 0, page = 0;
     GetVerticalSteps(QRectF(position, visible), &line, &page);
-    configureScrollBar(vertical, high ? extent.height() : 0, visible.height(), position.y(), line, page);
+    ConfigureScrollBar(vertical, high ? extent.height() : 0, visible.height(), position.y(), line, page);
 
     const auto show = [](IKScrollBar *bar, BarPolicy policy, bool needed) {
         bar->setVisible(policy == AlwaysShown || (policy == ShownWhenNeeded && needed));

@@ -43,4 +43,4 @@ private:
 
 /// The position that shows the range from a to b with the least movement.
 double scrolledToRange(double position, double visible, double a, double b);
-void configureScrollBar(IKScrollBar *bar, double extent, double visible, double position, int line, int page);
+void ConfigureScrollBar(IKScrollBar *bar, double extent, double visible, double position, int line, int page);

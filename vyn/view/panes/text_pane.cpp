@@ -67,7 +67,7 @@ void KTextPane::updateBar()
     const bool needed = lines && lines->lines().size() > 1 && height > m_visible;
     if (visual && !needed)
         visual->setTextRenderOffsetY(0);
-    configureScrollBar(bar, needed ? height : 0, m_visible, needed ? -visual->getTextRenderOffset().y() : 0,
+    ConfigureScrollBar(bar, needed ? height : 0, m_visible, needed ? -visual->getTextRenderOffset().y() : 0,
         needed ? int(height / double(lines->lines().size())) : 1, int(m_visible));
     bar->setEnabled(needed);
     bar->setVisible(needed);

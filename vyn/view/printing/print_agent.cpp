@@ -15,7 +15,7 @@ namespace {
 QString s_watermark, s_code;
 
 /// From corner to corner, so light that what lies below can be read.
-void drawWatermark(const QSizeF &paper, zpt::PainterExt *painter)
+void paintWatermark(const QSizeF &paper, zpt::PainterExt *painter)
 {
     const QString text = QString(s_watermark + QLatin1Char(' ') + s_code).trimmed();
     if (text.isEmpty())
@@ -52,7 +52,7 @@ public:
     HRESULT DrawPage(int page, zpt::PainterExt *painter) override
     {
         m_layout.draw(page, painter);
-        drawWatermark(m_layout.paper(), painter);
+        paintWatermark(m_layout.paper(), painter);
         return S_OK;
     }
     HRESULT SetDevice(const QRect &printable, const QSizeF &paper) override

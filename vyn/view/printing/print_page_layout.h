@@ -76,7 +76,7 @@ private:
     void drawSlide(int item, const QRectF &frame, zpt::PainterExt *painter);
     void drawNotesText(int item, const QRectF &frame, zpt::PainterExt *painter);
     void drawOutline(int page, zpt::PainterExt *painter);
-    void frameAround(const QRectF &rect, zpt::PainterExt *painter) const;
+    void drawPrintSlideFrame(const QRectF &rect, zpt::PainterExt *painter) const;
 
     VynDocumentLayer *m_document;
     IPresentation *m_presentation;

@@ -97,7 +97,7 @@ void KPrintPageLayout::drawColored(int page, zpt::PainterExt *painter)
         return;
     }
     if (m_sheet == PrintSheet::Notes)
-        return frameAround(m_area, painter);
+        return drawPrintSlideFrame(m_area, painter);
     const int perPage = slidesPerPage();
     for (int i = 0; i < perPage && page * perPage + i < itemCount(); ++i) {
         const int item = page * perPage + i;
@@ -109,7 +109,7 @@ void KPrintPageLayout::drawColored(int page, zpt::PainterExt *painter)
     }
 }
 
-void KPrintPageLayout::frameAround(const QRectF &rect, zpt::PainterExt *painter) const
+void KPrintPageLayout::drawPrintSlideFrame(const QRectF &rect, zpt::PainterExt *painter) const
 {
     if (!m_frameSlides)
         return;
@@ -153,7 +153,7 @@ void KPrintPageLayout::drawSlide(int item, const QRectF &frame, zpt::PainterExt 
         painter->scale(frame.width() / m_slide.width(), frame.height() / m_slide.height());
         m_slides->paint(painter, itemAt(item), { QPointF(), m_slide }, outputEnvironment());
     }
-    frameAround(frame, painter);
+    drawPrintSlideFrame(frame, painter);
 }
 
 void KPrintPageLayout::drawNotesText(int item, const QRectF &frame, zpt::PainterExt *painter)

@@ -87,7 +87,7 @@ HRESULT KPodiumOutlinePane::GetEnsurePosition(const QRectF &visible, QPointF *po
 
 HRESULT KPodiumOutlinePane::Paint(zpt::PainterExt *painter, const QSize &client)
 {
-    const KCoord coord = KCoord::ofPainter(painter);
+    const KCoord coord = KCoord::painterScaleAndDpi(painter);
     const QRectF seen = coord.toTwips(QRectF(QPointF(), client));
     paintDesk(painter, client);
     for (int i = 0; i < int(m_entries.size()); ++i) {
@@ -103,7 +103,7 @@ HRESULT KPodiumOutlinePane::Paint(zpt::PainterExt *painter, const QSize &client)
 
 HRESULT KPodiumOutlinePane::PaintHoverFrame(zpt::PainterExt *painter, const QRectF &rect)
 {
-    const DevicePainting device(painter);
+    const KPhGraphics device(painter);
     drawThumbnailFrame(painter, rect.toRect(), getThumbnailColor(HoverFrameColor), 1);
     return S_OK;
 }

@@ -78,7 +78,7 @@ QColor presenterColor(const char *key, const QColor &standard)
 
 void paintDesk(zpt::PainterExt *painter, const QSize &client)
 {
-    const DevicePainting device(painter);
+    const KPhGraphics device(painter);
     (*painter)->fillRect(QRect(QPoint(), client), presenterColor("background", Qt::black));
 }
 
@@ -141,7 +141,7 @@ HRESULT KPodiumNextThumbnailsPane::Paint(zpt::PainterExt *painter, const QSize &
 {
     if (m_slides->slideCount())
         return KPodiumThumbnailsPane::Paint(painter, client);
-    const DevicePainting device(painter);
+    const KPhGraphics device(painter);
     (*painter)->fillRect(QRect(QPoint(), client), Qt::black);
     return S_OK;
 }

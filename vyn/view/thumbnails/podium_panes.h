@@ -66,7 +66,7 @@ protected:
     std::unique_ptr<KDrawingTool> CreateDrawingTool() override;
     void LayOutItems(KRectArray *array, const KCoord &coord, const QSize &client) const override;
     bool RunsAcross() const override { return true; }
-    bool isInsertionMarkShown() const override { return false; } // nobody inserts slides during a show
+    bool IsCaretShown() const override { return false; } // nobody inserts slides during a show
     QRect NumberRect(const QRect &) const override { return {}; }
     QRect MarkRect(const QRect &, MarkPlace) const override { return {}; }
     void PaintDecorations(zpt::PainterExt *, int, const QRect &, bool) override { }

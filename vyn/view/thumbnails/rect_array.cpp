@@ -8,7 +8,7 @@ int KRectArray::rows() const
     return rows;
 }
 
-int KRectArray::firstSlideOfSection(int section) const
+int KRectArray::FirstSlideOfSection(int section) const
 {
     int first = 0;
     for (int i = 0; i < section && i < int(sections.size()); ++i)
@@ -16,7 +16,7 @@ int KRectArray::firstSlideOfSection(int section) const
     return first;
 }
 
-int KRectArray::sectionOfItem(int index) const
+int KRectArray::SectionOfItem(int index) const
 {
     for (size_t i = 0; i < sections.size(); ++i) {
         index -= sections[i].slideCount;
@@ -28,7 +28,7 @@ int KRectArray::sectionOfItem(int index) const
 
 bool KRectArray::isItemVisible(int index) const
 {
-    const int section = sectionOfItem(index);
+    const int section = SectionOfItem(index);
     return section < 0 || sections[size_t(section)].expanded;
 }
 

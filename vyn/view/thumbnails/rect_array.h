@@ -71,9 +71,9 @@ public:
 
     void indexToRowColumn(int index, int *row, int *column) const;
     bool isItemVisible(int index) const;
-    int firstSlideOfSection(int section) const;
+    int FirstSlideOfSection(int section) const;
     /// -1 behind the last one.
-    int sectionOfItem(int index) const;
+    int SectionOfItem(int index) const;
 
 private:
     bool isSmall(int row) const { return row < int(smallRows.size()) && smallRows[size_t(row)]; }

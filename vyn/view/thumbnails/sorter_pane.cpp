@@ -30,7 +30,7 @@ void KSorterPane::LayOutItems(KRectArray *array, const KCoord &coord, const QSiz
 
 QRect KSorterPane::NumberRect(const QRect &thumbnail) const
 {
-    return { thumbnail.left(), thumbnail.bottom() + 1 + screenPixels(MarkGapPixels), NumberWidth(), screenPixels(MarkPixels) };
+    return { thumbnail.left(), thumbnail.bottom() + 1 + screenPixels(MarkGapPixels), NumberColumnWidth(), screenPixels(MarkPixels) };
 }
 
 QRect KSorterPane::MarkRect(const QRect &thumbnail, MarkPlace place) const
@@ -50,6 +50,6 @@ void KSorterPane::PaintDecorations(zpt::PainterExt *painter, int index, const QR
     const QRect number = NumberRect(thumbnail), mark = MarkRect(thumbnail, FirstMark);
     const int gap = screenPixels(2 * MarkGapPixels);
     if (time >= 0 && !mark.isNull())
-        drawThumbnailTime(painter,
+        drawSorterSlideTime(painter,
             QRect(number.right() + 1 + gap, number.top(), mark.left() - number.right() - 1 - 2 * gap, number.height()), time);
 }

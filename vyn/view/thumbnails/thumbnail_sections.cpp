@@ -17,7 +17,7 @@ static const NamedText kSlides { "vyn_vyncore", "(%d slides)", "VY_SECTION_TOOLT
 static const NamedText kExpand { "vyn_vynuil", "Expand Section", "VyExpandSection" };
 static const NamedText kCollapse { "vyn_vynuil", "Collapse Section", "VyCollapseSection" };
 
-void KThumbnailsPaneBase::readSections(KRectArray *array) const
+void KThumbnailsPaneBase::RefreshSectionTable(KRectArray *array) const
 {
     array->sections.clear();
     ISections *sections = m_slides->sections();
@@ -87,7 +87,7 @@ void KThumbnailsPaneBase::hitBelowSections()
 
 void KThumbnailsPaneBase::hitHeader(RectHitResult hit, const QPoint &device)
 {
-    m_hit.target = -m_array.firstSlideOfSection(hit.index);
+    m_hit.target = -m_array.FirstSlideOfSection(hit.index);
     m_hit.section = hit.index + 1;
     if (hit.position & RectHitResult::AnyAbove) {
         // The place above a header belongs to the section before.
@@ -127,7 +127,7 @@ HRESULT KThumbnailsPaneBase::GetSectionToolTip(int section, bool arrow, BSTR *ou
 
 // ------------------------------------------------------------------------------------------------------ insertion mark
 
-bool KThumbnailsPaneBase::isInsertionMarkShown() const
+bool KThumbnailsPaneBase::IsCaretShown() const
 {
     if (!m_slides->slideCount())
         return true;
@@ -137,7 +137,7 @@ bool KThumbnailsPaneBase::isInsertionMarkShown() const
     return m_array.sections.empty() || !state || !state->GetCurrentSectionIndex();
 }
 
-QLine KThumbnailsPaneBase::currentInsertionMark() const
+QLine KThumbnailsPaneBase::GetCaretLine() const
 {
     const int place = m_slides->insertionPlace();
     IKSectionsStateInfo *state = m_host->sections();
@@ -162,7 +162,7 @@ QLine KThumbnailsPaneBase::insertionMark(int slidesBefore, int section) const
     if (sections) {
         section = qMin(section, sections);
         const KRectArray::Section &entry = m_array.sections[size_t(section - 1)];
-        const int first = m_array.firstSlideOfSection(section - 1);
+        const int first = m_array.FirstSlideOfSection(section - 1);
         startsSection = first >= slidesBefore;
         slidesBefore = qMax(first, slidesBefore);
         if (!entry.expanded || !entry.slideCount || (startsSection && !RunsAcross()))

@@ -10,7 +10,7 @@ constexpr int SidePixels = 16, NumberGapPixels = 4, MarkPixels = 24, HeaderPixel
 HRESULT KVerticalThumbnailsPane::ComputeFitZoom(double dpiX, double, const QRectF &client, double *zoom)
 {
     constexpr double Smallest = 0.0375, Largest = 0.25;
-    const int beside = screenPixels(2 * SidePixels + NumberGapPixels) + NumberWidth();
+    const int beside = screenPixels(2 * SidePixels + NumberGapPixels) + NumberColumnWidth();
     const double slide = getSlideSizeF(m_presentation).width() * dpiX / 1440;
     *zoom = qBound(Smallest, (client.width() - beside) / slide, Largest);
     return S_OK;
@@ -19,7 +19,7 @@ HRESULT KVerticalThumbnailsPane::ComputeFitZoom(double dpiX, double, const QRect
 void KVerticalThumbnailsPane::LayOutItems(KRectArray *array, const KCoord &coord, const QSize &) const
 {
     const double gap = coord.twipsOfPixels(screenPixels(GapPixels));
-    const double left = coord.twipsOfPixels(screenPixels(SidePixels + NumberGapPixels) + NumberWidth());
+    const double left = coord.twipsOfPixels(screenPixels(SidePixels + NumberGapPixels) + NumberColumnWidth());
     array->columns = 1;
     array->item = { QPointF(left, gap), getSlideSizeF(m_presentation) };
     array->below = gap;
@@ -29,7 +29,7 @@ void KVerticalThumbnailsPane::LayOutItems(KRectArray *array, const KCoord &coord
 
 QRect KVerticalThumbnailsPane::NumberRect(const QRect &thumbnail) const
 {
-    const int width = NumberWidth();
+    const int width = NumberColumnWidth();
     return { thumbnail.left() - screenPixels(NumberGapPixels) - width, thumbnail.top(), width, screenPixels(MarkPixels) };
 }
 

@@ -19,7 +19,7 @@
 
 #include <algorithm>
 
-int KThumbnailsPaneBase::NumberWidth() const
+int KThumbnailsPaneBase::NumberColumnWidth() const
 {
     const int last = qMax(1, m_slides->firstSlideNumber() - 1 + m_slides->slideCount());
     return int(drawing::dpiScaled(qMax(24, 8 * QString::number(last).size())));
@@ -34,7 +34,7 @@ HRESULT KThumbnailsPaneBase::Layout(bool fitZoom, KCoordService *coord, const QR
         coord->scaleX = coord->scaleY = zoom;
     m_coord = coord;
     m_array.count = m_slides->slideCount();
-    readSections(&m_array);
+    RefreshSectionTable(&m_array);
     LayOutItems(&m_array, *coord, client.size().toSize());
     return S_OK;
 }
@@ -78,8 +78,8 @@ HRESULT KThumbnailsPaneBase::GetCellRect(int index, QRectF *out)
     if (index < 0 || index > m_array.count)
         return E_FAIL;
     *out = m_array.cellRect(index);
-    const int section = m_array.sectionOfItem(index);
-    if (section >= 0 && m_array.firstSlideOfSection(section) == index)
+    const int section = m_array.SectionOfItem(index);
+    if (section >= 0 && m_array.FirstSlideOfSection(section) == index)
         out->setTop(m_array.sectionHeaderCellRect(section).top());
     return S_OK;
 }
@@ -228,7 +228,7 @@ HRESULT KThumbnailsPaneBase::Paint(zpt::PainterExt *painter, const QSize &client
 {
     if (!m_coord)
         return E_FAIL;
-    const DevicePainting device(painter);
+    const KPhGraphics device(painter);
     m_pixelRatio = painter->device()->devicePixelRatioF();
     paintSections(painter);
 
@@ -240,8 +240,8 @@ HRESULT KThumbnailsPaneBase::Paint(zpt::PainterExt *painter, const QSize &client
         if (m_array.isItemVisible(i) && withMarks.intersects(clip))
             paintItem(painter, i, std::find(selected.begin(), selected.end(), i) != selected.end());
     }
-    if (isInsertionMarkShown())
-        drawInsertionMark(painter, currentInsertionMark());
+    if (IsCaretShown())
+        drawInsertionMark(painter, GetCaretLine());
     loadSoon();
     return S_OK;
 }
@@ -269,7 +269,7 @@ void KThumbnailsPaneBase::PaintDecorations(zpt::PainterExt *painter, int index, 
     drawThumbnailSlideNumber(painter, NumberRect(thumbnail), m_slides->firstSlideNumber() + index,
         getThumbnailColor(selected ? SelectedNumberColor : NumberColor), slide && slide->isHidden());
     const QRect first = MarkRect(thumbnail, FirstMark), second = MarkRect(thumbnail, SecondMark);
-    if (!first.isNull() && slide && isAnimated(slide))
+    if (!first.isNull() && slide && hasSlideEffects(slide))
         drawThumbnailMark(painter, first, AnimationMark);
     if (!second.isNull() && slide && slide->hasSound())
         drawThumbnailMark(painter, second, SoundMark);
@@ -277,14 +277,14 @@ void KThumbnailsPaneBase::PaintDecorations(zpt::PainterExt *painter, int index, 
 
 HRESULT KThumbnailsPaneBase::PaintHoverFrame(zpt::PainterExt *painter, const QRectF &rect)
 {
-    const DevicePainting device(painter);
+    const KPhGraphics device(painter);
     drawThumbnailFrame(painter, rect.toRect(), getThumbnailColor(HoverFrameColor), 2);
     return S_OK;
 }
 
 HRESULT KThumbnailsPaneBase::PaintDropFeedback(zpt::PainterExt *painter, const QRectF &rect)
 {
-    const DevicePainting device(painter);
+    const KPhGraphics device(painter);
     if (m_hit.target <= 0)
         drawInsertionMark(painter, insertionMark(-m_hit.target, m_hit.section));
     else if (!rect.isNull())
@@ -294,7 +294,7 @@ HRESULT KThumbnailsPaneBase::PaintDropFeedback(zpt::PainterExt *painter, const Q
 
 HRESULT KThumbnailsPaneBase::PaintInsertionMark(zpt::PainterExt *painter, int slidesBefore, int section)
 {
-    const DevicePainting device(painter);
+    const KPhGraphics device(painter);
     drawInsertionMark(painter, insertionMark(slidesBefore, section));
     return S_OK;
 }
@@ -330,7 +330,7 @@ void KThumbnailsPaneBase::hitItem(const RectHitResult &hit, const QPoint &device
     const int before = RunsAcross() ? FirstColumn : RectHitResult::AnyAbove;
     const int after = RunsAcross() ? LastColumn : RectHitResult::AnyBelow;
     const int count = m_array.count;
-    m_hit.section = m_array.sectionOfItem(hit.index) + 1;
+    m_hit.section = m_array.SectionOfItem(hit.index) + 1;
     if (hit.index >= count) {
         m_hit.part = PaneHit::Gap;
         m_hit.target = -count;
@@ -342,7 +342,7 @@ void KThumbnailsPaneBase::hitItem(const RectHitResult &hit, const QPoint &device
     m_hit.target = hit.position & before ? -hit.index : hit.position & after ? -(hit.index + 1) : hit.index + 1;
     ISlideBase *page = m_slides->slideAt(hit.index);
     auto *slide = dynamic_cast<ISlide *>(page);
-    const bool onAnimation = MarkRect(item, FirstMark).contains(device) && page && isAnimated(page);
+    const bool onAnimation = MarkRect(item, FirstMark).contains(device) && page && hasSlideEffects(page);
     if (onAnimation || (MarkRect(item, SecondMark).contains(device) && slide && slide->hasVisibleSound())) {
         m_hit.part = onAnimation ? PaneHit::AnimationMark : PaneHit::SoundMark;
         m_hit.target = hit.index + 1;
@@ -369,7 +369,7 @@ HRESULT KThumbnailsPaneBase::GetToolTipText(int index, BSTR *out)
     if (!slide)
         return S_FALSE;
     constexpr int Width = 200;
-    const QString tip = QFontMetrics(QGuiApplication::font()).elidedText(slideTitleText(slide), Qt::ElideRight, Width);
+    const QString tip = QFontMetrics(QGuiApplication::font()).elidedText(getSlideTitleText(slide), Qt::ElideRight, Width);
     if (!tip.isEmpty())
         *out = SysAllocStringLen(reinterpret_cast<const WCHAR *>(tip.utf16()), uint32_t(tip.size()));
     return S_OK;

@@ -58,14 +58,14 @@ protected:
     bool FitsWithoutVerticalBar(const QSize &client, const KCoordService *coord, int thickness) const override;
 
     /// Where a new slide would go, while none is selected.
-    virtual bool isInsertionMarkShown() const;
+    virtual bool IsCaretShown() const;
     /// Room for the largest number; device pixels.
-    int NumberWidth() const;
+    int NumberColumnWidth() const;
 
     KRectArray m_array;
 
 private:
-    void readSections(KRectArray *array) const;
+    void RefreshSectionTable(KRectArray *array) const;
     QRect deviceRect(int index) const;
     QRect headerRect(int section) const;
     static QRect arrowRect(const QRect &header);
@@ -75,7 +75,7 @@ private:
     void paintSections(zpt::PainterExt *painter);
     /// Behind that many slides; section from 1, 0: above everything.
     QLine insertionMark(int slidesBefore, int section) const;
-    QLine currentInsertionMark() const;
+    QLine GetCaretLine() const;
     void hitItem(const RectHitResult &hit, const QPoint &device);
     void hitHeader(RectHitResult hit, const QPoint &device);
     void hitBelowSections();

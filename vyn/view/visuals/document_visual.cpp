@@ -272,7 +272,7 @@ void VynDocumentVisual::paintNotesBackground(zpt::PainterExt *painter)
 
 void VynDocumentVisual::paintNotesPrompt(zpt::PainterExt *painter)
 {
-    drawNotesPrompt(painter, getDocVisualSlideColors(PromptColor, Qt::black), KCoord::ofPainter(painter),
+    drawNotesPrompt(painter, getDocVisualSlideColors(PromptColor, Qt::black), KCoord::painterScaleAndDpi(painter),
         getContext()->getLayoutType() != PresenterNotesView);
 }
 

@@ -127,7 +127,7 @@ void VynIndividualShapeVisual::paintEvent(VisualPaintEvent *event)
         return;
     ShapeVisual::paintEvent(event);
     if (vynShape()->hasMedia() && !environment.output && !m_frame) // not over the film itself
-        drawPlaySign(event);
+        drawPlayBtn(event);
 
     const drawing::AbstractTextframeVisual *text = vynShape()->isPlaceholder() ? textFrameVisual() : nullptr;
     if (!text || environment.output || vynShape()->hasScene3D() || !text->needDrawDashFrame() || outline().isVisible())
@@ -140,7 +140,7 @@ void VynIndividualShapeVisual::paintEvent(VisualPaintEvent *event)
 }
 
 /// Films that were inserted here look different from pictures while people work on them.
-void VynIndividualShapeVisual::drawPlaySign(VisualPaintEvent *event) const
+void VynIndividualShapeVisual::drawPlayBtn(VisualPaintEvent *event) const
 {
     constexpr double Veil = 0.2, Ring = 20, RingWidth = 4, HalfLength = 8, HalfHeight = 9, Shift = 2; // pixels
     const int view = getContext()->getLayoutType();

@@ -74,7 +74,7 @@ private:
     void resetMediaBar();
     /// Neither form nor contents.
     bool isNothing() const;
-    void drawPlaySign(VisualPaintEvent *event) const;
+    void drawPlayBtn(VisualPaintEvent *event) const;
     void drawDashFrame(zpt::PainterExt *painter) const;
 
     ISlideBase *m_page;

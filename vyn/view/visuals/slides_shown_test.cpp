@@ -120,7 +120,7 @@ TEST_F(ShownSlide, commentsAreWrittenChangedAndDeleted)
     first->SetAuthorName(u"Somebody else");
     EXPECT_EQ(shown->setText(first.get(), "Words"), S_OK);
     EXPECT_EQ(toQString(first->GetText()), "Words");
-    EXPECT_EQ(toQString(first->GetAuthorName()), currentUserName());
+    EXPECT_EQ(toQString(first->GetAuthorName()), getCurrentUserName());
 
     shown->select(first.get());
     EXPECT_EQ(shown->remove(first.get()), S_OK);

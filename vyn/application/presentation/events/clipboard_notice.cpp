@@ -24,5 +24,5 @@ HRESULT copyOut(IKDocument *document, std::unique_ptr<QMimeData> data)
 {
     const auto sender = zbase::queryInterface<IKCoreObject>(document);
     const ClipboardNotice notice(sender.get(), zavDocCopyNotify::Copy);
-    return notice.isAllowed() && mayDo(document, RightCopy) ? vynMimeData::putOnClipboard(std::move(data)) : E_ACCESSDENIED;
+    return notice.isAllowed() && mayDo(document, RightCopy) ? vynMimeData::handOverClipboardData(std::move(data)) : E_ACCESSDENIED;
 }

@@ -24,24 +24,24 @@ static HRESULT tell(KVPresentation *presentation, int code, ZVALUE argument)
     return S_OK;
 }
 
-HRESULT SlideListWatcher::Slides::OnSlideAdded(IUnknown *, ISlide *slide)
+HRESULT SlideListWatcher::KKSlidesChangeEventsImpl::OnSlideAdded(IUnknown *, ISlide *slide)
 {
     int index = 0;
     presentation->model()->slides()->indexOf(slide, &index);
     return tell(presentation, NotifySlideAdded, index + 1);
 }
 
-HRESULT SlideListWatcher::Slides::OnSlideRemoving(IUnknown *, ISlide *slide)
+HRESULT SlideListWatcher::KKSlidesChangeEventsImpl::OnSlideRemoving(IUnknown *, ISlide *slide)
 {
     return tell(presentation, NotifySlideGone, reinterpret_cast<ZVALUE>(slide));
 }
 
-HRESULT SlideListWatcher::Slides::OnSlideMoved(IUnknown *, ISlide *)
+HRESULT SlideListWatcher::KKSlidesChangeEventsImpl::OnSlideMoved(IUnknown *, ISlide *)
 {
     return tell(presentation, NotifySlidesChanged, 0);
 }
 
-HRESULT SlideListWatcher::Designs::changed()
+HRESULT SlideListWatcher::KKDesignsChangeEventsImpl::changed()
 {
     return tell(presentation, NotifySlidesChanged, 0);
 }

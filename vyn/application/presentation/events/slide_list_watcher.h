@@ -12,13 +12,13 @@ public:
     void watch(IPresentation *model);
 
 private:
-    struct Slides final : zbase::KFakeUnknown<ISlidesEvents> {
+    struct KKSlidesChangeEventsImpl final : zbase::KFakeUnknown<ISlidesEvents> {
         HRESULT OnSlideAdded(IUnknown *host, ISlide *slide) override;
         HRESULT OnSlideRemoving(IUnknown *host, ISlide *slide) override;
         HRESULT OnSlideMoved(IUnknown *host, ISlide *slide) override;
         KVPresentation *presentation = nullptr;
     };
-    struct Designs final : zbase::KFakeUnknown<IDesignsEvents> {
+    struct KKDesignsChangeEventsImpl final : zbase::KFakeUnknown<IDesignsEvents> {
         HRESULT OnMasterAdded(IUnknown *, IDesigns *, IMaster *) override { return changed(); }
         HRESULT OnDesignDeleting(IUnknown *, IDesigns *) override { return changed(); }
         HRESULT OnDesignMoving(IUnknown *, IDesign *) override { return S_OK; }
@@ -27,6 +27,6 @@ private:
         HRESULT changed();
         KVPresentation *presentation = nullptr;
     };
-    Slides m_slides;
-    Designs m_designs;
+    KKSlidesChangeEventsImpl m_slides;
+    KKDesignsChangeEventsImpl m_designs;
 };

@@ -131,14 +131,14 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
     }
     if (!QFileInfo::exists(path)) {
         if (!args.quiet)
-            application->showMessage(filled(Missing, { path }), BoxWarning);
+            application->showMessageBox(filled(Missing, { path }), BoxWarning);
         KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(file not exist)"), true);
         return STG_E_FILENOTFOUND;
     }
     if (QFileInfo(path).isDir()) {
         const QString text = QCoreApplication::translate("vyn_vyncore", "“%1” is a folder. Choose a presentation in it.");
         if (!args.quiet)
-            application->showMessage(text.arg(QFileInfo(path).fileName()), BoxWarning);
+            application->showMessageBox(text.arg(QFileInfo(path).fileName()), BoxWarning);
         return E_INVALIDARG;
     }
     if (!QFileInfo(path).isFile()) {
@@ -152,7 +152,7 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
         } else if (!_XFileCanLockForRW(wstr(path))) {
             const QString owner = fileLockOwner(path);
             const QString question = owner.isEmpty() ? filled(Locked, { path }) : filled(LockedByUser, { owner, path });
-            const int chosen = args.quiet ? 0 : application->showMessage(question, BoxYesNo | BoxWarning);
+            const int chosen = args.quiet ? 0 : application->showMessageBox(question, BoxYesNo | BoxWarning);
             if (chosen && chosen != AnswerYes) {
                 KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(file Lock exit)"), true);
                 return E_ABORT;

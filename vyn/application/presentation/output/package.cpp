@@ -207,7 +207,7 @@ public:
         findLostMedia(location, names);
     }
 
-    HRESULT copyTo(const QString &folder)
+    HRESULT copyFiles(const QString &folder)
     {
         for (auto file = m_files.constBegin(); file != m_files.constEnd(); ++file) {
             const QString target = QDir(folder).filePath(file.value());
@@ -220,7 +220,7 @@ public:
         return step() ? copyPresentation(QDir(folder).filePath(m_name)) : E_ABORT;
     }
 
-    HRESULT compress(const QString &folder, const QString &path)
+    HRESULT zipFiles(const QString &folder, const QString &path)
     {
         QFile file(path);
         if (!file.open(QIODevice::WriteOnly))
@@ -350,9 +350,9 @@ HRESULT packagePresentation(
     PackageNames names;
     Packer packer(presentation, request.files, request.location, names, goOn);
     packer.setPasses(request.archive ? 2 : 1);
-    HRESULT hr = QDir().mkdir(folder) ? packer.copyTo(folder) : E_FAIL;
+    HRESULT hr = QDir().mkdir(folder) ? packer.copyFiles(folder) : E_FAIL;
     if (SUCCEEDED(hr) && request.archive)
-        hr = packer.compress(folder, archive);
+        hr = packer.zipFiles(folder, archive);
     if (FAILED(hr))
         return hr;
     // Only now does anything stand where people look.
@@ -370,7 +370,7 @@ static HRESULT packFile(KVApplication *application, const QString &folder, const
             if (one.belongs)
                 linked.append(one.path);
         }
-        return Packer(presentation, linked, {}, names, [](int, int) { return true; }).copyTo(folder);
+        return Packer(presentation, linked, {}, names, [](int, int) { return true; }).copyFiles(folder);
     };
     if (KVPresentation *open = application->presentations()->findByPath(file))
         return pack(open);

@@ -356,19 +356,19 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
         : isCountless(mostCopies, choice) ? text("Whoever protects this presentation allows to print it on paper only.")
                                           : emptyReason(presentation, job);
     if (!reason.isEmpty()) {
-        application->showMessage(reason, BoxWarning);
+        application->showMessageBox(reason, BoxWarning);
         return S_FALSE;
     }
     if (choice.file.isEmpty() && choice.pictures.isEmpty() && zav_qt::QPrinterInfo::availablePrinterNames().isEmpty()) {
         KPrintInfoCollectHelper::sendPrintErrorTip();
-        application->showMessage(text("Qiv Office has not found any installed printers."), BoxWarning);
+        application->showMessageBox(text("Qiv Office has not found any installed printers."), BoxWarning);
         return S_FALSE;
     }
     if (choice.file.isEmpty() && choice.pictures.isEmpty() && !choice.printer.isEmpty()
         && !zav_qt::QPrinterInfo::availablePrinterNames().contains(choice.printer)) {
         // The next job goes to the usual printer.
         KPrintHelper(presentation).SetActivePrinter({});
-        application->showMessage(kPrinterGone.text(), BoxWarning);
+        application->showMessageBox(kPrinterGone.text(), BoxWarning);
         return S_FALSE;
     }
     setStringWMCode(getWMCodeFromSyServer(buildWatermarkInfo(presentation)));
@@ -381,7 +381,7 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
         return hr;
     if (hr == OLE_E_NOTRUNNING)
         KPrintInfoCollectHelper::sendPrintErrorTip();
-    application->showMessage(failureText(hr, choice), BoxWarning);
+    application->showMessageBox(failureText(hr, choice), BoxWarning);
     ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("print_errortip_show"),
         { { "errortip", failureText(hr, choice) }, { "module", "vyn" }, { "functionality", "print_process" },
             { "fileid", integrityCheckValue(presentation->properties(CustomProperties)) } });

@@ -57,7 +57,7 @@ struct Place {
     tv_stdptr<IKPrintOptionsInfo> more;
 };
 
-struct Param {
+struct KxUserConfigParam {
     const char *key, *name;
     QJsonValue standard;
     QJsonValue (*read)(const Place &);
@@ -174,11 +174,11 @@ template <HRESULT (vynoldapi::PrintOptions::*put)(oldapi::ZavTriState)> bool app
 }
 
 /// In the order in which they are applied: the paper comes to lie as the orientation says.
-const std::vector<Param> &params()
+const std::vector<KxUserConfigParam> &params()
 {
     using Options = vynoldapi::PrintOptions;
     const QStringList yesNo { text("no"), text("yes") };
-    static const std::vector<Param> all {
+    static const std::vector<KxUserConfigParam> all {
         { "printNum", "Print Copies", 1, [](const Place &p) { return QJsonValue(p.record->getStoredValue(IPrintOption::Copies)); },
             [](const Place &p, const QJsonValue &value) { return within(value, 1, 32767) && SUCCEEDED(p.options->put_PrintCopies(numberOf(value))); }, {} },
         { "colorType", "Print Color", 1, [](const Place &p) { return QJsonValue(p.number(&IPrintOption::getPrintColorType)); },
@@ -227,7 +227,7 @@ const std::vector<Param> &params()
     return all;
 }
 
-QString wordOf(const Param &param, const QJsonValue &value)
+QString wordOf(const KxUserConfigParam &param, const QJsonValue &value)
 {
     if (value.isObject())
         return value[QStringLiteral("pageType")].toString();
@@ -280,7 +280,7 @@ QJsonObject KxPageSetupManager::toJson() const
 {
     const Place place(m_presentation, m_helper);
     QJsonObject settings, words;
-    for (const Param &param : params()) {
+    for (const KxUserConfigParam &param : params()) {
         const QJsonValue value = param.read(place);
         settings.insert(QLatin1String(param.key), value);
         words.insert(QLatin1String(param.key), QJsonArray { text(param.name), wordOf(param, value) });
@@ -306,7 +306,7 @@ void KxPageSetupManager::apply(const QJsonObject &settings, QVector<KxUserConfig
 {
     const Place place(m_presentation, m_helper);
     const QJsonValue words = settings[MetaData];
-    for (const Param &param : params()) {
+    for (const KxUserConfigParam &param : params()) {
         const QString key = QLatin1String(param.key);
         if (!settings.contains(key) || param.apply(place, settings[key]) || !failed)
             continue;
@@ -323,7 +323,7 @@ HRESULT KxPageSetupManager::loadFromFile(const QString &path, QVector<KxUserConf
         return E_FAIL;
     apply(settings, failed);
     for (const QString &key : settings.keys()) {
-        const bool isKnown = key == MetaData || std::any_of(params().begin(), params().end(), [&](const Param &param) { return key == QLatin1String(param.key); });
+        const bool isKnown = key == MetaData || std::any_of(params().begin(), params().end(), [&](const KxUserConfigParam &param) { return key == QLatin1String(param.key); });
         const QJsonValue words = QJsonValue(settings)[MetaData][key];
         if (!isKnown && failed)
             failed->append({ key, words[0].toString(key), words[1].toString(settings[key].toVariant().toString()), text("The device has no corresponding parameters"), text("default") });
@@ -334,7 +334,7 @@ HRESULT KxPageSetupManager::loadFromFile(const QString &path, QVector<KxUserConf
 void KxPageSetupManager::resetToDefaults()
 {
     QJsonObject standard;
-    for (const Param &param : params()) {
+    for (const KxUserConfigParam &param : params()) {
         if (!param.standard.isNull())
             standard.insert(QLatin1String(param.key), param.standard);
     }
@@ -349,7 +349,7 @@ bool KxPageSetupManager::matches(const QString &path) const
 bool KxPageSetupManager::matches(const QJsonObject &kept, const QString &printer) const
 {
     const Place place(m_presentation, m_helper, printer);
-    return std::all_of(params().begin(), params().end(), [&](const Param &param) { return param.read(place) == kept[QLatin1String(param.key)]; });
+    return std::all_of(params().begin(), params().end(), [&](const KxUserConfigParam &param) { return param.read(place) == kept[QLatin1String(param.key)]; });
 }
 
 QVector<KxUserConfigFailItem> KxPageSetupManager::checkPrinterSupport(const QString &path, const QString &before) const
@@ -359,7 +359,7 @@ QVector<KxUserConfigFailItem> KxPageSetupManager::checkPrinterSupport(const QStr
     QVector<KxUserConfigFailItem> failed;
     if (kept.isEmpty() || !matches(kept, before))
         return failed;
-    for (const Param &param : params()) {
+    for (const KxUserConfigParam &param : params()) {
         const QJsonValue wanted = kept[QLatin1String(param.key)];
         const bool isPaper = param.apply == applyPaper, isSides = param.apply == applySides;
         const bool isMissing = isPaper ? readPaper(now) != wanted : isSides && numberOf(wanted) > ManualDuplex && !now.helper.CanDuplex(now.printer);

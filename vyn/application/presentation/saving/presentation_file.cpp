@@ -26,7 +26,7 @@
 namespace {
 
 /// An empty file in the folder that nobody else may read. Empty when the folder takes none.
-QString makeFileBeside(const QString &path)
+QString makeTempFileName(const QString &path)
 {
     const QFileInfo target(path);
     const QString real = target.exists() ? target.canonicalFilePath() : target.absoluteFilePath();
@@ -97,7 +97,7 @@ HRESULT KPresentationFile::begin(KVPresentation *presentation, int format)
         m_custom = presentation;
         format = FormatPptx;
     }
-    m_temporary = makeFileBeside(m_path);
+    m_temporary = makeTempFileName(m_path);
     m_isBeside = !m_temporary.isEmpty();
     if (m_isBeside)
         removeLeftovers(QFileInfo(m_temporary).path());

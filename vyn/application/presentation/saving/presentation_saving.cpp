@@ -151,7 +151,7 @@ HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
               "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
               "Choose No to keep it, and save yours under another name.");
     const QString question = QCoreApplication::translate("vyn_vynuil", what);
-    if (application->showMessage(question.arg(QFileInfo(path).fileName()), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
+    if (application->showMessageBox(question.arg(QFileInfo(path).fileName()), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
         return SaveWouldLoseWorkOfOthers;
     backup::keepOriginal(application->autoRecoverFolder(), path);
     return S_OK;
@@ -161,7 +161,7 @@ HRESULT KPresentationSaving::fail(HRESULT why, const KSaveRequest &request, cons
 {
     _zav_CollectIOErrorData(why, 0, wstr(path), "vyn", "save");
     if (!request.quiet && why != SaveWouldLoseWorkOfOthers && why != IoStoppedByUser)
-        m_presentation->application()->showMessage(failureText(why, path), BoxWarning);
+        m_presentation->application()->showMessageBox(failureText(why, path), BoxWarning);
     return why;
 }
 
@@ -213,7 +213,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     // The first file of a new one is still the same document.
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs && p->hasFile() ? StampSavedAs : StampSaved);
     stampBuildVersion(p->properties(CustomProperties));
-    updatePropertiesForSave(p->properties(BuiltinProperties), document);
+    updateBuiltinPropertiesBeforeSave(p->properties(BuiltinProperties), document);
     const QString formerPassword = request.hasPassword ? setOpenPassword(document, request.password) : QString();
     updatePreview(document);
     // What is being typed ends here.

@@ -11,7 +11,7 @@ constexpr HRESULT SaveWouldLoseWorkOfOthers = HRESULT(0x80030101);
 /// What is to be saved, and what becomes of the open document.
 struct KSaveRequest {
     QString path; ///< empty: the document's own file
-    int format = 0; ///< a PresentationFormat; 0: by the path, else as it is
+    int format = 0; ///< a VySaveFormat; 0: by the path, else as it is
     int onlySlide = -1; ///< for pictures of slides: counted from 0; else each gets one, in a folder named like the file
     bool saveAs = false; ///< the document moves to the new file
     bool copy = false; ///< the document goes on as if nothing had been saved

@@ -6,7 +6,7 @@
 
 #include <QCoreApplication>
 
-static KModule &playerModule()
+static KModule &getPlayerModule()
 {
     static KModule module(QStringLiteral("player"));
     return module;
@@ -16,7 +16,7 @@ HRESULT createPlayerControl(IKPlayerCtrlPara *parameters, bool forPresenter, IKP
 {
     if (!parameters || !out)
         return E_INVALIDARG;
-    KModule &module = playerModule();
+    KModule &module = getPlayerModule();
     const auto initialize = module.resolve<HRESULT()>("_pl_Initialize");
     const auto create = module.resolve<HRESULT(IKPlayerCtrlPara *, int, IKPlayerControl **)>("_pl_CreatePlayerControl");
     if (!initialize || !create || FAILED(initialize())) {
@@ -31,13 +31,13 @@ void playSlideSound(const KEzuSoundEffect &sound)
 {
     if (sound.kind == KEzuSoundEffect::None)
         return;
-    if (const auto play = playerModule().resolve<void(const KEzuSoundEffect *)>("_pl_PlaySound"))
+    if (const auto play = getPlayerModule().resolve<void(const KEzuSoundEffect *)>("_pl_PlaySound"))
         play(&sound);
 }
 
 void terminatePlayerModule()
 {
-    KModule &module = playerModule();
+    KModule &module = getPlayerModule();
     if (!module.isLoaded())
         return;
     if (const auto terminate = module.resolve<void()>("_pl_Terminate"))

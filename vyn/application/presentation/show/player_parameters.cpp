@@ -37,7 +37,7 @@ bool KShowSlides::addNamedShow(IPresentation *presentation, INamedSlideShow *sho
     return !m_slides.empty();
 }
 
-void KShowSlides::fill(IPresentation *presentation, ISlideShowSettings *settings)
+void KShowSlides::fillShowSlides(IPresentation *presentation, ISlideShowSettings *settings)
 {
     m_slides.clear();
     m_name.clear();
@@ -93,7 +93,7 @@ HRESULT KPlayerCtrlPara::setup(KVPresentation *presentation)
     m_host.attach(zbase::KComObject<KSldShowSessionHost>::create());
     m_host->init(model);
     m_slides.attach(zbase::KComObject<KShowSlides>::create());
-    m_slides->fill(model, settings.get());
+    m_slides->fillShowSlides(model, settings.get());
     readSettings(settings.get());
     IKSettings *program = presentation->application()->settings();
     const auto isOn = [program](Setting::Id id) {

@@ -18,7 +18,7 @@ class KShowSlides : public IKShowSlides {
     Z_MAP_END
 public:
     /// What the settings of the show say; all slides when they say nothing that makes sense.
-    void fill(IPresentation *presentation, ISlideShowSettings *settings);
+    void fillShowSlides(IPresentation *presentation, ISlideShowSettings *settings);
 
     void add(ISlide *slide);
     bool addNamedShow(IPresentation *presentation, INamedSlideShow *show);

@@ -38,7 +38,7 @@ void ZOzStateHistory::synchronise()
     m_entries.resize(m_position + (m_tool ? size_t(m_tool->GetRedoCount()) : 0));
 }
 
-void ZOzStateHistory::record(UiStateRecord Entry::*which)
+void ZOzStateHistory::record(UiStateRecord UiStateEntry::*which)
 {
     IUiStateOwner *window = m_window();
     if (!window || !m_position || m_position > m_entries.size())
@@ -55,7 +55,7 @@ HRESULT ZOzStateHistory::OnStartTransEvent(ITransactionEventHost *)
     m_position = qMin(m_position, m_entries.size());
     m_entries.emplace(m_entries.begin() + m_position);
     ++m_position;
-    record(&Entry::before);
+    record(&UiStateEntry::before);
     return S_OK;
 }
 
@@ -76,7 +76,7 @@ HRESULT ZOzStateHistory::OnCommitTransEvent(ITransactionEventHost *, const WCHAR
     // A step that joins the one before leaves that one's beginning as it was.
     if (mode == CommitMerge && m_position > 1)
         m_entries.erase(m_entries.begin() + --m_position);
-    record(&Entry::after);
+    record(&UiStateEntry::after);
     m_entries.erase(m_entries.begin() + m_position, m_entries.end());
     const size_t limit = size_t(m_tool->GetUndoCount()); // the oldest steps have been forgotten
     while (m_entries.size() > limit) {
@@ -115,7 +115,7 @@ HRESULT ZOzStateHistory::OnUndoRedoEvent(ITransactionEventHost *, int steps)
     if (IUiStateOwner *window = m_window()) {
         const bool recorded = known && target >= 0 && target < qint64(m_entries.size());
         const UiStateRecord *state =
-            recorded ? &(m_entries[size_t(target)].*(steps > 0 ? &Entry::before : &Entry::after)) : nullptr;
+            recorded ? &(m_entries[size_t(target)].*(steps > 0 ? &UiStateEntry::before : &UiStateEntry::after)) : nullptr;
         window->restoreUiState(state && state->paneKind >= 0 ? state : nullptr);
     }
     return S_OK;

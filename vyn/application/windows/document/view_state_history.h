@@ -54,14 +54,14 @@ public:
     size_t position() const { return m_position; }
 
 private:
-    struct Entry {
+    struct UiStateEntry {
         UiStateRecord before, after;
     };
-    void record(UiStateRecord Entry::*which);
+    void record(UiStateRecord UiStateEntry::*which);
     void synchronise();
 
     std::function<IUiStateOwner *()> m_window;
-    std::deque<Entry> m_entries; ///< as the undo list, the oldest first
+    std::deque<UiStateEntry> m_entries; ///< as the undo list, the oldest first
     size_t m_position = 0; ///< steps that can be undone; redo steps lie behind
     IKTransactionTool *m_tool = nullptr;
     ITransactionEventHost *m_host = nullptr;

@@ -980,9 +980,9 @@ TEST_F(InteractionTest, narrowerTextBoxesGetMoreLines)
     frame->get_TextRange(text.put());
     text->put_Text(zbase::tv_bstr("Words that stand in a single long line").get());
     drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
-    const drawing::ShapeVisual *visual = shapes->visualOf(shapeBehind(shape.get()));
+    const drawing::ShapeVisual *visual = shapes->visualOf(getCoreShapeOfApiShape(shape.get()));
     const auto box = [&] { return QRectF(visual->getAnchorRect().topLeft() / 20, visual->getAnchorRect().size() / 20); };
-    shapes->getSelection()->selectModel(shapeBehind(shape.get()), ReplaceSelection);
+    shapes->getSelection()->selectModel(getCoreShapeOfApiShape(shape.get()), ReplaceSelection);
     const QRectF before = box();
     drag({ before.right(), before.center().y() }, { before.center().x(), before.center().y() });
     EXPECT_NEAR(before.width() / 2, box().width(), 15);
@@ -996,7 +996,7 @@ TEST_F(InteractionTest, whatIsSelectedInAChartIsDraggedAlone)
     const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
     zbase::tv_stdptr<vynoldapi::Shape> shape;
     ASSERT_EQ(S_OK, all->AddChart2(-1, 51, 100, 100, 400, 200, true, shape.put()));
-    const drawing::AbstractShape *frame = shapeBehind(shape.get());
+    const drawing::AbstractShape *frame = getCoreShapeOfApiShape(shape.get());
     const chart::KCTChartLayer *chart = chart::chartOf(frame);
     const auto legend = [&] { return chart::placeOfPart(chart, { chart::Part::Legend }); };
     const QPointF corner(100, 100), place = frame->offset(), way(-50, -60);
@@ -1070,7 +1070,7 @@ TEST_F(InteractionTest, toolsThatWaitForAShapeGetTheNextOneThatIsClicked)
     const auto add = [&](float left) {
         zbase::tv_stdptr<vynoldapi::Shape> shape;
         all->AddShape(oldapi::ZavAutoShapeType(1), left, 20, 60, 60, shape.put());
-        return shapeBehind(shape.get());
+        return getCoreShapeOfApiShape(shape.get());
     };
     drawing::AbstractShape *one = add(20), *two = add(200);
     const auto press = [&](double x) {

@@ -32,7 +32,7 @@ private:
 
 using KVCountDownToolBar = KVShowToolBar<IKCountDownToolBar, NotifyCountDownBarVisible>;
 
-class KVRehearsalToolBar : public KVShowToolBar<IKRehearsalToolBar, NotifyRehearsalBarVisible> {
+class KVReheraseToolBar : public KVShowToolBar<IKRehearsalToolBar, NotifyRehearsalBarVisible> {
 public:
     void SetState(int state) override { change(&m_state, state, NotifyRehearsalBarState); }
     int GetState() override { return m_state; }

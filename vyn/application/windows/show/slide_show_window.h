@@ -121,7 +121,7 @@ private:
     KVPresentation *m_presentation = nullptr; ///< owns the show
     zbase::tv_stdptr<KVSlideShowViews> m_views;
     zbase::tv_stdptr<KVCountDownToolBar> m_countDown;
-    zbase::tv_stdptr<KVRehearsalToolBar> m_rehearsal;
+    zbase::tv_stdptr<KVReheraseToolBar> m_rehearsal;
     zbase::tv_stdptr<IKVynView> m_previewPane;
     zbase::tv_stdptr<ITimer> m_timer;
     QElapsedTimer m_sinceStart;

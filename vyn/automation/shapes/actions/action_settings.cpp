@@ -149,7 +149,7 @@ tv_stdptr<IKHyperlink> ShapeAction::linkOf(IKActionSettingImpl *record, bool mak
     return link;
 }
 
-HRESULT ShapeAction::setJump(int action) const
+HRESULT ShapeAction::setJumpHyperlink(int action) const
 {
     const char *const jumps[] = { "NEXT", "PREV", "FIRST", "LAST" };
     QString target;
@@ -265,7 +265,7 @@ static HRESULT setAction(const ShapeAction &action, IKActionSettingImpl *record,
     }
     // The custom show may be named later.
     if ((value >= NextSlide && value <= LastSlide) || (value == CustomShow && record->GetSlideShowName()))
-        return action.setJump(value);
+        return action.setJumpHyperlink(value);
     return S_OK;
 }
 
@@ -342,7 +342,7 @@ HRESULT KVynActionSetting::put_SlideShowName(BSTR value)
         "put_SlideShowName",
         [&](IKActionSettingImpl *record) {
             const HRESULT hr = record->SetSlideShowName(value);
-            return SUCCEEDED(hr) ? m_action.setJump(CustomShow) : hr;
+            return SUCCEEDED(hr) ? m_action.setJumpHyperlink(CustomShow) : hr;
         },
         value);
 }
@@ -354,7 +354,7 @@ HRESULT KVynActionSetting::get_Hyperlink(vynoldapi::Hyperlink **result)
 
 HRESULT KVynActionSetting::get_SoundEffect(vynoldapi::SoundEffect **result)
 {
-    return create<KVSoundEffect>(this, result, m_action);
+    return create<KVSoundEffect1>(this, result, m_action);
 }
 
 // ---- Links ----
@@ -639,14 +639,14 @@ HRESULT KVShapeHyperlink::CreateNewDocument(BSTR, ZavTriState, ZavTriState)
 
 // ---- Sounds ----
 
-void KVSoundEffect::init(IKCoreObject *parent, ShapeAction action)
+void KVSoundEffect1::init(IKCoreObject *parent, ShapeAction action)
 {
     m_action = std::move(action);
     _Create(parent ? parent->GetApplication() : nullptr, parent);
 }
 
 template <class Use>
-HRESULT KVSoundEffect::withSound(bool make, Use &&use) const
+HRESULT KVSoundEffect1::withSound(bool make, Use &&use) const
 {
     const auto record = m_action.record(make);
     tv_stdptr<IKDrawingDataMgr> data;
@@ -658,7 +658,7 @@ HRESULT KVSoundEffect::withSound(bool make, Use &&use) const
     return use(zbase::adoptPtr(createSoundEffect(record.get(), data.get())).get());
 }
 
-HRESULT KVSoundEffect::get_Name(BSTR *result)
+HRESULT KVSoundEffect1::get_Name(BSTR *result)
 {
     if (!result)
         return E_INVALIDARG;
@@ -669,7 +669,7 @@ HRESULT KVSoundEffect::get_Name(BSTR *result)
     return hr;
 }
 
-HRESULT KVSoundEffect::put_Name(BSTR value)
+HRESULT KVSoundEffect1::put_Name(BSTR value)
 {
     return apiCall(
         this, m_action.document(), { "KVSoundEffect1", "put_Name", stepName() },
@@ -683,7 +683,7 @@ HRESULT KVSoundEffect::put_Name(BSTR value)
         value);
 }
 
-HRESULT KVSoundEffect::get_Type(int32_t *result)
+HRESULT KVSoundEffect1::get_Type(int32_t *result)
 {
     if (!result)
         return E_INVALIDARG;
@@ -692,7 +692,7 @@ HRESULT KVSoundEffect::get_Type(int32_t *result)
     return FAILED(hr) ? hr : S_OK;
 }
 
-HRESULT KVSoundEffect::put_Type(int32_t value)
+HRESULT KVSoundEffect1::put_Type(int32_t value)
 {
     int32_t now = IKSoundEffect::NoSound;
     const HRESULT hr = get_Type(&now);
@@ -705,7 +705,7 @@ HRESULT KVSoundEffect::put_Type(int32_t value)
         [&] { return withSound(true, [=](IKSoundEffect *sound) { return sound->SetType(value); }); }, value);
 }
 
-HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
+HRESULT KVSoundEffect1::ImportFromFile(BSTR fileName)
 {
     const QFileInfo file(bstrToQString(fileName));
     if (soundOfFile(file.filePath()).kind != KEzuSoundEffect::Plays)
@@ -720,7 +720,7 @@ HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
         fileName);
 }
 
-HRESULT KVSoundEffect::Play()
+HRESULT KVSoundEffect1::Play()
 {
     return withSound(false, [](IKSoundEffect *effect) {
         tv_stdptr<IKExObjAtom> medium;

@@ -44,7 +44,7 @@ public:
     zbase::tv_stdptr<IKHyperlink> link(bool make = false) const;
     zbase::tv_stdptr<IKHyperlink> linkOf(IKActionSettingImpl *record, bool make) const;
     /// One of the jumps between slides, or a custom show, as files write them.
-    HRESULT setJump(int action) const;
+    HRESULT setJumpHyperlink(int action) const;
     /// Text no longer looks like a link. Shapes keep an empty record.
     HRESULT clearText() const;
 
@@ -130,8 +130,8 @@ private:
     ShapeAction m_action;
 };
 
-class KVSoundEffect : public KCoreObject<vynoldapi::SoundEffect> {
-    Z_MAP_BEGIN(KVSoundEffect)
+class KVSoundEffect1 : public KCoreObject<vynoldapi::SoundEffect> {
+    Z_MAP_BEGIN(KVSoundEffect1)
     Z_ITEM(vynoldapi::SoundEffect)
     Z_ITEM(IKCoreObject)
     Z_MAP_END

@@ -37,7 +37,7 @@ QString placeOfSlide(IPresentation *presentation, int index)
     int number = 1;
     presentation->pageSetup()->getFirstSlideNumber(&number);
     number += index;
-    const QString title = slideTitleText(slide);
+    const QString title = getSlideTitleText(slide);
     return QStringLiteral("%1,%2,%3")
         .arg(id & int(SlideNumberMask))
         .arg(number)
@@ -64,7 +64,7 @@ JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place)
         int own = 0;
         slide->getSlideId(&own);
         own &= int(SlideNumberMask);
-        if (id ? own == id : number ? i + 1 == number : slideTitleText(slide) == place.simplified())
+        if (id ? own == id : number ? i + 1 == number : getSlideTitleText(slide) == place.simplified())
             return { OpenLink, id ? place : placeOfSlide(presentation, i), i ? ToSlide : ToFirstSlide };
     }
     return {};

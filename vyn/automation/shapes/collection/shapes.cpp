@@ -104,7 +104,7 @@ HRESULT KVynShapes::get_Count(int32_t *result)
 HRESULT KVynShapes::Item(VARIANT index, Shape **result)
 {
     AbstractShape *shape = findShape(shapes(), index);
-    return result && shape ? createShape(GetParent(), shape, result) : E_INVALIDARG;
+    return result && shape ? createZavShape(GetParent(), shape, result) : E_INVALIDARG;
 }
 
 HRESULT KVynShapes::makeItem(int index, IKCoreObject **out)
@@ -133,7 +133,7 @@ HRESULT KVynShapes::Range(VARIANT index, vynoldapi::ShapeRange **result)
 {
     ShapeList found;
     const HRESULT hr = !result ? E_INVALIDARG : document() ? findShapes(shapes(), index, &found) : E_FAIL;
-    return FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf(found).get(), result);
+    return FAILED(hr) ? hr : createShapeRangeObject(GetParent(), rangeOf(found).get(), result);
 }
 
 HRESULT KVynShapes::SelectAll()
@@ -174,7 +174,7 @@ HRESULT KVynShapes::get_Title(Shape **result)
         return result ? E_FAIL : E_INVALIDARG;
     *result = nullptr;
     AbstractShape *shape = title();
-    return shape ? createShape(GetParent(), shape, result) : S_FALSE;
+    return shape ? createZavShape(GetParent(), shape, result) : S_FALSE;
 }
 
 HRESULT KVynShapes::get_Placeholders(vynoldapi::Placeholders **result)
@@ -227,7 +227,7 @@ HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const A
                 return E_FAIL;
             const int page = getSlideBase(m_tree.get())->getSlideLayer()->getLayerType();
             shape->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage);
-            return result ? createShape(GetParent(), shape, result) : S_OK;
+            return result ? createZavShape(GetParent(), shape, result) : S_OK;
         },
         arguments...);
 }
@@ -423,7 +423,7 @@ HRESULT KVynShapes::AddTable(
     const QRectF place(left, top, width, height);
     return add(
         "AddTable", result,
-        [&](KDynamicShapeFactory &factory) { return makeTable(factory, rows, columns, isPlaced ? &place : nullptr); },
+        [&](KDynamicShapeFactory &factory) { return CreateObjTable(factory, rows, columns, isPlaced ? &place : nullptr); },
         rows, columns, left, top, width, height);
 }
 
@@ -559,10 +559,10 @@ HRESULT KVynShapes::AddBackgroundSound(const WCHAR *fileName, ZavShape **out)
         const HRESULT added = AddMediaObject(zbase::tv_bstr(path).get(), zavFalse, zavTrue, Corner, -1, -1, -1, &sound);
         if (FAILED(added))
             return added;
-        AbstractShape *shape = shapeBehind(sound);
+        AbstractShape *shape = getCoreShapeOfApiShape(sound);
         const QRectF place = pageRectOf(shape);
         setPageRect(shape, { { Corner, pageSizeOf(m_tree.get()).height() - place.height() - Corner }, place.size() });
-        return playThroughShow(shape);
+        return makeBackgroundMusic(shape);
     });
     const auto holder = zbase::adoptPtr(sound);
     if (SUCCEEDED(hr))
@@ -584,8 +584,8 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
             if (FAILED(PasteSpecial(PasteObject, displayAsIcon, iconFileName, iconIndex, iconLabel, link, pasted.put()))
                 || FAILED(pasted->Item(KVariant(1), object.put())))
                 return nullptr;
-            moveWhereAsked(shapeBehind(object.get()), left, top, width, height);
-            return shapeBehind(object.get());
+            moveWhereAsked(getCoreShapeOfApiShape(object.get()), left, top, width, height);
+            return getCoreShapeOfApiShape(object.get());
         };
         return add("AddOLEObject", result, paste, left, top, width, height);
     }
@@ -714,11 +714,11 @@ HRESULT KVynShapes::paste(const char *method, const PasteWish &wish, vynoldapi::
 {
     ShapeList added;
     const HRESULT hr = apiCall(this, document(), { "KShapes", method }, [&] {
-        const HRESULT pasted = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), wish, &added);
+        const HRESULT pasted = pasteOntoPage(vynMimeData::getClipboardMimeData(), m_tree.get(), wish, &added);
         offsetInsertedShapes(m_tree.get(), added);
         return pasted;
     });
-    return FAILED(hr) || !result ? hr : createShapeRange(GetParent(), rangeOf(added).get(), result);
+    return FAILED(hr) || !result ? hr : createShapeRangeObject(GetParent(), rangeOf(added).get(), result);
 }
 
 HRESULT KVynShapes::Paste(vynoldapi::ShapeRange **result)

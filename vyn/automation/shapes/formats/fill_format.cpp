@@ -175,7 +175,7 @@ IKPictureStore *KVynFillFormat::pictures()
     return pictureStoreOf(firstOf(m_target.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); }));
 }
 
-HRESULT KVynFillFormat::pictureFrom(const QString &name, BlipAtomPtr &blip)
+HRESULT KVynFillFormat::loadBlipFromFile(const QString &name, BlipAtomPtr &blip)
 {
     constexpr int FileOfThisComputer = 1;
     IKPictureStore *store = pictures();
@@ -204,7 +204,7 @@ HRESULT KVynFillFormat::SetTextureBlip(IKBlipAtom *blip)
 HRESULT KVynFillFormat::UserPicture(BSTR fileName)
 {
     BlipAtomPtr blip;
-    const HRESULT hr = fileName ? pictureFrom(bstrToQString(fileName), blip) : E_INVALIDARG;
+    const HRESULT hr = fileName ? loadBlipFromFile(bstrToQString(fileName), blip) : E_INVALIDARG;
     return FAILED(hr) ? hr : setBlip("UserPicture", blip.get(), false);
 }
 
@@ -214,7 +214,7 @@ HRESULT KVynFillFormat::UserTextured(BSTR fileName)
     if (!fileName)
         return E_INVALIDARG;
     // Old scripts go on with the fill that was there.
-    if (FAILED(pictureFrom(bstrToQString(fileName), blip)))
+    if (FAILED(loadBlipFromFile(bstrToQString(fileName), blip)))
         return S_FALSE;
     blip->setUsage(BlipUserTexture);
     return setBlip("UserTextured", blip.get(), true);
@@ -223,7 +223,7 @@ HRESULT KVynFillFormat::UserTextured(BSTR fileName)
 HRESULT KVynFillFormat::PresetTextured(ZavPresetTexture texture)
 {
     BlipAtomPtr blip;
-    if (textureName(texture).isEmpty())
+    if (presetTextureName(texture).isEmpty())
         return E_INVALIDARG;
     const HRESULT hr = createTexture(pictures(), texture, blip.put());
     if (FAILED(hr))
@@ -250,7 +250,7 @@ HRESULT KVynFillFormat::get_TextureName(BSTR *result)
         return E_FAIL;
     QString name;
     if (SUCCEEDED(GetBlipAtom(blip.put())))
-        name = blip->fileName().isEmpty() ? textureName(textureOf(blip.get())) : QFileInfo(blip->fileName()).completeBaseName();
+        name = blip->fileName().isEmpty() ? presetTextureName(textureOf(blip.get())) : QFileInfo(blip->fileName()).completeBaseName();
     *result = bstrFrom(name);
     return S_OK;
 }
@@ -346,9 +346,9 @@ static int presetGradient(const Fill &fill)
 READ(Type, ZavFillType, automationType(fill))
 READ(GradientColorType, int32_t, gradientColors(fill))
 READ(GradientDegree, float, gradientDegree(fill))
-READ(GradientStyle, ZavGradientStyle, gradientStyleOf(fill))
+READ(GradientStyle, ZavGradientStyle, computeGradientStyle(fill))
 READ(GradientVariant, int32_t, gradientVariantOf(fill))
-READ(Pattern, ZavPatternType, fill.type() == FillPattern ? typeOfPattern(fill.pattern()) : -2)
+READ(Pattern, ZavPatternType, fill.type() == FillPattern ? lookupPatternType(fill.pattern()) : -2)
 READ(PresetGradientType, ZavPresetGradientType, presetGradient(fill))
 
 // ---- What can be changed ----

@@ -89,7 +89,7 @@ private:
     HRESULT replaceFill(const char *method, Change &&change, const Arguments &...arguments);
     HRESULT setBlip(const char *method, IKBlipAtom *blip, bool tiled);
     IKPictureStore *pictures();
-    HRESULT pictureFrom(const QString &path, drawing::BlipAtomPtr &blip);
+    HRESULT loadBlipFromFile(const QString &path, drawing::BlipAtomPtr &blip);
 };
 
 // Directions of gradients as galleries number them: 0 to 7 linear, 8 to 12 from corners and centre, -2 none of them.

@@ -193,9 +193,9 @@ HRESULT rerouteConnections(AbstractShape *shape)
     return result;
 }
 
-HRESULT KVynConnectorFormat::connect(bool begin, ZavShape *shape, int site)
+HRESULT KVynConnectorFormat::connectShapeEnd(bool begin, ZavShape *shape, int site)
 {
-    AbstractShape *target = shapeBehind(shape);
+    AbstractShape *target = getCoreShapeOfApiShape(shape);
     if (!target || site < 1 || site > connectionSiteCountOf(target))
         return E_INVALIDARG;
     return changeItems(
@@ -211,7 +211,7 @@ HRESULT KVynConnectorFormat::connect(bool begin, ZavShape *shape, int site)
         shape, site);
 }
 
-HRESULT KVynConnectorFormat::disconnect(bool begin)
+HRESULT KVynConnectorFormat::disconnectConnectorEnds(bool begin)
 {
     return changeItems(FormatReach::Members, begin ? "BeginDisconnect" : "EndDisconnect", [=](FormatItem &item) {
         begin ? item.shape()->removeStartConnection() : item.shape()->removeEndConnection();
@@ -219,14 +219,14 @@ HRESULT KVynConnectorFormat::disconnect(bool begin)
     });
 }
 
-HRESULT KVynConnectorFormat::isConnected(bool begin, ZavTriState *result)
+HRESULT KVynConnectorFormat::connectorEndConnected(bool begin, ZavTriState *result)
 {
     const HRESULT hr =
         common(FormatReach::Members, result, [=](FormatItem &item) { return triState(shapeAt(item.shape(), begin)); });
     return FAILED(hr) ? hr : S_OK;
 }
 
-HRESULT KVynConnectorFormat::connectedShape(bool begin, ZavShape **result)
+HRESULT KVynConnectorFormat::connectorEndConnectedShape(bool begin, ZavShape **result)
 {
     if (!result)
         return E_INVALIDARG;
@@ -240,7 +240,7 @@ HRESULT KVynConnectorFormat::connectedShape(bool begin, ZavShape **result)
     if (FAILED(hr) || !docked)
         return E_FAIL;
     vynoldapi::Shape *shape = nullptr;
-    const HRESULT made = createShape(GetParent(), docked, &shape);
+    const HRESULT made = createZavShape(GetParent(), docked, &shape);
     *result = shape;
     return made;
 }

@@ -38,14 +38,14 @@ class KVynConnectorFormat : public KFormatObject<oldapi::ZavConnectorFormat>, pu
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    HRESULT _BeginConnect(oldapi::ZavShape *shape, int32_t site) override { return connect(true, shape, site); }
-    HRESULT _EndConnect(oldapi::ZavShape *shape, int32_t site) override { return connect(false, shape, site); }
-    HRESULT BeginDisconnect() override { return disconnect(true); }
-    HRESULT EndDisconnect() override { return disconnect(false); }
-    HRESULT get_BeginConnected(oldapi::ZavTriState *result) override { return isConnected(true, result); }
-    HRESULT get_EndConnected(oldapi::ZavTriState *result) override { return isConnected(false, result); }
-    HRESULT get__BeginConnectedShape(oldapi::ZavShape **result) override { return connectedShape(true, result); }
-    HRESULT get__EndConnectedShape(oldapi::ZavShape **result) override { return connectedShape(false, result); }
+    HRESULT _BeginConnect(oldapi::ZavShape *shape, int32_t site) override { return connectShapeEnd(true, shape, site); }
+    HRESULT _EndConnect(oldapi::ZavShape *shape, int32_t site) override { return connectShapeEnd(false, shape, site); }
+    HRESULT BeginDisconnect() override { return disconnectConnectorEnds(true); }
+    HRESULT EndDisconnect() override { return disconnectConnectorEnds(false); }
+    HRESULT get_BeginConnected(oldapi::ZavTriState *result) override { return connectorEndConnected(true, result); }
+    HRESULT get_EndConnected(oldapi::ZavTriState *result) override { return connectorEndConnected(false, result); }
+    HRESULT get__BeginConnectedShape(oldapi::ZavShape **result) override { return connectorEndConnectedShape(true, result); }
+    HRESULT get__EndConnectedShape(oldapi::ZavShape **result) override { return connectorEndConnectedShape(false, result); }
     HRESULT get_BeginConnectionSite(int32_t *result) override { return site(true, result); }
     HRESULT get_EndConnectionSite(int32_t *result) override { return site(false, result); }
     Z_PROPERTY(oldapi::ZavConnectorType, Type)
@@ -57,10 +57,10 @@ protected:
 
 private:
     drawing::AbstractShape *single();
-    HRESULT connect(bool begin, oldapi::ZavShape *shape, int site);
-    HRESULT disconnect(bool begin);
-    HRESULT isConnected(bool begin, oldapi::ZavTriState *result);
-    HRESULT connectedShape(bool begin, oldapi::ZavShape **result);
+    HRESULT connectShapeEnd(bool begin, oldapi::ZavShape *shape, int site);
+    HRESULT disconnectConnectorEnds(bool begin);
+    HRESULT connectorEndConnected(bool begin, oldapi::ZavTriState *result);
+    HRESULT connectorEndConnectedShape(bool begin, oldapi::ZavShape **result);
     HRESULT site(bool begin, int32_t *result);
 
     std::optional<KConnectRouter2> m_router; ///< once a way was found

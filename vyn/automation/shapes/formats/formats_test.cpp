@@ -242,7 +242,7 @@ TEST_F(FormatsTest, PicturesAreCroppedAndColoured)
     QImage framed(300, 200, QImage::Format_RGB32);
     framed.fill(Qt::black);
     EXPECT_EQ(S_OK, more->Set_PicFrame(framed));
-    const drawing::AbstractShape *core = shapeBehind(shape.get());
+    const drawing::AbstractShape *core = getCoreShapeOfApiShape(shape.get());
     EXPECT_EQ(framed.size(), core->picID()->image().toImage().size());
     EXPECT_EQ(QSize(192, 96), more->GetImage().size()) << "without the frame";
     EXPECT_EQ(S_OK, more->DeletePicFrame());
@@ -265,7 +265,7 @@ TEST_F(FormatsTest, VectorPicturesTakeColorsThatFilesKeep)
     fill->get_ForeColor(color.put());
     KEEPS(color, RGB, 0x0000FF);
     const drawing::Fill drawn =
-        drawing::withDrawnColors(shapeBehind(icon.get())->picture(), drawing::SchemeColorInterpreter());
+        drawing::withDrawnColors(getCoreShapeOfApiShape(icon.get())->picture(), drawing::SchemeColorInterpreter());
     for (const IKBlipAtom *atom : { drawn.blip().blipAtom(), drawn.blip().blipSvg().getSvgBilpAtom() })
         EXPECT_EQ(qRgb(255, 0, 0), atom->image().toImage().pixel(20, 20));
 }
@@ -273,7 +273,7 @@ TEST_F(FormatsTest, VectorPicturesTakeColorsThatFilesKeep)
 TEST_F(FormatsTest, TextHasTheSameFormatsAsShapes)
 {
     ASSERT_EQ(S_OK, zbase::queryInterface<IZavShapeEx>(first.get())->SetText(u"some words"));
-    drawing::AbstractShape *shape = shapeBehind(first.get());
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(first.get());
     tv_stdptr<IKTextRange> text;
     ASSERT_EQ(S_OK, shape->textFrame()->GetTextRange(text.put()));
     tv_stdptr<vynoldapi::FillFormat> fill;
@@ -310,16 +310,16 @@ TEST_F(FormatsTest, picturesLookPaintedUntilTheEffectIsTakenAway)
     ASSERT_EQ(S_OK, effect->get_EffectParameters(parameters.put()));
     ASSERT_EQ(S_OK, parameters->Item(KVariant(u"saturation"), amount.put()));
     ASSERT_EQ(S_OK, amount->put_Value(KVariant(0.0)));
-    EXPECT_EQ(0, colorOf(shapeBehind(shape.get())).saturation());
+    EXPECT_EQ(0, colorOf(getCoreShapeOfApiShape(shape.get())).saturation());
     ASSERT_EQ(S_OK, effects->Insert(Pencil, 1, effect.put()));
 
-    const int index = shapeBehind(shape.get())->getIndex();
+    const int index = getCoreShapeOfApiShape(shape.get())->getIndex();
     ASSERT_EQ(S_OK, presentation->writeCopy(program.file("painted.pptx"), FormatPptx));
     KVPresentation *copy = program.open(program.file("painted.pptx"));
     ASSERT_TRUE(copy);
     drawing::AbstractShape *read = copy->coreDocument()->slides()->item(0)->getShapeTree()->childAt(index);
     tv_stdptr<vynoldapi::Shape> again;
-    ASSERT_EQ(S_OK, createShape(copy, read, again.put()));
+    ASSERT_EQ(S_OK, createZavShape(copy, read, again.put()));
     const auto kept = effectsOf(again.get());
     int32_t count = 0;
     ZavPictureEffectType type {};
@@ -373,7 +373,7 @@ TEST_F(FormatsTest, aWayIsFoundBeforeAConnectorTakesIt)
     ASSERT_EQ(4u, way.size());
     EXPECT_LT(way[1].y(), 2000);
 
-    const drawing::AbstractShape &connector = *shapeBehind(line.get());
+    const drawing::AbstractShape &connector = *getCoreShapeOfApiShape(line.get());
     const auto place = [&] {
         return drawing::ownToParent(connector).mapRect(QRectF({}, drawing::placeOf(connector).size()));
     };
@@ -410,8 +410,8 @@ TEST_F(FormatsTest, readyBodiesAreRecognisedWithTheirTurns)
 TEST_F(FormatsTest, selectedWordsGoLargeIntoANewFrame)
 {
     ASSERT_EQ(S_OK, zbase::queryInterface<IZavShapeEx>(first.get())->SetText(u"one two\rthree\r"));
-    const TextPiece text = wholeText(shapeBehind(first.get())->textFrame());
-    drawing::AbstractTextFrame *to = shapeBehind(second.get())->makeTextFrame();
+    const TextPiece text = wholeText(getCoreShapeOfApiShape(first.get())->textFrame());
+    drawing::AbstractTextFrame *to = getCoreShapeOfApiShape(second.get())->makeTextFrame();
     EXPECT_NE(S_OK, copySelectionTextToFrame(to, text.part({ 13, 1 }))) << "only a mark";
     ASSERT_EQ(S_OK, copySelectionTextToFrame(to, text.part({ 4, 10 })));
     EXPECT_EQ("two\rthree", wholeText(to).text());

@@ -15,7 +15,7 @@ namespace {
 /// Arrow heads in the order of scripts, from 1.
 constexpr LineEndType kArrowHeads[] = { EndNone, EndTriangle, EndArrow, EndStealth, EndDiamond, EndOval };
 
-int numberOfHead(LineEndType type)
+int lineEndTypeToArrowheadStyle(LineEndType type)
 {
     return int(std::find(std::begin(kArrowHeads), std::end(kArrowHeads), type) - kArrowHeads) + 1;
 }
@@ -63,13 +63,13 @@ int KVynLineFormat::readNumber(Get &&get)
 // What heads of lines can't be changes nothing: scripts hand on what lines that differ answered.
 PROPERTY(BeginArrowheadLength, ZavArrowheadLength, value >= 1 && value <= 3, S_FALSE, l.headEndLength() + 1,
     l.setHeadEndLength(LineEndLength(value - 1)))
-PROPERTY(BeginArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, S_FALSE, numberOfHead(l.headEndType()),
+PROPERTY(BeginArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, S_FALSE, lineEndTypeToArrowheadStyle(l.headEndType()),
     l.setHeadEnd(kArrowHeads[value - 1]))
 PROPERTY(BeginArrowheadWidth, ZavArrowheadWidth, value >= 1 && value <= 3, S_FALSE, l.headEndWidth() + 1,
     l.setHeadEndWidth(LineEndWidth(value - 1)))
 PROPERTY(EndArrowheadLength, ZavArrowheadLength, value >= 1 && value <= 3, S_FALSE, l.tailEndLength() + 1,
     l.setTailEndLength(LineEndLength(value - 1)))
-PROPERTY(EndArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, S_FALSE, numberOfHead(l.tailEndType()),
+PROPERTY(EndArrowheadStyle, ZavArrowheadStyle, value >= 1 && value <= 6, S_FALSE, lineEndTypeToArrowheadStyle(l.tailEndType()),
     l.setTailEnd(kArrowHeads[value - 1]))
 PROPERTY(EndArrowheadWidth, ZavArrowheadWidth, value >= 1 && value <= 3, S_FALSE, l.tailEndWidth() + 1,
     l.setTailEndWidth(LineEndWidth(value - 1)))
@@ -79,7 +79,7 @@ PROPERTY(InsetPen, int32_t, true, S_OK, l.alignment() == PenInside ? -1 : 0,
     l.setAlignment(value ? PenInside : PenCentered))
 
 READ(DashStyle, ZavLineDashStyle, _DgDash2ZavDash(l.dashType(), l.endingCap()))
-READ(Pattern, ZavPatternType, l.fill().type() == FillPattern ? typeOfPattern(l.fill().pattern()) : -2)
+READ(Pattern, ZavPatternType, l.fill().type() == FillPattern ? lookupPatternType(l.fill().pattern()) : -2)
 READ(Visible, ZavTriState, triState(l.fill().type() != FillNone))
 
 HRESULT KVynLineFormat::put_DashStyle(ZavLineDashStyle value)

@@ -12,7 +12,7 @@ drawing::PresetPattern patternOfType(int type)
     return drawing::PresetPattern(known ? kPatterns[type - 1] : int(drawing::Pattern5Percent));
 }
 
-int typeOfPattern(int pattern)
+int lookupPatternType(int pattern)
 {
     const auto found = std::find(std::begin(kPatterns), std::end(kPatterns), pattern);
     return found == std::end(kPatterns) ? -2 : int(found - kPatterns) + 1;

@@ -176,7 +176,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
     return storeFace(data.get(), face, out->isVideo, &out->face);
 }
 
-HRESULT playThroughShow(const drawing::AbstractShape *sound)
+HRESULT makeBackgroundMusic(const drawing::AbstractShape *sound)
 {
     KEzuOperation timing(getSlideBase(sound));
     KMovieInformation playback = mediaPlayback(timing, sound->id());

@@ -26,7 +26,7 @@ QString familyOfFile(const QString &path);
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out);
 
 /// By itself, again and again, without a sign of it.
-HRESULT playThroughShow(const drawing::AbstractShape *sound);
+HRESULT makeBackgroundMusic(const drawing::AbstractShape *sound);
 
 /// The first picture of a film, null for sounds, and the length in milliseconds. False when nothing here plays the file.
 bool lookIntoMedium(const QString &path, QImage *face, qint64 *length);

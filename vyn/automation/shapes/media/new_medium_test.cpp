@@ -33,7 +33,7 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     drawing::AbstractShape *first = slide()->getShapeTree()->childAt(before);
     EXPECT_EQ("beep", first->nameValue());
     EXPECT_NE(first->offset(), slide()->getShapeTree()->childAt(before + 1)->offset()) << "both are seen";
-    EXPECT_EQ(KEzuOperation(slide()).sequenceOf(first->id()).effects.front().duration(), 100) << "others wait for its end";
+    EXPECT_EQ(KEzuOperation(slide()).getOrCreateTriggerSequence(first->id()).effects.front().duration(), 100) << "others wait for its end";
     first->media()->SetProperty(MediaLength, 1000); // in milliseconds; enough for what follows
     zbase::tv_stdptr<vynoldapi::MediaFormat> format;
     ASSERT_EQ(S_OK, createMediaFormat(nullptr, first, format.put()));
@@ -95,10 +95,10 @@ TEST_F(ShapesTest, onlineFilmsAndPagesAreLinks)
         zbase::tv_stdptr<vynoldapi::Shape> shape;
         const HRESULT hr = shapes->AddMediaObjectLinked(zbase::tv_bstr(QString(source)).get(), -1, -1, -1, -1, shape.put());
         ASSERT_EQ(address != nullptr, SUCCEEDED(hr)) << source;
-        EXPECT_EQ(QUrl(address), address ? webPageOf(shapeBehind(shape.get())->media()) : QUrl());
+        EXPECT_EQ(QUrl(address), address ? webPageOf(getCoreShapeOfApiShape(shape.get())->media()) : QUrl());
         if (address) { // as other programs write it
-            shapeBehind(shape.get())->media()->setText(MediaLink, address);
-            EXPECT_EQ(QUrl(address), webPageOf(shapeBehind(shape.get())->media()));
+            getCoreShapeOfApiShape(shape.get())->media()->setText(MediaLink, address);
+            EXPECT_EQ(QUrl(address), webPageOf(getCoreShapeOfApiShape(shape.get())->media()));
         }
     }
 }

@@ -44,7 +44,7 @@ ISlide *slideOfNumber(IPresentation *presentation, int number)
 HRESULT pictureOfSlide(const QString &path, int number, QImage *picture)
 {
     constexpr double Dpi = 192, MetersPerInch = 0.0254, TwipsPerInch = 1440, Part = 0.5;
-    ScratchPresentation file;
+    OpenFreePresentationFileHelper file;
     const HRESULT hr = file.read(path, nullptr);
     ISlide *slide = SUCCEEDED(hr) ? slideOfNumber(file.document(), number) : nullptr;
     if (!slide)

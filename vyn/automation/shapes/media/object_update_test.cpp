@@ -61,7 +61,7 @@ struct ObjectUpdate : ShapesTest {
         zbase::tv_stdptr<vynoldapi::Shape> added;
         EXPECT_EQ(S_OK, shapes->AddOLEObject(50, 50, -1, -1, nullptr, zbase::tv_bstr(path).get(), zavFalse, nullptr, 0, nullptr,
                             isLinked ? zavTrue : zavFalse, added.put()));
-        return shapeBehind(added.get());
+        return getCoreShapeOfApiShape(added.get());
     }
     HRESULT link(drawing::AbstractShape *shape, const QString &source)
     {
@@ -319,7 +319,7 @@ TEST_F(ObjectUpdate, linkedIconsKeepWhatPeopleChose)
         zbase::tv_stdptr<vynoldapi::Shape> added;
         ASSERT_EQ(S_OK, shapes->AddOLEObject(50, 50, -1, -1, nullptr, zbase::tv_bstr(program.file("old.txt")).get(), zavTrue,
                             zbase::tv_bstr(c.icon).get(), 0, zbase::tv_bstr(c.label).get(), zavTrue, added.put()));
-        drawing::AbstractShape *object = shapeBehind(added.get());
+        drawing::AbstractShape *object = getCoreShapeOfApiShape(added.get());
         const QImage before = object->picture().blip().blipAtom()->image().toImage();
         ASSERT_EQ(S_OK, link(object, program.file("new.txt")));
         EXPECT_EQ(KVynOleCoreObject(object).GetLinkRecord().iconLabel, c.after);

@@ -32,6 +32,6 @@ HRESULT insertWebPage(KVPresentation *presentation, ISlideBase *page, const QUrl
     zbase::tv_stdptr<IKBlipAtom> atom;
     if (SUCCEEDED(result) && !picture.isNull() && SUCCEEDED(tree->GetDrawingDataMgr(data.put()))
         && SUCCEEDED(data->pictureStore()->createFromImage(BlipPng, picture, atom.put())))
-        shapeBehind(*out)->setPicture(drawing::pictureFill(data.get(), atom.get()));
+        getCoreShapeOfApiShape(*out)->setPicture(drawing::pictureFill(data.get(), atom.get()));
     return result;
 }

@@ -110,7 +110,7 @@ void KImgDownLoadMgr::requestImage(AbstractShape *shape)
     const QString address = addressOf(shape);
     if (address.isEmpty())
         return;
-    Download &download = m_downloads[address];
+    KImgDownLoad &download = m_downloads[address];
     download.shapes.emplace_back(shape);
     if (download.shapes.size() > 1)
         return;

@@ -42,7 +42,7 @@ Q_SIGNALS:
     void finished(const QString &failure);
 
 private:
-    struct Download {
+    struct KImgDownLoad {
         std::vector<ObjectRef<drawing::AbstractShape>> shapes;
         zbase::ByteSourcePtr bytes; ///< null until they came
         QString path; ///< of a film or sound
@@ -53,7 +53,7 @@ private:
 
     KVPresentation *const m_presentation;
     const NetworkPermit m_permit;
-    std::map<QString, Download> m_downloads;
+    std::map<QString, KImgDownLoad> m_downloads;
     QTemporaryDir m_media; ///< films don't fit into memory
     int m_running = 0;
     bool m_tellsShow = false; ///< a show would lack what is on its way

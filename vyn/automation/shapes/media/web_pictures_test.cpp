@@ -31,7 +31,7 @@ TEST_F(WebPictures, areStoredInOneStepWhenSomebodyAgrees)
     for (const QUrl &address : { server.url("red.png"), server.url("red.png"), server.url("page"), other.url("red.png") }) {
         zbase::tv_stdptr<vynoldapi::Shape> added;
         ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, added.put()));
-        AbstractShape *shape = shapeBehind(added.get());
+        AbstractShape *shape = getCoreShapeOfApiShape(added.get());
         zbase::tv_stdptr<IKDrawingDataMgr> data;
         zbase::tv_stdptr<IKBlipAtom> link;
         ASSERT_EQ(S_OK, shape->GetCanvas()->GetDrawingDataMgr(data.put()));
@@ -75,7 +75,7 @@ TEST_F(WebPictures, soundsComeIntoThePresentationToo)
         zbase::tv_stdptr<vynoldapi::Shape> added;
         ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(path).get(), oldapi::zavTrue, oldapi::zavFalse, -1, -1, -1, -1, added.put()));
         KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
-        media.push_back(shapeBehind(added.get())->media());
+        media.push_back(getCoreShapeOfApiShape(added.get())->media());
         step.done = SUCCEEDED(media.back()->setText(MediaLink, server.url(name).toString()));
     }
     QEventLoop loop;

@@ -49,7 +49,7 @@ HRESULT KVynPlaceholders::Item(int32_t index, vynoldapi::Shape **result)
 {
     if (!result || index < 1 || index > int(m_shapes.size()))
         return E_INVALIDARG;
-    return createShape(GetParent(), m_shapes[index - 1].get(), result);
+    return createZavShape(GetParent(), m_shapes[index - 1].get(), result);
 }
 
 HRESULT KVynPlaceholders::makeItem(int index, IKCoreObject **out)

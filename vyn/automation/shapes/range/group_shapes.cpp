@@ -33,14 +33,14 @@ HRESULT KApiGroupShapes::get_Count(int32_t *result)
 HRESULT KApiGroupShapes::Item(VARIANT index, vynoldapi::Shape **result)
 {
     AbstractShape *shape = findShape(members(), index);
-    return result && shape ? createShape(GetParent(), shape, result) : E_INVALIDARG;
+    return result && shape ? createZavShape(GetParent(), shape, result) : E_INVALIDARG;
 }
 
 HRESULT KApiGroupShapes::Range(VARIANT index, vynoldapi::ShapeRange **result)
 {
     QList<AbstractShape *> found;
     const HRESULT hr = result ? findShapes(members(), index, &found) : E_INVALIDARG;
-    return FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf(found).get(), result);
+    return FAILED(hr) ? hr : createShapeRangeObject(GetParent(), rangeOf(found).get(), result);
 }
 
 HRESULT KApiGroupShapes::_Item(int32_t index, oldapi::ZavShape **result)

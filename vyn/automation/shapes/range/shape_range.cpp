@@ -18,7 +18,7 @@
 using namespace drawing;
 using namespace oldapi;
 
-HRESULT createShapeRange(IKCoreObject *parent, IKShapeRange *range, vynoldapi::ShapeRange **out)
+HRESULT createShapeRangeObject(IKCoreObject *parent, IKShapeRange *range, vynoldapi::ShapeRange **out)
 {
     if (!out || !range)
         return E_INVALIDARG;
@@ -56,7 +56,7 @@ HRESULT KVynShapeRange::get_Count(int32_t *result)
 HRESULT KVynShapeRange::Item(VARIANT index, vynoldapi::Shape **result)
 {
     AbstractShape *shape = findShape(allShapes(), index);
-    const HRESULT hr = result && shape ? createShape(GetParent(), shape, result) : E_INVALIDARG;
+    const HRESULT hr = result && shape ? createZavShape(GetParent(), shape, result) : E_INVALIDARG;
     if (SUCCEEDED(hr))
         tellItemFetched(*result, this, u"_Item");
     return hr;
@@ -121,7 +121,7 @@ HRESULT KVynShapeRange::Duplicate(ZavShapeRange **result)
 
 HRESULT KVynShapeRange::Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight)
 {
-    return exportAs(shapes(), bstrToQString(fileName), filter, scaleWidth, scaleHeight);
+    return exportPictureFile(shapes(), bstrToQString(fileName), filter, scaleWidth, scaleHeight);
 }
 
 HRESULT KVynShapeRange::Group(vynoldapi::Shape **result)
@@ -133,7 +133,7 @@ HRESULT KVynShapeRange::Group(vynoldapi::Shape **result)
         group = groupOf(all);
         return group ? S_OK : E_FAIL;
     });
-    return FAILED(hr) ? hr : createShape(GetParent(), group, result);
+    return FAILED(hr) ? hr : createZavShape(GetParent(), group, result);
 }
 
 HRESULT KVynShapeRange::Regroup(vynoldapi::Shape **)
@@ -153,7 +153,7 @@ HRESULT KVynShapeRange::Ungroup(vynoldapi::ShapeRange **result)
     if (FAILED(hr))
         return hr;
     selectShapes(members, true); // where somebody sees the page
-    return createShapeRange(GetParent(), rangeOf(members).get(), result);
+    return createShapeRangeObject(GetParent(), rangeOf(members).get(), result);
 }
 
 HRESULT KVynShapeRange::MergeShapes(int how, ZavShape *like)
@@ -164,9 +164,9 @@ HRESULT KVynShapeRange::MergeShapes(int how, ZavShape *like)
         "mergeShapes",
         [&](const ShapeList &all) {
             ShapeList ordered = all;
-            const int first = like ? ordered.indexOf(shapeBehind(like)) : 0;
+            const int first = like ? ordered.indexOf(getCoreShapeOfApiShape(like)) : 0;
             ShapeTreeControl *drawing = drawingOf(all.first());
-            if (first < 0 || !drawing || !canMerge(ordered))
+            if (first < 0 || !drawing || !canMergeShapes(ordered))
                 return E_FAIL;
             ordered.move(first, 0);
             const ShapeList made = mergeShapes(drawing, ordered, drawing::MergeShapes(how));
@@ -207,7 +207,7 @@ QRectF KVynShapeRange::GetBoundingRect()
 
 bool KVynShapeRange::Contains(ZavShape *shape)
 {
-    AbstractShape *wanted = shapeBehind(shape);
+    AbstractShape *wanted = getCoreShapeOfApiShape(shape);
     return wanted && allShapes().contains(wanted);
 }
 
@@ -245,7 +245,7 @@ bool KVynShapeRange::CanGroup()
 
 HRESULT KVynShapeRange::AddShape(ZavShape *shape)
 {
-    AbstractShape *more = shapeBehind(shape);
+    AbstractShape *more = getCoreShapeOfApiShape(shape);
     return more ? range()->AddShape(more, -1, 0) : E_FAIL;
 }
 
@@ -261,7 +261,7 @@ HRESULT KVynShapeRange::CreateSortedRange(ZavShapeRange **out)
         return out ? E_FAIL : E_INVALIDARG;
     std::sort(all.begin(), all.end(), [](const AbstractShape *a, const AbstractShape *b) { return a->id() < b->id(); });
     vynoldapi::ShapeRange *sorted = nullptr;
-    const HRESULT hr = createShapeRange(GetParent(), rangeOf(all).get(), &sorted);
+    const HRESULT hr = createShapeRangeObject(GetParent(), rangeOf(all).get(), &sorted);
     *out = sorted;
     return hr;
 }

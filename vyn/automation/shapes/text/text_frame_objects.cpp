@@ -235,7 +235,7 @@ static TextTarget textOf(const TextFrames &frames)
 
 HRESULT KVTextFrame::get_TextRange(vynoldapi::TextRange **result)
 {
-    return createTextRange(this, textOf(frames()), result);
+    return CreateTextRange(this, textOf(frames()), result);
 }
 
 HRESULT KVTextFrame::get_Ruler(vynoldapi::Ruler **result)
@@ -252,7 +252,7 @@ HRESULT KVTextFrame::get_HasMath(ZavTriState *result)
 
 HRESULT KVTextFrame2::get_TextRange(ZavTextRange2 **result)
 {
-    return createTextRange(this, textOf(frames()), result);
+    return CreateTextRange(this, textOf(frames()), result);
 }
 
 /// Counted from 0, as the text itself counts, and only in the first text.
@@ -265,12 +265,12 @@ HRESULT KVTextFrame2::GetTextRangeAt(int32_t start, int32_t length, ZavTextRange
     if (start < 0 || length < 0 || start > all.length)
         return E_FAIL;
     const TxBeanGCPRange wanted { all.start + start, std::min(length, all.length - start) };
-    return createTextRange(this, TextTarget({ text.first().part(wanted) }), result, TextUnit::Paragraph);
+    return CreateTextRange(this, TextTarget({ text.first().part(wanted) }), result, TextUnit::Paragraph);
 }
 
 HRESULT KVTextFrame2::get_OMaths(ZavOMaths **result)
 {
-    return createOMaths(this, textOf(frames()), result);
+    return CreateOMaths(this, textOf(frames()), result);
 }
 
 HRESULT KVTextFrame2::get_Ruler(IKCoreObject **result)
@@ -292,7 +292,7 @@ HRESULT KVTextFrame2::get_ThreeD(ZavThreeDFormat **result)
 
 HRESULT KVTextFrame2::get_WarpFormat(ZavWarpFormat *result)
 {
-    return common(result, [](AbstractTextFrame *frame) { return _TxWarpFormatOfPreset(frame->textShapeType()); });
+    return common(result, [](AbstractTextFrame *frame) { return presetTextWarpToWarpFormat(frame->textShapeType()); });
 }
 
 HRESULT KVTextFrame2::put_WarpFormat(ZavWarpFormat value)
@@ -303,7 +303,7 @@ HRESULT KVTextFrame2::put_WarpFormat(ZavWarpFormat value)
             auto *shape = dynamic_cast<AbstractShape *>(frame->getParent());
             if (!shape)
                 return E_INVALIDARG;
-            const PresetShapeType warp = _TxPresetOfWarpFormat(value);
+            const PresetShapeType warp = warpFormatToPresetTextWarp(value);
             const bool wasBent = frame->textShapeType() != TextNoShape, isBent = warp != TextNoShape;
             if (value == zavWarpFormatMixed)
                 frame->resetTxWarpGeometry();
@@ -411,12 +411,12 @@ template <class Object, class I> static HRESULT create(IKCoreObject *parent, Tex
     return S_OK;
 }
 
-HRESULT createTextFrame(IKCoreObject *parent, TextFrames frames, vynoldapi::TextFrame **out)
+HRESULT createWTextFrame(IKCoreObject *parent, TextFrames frames, vynoldapi::TextFrame **out)
 {
     return create<KVTextFrame>(parent, std::move(frames), out);
 }
 
-HRESULT createTextFrame2(IKCoreObject *parent, TextFrames frames, ZavTextFrame2 **out)
+HRESULT createWTextFrame2(IKCoreObject *parent, TextFrames frames, ZavTextFrame2 **out)
 {
     return create<KVTextFrame2>(parent, std::move(frames), out);
 }

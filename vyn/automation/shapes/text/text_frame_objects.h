@@ -74,5 +74,5 @@ public:
 };
 
 /// Fails when none of the frames takes text.
-HRESULT createTextFrame(IKCoreObject *parent, TextFrames frames, vynoldapi::TextFrame **out);
-HRESULT createTextFrame2(IKCoreObject *parent, TextFrames frames, oldapi::ZavTextFrame2 **out);
+HRESULT createWTextFrame(IKCoreObject *parent, TextFrames frames, vynoldapi::TextFrame **out);
+HRESULT createWTextFrame2(IKCoreObject *parent, TextFrames frames, oldapi::ZavTextFrame2 **out);

@@ -55,10 +55,10 @@ HRESULT KVSlideLayouts::Item(VARIANT index, vynoldapi::CustomLayout **result)
         const WCHAR *own = nullptr;
         const bool isNamed = argument.isText() && SUCCEEDED(layout->getName(&own)) && toQString(own) == name;
         if (isNamed || (argument.isNumber() && argument.toLong() == i + 1))
-            return createCustomLayout(GetParent()->GetParent(), layout, result);
+            return createCustomLayoutObject(GetParent()->GetParent(), layout, result);
     }
     ISlideLayout *numbered = argument.isText() ? master->followLayout(argument.toLong() - 1) : nullptr; // "2"
-    return numbered ? createCustomLayout(GetParent()->GetParent(), numbered, result) : DISP_E_BADINDEX;
+    return numbered ? createCustomLayoutObject(GetParent()->GetParent(), numbered, result) : DISP_E_BADINDEX;
 }
 
 HRESULT KVSlideLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
@@ -72,7 +72,7 @@ HRESULT KVSlideLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
     const HRESULT hr = apiCall(
         this, m_master.document(), { "CustomLayouts", "Add" },
         [&] {
-            QStringList names = layoutNames(master);
+            QStringList names = collectLayoutNames(master);
             const HRESULT made =
                 KVynObjectCreator::newDefaultSlideLayout(master, std::max(0, index - 1), LayoutCustom, layout.put());
             if (FAILED(made))
@@ -85,7 +85,7 @@ HRESULT KVSlideLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
     if (FAILED(hr))
         return hr;
     selectPages({ layout.get() });
-    return result ? createCustomLayout(GetParent()->GetParent(), layout.get(), result) : hr;
+    return result ? createCustomLayoutObject(GetParent()->GetParent(), layout.get(), result) : hr;
 }
 
 HRESULT KVSlideLayouts::Paste(int32_t index)
@@ -103,7 +103,7 @@ HRESULT KVSlideLayouts::Paste(int32_t index)
     const int position = index == -1 ? count : std::max(0, index - 1); // 0 is the beginning, too
     const HRESULT hr = apiCall(
         this, m_master.document(), { "CustomLayouts", "Paste", step.text() },
-        [&] { return pasteLayoutsFromPackage(vynMimeData::onClipboard(), master, position); }, index);
+        [&] { return pasteLayoutsFromPackage(vynMimeData::getClipboardMimeData(), master, position); }, index);
     std::vector<ISlideBase *> pasted;
     for (int i = position; SUCCEEDED(hr) && i < position + master->followLayoutCount() - count; ++i)
         pasted.push_back(master->followLayout(i));

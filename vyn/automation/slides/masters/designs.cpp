@@ -264,7 +264,7 @@ HRESULT KVDesigns::insert(
 
 HRESULT KVDesigns::Add(BSTR designName, int32_t index, vynoldapi::Design **result)
 {
-    ScratchPresentation blank;
+    OpenFreePresentationFileHelper blank;
     const HRESULT hr = blank.makeBlank();
     if (FAILED(hr))
         return hr;
@@ -309,7 +309,7 @@ HRESULT KVDesigns::GeneralMasterItem(VARIANT index, vynoldapi::MasterBase **resu
     vynoldapi::_Master *master = nullptr;
     vynoldapi::CustomLayout *layout = nullptr;
     if (auto *own = dynamic_cast<ISlideLayout *>(found)) {
-        const HRESULT hr = createCustomLayout(GetParent(), own, &layout);
+        const HRESULT hr = createCustomLayoutObject(GetParent(), own, &layout);
         *result = layout;
         return hr;
     }
@@ -322,7 +322,7 @@ HRESULT KVDesigns::GeneralMasterItem(VARIANT index, vynoldapi::MasterBase **resu
 
 HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first)
 {
-    ScratchPresentation file;
+    OpenFreePresentationFileHelper file;
     IMaster *shown = nullptr;
     HRESULT hr = readDesigns(file, presentation, path, &shown);
     if (FAILED(hr))
@@ -348,7 +348,7 @@ HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const D
 {
     if (!presentation || !presentation->coreDocument())
         return E_FAIL;
-    ScratchPresentation file;
+    OpenFreePresentationFileHelper file;
     IMaster *design = nullptr;
     const HRESULT hr = readDesigns(file, presentation, path, &design);
     return SUCCEEDED(hr) ? applyDesign(presentation->coreDocument(), design, use, pages, used) : hr;

@@ -27,7 +27,7 @@ HRESULT createMasterObject(IKCoreObject *parent, IMasterBase *master, vynoldapi:
     return S_OK;
 }
 
-HRESULT createCustomLayout(IKCoreObject *parent, ISlideLayout *layout, vynoldapi::CustomLayout **out)
+HRESULT createCustomLayoutObject(IKCoreObject *parent, ISlideLayout *layout, vynoldapi::CustomLayout **out)
 {
     if (!out || !layout)
         return out ? E_FAIL : E_INVALIDARG;
@@ -39,7 +39,7 @@ HRESULT createCustomLayout(IKCoreObject *parent, ISlideLayout *layout, vynoldapi
 
 // ---- Both ----
 
-template <class Interface> HRESULT KMasterObject<Interface>::getSide(float *result, qreal (QSizeF::*side)() const) const
+template <class Interface> HRESULT KApiMasterBase<Interface>::getSide(float *result, qreal (QSizeF::*side)() const) const
 {
     ISlideBase *own = this->page().get();
     if (!own)
@@ -50,21 +50,21 @@ template <class Interface> HRESULT KMasterObject<Interface>::getSide(float *resu
     return answer(result, (size.*side)() / TwipsPerPoint);
 }
 
-template <class Interface> HRESULT KMasterObject<Interface>::get_Design(vynoldapi::Design **result)
+template <class Interface> HRESULT KApiMasterBase<Interface>::get_Design(vynoldapi::Design **result)
 {
     ISlideBase *own = this->page().get();
     auto *layout = dynamic_cast<ISlideLayout *>(own);
     return createDesign(this->GetParent(), dynamic_cast<IMaster *>(layout ? layout->getFollowedSlide() : own), result);
 }
 
-template <class Interface> HRESULT KMasterObject<Interface>::get_ID(int32_t *result)
+template <class Interface> HRESULT KApiMasterBase<Interface>::get_ID(int32_t *result)
 {
     ISlideBase *own = this->page().get();
     int id = 0;
     return own && SUCCEEDED(own->getSlideId(&id)) ? answer(result, id) : E_FAIL;
 }
 
-template <class Interface> HRESULT KMasterObject<Interface>::get_MasterBaseIndex(int32_t *result)
+template <class Interface> HRESULT KApiMasterBase<Interface>::get_MasterBaseIndex(int32_t *result)
 {
     auto *own = this->page().template as<IMasterBase>();
     if (!own)
@@ -74,19 +74,19 @@ template <class Interface> HRESULT KMasterObject<Interface>::get_MasterBaseIndex
     return index < all.getAllMasterBaseCount() ? answer(result, index + 1) : E_FAIL;
 }
 
-template <class Interface> HRESULT KMasterObject<Interface>::Select()
+template <class Interface> HRESULT KApiMasterBase<Interface>::Select()
 {
     ISlideBase *own = this->page().get();
     return own ? showMasters({ own }) : E_FAIL;
 }
 
-template <class Interface> HRESULT KMasterObject<Interface>::Copy()
+template <class Interface> HRESULT KApiMasterBase<Interface>::Copy()
 {
     ISlideBase *own = this->page().get();
     return own ? copyPages({ own }) : E_FAIL;
 }
 
-template <class Interface> HRESULT KMasterObject<Interface>::PickUpFormat()
+template <class Interface> HRESULT KApiMasterBase<Interface>::PickUpFormat()
 {
     ISlideBase *own = this->page().get();
     if (own)
@@ -94,13 +94,13 @@ template <class Interface> HRESULT KMasterObject<Interface>::PickUpFormat()
     return own ? S_OK : E_FAIL;
 }
 
-template <class Interface> HRESULT KMasterObject<Interface>::ApplyFormat()
+template <class Interface> HRESULT KApiMasterBase<Interface>::ApplyFormat()
 {
     return applyPickedUpFormat({ this->page() });
 }
 
-template class KMasterObject<vynoldapi::_Master>;
-template class KMasterObject<vynoldapi::CustomLayout>;
+template class KApiMasterBase<vynoldapi::_Master>;
+template class KApiMasterBase<vynoldapi::CustomLayout>;
 
 // ---- Masters ----
 

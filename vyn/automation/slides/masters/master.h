@@ -5,7 +5,7 @@
 #include "vyn/model/slides/slide_layout.h"
 
 /// What masters and layouts share.
-template <class Interface> class KMasterObject : public KPageObject<Interface> {
+template <class Interface> class KApiMasterBase : public KPageObject<Interface> {
 public:
     // Points. Notes and handout masters have the size of notes pages.
     HRESULT get_Height(float *result) override { return getSide(result, &QSizeF::height); }
@@ -24,7 +24,7 @@ private:
 };
 
 /// A slide master, the notes master or the handout master; only slide masters can be moved or deleted.
-class KVMaster : public KMasterObject<vynoldapi::_Master> {
+class KVMaster : public KApiMasterBase<vynoldapi::_Master> {
     Z_MAP_BEGIN(KVMaster)
     Z_ITEM(vynoldapi::_Master)
     Z_ITEM(vynoldapi::MasterBase)
@@ -48,7 +48,7 @@ protected:
     const char *apiName() const override { return "Master"; }
 };
 
-class KVCustomLayout : public KMasterObject<vynoldapi::CustomLayout> {
+class KVCustomLayout : public KApiMasterBase<vynoldapi::CustomLayout> {
     Z_MAP_BEGIN(KVCustomLayout)
     Z_ITEM(vynoldapi::CustomLayout)
     Z_ITEM(vynoldapi::MasterBase)

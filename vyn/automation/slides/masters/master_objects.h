@@ -23,12 +23,12 @@ struct _Master;
 
 /// Slide master, notes master or handout master.
 HRESULT createMasterObject(IKCoreObject *parent, IMasterBase *master, vynoldapi::_Master **out);
-HRESULT createCustomLayout(IKCoreObject *parent, ISlideLayout *layout, vynoldapi::CustomLayout **out);
+HRESULT createCustomLayoutObject(IKCoreObject *parent, ISlideLayout *layout, vynoldapi::CustomLayout **out);
 /// Of masters alone it is a MasterRange, of layouts alone a CustomLayoutRange.
 HRESULT createMasterRange(
     IKCoreObject *parent, const std::vector<IMasterBase *> &pages, vynoldapi::GeneralMasterRange **out);
 /// All or none: not layouts that slides follow, nor every master.
-bool canDeleteMasters(const std::vector<IMasterBase *> &pages);
+bool canDeleteSlideMasters(const std::vector<IMasterBase *> &pages);
 HRESULT createDesign(IKCoreObject *parent, IMaster *master, vynoldapi::Design **out);
 HRESULT createDesigns(KVPresentation *presentation, vynoldapi::Designs **out);
 

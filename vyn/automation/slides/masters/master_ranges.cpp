@@ -39,7 +39,7 @@ HRESULT createMasterRange(
     return createRange<KVGeneralMasterRange>(parent, pages, out);
 }
 
-bool canDeleteMasters(const std::vector<IMasterBase *> &pages)
+bool canDeleteSlideMasters(const std::vector<IMasterBase *> &pages)
 {
     int masters = 0, all = 0;
     for (IMasterBase *page : pages) {
@@ -63,7 +63,7 @@ void KApiMasterRangeBase<Interface>::init(IKCoreObject *parent, const std::vecto
     for (IMasterBase *page : pages) {
         tv_stdptr<vynoldapi::_Master> master;
         tv_stdptr<vynoldapi::CustomLayout> layout;
-        if (auto *own = dynamic_cast<ISlideLayout *>(page); own && SUCCEEDED(createCustomLayout(parent, own, layout.put())))
+        if (auto *own = dynamic_cast<ISlideLayout *>(page); own && SUCCEEDED(createCustomLayoutObject(parent, own, layout.put())))
             m_pages.emplace_back(layout.get());
         else if (!own && SUCCEEDED(createMasterObject(parent, page, master.put())))
             m_pages.emplace_back(master.get());

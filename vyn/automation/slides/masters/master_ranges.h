@@ -30,7 +30,7 @@ public:
 
     HRESULT get_HeadersFooters(vynoldapi::HeadersFooters **result) override
     {
-        return createHeadersFooters(this, pages(), result);
+        return createHeadersFootersObject(this, pages(), result);
     }
     HRESULT get_Background(vynoldapi::ShapeRange **result) override
     {
@@ -88,7 +88,7 @@ private:
     {
         return m_pages.size() == 1 ? (m_pages.front().get()->*get)(result) : E_FAIL;
     }
-    bool canDelete() const { return canDeleteMasters(existingAs<IMasterBase>()); }
+    bool canDelete() const { return canDeleteSlideMasters(existingAs<IMasterBase>()); }
     HRESULT deletePages();
     void purgeRemovedItems();
     typename std::vector<zbase::tv_stdptr<Page>>::iterator find(Page *item);

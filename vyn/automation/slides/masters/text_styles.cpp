@@ -32,7 +32,7 @@ struct Style {
         VynIndividualShape *placeholder =
             GetPlaceholderShape(master.get(), type == TitleStyle ? PlaceholderTitle : PlaceholderBody);
         tv_stdptr<vynoldapi::Shape> shape;
-        const HRESULT hr = placeholder ? createShape(parent, placeholder, shape.put()) : E_FAIL;
+        const HRESULT hr = placeholder ? createZavShape(parent, placeholder, shape.put()) : E_FAIL;
         return SUCCEEDED(hr) ? shape->get_TextFrame(out) : hr;
     }
     HRESULT paragraph(IKCoreObject *parent, int level, vynoldapi::TextRange **out) const
@@ -101,7 +101,7 @@ public:
     {
         tv_stdptr<vynoldapi::TextRange> text;
         return SUCCEEDED(m_style.paragraph(this, m_level, text.put())) ? text->get_ParagraphFormat(result)
-                                                                       : createParagraphFormat(this, m_style.sample(m_level), result);
+                                                                       : CreateParagraphFormat(this, m_style.sample(m_level), result);
     }
     HRESULT get_Font(vynoldapi::Font **result) override
     {

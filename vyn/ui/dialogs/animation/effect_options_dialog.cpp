@@ -88,12 +88,12 @@ double numberIn(const QString &text)
 bool movesText(ISlideBase *slide, const KEzuEffect &effect)
 {
     constexpr int FillColor = 54, LineColor = 60;
-    const AnimationPreset *preset = presetOf(effect);
+    const EffectCatalogueEntry *preset = presetOf(effect);
     const bool isBehind = effect.target().isBackground || (preset && (preset->number == FillColor || preset->number == LineColor));
     return !isBehind && !paragraphsOf(shapeOf(slide, effect)).empty();
 }
 
-bool isPlay(const AnimationPreset *preset)
+bool isPlay(const EffectCatalogueEntry *preset)
 {
     constexpr int Play = 83;
     return preset && preset->number == Play;
@@ -134,7 +134,7 @@ KxVynAnimationOptionsDlg::KxVynAnimationOptionsDlg(QWidget *parent)
     : KxStyleDialog(parent)
     , m_ids(animations::selected())
     , m_timing(animations::slide().get())
-    , m_preset(common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); }))
+    , m_preset(common<const EffectCatalogueEntry *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); }))
     , m_pages(new QTabWidget(this))
 {
     setWindowTitle(m_preset ? m_preset->name : tr("Effect Options"));
@@ -148,13 +148,13 @@ KxVynAnimationOptionsDlg::KxVynAnimationOptionsDlg(QWidget *parent)
         return page;
     };
     buildEffects(add(tr("Effects")));
-    buildTiming(add(tr("Timing")));
+    initTiming(add(tr("Timing")));
     const bool areTexts = std::all_of(m_ids.begin(), m_ids.end(), [this](int id) {
         const KEzuEffect *effect = m_timing.find(id);
         return effect && !paragraphsOf(shapeOf(m_timing.slide(), *effect)).empty();
     });
     if (areTexts && !m_ids.empty())
-        buildText(add(tr("Text Animation")));
+        initTextGroup(add(tr("Text Animation")));
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     buttons->setObjectName(QStringLiteral("buttonBox"));
     column->addWidget(buttons);
@@ -190,15 +190,15 @@ void KxVynAnimationOptionsDlg::buildEffects(QWidget *page)
     auto *settings = new QGroupBox(tr("Settings"), page);
     settings->setObjectName(QStringLiteral("gbSettings"));
     auto *form = new QFormLayout(settings);
-    buildSettings(form);
+    initSettingsGroup(form);
     column->addWidget(settings);
     settings->setVisible(form->rowCount() > 0);
     auto *enhancements = new QGroupBox(tr("Enhancements"), page);
     enhancements->setObjectName(QStringLiteral("gbEnhancements"));
     form = new QFormLayout(enhancements);
-    buildSounds(form);
-    buildAfterAnimation(form);
-    buildTextUnit(form);
+    initSoundList(form);
+    initAfterAnimation(form);
+    initTextUnit(form);
     column->addWidget(enhancements);
     column->addStretch();
     // One column of labels for both groups.
@@ -228,14 +228,14 @@ void KxVynAnimationOptionsDlg::addColor(QFormLayout *form, const QString &label,
     form->addRow(label, box);
 }
 
-void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
+void KxVynAnimationOptionsDlg::initSettingsGroup(QFormLayout *form)
 {
     if (m_preset && !m_preset->variants.empty()) {
         auto *box = new KComboBox(this);
         box->setObjectName(QStringLiteral("cmpProperty"));
         const int now = common(0, [](const KEzuEffect &effect) { return variantOf(effect); });
         int index = -1;
-        for (const AnimationPreset::Variant &variant : m_preset->variants) {
+        for (const EffectCatalogueEntry::Variant &variant : m_preset->variants) {
             if (variant.number == now)
                 index = box->count();
             box->addItem(variant.name, variant.number);
@@ -247,10 +247,10 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
         });
         form->addRow(propertyLabel(*m_preset), box);
     }
-    const AnimationPreset::Option option = m_preset ? m_preset->option : AnimationPreset::NoOption;
+    const EffectCatalogueEntry::Option option = m_preset ? m_preset->option : EffectCatalogueEntry::NoOption;
     switch (option) {
-    case AnimationPreset::NoOption: break;
-    case AnimationPreset::Color: {
+    case EffectCatalogueEntry::NoOption: break;
+    case EffectCatalogueEntry::Color: {
         auto *box = new KColorCombobox(this);
         box->setObjectName(QStringLiteral("cmpProperty"));
         box->setCurrentColor(common(drawing::Color(), [](const KEzuEffect &effect) { return effectColor(effect); }), false);
@@ -260,11 +260,11 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
         form->addRow(propertyLabel(*m_preset), box);
         break;
     }
-    case AnimationPreset::TwoColors:
+    case EffectCatalogueEntry::TwoColors:
         addColor(form, tr("F&irst Color:"), Option, 0);
         addColor(form, tr("Se&cond Color:"), SecondColor, 1);
         break;
-    case AnimationPreset::Font: {
+    case EffectCatalogueEntry::Font: {
         auto *box = new KFontComboBoxEx(this);
         box->setObjectName(QStringLiteral("cmbFontName"));
         box->selectFont(common(QString(), [](const KEzuEffect &effect) { return effectFont(effect); }));
@@ -275,7 +275,7 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
         form->addRow(propertyLabel(*m_preset), box);
         break;
     }
-    case AnimationPreset::FontStyle: buildFontStyle(form); break;
+    case EffectCatalogueEntry::FontStyle: buildFontStyle(form); break;
     default: buildAmount(form, option);
     }
     if (common(0, [](const KEzuEffect &effect) { return effect.kind(); }) == KEzuEffect::MotionPath) {
@@ -289,7 +289,7 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
         form->addRow(tr("Pat&h:"), box);
     }
     if (m_preset && common(false, [](const KEzuEffect &effect) { return hasColorMode(effect); }))
-        buildStyle(form);
+        initColorStyle(form);
     buildPace(form);
 }
 
@@ -316,9 +316,9 @@ void KxVynAnimationOptionsDlg::buildFontStyle(QFormLayout *form)
     form->addRow(label, row);
 }
 
-void KxVynAnimationOptionsDlg::buildAmount(QFormLayout *form, AnimationPreset::Option option)
+void KxVynAnimationOptionsDlg::buildAmount(QFormLayout *form, EffectCatalogueEntry::Option option)
 {
-    const bool isAngle = option == AnimationPreset::Angle, isOpacity = option == AnimationPreset::Opacity;
+    const bool isAngle = option == EffectCatalogueEntry::Angle, isOpacity = option == EffectCatalogueEntry::Opacity;
     // People choose how much they see through, the effect says how much is left.
     const double now = common(Mixed, [=](const KEzuEffect &effect) { return isOpacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option); });
     constexpr double Most = 9999;
@@ -328,7 +328,7 @@ void KxVynAnimationOptionsDlg::buildAmount(QFormLayout *form, AnimationPreset::O
         m_writes[Option] = [=](KEzuEffect &effect) { setEffectAmount(&effect, option, isOpacity ? 100 - value : value); };
     });
     form->addRow(propertyLabel(*m_preset), box);
-    if (option != AnimationPreset::Size)
+    if (option != EffectCatalogueEntry::Size)
         return;
     auto *growth = new KComboBox(this);
     growth->addItems({ tr("Horizontal"), tr("Vertical"), tr("Both") });
@@ -340,12 +340,12 @@ void KxVynAnimationOptionsDlg::buildAmount(QFormLayout *form, AnimationPreset::O
 }
 
 /// At once, or one of the ways from one colour to the other.
-void KxVynAnimationOptionsDlg::buildStyle(QFormLayout *form)
+void KxVynAnimationOptionsDlg::initColorStyle(QFormLayout *form)
 {
     auto *box = m_style = new KComboBox(this);
     box->setObjectName(QStringLiteral("cmbStyle"));
     box->addItems({ tr("Instant"), tr("Gradual") });
-    if (m_preset->option == AnimationPreset::Color)
+    if (m_preset->option == EffectCatalogueEntry::Color)
         box->addItems({ tr("Gradual, Through the Rainbow"), tr("Gradual, Back Through the Rainbow") });
     const int now = common(-1, [](const KEzuEffect &effect) { return int(GetColorMode(effect)); });
     box->setCurrentIndex(now);
@@ -371,7 +371,7 @@ void KxVynAnimationOptionsDlg::buildPace(QFormLayout *form)
     const auto areAll = [this](bool (*can)(const KEzuEffect &)) { return common(false, can); };
     const auto state = [](double part) { return part < 0 ? -1 : int(part > 0); };
     constexpr double Half = 0.5;
-    if (areAll(canBeSmooth)) {
+    if (areAll(effectHasSmoothStartEnd)) {
         auto *smooth = new QHBoxLayout;
         smooth->addWidget(m_smooth[0] = check(tr("S&mooth Start"), state(common(-1.0, [](const KEzuEffect &effect) { return effect.acceleration(); })), SmoothStart,
             [](KEzuEffect &effect, bool on) { effect.setAcceleration(on ? Half : 0); }));
@@ -381,7 +381,7 @@ void KxVynAnimationOptionsDlg::buildPace(QFormLayout *form)
         m_smooth[1]->setObjectName(QStringLiteral("cbSmoothEnd"));
         form->addRow(smooth);
     }
-    if (areAll(canTurnBack)) {
+    if (areAll(effectHasAutoReverse)) {
         form->addRow(m_smooth[2] = check(tr("A&uto-reverse"), common(-1, [](const KEzuEffect &effect) { return int(effect.turnsBack()); }), TurnsBack,
             [](KEzuEffect &effect, bool on) { effect.setTurnsBack(on); }));
         m_smooth[2]->setObjectName(QStringLiteral("cbAutoReverse"));
@@ -409,10 +409,10 @@ void KxVynAnimationOptionsDlg::setPace(Pace pace)
     m_speed->setEnabled(pace != Pace::None);
     m_repeats->setEnabled(pace == Pace::Speed);
     if (m_letterUnit && m_letterUnit->currentIndex() > 0)
-        showTextDelay(usualDelay(lasts));
+        setTextUnitDelay(usualDelay(lasts));
 }
 
-void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
+void KxVynAnimationOptionsDlg::initSoundList(QFormLayout *form)
 {
     KEzuSoundEffect mixed;
     mixed.kind = -1;
@@ -474,7 +474,7 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
     form->addRow(label, row);
 }
 
-void KxVynAnimationOptionsDlg::buildAfterAnimation(QFormLayout *form)
+void KxVynAnimationOptionsDlg::initAfterAnimation(QFormLayout *form)
 {
     auto *box = new KComboBox(this);
     box->addItems({ tr("Don't Dim"), tr("Dim to a Color"), tr("Hide After Animation"), tr("Hide on Next Mouse Click") });
@@ -524,7 +524,7 @@ TextDelay KxVynAnimationOptionsDlg::usualDelay(bool lasts) const
     return { isTime, common(isTime ? HalfASecond : Tenth, [](const KEzuEffect &effect) { return usualTextDelay(effect).value; }) };
 }
 
-void KxVynAnimationOptionsDlg::showTextDelay(const TextDelay &delay)
+void KxVynAnimationOptionsDlg::setTextUnitDelay(const TextDelay &delay)
 {
     m_delayIsTime = delay.isTime;
     m_letterDelay->setSingleStep(delay.isTime ? 0.1 : 1);
@@ -542,7 +542,7 @@ void KxVynAnimationOptionsDlg::nameTextDelay()
                                         : (ofWords ? tr("% &delay between letters/words") : tr("% &delay between letters")));
 }
 
-void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
+void KxVynAnimationOptionsDlg::initTextUnit(QFormLayout *form)
 {
     const bool hasText = std::any_of(m_ids.begin(), m_ids.end(), [this](int id) {
         const KEzuEffect *effect = m_timing.find(id);
@@ -558,7 +558,7 @@ void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
     m_delayLabel = new QLabel(this);
     m_delayLabel->setBuddy(m_letterDelay);
     const bool isTime = common(false, [](const KEzuEffect &effect) { return textDelay(effect).isTime; });
-    showTextDelay({ isTime, common(-1.0, [](const KEzuEffect &effect) { return effect.textUnit() == KEzuEffect::AllAtOnce ? -1 : textDelay(effect).value; }) });
+    setTextUnitDelay({ isTime, common(-1.0, [](const KEzuEffect &effect) { return effect.textUnit() == KEzuEffect::AllAtOnce ? -1 : textDelay(effect).value; }) });
     const auto write = [this] {
         const auto unit = KEzuEffect::TextUnit(m_letterUnit->currentIndex());
         const double value = m_letterDelay->value() / (m_delayIsTime ? 1 / Second : Percent);
@@ -570,7 +570,7 @@ void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
     };
     connect(m_letterUnit, QOverload<int>::of(&QComboBox::activated), this, [this, write](int unit) {
         if (unit > 0 && (!m_letterDelay->isEnabled() || m_letterDelay->isCleared()))
-            showTextDelay(usualDelay(m_speed && m_speed->findData(LastsOn) >= 0));
+            setTextUnitDelay(usualDelay(m_speed && m_speed->findData(LastsOn) >= 0));
         m_letterDelay->setEnabled(unit > 0);
         m_delayLabel->setEnabled(unit > 0);
         nameTextDelay();
@@ -589,7 +589,7 @@ void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
 
 // ---- Timing ----
 
-void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
+void KxVynAnimationOptionsDlg::initTiming(QWidget *page)
 {
     auto *column = new QVBoxLayout(page);
     auto *form = new QFormLayout;
@@ -598,7 +598,7 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
     auto *start = new KComboBox(this);
     start->setObjectName(QStringLiteral("cmbStartAt"));
     for (const KEzuEffect::Start way : { KEzuEffect::OnClick, KEzuEffect::WithPrevious, KEzuEffect::AfterPrevious })
-        start->addItem(startKindIcon(way - KEzuEffect::OnClick), nameOfStart(way));
+        start->addItem(startKindIcon(way - KEzuEffect::OnClick), startKindHint(way));
     start->setCurrentIndex(common(0, [](const KEzuEffect &effect) { return int(effect.start()); }) - 1);
     connect(start, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
         m_writes[Start] = [index](KEzuEffect &effect) { effect.setStart(KEzuEffect::Start(index + 1)); };
@@ -643,7 +643,7 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
     bool canRepeat = true;
     for (const int id : m_ids) {
         const KEzuEffect *effect = m_timing.find(id);
-        const Pace pace = effect ? paceOf(*effect) : Pace::None;
+        const Pace pace = effect ? effectTimingKind(*effect) : Pace::None;
         paces.insert(pace);
         canRepeat &= pace == Pace::Speed || (effect && isPlay(presetOf(*effect)));
     }
@@ -654,7 +654,7 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
     connect(m_speed, &QComboBox::editTextChanged, this, [this] { m_speedEdited = true; });
     connect(m_repeats, &QComboBox::editTextChanged, this, [this] { m_repeatsEdited = true; });
     form->addRow(tr("&Repeat:"), m_repeats);
-    buildTriggers(page);
+    initTriggers(page);
     column->addStretch();
 }
 
@@ -679,7 +679,7 @@ static bool canBeClicked(drawing::AbstractShape *shape, bool onMaster)
     return !place || !isTextPlace(place->placeholderType()) || hasContent(shape) || hasVisibleFormat(shape);
 }
 
-void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
+void KxVynAnimationOptionsDlg::initTriggers(QWidget *page)
 {
     auto *column = static_cast<QVBoxLayout *>(page->layout());
     auto *button = new KLiteButton(tr("&Triggers"), page);
@@ -761,7 +761,7 @@ bool KxVynAnimationOptionsDlg::isMovedByOthers(int id) const
            });
 }
 
-void KxVynAnimationOptionsDlg::buildText(QWidget *page)
+void KxVynAnimationOptionsDlg::initTextGroup(QWidget *page)
 {
     int deepest = 0;
     for (const int id : m_ids) {
@@ -888,7 +888,7 @@ void KxVynAnimationOptionsDlg::accept()
         if (m_triggerEdited) {
             const unsigned trigger = m_onClickOf->isChecked() && m_trigger->currentIndex() >= 0 ? m_triggers[size_t(m_trigger->currentIndex())] : 0;
             for (const int id : m_ids)
-                timing.setTrigger(id, trigger);
+                timing.setTriggerShape(id, trigger);
         }
         if (m_buildEdited) {
             chosen.clear();
@@ -896,7 +896,7 @@ void KxVynAnimationOptionsDlg::accept()
                 const KEzuEffect *effect = timing.find(id);
                 if (!effect || std::find(chosen.begin(), chosen.end(), id) != chosen.end())
                     continue; // it went with another one of its text
-                const std::vector<int> made = setTextBuild(&timing, id, shapeOf(timing.slide(), *effect), TextBuild(m_build->currentData().toInt()));
+                const std::vector<int> made = applyBuildLevel(&timing, id, shapeOf(timing.slide(), *effect), TextBuild(m_build->currentData().toInt()));
                 chosen.insert(chosen.end(), made.begin(), made.end());
             }
         }
@@ -921,7 +921,7 @@ void showEffectOptions(QWidget *parent, int page)
 /// A double-click on a mark opens them, too.
 void registerEffectOptions()
 {
-    KEzuDocService::get().openOptions = [] {
+    KEzuDocService::get().openEffectOptions = [] {
         QWidget *window = QApplication::activeWindow();
         if (!window)
             window = KxApplication::currentMainWindow();

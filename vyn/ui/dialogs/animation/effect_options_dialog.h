@@ -33,22 +33,22 @@ private:
 
     void reportUsage() const;
     void buildEffects(QWidget *page);
-    void buildSettings(QFormLayout *form);
+    void initSettingsGroup(QFormLayout *form);
     void addColor(QFormLayout *form, const QString &label, Setting setting, int which);
     void buildFontStyle(QFormLayout *form);
-    void buildAmount(QFormLayout *form, AnimationPreset::Option option);
-    void buildStyle(QFormLayout *form);
+    void buildAmount(QFormLayout *form, EffectCatalogueEntry::Option option);
+    void initColorStyle(QFormLayout *form);
     void buildPace(QFormLayout *form);
     void setPace(Pace pace);
-    void buildTextUnit(QFormLayout *form);
+    void initTextUnit(QFormLayout *form);
     TextDelay usualDelay(bool lasts) const;
     void nameTextDelay();
-    void showTextDelay(const TextDelay &delay);
-    void buildSounds(QFormLayout *form);
-    void buildAfterAnimation(QFormLayout *form);
-    void buildTiming(QWidget *page);
-    void buildTriggers(QWidget *page);
-    void buildText(QWidget *page);
+    void setTextUnitDelay(const TextDelay &delay);
+    void initSoundList(QFormLayout *form);
+    void initAfterAnimation(QFormLayout *form);
+    void initTiming(QWidget *page);
+    void initTriggers(QWidget *page);
+    void initTextGroup(QWidget *page);
     QCheckBox *check(const QString &text, int isOn, Setting setting, std::function<void(KEzuEffect &, bool)> write);
 
     bool isMovedByOthers(int id) const;
@@ -59,7 +59,7 @@ private:
 
     const std::vector<int> m_ids;
     KEzuOperation m_timing;
-    const AnimationPreset *m_preset; ///< null when the effects differ
+    const EffectCatalogueEntry *m_preset; ///< null when the effects differ
     std::map<Setting, Write> m_writes;
     std::shared_ptr<KEzuSoundEffect> m_chosenSound; ///< null: as it was
     bool m_keepsMute = false; ///< some of them are heard, and some aren't

@@ -98,7 +98,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override
     {
         const auto run = [](ULONG command) {
-            if (KVDocumentWindow *window = activeDocumentWindow())
+            if (KVDocumentWindow *window = getActiveDocumentWindow())
                 window->runCommand(command);
         };
         if (event->matches(QKeySequence::Undo))

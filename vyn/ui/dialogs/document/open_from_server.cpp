@@ -66,7 +66,7 @@ public:
         auto *service = new KWebDAVService(KVApplication::getInstance()->presentations(), dialog.address(), dialog.login());
         const auto tell = [](const QString &text) {
             if (!text.isEmpty())
-                KVApplication::getInstance()->showMessage(text, BoxWarning);
+                KVApplication::getInstance()->showMessageBox(text, BoxWarning);
         };
         connect(service, &KWebDAVService::opened, this, [tell](KVPresentation *, int, const QString &failure) { tell(failure); });
         connect(service, &KWebDAVService::uploaded, this, [tell](const QString &failure) {

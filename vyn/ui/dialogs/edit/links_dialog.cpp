@@ -172,7 +172,7 @@ KxEditLinksDlg::KxEditLinksDlg(QWidget *parent)
             return;
         m_model->changeSource(row(), path);
         m_model->updateNow(row());
-        showCurrent();
+        updateDetails();
     });
     button("btnOpenSource", tr("&Open Source"), true, [this] {
         // Whoever asked for the file wants to see it, not this dialog.
@@ -182,7 +182,7 @@ KxEditLinksDlg::KxEditLinksDlg(QWidget *parent)
     });
     button("btnBreakLink", tr("&Break Link"), true, [this] {
         m_model->breakLink(row());
-        showCurrent();
+        updateDetails();
     });
     buttons->addStretch();
 
@@ -202,20 +202,20 @@ KxEditLinksDlg::KxEditLinksDlg(QWidget *parent)
     all->setRowStretch(0, 1);
     all->setColumnStretch(0, 1);
 
-    connect(m_table->selectionModel(), &QItemSelectionModel::currentRowChanged, this, &KxEditLinksDlg::showCurrent);
+    connect(m_table->selectionModel(), &QItemSelectionModel::currentRowChanged, this, &KxEditLinksDlg::updateDetails);
     connect(m_auto, &QCheckBox::clicked, this, [this](bool wanted) {
         m_model->setAutoUpdate(row(), wanted);
-        showCurrent();
+        updateDetails();
     });
     m_table->selectRow(0);
-    showCurrent();
+    updateDetails();
 }
 
 int KxEditLinksDlg::dialogType() const { return EditLinksDialog; }
 
 int KxEditLinksDlg::row() const { return m_table->currentIndex().row(); }
 
-void KxEditLinksDlg::showCurrent()
+void KxEditLinksDlg::updateDetails()
 {
     const links::Kind kind = links::kindOf(m_model->linkAt(row()));
     const bool isLink = kind != links::Kind::None;

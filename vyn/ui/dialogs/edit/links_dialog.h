@@ -49,7 +49,7 @@ public:
     int dialogType() const override;
 
 private:
-    void showCurrent();
+    void updateDetails();
     int row() const;
 
     KxEditLinksHelper *m_model;

@@ -85,7 +85,7 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
     connect(buttons, &QDialogButtonBox::rejected, this, &KxPasteSpecialDlg::reject);
 
     QList<int> known;
-    const QMimeData *data = vynMimeData::onClipboard();
+    const QMimeData *data = vynMimeData::getClipboardMimeData();
     for (const KPasteSpecItem &offered : enumClipboardPasteFormats(data)) {
         const PasteFormatKind format = offered.format == PasteFormatKind::Masters || offered.format == PasteFormatKind::Layouts ? PasteFormatKind::Slides
             : offered.format == PasteFormatKind::FormattedText                                                         ? PasteFormatKind::Html

@@ -47,7 +47,7 @@ protected:
             "KxPackageBaseCommand", "The file was not saved. Please save the file before the packaging operation.");
         if (!presentation->hasFile()) {
             // Whoever looked for a place for the file just now starts anew.
-            if (presentation->application()->showMessage(question, BoxOkCancel | BoxWarning) == AnswerOk)
+            if (presentation->application()->showMessageBox(question, BoxOkCancel | BoxWarning) == AnswerOk)
                 saveByUser(presentation);
             return;
         }

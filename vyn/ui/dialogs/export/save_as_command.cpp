@@ -10,7 +10,7 @@ namespace {
 /// Save As, with the kind of file chosen already.
 class KxVynFileMenuFormatSaveAsCommand : public KTriggerCommand {
     Q_OBJECT
-    Q_PROPERTY(int fileFormat MEMBER m_format) ///< a PresentationFormat
+    Q_PROPERTY(int fileFormat MEMBER m_format) ///< a VySaveFormat
 public:
     using KTriggerCommand::KTriggerCommand;
     void copyProperties(KCommand *target) override

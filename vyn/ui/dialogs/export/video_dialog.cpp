@@ -34,7 +34,7 @@
 
 namespace {
 
-class KxVynExportVideoCommand : public KTriggerCommand {
+class KxVynFormatRangeSaveAsCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
     void update() override
@@ -44,12 +44,12 @@ public:
     }
     void onTriggered() override { runDialog(ExportVideoDialog, nullptr); }
 };
-const KCommandRegistration<KxVynExportVideoCommand, KxMainWindow> s_command(u"KxVynExportVideoCommand");
+const KCommandRegistration<KxVynFormatRangeSaveAsCommand, KxMainWindow> s_command(u"KxVynFormatRangeSaveAsCommand");
 
 /// By its name, which may have points of its own.
 bool isFilm(const QString &path)
 {
-    const PresentationFormat format = formatOfPath(path);
+    const VySaveFormat format = formatOfPath(path);
     return format == FormatMp4 || format == FormatWebm;
 }
 

@@ -243,10 +243,10 @@ void KxBulletsNumberingDlg::setColor(const TextBulletColor &color)
 
 void KxBulletsNumberingDlg::setPict()
 {
-    const QString file = askForPicture(this);
+    const QString file = promptPictureFileName(this);
     const TextTarget text = textsToFormat(objParam(), true);
     zbase::tv_stdptr<vynoldapi::BulletFormat> bullets;
-    if (file.isEmpty() || FAILED(createBulletFormat(nullptr, text, bullets.put())))
+    if (file.isEmpty() || FAILED(CreateBulletFormat(nullptr, text, bullets.put())))
         return;
     HRESULT hr = E_FAIL;
     changeInStep(KxApplication::coreApplication(), windowTitle(), [&] { hr = bullets->Picture(zbase::tv_bstr(file).get()); });

@@ -41,7 +41,7 @@ constexpr struct {
 };
 
 /// Rows of the list of dashes.
-class DashDelegate : public QStyledItemDelegate {
+class LineStyleItemDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
     QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override { return { px(120), px(22) }; }
@@ -95,7 +95,7 @@ QWidget *KxFormatTableDlg::bordersPage()
     auto *page = new QWidget(m_pages);
     m_preview = new KParaBorderPickCtrl(page);
     m_styles = new QListWidget(page);
-    m_styles->setItemDelegate(new DashDelegate(m_styles));
+    m_styles->setItemDelegate(new LineStyleItemDelegate(m_styles));
     for (size_t i = 0; i < kBorderDashes.size(); ++i)
         m_styles->addItem(QString());
     m_styles->setFixedHeight(px(22) * 5 + 2 * m_styles->frameWidth());

@@ -62,7 +62,7 @@ constexpr int FileRole = Qt::UserRole + 1;
 ZavTriState triStateOf(bool on) { return on ? ZavTriState(-1) : ZavTriState(0); }
 
 /// With their modules only where two are called the same.
-QStringList macroNames()
+QStringList collectMacros()
 {
     QStringList whole, names;
     for (const MacroSource &source : KMacroStore::instance().sources()) {
@@ -86,7 +86,7 @@ QString nameOfLink(IPresentation *presentation, const LinkValue &link)
     if (ISlide *slide = slideOfPlace(presentation, link))
         presentation->slides()->indexOf(slide, &index);
     if (index >= 0)
-        return nameOfSlide(presentation, index);
+        return slideCaption(presentation, index);
     return link.place.count(',') < 2 ? link.place : link.place.section(',', 1, 1) + QStringLiteral(". ") + link.place.section(',', 2);
 }
 
@@ -137,7 +137,7 @@ KActionPage::KActionPage(const QString &when, IPresentation *presentation, drawi
 
     m_target->setMaxVisibleItems(FixedTargets);
     m_target->setMinimumWidth(px(309));
-    m_macro->addItems(macroNames());
+    m_macro->addItems(collectMacros());
     const bool isMedium = m_objectAction == PlayMedium;
     if (isMedium || (shape && shape->isOleObjectShape()))
         m_object->addItem(isMedium ? tr("Play") : tr("Open"));

@@ -94,7 +94,7 @@ static void hideOnTitleSlides(ISlideBase *page, bool hide)
 {
     IKDocument *document = documentOf(page->getShapeTree());
     tv_stdptr<vynoldapi::HeadersFooters> all;
-    if (document && SUCCEEDED(createHeadersFooters(document, { PageRef(page) }, all.put())))
+    if (document && SUCCEEDED(createHeadersFootersObject(document, { PageRef(page) }, all.put())))
         all->put_DisplayOnTitleSlide(hide ? oldapi::zavFalse : oldapi::zavTrue);
 }
 

@@ -62,7 +62,7 @@ static QStringList slideNames(IPresentation *presentation)
 {
     QStringList names;
     for (int i = 0; presentation->slides()->item(i); ++i)
-        names.append(nameOfSlide(presentation, i));
+        names.append(slideCaption(presentation, i));
     return names;
 }
 

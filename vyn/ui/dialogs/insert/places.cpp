@@ -15,7 +15,7 @@
 
 using zbase::tv_stdptr;
 
-QString nameOfSlide(IPresentation *presentation, int index, const char *gap)
+QString slideCaption(IPresentation *presentation, int index, const char *gap)
 {
     ISlide *slide = presentation->slides()->item(index);
     const QString place = placeOfSlide(presentation, index), number = place.section(',', 1, 1), title = place.section(',', 2);

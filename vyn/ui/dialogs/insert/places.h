@@ -6,5 +6,5 @@ struct ISlide;
 /// The slide that people come to, the first one of a show. Null for none.
 ISlide *slideOfPlace(IPresentation *presentation, const LinkValue &value);
 /// "3. Title", or "(3)Title" for a slide that shows pass over. The index counts from 0.
-QString nameOfSlide(IPresentation *presentation, int index, const char *gap = " ");
+QString slideCaption(IPresentation *presentation, int index, const char *gap = " ");
 QStringList customShows(IPresentation *presentation);

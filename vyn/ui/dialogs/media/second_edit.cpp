@@ -26,7 +26,7 @@ QString KMSecondEdit::textOf(qint64 time)
     return time < Hour ? minutes : QStringLiteral("%1:").arg(time / Hour) + minutes;
 }
 
-qint64 KMSecondEdit::valueOf(const QString &text)
+qint64 KMSecondEdit::textToMilliseconds(const QString &text)
 {
     const QStringList parts = text.trimmed().split(QLatin1Char(':'));
     double time = 0;
@@ -76,12 +76,12 @@ void KMSecondEdit::keyReleaseEvent(QKeyEvent *event)
 {
     KLiteSpinEditor::keyReleaseEvent(event);
     if (lineEdit()->isModified())
-        take(valueOf(lineEdit()->text()));
+        take(textToMilliseconds(lineEdit()->text()));
 }
 
 void KMSecondEdit::focusOutEvent(QFocusEvent *event)
 {
     KLiteSpinEditor::focusOutEvent(event);
-    take(valueOf(lineEdit()->text()));
+    take(textToMilliseconds(lineEdit()->text()));
     lineEdit()->setText(textOf(m_value));
 }

@@ -15,7 +15,7 @@ public:
     /// "00:05.25", "1:02:03.5"
     static QString textOf(qint64 milliseconds);
     /// "1:75" is "02:15"; -1 for no time.
-    static qint64 valueOf(const QString &text);
+    static qint64 textToMilliseconds(const QString &text);
 
 Q_SIGNALS:
     /// By the user.

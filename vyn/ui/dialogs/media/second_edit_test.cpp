@@ -14,10 +14,10 @@ TEST(KMSecondEdit, takesTimesAsPeopleTypeThem)
     } cases[] = { { "1:75", 135000, "02:15" }, { "5", 5000, "00:05" }, { "12.345", 12340, "00:12.34" }, { "1:2:3:4", 7384000, "2:03:04" },
         { "1:02:03.5", 3723500, "1:02:03.5" }, { "0", 0, "00:00" }, { "90", 90000, "01:30" } };
     for (const auto &c : cases) {
-        EXPECT_EQ(KMSecondEdit::valueOf(QLatin1String(c.typed)), c.value) << c.typed;
+        EXPECT_EQ(KMSecondEdit::textToMilliseconds(QLatin1String(c.typed)), c.value) << c.typed;
         EXPECT_EQ(KMSecondEdit::textOf(c.value), QLatin1String(c.shown)) << c.typed;
     }
-    EXPECT_EQ(KMSecondEdit::valueOf(QStringLiteral("1.2.3")), -1);
+    EXPECT_EQ(KMSecondEdit::textToMilliseconds(QStringLiteral("1.2.3")), -1);
 
     KMSecondEdit edit(nullptr);
     edit.setRange(0, 60000);

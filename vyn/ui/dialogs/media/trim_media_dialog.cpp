@@ -180,7 +180,7 @@ void KxTrimMediaDlg::playOrPause()
 /// Of the handle that was moved last.
 void KxTrimMediaDlg::step(qint64 by)
 {
-    const Slider::Handle handle = m_slider->active();
+    const Slider::Handle handle = m_slider->activeHandle();
     m_slider->setValue(handle, m_slider->value(handle) + by);
     handleMoved(handle);
 }

@@ -18,7 +18,7 @@ public:
     /// Start and end leave something between them. What is cut off can be looked at, too.
     void setValue(Handle handle, qint64 value);
     /// The one that was moved last.
-    Handle active() const { return m_active; }
+    Handle activeHandle() const { return m_active; }
     QSize sizeHint() const override;
 
 Q_SIGNALS:

@@ -199,7 +199,7 @@ int KxVynPrintDlg::exec()
 {
     if (!m_settings || m_settings->mayPrint())
         return KxShellDialog::exec();
-    KVApplication::getInstance()->showMessage(printForbiddenText(), BoxWarning);
+    KVApplication::getInstance()->showMessageBox(printForbiddenText(), BoxWarning);
     return Rejected;
 }
 

@@ -454,7 +454,7 @@ void KPrintSettings::propertBtnClicked()
         return;
     mode.copies = m_numOfCopiesSpin->value();
     mode.collate = m_collateChk->isChecked();
-    if (!showPrinterProperties(name, &mode, this))
+    if (!ShowPrinterProperties(name, &mode, this))
         return;
     m_numOfCopiesSpin->setValue(mode.copies);
     m_collateChk->setChecked(mode.collate);
@@ -651,7 +651,7 @@ void KPrintSettings::applyToPrintOptions()
 
 bool KPrintSettings::complain(const QString &text, QWidget *where)
 {
-    m_presentation->application()->showMessage(text, BoxWarning);
+    m_presentation->application()->showMessageBox(text, BoxWarning);
     where->setFocus();
     if (auto *line = qobject_cast<QLineEdit *>(where))
         line->selectAll();

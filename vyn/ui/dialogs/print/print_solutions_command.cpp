@@ -29,7 +29,7 @@ void KxVynUserConfigCommand::update()
 void KxVynUserConfigCommand::followPrinter()
 {
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    KVDocumentWindow *window = presentation ? activeDocumentWindow() : nullptr;
+    KVDocumentWindow *window = presentation ? getActiveDocumentWindow() : nullptr;
     KVPane *pane = window ? window->activePane() : nullptr;
     if (!pane || pane->GetKind() != PrintPreviewView)
         return;
@@ -46,7 +46,7 @@ void KxVynUserConfigCommand::tellFailures(const QVector<KxUserConfigFailItem> &f
     for (const KxUserConfigFailItem &item : failed)
         lines += tr("%1: %2 (%3). Now: %4").arg(item.name, item.value, item.reason, item.instead);
     if (!lines.isEmpty())
-        KVApplication::getInstance()->showMessage(tr("Not all settings could be taken:") + QLatin1String("\n\n") + lines.join(QLatin1Char('\n')), BoxInformation);
+        KVApplication::getInstance()->showMessageBox(tr("Not all settings could be taken:") + QLatin1String("\n\n") + lines.join(QLatin1Char('\n')), BoxInformation);
 }
 
 KCommand *KxVynUserConfigCommand::add(KAbstractListCommand *list, const QString &text, const std::function<void()> &run)
@@ -90,7 +90,7 @@ void KxVynUserConfigCommand::apply(const QString &path)
     if (path.isEmpty())
         settings.resetToDefaults();
     else if (FAILED(settings.loadFromFile(path, &failed)))
-        application->showMessage(tr("These settings can't be read."), BoxWarning);
+        application->showMessageBox(tr("These settings can't be read."), BoxWarning);
     m_taken = path;
     Q_EMIT applied();
     tellFailures(failed);
@@ -104,5 +104,5 @@ void KxVynUserConfigCommand::keep()
     if (!presentation || !KxInputBoxDlg::getText(nullptr, tr("Print Solution"), tr("Name:"), &name) || name.trimmed().isEmpty())
         return;
     if (FAILED(KxPageSetupManager(presentation).save(name.trimmed())))
-        application->showMessage(tr("The settings couldn't be saved."), BoxWarning);
+        application->showMessageBox(tr("The settings couldn't be saved."), BoxWarning);
 }

@@ -16,9 +16,9 @@ static QString text(const char *source)
     return QCoreApplication::translate("KxPrinter", source);
 }
 
-static const auto s_known = askForPrinterProperties = showPrinterProperties;
+static const auto s_known = askForPrinterProperties = ShowPrinterProperties;
 
-bool showPrinterProperties(const QString &printer, KDeviceMode *mode, QWidget *parent)
+bool ShowPrinterProperties(const QString &printer, KDeviceMode *mode, QWidget *parent)
 {
     KxStyleDialog dialog(parent);
     setWndClassName(&dialog, "KxPrinterProperties");

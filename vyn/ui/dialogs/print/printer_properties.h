@@ -4,4 +4,4 @@ class QWidget;
 struct KDeviceMode;
 
 /// What the printer itself lets people choose. True when they confirmed; then it holds for this run of the program.
-bool showPrinterProperties(const QString &printer, KDeviceMode *mode, QWidget *parent);
+bool ShowPrinterProperties(const QString &printer, KDeviceMode *mode, QWidget *parent);

@@ -37,13 +37,13 @@ KVynDlgCellCountLimitHelper *KxTableSizeDlg::limits() const
     return static_cast<KVynDlgCellCountLimitHelper *>(userData());
 }
 
-bool KxTableSizeDlg::check(QSpinBox *box, unsigned least, unsigned most)
+bool KxTableSizeDlg::validateCellCount(QSpinBox *box, unsigned least, unsigned most)
 {
     const auto value = unsigned(box->value());
     if (value >= least && value <= most)
         return true;
     static const NamedText outside { "vyn_vynshell", "The number must be between %1 and %2.", "vyn_sTableDlgCellCountInValid" };
-    KVApplication::getInstance()->showMessage(outside.text().arg(least).arg(most), BoxWarning);
+    KVApplication::getInstance()->showMessageBox(outside.text().arg(least).arg(most), BoxWarning);
     box->setFocus();
     box->selectAll();
     return false;
@@ -51,8 +51,8 @@ bool KxTableSizeDlg::check(QSpinBox *box, unsigned least, unsigned most)
 
 void KxTableSizeDlg::accept()
 {
-    if (check(m_rows, limits()->getMinRow(), limits()->getMaxRow())
-        && check(m_columns, limits()->getMinCol(), limits()->getMaxCol())
+    if (validateCellCount(m_rows, limits()->getMinRow(), limits()->getMaxRow())
+        && validateCellCount(m_columns, limits()->getMinCol(), limits()->getMaxCol())
         && limits()->updateUserValue(unsigned(m_rows->value()), unsigned(m_columns->value())))
         KxShellDialog::accept();
 }

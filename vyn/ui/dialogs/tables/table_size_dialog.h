@@ -16,7 +16,7 @@ public:
 
 private:
     KVynDlgCellCountLimitHelper *limits() const;
-    bool check(QSpinBox *box, unsigned least, unsigned most);
+    bool validateCellCount(QSpinBox *box, unsigned least, unsigned most);
 
     const int m_id;
     QSpinBox *m_rows, *m_columns;

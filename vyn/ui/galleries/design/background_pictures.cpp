@@ -67,7 +67,7 @@ public:
         QString path = property(Path).toString();
         setProperty(Path, QString());
         if (path.isEmpty())
-            path = askForPicture(mainWindow());
+            path = promptPictureFileName(mainWindow());
         const auto page = selection::slide();
         IKPictureStore *pictures = page && !path.isEmpty() ? pictureStoreOf(page->getEffectiveBackground()) : nullptr;
         BlipAtomPtr picture;

@@ -68,9 +68,9 @@ std::vector<ISlideBase *> pagesToChange()
 }
 
 /// A slide in the colours of the mode: some text, the accents.
-class ModeItem : public KGalleryModelAbstractItem {
+class KxVynBackGroundStylesItem : public KGalleryModelAbstractItem {
 public:
-    ModeItem(KGalleryAbstractModel *model, const Mode &mode)
+    KxVynBackGroundStylesItem(KGalleryAbstractModel *model, const Mode &mode)
         : KGalleryModelAbstractItem(model)
         , m_mode(mode)
     {
@@ -120,7 +120,7 @@ KxVynBackGroundStylesGalleryCommand::KxVynBackGroundStylesGalleryCommand(QObject
     auto *model = new KGalleryAbstractModel(KxApplication::coreApplication(), this);
     model->setColumns(2);
     for (const Mode &mode : modes)
-        model->addElement(new ModeItem(model, mode));
+        model->addElement(new KxVynBackGroundStylesItem(model, mode));
     model->setDirty(false);
     setPreviewedSource(model);
 }

@@ -64,10 +64,10 @@ private:
     KxVynDesignModel *const m_model;
 };
 
-class DesignItem : public KGalleryModelAbstractItem {
+class KxVynDesignItem : public KGalleryModelAbstractItem {
 public:
     /// number: as in KVDesignTemplatePool
-    DesignItem(KGalleryAbstractModel *model, const QString &name, int number)
+    KxVynDesignItem(KGalleryAbstractModel *model, const QString &name, int number)
         : KGalleryModelAbstractItem(model)
     {
         setText(name);
@@ -112,10 +112,10 @@ protected:
     }
 };
 
-class UsedDesignItem : public DesignItem {
+class KxVynUsingDesignItem : public KxVynDesignItem {
 public:
-    UsedDesignItem(KxVynDesignModel *model, IMaster *master, int position)
-        : DesignItem(model, designName(master), position << 16 | KVDesignTemplatePool::UsedHere)
+    KxVynUsingDesignItem(KxVynDesignModel *model, IMaster *master, int position)
+        : KxVynDesignItem(model, designName(master), position << 16 | KVDesignTemplatePool::UsedHere)
         , master(master)
         , number(position)
     {
@@ -134,10 +134,10 @@ public:
     const int number;
 };
 
-class BlankItem : public DesignItem {
+class BlankItem : public KxVynDesignItem {
 public:
     explicit BlankItem(KGalleryAbstractModel *model)
-        : DesignItem(model, KxVynDesignCommand::tr("Use Blank Template"), -1)
+        : KxVynDesignItem(model, KxVynDesignCommand::tr("Use Blank Template"), -1)
     {
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
@@ -150,10 +150,10 @@ public:
 };
 
 /// Leads to the pages where people find other ones.
-class MoreItem : public DesignItem {
+class KxVynMoreDesignItem : public KxVynDesignItem {
 public:
-    MoreItem(KGalleryAbstractModel *model, const QUrl &address)
-        : DesignItem(model, KxVynDesignCommand::tr("More"), -1)
+    KxVynMoreDesignItem(KGalleryAbstractModel *model, const QUrl &address)
+        : KxVynDesignItem(model, KxVynDesignCommand::tr("More"), -1)
         , address(address)
     {
         setDetail(KxVynDesignCommand::tr("Online Templates"));
@@ -169,10 +169,10 @@ public:
 };
 
 /// The template's own first layout; a plain page until it was read.
-class TemplateItem : public DesignItem {
+class TemplateItem : public KxVynDesignItem {
 public:
     TemplateItem(KGalleryAbstractModel *model, KVDesignTemplate *source, int number)
-        : DesignItem(model, source->name(), number)
+        : KxVynDesignItem(model, source->name(), number)
         , source(source)
     {
     }
@@ -240,7 +240,7 @@ QVector<IMaster *> KxVynDesignModel::masters()
 
 IMaster *KxVynDesignModel::usedAt(int index) const
 {
-    const auto *item = dynamic_cast<UsedDesignItem *>(element(index));
+    const auto *item = dynamic_cast<KxVynUsingDesignItem *>(element(index));
     return item && item->exists() ? item->master : nullptr;
 }
 
@@ -261,12 +261,12 @@ bool KxVynDesignModel::prepareItems()
         addHeader(KxVynDesignCommand::tr("Used in This Presentation"));
     if (m_offer == UsedAndBlank) {
         for (int i = used.size() - 1; i >= 0; --i)
-            addElement(new UsedDesignItem(this, used[i], i));
+            addElement(new KxVynUsingDesignItem(this, used[i], i));
         addElement(new BlankItem(this));
         return true;
     }
     for (int i = 0; i < used.size(); ++i)
-        addElement(new UsedDesignItem(this, used[i], i));
+        addElement(new KxVynUsingDesignItem(this, used[i], i));
     KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
     const auto add = [this](const QString &title, KVDesignTemplatePool::Category category, const std::vector<KVDesignTemplate *> &templates) {
         if (!templates.empty())
@@ -278,7 +278,7 @@ bool KxVynDesignModel::prepareItems()
     add(KxVynDesignCommand::tr("Available for Use"), KVDesignTemplatePool::Available, pool.available());
     const QUrl online = QUrl(KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("templates")));
     if (m_offer == All && (online.scheme() == QLatin1String("https") || online.scheme() == QLatin1String("http")))
-        addElement(new MoreItem(this, online));
+        addElement(new KxVynMoreDesignItem(this, online));
     m_painting.start(0);
     return true;
 }
@@ -310,7 +310,7 @@ void KxVynDesignCommand::update()
     const std::vector<ISlideBase *> current = selectedMasters();
     int marked = -1;
     for (int i = 0; i < dataSource()->count() && current.size() == 1; ++i) {
-        const auto *item = dynamic_cast<UsedDesignItem *>(dataSource()->element(i));
+        const auto *item = dynamic_cast<KxVynUsingDesignItem *>(dataSource()->element(i));
         if (item && static_cast<ISlideBase *>(item->master) == current.front())
             marked = i;
     }
@@ -334,9 +334,9 @@ void KxVynDesignCommand::beforePopup()
 
 bool KxVynDesignCommand::prepare(int index)
 {
-    if (dynamic_cast<MoreItem *>(dataSource()->element(index)))
+    if (dynamic_cast<KxVynMoreDesignItem *>(dataSource()->element(index)))
         return false;
-    const auto *used = dynamic_cast<UsedDesignItem *>(dataSource()->element(index));
+    const auto *used = dynamic_cast<KxVynUsingDesignItem *>(dataSource()->element(index));
     const auto *offered = dynamic_cast<TemplateItem *>(dataSource()->element(index));
     return used ? used->exists() : !offered || offered->source->design();
 }
@@ -344,7 +344,7 @@ bool KxVynDesignCommand::prepare(int index)
 void KxVynDesignCommand::apply(int index)
 {
     KGalleryModelAbstractItem *item = dataSource()->element(index);
-    if (const auto *used = dynamic_cast<UsedDesignItem *>(item))
+    if (const auto *used = dynamic_cast<KxVynUsingDesignItem *>(item))
         chooseDesign(used->master);
     else if (const auto *offered = dynamic_cast<TemplateItem *>(item))
         chooseDesign(offered->source->design());
@@ -355,7 +355,7 @@ void KxVynDesignCommand::apply(int index)
 
 void KxVynDesignCommand::onIndexClicked(int index)
 {
-    if (const auto *more = dynamic_cast<MoreItem *>(dataSource()->element(index))) {
+    if (const auto *more = dynamic_cast<KxVynMoreDesignItem *>(dataSource()->element(index))) {
         QDesktopServices::openUrl(more->address);
         return;
     }

@@ -97,7 +97,7 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
         const int steps = second->undo().GetUndoCount();
         {
             KTransToolGuard step(&second->undo(), u"design");
-            EXPECT_EQ(S_OK, chooseDesign(designAt(document, int(i) << 16 | KVDesignTemplatePool::Available)));
+            EXPECT_EQ(S_OK, chooseDesign(getOrLoadGalleryDesign(document, int(i) << 16 | KVDesignTemplatePool::Available)));
             step.done = 1;
         }
         const QString name = QFileInfo(designs[i]->path()).completeBaseName();
@@ -108,7 +108,7 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
         second->undo().Undo(0, 1);
         EXPECT_EQ(masters, countMasters());
     }
-    EXPECT_FALSE(designAt(document, 9999 << 16 | KVDesignTemplatePool::Available));
+    EXPECT_FALSE(getOrLoadGalleryDesign(document, 9999 << 16 | KVDesignTemplatePool::Available));
 }
 
 TEST_F(PreviewTest, aTemplateComesOnceThoughPeopleDrewOnTheMaster)
@@ -117,7 +117,7 @@ TEST_F(PreviewTest, aTemplateComesOnceThoughPeopleDrewOnTheMaster)
     tv_stdptr<vynoldapi::Shapes> shapes;
     createShapes(static_cast<vynoldapi::_Presentation *>(second), document->designs()->masterItem(0)->getShapeTree(), shapes.put());
     ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 50, 50, nullptr));
-    IMaster *brick = designAt(document, KVDesignTemplatePool::Available);
+    IMaster *brick = getOrLoadGalleryDesign(document, KVDesignTemplatePool::Available);
     for (const HRESULT expected : { S_OK, S_FALSE })
         EXPECT_EQ(expected, chooseDesign(brick));
     EXPECT_FALSE(document->designs()->masterItem(2));
@@ -128,7 +128,7 @@ TEST_F(PreviewTest, aDesignThatIsGoneIsNeitherPaintedNorChosen)
     KPresentation *document = second->coreDocument();
     {
         KTransToolGuard step(&second->undo(), u"design");
-        ASSERT_EQ(S_OK, chooseDesign(designAt(document, KVDesignTemplatePool::Available)));
+        ASSERT_EQ(S_OK, chooseDesign(getOrLoadGalleryDesign(document, KVDesignTemplatePool::Available)));
         step.done = 1;
     }
     KxVynDesignModel offered(nullptr, KxVynDesignModel::UsedAndBlank);
@@ -213,7 +213,7 @@ TEST_F(PreviewTest, coloursAndFontsAreKeptAndChosen)
 TEST_F(PreviewTest, reusedSlidesBringTheirDesignOnce)
 {
     KPresentation *document = second->coreDocument();
-    ScratchPresentation source;
+    OpenFreePresentationFileHelper source;
     IMaster *design = nullptr;
     ASSERT_EQ(S_OK, readDesigns(source, nullptr, KVDesignTemplatePool::instance().available()[7]->path(), &design));
     source.document()->beginUpdateScope();

@@ -212,7 +212,7 @@ bool KLayoutThumbnailModel::prepareItems()
     if (!presentation)
         return false;
     // The design of the slide that a new one would follow comes first.
-    const int before = insertionPosition();
+    const int before = getNewSlideInsertPos();
     // Pictures are painted when they are seen: here only the order of the layouts is noted.
     QVector<ISlideBase *> pages;
     KSlideLayoutHelp layouts(

@@ -10,7 +10,7 @@ class IThemeAgent;
 /// A small table of five rows and columns in a style, with a dash in each cell for its text.
 class KTableStyleDrawer {
 public:
-    /// Options: objtable::TableOption, the parts that stand out.
+    /// Options: objtable::KTableStyleOptions, the parts that stand out.
     KTableStyleDrawer(drawing::IThemeAgent *theme, unsigned options)
         : m_theme(theme)
         , m_options(options)

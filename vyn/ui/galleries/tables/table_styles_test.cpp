@@ -13,7 +13,7 @@ TEST(TableStyles, comeWithTheirPartsWhereTheseCantBeChosen)
     for (const bool isCustomizable : { true, false }) {
         zrt::product::overrideValue(QStringLiteral("CustomizableTableStyleList"), isCustomizable ? QString() : QStringLiteral("0"));
         TestWindow window;
-        const std::unique_ptr<KCommand> command(KCommandFactory::createCommand(QStringLiteral("KxVYNTableStyleCommand"), &window, nullptr));
+        const std::unique_ptr<KCommand> command(KCommandFactory::createCommand(QStringLiteral("KxZavTableStyleCommand"), &window, nullptr));
         const KGalleryAbstractModel *styles = qobject_cast<KGalleryCommand *>(command.get())->dataSource();
         int count = 0;
         for (int i = 0; i < styles->count(); ++i)
@@ -27,7 +27,7 @@ struct TableStylesPane : WindowTest { };
 
 TEST_F(TableStylesPane, followsTheSelectedTable)
 {
-    const std::unique_ptr<KCommand> command(KCommandFactory::createCommand(QStringLiteral("KxVYNTableStyleCommand"), window, nullptr));
+    const std::unique_ptr<KCommand> command(KCommandFactory::createCommand(QStringLiteral("KxZavTableStyleCommand"), window, nullptr));
     const std::unique_ptr<QWidget> pane(command->createExtendedWidget(nullptr));
     auto *pages = pane->findChild<KxTableStyleTabWidget *>();
     ASSERT_TRUE(pages);

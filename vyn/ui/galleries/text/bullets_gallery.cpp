@@ -98,7 +98,7 @@ KxVynBulletsNumberingGalleryModel *KxVynBulletsNumberingGalleryCommand::model()
 
 void KxVynBulletsNumberingGalleryCommand::zavUpdate(IActionTarget *)
 {
-    if (selection::isDiagram())
+    if (selection::selectionHasSmartArt())
         setEnabled(false);
 }
 

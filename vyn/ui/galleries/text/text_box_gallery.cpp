@@ -101,7 +101,7 @@ public:
         painter->setPen(m_color);
         painter->translate(box.center());
         painter->rotate(m_turn);
-        drawSample(painter, m_turn ? box.height() : box.width());
+        drawSampleText(painter, m_turn ? box.height() : box.width());
         painter->restore();
         KDrawHelper::drawBorder(painter, box, colors.line);
         KDrawHelpFunc::drawColorText(painter, QRect(rect.left(), box.bottom() + px(2), rect.width(), px(18)), Qt::AlignCenter, text(), colors.text);
@@ -112,7 +112,7 @@ public:
 
 private:
     /// Around the origin; what is too long begins at the edge.
-    void drawSample(QPainter *painter, int room) const
+    void drawSampleText(QPainter *painter, int room) const
     {
         QVector<TextRun> runs;
         int width = 0, ascent = 0, descent = 0;

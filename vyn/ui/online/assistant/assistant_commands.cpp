@@ -204,7 +204,7 @@ private:
 };
 
 /// Their menu; hidden with them.
-class KxVynAiMenuCommand : public KListCommand {
+class KxVynAiCommand : public KListCommand {
     Q_OBJECT
 public:
     using KListCommand::KListCommand;
@@ -235,7 +235,7 @@ private:
 const KCommandRegistration<KxVynAigcCommand, KxMainWindow> command(u"KxVynAigcCommand");
 const KCommandRegistration<KxVynGenerateNotesCommand, KxMainWindow> notes(u"KxVynGenerateNotesCommand");
 const KCommandRegistration<kxVynGeneratePageCommand, KxMainWindow> page(u"kxVynGeneratePageCommand");
-const KCommandRegistration<KxVynAiMenuCommand, KxMainWindow> menu(u"KxVynAiMenuCommand");
+const KCommandRegistration<KxVynAiCommand, KxMainWindow> menu(u"KxVynAiCommand");
 
 }
 

@@ -88,5 +88,5 @@ TEST_F(Assistant, answersGoWhereTheyBelong)
     int count = 0;
     second->coreDocument()->slides()->getCount(&count);
     ASSERT_EQ(2, count);
-    EXPECT_EQ("Plans", slideTitleText(slide(1)));
+    EXPECT_EQ("Plans", getSlideTitleText(slide(1)));
 }

@@ -17,7 +17,7 @@ IBeautifyDiagramFilter *activeDiagramFilter()
 {
     IKVynView *view = selection::view();
     drawing::ShapeTreeControl *drawing = view ? view->GetShownShapeTreeControl() : nullptr;
-    return drawing ? diagramFilterOf(drawing) : nullptr;
+    return drawing ? getVirtualDiagramFilter(drawing) : nullptr;
 }
 
 KxDiagramQuickHelpBarContainer::KxDiagramQuickHelpBarContainer(KCommand *command, QWidget *window)

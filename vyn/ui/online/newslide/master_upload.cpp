@@ -59,19 +59,19 @@ public:
             }
             if (shape->hasMedia())
                 shape->removeMedia();
-            if (Fill picture = pictureOf(shape); makeSmaller(&picture))
+            if (Fill picture = pictureOf(shape); compressBlip(&picture))
                 setPictureOf(shape, picture);
             visitFill(shape);
         }
     }
     void visitFill(AbstractShape *shape)
     {
-        if (Fill fill = shape->fill(); makeSmaller(&fill))
+        if (Fill fill = shape->fill(); compressBlip(&fill))
             shape->setFill(fill);
     }
 
 private:
-    bool makeSmaller(Fill *fill)
+    bool compressBlip(Fill *fill)
     {
         constexpr int Longest = 450, Dpi = 200, SmallEnough = 100 << 10;
         constexpr double MetersPerInch = 0.0254;

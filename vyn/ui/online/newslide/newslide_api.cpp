@@ -27,7 +27,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 
-ISlide *shownSlide()
+ISlide *getCurrentSlide()
 {
     const std::vector<ISlide *> slides = selection::slides();
     return slides.empty() ? nullptr : slides.back();
@@ -40,15 +40,15 @@ static void post(const char *event, const ZDcInfoC::Fields &fields)
 
 // ---- Slides of the presentation's own layouts
 
-static QJsonValue layoutThumbnails(const QJsonObject &arguments)
+static QJsonValue masterLayoutThumbnails(const QJsonObject &arguments)
 {
     IPresentation *presentation = selection::presentation();
     int total = 0;
     QJsonArray masters;
     if (presentation) {
         presentation->designs()->getCount(&total);
-        KSlideLayoutHelp layouts(presentation, [](ISlideBase *page, const QSize &size) { return paintSlide(page, size); }, shownSlide());
-        const QSize box(236, currentScreenType() == WideScreen ? 132 : 177);
+        KSlideLayoutHelp layouts(presentation, [](ISlideBase *page, const QSize &size) { return paintSlide(page, size); }, getCurrentSlide());
+        const QSize box(236, screenType() == WideScreen ? 132 : 177);
         layouts.setThumbnailSize(slideSize(presentation).scaled(box, Qt::KeepAspectRatio).toSize());
         if (SUCCEEDED(layouts.loadMasterLayoutByDesignRange(arguments["begin"].toInt(1), arguments["end"].toInt(1))))
             masters = QJsonArray::fromVariantList(layouts.getSlideLayoutThumbnailsInfo());
@@ -76,8 +76,8 @@ void KxNewSlideJsApi::insertLocalSlide(const QJsonObject &arguments)
     const int id = arguments["templateInfo"].toObject()["layoutId"].toInt(-1);
     SlideLayer *layout = id < 0 ? nullptr : selection::document()->getSlideById(id);
     const HRESULT hr = layout ? insertNewSlide(layout->getSlide()) : E_FAIL;
-    if (SUCCEEDED(hr) && shownSlide())
-        reportMasterDownload(shownSlide());
+    if (SUCCEEDED(hr) && getCurrentSlide())
+        reportMasterDownload(getCurrentSlide());
     const QJsonObject info = arguments["infoCollect"].toObject();
     post("tessal_newslide_apply",
         { { "entry", info["entry"].toString() }, { "page_way", info["page_way"].toString() }, { "page_name", info["page_name"].toString() },
@@ -172,11 +172,11 @@ QHash<QString, KxWebViewContainer::Method> KxNewSlideJsApi::methods()
         };
     };
     return {
-        { "getAllUsedTemplateCatIdx", [](const QJsonObject &) { return templateIdsMap(selection::presentation(), shownSlide()); } },
-        { "getMasterLayoutThumbnails", layoutThumbnails },
+        { "getAllUsedTemplateCatIdx", [](const QJsonObject &) { return templateIdsMap(selection::presentation(), getCurrentSlide()); } },
+        { "getMasterLayoutThumbnails", masterLayoutThumbnails },
         { "getPresThemeInfo",
-            [](const QJsonObject &) { return QString::fromUtf8(QJsonDocument(themeInfoJson(selection::presentation(), shownSlide())).toJson(QJsonDocument::Compact)); } },
-        { "getSelectedSlideBgStyleMode", [](const QJsonObject &) { return QJsonObject { { "mode", backgroundMode(selection::presentation(), shownSlide()) } }; } },
+            [](const QJsonObject &) { return QString::fromUtf8(QJsonDocument(themeInfoJson(selection::presentation(), getCurrentSlide())).toJson(QJsonDocument::Compact)); } },
+        { "getSelectedSlideBgStyleMode", [](const QJsonObject &) { return QJsonObject { { "mode", backgroundMode(selection::presentation(), getCurrentSlide()) } }; } },
         { "insertLocalSlide", act(&KxNewSlideJsApi::insertLocalSlide) },
         { "insertOnlineSlide", act(&KxNewSlideJsApi::insertOnlineSlide) },
         { "uploadTimeInfo", act(&KxNewSlideJsApi::uploadTimeInfo) },

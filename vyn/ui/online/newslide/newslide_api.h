@@ -29,7 +29,7 @@ private:
 };
 
 /// The slide that the active window works with; null without one.
-ISlide *shownSlide();
+ISlide *getCurrentSlide();
 /// Of what the page calls "data": the first file that it lists.
 SlideTemplate offeredSlide(const QJsonObject &data);
 /// What the log says of a download that the page asked for; seconds: how long it took.

@@ -131,7 +131,7 @@ void KInsertOnlineSlide::onDownloadSuccess(const QString &file)
         else
             Q_EMIT failure(hr);
         if (FAILED(hr))
-            KVApplication::getInstance()->showMessage(QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read."), BoxWarning);
+            KVApplication::getInstance()->showMessageBox(QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read."), BoxWarning);
         deleteLater();
     });
 }

@@ -40,7 +40,7 @@ static QUrl pageAddress()
     return address.isEmpty() ? webPageUrl(QStringLiteral("newslide"), QStringLiteral("index.html")) : QUrl(address);
 }
 
-ScreenType currentScreenType()
+ScreenType screenType()
 {
     const QSizeF size = selection::presentation() ? slideSize(selection::presentation()) : QSizeF();
     return !size.isEmpty() && qFuzzyCompare(size.width() * 3, size.height() * 4) ? NarrowScreen : WideScreen;
@@ -105,13 +105,13 @@ QString KxNewSlideWebGalleryView::startScript() const
         client { { "X-Client-Type", "pcvyn" }, { "X-Client-Version", version }, { "X-Client-Plugin-Version", version } };
     const auto json = [](const QJsonObject &object) { return QString::fromUtf8(QJsonDocument(object).toJson(QJsonDocument::Compact)); };
     return QStringLiteral("window.appInfo=%1;window.entrance='%2';window.version=%3;window.clientEntrance='newpage_beautify';%4")
-        .arg(json(app), places.value(m_entrance), json(client), presentationInfoScript(selection::presentation(), shownSlide()));
+        .arg(json(app), places.value(m_entrance), json(client), presentationInfoScript(selection::presentation(), getCurrentSlide()));
 }
 
 /// The number of the slide's master, 0 without one.
-static int currentMasterId()
+static int currentMasterKey()
 {
-    ISlideBase *page = shownSlide();
+    ISlideBase *page = getCurrentSlide();
     while (page && page->getFollowedSlide())
         page = page->getFollowedSlide();
     return page ? page->getSlideLayer()->getSlideId() : 0;
@@ -135,7 +135,7 @@ static QString currentTabLocate(ISlide *slide, const SlideDiagrams &diagrams)
 
 void KxNewSlideWebGalleryView::sendTabChange()
 {
-    ISlide *slide = shownSlide();
+    ISlide *slide = getCurrentSlide();
     QJsonObject tab { { "modelType", "" }, { "unitType", "" }, { "diagramNum", 0 } };
     if (slide) {
         SlideDiagrams diagrams(slide);
@@ -158,9 +158,9 @@ void KxNewSlideWebGalleryView::showEvent(QShowEvent *event)
     KxBeautifyCommonWebWidget::showEvent(event);
     listenTo(KVApplication::getInstance()->activePresentation());
     m_api.setShowTime();
-    run(presentationInfoScript(selection::presentation(), shownSlide()));
-    notifyScript(QStringLiteral("notifyScreenType"), int(currentScreenType()));
-    const int master = currentMasterId();
+    run(presentationInfoScript(selection::presentation(), getCurrentSlide()));
+    notifyScript(QStringLiteral("notifyScreenType"), int(screenType()));
+    const int master = currentMasterKey();
     notifyScript(QStringLiteral("notifyLayoutEdited"), std::exchange(m_layoutsChanged, false) || master != m_lastMaster);
     m_lastMaster = master;
     sendTabChange();
@@ -199,7 +199,7 @@ HRESULT KxNewSlideWebGalleryView::OnPresentationEvent(IPresentationEventHost *, 
 
 void KxNewSlideWebGalleryView::uploadFile(bool asks)
 {
-    ISlide *slide = shownSlide();
+    ISlide *slide = getCurrentSlide();
     if (!m_presentation || !slide || !KTemplateStore::instance()->mayBeSent(m_presentation, asks))
         return;
     const auto tell = [this](const QString &key) {

@@ -9,7 +9,7 @@ class KVPresentation;
 
 enum ScreenType { NarrowScreen = 1, WideScreen = 2 };
 /// Slides of the active presentation; wide without one.
-ScreenType currentScreenType();
+ScreenType screenType();
 
 /// A page that offers slides, in the pop-up of New Slide. Its address is the setting "slidesPage", or the add-on for designs
 /// brings it along; slides that it hands over come from the service "slides".

@@ -77,7 +77,7 @@ static void toFront(QStringList &ids, const QString &id)
 }
 
 /// used: that of the current design, if it has one.
-static QStringList themeTemplateIds(IPresentation *presentation, const IMasterBase *current, QString &used)
+static QStringList collectThemeTemplateIds(IPresentation *presentation, const IMasterBase *current, QString &used)
 {
     QStringList ids;
     int count = 0;
@@ -102,7 +102,7 @@ static QStringList themeTemplateIds(IPresentation *presentation, const IMasterBa
     return ids;
 }
 
-static QStringList slideTemplateIds(IPresentation *presentation, ISlide *current, QString &used)
+static QStringList collectSlideTemplateIds(IPresentation *presentation, ISlide *current, QString &used)
 {
     QStringList ids;
     int count = 0;
@@ -127,7 +127,7 @@ QJsonObject templateIdsMap(IPresentation *presentation, ISlide *slide)
     if (!presentation)
         return {};
     QString theme, own;
-    const QStringList themes = themeTemplateIds(presentation, masterOf(presentation, slide).get(), theme), slides = slideTemplateIds(presentation, slide, own);
+    const QStringList themes = collectThemeTemplateIds(presentation, masterOf(presentation, slide).get(), theme), slides = collectSlideTemplateIds(presentation, slide, own);
     // Whoever begins with a slide of their own wants no more of the others.
     if (theme.isEmpty() && own.isEmpty() && slide == presentation->slides()->item(0))
         return { { "theme_tdxs", QJsonArray() }, { "slide_tdxs", QJsonArray() } };

@@ -164,7 +164,7 @@ void KTemplateStore::sendDesign(KVPresentation *presentation)
         if (failure.isEmpty())
             askService(key);
         else
-            KVApplication::getInstance()->showMessage(failure, BoxWarning);
+            KVApplication::getInstance()->showMessageBox(failure, BoxWarning);
     });
     upload->upload(file);
 }
@@ -199,7 +199,7 @@ void KTemplateStore::insert(const SlideTemplate &slide, Design design)
 {
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     if (!slide.file.isEmpty() && FAILED(applyDownloadedSlides(slide.file, {}, design)))
-        KVApplication::getInstance()->showMessage(QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read."), BoxWarning);
+        KVApplication::getInstance()->showMessageBox(QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read."), BoxWarning);
     else if (slide.file.isEmpty() && presentation)
         (new KInsertOnlineSlide(presentation, slide, design))->startInsert(true);
 }
@@ -214,7 +214,7 @@ void KTemplateStore::insertKind(const QString &kind)
         m_wantedKind = kind;
         askService();
     } else {
-        KVApplication::getInstance()->showMessage(
+        KVApplication::getInstance()->showMessageBox(
             QCoreApplication::translate("vyn_vynuil", "The service has no slide of this kind."), BoxInformation);
     }
 }

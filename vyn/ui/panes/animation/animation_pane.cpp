@@ -142,8 +142,8 @@ KxVynCustomAnimationTp::KxVynCustomAnimationTp(KxMainWindow *window, QWidget *pa
     };
     if (IKAppIdleSvr *idle = KApplication::idleSvr())
         idle->add(this, true);
-    updateControls(); // also where no slide is shown
-    refresh();
+    updateEffectControls(); // also where no slide is shown
+    refreshFromModel();
 }
 
 KxVynCustomAnimationTp::~KxVynCustomAnimationTp()
@@ -185,7 +185,7 @@ void KxVynCustomAnimationTp::build()
 
     m_start = new KComboBox(this);
     for (const KEzuEffect::Start start : { KEzuEffect::OnClick, KEzuEffect::WithPrevious, KEzuEffect::AfterPrevious })
-        m_start->addItem(nameOfStart(start));
+        m_start->addItem(startKindHint(start));
     for (const int index : { 0, 2 })
         m_start->setItemIcon(index, startKindIcon(index));
     m_propertyBox = new KxVynEffectPropertyComboBox([this] { openProperty(); }, this);
@@ -249,12 +249,12 @@ void KxVynCustomAnimationTp::connectControls()
     });
     connect(m_add, &QPushButton::clicked, this, [this] {
         if (m_effects)
-            openCommandPopup(m_effects, m_add, [this] { refresh(); });
+            openCommandPopup(m_effects, m_add, [this] { refreshFromModel(); });
     });
     connect(m_remove, &QPushButton::clicked, this, [this] {
         postAnimationUsageEvent(PaneRemove);
         animations::remove();
-        refresh();
+        refreshFromModel();
     });
     connect(m_start, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
         postAnimationUsageEvent(PaneStart + index);
@@ -269,7 +269,7 @@ void KxVynCustomAnimationTp::connectControls()
     const auto move = [this](int by) {
         KxLogger::writeOperation(this, by < 0 ? QStringLiteral("KxVynCustomAnimationTp:up") : QStringLiteral("KxVynCustomAnimationTp:down"));
         animations::move(by);
-        refresh();
+        refreshFromModel();
     };
     connect(m_up, &QPushButton::clicked, this, [move] { move(-1); });
     connect(m_down, &QPushButton::clicked, this, [move] { move(1); });
@@ -278,7 +278,7 @@ void KxVynCustomAnimationTp::connectControls()
         // The press on the button ended what was playing.
         if (!std::exchange(m_isPlaying, false))
             playAnimations();
-        refresh();
+        refreshFromModel();
     });
     connect(m_show, &QPushButton::clicked, this, [this] {
         KxLogger::writeOperation(this, QStringLiteral("KxVynCustomAnimationTp:slideShow"));
@@ -293,20 +293,20 @@ void KxVynCustomAnimationTp::connectControls()
     connect(m_list, &KxVynAnimationList::selectionEdited, this, [this] {
         animations::chooseAlone(m_list->selected());
         KEzuDocService::get().repaint();
-        refresh();
+        refreshFromModel();
     });
     connect(m_list, &KxVynAnimationList::foldingEdited, this, [this] {
         animations::setUnfoldedTexts(m_list->unfolded());
         m_state = {};
-        refresh();
+        refreshFromModel();
     });
     connect(m_list, &KxVynAnimationList::menuRequested, this, &KxVynCustomAnimationTp::openMenu);
     connect(m_list, &KxVynAnimationList::inheritedMenuRequested, this, &KxVynCustomAnimationTp::openInheritedMenu);
-    connect(m_list, &KxVynAnimationList::optionsRequested, this, &KxVynCustomAnimationTp::openOptions);
+    connect(m_list, &KxVynAnimationList::optionsRequested, this, &KxVynCustomAnimationTp::openEffectOptions);
     connect(m_list, &KxVynAnimationList::removeRequested, this, [this] {
         if (!m_list->selected().empty())
             animations::remove();
-        refresh();
+        refreshFromModel();
     });
     connect(m_list, &KxVynAnimationList::dropped, this, [this](int group, int index) {
         // Sequences without any effect aren't listed.
@@ -317,7 +317,7 @@ void KxVynCustomAnimationTp::connectControls()
                 break;
         }
         animations::moveTo(m_list->selected(), sequence, index);
-        refresh();
+        refreshFromModel();
     });
     connect(m_list, &KxVynAnimationList::hovered, this, [](int id) {
         KEzuDocService &marks = KEzuDocService::get();
@@ -359,7 +359,7 @@ void KxVynCustomAnimationTp::change(const std::function<void(KEzuEffect &)> &cha
         if (plays)
             playChangedAnimations();
     }
-    refresh();
+    refreshFromModel();
 }
 
 void KxVynCustomAnimationTp::changeOne(int id, const std::function<void(KEzuEffect &)> &change)
@@ -370,7 +370,7 @@ void KxVynCustomAnimationTp::changeOne(int id, const std::function<void(KEzuEffe
             change(*effect);
         return effect != nullptr;
     });
-    refresh();
+    refreshFromModel();
 }
 
 void KxVynCustomAnimationTp::setStart(int start)
@@ -389,11 +389,11 @@ void KxVynCustomAnimationTp::run(const char *name)
         own->trigger();
 }
 
-void KxVynCustomAnimationTp::openOptions(bool timing)
+void KxVynCustomAnimationTp::openEffectOptions(bool timing)
 {
     postAnimationUsageEvent(timing ? MenuTiming : MenuOptions);
     showEffectOptions(this, timing ? 1 : 0);
-    refresh();
+    refreshFromModel();
 }
 
 void KxVynCustomAnimationTp::openMenu(const QRect &beside)
@@ -415,17 +415,17 @@ void KxVynCustomAnimationTp::openMenu(const QRect &beside)
         action->setEnabled(can);
     }
     menu.addSeparator();
-    menu.addAction(tr("&Effect Options..."), this, [this] { openOptions(false); })->setEnabled(can);
-    menu.addAction(tr("&Timing..."), this, [this] { openOptions(true); })->setEnabled(can);
-    menu.addAction(m_list->isTimelineShown() ? tr("&Hide Advanced Timeline") : tr("&Show Advanced Timeline"), this,
+    menu.addAction(tr("&Effect Options..."), this, [this] { openEffectOptions(false); })->setEnabled(can);
+    menu.addAction(tr("&Timing..."), this, [this] { openEffectOptions(true); })->setEnabled(can);
+    menu.addAction(m_list->isAdvancedTimelineShown() ? tr("&Hide Advanced Timeline") : tr("&Show Advanced Timeline"), this,
         [this] {
             m_hidesTimes = false;
-            m_list->showTimeline(!m_list->isTimelineShown());
+            m_list->showTimeline(!m_list->isAdvancedTimelineShown());
         });
     menu.addAction(tr("&Remove"), this, [this] {
         postAnimationUsageEvent(MenuRemove);
         animations::remove();
-        refresh();
+        refreshFromModel();
     })->setEnabled(can);
     menu.exec(beside.height() > 1 ? KPopupWidget::placeBeside(beside, menu.sizeHint()) : beside.topLeft());
 }
@@ -435,7 +435,7 @@ void KxVynCustomAnimationTp::openInheritedMenu(const QPoint &at, bool ofMaster)
     QMenu menu(this);
     menu.addAction(tr("Copy &Effects to Slide"), this, [this] {
         animations::copyInherited();
-        refresh();
+        refreshFromModel();
     })->setEnabled(animations::canChange());
     menu.addAction(ofMaster ? tr("View Slide &Master") : tr("View Slide &Layout"), this,
         [ofMaster] { runCommand(CommandCall::here(ofMaster ? CmdViewMaster : CmdViewLayout)); });
@@ -449,7 +449,7 @@ void KxVynCustomAnimationTp::openProperty()
     postAnimationUsageEvent(kind == KEzuEffect::MotionPath ? PanePath : PaneDirection);
     if (kind != KEzuEffect::MotionPath) {
         if (m_property)
-            openCommandPopup(m_property, m_propertyBox, [this] { refresh(); });
+            openCommandPopup(m_property, m_propertyBox, [this] { refreshFromModel(); });
         return;
     }
     QMenu menu(this);
@@ -478,12 +478,12 @@ void KxVynCustomAnimationTp::openProperty()
         action->setChecked(command->checkedHint());
     }
     menu.exec(m_propertyBox->mapToGlobal(m_propertyBox->rect().bottomLeft()));
-    refresh();
+    refreshFromModel();
 }
 
 // ---- What it shows ----
 
-void KxVynCustomAnimationTp::refresh()
+void KxVynCustomAnimationTp::refreshFromModel()
 {
     KEzuDocService &marks = KEzuDocService::get();
     const auto slide = animations::slide();
@@ -515,14 +515,14 @@ void KxVynCustomAnimationTp::refresh()
     const State now { timing, ids, animations::canChange(), hasShapes, hasShapes && animations::suitableEffects() };
     if (!(now == m_state)) {
         m_state = now;
-        updateControls();
+        updateEffectControls();
     }
     m_isPlaying = isPlayingPreview();
     constexpr int FrameTime = 40;
     if (m_isPlaying && !m_following.isActive()) {
         m_following.start(FrameTime, this);
         // People see when which effect plays.
-        m_hidesTimes = !m_list->isTimelineShown();
+        m_hidesTimes = !m_list->isAdvancedTimelineShown();
         m_list->showTimeline(true);
     }
     const QString play = m_isPlaying ? tr("Stop") : tr("Play");
@@ -539,7 +539,7 @@ void KxVynCustomAnimationTp::refresh()
     m_preview->setChecked(own && own->number(Setting::PlayAutoPreviewEffect));
 }
 
-void KxVynCustomAnimationTp::updateControls()
+void KxVynCustomAnimationTp::updateEffectControls()
 {
     const bool can = animations::canChange(), changes = animations::areChosenAlone();
     const bool hasEffects = !m_list->selected().empty();
@@ -557,18 +557,18 @@ void KxVynCustomAnimationTp::updateControls()
     const int start = hasEffects ? animations::common(0, [](const KEzuEffect &effect) { return int(effect.start()); }) : 0;
     if (m_start->currentIndex() != start - 1)
         m_start->setCurrentIndex(start - 1);
-    updateProperty();
-    updateSpeeds();
+    updatePropertyControl();
+    updateSpeedControl();
 }
 
-void KxVynCustomAnimationTp::updateProperty()
+void KxVynCustomAnimationTp::updatePropertyControl()
 {
-    const AnimationPreset *preset
-        = animations::common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
+    const EffectCatalogueEntry *preset
+        = animations::common<const EffectCatalogueEntry *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
     // Effects of other programs may have no name, but still be of one kind.
     const bool isOne = preset || animations::common(-1, [](const KEzuEffect &effect) { return presetOf(effect) ? -1 : effect.kind(); }) >= 0;
-    m_title->setText(m_list->selected().empty() ? tr("Modify effect") : isOne ? tr("Modify: %1").arg(nameOfEffect(preset)) : tr("Modify selected effects"));
-    const EffectPropertyValue property = m_list->selected().empty() ? EffectPropertyValue() : selectedProperty();
+    m_title->setText(m_list->selected().empty() ? tr("Modify effect") : isOne ? tr("Modify: %1").arg(effectCatalogueName(preset)) : tr("Modify selected effects"));
+    const EffectPropertyValue property = m_list->selected().empty() ? EffectPropertyValue() : readEffectPropertyValue();
     const bool has = animations::canChange() && property;
     m_propertyLabel->setText(property ? property.label : tr("&Property:"));
     m_propertyLabel->setEnabled(has);
@@ -576,11 +576,11 @@ void KxVynCustomAnimationTp::updateProperty()
     m_propertyBox->show(property);
 }
 
-void KxVynCustomAnimationTp::updateSpeeds()
+void KxVynCustomAnimationTp::updateSpeedControl()
 {
     constexpr double Mixed = -2;
     const double seconds = animations::common(Mixed, [](const KEzuEffect &effect) { return secondsOf(effect); });
-    const Pace pace = m_list->selected().empty() ? Pace::None : animations::common(Pace::None, paceOf);
+    const Pace pace = m_list->selected().empty() ? Pace::None : animations::common(Pace::None, effectTimingKind);
     const bool has = animations::canChange() && pace != Pace::None, lasts = pace == Pace::Duration;
     m_speed->setEnabled(has);
     m_speedLabel->setEnabled(has);
@@ -609,7 +609,7 @@ void KxVynCustomAnimationTp::updateSpeeds()
 bool KxVynCustomAnimationTp::event(QEvent *event)
 {
     if (int(event->type()) == IdleRefreshEvent && isVisible()) {
-        refresh();
+        refreshFromModel();
     } else if (event->type() == QEvent::Show || event->type() == QEvent::Hide) {
         KEzuDocService &marks = KEzuDocService::get();
         marks.areShown = event->type() == QEvent::Show;
@@ -624,12 +624,12 @@ void KxVynCustomAnimationTp::timerEvent(QTimerEvent *event)
     if (event->timerId() != m_following.timerId())
         return QWidget::timerEvent(event);
     const PlayedMoment moment = playedMoment();
-    m_list->showPlayed(moment.click, moment.seconds);
+    m_list->setPlayPosition(moment.click, moment.seconds);
     if (!isPlayingPreview()) {
         m_following.stop();
         if (std::exchange(m_hidesTimes, false))
             m_list->showTimeline(false);
-        refresh();
+        refreshFromModel();
     }
 }
 

@@ -33,7 +33,7 @@ public:
     ~KxVynCustomAnimationTp() override;
 
     /// Reads slide and selection again, as far as they changed.
-    void refresh();
+    void refreshFromModel();
 
 protected:
     bool event(QEvent *event) override;
@@ -44,13 +44,13 @@ protected:
 private:
     void build();
     void connectControls();
-    void updateControls();
-    void updateProperty();
-    void updateSpeeds();
+    void updateEffectControls();
+    void updatePropertyControl();
+    void updateSpeedControl();
     void openInheritedMenu(const QPoint &at, bool ofMaster);
     void openProperty();
     void openMenu(const QRect &beside);
-    void openOptions(bool timing);
+    void openEffectOptions(bool timing);
     /// One undo step for the selected effects, played afterwards when the user wants it.
     void change(const std::function<void(KEzuEffect &)> &change, bool plays = true);
     void changeOne(int id, const std::function<void(KEzuEffect &)> &change);

@@ -89,11 +89,11 @@ struct AnimationPaneTest : Commands, WindowTest {
         pane->resize(360, 640);
         pane->show();
         list = pane->findChild<KxVynAnimationList *>();
-        pane->refresh();
+        pane->refreshFromModel();
     }
-    static const AnimationPreset *preset(int kind, const char *name)
+    static const EffectCatalogueEntry *preset(int kind, const char *name)
     {
-        for (const AnimationPreset &own : animationPresets()) {
+        for (const EffectCatalogueEntry &own : effectCatalogue()) {
             if (own.kind == kind && own.name == QLatin1String(name))
                 return &own;
         }
@@ -140,7 +140,7 @@ TEST_F(AnimationPaneTest, effectsAreReorderedRemovedAndTimedInTheList)
     key(list, Qt::Key_Delete);
     EXPECT_EQ(order(), QStringLiteral("Appear, Right"));
     second->undo().Undo(0, 1);
-    pane->refresh();
+    pane->refreshFromModel();
     EXPECT_EQ(order(), QStringLiteral("Fade, Fly In, Appear, Right"));
     EXPECT_EQ(list->selected().size(), 2u) << "undo brings back what was chosen, too";
 
@@ -148,7 +148,7 @@ TEST_F(AnimationPaneTest, effectsAreReorderedRemovedAndTimedInTheList)
     list->showTimeline(true);
     const auto effect = [this] { return KEzuOperation(slide).sequences[0].effects[3]; };
     const int y = row(3).y();
-    const auto at = [&](double seconds) { return QPoint(int(list->ruler()->timeToX(seconds)), y); };
+    const auto at = [&](double seconds) { return QPoint(int(list->ruler()->timeToPos(seconds)), y); };
     drag(rows, at(0.5), at(1.5));
     EXPECT_NEAR(effect().delay(), 1000, 100);
     drag(rows, at(1 + 2), at(1 + 1));
@@ -164,11 +164,11 @@ TEST_F(AnimationPaneTest, barsOfLettersTellHowLongTheyWait)
     fly.setDuration(1000);
     fly.setTextUnit(KEzuEffect::ByLetter, 0.5);
     timing.store();
-    pane->refresh();
+    pane->refreshFromModel();
     pane->resize(1600, 640);
     list->showTimeline(true);
     const auto effect = [this] { return KEzuOperation(slide).sequences[0].effects[2]; };
-    const auto at = [&](double seconds) { return QPoint(int(list->ruler()->timeToX(seconds)), row(2).y()); };
+    const auto at = [&](double seconds) { return QPoint(int(list->ruler()->timeToPos(seconds)), row(2).y()); };
     drag(list->viewport(), at(3), at(5));
     EXPECT_NEAR(effect().textInterval(), 1, 0.05) << "four of the five wait";
     EXPECT_EQ(effect().duration(), 1000);
@@ -183,13 +183,13 @@ TEST_F(AnimationPaneTest, barsThatLastOnOrRepeatAreDragged)
     timing.sequences[0].effects[0].setRepeatCount(1);
     timing.sequences[0].effects[2].setDuration(1000);
     timing.sequences[0].effects[2].setRepeatCount(3);
-    const int font = addPreset(&timing, slide->getShapeTree()->childAt(0), *findPreset(KEzuEffect::Emphasis, 55)).front();
+    const int font = addPreset(&timing, slide->getShapeTree()->childAt(0), *findEffectCatalogueEntry(KEzuEffect::Emphasis, 55)).front();
     timing.store();
-    pane->refresh();
+    pane->refreshFromModel();
     pane->resize(1600, 640);
     list->showTimeline(true);
     const auto effect = [this](int index) { return KEzuOperation(slide).sequences[0].effects[size_t(index)]; };
-    const auto at = [&](int index, double seconds) { return QPoint(int(list->ruler()->timeToX(seconds)), row(index).y()); };
+    const auto at = [&](int index, double seconds) { return QPoint(int(list->ruler()->timeToPos(seconds)), row(index).y()); };
     drag(list->viewport(), at(2, 2), at(2, 4));
     EXPECT_NEAR(effect(2).duration(), 2000, 100) << "the end of the second pass";
     EXPECT_EQ(effect(2).repeatCount(), 3);
@@ -209,7 +209,7 @@ TEST_F(AnimationPaneTest, whatComesAtOnceOnlyMovesInTime)
 {
     pane->resize(1600, 640);
     list->showTimeline(true);
-    const int start = int(list->ruler()->timeToX(0)), y = row(0).y();
+    const int start = int(list->ruler()->timeToPos(0)), y = row(0).y();
     drag(list->viewport(), QPoint(start + 6, y), QPoint(start + 46, y));
     const KEzuEffect appear = KEzuOperation(slide).sequences[0].effects[0];
     EXPECT_LT(appear.duration(), 2);
@@ -223,7 +223,7 @@ TEST_F(AnimationPaneTest, effectsWithoutNameAreNotSeveral)
     unknown.markup().child("p:cTn")->set("presetID", 9999);
     timing.store();
     animations::choose({ unknown.id() });
-    pane->refresh();
+    pane->refreshFromModel();
     const auto labels = pane->findChildren<QLabel *>();
     EXPECT_TRUE(std::any_of(labels.begin(), labels.end(), [](const QLabel *label) { return label->text() == QLatin1String("Modify: Custom"); }));
     auto *gallery = qobject_cast<KGalleryCommand *>(KCommandFactory::createCommand(QStringLiteral("KxVynAnimaCommand"), window, pane));
@@ -242,7 +242,7 @@ TEST_F(AnimationPaneTest, foldingKeepsWhereThePersonIs)
     const int box = addPreset(&timing, title, *preset(KEzuEffect::Entrance, "Box")).front();
     const int wipe = addPreset(&timing, title, *preset(KEzuEffect::Entrance, "Wipe")).front();
     timing.store();
-    pane->refresh();
+    pane->refreshFromModel();
     const auto click = [this](const QPoint &at, Qt::KeyboardModifiers keys = {}) {
         mouse(list->viewport(), QEvent::MouseButtonPress, at, keys);
         mouse(list->viewport(), QEvent::MouseButtonRelease, at, keys);
@@ -297,7 +297,7 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
     EXPECT_NEAR(start().x(), 0, 0.01);
     EXPECT_NEAR(start().y(), 0.2, 0.01);
     EXPECT_EQ(steps(), before + 1);
-    pane->refresh();
+    pane->refreshFromModel();
     EXPECT_EQ(list->selected().size(), 1u) << "the list follows";
     key(view, Qt::Key_Delete);
     EXPECT_EQ(order(), QStringLiteral("Appear, Fade, Fly In"));
@@ -306,7 +306,7 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
 
     // Whoever presses a path means it, also while its shape is selected.
     zbase::tv_stdptr<vynoldapi::Shape> title;
-    ASSERT_EQ(S_OK, createShape(second, slide->getShapeTree()->childAt(0), title.put()));
+    ASSERT_EQ(S_OK, createZavShape(second, slide->getShapeTree()->childAt(0), title.put()));
     ASSERT_EQ(S_OK, title->Select(KVariant(true)));
     const int shapes = slide->getShapeTree()->childCount();
     view->repaint();
@@ -430,7 +430,7 @@ TEST_F(AnimationPaneTest, effectsMoveByLinesOfTheList)
     const std::vector<int> text = addPreset(&timing, body, *preset(KEzuEffect::Entrance, "Fade"), TextBuild::ByParagraph);
     const int box = addPreset(&timing, title, *preset(KEzuEffect::Entrance, "Box")).front();
     const int wipe = addPreset(&timing, title, *preset(KEzuEffect::Entrance, "Wipe")).front();
-    timing.setTrigger(wipe, body->id());
+    timing.setTriggerShape(wipe, body->id());
     timing.store();
     ASSERT_EQ(text.size(), 3u);
     animations::choose({ box });
@@ -460,15 +460,15 @@ TEST_F(AnimationPaneTest, effectsWithTheSamePropertyShareItsMenu)
     const int typewriter = addPreset(&timing, title, *preset(KEzuEffect::Entrance, "Color Typewriter")).front();
     timing.store();
     animations::choose({ ids[0], ids[1] });
-    EXPECT_TRUE(selectedProperty());
-    EXPECT_EQ(selectedProperty().label, QStringLiteral("Di&rection:"));
+    EXPECT_TRUE(readEffectPropertyValue());
+    EXPECT_EQ(readEffectPropertyValue().label, QStringLiteral("Di&rection:"));
     animations::choose(ids);
-    EXPECT_FALSE(selectedProperty()) << "blinds don't go in and out";
+    EXPECT_FALSE(readEffectPropertyValue()) << "blinds don't go in and out";
     animations::choose({ typewriter });
-    EXPECT_FALSE(selectedProperty()) << "its menu would be empty";
+    EXPECT_FALSE(readEffectPropertyValue()) << "its menu would be empty";
     animations::choose({ spin });
-    animations::changeSelected([](KEzuOperation &, KEzuEffect &effect) { setEffectAmount(&effect, AnimationPreset::Angle, -90); });
-    EXPECT_EQ(selectedProperty().text, QStringLiteral("90\u00B0 Counterclockwise"));
+    animations::changeSelected([](KEzuOperation &, KEzuEffect &effect) { setEffectAmount(&effect, EffectCatalogueEntry::Angle, -90); });
+    EXPECT_EQ(readEffectPropertyValue().text, QStringLiteral("90\u00B0 Counterclockwise"));
 }
 
 TEST_F(AnimationPaneTest, lockedPathsStayWhereTheyAre)
@@ -510,7 +510,7 @@ TEST_F(AnimationPaneTest, effectsOfTheLayoutCanBeTakenOver)
     const auto labels = [this] {
         QStringList places;
         for (const InheritedEffectRecord &row : inheritedRows(slide))
-            places.append(nameOfEffect(row.preset) + QLatin1Char(' ') + row.place);
+            places.append(effectCatalogueName(row.preset) + QLatin1Char(' ') + row.place);
         return places.join(QStringLiteral(", "));
     };
     EXPECT_EQ(labels(), QStringLiteral("Fade Layout: Title"));
@@ -543,7 +543,7 @@ TEST_F(AnimationPaneTest, whatIsAddedTogetherBeginsTogether)
         drawing::AbstractShape *own = slide->getShapeTree()->childAt(i);
         own->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
         zbase::tv_stdptr<vynoldapi::Shape> shape;
-        ASSERT_EQ(S_OK, createShape(second, own, shape.put()));
+        ASSERT_EQ(S_OK, createZavShape(second, own, shape.put()));
         ASSERT_EQ(S_OK, shape->Select(KVariant(i == 0)));
     }
     EXPECT_EQ(S_OK, animations::apply(preset(KEzuEffect::Entrance, "Fade"), animations::Others::Go));
@@ -560,5 +560,5 @@ TEST_F(AnimationPaneTest, numbersThatCountLeadTheGallery)
     QStringList names;
     for (int i = 0; i < gallery->dataSource()->count(); ++i)
         names.append(gallery->dataSource()->element(i)->text());
-    EXPECT_EQ(names.value(names.indexOf(QStringLiteral("Entrance")) + 1), findPreset(KEzuEffect::Entrance, DynamicNumberEffect)->name);
+    EXPECT_EQ(names.value(names.indexOf(QStringLiteral("Entrance")) + 1), findEffectCatalogueEntry(KEzuEffect::Entrance, DynamicNumberEffect)->name);
 }

@@ -22,7 +22,7 @@ KxVynAnimationList::KxVynAnimationList(QWidget *parent)
     setAccessibleName(tr("Effects of the slide"));
     viewport()->setMouseTracking(true);
     connect(m_ruler, &KxVynTimeRuler::changed, viewport(), QOverload<>::of(&QWidget::update));
-    layOut();
+    layoutRows();
 }
 
 QSize KxVynAnimationList::sizeHint() const
@@ -42,12 +42,12 @@ void KxVynAnimationList::setRows(std::vector<AnimationGroup> groups, std::vector
     if (groups == m_groups && inherited == m_inherited && !m_lines.empty())
         return;
     endDrag();
-    const int current = m_current >= 0 && m_current < int(m_lines.size()) && m_lines[size_t(m_current)].kind == Line::Effect ? row(m_lines[size_t(m_current)]).id : 0;
+    const int current = m_current >= 0 && m_current < int(m_lines.size()) && m_lines[size_t(m_current)].kind == AnimationItem::Effect ? row(m_lines[size_t(m_current)]).id : 0;
     m_groups = std::move(groups);
     m_inherited = std::move(inherited);
     m_hovered = -1;
     m_selected.erase(std::remove_if(m_selected.begin(), m_selected.end(), [this](int id) { return !find(id); }), m_selected.end());
-    layOut();
+    layoutRows();
     m_current = lineOf(current);
 }
 
@@ -70,18 +70,18 @@ const ItemEffectInfo *KxVynAnimationList::find(int id) const
 void KxVynAnimationList::showTimeline(bool on)
 {
     m_showsTimes = on;
-    layOut();
+    layoutRows();
 }
 
-void KxVynAnimationList::showPlayed(int click, double seconds)
+void KxVynAnimationList::setPlayPosition(int click, double seconds)
 {
     const bool isNew = std::exchange(m_playedClick, click) != click;
     if (!isNew && click < 0)
         return;
     m_playedTime = seconds;
     m_ruler->setMarker(click < 0 ? -1 : seconds);
-    for (const Line &line : m_lines) {
-        if (isNew && click >= 0 && line.group == 0 && line.kind == Line::Effect && row(line).click == click) {
+    for (const AnimationItem &line : m_lines) {
+        if (isNew && click >= 0 && line.group == 0 && line.kind == AnimationItem::Effect && row(line).click == click) {
             ensureVisible(line);
             break;
         }
@@ -89,12 +89,12 @@ void KxVynAnimationList::showPlayed(int click, double seconds)
     viewport()->update();
 }
 
-int KxVynAnimationList::timesLeft() const
+int KxVynAnimationList::timelineLeft() const
 {
     return qMax(px(120), viewport()->width() * 68 / 100);
 }
 
-void KxVynAnimationList::layOut()
+void KxVynAnimationList::layoutRows()
 {
     const bool hasTimes = m_showsTimes && !isEmpty();
     m_ruler->setVisible(hasTimes);
@@ -102,49 +102,49 @@ void KxVynAnimationList::layOut()
     m_lines.clear();
     const int height = qMax(fontMetrics().height(), px(16)) + px(10);
     int top = px(2);
-    const auto add = [&](Line line, int lineHeight) {
+    const auto add = [&](AnimationItem line, int lineHeight) {
         line.top = top;
         line.height = lineHeight;
         top += lineHeight;
         m_lines.push_back(line);
     };
     for (int i = 0; i < int(m_inherited.size()); ++i)
-        add({ Line::Inherited, 0, i }, height);
+        add({ AnimationItem::Inherited, 0, i }, height);
     for (int g = 0; g < int(m_groups.size()); ++g) {
         const auto &rows = m_groups[size_t(g)].rows;
         // Effects can be dragged back to the slide's own clicks.
         const bool isEmptyPlace = g == 0 && rows.empty() && m_groups.size() > 1;
         if (!m_groups[size_t(g)].title.isEmpty() || isEmptyPlace)
-            add({ Line::Title, g, 0 }, height);
+            add({ AnimationItem::Title, g, 0 }, height);
         for (int i = 0; i < int(rows.size()); ++i) {
             const int run = rows[size_t(i)].run, first = i;
             if (!run) {
-                add({ Line::Effect, g, i }, height);
+                add({ AnimationItem::Effect, g, i }, height);
                 continue;
             }
             while (i + 1 < int(rows.size()) && rows[size_t(i + 1)].run == run)
                 ++i;
             if (isOpen(rows[size_t(i)])) {
                 for (int row = first; row <= i; ++row)
-                    add({ Line::Effect, g, row }, height);
+                    add({ AnimationItem::Effect, g, row }, height);
             } else {
-                add({ Line::Effect, g, first, i - first + 1 }, height);
+                add({ AnimationItem::Effect, g, first, i - first + 1 }, height);
             }
-            add({ Line::Fold, g, i, i - first + 1 }, px(14));
+            add({ AnimationItem::Fold, g, i, i - first + 1 }, px(14));
         }
     }
     verticalScrollBar()->setRange(0, qMax(0, top + px(2) - viewport()->height()));
     verticalScrollBar()->setPageStep(viewport()->height());
     verticalScrollBar()->setSingleStep(height);
     m_ruler->setGeometry(frameWidth(), this->height() - frameWidth() - m_ruler->sizeHint().height(), width() - 2 * frameWidth(), m_ruler->sizeHint().height());
-    m_ruler->setOrigin(timesLeft() + px(6));
+    m_ruler->setOrigin(timelineLeft() + px(6));
     viewport()->update();
 }
 
 void KxVynAnimationList::resizeEvent(QResizeEvent *event)
 {
     QAbstractScrollArea::resizeEvent(event);
-    layOut();
+    layoutRows();
 }
 
 void KxVynAnimationList::scrollContentsBy(int, int)
@@ -152,16 +152,16 @@ void KxVynAnimationList::scrollContentsBy(int, int)
     viewport()->update();
 }
 
-QRect KxVynAnimationList::rectOf(const Line &line) const
+QRect KxVynAnimationList::rectOf(const AnimationItem &line) const
 {
     return { px(2), line.top - verticalScrollBar()->value(), viewport()->width() - px(4), line.height };
 }
 
 /// At the end of the name, where it opens the menu of the current row.
-QRect KxVynAnimationList::menuRect(const Line &line) const
+QRect KxVynAnimationList::menuRect(const AnimationItem &line) const
 {
     const QRect rect = rectOf(line);
-    const int right = m_ruler->isVisible() ? timesLeft() - px(4) : rect.right();
+    const int right = m_ruler->isVisible() ? timelineLeft() - px(4) : rect.right();
     return { right - px(18), rect.top() + px(3), px(18), rect.height() - px(6) };
 }
 
@@ -178,32 +178,32 @@ int KxVynAnimationList::lineAt(const QPoint &point) const
 int KxVynAnimationList::lineOf(int id) const
 {
     for (int i = 0; i < int(m_lines.size()); ++i) {
-        const std::vector<int> ids = m_lines[size_t(i)].kind == Line::Effect ? idsOf(m_lines[size_t(i)]) : std::vector<int>();
+        const std::vector<int> ids = m_lines[size_t(i)].kind == AnimationItem::Effect ? idsOf(m_lines[size_t(i)]) : std::vector<int>();
         if (std::find(ids.begin(), ids.end(), id) != ids.end())
             return i;
     }
     return -1;
 }
 
-std::vector<int> KxVynAnimationList::idsOf(const Line &line) const
+std::vector<int> KxVynAnimationList::idsOf(const AnimationItem &line) const
 {
     std::vector<int> ids;
-    if (line.kind == Line::Effect) {
+    if (line.kind == AnimationItem::Effect) {
         for (int i = 0; i < line.count; ++i)
             ids.push_back(m_groups[size_t(line.group)].rows[size_t(line.row + i)].id);
     }
     return ids;
 }
 
-void KxVynAnimationList::ensureVisible(const Line &line)
+void KxVynAnimationList::ensureVisible(const AnimationItem &line)
 {
     QScrollBar *bar = verticalScrollBar();
     bar->setValue(qBound(line.top + line.height - viewport()->height(), bar->value(), line.top));
-    if (line.kind == Line::Effect && m_ruler->isVisible())
+    if (line.kind == AnimationItem::Effect && m_ruler->isVisible())
         m_ruler->ensureVisible(row(line).begin);
 }
 
-void KxVynAnimationList::toggleFold(Line line)
+void KxVynAnimationList::toggleRun(AnimationItem line)
 {
     const ItemEffectInfo last = row(line);
     auto open = m_open;
@@ -234,11 +234,11 @@ void KxVynAnimationList::setUnfolded(const std::set<std::pair<unsigned, int>> &t
     if (texts == m_open)
         return;
     // The current line stays what it is.
-    const Line *current = m_current >= 0 && !m_lines[size_t(m_current)].isFixed() ? &m_lines[size_t(m_current)] : nullptr;
+    const AnimationItem *current = m_current >= 0 && !m_lines[size_t(m_current)].isFixed() ? &m_lines[size_t(m_current)] : nullptr;
     const int id = current ? row(*current).id : 0;
-    const bool isStrip = current && current->kind == Line::Fold;
+    const bool isStrip = current && current->kind == AnimationItem::Fold;
     m_open = texts;
-    layOut();
+    layoutRows();
     m_current = lineOf(id);
     if (isStrip && m_current >= 0)
         ++m_current;
@@ -258,7 +258,7 @@ void KxVynAnimationList::setSelected(const std::vector<int> &ids)
     m_selected = ids;
     const int line = ids.empty() ? -1 : lineOf(ids.back());
     if (line >= 0 && m_drag == NoDrag) {
-        if (m_current < 0 || m_lines[size_t(m_current)].kind != Line::Effect || !isSelected(row(m_lines[size_t(m_current)]).id))
+        if (m_current < 0 || m_lines[size_t(m_current)].kind != AnimationItem::Effect || !isSelected(row(m_lines[size_t(m_current)]).id))
             m_current = line, m_anchor = ids.back();
         ensureVisible(m_lines[size_t(line)]);
     }
@@ -323,7 +323,7 @@ void KxVynAnimationList::toggle(int line)
 
 void KxVynAnimationList::openMenu(int line)
 {
-    if (line < 0 || m_lines[size_t(line)].kind != Line::Effect)
+    if (line < 0 || m_lines[size_t(line)].kind != AnimationItem::Effect)
         return;
     const QRect button = menuRect(m_lines[size_t(line)]);
     Q_EMIT menuRequested({ viewport()->mapToGlobal(button.topLeft()), button.size() });
@@ -339,15 +339,15 @@ void KxVynAnimationList::mousePressEvent(QMouseEvent *event)
     m_drag = NoDrag;
     m_selectsOnRelease = false;
     if (hit < 0 || m_lines[size_t(hit)].isFixed()) {
-        if (event->button() == Qt::LeftButton && (hit < 0 || m_lines[size_t(hit)].kind == Line::Inherited))
+        if (event->button() == Qt::LeftButton && (hit < 0 || m_lines[size_t(hit)].kind == AnimationItem::Inherited))
             select({});
         return;
     }
-    const Line line = m_lines[size_t(hit)];
-    if (line.kind == Line::Fold) {
+    const AnimationItem line = m_lines[size_t(hit)];
+    if (line.kind == AnimationItem::Fold) {
         m_pressed = -1; // soon another line lies there
         if (event->button() == Qt::LeftButton)
-            toggleFold(line);
+            toggleRun(line);
         return;
     }
     const bool wasSelected = isSelected(row(line).id);
@@ -364,8 +364,8 @@ void KxVynAnimationList::mousePressEvent(QMouseEvent *event)
     setCurrent(hit);
     if (event->button() != Qt::LeftButton)
         return;
-    m_part = barPartAt(line, event->pos());
-    m_pressTime = m_ruler->xToTime(event->pos().x());
+    m_part = hitTestTimeBar(line, event->pos());
+    m_pressTime = m_ruler->posToTime(event->pos().x());
     m_drag = isSelected(row(line).id) ? Pressed : NoDrag;
 }
 
@@ -373,26 +373,26 @@ void KxVynAnimationList::mouseMoveEvent(QMouseEvent *event)
 {
     const QPoint point = event->pos();
     if (m_drag == Pressed && (point - m_press).manhattanLength() >= QApplication::startDragDistance() && isEnabled()) {
-        const Line line = m_lines[size_t(m_pressed)];
+        const AnimationItem line = m_lines[size_t(m_pressed)];
         m_drag = m_part != NoPart ? BarDrag : RowDrag;
         m_dragged = row(line);
         m_selectsOnRelease = false;
-        if (m_drag == RowDrag && !isOnePiece())
+        if (m_drag == RowDrag && !isSelectionContiguous())
             select(idsOf(line));
     }
     if (m_drag == BarDrag) {
-        dragBar(point);
+        dragTimeBar(point);
         return;
     }
     if (m_drag == RowDrag) {
-        updateDrop(point);
+        updateDragTarget(point);
         return;
     }
     if (event->buttons())
         return;
     const int hit = lineAt(point);
-    const bool isEffect = hit >= 0 && m_lines[size_t(hit)].kind == Line::Effect;
-    const BarPart part = isEffect ? barPartAt(m_lines[size_t(hit)], point) : NoPart;
+    const bool isEffect = hit >= 0 && m_lines[size_t(hit)].kind == AnimationItem::Effect;
+    const BarPart part = isEffect ? hitTestTimeBar(m_lines[size_t(hit)], point) : NoPart;
     const bool overMenu = isEffect && hit == m_current && menuRect(m_lines[size_t(hit)]).contains(point);
     const Qt::CursorShape ofRow = isEffect && !overMenu ? Qt::SizeVerCursor : Qt::ArrowCursor;
     viewport()->setCursor(part == NoPart ? ofRow : part == Body ? Qt::SizeHorCursor : Qt::SplitHCursor);
@@ -408,7 +408,7 @@ void KxVynAnimationList::mouseReleaseEvent(QMouseEvent *event)
 {
     const Drag drag = m_drag;
     if (drag == BarDrag) {
-        commitBar();
+        commitTimeBarDrag();
     } else if (drag == RowDrag) {
         const int group = m_dropGroup, index = m_dropIndex;
         endDrag();
@@ -418,11 +418,11 @@ void KxVynAnimationList::mouseReleaseEvent(QMouseEvent *event)
     }
     endDrag();
     const int hit = lineAt(event->pos());
-    if (hit >= 0 && hit == m_pressed && event->button() == Qt::RightButton && m_lines[size_t(hit)].kind == Line::Inherited)
+    if (hit >= 0 && hit == m_pressed && event->button() == Qt::RightButton && m_lines[size_t(hit)].kind == AnimationItem::Inherited)
         Q_EMIT inheritedMenuRequested(event->globalPos(), m_inherited[size_t(m_lines[size_t(hit)].row)].isOfMaster);
-    if (drag == BarDrag || hit < 0 || hit != m_pressed || m_lines[size_t(hit)].kind != Line::Effect)
+    if (drag == BarDrag || hit < 0 || hit != m_pressed || m_lines[size_t(hit)].kind != AnimationItem::Effect)
         return;
-    const Line line = m_lines[size_t(hit)];
+    const AnimationItem line = m_lines[size_t(hit)];
     if (event->button() == Qt::RightButton) {
         Q_EMIT menuRequested({ event->globalPos(), QSize(1, 1) });
     } else if (event->button() == Qt::LeftButton && menuRect(line).contains(m_press) && menuRect(line).contains(event->pos())) {
@@ -435,9 +435,9 @@ void KxVynAnimationList::mouseReleaseEvent(QMouseEvent *event)
 void KxVynAnimationList::mouseDoubleClickEvent(QMouseEvent *event)
 {
     const int hit = lineAt(event->pos());
-    if (event->button() != Qt::LeftButton || hit < 0 || hit != m_pressed || m_lines[size_t(hit)].kind != Line::Effect || menuRect(m_lines[size_t(hit)]).contains(event->pos()))
+    if (event->button() != Qt::LeftButton || hit < 0 || hit != m_pressed || m_lines[size_t(hit)].kind != AnimationItem::Effect || menuRect(m_lines[size_t(hit)]).contains(event->pos()))
         return;
-    Q_EMIT optionsRequested(barPartAt(m_lines[size_t(hit)], event->pos()) != NoPart);
+    Q_EMIT optionsRequested(hitTestTimeBar(m_lines[size_t(hit)], event->pos()) != NoPart);
 }
 
 /// The menu opens when the button is released, as that of the arrow does.
@@ -446,7 +446,7 @@ void KxVynAnimationList::contextMenuEvent(QContextMenuEvent *event)
     event->accept();
 }
 
-void KxVynAnimationList::scrollAtEdge(bool isNear)
+void KxVynAnimationList::updateAutoScrollTimer(bool isNear)
 {
     constexpr int Pace = 120;
     if (!isNear)
@@ -456,7 +456,7 @@ void KxVynAnimationList::scrollAtEdge(bool isNear)
 }
 
 /// No other effects stand between the selected ones.
-bool KxVynAnimationList::isOnePiece() const
+bool KxVynAnimationList::isSelectionContiguous() const
 {
     int between = 0, count = 0;
     for (const AnimationGroup &group : m_groups) {
@@ -486,26 +486,26 @@ bool KxVynAnimationList::takesTextsWholeTo(int group) const
 }
 
 /// Where the selected effects would go: between the rows, never into a folded text.
-void KxVynAnimationList::updateDrop(const QPoint &point)
+void KxVynAnimationList::updateDragTarget(const QPoint &point)
 {
     const int edge = px(16);
-    scrollAtEdge(point.y() < edge || point.y() > viewport()->height() - edge);
+    updateAutoScrollTimer(point.y() < edge || point.y() > viewport()->height() - edge);
     m_dropGroup = m_dropIndex = m_dropY = -1;
     if (viewport()->rect().contains(point)) {
         int hit = lineAt(point);
         if (hit < 0)
             hit = int(m_lines.size()) - 1;
-        const Line &line = m_lines[size_t(hit)];
+        const AnimationItem &line = m_lines[size_t(hit)];
         const QRect rect = rectOf(line);
-        const bool isBelow = line.kind == Line::Fold || (line.kind == Line::Effect && point.y() > rect.center().y());
+        const bool isBelow = line.kind == AnimationItem::Fold || (line.kind == AnimationItem::Effect && point.y() > rect.center().y());
         m_dropGroup = line.group;
-        m_dropIndex = line.isFixed() ? 0 : line.row + (isBelow ? line.kind == Line::Fold ? 1 : line.count : 0);
+        m_dropIndex = line.isFixed() ? 0 : line.row + (isBelow ? line.kind == AnimationItem::Fold ? 1 : line.count : 0);
         m_dropY = isBelow || line.isFixed() ? rect.bottom() + 1 : rect.top();
         // Beside themselves nothing would change.
         const auto &rows = m_groups[size_t(line.group)].rows;
         const bool afterOwn = m_dropIndex > 0 && isSelected(rows[size_t(m_dropIndex - 1)].id);
         const bool beforeOwn = m_dropIndex < int(rows.size()) && isSelected(rows[size_t(m_dropIndex)].id);
-        if (afterOwn || beforeOwn || line.kind == Line::Inherited || !takesTextsWholeTo(line.group))
+        if (afterOwn || beforeOwn || line.kind == AnimationItem::Inherited || !takesTextsWholeTo(line.group))
             m_dropGroup = -1;
     }
     Q_EMIT dropPlaceChanged(m_dropGroup >= 0 && m_dropIndex > 0 ? m_groups[size_t(m_dropGroup)].rows[size_t(m_dropIndex - 1)].id : 0);
@@ -519,13 +519,13 @@ void KxVynAnimationList::timerEvent(QTimerEvent *event)
         return QAbstractScrollArea::timerEvent(event);
     const QPoint point = viewport()->mapFromGlobal(QCursor::pos());
     if (m_drag == BarDrag) {
-        const int view = viewport()->width() - timesLeft();
-        m_ruler->scrollBy(point.x() < timesLeft() + view / 2 ? -view / 4 : view / 4);
-        return dragBar(point);
+        const int view = viewport()->width() - timelineLeft();
+        m_ruler->scrollBy(point.x() < timelineLeft() + view / 2 ? -view / 4 : view / 4);
+        return dragTimeBar(point);
     }
     QScrollBar *bar = verticalScrollBar();
     bar->setValue(bar->value() + (point.y() < viewport()->height() / 2 ? -bar->singleStep() : bar->singleStep()));
-    updateDrop(point);
+    updateDragTarget(point);
 }
 
 void KxVynAnimationList::endDrag()
@@ -567,8 +567,8 @@ void KxVynAnimationList::keyPressEvent(QKeyEvent *event)
         break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (m_current >= 0 && m_lines[size_t(m_current)].kind == Line::Fold) {
-            toggleFold(m_lines[size_t(m_current)]);
+        if (m_current >= 0 && m_lines[size_t(m_current)].kind == AnimationItem::Fold) {
+            toggleRun(m_lines[size_t(m_current)]);
             const ItemEffectInfo &last = row(m_lines[size_t(m_current)]);
             if (!isOpen(last) && isSelected(last.id))
                 setCurrent(m_current - 1);
@@ -579,8 +579,8 @@ void KxVynAnimationList::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Delete:
     case Qt::Key_Backspace: Q_EMIT removeRequested(); break;
     case Qt::Key_Space:
-        if (m_current >= 0 && m_lines[size_t(m_current)].kind == Line::Fold)
-            toggleFold(m_lines[size_t(m_current)]);
+        if (m_current >= 0 && m_lines[size_t(m_current)].kind == AnimationItem::Fold)
+            toggleRun(m_lines[size_t(m_current)]);
         else if (m_current >= 0)
             toggle(m_current);
         break;
@@ -611,12 +611,12 @@ void KxVynAnimationList::navigate(QKeyEvent *event)
     default: target = qMin(count - 1, m_current + page), step = -1; break;
     }
     const bool isLineByLine = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
-    while (target >= 0 && target < count && (m_lines[size_t(target)].isFixed() || (!isLineByLine && m_lines[size_t(target)].kind == Line::Fold)))
+    while (target >= 0 && target < count && (m_lines[size_t(target)].isFixed() || (!isLineByLine && m_lines[size_t(target)].kind == AnimationItem::Fold)))
         target += step;
     if (target < 0 || target >= count)
         return;
     const Qt::KeyboardModifiers keys = event->modifiers();
-    if (m_lines[size_t(target)].kind == Line::Effect) {
+    if (m_lines[size_t(target)].kind == AnimationItem::Effect) {
         if ((keys & Qt::ShiftModifier) && (keys & Qt::ControlModifier)) {
             if (!isSelected(row(m_lines[size_t(target)]).id))
                 toggle(target);
@@ -634,7 +634,7 @@ void KxVynAnimationList::focusInEvent(QFocusEvent *event)
 {
     QAbstractScrollArea::focusInEvent(event);
     if (m_current < 0 && !m_lines.empty() && event->reason() != Qt::MouseFocusReason)
-        m_current = int(std::find_if(m_lines.begin(), m_lines.end(), [](const Line &line) { return !line.isFixed(); }) - m_lines.begin());
+        m_current = int(std::find_if(m_lines.begin(), m_lines.end(), [](const AnimationItem &line) { return !line.isFixed(); }) - m_lines.begin());
     if (m_current >= int(m_lines.size()))
         m_current = -1;
     viewport()->update();
@@ -653,9 +653,9 @@ bool KxVynAnimationList::viewportEvent(QEvent *event)
     if (event->type() == QEvent::ToolTip) {
         const auto *help = static_cast<QHelpEvent *>(event);
         const int hit = lineAt(help->pos());
-        const bool isEffect = hit >= 0 && m_lines[size_t(hit)].kind == Line::Effect;
-        const BarPart part = isEffect ? barPartAt(m_lines[size_t(hit)], help->pos()) : NoPart;
-        KToolTip::showPlainText(help->globalPos(), hit < 0 ? QString() : tipOf(m_lines[size_t(hit)], part), viewport());
+        const bool isEffect = hit >= 0 && m_lines[size_t(hit)].kind == AnimationItem::Effect;
+        const BarPart part = isEffect ? hitTestTimeBar(m_lines[size_t(hit)], help->pos()) : NoPart;
+        KToolTip::showPlainText(help->globalPos(), hit < 0 ? QString() : rowToolTip(m_lines[size_t(hit)], part), viewport());
         return true;
     }
     if (event->type() == QEvent::Leave && m_hovered >= 0) {
@@ -671,15 +671,15 @@ QString KxVynAnimationList::tipOfPieces(const ItemEffectInfo &row)
     return (row.areWords ? tr("By word: %1") : tr("By letter: %1")).arg(textOfSeconds(row.duration));
 }
 
-QString KxVynAnimationList::tipOf(const Line &line, BarPart part) const
+QString KxVynAnimationList::rowToolTip(const AnimationItem &line, BarPart part) const
 {
-    if (line.kind == Line::Fold)
+    if (line.kind == AnimationItem::Fold)
         return isOpen(row(line)) ? tr("Click to hide contents") : tr("Click to expand contents");
-    if (line.kind == Line::Inherited) {
+    if (line.kind == AnimationItem::Inherited) {
         const InheritedEffectRecord &own = m_inherited[size_t(line.row)];
-        return nameOfStart(own.start) + QLatin1Char('\n') + nameOfEffect(own.preset) + QStringLiteral(": ") + own.place;
+        return startKindHint(own.start) + QLatin1Char('\n') + effectCatalogueName(own.preset) + QStringLiteral(": ") + own.place;
     }
-    if (line.kind == Line::Title)
+    if (line.kind == AnimationItem::Title)
         return m_groups[size_t(line.group)].title;
     const ItemEffectInfo &own = row(line);
     if (part == FirstPiece)
@@ -694,5 +694,5 @@ QString KxVynAnimationList::tipOf(const Line &line, BarPart part) const
             return tr("%1, end: next slide").arg(start);
         return own.length > 0 ? tr("%1, end: %2").arg(start, textOfSeconds(own.begin + own.length)) : start;
     }
-    return nameOfStart(own.start) + QLatin1Char('\n') + own.effect + QStringLiteral(": ") + (line.count > 1 ? own.object : own.target);
+    return startKindHint(own.start) + QLatin1Char('\n') + own.effect + QStringLiteral(": ") + (line.count > 1 ? own.object : own.target);
 }

@@ -29,11 +29,11 @@ public:
     const std::set<std::pair<unsigned, int>> &unfolded() const { return m_open; }
     void setUnfolded(const std::set<std::pair<unsigned, int>> &texts);
 
-    bool isTimelineShown() const { return m_showsTimes; }
+    bool isAdvancedTimelineShown() const { return m_showsTimes; }
     void showTimeline(bool on);
     KxVynTimeRuler *ruler() const { return m_ruler; }
     /// The moment that plays: a click, as in ItemEffectInfo, and the seconds since. -1: none.
-    void showPlayed(int click, double seconds);
+    void setPlayPosition(int click, double seconds);
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
@@ -77,7 +77,7 @@ protected:
 
 private:
     /// What stands below each other: titles, effects, and strips that fold the effects of one text.
-    struct Line {
+    struct AnimationItem {
         enum Kind { Title, Effect, Fold, Inherited } kind;
         int group, row; ///< of a strip: the last row above it
         bool isFixed() const { return kind == Title || kind == Inherited; }
@@ -86,17 +86,17 @@ private:
     };
     enum BarPart { NoPart, Begin, Body, End, FirstPiece, PassEnd }; ///< FirstPiece: where the first letter or word has come
 
-    void layOut();
+    void layoutRows();
     int lineAt(const QPoint &point) const;
     int lineOf(int id) const;
-    QRect rectOf(const Line &line) const;
-    QRect menuRect(const Line &line) const;
-    std::vector<int> idsOf(const Line &line) const;
-    const ItemEffectInfo &row(const Line &line) const { return m_groups[size_t(line.group)].rows[size_t(line.row)]; }
+    QRect rectOf(const AnimationItem &line) const;
+    QRect menuRect(const AnimationItem &line) const;
+    std::vector<int> idsOf(const AnimationItem &line) const;
+    const ItemEffectInfo &row(const AnimationItem &line) const { return m_groups[size_t(line.group)].rows[size_t(line.row)]; }
     bool isSelected(int id) const;
     bool isOpen(const ItemEffectInfo &row) const { return m_open.count(row.text); }
-    void toggleFold(Line line);
-    void ensureVisible(const Line &line);
+    void toggleRun(AnimationItem line);
+    void ensureVisible(const AnimationItem &line);
 
     void setCurrent(int line);
     void select(std::vector<int> ids);
@@ -105,33 +105,33 @@ private:
     void navigate(QKeyEvent *event);
     void openMenu(int line);
 
-    int timesLeft() const;
-    QRectF barOf(const Line &line) const;
-    BarPart barPartAt(const Line &line, const QPoint &point) const;
-    void dragBar(const QPoint &point);
-    void scrollAtEdge(bool isNear);
-    bool isOnePiece() const;
+    int timelineLeft() const;
+    QRectF barRect(const AnimationItem &line) const;
+    BarPart hitTestTimeBar(const AnimationItem &line, const QPoint &point) const;
+    void dragTimeBar(const QPoint &point);
+    void updateAutoScrollTimer(bool isNear);
+    bool isSelectionContiguous() const;
     bool takesTextsWholeTo(int group) const;
-    void commitBar();
-    void updateDrop(const QPoint &point);
+    void commitTimeBarDrag();
+    void updateDragTarget(const QPoint &point);
     void endDrag();
-    QString tipOf(const Line &line, BarPart part) const;
+    QString rowToolTip(const AnimationItem &line, BarPart part) const;
     static QString tipOfPieces(const ItemEffectInfo &row);
 
     /// Around the effects of a text and their strip.
     void paintRunFrames(QPainter *painter) const;
     void paintLine(QPainter *painter, int line) const;
-    void paintEffect(QPainter *painter, const QRect &rect, const Line &line) const;
-    void paintBar(QPainter *painter, const Line &line) const;
+    void paintEffectRow(QPainter *painter, const QRect &rect, const AnimationItem &line) const;
+    void paintTimeBar(QPainter *painter, const AnimationItem &line) const;
     /// Where effects of the chosen click follow upon others.
-    void paintTurns(QPainter *painter) const;
+    void paintClickGroupMarkers(QPainter *painter) const;
     /// It plays after the same click as a selected effect.
-    bool isOfChosenClick(const Line &line) const;
+    bool isOfChosenClick(const AnimationItem &line) const;
     void paintInherited(QPainter *painter, const QRect &rect, const InheritedEffectRecord &own) const;
 
     std::vector<AnimationGroup> m_groups;
     std::vector<InheritedEffectRecord> m_inherited;
-    std::vector<Line> m_lines;
+    std::vector<AnimationItem> m_lines;
     std::vector<int> m_selected;
     std::set<std::pair<unsigned, int>> m_open; ///< texts whose effects all show
     int m_current = -1, m_hovered = -1; ///< lines

@@ -31,16 +31,16 @@ void KxVynAnimationList::paintEvent(QPaintEvent *)
     paintRunFrames(&painter);
     if (m_ruler->isVisible()) {
         painter.setPen(colors.line);
-        painter.drawLine(timesLeft(), 0, timesLeft(), viewport()->height());
+        painter.drawLine(timelineLeft(), 0, timelineLeft(), viewport()->height());
     }
     if (m_ruler->isVisible())
-        paintTurns(&painter);
+        paintClickGroupMarkers(&painter);
     if (m_playedClick >= 0 && m_ruler->isVisible()) {
         painter.setPen(QPen(colors.accent, px(2)));
-        const int x = int(m_ruler->timeToX(m_playedTime));
-        for (const Line &line : m_lines) {
+        const int x = int(m_ruler->timeToPos(m_playedTime));
+        for (const AnimationItem &line : m_lines) {
             const QRect rect = rectOf(line);
-            if (line.group == 0 && line.kind == Line::Effect && row(line).click == m_playedClick && x > timesLeft())
+            if (line.group == 0 && line.kind == AnimationItem::Effect && row(line).click == m_playedClick && x > timelineLeft())
                 painter.drawLine(x, rect.top(), x, rect.bottom());
         }
     }
@@ -57,10 +57,10 @@ void KxVynAnimationList::paintRunFrames(QPainter *painter) const
     painter->setPen(KAppSkin::instance()->colors().line);
     painter->setBrush(Qt::NoBrush);
     for (size_t i = 0; i < m_lines.size(); ++i) {
-        const Line &strip = m_lines[i];
-        if (strip.kind != Line::Fold)
+        const AnimationItem &strip = m_lines[i];
+        if (strip.kind != AnimationItem::Fold)
             continue;
-        const Line &first = m_lines[i - size_t(isOpen(row(strip)) ? strip.count : 1)];
+        const AnimationItem &first = m_lines[i - size_t(isOpen(row(strip)) ? strip.count : 1)];
         painter->drawRect(QRect(rectOf(first).topLeft(), rectOf(strip).bottomRight()).adjusted(0, 0, -1, 0));
     }
 }
@@ -68,12 +68,12 @@ void KxVynAnimationList::paintRunFrames(QPainter *painter) const
 void KxVynAnimationList::paintLine(QPainter *painter, int number) const
 {
     const KSkinColors &colors = KAppSkin::instance()->colors();
-    const Line &line = m_lines[size_t(number)];
+    const AnimationItem &line = m_lines[size_t(number)];
     const QRect rect = rectOf(line);
     const bool isCurrent = number == m_current && hasFocus();
-    if (line.kind == Line::Inherited)
+    if (line.kind == AnimationItem::Inherited)
         return paintInherited(painter, rect, m_inherited[size_t(line.row)]);
-    if (line.kind == Line::Title) {
+    if (line.kind == AnimationItem::Title) {
         QFont bold = font();
         bold.setBold(true);
         painter->setFont(bold);
@@ -86,7 +86,7 @@ void KxVynAnimationList::paintLine(QPainter *painter, int number) const
         painter->drawLine(rect.bottomLeft(), rect.bottomRight());
         return;
     }
-    if (line.kind == Line::Fold) {
+    if (line.kind == AnimationItem::Fold) {
         const QRect strip = rect.adjusted(px(2), 1, -px(2), -1);
         KDrawHelper::drawBackGroundPlus(painter, strip, number == m_hovered ? colors.checkedHover : colors.hover, isCurrent ? colors.accent : QColor(), px(3));
         const QPointF c = strip.center();
@@ -100,15 +100,15 @@ void KxVynAnimationList::paintLine(QPainter *painter, int number) const
     const bool selected = isSelected(row(line).id);
     const QColor back = selected ? colors.checked : number == m_hovered ? colors.hover : QColor(Qt::transparent);
     KDrawHelper::drawBackGroundPlus(painter, rect.adjusted(0, 1, 0, -1), back, isCurrent ? colors.accent : QColor(), px(3));
-    paintEffect(painter, rect, line);
-    paintBar(painter, line);
+    paintEffectRow(painter, rect, line);
+    paintTimeBar(painter, line);
 }
 
-void KxVynAnimationList::paintEffect(QPainter *painter, const QRect &rect, const Line &line) const
+void KxVynAnimationList::paintEffectRow(QPainter *painter, const QRect &rect, const AnimationItem &line) const
 {
     const KSkinColors &colors = KAppSkin::instance()->colors();
     const ItemEffectInfo &own = row(line);
-    const int icon = px(16), right = m_ruler->isVisible() ? timesLeft() - px(4) : rect.right() - px(2);
+    const int icon = px(16), right = m_ruler->isVisible() ? timelineLeft() - px(4) : rect.right() - px(2);
     int x = rect.left() + px(4);
     const auto square = [&] { return QRect(x, rect.center().y() - icon / 2 + 1, icon, icon); };
     painter->setPen(isEnabled() ? colors.text : colors.disabled);
@@ -149,37 +149,37 @@ void KxVynAnimationList::paintInherited(QPainter *painter, const QRect &rect, co
     painter->setOpacity(1);
     painter->setPen(KAppSkin::instance()->colors().disabled);
     const QRect text(left + icon + px(6), rect.top(), rect.right() - left - icon - px(8), rect.height());
-    painter->drawText(text, Qt::AlignVCenter, fontMetrics().elidedText(own.place + QStringLiteral("  ") + nameOfEffect(own.preset), Qt::ElideRight, text.width()));
+    painter->drawText(text, Qt::AlignVCenter, fontMetrics().elidedText(own.place + QStringLiteral("  ") + effectCatalogueName(own.preset), Qt::ElideRight, text.width()));
 }
 
-bool KxVynAnimationList::isOfChosenClick(const Line &line) const
+bool KxVynAnimationList::isOfChosenClick(const AnimationItem &line) const
 {
     const auto &rows = m_groups[size_t(line.group)].rows;
     return std::any_of(rows.begin(), rows.end(), [&](const ItemEffectInfo &own) { return own.click == row(line).click && isSelected(own.id); });
 }
 
-void KxVynAnimationList::paintTurns(QPainter *painter) const
+void KxVynAnimationList::paintClickGroupMarkers(QPainter *painter) const
 {
     painter->setPen(QPen(KAppSkin::instance()->colors().secondary, 1, Qt::DotLine));
     for (size_t i = 0; i < m_lines.size(); ++i) {
-        const Line &line = m_lines[i];
-        if (line.kind != Line::Effect || row(line).start != KEzuEffect::AfterPrevious || !isOfChosenClick(line))
+        const AnimationItem &line = m_lines[i];
+        if (line.kind != AnimationItem::Effect || row(line).start != KEzuEffect::AfterPrevious || !isOfChosenClick(line))
             continue;
-        const int x = int(m_ruler->timeToX(row(line).earliest));
+        const int x = int(m_ruler->timeToPos(row(line).earliest));
         int bottom = rectOf(line).bottom();
         for (size_t next = i + 1; next < m_lines.size() && m_lines[next].group == line.group && !m_lines[next].isFixed(); ++next) {
-            if (m_lines[next].kind == Line::Effect && row(m_lines[next]).start != KEzuEffect::WithPrevious)
+            if (m_lines[next].kind == AnimationItem::Effect && row(m_lines[next]).start != KEzuEffect::WithPrevious)
                 break;
             bottom = rectOf(m_lines[next]).bottom();
         }
-        if (x > timesLeft())
+        if (x > timelineLeft())
             painter->drawLine(x, rectOf(line).top(), x, bottom);
     }
 }
 
-void KxVynAnimationList::paintBar(QPainter *painter, const Line &line) const
+void KxVynAnimationList::paintTimeBar(QPainter *painter, const AnimationItem &line) const
 {
-    const QRectF bar = barOf(line);
+    const QRectF bar = barRect(line);
     if (bar.isEmpty())
         return;
     const ItemEffectInfo &own = m_drag == BarDrag && m_dragged.id == row(line).id ? m_dragged : row(line);
@@ -187,7 +187,7 @@ void KxVynAnimationList::paintBar(QPainter *painter, const Line &line) const
     const double edge = viewport()->width() - px(4), tip = bar.height() / 2;
     const bool isEndless = std::isinf(own.length);
     painter->save();
-    painter->setClipRect(QRectF(timesLeft() + 1, bar.top() - 1, edge - timesLeft(), bar.height() + 2));
+    painter->setClipRect(QRectF(timelineLeft() + 1, bar.top() - 1, edge - timelineLeft(), bar.height() + 2));
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setPen(QPen(color.darker(115), 1));
     QColor fill = color;
@@ -200,14 +200,14 @@ void KxVynAnimationList::paintBar(QPainter *painter, const Line &line) const
         painter->drawPolygon(QPolygonF({ box.topLeft(), { end - tip, box.top() }, { end, box.center().y() }, { end - tip, box.bottom() }, box.bottomLeft() }));
     } else if (own.pieces > 1) {
         // Filled as far as the first letter or word needs.
-        painter->drawRect(QRectF(box.left(), box.top(), m_ruler->timeToX(own.duration) - m_ruler->timeToX(0), box.height()));
+        painter->drawRect(QRectF(box.left(), box.top(), m_ruler->timeToPos(own.duration) - m_ruler->timeToPos(0), box.height()));
         painter->setBrush(Qt::NoBrush);
         painter->drawRoundedRect(box, 2, 2);
     } else {
         painter->drawRoundedRect(box, 2, 2);
     }
     // Each pass ends with a line, where there is room.
-    const double pass = m_ruler->timeToX(own.duration + (own.pieces - 1) * own.wait) - m_ruler->timeToX(0);
+    const double pass = m_ruler->timeToPos(own.duration + (own.pieces - 1) * own.wait) - m_ruler->timeToPos(0);
     if (own.passes != 1 && pass >= px(4)) {
         painter->setPen(QPen(isSelected(own.id) && own.pieces == 1 ? QColor(Qt::white) : color.darker(115), 1));
         for (double x = box.left() + pass; x < qMin(box.right(), edge) - 1; x += pass)

@@ -14,73 +14,73 @@ static QString translated(const char *text, const char *key)
     return NamedText { "vyn_vynshell", text, key }.text();
 }
 
-QString propertyLabel(const AnimationPreset &preset)
+QString propertyLabel(const EffectCatalogueEntry &preset)
 {
     constexpr int FillColor = 54, FontColor = 56, LineColor = 60, Wheel = 21, Zoom = 23;
     NamedText label { "vyn_vynshell", "Di&rection", "vyn_sMenuDescriptionDirection2" };
     switch (preset.option) {
-    case AnimationPreset::NoOption:
+    case EffectCatalogueEntry::NoOption:
         if (preset.number == Wheel)
             label = { "vyn_vynshell", "Spo&kes", "vyn_sMenuDescriptionSpokes2" };
         else if (preset.number == Zoom)
             label = { "vyn_vynshell", "&Zoom", "vyn_sMenuDescriptionZoom2" };
         break;
-    case AnimationPreset::Color:
-    case AnimationPreset::TwoColors:
+    case EffectCatalogueEntry::Color:
+    case EffectCatalogueEntry::TwoColors:
         label = preset.number == FillColor ? NamedText { "vyn_vynshell", "&Fill Color", "vyn_sMenuDescriptionFillColor2" }
             : preset.number == FontColor   ? NamedText { "vyn_vynshell", "&Font Color", "vyn_sMenuDescriptionFontColor2" }
             : preset.number == LineColor   ? NamedText { "vyn_vynshell", "&Line Color", "vyn_sMenuDescriptionLineColor2" }
                                            : NamedText { "vyn_vynshell", "&Color", "vyn_sMenuDescriptionColor2" };
         break;
-    case AnimationPreset::Font: return QCoreApplication::translate("KxVynCustomAnimationTp", "&Font:");
-    case AnimationPreset::FontSize: label = { "vyn_vynshell", "&Font Size", "vyn_sMenuDescriptionFontSize2" }; break;
-    case AnimationPreset::FontStyle: label = { "vyn_vynshell", "&Font Style", "vyn_sMenuDescriptionFontStyle2" }; break;
-    case AnimationPreset::Size: label = { "vyn_vynshell", "Si&ze", "vyn_sMenuDescriptionSize2" }; break;
-    case AnimationPreset::Angle:
-    case AnimationPreset::Opacity: label = { "vyn_vynshell", "Am&ount", "vyn_sMenuDescriptionAmount2" }; break;
+    case EffectCatalogueEntry::Font: return QCoreApplication::translate("KxVynCustomAnimationTp", "&Font:");
+    case EffectCatalogueEntry::FontSize: label = { "vyn_vynshell", "&Font Size", "vyn_sMenuDescriptionFontSize2" }; break;
+    case EffectCatalogueEntry::FontStyle: label = { "vyn_vynshell", "&Font Style", "vyn_sMenuDescriptionFontStyle2" }; break;
+    case EffectCatalogueEntry::Size: label = { "vyn_vynshell", "Si&ze", "vyn_sMenuDescriptionSize2" }; break;
+    case EffectCatalogueEntry::Angle:
+    case EffectCatalogueEntry::Opacity: label = { "vyn_vynshell", "Am&ount", "vyn_sMenuDescriptionAmount2" }; break;
     }
     return label.text() + QLatin1Char(':');
 }
 
-QString textOfAmount(const KEzuEffect &effect, AnimationPreset::Option option)
+QString textOfAmount(const KEzuEffect &effect, EffectCatalogueEntry::Option option)
 {
     const QLocale locale;
     constexpr double Hundredths = 100;
-    const double own = option == AnimationPreset::Opacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option);
+    const double own = option == EffectCatalogueEntry::Opacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option);
     const double amount = std::round(own * Hundredths) / Hundredths;
-    if (option == AnimationPreset::Angle) {
+    if (option == EffectCatalogueEntry::Angle) {
         const QString way = amount < 0 ? translated("Counterclockwise", "vyn_sAnimDirectionCounterclockwise") : translated("Clockwise", "vyn_sAnimDirectionClockwise");
         return locale.toString(qAbs(amount), 'g', 6) + QChar(0xB0) + QLatin1Char(' ') + way;
     }
     const QString text = locale.toString(amount, 'g', 6) + QLatin1Char('%');
-    const Growth growth = option == AnimationPreset::Size ? effectGrowth(effect) : Growth::Both;
+    const Growth growth = option == EffectCatalogueEntry::Size ? effectGrowth(effect) : Growth::Both;
     return growth == Growth::Width ? text + QLatin1Char(' ') + translated("Horizontal", "vyn_sAnimDirectionHorizontal")
         : growth == Growth::Height ? text + QLatin1Char(' ') + translated("Vertical", "vyn_sAnimDirectionVertical")
                                    : text;
 }
 
 /// Two colours are more than one menu can set; the options have a field for each.
-static bool hasProperty(const AnimationPreset &preset)
+static bool hasProperty(const EffectCatalogueEntry &preset)
 {
-    return preset.option == AnimationPreset::NoOption ? !preset.variants.empty() : preset.option != AnimationPreset::TwoColors;
+    return preset.option == EffectCatalogueEntry::NoOption ? !preset.variants.empty() : preset.option != EffectCatalogueEntry::TwoColors;
 }
 
 /// One menu serves both.
-static bool haveSameProperty(const AnimationPreset &a, const AnimationPreset &b)
+static bool haveSameProperty(const EffectCatalogueEntry &a, const EffectCatalogueEntry &b)
 {
     return a.option == b.option && propertyLabel(a) == propertyLabel(b)
         && std::equal(a.variants.begin(), a.variants.end(), b.variants.begin(), b.variants.end(),
-            [](const AnimationPreset::Variant &one, const AnimationPreset::Variant &other) { return one.number == other.number && one.name == other.name; });
+            [](const EffectCatalogueEntry::Variant &one, const EffectCatalogueEntry::Variant &other) { return one.number == other.number && one.name == other.name; });
 }
 
-static const AnimationPreset *commonPreset()
+static const EffectCatalogueEntry *commonPreset()
 {
     const auto slide = animations::slide();
     const auto timing = slide ? timingOf(slide.get()) : nullptr;
-    const AnimationPreset *first = nullptr;
+    const EffectCatalogueEntry *first = nullptr;
     for (const int id : timing ? animations::selected() : std::vector<int>()) {
         const KEzuEffect *effect = timing->find(id);
-        const AnimationPreset *preset = effect ? presetOf(*effect) : nullptr;
+        const EffectCatalogueEntry *preset = effect ? presetOf(*effect) : nullptr;
         if (!preset || !hasProperty(*preset) || (first && !haveSameProperty(*first, *preset)))
             return nullptr;
         first = first ? first : preset;
@@ -88,7 +88,7 @@ static const AnimationPreset *commonPreset()
     return first;
 }
 
-EffectPropertyValue selectedProperty()
+EffectPropertyValue readEffectPropertyValue()
 {
     EffectPropertyValue property;
     if (!animations::selected().empty() && animations::common(0, [](const KEzuEffect &effect) { return effect.kind(); }) == KEzuEffect::MotionPath) {
@@ -98,27 +98,27 @@ EffectPropertyValue selectedProperty()
         property.text = locked < 0 ? QString() : locked ? translated("Locked", "vyn_sMotionPathLock") : translated("UnLocked", "vyn_sMotionPathUnLock");
         return property;
     }
-    const AnimationPreset *preset = property.preset = commonPreset();
+    const EffectCatalogueEntry *preset = property.preset = commonPreset();
     if (!preset)
         return property;
     property.label = propertyLabel(*preset);
-    const AnimationPreset::Option option = preset->option;
+    const EffectCatalogueEntry::Option option = preset->option;
     switch (option) {
-    case AnimationPreset::NoOption: {
+    case EffectCatalogueEntry::NoOption: {
         const int now = animations::common(-1, [](const KEzuEffect &effect) { return variantOf(effect); });
-        for (const AnimationPreset::Variant &variant : preset->variants) {
+        for (const EffectCatalogueEntry::Variant &variant : preset->variants) {
             if (variant.number == now)
                 property.text = variant.name;
         }
         break;
     }
-    case AnimationPreset::Color:
+    case EffectCatalogueEntry::Color:
         property.color = animations::common(drawing::Color(), [](const KEzuEffect &effect) { return effectColor(effect); });
         break;
-    case AnimationPreset::Font:
+    case EffectCatalogueEntry::Font:
         property.text = animations::common(QString(), [](const KEzuEffect &effect) { return effectFont(effect); });
         break;
-    case AnimationPreset::FontStyle: {
+    case EffectCatalogueEntry::FontStyle: {
         const auto areAll = [](bool EffectFontStyle::*part) {
             return animations::common(false, [part](const KEzuEffect &effect) { return effectFontStyle(effect).*part; });
         };

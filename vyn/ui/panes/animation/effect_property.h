@@ -4,7 +4,7 @@
 /// The one thing that can be set of effects beside their times, such as a direction or a colour, as far as all selected
 /// ones have the same.
 struct EffectPropertyValue {
-    const AnimationPreset *preset = nullptr; ///< null: there is none, or they have different ones
+    const EffectCatalogueEntry *preset = nullptr; ///< null: there is none, or they have different ones
     bool isOfPath = false; ///< whether a motion path moves with its shape
     QString label {}; ///< with the key for it
     QString text {}; ///< empty when the values differ
@@ -13,9 +13,9 @@ struct EffectPropertyValue {
 
     explicit operator bool() const { return preset || isOfPath; }
 };
-EffectPropertyValue selectedProperty();
+EffectPropertyValue readEffectPropertyValue();
 
 /// "&Direction:"
-QString propertyLabel(const AnimationPreset &preset);
+QString propertyLabel(const EffectCatalogueEntry &preset);
 /// "150% Horizontal"
-QString textOfAmount(const KEzuEffect &effect, AnimationPreset::Option option);
+QString textOfAmount(const KEzuEffect &effect, EffectCatalogueEntry::Option option);

@@ -27,12 +27,12 @@ bool operator==(const ItemEffectInfo &a, const ItemEffectInfo &b)
         && a.earliest == b.earliest && a.text == b.text;
 }
 
-QString nameOfEffect(const AnimationPreset *preset)
+QString effectCatalogueName(const EffectCatalogueEntry *preset)
 {
     return preset ? preset->name : tr("Custom");
 }
 
-QString nameOfStart(KEzuEffect::Start start)
+QString startKindHint(KEzuEffect::Start start)
 {
     return start == KEzuEffect::OnClick ? tr("On Click") : start == KEzuEffect::WithPrevious ? tr("With Previous") : tr("After Previous");
 }
@@ -52,30 +52,30 @@ void setSeconds(KEzuEffect *effect, double seconds)
         effect->setDuration(seconds * Second);
 }
 
-Pace paceOf(const KEzuEffect &effect)
+Pace effectTimingKind(const KEzuEffect &effect)
 {
     constexpr double Shortest = 2;
     constexpr int StyleEmphasis = 79; // takes a moment at first, but changes the text at once
-    const AnimationPreset *preset = presetOf(effect);
+    const EffectCatalogueEntry *preset = presetOf(effect);
     if (canLastOn(effect) || (preset && preset->number == StyleEmphasis))
         return Pace::Duration;
     const bool hasNone = effect.kind() >= KEzuEffect::Verb || (preset && preset->isRandom) || (!effect.lastsOn() && effect.duration() < Shortest);
     return hasNone ? Pace::None : Pace::Speed;
 }
 
-bool canTurnBack(const KEzuEffect &effect)
+bool effectHasAutoReverse(const KEzuEffect &effect)
 {
     constexpr int FillColor = 54, FontColor = 56, Size = 59, LineColor = 60, Spin = 61;
-    const AnimationPreset *preset = presetOf(effect);
+    const EffectCatalogueEntry *preset = presetOf(effect);
     const int number = preset && preset->kind == KEzuEffect::Emphasis ? preset->number : 0;
     return effect.kind() == KEzuEffect::MotionPath || number == FillColor || number == FontColor || number == Size || number == LineColor || number == Spin;
 }
 
-bool canBeSmooth(const KEzuEffect &effect)
+bool effectHasSmoothStartEnd(const KEzuEffect &effect)
 {
     constexpr int Fly = 2;
-    const AnimationPreset *preset = presetOf(effect);
-    return canTurnBack(effect) || (preset && preset->number == Fly);
+    const EffectCatalogueEntry *preset = presetOf(effect);
+    return effectHasAutoReverse(effect) || (preset && preset->number == Fly);
 }
 
 QString textOfSeconds(double seconds)
@@ -94,7 +94,7 @@ QString textOfSeconds(double seconds)
     return tr("%1 sec").arg(text);
 }
 
-static ItemEffectInfo rowOf(const KEzuEffect &effect, const EffectTime &time, ISlideBase *slide)
+static ItemEffectInfo loadItemEffectInfo(const KEzuEffect &effect, const EffectTime &time, ISlideBase *slide)
 {
     ItemEffectInfo row;
     row.id = time.id;
@@ -102,7 +102,7 @@ static ItemEffectInfo rowOf(const KEzuEffect &effect, const EffectTime &time, IS
     row.start = effect.start();
     row.kind = effect.kind();
     row.preset = presetOf(effect);
-    row.effect = nameOfEffect(row.preset);
+    row.effect = effectCatalogueName(row.preset);
     const drawing::AbstractShape *shape = shapeOf(slide, effect);
     row.target = shape ? getEffectTargetDisplayName(shape, effect.target()) : tr("(deleted object)");
     row.object = shape ? getEffectTargetDisplayName(shape, { effect.target().shape }) : row.target;
@@ -122,7 +122,7 @@ static ItemEffectInfo rowOf(const KEzuEffect &effect, const EffectTime &time, IS
     if (row.wait > 0 && std::isfinite(row.length))
         row.pieces = 1 + qMax(0, qRound((row.length / qMax(1.0, row.passes) - row.duration) / row.wait));
     // Nobody chooses how long these take, so their bars can only be moved.
-    if (paceOf(effect) == Pace::None && row.pieces == 1)
+    if (effectTimingKind(effect) == Pace::None && row.pieces == 1)
         row.length = row.duration = 0;
     return row;
 }
@@ -142,7 +142,7 @@ std::vector<AnimationGroup> effectRows(ISlideBase *slide, const KEzuOperation &t
         }
         const std::vector<EffectTime> times = effectTimes(sequence, slide);
         for (size_t i = 0; i < times.size(); ++i)
-            group.rows.push_back(rowOf(sequence.effects[i], times[i], slide));
+            group.rows.push_back(loadItemEffectInfo(sequence.effects[i], times[i], slide));
         for (const auto &own : foldableRuns(sequence.effects)) {
             ++run;
             for (int i = own.first; i <= own.second; ++i) {

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-struct AnimationPreset;
+struct EffectCatalogueEntry;
 
 /// One effect as the list shows it. Times are seconds.
 struct ItemEffectInfo {
@@ -13,7 +13,7 @@ struct ItemEffectInfo {
     int click = 0; ///< as EffectTime
     KEzuEffect::Start start = KEzuEffect::OnClick;
     int kind = 0;
-    const AnimationPreset *preset = nullptr; ///< null for effects that we don't know by name
+    const EffectCatalogueEntry *preset = nullptr; ///< null for effects that we don't know by name
     QString effect {}, target {}, object {}; ///< names; the object is the shape of the target
     bool isWhole = true; ///< not a part of a text
     int run = 0; ///< effects that fold into one line have one number; 0: stands alone
@@ -45,7 +45,7 @@ struct InheritedEffectRecord {
     bool isOfMaster = false;
     int kind = 0;
     KEzuEffect::Start start = KEzuEffect::OnClick;
-    const AnimationPreset *preset = nullptr;
+    const EffectCatalogueEntry *preset = nullptr;
     QString place {}; ///< "Layout: Title"
 
     friend bool operator==(const InheritedEffectRecord &a, const InheritedEffectRecord &b)
@@ -57,14 +57,14 @@ std::vector<InheritedEffectRecord> inheritedRows(ISlideBase *slide);
 
 /// What people choose of the time that an effect takes: nothing, how fast it is, or how long it lasts.
 enum class Pace { None, Speed, Duration };
-Pace paceOf(const KEzuEffect &effect);
+Pace effectTimingKind(const KEzuEffect &effect);
 /// It can begin and end smoothly, or go back at its end.
-bool canBeSmooth(const KEzuEffect &effect);
-bool canTurnBack(const KEzuEffect &effect);
+bool effectHasSmoothStartEnd(const KEzuEffect &effect);
+bool effectHasAutoReverse(const KEzuEffect &effect);
 
 /// "Fly In" or "Custom".
-QString nameOfEffect(const AnimationPreset *preset);
-QString nameOfStart(KEzuEffect::Start start);
+QString effectCatalogueName(const EffectCatalogueEntry *preset);
+QString startKindHint(KEzuEffect::Start start);
 /// Of one pass, in seconds, or what stands for the end of the slide and the next click.
 constexpr double LastsOn = -1, LastsUntilClick = -3;
 double secondsOf(const KEzuEffect &effect);

@@ -27,16 +27,16 @@ QIcon startKindIcon(int index)
 }
 
 /// A moment of each effect tells them apart, also when they are small.
-static QImage smallPicture(const AnimationPreset *preset, const QSize &size)
+static QImage smallPicture(const EffectCatalogueEntry *preset, const QSize &size)
 {
-    static QHash<QPair<const AnimationPreset *, int>, QImage> pictures;
+    static QHash<QPair<const EffectCatalogueEntry *, int>, QImage> pictures;
     QImage &picture = pictures[{ preset, size.width() }];
     if (picture.isNull())
         picture = effectPicture(*preset, size, colorOfEffectKind(preset->kind));
     return picture;
 }
 
-void paintEffectSign(QPainter *painter, const QRectF &area, int kind, const AnimationPreset *preset)
+void paintEffectSign(QPainter *painter, const QRectF &area, int kind, const EffectCatalogueEntry *preset)
 {
     if (preset && !preset->isRandom && kind < KEzuEffect::Verb) {
         const double ratio = painter->device()->devicePixelRatioF();

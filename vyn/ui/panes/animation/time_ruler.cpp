@@ -80,12 +80,12 @@ void KxVynTimeRuler::setOrigin(int x)
     }
 }
 
-double KxVynTimeRuler::timeToX(double seconds) const
+double KxVynTimeRuler::timeToPos(double seconds) const
 {
     return m_origin - m_scroll + seconds * px(scales[m_zoom].pixels) / scales[m_zoom].seconds;
 }
 
-double KxVynTimeRuler::xToTime(double x) const
+double KxVynTimeRuler::posToTime(double x) const
 {
     return (x - m_origin + m_scroll) * scales[m_zoom].seconds / px(scales[m_zoom].pixels);
 }
@@ -95,10 +95,10 @@ void KxVynTimeRuler::setZoomLevel(int level)
     if (level < 0 || level >= int(std::size(scales)) || level == m_zoom)
         return;
     // What stands at the left stays there.
-    const double first = xToTime(m_origin);
+    const double first = posToTime(m_origin);
     m_zoom = level;
     m_scroll = 0;
-    m_scroll = int(timeToX(first)) - m_origin;
+    m_scroll = int(timeToPos(first)) - m_origin;
     update();
     Q_EMIT changed();
 }
@@ -118,7 +118,7 @@ void KxVynTimeRuler::ensureVisible(double seconds)
 {
     // Files may name any time.
     constexpr double Far = 1e9;
-    const double x = qBound(-Far, timeToX(seconds), Far);
+    const double x = qBound(-Far, timeToPos(seconds), Far);
     const int right = m_forth->x();
     if (x < m_origin || x > right)
         scrollBy(int(x) - (m_origin + right) / 2);
@@ -179,10 +179,10 @@ void KxVynTimeRuler::paintEvent(QPaintEvent *)
     const auto &scale = scales[m_zoom];
     const double part = double(scale.seconds) / scale.parts;
     // As many labels as have room.
-    const int widest = painter.fontMetrics().horizontalAdvance(labelOf(int(xToTime(right)))) + px(6);
+    const int widest = painter.fontMetrics().horizontalAdvance(labelOf(int(posToTime(right)))) + px(6);
     const int each = qMax(1, int(std::ceil(double(widest) / px(scale.pixels))));
-    for (int i = int(xToTime(m_origin) / part); timeToX(i * part) <= right; ++i) {
-        const int x = int(timeToX(i * part));
+    for (int i = int(posToTime(m_origin) / part); timeToPos(i * part) <= right; ++i) {
+        const int x = int(timeToPos(i * part));
         const bool isLabelled = i % scale.parts == 0;
         painter.setPen(colors.fieldBorder);
         painter.drawLine(x, 1, x, isLabelled ? px(7) : px(4));
@@ -193,6 +193,6 @@ void KxVynTimeRuler::paintEvent(QPaintEvent *)
     }
     if (m_marker >= 0) {
         painter.setPen(QPen(colors.accent, px(2)));
-        painter.drawLine(QPointF(timeToX(m_marker), 0), QPointF(timeToX(m_marker), height()));
+        painter.drawLine(QPointF(timeToPos(m_marker), 0), QPointF(timeToPos(m_marker), height()));
     }
 }

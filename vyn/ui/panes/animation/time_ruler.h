@@ -11,9 +11,9 @@ public:
 
     /// Where time 0 lies while nothing is scrolled, from the ruler's left edge.
     void setOrigin(int x);
-    int origin() const { return m_origin; }
-    double timeToX(double seconds) const;
-    double xToTime(double x) const;
+    int zeroOffset() const { return m_origin; }
+    double timeToPos(double seconds) const;
+    double posToTime(double x) const;
 
     void setZoomLevel(int level);
     bool canZoomIn() const { return m_zoom > 0; }

@@ -47,7 +47,7 @@ public:
         , slide(slide)
         , number(number)
     {
-        const QString title = slideTitleText(slide);
+        const QString title = getSlideTitleText(slide);
         setText(title.isEmpty() ? KxVynReuseSlidesPane::tr("Slide %1").arg(number) : QStringLiteral("%1. %2").arg(number).arg(title));
         setDetail(text());
     }
@@ -70,15 +70,15 @@ public:
 /// The presentations that windows take slides from. Each file is read once, until it changes on the disk.
 struct KVynReuseSlidesDocMgr {
     /// Null when it can't be read.
-    static std::shared_ptr<ScratchPresentation> Load(const QString &path);
+    static std::shared_ptr<OpenFreePresentationFileHelper> Load(const QString &path);
 };
 
-std::shared_ptr<ScratchPresentation> KVynReuseSlidesDocMgr::Load(const QString &path)
+std::shared_ptr<OpenFreePresentationFileHelper> KVynReuseSlidesDocMgr::Load(const QString &path)
 {
     struct Source {
         QString path;
         QDateTime changed;
-        std::weak_ptr<ScratchPresentation> presentation;
+        std::weak_ptr<OpenFreePresentationFileHelper> presentation;
     };
     static std::vector<Source> sources;
     const QDateTime changed = QFileInfo(path).lastModified();
@@ -87,7 +87,7 @@ std::shared_ptr<ScratchPresentation> KVynReuseSlidesDocMgr::Load(const QString &
         if (known && source.path == path && source.changed == changed)
             return known;
     }
-    auto read = std::make_shared<ScratchPresentation>();
+    auto read = std::make_shared<OpenFreePresentationFileHelper>();
     if (FAILED(read->read(path, KVApplication::getInstance()->activePresentation())))
         return nullptr;
     sources.erase(std::remove_if(sources.begin(), sources.end(), [](const Source &source) { return source.presentation.expired(); }), sources.end());
@@ -112,7 +112,7 @@ KVynReuseSlidesListModel::KVynReuseSlidesListModel(QObject *parent)
     connect(&m_painting, &QTimer::timeout, this, &KVynReuseSlidesListModel::paintNext);
 }
 
-void KVynReuseSlidesListModel::show(ScratchPresentation *source)
+void KVynReuseSlidesListModel::show(OpenFreePresentationFileHelper *source)
 {
     m_painting.stop();
     clear();

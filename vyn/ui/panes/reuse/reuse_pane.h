@@ -21,7 +21,7 @@ class KVynReuseSlidesListModel : public KGalleryAbstractModel {
 public:
     explicit KVynReuseSlidesListModel(QObject *parent);
     /// Null: nothing to show.
-    void show(ScratchPresentation *source);
+    void show(OpenFreePresentationFileHelper *source);
     KDesignsCache &pictures() { return m_pictures; }
 
 private:
@@ -48,7 +48,7 @@ protected:
 
 private:
     struct Source {
-        std::shared_ptr<ScratchPresentation> presentation; ///< with other windows that show the same file
+        std::shared_ptr<OpenFreePresentationFileHelper> presentation; ///< with other windows that show the same file
         QString path, typed; ///< typed: not opened yet
         bool isShown = false;
     };

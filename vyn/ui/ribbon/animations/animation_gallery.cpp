@@ -45,13 +45,13 @@ constexpr std::pair<PathDrawing::Tool, const char *> drawnPaths[] = { { PathDraw
 class KxVynAnimGalleryItem : public KGalleryModelAbstractItem {
 public:
     /// preset: null for none, and for paths that are drawn.
-    KxVynAnimGalleryItem(KGalleryAbstractModel *model, const AnimationPreset *preset, PathDrawing::Tool tool = PathDrawing::None)
+    KxVynAnimGalleryItem(KGalleryAbstractModel *model, const EffectCatalogueEntry *preset, PathDrawing::Tool tool = PathDrawing::None)
         : KGalleryModelAbstractItem(model)
         , preset(preset)
         , tool(tool)
     {
         const char *const name = tool == PathDrawing::None ? "None" : drawnPaths[tool - 1].second;
-        setText(preset ? preset->name : QCoreApplication::translate("AnimationPreset", name));
+        setText(preset ? preset->name : QCoreApplication::translate("EffectCatalogueEntry", name));
         setDetail(text());
         setHSpace(px(2));
         setVSpace(px(2));
@@ -94,17 +94,17 @@ public:
         if (!isPinHit())
             return KGalleryModelAbstractItem::detail();
         const bool isFull = RecentlyUsedStore::instance().fixedEffects().size() >= RecentlyUsedStore::MostEffects;
-        return isPinned ? QCoreApplication::translate("AnimationPreset", "Cancel Fixed") : isFull ? tooManyPinned() : QCoreApplication::translate("AnimationPreset", "Fixed to Recent used");
+        return isPinned ? QCoreApplication::translate("EffectCatalogueEntry", "Cancel Fixed") : isFull ? tooManyPinned() : QCoreApplication::translate("EffectCatalogueEntry", "Fixed to Recent used");
     }
     static QString tooManyPinned()
     {
-        return QCoreApplication::translate("AnimationPreset", "6 animations have been fixed. Please cancel some unnecessary animations and do it again.");
+        return QCoreApplication::translate("EffectCatalogueEntry", "6 animations have been fixed. Please cancel some unnecessary animations and do it again.");
     }
     /// Keeps the effect among those used last.
     bool isPinHit() const { return m_view && pinRect().contains(m_view->mapFromGlobal(QCursor::pos())); }
     bool canPin = false, isPinned = false;
 
-    const AnimationPreset *const preset;
+    const EffectCatalogueEntry *const preset;
     const PathDrawing::Tool tool;
 
 private:
@@ -191,7 +191,7 @@ public:
 class MoreItem : public KGalleryModelButtonItem {
 public:
     explicit MoreItem(KGalleryAbstractModel *model)
-        : KGalleryModelButtonItem(QCoreApplication::translate("AnimationPreset", "More Options"), model)
+        : KGalleryModelButtonItem(QCoreApplication::translate("EffectCatalogueEntry", "More Options"), model)
     {
     }
     void showRest(bool on)
@@ -214,7 +214,7 @@ public:
     {
         if (form == Strip) {
             m_mixed = new KxVynAnimGalleryItem(this, nullptr);
-            m_mixed->setText(QCoreApplication::translate("AnimationPreset", "Multiple"));
+            m_mixed->setText(QCoreApplication::translate("EffectCatalogueEntry", "Multiple"));
             m_mixed->setDetail(m_mixed->text());
             m_mixed->setVisible(false);
             addElement(m_mixed);
@@ -223,7 +223,7 @@ public:
         addMediaCommands();
         for (const int kind : { KEzuEffect::Entrance, KEzuEffect::Emphasis, KEzuEffect::Exit, KEzuEffect::MotionPath })
             addKind(kind);
-        addHeader(QCoreApplication::translate("AnimationPreset", "Draw Custom Path"));
+        addHeader(QCoreApplication::translate("EffectCatalogueEntry", "Draw Custom Path"));
         for (const auto &path : drawnPaths)
             addElement(new KxVynAnimGalleryItem(this, nullptr, path.first));
         setDirty(false);
@@ -246,10 +246,10 @@ public:
     void showRecent()
     {
         const int first = firstRecent();
-        const QVector<const AnimationPreset *> fixed = RecentlyUsedStore::instance().fixedEffects();
-        QVector<const AnimationPreset *> presets = RecentlyUsedStore::instance().shownEffects();
+        const QVector<const EffectCatalogueEntry *> fixed = RecentlyUsedStore::instance().fixedEffects();
+        QVector<const EffectCatalogueEntry *> presets = RecentlyUsedStore::instance().shownEffects();
         // In the ribbon numbers that count come first once they are pinned.
-        const auto numbers = std::find_if(fixed.begin(), fixed.end(), [](const AnimationPreset *own) { return own->number == DynamicNumberEffect; });
+        const auto numbers = std::find_if(fixed.begin(), fixed.end(), [](const EffectCatalogueEntry *own) { return own->number == DynamicNumberEffect; });
         if (numbers != fixed.end() && !m_command->property("keepsOthers").toBool())
             presets.move(presets.indexOf(*numbers), 0);
         for (; m_recent > 0; --m_recent)
@@ -264,12 +264,12 @@ public:
         if (presets.isEmpty())
             return;
         if (m_form == Sections) {
-            addHeader(QCoreApplication::translate("AnimationPreset", "Recently Used"));
+            addHeader(QCoreApplication::translate("EffectCatalogueEntry", "Recently Used"));
             KGalleryModelAbstractItem *header = element(count() - 1);
             removeElement(count() - 1, false);
             insertElement(first + m_recent++, header);
         }
-        for (const AnimationPreset *preset : presets) {
+        for (const EffectCatalogueEntry *preset : presets) {
             auto *item = new KxVynAnimGalleryItem(this, preset);
             item->canPin = m_form == Sections;
             item->isPinned = fixed.contains(preset);
@@ -297,7 +297,7 @@ public:
         if (!item || !item->isPinHit())
             return KGalleryAbstractModel::clickIndex(index);
         RecentlyUsedStore &store = RecentlyUsedStore::instance();
-        const AnimationPreset *preset = item->preset;
+        const EffectCatalogueEntry *preset = item->preset;
         const bool isFixed = !item->isPinned;
         if (!isFixed) {
             store.removeFixedEffect(preset);
@@ -317,7 +317,7 @@ public:
     static QString nameOfKind(int kind)
     {
         static constexpr const char *names[] = { "Entrance", "Exit", "Emphasis", "Motion Paths" };
-        return QCoreApplication::translate("AnimationPreset", names[qBound(1, kind, 4) - 1]);
+        return QCoreApplication::translate("EffectCatalogueEntry", names[qBound(1, kind, 4) - 1]);
     }
     bool isEnable() const override { return m_enabled; }
     void setEnabled(bool enabled)
@@ -345,8 +345,8 @@ public:
             bool can = CanApplyEffect(item->preset->number, classes);
             if (item->preset->number == DynamicNumberEffect) {
                 can = can && animations::haveNumbers();
-                item->setDetail(can ? QCoreApplication::translate("AnimationPreset", "The numbers in the selection are dynamically transformed.")
-                                    : QCoreApplication::translate("AnimationPreset", "There are no numbers in the selection and you can't see the effect."));
+                item->setDetail(can ? QCoreApplication::translate("EffectCatalogueEntry", "The numbers in the selection are dynamically transformed.")
+                                    : QCoreApplication::translate("EffectCatalogueEntry", "There are no numbers in the selection and you can't see the effect."));
             }
             item->setEnabled(can);
         }
@@ -362,7 +362,7 @@ public:
             m_wait.start(); // until the mouse rests, and then only once
     }
     /// isKnown: the gallery has it, or there is none.
-    void mark(const AnimationPreset *preset, bool isMixed, bool isKnown)
+    void mark(const EffectCatalogueEntry *preset, bool isMixed, bool isKnown)
     {
         if (m_mixed)
             m_mixed->setVisible(isMixed);
@@ -390,9 +390,9 @@ private:
     {
         constexpr int Shown = 12;
         addHeader(nameOfKind(kind));
-        std::vector<const AnimationPreset *> presets;
+        std::vector<const EffectCatalogueEntry *> presets;
         std::vector<QString> groups;
-        for (const AnimationPreset &preset : animationPresets()) {
+        for (const EffectCatalogueEntry &preset : effectCatalogue()) {
             if (preset.kind != kind || preset.group.isEmpty())
                 continue;
             presets.push_back(&preset);
@@ -402,7 +402,7 @@ private:
         std::vector<KGalleryModelAbstractItem *> rest;
         int number = 0;
         for (const QString &group : groups) {
-            std::vector<const AnimationPreset *> own;
+            std::vector<const EffectCatalogueEntry *> own;
             std::copy_if(presets.begin(), presets.end(), std::back_inserter(own), [&group](const auto *preset) { return preset->group == group; });
             // Numbers that count lead in every language.
             std::stable_sort(own.begin(), own.end(), [](const auto *a, const auto *b) {
@@ -413,7 +413,7 @@ private:
                 rest.push_back(new KxVynAnimGalleryTitleItem(group, this));
                 addElement(rest.back());
             }
-            for (const AnimationPreset *preset : own) {
+            for (const EffectCatalogueEntry *preset : own) {
                 auto *item = new KxVynAnimGalleryItem(this, preset);
                 item->canPin = m_form == Sections;
                 addElement(item);
@@ -432,9 +432,9 @@ private:
     /// Only videos and sounds can play, wait and stop.
     void addMediaCommands()
     {
-        addHeader(QCoreApplication::translate("AnimationPreset", "Media"));
+        addHeader(QCoreApplication::translate("EffectCatalogueEntry", "Media"));
         m_media.push_back(element(count() - 1));
-        for (const AnimationPreset &preset : animationPresets()) {
+        for (const EffectCatalogueEntry &preset : effectCatalogue()) {
             if (preset.kind != KEzuEffect::Media)
                 continue;
             m_media.push_back(new KxVynAnimGalleryItem(this, &preset));
@@ -529,7 +529,7 @@ public:
             m_model->offer(classes);
         setEnabled(can);
         const std::vector<int> ids = animations::selected();
-        const auto *preset = animations::common<const AnimationPreset *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
+        const auto *preset = animations::common<const EffectCatalogueEntry *>(nullptr, [](const KEzuEffect &effect) { return presetOf(effect); });
         const bool areUnknown = animations::common(false, [](const KEzuEffect &effect) { return !presetOf(effect); });
         m_model->mark(preset, animations::areMovedInPart() || (!ids.empty() && !preset && !areUnknown), !areUnknown);
         // Undoing and selecting something else change what the slide shows of them.
@@ -580,7 +580,7 @@ private:
         auto *tips = new KxVynDynamicDigitAniTips(m_strip, mainWindow());
         QObject::connect(tips, &KxVynDynamicDigitAniTips::applyEffect, this, [] {
             constexpr int DynamicDigits = 153;
-            if (SUCCEEDED(animations::apply(findPreset(KEzuEffect::Entrance, DynamicDigits), animations::Others::Go)))
+            if (SUCCEEDED(animations::apply(findEffectCatalogueEntry(KEzuEffect::Entrance, DynamicDigits), animations::Others::Go)))
                 playChangedAnimations();
         });
         tips->updatePosition();
@@ -638,7 +638,7 @@ private:
 class KVynColorModel : public kxVynColorModel {
 public:
     KVynColorModel()
-        : kxVynColorModel(Font, false, QCoreApplication::translate("AnimationPreset", "More Colors..."))
+        : kxVynColorModel(Font, false, QCoreApplication::translate("EffectCatalogueEntry", "More Colors..."))
     {
     }
 };
@@ -684,11 +684,11 @@ public:
         m_model->setColumns(1);
         setDataSource(m_model);
     }
-    void update() override { setEnabled(animations::canChange() && selectedProperty()); }
+    void update() override { setEnabled(animations::canChange() && readEffectPropertyValue()); }
     QWidget *createExtendedWidget(QWidget *parent) override
     {
-        const EffectPropertyValue property = selectedProperty();
-        if (property.preset && property.preset->option == AnimationPreset::Color) {
+        const EffectPropertyValue property = readEffectPropertyValue();
+        if (property.preset && property.preset->option == EffectCatalogueEntry::Color) {
             m_colors->setLastColor(property.color);
             QWidget *colors = m_colors->createExtendedWidget(parent);
             static_cast<KxColorModel *>(m_colors->dataSource())->checkColor(property.color);
@@ -737,14 +737,14 @@ private:
         m_model->addElement(new OptionItem(m_model, name, isChosen, std::forward<Set>(set), picture));
     }
 
-    void fill(const AnimationPreset *preset)
+    void fill(const EffectCatalogueEntry *preset)
     {
         m_model->clear();
         if (!preset)
             return;
         m_option = preset->option;
         const int now = animations::common(0, [](const KEzuEffect &effect) { return variantOf(effect); });
-        for (const AnimationPreset::Variant &variant : preset->variants) {
+        for (const EffectCatalogueEntry::Variant &variant : preset->variants) {
             const int number = variant.number;
             add(variant.menuText, number == now, [number](KEzuEffect *effect) { setVariant(effect, number); },
                 effectPicture(*preset, { px(32), px(20) }, colorOfEffectKind(preset->kind), number));
@@ -752,19 +752,19 @@ private:
         static const std::vector<Amount> sizes { { 25, "&Tiny" }, { 50, "&Smaller" },
             { 150, "&Larger" }, { 400, "Hug&e" } };
         switch (preset->option) {
-        case AnimationPreset::Font: addFonts(); break;
-        case AnimationPreset::FontStyle: addFontStyles(); break;
-        case AnimationPreset::Size:
+        case EffectCatalogueEntry::Font: addFonts(); break;
+        case EffectCatalogueEntry::FontStyle: addFontStyles(); break;
+        case EffectCatalogueEntry::Size:
             addAmounts(sizes);
             addGrowth();
             break;
-        case AnimationPreset::FontSize: addAmounts(sizes); break;
-        case AnimationPreset::Angle:
+        case EffectCatalogueEntry::FontSize: addAmounts(sizes); break;
+        case EffectCatalogueEntry::Angle:
             addAmounts({ { 90, "&Quarter Spin" }, { 180, "&Half Spin" },
                 { 360, "&Full Spin" }, { 720, "&Two Spins" } });
             addTurns();
             break;
-        case AnimationPreset::Opacity:
+        case EffectCatalogueEntry::Opacity:
             addAmounts({ { 75, "&25%" }, { 50, "&50%" }, { 25, "&75%" }, { 0, "&100%" } });
             break;
         default: break;
@@ -784,35 +784,35 @@ private:
     }
 
     /// What an angle turns by; its way round is a choice of its own.
-    static void setAmount(KEzuEffect *effect, AnimationPreset::Option option, double amount)
+    static void setAmount(KEzuEffect *effect, EffectCatalogueEntry::Option option, double amount)
     {
-        const bool turnsBack = option == AnimationPreset::Angle && effectAmount(*effect, option) < 0;
+        const bool turnsBack = option == EffectCatalogueEntry::Angle && effectAmount(*effect, option) < 0;
         setEffectAmount(effect, option, turnsBack ? -amount : amount);
     }
 
     void addAmounts(const std::vector<Amount> &choices)
     {
-        const AnimationPreset::Option option = m_option;
+        const EffectCatalogueEntry::Option option = m_option;
         const double now = animations::common(-1.0, [option](const KEzuEffect &effect) { return qAbs(effectAmount(effect, option)); });
         for (const Amount &choice : choices) {
             const double amount = choice.value;
-            add(QCoreApplication::translate("AnimationPreset", choice.name), qAbs(amount - now) < 0.01,
+            add(QCoreApplication::translate("EffectCatalogueEntry", choice.name), qAbs(amount - now) < 0.01,
                 [option, amount](KEzuEffect *effect) { setAmount(effect, option, amount); });
         }
-        m_model->addElement(new OptionItem(m_model, QCoreApplication::translate("AnimationPreset", "C&ustom..."), false, {}));
+        m_model->addElement(new OptionItem(m_model, QCoreApplication::translate("EffectCatalogueEntry", "C&ustom..."), false, {}));
     }
 
     void askForAmount()
     {
-        const AnimationPreset::Option option = m_option;
-        const bool isAngle = option == AnimationPreset::Angle, isOpacity = option == AnimationPreset::Opacity;
+        const EffectCatalogueEntry::Option option = m_option;
+        const bool isAngle = option == EffectCatalogueEntry::Angle, isOpacity = option == EffectCatalogueEntry::Opacity;
         const double now = animations::common(100.0, [option](const KEzuEffect &effect) { return effectAmount(effect, option); });
         const QLocale locale;
         QString text = locale.toString(isOpacity ? 100 - now : qAbs(now), 'g', 6);
         constexpr double Most = 9999;
         const double least = isAngle ? -Most : 0, most = isOpacity ? 100 : Most;
-        const QString range = QCoreApplication::translate("AnimationPreset", "A number from %1 to %2:").arg(locale.toString(least), locale.toString(most));
-        while (KxInputBoxDlg::getText(mainWindow(), QCoreApplication::translate("AnimationPreset", "Custom"), range, &text)) {
+        const QString range = QCoreApplication::translate("EffectCatalogueEntry", "A number from %1 to %2:").arg(locale.toString(least), locale.toString(most));
+        while (KxInputBoxDlg::getText(mainWindow(), QCoreApplication::translate("EffectCatalogueEntry", "Custom"), range, &text)) {
             bool isNumber = false;
             const double amount = locale.toDouble(QString(text).remove(QLatin1Char('%')).remove(QChar(0xB0)).trimmed(), &isNumber);
             if (!isNumber || amount < least || amount > most)
@@ -831,7 +831,7 @@ private:
             = { { Growth::Width, "&Horizontal" }, { Growth::Height, "&Vertical" }, { Growth::Both, "&Both" } };
         for (const auto &choice : choices) {
             const Growth growth = choice.first;
-            add(QCoreApplication::translate("AnimationPreset", choice.second), int(growth) == now,
+            add(QCoreApplication::translate("EffectCatalogueEntry", choice.second), int(growth) == now,
                 [growth](KEzuEffect *effect) { setEffectGrowth(effect, growth); });
         }
     }
@@ -839,12 +839,12 @@ private:
     void addTurns()
     {
         m_model->addSpacing();
-        const int now = animations::common(0, [](const KEzuEffect &effect) { return effectAmount(effect, AnimationPreset::Angle) < 0 ? -1 : 1; });
+        const int now = animations::common(0, [](const KEzuEffect &effect) { return effectAmount(effect, EffectCatalogueEntry::Angle) < 0 ? -1 : 1; });
         static constexpr std::pair<int, const char *> choices[] = { { 1, "&Clockwise" }, { -1, "C&ounterclockwise" } };
         for (const auto &choice : choices) {
             const int way = choice.first;
-            add(QCoreApplication::translate("AnimationPreset", choice.second), way == now, [way](KEzuEffect *effect) {
-                setEffectAmount(effect, AnimationPreset::Angle, way * qAbs(effectAmount(*effect, AnimationPreset::Angle)));
+            add(QCoreApplication::translate("EffectCatalogueEntry", choice.second), way == now, [way](KEzuEffect *effect) {
+                setEffectAmount(effect, EffectCatalogueEntry::Angle, way * qAbs(effectAmount(*effect, EffectCatalogueEntry::Angle)));
             });
         }
     }
@@ -863,7 +863,7 @@ private:
         for (const auto &choice : choices) {
             const auto member = choice.first;
             const bool isOn = animations::common(false, [member](const KEzuEffect &effect) { return effectFontStyle(effect).*member; });
-            add(QCoreApplication::translate("AnimationPreset", choice.second), isOn, [member, isOn](KEzuEffect *effect) {
+            add(QCoreApplication::translate("EffectCatalogueEntry", choice.second), isOn, [member, isOn](KEzuEffect *effect) {
                 EffectFontStyle style = effectFontStyle(*effect);
                 style.*member = !isOn;
                 setEffectFontStyle(effect, style);
@@ -873,7 +873,7 @@ private:
 
     OptionModel *m_model;
     KVynAnimColorCommand *m_colors;
-    AnimationPreset::Option m_option = AnimationPreset::NoOption;
+    EffectCatalogueEntry::Option m_option = EffectCatalogueEntry::NoOption;
 };
 
 const KCommandRegistration<KxVynAnimaCommand, KxMainWindow> gallery(u"KxVynAnimaCommand");

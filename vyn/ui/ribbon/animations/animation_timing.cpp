@@ -77,7 +77,7 @@ private:
         const std::vector<int> ids = animations::selected();
         return std::none_of(ids.begin(), ids.end(), [&](int id) {
             const KEzuEffect *effect = timing->find(id);
-            const AnimationPreset *preset = effect ? presetOf(*effect) : nullptr;
+            const EffectCatalogueEntry *preset = effect ? presetOf(*effect) : nullptr;
             constexpr int Appear = 1, Random = 24;
             const bool isAtOnce = preset && preset->kind <= KEzuEffect::Exit && (preset->number == Appear || preset->number == Random);
             return isAtOnce || (effect && effect->kind() == KEzuEffect::Media);
@@ -99,7 +99,7 @@ public:
     {
         QStringList names;
         for (const char *name : { "On Click", "With Previous", "After Previous" })
-            names.append(QCoreApplication::translate("AnimationPreset", name));
+            names.append(QCoreApplication::translate("EffectCatalogueEntry", name));
         setItems(names.join(QLatin1Char(';')));
     }
     void update() override

@@ -67,7 +67,7 @@ public:
     }
     void update() override
     {
-        setEnabled(transitions::canChange());
+        setEnabled(transitions::isTransitionEditable());
         // Recognising is dear, so only after changes.
         const KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         const std::pair<const void *, int> state { selection::slide().get(),
@@ -129,7 +129,7 @@ public:
     void update() override
     {
         IPresentation *presentation = selection::presentation();
-        setEnabled(transitions::canChange());
+        setEnabled(transitions::isTransitionEditable());
         // With one design it would be the same as for all slides.
         setVisible(!ToMaster || (presentation && presentation->designs()->masterItem(1)));
     }

@@ -29,7 +29,7 @@ QColor KxVynColorTargetCommand::currentTargetColor() const
     return target->kind == KxColorModel::Fill ? Qt::black : Qt::white;
 }
 
-void KxVynColorTargetCommand::applyColor(const QColor &color)
+void KxVynColorTargetCommand::applyColorToTarget(const QColor &color)
 {
     const ColorTarget *target = item() ? ColorTarget::of(item()->id) : nullptr;
     if (!target || !color.isValid())
@@ -56,12 +56,12 @@ void KxVynMoreColorCommand::onTriggered()
     if (!alpha)
         color.setAlpha(255);
     if (KxApplication::getColor(&color, QString(), alpha))
-        applyColor(color);
+        applyColorToTarget(color);
 }
 
 void KxVynSnapColorCommand::onTriggered()
 {
     KxColorSnapperWidget snapper;
     if (snapper.exec())
-        applyColor(snapper.getSnappedColor());
+        applyColorToTarget(snapper.getSnappedColor());
 }

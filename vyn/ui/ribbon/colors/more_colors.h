@@ -14,7 +14,7 @@ protected:
     /// The present colour of the selection.
     QColor currentTargetColor() const;
     /// Colours the selection and remembers the colour for the button, the presentation and, for texts, the program.
-    void applyColor(const QColor &color);
+    void applyColorToTarget(const QColor &color);
 
 private:
     QColor m_color = Qt::black;

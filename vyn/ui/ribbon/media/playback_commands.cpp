@@ -317,9 +317,9 @@ private:
     }
 };
 
-class KxVynMediaVolumeCommand : public NumberCommand {
+class KxVynMediaVolCommand : public NumberCommand {
 public:
-    KxVynMediaVolumeCommand(QObject *host, QObject *parent)
+    KxVynMediaVolCommand(QObject *host, QObject *parent)
         : NumberCommand(host, parent)
     {
         setDecimals(0);
@@ -378,7 +378,7 @@ public:
     void onValueChanged(double value) override
     {
         if (IsFade)
-            return media::setFade(Time, float(value * Second));
+            return media::setMediaPropFadeValue(Time, float(value * Second));
         constexpr float Least = 100;
         MediaCut cut = media::cut();
         cut.*Time = 0;
@@ -410,7 +410,7 @@ const KCommandRegistration<KxVynBackgroundMusicCommand, KxMainWindow> background
 const KCommandRegistration<KxVynBackgroundMusicCommand_PopupMenu, KxMainWindow> backgroundInMenu(u"KxVynBackgroundMusicCommand_PopupMenu");
 const KCommandRegistration<KxVynMediaPlayCommand, KxMainWindow> play(u"KxVynMediaPlayCommand");
 const KCommandRegistration<KxVynEditVideoCommand, KxMainWindow> trim(u"KxVynEditVideoCommand");
-const KCommandRegistration<KxVynMediaVolumeCommand, KxMainWindow> volume(u"KxVynMediaVolumeCommand");
+const KCommandRegistration<KxVynMediaVolCommand, KxMainWindow> volume(u"KxVynMediaVolCommand");
 const KCommandRegistration<TimeCommand<&MediaCut::fadeIn>, KxMainWindow> fadeIn(u"KxMediaFadeInSpinBoxCommand");
 const KCommandRegistration<TimeCommand<&MediaCut::fadeOut>, KxMainWindow> fadeOut(u"KxMediaFadeOutSpinBoxCommand");
 const KCommandRegistration<TimeCommand<&MediaCut::start>, KxMainWindow> trimStart(u"KxVynMediaTrimStartCommand");

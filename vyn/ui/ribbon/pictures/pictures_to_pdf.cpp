@@ -66,7 +66,7 @@ private:
     static HRESULT addPage(zpt::ZavPDFGenerator &document, AbstractShape *shape, const QString &file)
     {
         constexpr double TwipsPerMetre = 1440 / 0.0254;
-        const HRESULT hr = exportPicture({ shape }, file, 1);
+        const HRESULT hr = exportShapesToImageFile({ shape }, file, 1);
         const QImage image(file);
         if (FAILED(hr) || image.isNull())
             return FAILED(hr) ? hr : E_FAIL;
@@ -101,7 +101,7 @@ private:
         if (SUCCEEDED(hr))
             hr = document.endDocument();
         if (FAILED(hr))
-            KVApplication::getInstance()->showMessage(tr("The pictures can't be written to “%1”.").arg(path), BoxWarning);
+            KVApplication::getInstance()->showMessageBox(tr("The pictures can't be written to “%1”.").arg(path), BoxWarning);
     }
 };
 

@@ -33,7 +33,7 @@ public:
 
 private:
     struct Option {
-        TableOption option;
+        KTableStyleOptions option;
         NamedText name;
     };
     /// By the number that the description gives.
@@ -48,7 +48,7 @@ private:
             { RightToLeft, { "vyn_vyncore", "Right to Left", "VY_Right_to_Left" } } };
         return options[qBound(0, property("index").toInt(), 6)];
     }
-    TableOption option() const { return style().option; }
+    KTableStyleOptions option() const { return style().option; }
 };
 
 // Smaller cells could hardly be clicked.

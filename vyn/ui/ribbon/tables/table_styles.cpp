@@ -27,11 +27,11 @@ using namespace drawing;
 
 namespace {
 
-class StyleItem : public KGalleryModelAbstractItem {
+class KxZavTableStyleItem : public KGalleryModelAbstractItem {
 public:
     static constexpr unsigned OfTable = ~0u;
 
-    StyleItem(KGalleryAbstractModel *model, TableStylePtr style, unsigned options = OfTable)
+    KxZavTableStyleItem(KGalleryAbstractModel *model, TableStylePtr style, unsigned options = OfTable)
         : KGalleryModelAbstractItem(model)
         , style(std::move(style))
         , options(options)
@@ -99,25 +99,25 @@ bool isCustomizable()
     return zrt::product::isPatentGranted(QStringLiteral("CustomizableTableStyleList"));
 }
 
-class StyleModel : public KGalleryAbstractModel {
+class KxZavTableStyleModel : public KGalleryAbstractModel {
 public:
     static constexpr int AllGroups = -1, Common = -2;
 
     /// One group, the common ones, or all groups with their headings.
-    explicit StyleModel(QObject *parent, int group = AllGroups)
+    explicit KxZavTableStyleModel(QObject *parent, int group = AllGroups)
         : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
     {
         if (!isCustomizable()) {
             addFixedGroups();
             return;
         }
-        for (const TableStylePtr &style : table_styles::all()) {
+        for (const TableStylePtr &style : TableStyleManager::all()) {
             const int own = groupOf(*style);
             if (group == AllGroups && style->index == kGroups[own].first)
                 addHeader(nameOf(own));
             const bool isCommon = std::find(std::begin(kCommon), std::end(kCommon), style->index) != std::end(kCommon);
             if (group == AllGroups || group == own || (group == Common && isCommon))
-                addElement(new StyleItem(this, style));
+                addElement(new KxZavTableStyleItem(this, style));
         }
         setDirty(false);
     }
@@ -125,7 +125,7 @@ public:
     /// Where the list of all groups has an entry.
     int indexAmongAll(int index) const
     {
-        const auto *item = dynamic_cast<const StyleItem *>(element(index));
+        const auto *item = dynamic_cast<const KxZavTableStyleItem *>(element(index));
         return item ? item->style->index + groupOf(*item->style) + 1 : -1;
     }
     /// The samples have what all the tables have switched on.
@@ -139,15 +139,15 @@ public:
         int index = -1;
         const TableStylePtr style = table ? table->style() : nullptr;
         for (int i = 0; style && i < count(); ++i) {
-            const auto *item = dynamic_cast<StyleItem *>(element(i));
-            if (item && !item->style->id.compare(style->id, Qt::CaseInsensitive) && (item->options == StyleItem::OfTable || item->options == (now & ~RightToLeft)))
+            const auto *item = dynamic_cast<KxZavTableStyleItem *>(element(i));
+            if (item && !item->style->id.compare(style->id, Qt::CaseInsensitive) && (item->options == KxZavTableStyleItem::OfTable || item->options == (now & ~RightToLeft)))
                 index = i;
         }
         if (index != currentIndex()) {
             setCurrentIndex(index);
             auto *pages = qobject_cast<KxTableStyleTabWidget *>(parent());
             if (pages && index >= 0)
-                pages->setCurrentTab(groupOf(*static_cast<StyleItem *>(element(index))->style));
+                pages->setCurrentTab(groupOf(*static_cast<KxZavTableStyleItem *>(element(index))->style));
         }
         if (now == options && enabled == m_enabled)
             return;
@@ -164,9 +164,9 @@ private:
         for (const FixedGroup &group : kFixedGroups) {
             addHeader(QCoreApplication::translate("Tables", group.name));
             for (const auto &range : group.styles) {
-                for (const TableStylePtr &style : table_styles::all()) {
+                for (const TableStylePtr &style : TableStyleManager::all()) {
                     if (range.first && style->index >= range.first && style->index <= range.last)
-                        addElement(new StyleItem(this, style, group.options));
+                        addElement(new KxZavTableStyleItem(this, style, group.options));
                 }
             }
         }
@@ -175,14 +175,14 @@ private:
     bool m_enabled = false;
 };
 
-void StyleItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
+void KxZavTableStyleItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
 {
     const auto slide = selection::slide();
     IThemeAgent *theme = slide ? slide->getSlideLayer()->getGlobalData()->getThemeAgent() : nullptr;
     if (!theme)
         return;
     const bool isOn = model()->isEnable();
-    const unsigned shown = options == OfTable ? static_cast<StyleModel *>(model())->options : options;
+    const unsigned shown = options == OfTable ? static_cast<KxZavTableStyleModel *>(model())->options : options;
     const std::tuple<unsigned, QRgb, bool> now(shown, theme->colorInterpreter().toRgb(Color(Color::Accent1)).rgba(), isOn);
     if (m_picture.isNull() || now != m_pictured) {
         m_picture = QPixmap(rect.size());
@@ -211,11 +211,11 @@ void applyWholeStyle(TableGraphic *table, const TableStylePtr &style)
 
 const NamedText kStyleStep { "vyn_vyncore", "Table Style", "VY_TABLESTYLE" };
 
-class KxVYNTableStyleCommand : public KPreviewGalleryCommand {
+class KxZavTableStyleCommand : public KPreviewGalleryCommand {
 public:
-    KxVYNTableStyleCommand(QObject *host, QObject *parent)
+    KxZavTableStyleCommand(QObject *host, QObject *parent)
         : KPreviewGalleryCommand(host, parent)
-        , m_model(new StyleModel(this))
+        , m_model(new KxZavTableStyleModel(this))
     {
         setPreviewedSource(m_model);
     }
@@ -237,7 +237,7 @@ public:
         column->setSpacing(0);
         column->addWidget(tabs, 1);
         column->addWidget(new KxTableStyleTabHeadWidget(QCoreApplication::translate("Tables", "Common Table Styles"), content));
-        column->addWidget(createPage(StyleModel::Common, content));
+        column->addWidget(createPage(KxZavTableStyleModel::Common, content));
         content->setFocusProxy(tabs);
         return new KGallery(this, parent, content);
     }
@@ -247,7 +247,7 @@ public:
             return;
         const std::vector<TableGraphic *> all = tables::selected();
         m_model->follow(all);
-        for (StyleModel *page : pages())
+        for (KxZavTableStyleModel *page : pages())
             page->follow(all);
         setEnabled(!all.empty());
     }
@@ -256,9 +256,9 @@ protected:
     QString step() const override { return kStyleStep.text(); }
     void apply(int index) override
     {
-        const auto *item = dynamic_cast<StyleItem *>(m_model->element(index));
+        const auto *item = dynamic_cast<KxZavTableStyleItem *>(m_model->element(index));
         for (TableGraphic *table : item ? tables::selected() : std::vector<TableGraphic *>()) {
-            if (item->options != StyleItem::OfTable)
+            if (item->options != KxZavTableStyleItem::OfTable)
                 table->setOptions(item->options | (table->options() & RightToLeft));
             applyWholeStyle(table, item->style);
         }
@@ -267,26 +267,26 @@ protected:
 private:
     KScrollGalleryView *createPage(int group, QWidget *parent)
     {
-        auto *styles = new StyleModel(parent, group);
+        auto *styles = new KxZavTableStyleModel(parent, group);
         m_pages.append(styles);
         constexpr int Columns = 7; // as many as there are colours
         styles->setColumns(Columns);
         styles->follow(tables::selected());
         // The gallery itself knows how to try and to apply.
-        connect(styles, &StyleModel::indexClicked, m_model, [=](int index) { m_model->clickIndex(styles->indexAmongAll(index)); });
-        connect(styles, &StyleModel::indexHovered, m_model, [=](int index) { m_model->hoverIndex(styles->indexAmongAll(index)); });
+        connect(styles, &KxZavTableStyleModel::indexClicked, m_model, [=](int index) { m_model->clickIndex(styles->indexAmongAll(index)); });
+        connect(styles, &KxZavTableStyleModel::indexHovered, m_model, [=](int index) { m_model->hoverIndex(styles->indexAmongAll(index)); });
         return new KScrollGalleryView(styles, KGalleryViewType(), parent);
     }
 
     /// Of those that are open: a pane stays so while other tables are selected.
-    const QVector<QPointer<StyleModel>> &pages()
+    const QVector<QPointer<KxZavTableStyleModel>> &pages()
     {
         m_pages.removeAll({});
         return m_pages;
     }
 
-    StyleModel *m_model;
-    QVector<QPointer<StyleModel>> m_pages;
+    KxZavTableStyleModel *m_model;
+    QVector<QPointer<KxZavTableStyleModel>> m_pages;
 };
 
 /// Back to a plain grid, without any look of single cells.
@@ -297,11 +297,11 @@ public:
     void onTriggered() override
     {
         static const NamedText name { "vyn_vynuil", "Clear Table Style", "VyCLEARTABLESTYLE" };
-        tables::changeLook(name, [](TableGraphic *table) { applyWholeStyle(table, table_styles::find(table_styles::Plain)); });
+        tables::changeLook(name, [](TableGraphic *table) { applyWholeStyle(table, TableStyleManager::find(TableStyleManager::Plain)); });
     }
 };
 
-const KCommandRegistration<KxVYNTableStyleCommand, KxMainWindow> styles(u"KxVYNTableStyleCommand");
+const KCommandRegistration<KxZavTableStyleCommand, KxMainWindow> styles(u"KxZavTableStyleCommand");
 const KCommandRegistration<KxClearTableStyleCommand, KxMainWindow> clear(u"KxClearTableStyleCommand");
 
 }

@@ -123,5 +123,5 @@ bool KxVynFontComboboxCommand::simulateTrigger(KGalleryModelAbstractItem *item)
 
 void KxVynFontComboboxCommand::onFontMissing(const QString &family)
 {
-    KVApplication::getInstance()->showMessage(tr("“%1” can't be fetched now.").arg(family), BoxWarning);
+    KVApplication::getInstance()->showMessageBox(tr("“%1” can't be fetched now.").arg(family), BoxWarning);
 }

@@ -164,7 +164,7 @@ void choose(int effect)
 }
 
 /// The first effect of the kind that all selected slides have; -1 when they differ or have one that isn't offered.
-int selectedKind()
+int currentTransitionKind()
 {
     return transitions::common(transitions::selected(), -1, [](const KEzuSlideTransition &transition) {
         const TransitionChoice *kind = kindOfTransition(transition.effect);
@@ -183,10 +183,10 @@ public:
     }
     void update() override
     {
-        const bool can = transitions::canChange();
+        const bool can = transitions::isTransitionEditable();
         m_model->setEnabled(can);
         setEnabled(can);
-        m_model->mark(selectedKind());
+        m_model->mark(currentTransitionKind());
     }
 
 protected:
@@ -214,15 +214,15 @@ public:
     }
     void update() override
     {
-        setEnabled(transitions::canChange() && transitionsLike(selectedKind()).size() > 1);
-        const int effect = selectedEffect();
+        setEnabled(transitions::isTransitionEditable() && transitionsLike(currentTransitionKind()).size() > 1);
+        const int effect = currentTransitionEffect();
         if (std::exchange(m_shown, effect) != effect)
             showOnFace(effect);
     }
     QWidget *createExtendedWidget(QWidget *parent) override
     {
-        m_model->fill(transitionsLike(selectedKind()), false);
-        m_model->mark(selectedEffect());
+        m_model->fill(transitionsLike(currentTransitionKind()), false);
+        m_model->mark(currentTransitionEffect());
         return KGalleryCommand::createExtendedWidget(parent);
     }
 
@@ -237,7 +237,7 @@ protected:
     }
 
 private:
-    static int selectedEffect()
+    static int currentTransitionEffect()
     {
         return transitions::common(transitions::selected(), -1, [](const KEzuSlideTransition &own) { return own.effect; });
     }
@@ -245,7 +245,7 @@ private:
     void showOnFace(int effect)
     {
         const TransitionChoice *shown = nullptr;
-        for (const TransitionChoice *choice : transitionsLike(selectedKind())) {
+        for (const TransitionChoice *choice : transitionsLike(currentTransitionKind())) {
             if (choice->effect == effect)
                 shown = choice;
         }

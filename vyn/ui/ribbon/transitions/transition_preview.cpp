@@ -91,7 +91,7 @@ void playChangedTransition()
 bool canPlayAnimations(const KxMainWindow *window)
 {
     const auto slide = selection::slide();
-    return slide && canPlay(window) && (hasEffects(slide.get()) || withInheritedEffects(slide.get()));
+    return slide && canPlay(window) && (hasSlideAnimation(slide.get()) || withInheritedEffects(slide.get()));
 }
 
 void playAnimations()
@@ -127,7 +127,7 @@ void playChangedAnimations()
     playEffects(timing);
 }
 
-void playPreset(const AnimationPreset &preset)
+void playPreset(const EffectCatalogueEntry &preset)
 {
     if (const auto timing = animations::preview(preset))
         playEffects(*timing);

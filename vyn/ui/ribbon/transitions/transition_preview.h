@@ -1,5 +1,5 @@
 #pragma once
-struct AnimationPreset;
+struct EffectCatalogueEntry;
 class KxMainWindow;
 
 // All of it plays in the pane where the page is edited, until somebody does something.
@@ -15,7 +15,7 @@ bool canPlayAnimations(const KxMainWindow *window);
 /// The same after a change of them, when the user wants it; only what is selected.
 void playChangedAnimations();
 /// How the selected shapes would move if they had that effect.
-void playPreset(const AnimationPreset &preset);
+void playPreset(const EffectCatalogueEntry &preset);
 /// Something of these is still to be seen.
 bool isPlayingPreview();
 /// How far the animations of the slide have come.

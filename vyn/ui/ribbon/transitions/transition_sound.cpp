@@ -30,9 +30,9 @@ KEzuSoundEffect selectedSound()
     return transitions::common(transitions::selected(), mixed, [](const KEzuSlideTransition &own) { return own.sound; });
 }
 
-class SoundItem : public KGalleryModelAbstractItem {
+class KxVynSlideTransSoundsItem : public KGalleryModelAbstractItem {
 public:
-    SoundItem(KGalleryAbstractModel *model, const QString &name)
+    KxVynSlideTransSoundsItem(KGalleryAbstractModel *model, const QString &name)
         : KGalleryModelAbstractItem(model)
     {
         setText(name);
@@ -88,8 +88,8 @@ protected:
     void addFixedItems(KFixedScrollGalleryView *views) override
     {
         const KEzuSoundEffect now = m_shown.value_or(KEzuSoundEffect());
-        m_other = new SoundItem(views->fixedModel(), text("Other Sound...", "VY_SOUNDEFFECT_OTHER"));
-        m_loop = new SoundItem(views->fixedModel(), text("Loop until next sound", "VY_SOUNDEFFECT_LoopSound"));
+        m_other = new KxVynSlideTransSoundsItem(views->fixedModel(), text("Other Sound...", "VY_SOUNDEFFECT_OTHER"));
+        m_loop = new KxVynSlideTransSoundsItem(views->fixedModel(), text("Loop until next sound", "VY_SOUNDEFFECT_LoopSound"));
         m_loop->setEnabled(now.kind == KEzuSoundEffect::Plays || now.kind < 0);
         if (now.loops)
             m_loop->setIcon(KApplication::loadIcon(QStringLiteral("check")));
@@ -125,12 +125,12 @@ private:
         m_sounds = SoundListHolder(selection::presentation());
         model()->clear();
         for (int i = 0; i < m_sounds.otherSound(); ++i)
-            model()->addElement(new SoundItem(model(), m_sounds.name(i)));
+            model()->addElement(new KxVynSlideTransSoundsItem(model(), m_sounds.name(i)));
         model()->setDirty(false);
         setCurrentIndex(m_sounds.find(m_shown.value_or(KEzuSoundEffect())), false);
     }
 
-    SoundItem *m_other = nullptr, *m_loop = nullptr; ///< of the open list
+    KxVynSlideTransSoundsItem *m_other = nullptr, *m_loop = nullptr; ///< of the open list
     std::optional<KEzuSoundEffect> m_shown;
     SoundListHolder m_sounds;
 };
@@ -140,7 +140,7 @@ public:
     using KCommand::KCommand;
     void update() override
     {
-        setEnabled(transitions::canChange());
+        setEnabled(transitions::isTransitionEditable());
         KEzuSoundEffect now = selectedSound();
         if (!(std::exchange(m_sound, now) == now))
             notifyChanged();

@@ -30,7 +30,7 @@ public:
     double getValue() const override { return m_seconds; }
     void update() override
     {
-        setEnabled(transitions::canChange());
+        setEnabled(transitions::isTransitionEditable());
         const double now = read(transitions::selected());
         if (std::exchange(m_seconds, now) != now)
             notifyChanged();
@@ -128,7 +128,7 @@ public:
     using KCheckBoxCommand::KCheckBoxCommand;
     void update() override
     {
-        setEnabled(transitions::canChange());
+        setEnabled(transitions::isTransitionEditable());
         setCheckState(isOn() ? Qt::Checked : Qt::Unchecked);
     }
     void onTriggered() override
@@ -152,7 +152,7 @@ public:
     {
         IPresentation *presentation = selection::presentation();
         setVisible(presentation && presentation->designs()->masterItem(1) && !selection::slides().empty());
-        setEnabled(transitions::canChange());
+        setEnabled(transitions::isTransitionEditable());
     }
     void onTriggered() override { transitions::applyToMaster(); }
 };

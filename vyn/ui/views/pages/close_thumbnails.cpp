@@ -23,6 +23,6 @@ void KCloseThumbnailCommand::update()
 
 void KCloseThumbnailCommand::onTriggered()
 {
-    m_page->isCollapsed() ? m_page->unfoldColumn() : m_page->collapseColumn();
+    m_page->isCollapsed() ? m_page->unfoldColumn() : m_page->collapseThumbnailRegion();
     update();
 }

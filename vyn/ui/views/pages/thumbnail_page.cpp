@@ -172,7 +172,7 @@ void KxVynThumbnailViewPage::setThumbnailRatio(double ratio)
 
 // ---- As the user asks ----
 
-void KxVynThumbnailViewPage::collapseColumn()
+void KxVynThumbnailViewPage::collapseThumbnailRegion()
 {
     setColumnSize(columnLimits().first);
     columnDragged();

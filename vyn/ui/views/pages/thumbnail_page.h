@@ -27,7 +27,7 @@ public:
     void goPreviousSlide() override;
 
     /// As narrow as it can be, and back to its usual width.
-    void collapseColumn();
+    void collapseThumbnailRegion();
     void unfoldColumn();
     bool isCollapsed() const;
 

@@ -147,7 +147,7 @@ void KxVynListPage::goPreviousSlide()
 
 // ---- Print preview ----
 
-KxVynPrintPreviewPage::KxVynPrintPreviewPage(
+KxVynVpPrintPreview::KxVynVpPrintPreview(
     KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views)
     : KxVynListPage(window, pages, core, views, PrintPreviewView, QStringLiteral("PrintPreview"),
         ShowHorizontalBar | ShowVerticalBar)
@@ -155,7 +155,7 @@ KxVynPrintPreviewPage::KxVynPrintPreviewPage(
     static_cast<QBoxLayout *>(layout())->insertWidget(0, makeBar());
 }
 
-QWidget *KxVynPrintPreviewPage::makeBar()
+QWidget *KxVynVpPrintPreview::makeBar()
 {
     auto *bar = new QWidget(this);
     bar->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);

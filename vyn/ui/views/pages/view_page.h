@@ -78,10 +78,10 @@ private:
 };
 
 /// The pages as they will be printed, under a bar of their own: the ribbon is away.
-class KxVynPrintPreviewPage : public KxVynListPage {
+class KxVynVpPrintPreview : public KxVynListPage {
     Q_OBJECT
 public:
-    KxVynPrintPreviewPage(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
+    KxVynVpPrintPreview(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
 
 private:
     QWidget *makeBar();
