@@ -14,57 +14,57 @@ HRESULT createTransition(IKCoreObject *parent, const PageRefs &pages, vynoldapi:
 {
     if (!out || pages.empty() || !pages.front().get())
         return out ? E_FAIL : E_INVALIDARG;
-    auto *object = zbase::KComObject<KVSlideShowTransition>::create();
+    auto *object = zbase::KComObject<KVSlideShowTrans>::create();
     object->init(parent, pages);
     *out = object;
     return S_OK;
 }
 
-void KVSlideShowTransition::init(IKCoreObject *parent, const PageRefs &pages)
+void KVSlideShowTrans::init(IKCoreObject *parent, const PageRefs &pages)
 {
     m_pages = pages;
     _Create(parent->GetApplication(), parent);
 }
 
-template <class T, class Get> HRESULT KVSlideShowTransition::read(T *result, Get &&get) const
+template <class T, class Get> HRESULT KVSlideShowTrans::read(T *result, Get &&get) const
 {
     return commonOfPages(m_pages, result, [&](ISlideBase *page) { return get(slideTransition(page)); });
 }
 
-template <class Edit, class T> HRESULT KVSlideShowTransition::edit(const char *method, const T &value, Edit &&edit)
+template <class Edit, class T> HRESULT KVSlideShowTrans::edit(const char *method, const T &value, Edit &&edit)
 {
     return changePages(this, m_pages, { "KVSlideShowTrans", method }, value, [&](ISlideBase *page) { return changeTransition(page, edit); });
 }
 
-HRESULT KVSlideShowTransition::get_AdvanceOnClick(ZavTriState *result)
+HRESULT KVSlideShowTrans::get_AdvanceOnClick(ZavTriState *result)
 {
     return read(result, [](const KEzuSlideTransition &own) { return triState(own.advanceOnClick); });
 }
 
-HRESULT KVSlideShowTransition::put_AdvanceOnClick(ZavTriState value)
+HRESULT KVSlideShowTrans::put_AdvanceOnClick(ZavTriState value)
 {
     return edit("put_AdvanceOnClick", int32_t(value),
         [&](KEzuSlideTransition &own) { own.advanceOnClick = wantedState(value, own.advanceOnClick); });
 }
 
-HRESULT KVSlideShowTransition::get_AdvanceOnTime(ZavTriState *result)
+HRESULT KVSlideShowTrans::get_AdvanceOnTime(ZavTriState *result)
 {
     return read(result, [](const KEzuSlideTransition &own) { return triState(own.advanceTime >= 0); });
 }
 
-HRESULT KVSlideShowTransition::put_AdvanceOnTime(ZavTriState value)
+HRESULT KVSlideShowTrans::put_AdvanceOnTime(ZavTriState value)
 {
     return edit("put_AdvanceOnTime", int32_t(value), [&](KEzuSlideTransition &own) {
         own.setAdvancesByItself(wantedState(value, own.advanceTime >= 0));
     });
 }
 
-HRESULT KVSlideShowTransition::get_AdvanceTime(float *result)
+HRESULT KVSlideShowTrans::get_AdvanceTime(float *result)
 {
     return read(result, [](const KEzuSlideTransition &own) { return float(own.timeToAdvance()) / Millisecond; });
 }
 
-HRESULT KVSlideShowTransition::put_AdvanceTime(float value)
+HRESULT KVSlideShowTrans::put_AdvanceTime(float value)
 {
     constexpr float Longest = 24 * 60 * 60;
     if (!(value >= 0 && value <= Longest))
@@ -72,12 +72,12 @@ HRESULT KVSlideShowTransition::put_AdvanceTime(float value)
     return edit("put_AdvanceTime", value, [&](KEzuSlideTransition &own) { own.setTimeToAdvance(qRound(value * Millisecond)); });
 }
 
-HRESULT KVSlideShowTransition::get_EntryEffect(int32_t *result)
+HRESULT KVSlideShowTrans::get_EntryEffect(int32_t *result)
 {
     return read(result, [](const KEzuSlideTransition &own) { return own.effect; });
 }
 
-HRESULT KVSlideShowTransition::put_EntryEffect(int32_t value)
+HRESULT KVSlideShowTrans::put_EntryEffect(int32_t value)
 {
     if (value < 0)
         return E_INVALIDARG;
@@ -89,12 +89,12 @@ HRESULT KVSlideShowTransition::put_EntryEffect(int32_t value)
     });
 }
 
-HRESULT KVSlideShowTransition::get_Speed(int32_t *result)
+HRESULT KVSlideShowTrans::get_Speed(int32_t *result)
 {
     return read(result, [](const KEzuSlideTransition &own) { return own.speed; });
 }
 
-HRESULT KVSlideShowTransition::put_Speed(int32_t value)
+HRESULT KVSlideShowTrans::put_Speed(int32_t value)
 {
     if (value < KEzuSlideTransition::Slow || value > KEzuSlideTransition::Fast)
         return E_INVALIDARG;
@@ -104,7 +104,7 @@ HRESULT KVSlideShowTransition::put_Speed(int32_t value)
     });
 }
 
-HRESULT KVSlideShowTransition::get_Duration(float *result)
+HRESULT KVSlideShowTrans::get_Duration(float *result)
 {
     constexpr float Mixed = -2, Usual = 0.5f;
     const HRESULT hr = read(result, [](const KEzuSlideTransition &own) { return float(own.length()) / Millisecond; });
@@ -114,7 +114,7 @@ HRESULT KVSlideShowTransition::get_Duration(float *result)
     return S_FALSE;
 }
 
-HRESULT KVSlideShowTransition::put_Duration(float value)
+HRESULT KVSlideShowTrans::put_Duration(float value)
 {
     constexpr float Shortest = 0.01f, Longest = 60;
     if (!(value >= Shortest && value <= Longest))
@@ -122,19 +122,19 @@ HRESULT KVSlideShowTransition::put_Duration(float value)
     return edit("put_Duration", value, [&](KEzuSlideTransition &own) { setDuration(&own, qRound(value * Millisecond)); });
 }
 
-HRESULT KVSlideShowTransition::get_LoopSoundUntilNext(ZavTriState *result)
+HRESULT KVSlideShowTrans::get_LoopSoundUntilNext(ZavTriState *result)
 {
     return read(result, [](const KEzuSlideTransition &own) { return triState(own.sound.loops); });
 }
 
-HRESULT KVSlideShowTransition::put_LoopSoundUntilNext(ZavTriState value)
+HRESULT KVSlideShowTrans::put_LoopSoundUntilNext(ZavTriState value)
 {
     return edit("put_LoopSoundUntilNext", int32_t(value), [&](KEzuSlideTransition &own) {
         own.sound.loops = wantedState(value, own.sound.loops);
     });
 }
 
-HRESULT KVSlideShowTransition::get_SoundEffect(vynoldapi::SoundEffect **result)
+HRESULT KVSlideShowTrans::get_SoundEffect(vynoldapi::SoundEffect **result)
 {
     if (!result)
         return E_INVALIDARG;
@@ -146,7 +146,7 @@ HRESULT KVSlideShowTransition::get_SoundEffect(vynoldapi::SoundEffect **result)
 
 // Hidden slides stay out of the show; masters and layouts have no such thing.
 
-HRESULT KVSlideShowTransition::get_Hidden(ZavTriState *result)
+HRESULT KVSlideShowTrans::get_Hidden(ZavTriState *result)
 {
     return commonOfPages(m_pages, result, [](ISlideBase *page) {
         auto *slide = dynamic_cast<ISlide *>(page);
@@ -154,7 +154,7 @@ HRESULT KVSlideShowTransition::get_Hidden(ZavTriState *result)
     });
 }
 
-HRESULT KVSlideShowTransition::put_Hidden(ZavTriState value)
+HRESULT KVSlideShowTrans::put_Hidden(ZavTriState value)
 {
     return changePages(this, m_pages, { "KVSlideShowTrans", "put_Hidden" }, int32_t(value), [value](ISlideBase *page) {
         auto *slide = dynamic_cast<ISlide *>(page);

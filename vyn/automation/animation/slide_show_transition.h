@@ -4,8 +4,8 @@
 #include "vyn/automation/slides/page_object.h"
 
 /// How slides come into view in the show, and when the next one follows. Seconds; -2 where several slides differ.
-class KVSlideShowTransition : public KCoreObject<vynoldapi::SlideShowTransition> {
-    Z_MAP_BEGIN(KVSlideShowTransition)
+class KVSlideShowTrans : public KCoreObject<vynoldapi::SlideShowTransition> {
+    Z_MAP_BEGIN(KVSlideShowTrans)
     Z_ITEM(vynoldapi::SlideShowTransition)
     Z_ITEM(IKCoreObject)
     Z_MAP_END

@@ -23,7 +23,7 @@ using zbase::tv_stdptr;
 constexpr const char *ApiName = "KApiTextFrame";
 constexpr PresetShapeType TextPaths[]{TextNoShape, TextArchUp, TextArchDown, TextCircle, TextButton};
 
-template <class I> void KTextFrameFace<I>::init(IKCoreObject *parent, TextFrames frames)
+template <class I> void KApiTextFrame<I>::init(IKCoreObject *parent, TextFrames frames)
 {
     m_frames = std::move(frames);
     this->_Create(parent ? parent->GetApplication() : nullptr, parent);
@@ -36,7 +36,7 @@ static AbstractTextFrame &freshFrame()
     return frame;
 }
 
-template <class I> template <class T, class Get> HRESULT KTextFrameFace<I>::common(T *result, Get &&get) const
+template <class I> template <class T, class Get> HRESULT KApiTextFrame<I>::common(T *result, Get &&get) const
 {
     if (!result || !m_frames.document())
         return result ? E_FAIL : E_INVALIDARG;
@@ -56,7 +56,7 @@ static const NamedText kClear { "zav_drawing", "Clear", "DRAWING2_KEY_DELETE" };
 
 template <class I>
 template <class Change, class... Arguments>
-HRESULT KTextFrameFace<I>::changeEach(const char *method, Change &&change, const Arguments &...arguments)
+HRESULT KApiTextFrame<I>::changeEach(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
         this, m_frames.document(), { ApiName, method, kFormat.text() },
@@ -77,7 +77,7 @@ HRESULT KTextFrameFace<I>::changeEach(const char *method, Change &&change, const
         arguments...);
 }
 
-#define MEMBER template <class I> HRESULT KTextFrameFace<I>
+#define MEMBER template <class I> HRESULT KApiTextFrame<I>
 
 #define MARGIN(Side)                                                                                                   \
     MEMBER::get_Margin##Side(float *result)                                                                            \
@@ -217,8 +217,8 @@ MEMBER::DeleteText()
     });
 }
 
-template class KTextFrameFace<vynoldapi::TextFrame>;
-template class KTextFrameFace<vynoldapi::TextFrame2>;
+template class KApiTextFrame<vynoldapi::TextFrame>;
+template class KApiTextFrame<vynoldapi::TextFrame2>;
 
 // ---- Objects of the text itself ----
 

@@ -10,7 +10,7 @@ HRESULT setTextOrientation(drawing::AbstractTextFrame *frame, int orientation);
 
 /// What both kinds of text frame objects share. Getters answer what all frames have in common.
 template <class I>
-class KTextFrameFace : public KCoreObject<I> {
+class KApiTextFrame : public KCoreObject<I> {
 public:
     void init(IKCoreObject *parent, TextFrames frames);
     const TextFrames &frames() const { return m_frames; }
@@ -38,7 +38,7 @@ private:
     TextFrames m_frames;
 };
 
-class KVTextFrame : public KTextFrameFace<vynoldapi::TextFrame> {
+class KVTextFrame : public KApiTextFrame<vynoldapi::TextFrame> {
     Z_MAP_BEGIN(KVTextFrame)
     Z_ITEM(vynoldapi::TextFrame)
     Z_ITEM(oldapi::ZavTextFrame)
@@ -50,7 +50,7 @@ public:
     Z_GETTER(vynoldapi::Ruler *, Ruler)
 };
 
-class KVTextFrame2 : public KTextFrameFace<vynoldapi::TextFrame2> {
+class KVTextFrame2 : public KApiTextFrame<vynoldapi::TextFrame2> {
     Z_MAP_BEGIN(KVTextFrame2)
     Z_ITEM(vynoldapi::TextFrame2)
     Z_ITEM(oldapi::ZavTextFrame2)
