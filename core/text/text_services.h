@@ -12,6 +12,7 @@
 
 class KTextFontBase;
 class KTextParaBase;
+struct IKDataLayer;
 
 // --- Fonts and the theme
 

@@ -90,7 +90,7 @@ IKVynView *selection::view()
     return view && SUCCEEDED(view->QueryInterface(iidOf<IKVynView>(), own.putVoid())) ? own.get() : nullptr;
 }
 
-int selection::viewKind()
+int selection::activePaneKind()
 {
     IKVynView *shown = view();
     return shown ? shown->GetKind() : -1;

@@ -39,7 +39,7 @@ bool isDiagramElement(const drawing::AbstractShape *shape);
 bool selectionHasSmartArt();
 IKVynView *view();
 /// What the active view shows, a ViewKind; -1 without one.
-int viewKind();
+int activePaneKind();
 /// The active view shows a master or layout.
 bool isAmongMasters();
 /// The slide, layout or master that the active view shows.

@@ -40,7 +40,7 @@ HeaderFooterPages shownPages()
 {
     HeaderFooterPages shown;
     const auto page = selection::slide();
-    const int kind = selection::viewKind();
+    const int kind = selection::activePaneKind();
     const std::vector<ISlide *> slides = selection::slides();
     if (kind == PrintPreviewView && page) {
         // What is looked at, as it is printed.
@@ -150,7 +150,7 @@ class KCommand_HeaderFooterNormal final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id == CmdHeaderFooter || selection::viewKind() != SorterView)
+        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id == CmdHeaderFooter || selection::activePaneKind() != SorterView)
             && (!selection::slides().empty() || selection::slide()));
         if (id == CmdSlideNumber)
             item->setCaption(numberCaption.characters());
