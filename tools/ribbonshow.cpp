@@ -21,7 +21,7 @@
 #include "core/drawing/text_face.h"
 #include "core/edit/selected_formats.h"
 #include "core/text/text_range.h"
-#include "vyn/shell/startup/legacy_command_names.h"
+#include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/window/main_window.h"
 

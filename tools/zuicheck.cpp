@@ -11,7 +11,7 @@
 #include "core/layer/command_ids.h"
 #include "core/text/text_commands.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
-#include "vyn/shell/startup/legacy_command_names.h"
+#include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/view/controls/control_commands.h"

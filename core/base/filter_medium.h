@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 
 struct IKApplication;
+struct IKCoreObject;
 struct IStorage;
 struct IStream;
 

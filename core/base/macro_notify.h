@@ -87,6 +87,20 @@ template <int N = 0>
 using zavMacroNotify0 = zavMacroCall<>;
 template <class A, int N = 1>
 using zavMacroNotify1 = zavMacroCall<A>;
+template <class A, class B, int N = 2>
+using zavMacroNotify2 = zavMacroCall<A, B>;
+template <class A, class B, class C, int N = 3>
+using zavMacroNotify3 = zavMacroCall<A, B, C>;
+template <class A, class B, class C, class D, int N = 4>
+using zavMacroNotify4 = zavMacroCall<A, B, C, D>;
+template <class A, class B, class C, class D, class E, int N = 5>
+using zavMacroNotify5 = zavMacroCall<A, B, C, D, E>;
+template <class A, class B, class C, class D, class E, class F, class G, int N = 7>
+using zavMacroNotify7 = zavMacroCall<A, B, C, D, E, F, G>;
+template <class A, class B, class C, class D, class E, class F, class G, class H, int N = 8>
+using zavMacroNotify8 = zavMacroCall<A, B, C, D, E, F, G, H>;
+template <class A, class B, class C, class D, class E, class F, class G, class H, class I, class J, class K, int N = 11>
+using zavMacroNotify11 = zavMacroCall<A, B, C, D, E, F, G, H, I, J, K>;
 
 /// A sub-object or item was fetched through a property.
 struct zavMacroGetItemNotify : zavNotify {

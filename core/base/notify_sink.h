@@ -7,6 +7,7 @@
 
 #include <vector>
 
+class KCoreNotifyEvent;
 class QObject;
 struct IKApplication;
 struct IKCommandBar;
@@ -38,6 +39,7 @@ protected:
     virtual bool destroyNotify(zavNotify *) { return true; }
     virtual bool dataChangedNotify(zavNotify *) { return true; }
     virtual bool coreNotify(zavNotify *) { return true; } ///< every other code
+    virtual bool notifyEvent(KCoreNotifyEvent *) { return true; }
 
     /// Chooses the operation; classes with further operations try theirs first.
     virtual bool dispatch(zavNotify *notify);
@@ -83,6 +85,10 @@ protected:
     virtual bool enbableNotify(zavNotify *) { return true; }
     virtual bool closeNotify(zavNotify *) { return true; }
     virtual bool fullScreenNotify(zavNotify *) { return true; }
+    virtual bool printPreviewNotify(zavNotify *) { return true; }
+    virtual bool ofdPrintPreviewNotify(zavNotify *) { return true; }
+    virtual bool focusNotify(zavNotify *) { return true; }
+    virtual bool pyrelClientVisibleNotify(zavNotify *) { return true; }
     bool dispatch(zavNotify *notify) override;
 };
 
@@ -147,6 +153,8 @@ protected:
     virtual bool docAfterSaveNotify(IKDocument *, zavSaveNotify *) { return true; }
     virtual bool docAfterOpenNotify(IKDocument *, zavNotify *) { return true; } ///< arg: a zavOpenNotify
     virtual bool docDataChangedNotify(IKDocument *, zavNotify *) { return true; }
+    virtual bool docEmbFontNotify(IKDocument *, zavNotify *) { return true; }
+    virtual bool docSaveFailNotify(IKDocument *, zavNotify *) { return false; }
     virtual bool docCoreNotify(IKDocument *, zavNotify *) { return true; }
     bool dataChangedNotify(zavNotify *notify) override;
     bool coreNotify(zavNotify *notify) override;

@@ -132,6 +132,8 @@ private:
     std::u16string m_text;
 };
 
+using tv_string = std::string;
+
 /// Owns a BSTR.
 class tv_bstr {
 public:

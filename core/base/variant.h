@@ -77,6 +77,7 @@ struct VARIANT {
     };
 };
 static_assert(sizeof(VARIANT) == 16);
+using tagVARIANT = VARIANT;
 
 void VariantInit(VARIANT *value);
 /// Frees text, arrays and interfaces that the value owns, and leaves it empty. References own nothing.

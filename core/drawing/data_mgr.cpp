@@ -123,7 +123,10 @@ public:
         if (!isTextOfMedium(property))
             return E_INVALIDARG;
         _zav_WriteLockAtom(this);
-        return m_properties.setText(idOf(property), text);
+        const ZVALUE block = KSharedBlock::fromString(text);
+        const HRESULT hr = m_properties.set(idOf(property), block);
+        KSharedBlock::unref(block);
+        return hr;
     }
 
 private:

@@ -13,6 +13,8 @@
 #include <memory>
 #include <vector>
 
+class AbstractVisual;
+
 namespace zpt {
 class PainterExt;
 class VariantImage;
@@ -20,6 +22,7 @@ class VariantImage;
 
 namespace drawing {
 
+class EffectPainter;
 class IDrawingService;
 struct EffectSource;
 

@@ -21,9 +21,12 @@ namespace ink {
 class Ink;
 }
 
+class AbstractCanvas;
 class AbstractTextFrameProperty;
+class Blip;
 class Geometry2D;
 class GroupShape;
+class IGeometry2DData;
 class KShapePropDataImpl;
 class ShapeIdPool;
 class ShapeStyle;
@@ -31,6 +34,7 @@ class ShapeTree;
 class ShapeVisual;
 class Svg;
 class Transform2D;
+class VmlArtText;
 struct ShapeData;
 
 enum ShapeLock : unsigned {
@@ -292,8 +296,13 @@ public:
 
     // Kinds that only other documents hold.
     virtual bool isSlicerShape() const { return false; }
+    virtual bool isTableSlicerShape() const { return false; }
     virtual bool IsCommentShape() const { return false; }
     virtual bool isChartElement() const { return false; }
+    virtual bool isJdeControl() const { return false; }
+    virtual bool isDocBarcode() const { return false; }
+    virtual bool isMBFlagShape() const { return false; }
+    virtual bool hasLockedCanvas() const { return false; }
     virtual bool isCanvas() const { return false; }
     virtual bool isCanvasInnerShape() const;
 

@@ -428,6 +428,8 @@ void ShapeVisual::setChildShapeLayerSize(const QSizeF &size)
     setChildShapeLayerRect({ getAnchorRect().topLeft(), size });
 }
 
+// ---- Connectors ----
+
 // ---- Painting ----
 
 void ShapeVisual::paintEvent(VisualPaintEvent *event)

@@ -9,8 +9,28 @@
 namespace drawing {
 
 class AbstractShape;
+class GroupShape;
 class GroupShapeVisual;
 class ShapeVisual;
+
+/// How text editing ended because the shape was left.
+enum class TextFrameLeaveEditState { Nothing = 0 };
+
+/// A docking point: in the shape's coordinates, with the direction in which connectors leave (1/60000 degree).
+struct RuntimeConnSite {
+    QPointF point;
+    int index = 0;
+    int angle = 0;
+};
+
+/// Pictures that effects were made with. They are found by their contents, so there is nothing to drop by hand; the
+/// names remain for visuals that keep pictures of their own.
+class NewEffectRenderHelper {
+public:
+    virtual ~NewEffectRenderHelper() = default;
+    virtual void clearSpecialRenderCache() { }
+    virtual void clear3DCache() { }
+};
 
 /// A shape as one view shows it: its own look, else that of its style in the theme.
 ///
@@ -18,7 +38,8 @@ class ShapeVisual;
 /// layer's coordinates, write the model and take connectors along.
 class ShapeVisual : public DefaultVisual,
                     public DefaultRenderModel,
-                    public IDrawingService {
+                    public IDrawingService,
+                    public NewEffectRenderHelper {
 public:
     explicit ShapeVisual(AbstractContext *context);
     ~ShapeVisual() override;
@@ -26,6 +47,9 @@ public:
     AbstractShape *coreShape() const;
     virtual bool isGroupVisual() const { return false; }
     bool isHidden() const;
+    virtual bool isPictureCropState() const { return false; }
+    virtual bool isEquidistantMoving() const { return false; }
+    /// Shows the shape flat, such as while its text is edited.
 
     // --- What is seen
 
@@ -67,6 +91,7 @@ public:
     virtual bool removeAutoFit(int flags, int handle) { return false; }
     /// The user has given the shape another size; what it contains follows.
     virtual void updateChildInfo() { }
+    virtual TextFrameLeaveEditState leaveSubLayerEditState() { return TextFrameLeaveEditState::Nothing; }
 
     // --- Place. Twips of the layer; a member of a group is moved in the group's space.
 
@@ -82,6 +107,8 @@ public:
     void setChildShapeLayerOffset(const QPointF &offset);
     void setChildShapeLayerSize(const QSizeF &size);
 
+    // --- Connectors
+
     // --- Painting
 
     void paintEvent(VisualPaintEvent *event) override;
@@ -94,6 +121,8 @@ public:
     bool drawInkRubber(zpt::PainterExt *painter, ShapeVisual *rubber, int inkContext) const;
     /// The environment in which text finds out how to flow around the shape.
     virtual KDrawingEnvParam getParam4WrapPath() const { return {}; }
+    /// From the slide's background to the visual over which such fills spread.
+    virtual QTransform calcTransFromBackGroundShape2RefCoord() const { return {}; }
 
     void drawService(QPainter *painter, const KDrawingEnvParam &environment) override;
     QRectF serviceBound() const override { return boundingRect(); }
@@ -103,8 +132,6 @@ public:
 
     QTransform transformSpecific(int parts) const override;
     QRectF boundingRectSelf(int flag = 0) const override;
-    /// With its effects, in the layer's coordinates.
-    QRectF boundaryInLayer() const { return boundingRectInLayer(getLayerControl(), 1); }
     void updateChildGeometry(AbstractVisual *child) override;
     void clearCacheRect() override;
     void onModelChanged(AbstractModel *model, unsigned hint) override;

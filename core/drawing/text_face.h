@@ -6,6 +6,7 @@
 #include <QRectF>
 #include <QVector>
 
+class AbstractVisual;
 class QPainter;
 struct IKTextRange;
 struct ITextStream;

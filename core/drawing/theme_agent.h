@@ -8,6 +8,7 @@ struct ITheme;
 
 namespace drawing {
 
+class AbstractShape;
 class EffectList;
 class Fill;
 class Outline;
@@ -86,6 +87,7 @@ public:
     virtual const SchemeColorMapping *schemeColorMapping() = 0;
     virtual void setHyperlinkScheme(ThemeHyperlinkScheme *scheme) = 0;
     virtual const ThemeHyperlinkScheme *hyperlinkScheme() = 0;
+    virtual int queryReservedAgent() { return 0; }
     virtual ~IThemeAgent() = default;
 };
 

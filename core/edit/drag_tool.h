@@ -8,6 +8,7 @@
 #include <QTransform>
 
 namespace drawing {
+class AbstractShape;
 class ShapeVisual;
 }
 

@@ -11,6 +11,11 @@
 #include <memory>
 
 class KDgTxCmds;
+struct IKMsgHandler;
+
+namespace oldapi {
+struct ZavShapes;
+}
 
 namespace drawing {
 
@@ -70,11 +75,15 @@ public:
 
     virtual IKSelection *getSelectionService();
     virtual ShapeTreeApiFactory *getApiFactory();
+    /// The automation collection of the drawing's shapes, out with a reference.
+    virtual HRESULT getCurrentShapes(oldapi::ZavShapes **out) { return E_NOTIMPL; }
     virtual HRESULT getWorkSpace(double x, double y, IKOpWorkSpace **out) { return E_NOTIMPL; }
     /// Made on first request; no reference.
     virtual IKDrawingSession *getDrawingSession();
     virtual IKShapeOp *getShapeOp();
     IKShapeFormatBrush *getShapeFormatBrush() override;
+    /// The handler that a host installs before all others; null without one.
+    virtual IKMsgHandler *getHostFilter() { return nullptr; }
 
     /// Starts work on the one selected shape that goes on until the user goes elsewhere; None ends it. False when the
     /// shape can't be worked on so.

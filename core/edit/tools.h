@@ -5,6 +5,9 @@
 #include <QHash>
 
 class AbstractLayerControl;
+struct IKMsgHandler;
+struct IKView;
+struct IUnknown;
 struct IKDrawingCanvas;
 
 /// Binds moving, sizing, turning, adjusting and connecting to what can be grabbed.

@@ -13,6 +13,7 @@ class AbstractLayerControl;
 struct IKDrawingCanvas;
 
 namespace drawing {
+class AbstractShape;
 class ShapeTreeControl;
 }
 

@@ -142,6 +142,7 @@ private:
 };
 class KCommandPresentation : public ICommandHandle { };
 class KCommandSystem : public ICommandHandle { };
+class KCommandFont : public ICommandHandle { };
 
 struct ICommandDispatcher {
     /// One handler for each id; a later one replaces it and adds its kind.

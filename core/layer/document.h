@@ -4,6 +4,7 @@
 class AbstractRootModel;
 struct IKTextTransactionTool;
 struct IKWindow;
+struct IKWindows;
 
 /// Any document, as the core sees it.
 struct IKDocument : IKCoreObject {

@@ -104,6 +104,7 @@ public:
     // Drag and hit
     virtual bool canStartDrag(const QPointF &point);
     virtual bool canDrop(const QMimeData *data);
+    virtual bool canChangePage() { return false; }
     /// ScrollRepeat comes while on.
     virtual void setScrollRepeat(bool on);
     virtual void mapToGlobal(double &x, double &y);
@@ -172,6 +173,7 @@ public:
     virtual void onFocusEnter();
     virtual void onFocusLeave();
     virtual void onLayerDestroy() { }
+    virtual void onSubLayerRequest(AbstractLayer *layer) { }
     virtual void onLayerModelBeforeChange(AbstractModel *model, unsigned hints) { }
     virtual void onLayerModelAfterChanged(AbstractModel *model, unsigned hints) { }
 
@@ -193,6 +195,7 @@ public:
     virtual AbstractLayerControl *subLayerControlsfindLocalOrCapture();
     virtual HRESULT subLayerControlsGet(const GUID *, ULONG, void *, void *) { return NotHandled; }
     virtual HRESULT subLayerControlsExec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *) { return NotHandled; }
+    virtual HRESULT subLayerControlsOnMouse(ZAV_MouseEvent, ZAV_ShiftState, double, double) { return NotHandled; }
     virtual HRESULT subLayerControlsOnKeyboard(ZAV_KeyEvent, ULONG, ZAV_ShiftState) { return NotHandled; }
     virtual HRESULT subLayerControlsOnWideChar(ULONG) { return NotHandled; }
     /// A handler of this control claims the point, such as the handles of what is selected.

@@ -122,7 +122,8 @@ QRectF AbstractVisual::boundingRectSelf(int) const
     return rect();
 }
 
-QRectF united(const QRectF &a, const QRectF &b)
+/// Unites also rectangles without width or height, such as those of lines.
+static QRectF united(const QRectF &a, const QRectF &b)
 {
     if (a.isNull())
         return b;

@@ -38,7 +38,9 @@ KPropertyBagRef withStructure(KPropertyBagRef format, const QString &structure)
         format.remove(Chp::MathStructure);
         return format;
     }
-    format.setText(Chp::MathStructure, structure);
+    const ZVALUE block = KSharedBlock::fromString(structure);
+    format.set(Chp::MathStructure, block);
+    KSharedBlock::unref(block);
     return format;
 }
 

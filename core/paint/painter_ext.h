@@ -7,6 +7,8 @@
 
 #include <memory>
 
+class QGlyphRun;
+
 namespace drawing {
 class Effects;
 }
@@ -122,6 +124,7 @@ public:
 private:
     QPainter *m_painter;
 };
+using KGraphicsStorer = GraphicsStorer;
 
 class PainterFactory {
 public:

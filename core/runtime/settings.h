@@ -83,6 +83,7 @@ struct KPluginsSettings : KSettingsView {
 };
 
 namespace zrt {
+using KUWPCommonSettings = KCommonSettings;
 
 namespace settings {
     /// Writes what is still in memory. Happens by itself, at the latest when the program ends.

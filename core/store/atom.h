@@ -129,6 +129,10 @@ private:
     RawParts m_rawParts;
 };
 
+/// For classes whose data are members of their own.
+template <class>
+using DlDTDAtom = KDTDAtom;
+
 }
 
 /// The identity part of an atom class, beside zav::KDTDAtom. A class with interfaces of its own has a map that begins

@@ -136,3 +136,15 @@ private:
     Vector m_items;
 };
 
+namespace zav {
+namespace detail {
+template <class P>
+struct TypedVector;
+template <class I>
+struct TypedVector<I *> {
+    using type = DlAtomVector<I>;
+};
+}
+template <class P>
+using zav_typed_vector = typename detail::TypedVector<P>::type;
+}

@@ -5,6 +5,8 @@
 #include <QDateTime>
 #include <QString>
 
+class AbstractTextStream;
+class KTextFontBase;
 struct IKTextFont;
 
 enum TxFieldKind {
@@ -90,3 +92,4 @@ HRESULT _TxCreateDateTimeText(const WCHAR *format, KPlaceholderFilter **out);
 QString _TxGetDateTimeFormat(int language, int formatIndex);
 
 /// Tells fields which slide is shown. Implemented by the program; set it before painting a slide.
+struct IKTextFilter;

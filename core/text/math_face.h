@@ -7,6 +7,10 @@
 
 class QPainter;
 class QString;
+struct IKOMath;
+struct IKOMaths;
+struct IKOMathEditEnv;
+struct IKOMathTextStream;
 struct ITextStream;
 struct TxBeanGCPRange;
 namespace zav {
@@ -67,3 +71,4 @@ struct IKOMathTextFace : IUnknown {
 };
 Z_NAMED_IID(IKOMathTextFace)
 
+struct IKOMathMgr;

@@ -7,7 +7,6 @@
 #include <QList>
 
 class QColor;
-struct IKDataLayer;
 namespace drawing {
 class EffectList;
 class Fill;

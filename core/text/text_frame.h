@@ -11,6 +11,7 @@
 #include <QList>
 
 class AbstractTextStream;
+class AbstractContext;
 class KTextStreamBase;
 struct IKBlipAtom;
 struct IKDataLayer;

@@ -6,6 +6,7 @@
 #include <memory>
 
 class KDgTxCmds;
+class KTxFilterHelper;
 struct IKTextRange;
 
 namespace drawing {

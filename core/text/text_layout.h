@@ -21,6 +21,7 @@ struct IKOMathTextFace;
 class QTextLayout;
 namespace drawing {
 class IThemeAgent;
+class ITextFrameRender;
 class TextWarp;
 }
 

@@ -266,15 +266,15 @@ HRESULT _TxCreateTextRange(ITextStream *stream, const TxBeanGCPRange &range, IKT
 
 // ----------------------------------------------------------------------------------------------- KTextRangeRegister
 
-int KTextRangeRegister::create(const TxBeanGCPRange &range, int side)
+int KTextRangeRegister::create(int kind, const TxBeanGCPRange &range, int side, IKRangeChangeNotify *notify)
 {
-    m_entries.insert(m_next, { side, range });
+    m_entries.insert(m_next, { kind, side, range, notify });
     return m_next++;
 }
 
 TxBeanGCPRange KTextRangeRegister::range(int handle) const
 {
-    return m_entries.value(handle, { 0, { -1, 0 } }).range;
+    return m_entries.value(handle, { 0, 0, { -1, 0 }, nullptr }).range;
 }
 
 void KTextRangeRegister::onInserted(int pos, int n)
@@ -290,9 +290,15 @@ void KTextRangeRegister::onInserted(int pos, int n)
 
 void KTextRangeRegister::onDeleted(int pos, int n)
 {
-    const auto moved = [&](int at) { return at <= pos ? at : qMax(pos, at - n); };
-    for (Entry &entry : m_entries) {
-        const int start = moved(entry.range.start);
-        entry.range = { start, moved(entry.range.end()) - start };
+    QMap<IKRangeChangeNotify *, QVector<int>> swallowed;
+    for (auto entry = m_entries.begin(); entry != m_entries.end(); ++entry) {
+        TxBeanGCPRange &range = entry->range;
+        auto moved = [&](int at) { return at <= pos ? at : qMax(pos, at - n); };
+        const int start = moved(range.start), end = moved(range.end());
+        if (range.length && start == end && entry->notify)
+            swallowed[entry->notify].append(entry.key());
+        range = { start, end - start };
     }
+    for (auto one = swallowed.begin(); one != swallowed.end(); ++one)
+        one.key()->OnDeleteRanges(*one);
 }

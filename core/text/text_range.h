@@ -11,6 +11,7 @@
 #include <functional>
 
 class KTextRangeBase;
+struct IKTextFrame;
 namespace drawing {
 class AbstractTextFrameProperty;
 }
@@ -54,12 +55,20 @@ struct IKTextRange : IUnknown {
 Z_NAMED_IID(IKTextRange)
 
 /// Ranges that follow the edits of a stream.
+struct IKRangeChangeNotify {
+    /// A deletion swallowed these ranges.
+    virtual void OnDeleteRanges(const QVector<int> &handles) = 0;
+
+protected:
+    ~IKRangeChangeNotify() = default;
+};
+
 class KTextRangeRegister {
 public:
     /// Who takes text inserted exactly at an end.
     enum Side { Outside = 0, AtStart = 1, AtEnd = 2 };
 
-    int create(const TxBeanGCPRange &range, int side = Outside);
+    int create(int kind, const TxBeanGCPRange &range, int side = Outside, IKRangeChangeNotify *notify = nullptr);
     TxBeanGCPRange range(int handle) const;
     bool isEmpty() const { return m_entries.isEmpty(); }
 
@@ -68,8 +77,10 @@ public:
 
 private:
     struct Entry {
+        int kind;
         int side;
         TxBeanGCPRange range;
+        IKRangeChangeNotify *notify;
     };
     QMap<int, Entry> m_entries;
     int m_next = 1;

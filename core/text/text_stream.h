@@ -92,6 +92,7 @@ public:
 
     // --- Lists. Entries are values; the paragraph names its entry by Pap::ListId.
     int GetAutonumCount() const { return m_data.lists.size(); }
+    KAutoNum *GetAutonum(int number, int flag);
     /// Finds or adds the entry and gives it to the paragraph at the position.
     virtual HRESULT SetAutonum(int pos, int style, int start, int listMode, int notAll, int *newNumber, int *second);
     HRESULT SetAutonum(int pos, int style, int start, int listMode, int *newNumber, int *second);
@@ -125,6 +126,7 @@ protected:
     /// Before and after each change of text or formats; changes within changes count as one.
     virtual void beginParagraphEvents() { }
     virtual void flushParagraphEvents() { }
+    virtual KAutoNum *_GetAutonum(int number, int flag);
     virtual zav::KStyleSheet *_GetSelfTextStyleSheet();
 
     HRESULT _OnDataInserted(int pos, int n, int flag) override;

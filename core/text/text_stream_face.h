@@ -7,12 +7,14 @@
 #include <QMap>
 #include <vector>
 
+class KAutoNum;
 class KPlaceholderFilter;
 class KTextFontBase;
 class KTextParaBase;
 class KTextRangeBase;
 class KTextRangeRegister;
 struct IKBlipAtom;
+struct IKDataLayer;
 struct IKFontTable;
 struct IKPicBulletMgr;
 struct IKTextEnv;
@@ -29,6 +31,7 @@ class IThemeAgent;
 namespace zav {
 class KPropertyBag;
 class KStyle;
+class KStyleSheet;
 }
 
 /// A stretch of a stream in UTF-16 units.

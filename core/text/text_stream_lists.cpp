@@ -44,6 +44,28 @@ HRESULT KTextStreamBase::GetAutonum(int number, int flag, int pos, int *style, i
     return entry && entry->picture < 0 ? S_OK : E_NOINTERFACE;
 }
 
+KAutoNum *KTextStreamBase::_GetAutonum(int number, int flag)
+{
+    const TxListEntry *entry = flag ? nullptr : listEntry(number, 0, 0);
+    if (flag) {
+        for (zav::KStyleSheet *sheet : m_frame ? m_frame->getTextStyleSheets() : QList<zav::KStyleSheet *>()) {
+            zav::KStyle *style = sheet->level(number, true);
+            if (style && style->list()) {
+                entry = style->list();
+                break;
+            }
+        }
+    }
+    if (!entry)
+        return nullptr;
+    return (services().entries[number << 1 | flag] = zbase::adoptPtr(new KAutoNum(*entry))).get();
+}
+
+KAutoNum *KTextStreamBase::GetAutonum(int number, int flag)
+{
+    return _GetAutonum(number, flag);
+}
+
 int KTextStreamBase::setListEntry(int pos, const TxListEntry &entry, int listType)
 {
     const int number = ensureListEntry(entry);

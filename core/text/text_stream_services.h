@@ -7,4 +7,5 @@ struct KTextStreamBase::Services {
     KTextRangeRegister ranges;
     QVector<int> numbers; ///< shown before each paragraph, 0 = none
     uint32_t numbersRevision = 0;
+    QMap<int, zbase::tv_stdptr<KAutoNum>> entries; ///< handed out without a reference
 };

@@ -11,6 +11,7 @@
 
 class TxLayout;
 class ZavRenderCache;
+struct ZavHitTest;
 namespace zpt {
 class PainterExt;
 }

@@ -6,6 +6,7 @@
 class KPresentation;
 struct IMasterBase;
 struct ISlideBase;
+struct ITheme;
 
 namespace pptxrw {
 

@@ -4,6 +4,8 @@
 
 #include <QString>
 
+struct IKCoreObject;
+
 namespace script {
 
 /// A property, whatever the object is; empty when it has none.

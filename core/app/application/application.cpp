@@ -68,7 +68,7 @@ KCoreApplication::~KCoreApplication() = default;
 bool KApplication::s_forced = false;
 
 KApplication::KApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey)
-    : KCoreApplication(argc, argv, programKey, suiteKey)
+    : KPyrelApplication(argc, argv, programKey, suiteKey)
     , m_idle(new KAppIdleService(this))
     , m_tips(std::make_unique<KTips>())
 {
@@ -213,5 +213,5 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     default:
         break;
     }
-    return KCoreApplication::notify(receiver, event);
+    return KPyrelApplication::notify(receiver, event);
 }

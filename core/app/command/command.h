@@ -8,7 +8,9 @@
 #include <QStringList>
 #include <QVector>
 
+class KCommands;
 class KxMainWindow;
+class QAction;
 
 /// True unless somebody vetoes; each kind of veto is counted alone.
 class KMultiControlBool {
@@ -131,7 +133,23 @@ public:
 
     virtual void reset() { }
     virtual void raise() { }
+    virtual void syncCommandInfo() { }
+    virtual void syncTrigger() { }
+    virtual void syncCore() { }
+    virtual void coreTrigger() { }
+    virtual bool hasRespond() const { return false; }
+    virtual bool hasOnactionOrHyperLink() const { return false; }
+    virtual void F4Repeat() { }
     virtual QString GetRedoRepeatInfo() { return QString(); }
+
+    // Answers of add-ons that rebuild the ribbon; there are none.
+    virtual bool isDisableByIdMso() const { return false; }
+    virtual bool isCancelByIdMsoTriggered() const { return false; }
+    virtual bool isIgnoreShellUpdate() const { return false; }
+    virtual bool isIgnoreShellEnabled() const { return true; }
+    virtual bool isIgnoreShellVisible() const { return true; }
+    virtual bool isCustomRibbonEnabled() const { return true; }
+    virtual bool isCustomRibbonVisible() const { return true; }
 
 Q_SIGNALS:
     void changed();

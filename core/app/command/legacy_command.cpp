@@ -122,10 +122,20 @@ void KLegacyBinding::refresh()
     ask(StateRefresh, in);
 
     KCommand &c = *m_command;
-    if (c.isEnabled(KMultiControlBool::DocumentRights) && m_item->flags & AskEnabled)
-        c.setEnabled(ask(StateEnabled, nullptr) != 0);
+    if (c.isEnabled(KMultiControlBool::DocumentRights)) {
+        if (c.isDisableByIdMso() || !c.isCustomRibbonEnabled())
+            c.setEnabled(false);
+        else if (c.isIgnoreShellUpdate())
+            c.setEnabled(c.isIgnoreShellEnabled());
+        else if (m_item->flags & AskEnabled)
+            c.setEnabled(ask(StateEnabled, nullptr) != 0);
+    }
 
-    if (c.testFlag(KCommand::VisibleWithoutAsking))
+    if (!c.isCustomRibbonVisible())
+        c.setVisible(false);
+    else if (c.isIgnoreShellUpdate())
+        c.setVisible(c.isIgnoreShellVisible());
+    else if (c.testFlag(KCommand::VisibleWithoutAsking))
         c.setVisible(true);
     else if (m_item->flags & AskVisible) {
         // A command that nobody answers for stays where people look for it; it is greyed out.
@@ -174,7 +184,7 @@ bool KLegacyBinding::handleEvent(QEvent *event)
 {
     if (event->type() != QEvent::Type(RunCommandEvent))
         return false;
-    if (!m_command->testFlag(KCommand::DropDeferredRun))
+    if (!m_command->isCancelByIdMsoTriggered() && !m_command->testFlag(KCommand::DropDeferredRun))
         run(clickOption(m_command), this);
     return true;
 }

@@ -4,6 +4,8 @@
 #include "core/base/com_object.h"
 
 struct IROStrings;
+struct IKApplication;
+struct IKView;
 
 /// A row of the table of core commands. Rows live as long as the process.
 struct tagZavCmdItem {
@@ -81,6 +83,7 @@ using KxLegacyCommandBase_KListCommand = KxLegacyCommandBase<KListCommand>;
 using KxLegacyCommandBase_KComboBoxCommand = KxLegacyCommandBase<KComboBoxCommand>;
 using KxLegacyCommandBase_KMRUCommand = KxLegacyCommandBase<KMRUCommand>;
 using KxLegacyCommandBase_KMultiModeCommand = KxLegacyCommandBase<KMultiModeCommand>;
+using KxLegacyCommandBase_KStatusItemCommand = KxLegacyCommandBase<KStatusItemCommand>;
 using KxLegacyCommandBase_KCheckBoxCommand = KxLegacyCommandBase<KCheckBoxCommand>;
 using KxLegacyCommandBase_KLiteLineEditorCommand = KxLegacyCommandBase<KLiteLineEditorCommand>;
 

@@ -83,6 +83,7 @@ class KxStyleDialog : public QDialog {
 public:
     explicit KxStyleDialog(QWidget *parent = nullptr, Qt::WindowFlags flags = {});
     virtual bool processAccelKey(QKeyEvent *) { return false; }
+    virtual QFont getDialogFont() const { return font(); }
     virtual void setWindowFlags(Qt::WindowFlags flags) { QDialog::setWindowFlags(flags); }
 
 protected:

@@ -175,4 +175,3 @@ public:
 protected Q_SLOTS:
     void extendButtonClicked() override;
 };
-

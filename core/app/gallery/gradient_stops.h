@@ -4,6 +4,8 @@
 #include "core/drawing/fill.h"
 
 class KColorCombobox;
+class KFormatSlider;
+class QDoubleSpinBox;
 class QSpinBox;
 class QToolButton;
 

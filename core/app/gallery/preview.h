@@ -8,6 +8,8 @@
 #include <QVariantList>
 #include <QWidget>
 
+struct IKApplication;
+
 class KTransPreview : public QObject {
     Q_OBJECT
 public:

@@ -8,6 +8,7 @@
 #include <functional>
 
 class KCommand;
+class QEventLoop;
 
 /// Closes on a click outside, Escape, a switch to another program, and ClosePopupEvent from its content.
 class KPopupWidget : public QWidget {
@@ -96,6 +97,13 @@ private:
     QRect m_anchor;
     bool m_below = true; ///< the pop-up lies below its anchor
 };
+
+class KPopupCefWidget : public KPopupWidgetEx {
+    Q_OBJECT
+public:
+    using KPopupWidgetEx::KPopupWidgetEx;
+};
+using KCefPopupWidgetExTr = KPopupCefWidget;
 
 /// The soft edge around a frameless window.
 class KLiteShadowBorder : public QWidget {

@@ -7,6 +7,7 @@
 class KCommand;
 class KCommands;
 class KMainWindow;
+class QObject;
 
 struct RibbonCustomization {
     struct Group {

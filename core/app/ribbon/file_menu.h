@@ -1,6 +1,7 @@
 #pragma once
 #include "core/app/command/legacy_command.h"
 
+class KCommands;
 class KMainWindow;
 class QStackedWidget;
 

@@ -44,3 +44,7 @@ public:
 struct UpdateDrawHlpSkinScope {
     explicit UpdateDrawHlpSkinScope(KAppSkin *) { }
 };
+
+class KComboBoxDrawHelper {
+public:
+};

@@ -121,6 +121,15 @@ private:
     void drawMenuItem(const QStyleOptionMenuItem *option, QPainter *painter, const QWidget *widget) const;
     void drawTab(const QStyleOptionTab *option, QPainter *painter) const;
 };
+using KQivStyle = KQIVStyle;
+using KLiteStyle = KQIVStyle;
+
+/// What a widget offers when it draws through the style in more than one form.
+class KStyledWidget {
+public:
+    virtual ~KStyledWidget() = default;
+    virtual int getStyle() const = 0;
+};
 
 /// Sizes of a ribbon button and the places of its parts; used by painting, size hints and clicks alike.
 struct KToolButtonLayout {

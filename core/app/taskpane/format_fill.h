@@ -11,6 +11,7 @@ class KFormatPercent;
 class KFormatPopupButton;
 class KGalleryComboBox;
 class KPatternGrid;
+class QAbstractButton;
 class QButtonGroup;
 class QDial;
 class QSpinBox;

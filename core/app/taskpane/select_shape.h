@@ -7,8 +7,10 @@
 #include <QSet>
 #include <QWidget>
 
+class KxMainWindow;
 class QLabel;
 class QListWidget;
+class QListWidgetItem;
 class QToolButton;
 class QVBoxLayout;
 namespace drawing {

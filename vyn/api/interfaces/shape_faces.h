@@ -7,6 +7,7 @@
 #include <QVector>
 
 struct IKBlipAtom;
+struct IKShape;
 struct IKShapeRange;
 class QTransform;
 namespace drawing {

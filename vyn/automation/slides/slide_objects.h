@@ -7,6 +7,7 @@
 struct IKCoreObject;
 struct ISlide;
 struct ISlideBase;
+struct IUnknown;
 namespace oldapi {
 struct SlideEx;
 }

@@ -37,6 +37,12 @@ static KPresentation *presentation()
     return dynamic_cast<KPresentation *>(selection::presentation());
 }
 
+static bool amongMasters()
+{
+    const auto shown = selection::slide();
+    return shown && shown->isMasterKind();
+}
+
 bool takesDesigns()
 {
     IKVynView *view = selection::view();
@@ -55,7 +61,7 @@ static int getActiveDesignCount()
 /// Slides, or the masters behind what is selected among masters.
 static std::vector<ISlideBase *> selectedPages()
 {
-    if (selection::isAmongMasters())
+    if (amongMasters())
         return selectedMasters();
     const std::vector<ISlide *> slides = selection::slides();
     return { slides.begin(), slides.end() };
@@ -67,7 +73,7 @@ HRESULT chooseDesign(IMaster *design, unsigned also)
         return E_FAIL;
     const std::vector<ISlideBase *> pages = selectedPages();
     constexpr DesignUse SeveralSlides { DesignUse::Given, kDesignForSelection.also | DesignUse::DropOwnThemes };
-    DesignUse use = selection::isAmongMasters() ? (pages.empty() ? kDesignAdded : kDesignInPlaceOfMasters)
+    DesignUse use = amongMasters() ? (pages.empty() ? kDesignAdded : kDesignInPlaceOfMasters)
         : pages.empty() || (pages.size() == 1 && getActiveDesignCount() == 1) ? kDesignForAll
         : pages.size() == 1                                           ? kDesignForMasters
                                                                       : SeveralSlides;
@@ -126,7 +132,7 @@ private:
         if (number < 0)
             return S_FALSE;
         const DesignCommand *row = rowOf(call.id);
-        if (!takesDesigns() || (row && row->isForMasters != selection::isAmongMasters()))
+        if (!takesDesigns() || (row && row->isForMasters != amongMasters()))
             return E_FAIL;
         // Read before the step, which runs no files.
         IMaster *design = getOrLoadGalleryDesign(presentation(), number);
@@ -147,7 +153,7 @@ private:
             item.setEnabled(takesDesigns());
             return item.setValue(ZVALUE(chosenDesign()));
         }
-        const bool isHere = takesDesigns() && row->isForMasters == selection::isAmongMasters();
+        const bool isHere = takesDesigns() && row->isForMasters == amongMasters();
         const bool needsSeveral = call.id == CmdDesignApplyMaster || call.id == CmdDesignReplaceSelect;
         item.setVisible(isHere && (!needsSeveral || getActiveDesignCount() > 1));
         item.setEnabled(isHere);

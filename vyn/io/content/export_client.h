@@ -5,6 +5,7 @@
 class VynIndividualShape;
 namespace drawing {
 class GroupShape;
+class ShapeTree;
 }
 namespace objtable {
 class TableGraphic;

@@ -101,7 +101,7 @@ TEST_F(OutlineStreamTest, changesGoToTheSlidesAndRangesMoveWithTheirLetters)
         placeholder(second, PlaceholderTitle, "Two");
     }
     ASSERT_EQ("One\rtext\rTwo\r", outline->text());
-    const int mark = outline->GetTextRangeRegister()->create({ 9, 3 });
+    const int mark = outline->GetTextRangeRegister()->create(0, { 9, 3 });
     const auto marked = [&] {
         outline->sync();
         const TxBeanGCPRange range = outline->GetTextRangeRegister()->range(mark);

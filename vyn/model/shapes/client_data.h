@@ -4,6 +4,7 @@
 class KPresentation;
 struct IKActionSettingsImpl;
 struct IKShape;
+struct ISlideBase;
 namespace drawing {
 class AbstractShape;
 }

@@ -7,6 +7,7 @@
 #include "core/store/atom_data.h"
 #include "vyn/model/shapes/placeholder.h"
 
+struct IKWebExtension;
 struct ISlideBase;
 
 class VynIndividualShapeData final : public ZavAtomData {

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/api/enums.h"
 
+struct IKShape;
 namespace drawing {
 class AbstractShape;
 }

@@ -2,6 +2,7 @@
 #include <QStringList>
 #include <vector>
 
+class VynDocumentLayer;
 struct IMaster;
 struct IMasterBase;
 struct IPresentation;

@@ -32,16 +32,11 @@ VynDocumentLayer *getDocumentLayer(const AbstractModel *model)
     return nullptr;
 }
 
-int idOf(ISlideBase *slide)
+int numberOf(ISlideBase *slide)
 {
     int id = 0;
     slide->getSlideId(&id);
-    return id;
-}
-
-int numberOf(ISlideBase *slide)
-{
-    return int(uint32_t(idOf(slide)) & SlideNumberMask);
+    return int(uint32_t(id) & SlideNumberMask);
 }
 
 bool isNotesMaster(ISlideBase *slide)

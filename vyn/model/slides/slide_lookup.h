@@ -7,6 +7,7 @@
 
 class AbstractModel;
 class QString;
+class SlideLayer;
 class VynDocumentLayer;
 class VynIndividualShape;
 struct ISlideBase;
@@ -18,8 +19,6 @@ class AbstractShape;
 /// The slide, notes page, master or layout that the model lies on; null outside of slides.
 ISlideBase *getSlideBase(const AbstractModel *model);
 VynDocumentLayer *getDocumentLayer(const AbstractModel *model);
-/// Tells pages of all kinds apart.
-int idOf(ISlideBase *slide);
 /// By which links, sections and shows know a slide.
 int numberOf(ISlideBase *slide);
 bool isNotesMaster(ISlideBase *slide);

@@ -4,6 +4,7 @@
 class AbstractModel;
 class VynIndividualShape;
 struct IMaster;
+struct IPresentation;
 struct ISlideBase;
 namespace drawing {
 class AbstractShape;

@@ -8,7 +8,7 @@
 #include "vyn/shell/application/document_info.h"
 #include "vyn/shell/application/edit_lock_cluster.h"
 #include "vyn/shell/application/edit_locker.h"
-#include "vyn/shell/startup/legacy_command_names.h"
+#include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/window/main_window.h"
 
 #include <QThread>
@@ -23,6 +23,7 @@ KxVynApplication::KxVynApplication(int &argc, char **argv)
     s_instance = this;
     // Commands find their numbers by name from here on.
     ensureLegacyCommandNames();
+    setAppCenterDelegate(new KxAppCenterDelegate(this));
     setStartupInfo(new KxStartup(getStartupObjectId(programKey())));
     connect(idleService(), &KAppIdleService::pass, this, [] { reportDocumentInfo(); });
     KTransPreview::setWanted([] {

@@ -2,8 +2,11 @@
 #include "core/app/window/main_window.h"
 
 class KVynDelayShowPpsProxy;
+class KxLegacyTriggerCommand;
+class KxObjectSelectCommand;
 class KxStartPage;
 class KxVynSlideShowMask;
+class KxTaskPaneApiAdapter;
 struct IKCommandBars;
 struct zavCommandStateNotify;
 

@@ -10,7 +10,7 @@
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/recorded_value.h"
-#include "vyn/shell/startup/legacy_command_names.h"
+#include "vyn/shell/registration/legacy_command_names.h"
 
 #include <gtest/gtest.h>
 

@@ -7,6 +7,7 @@ class KxVynThumbnailViewPage;
 class KxVynViewPage;
 class KxVynViewPages;
 class QHBoxLayout;
+struct IKThumbnailWindow;
 struct IKVynViewPage;
 struct IKVynWindow;
 

@@ -5,7 +5,7 @@
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
-#include "vyn/shell/startup/legacy_command_names.h"
+#include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/window/main_window.h"
 
 #include <QPointer>

@@ -5,7 +5,7 @@
 #include "core/app/window_for_tests.h"
 #include "core/layer/command_ids.h"
 #include "core/text/text_commands.h"
-#include "vyn/shell/startup/legacy_command_names.h"
+#include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/ui/galleries/text/bullets_gallery.h"
 #include "vyn/ui/ribbon/base/context_tabs.h"
 #include "vyn/ui/ribbon/colors/color_commands.h"

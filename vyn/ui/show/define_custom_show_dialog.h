@@ -5,6 +5,7 @@
 class KVPresentation;
 class QLineEdit;
 class QListWidget;
+class QListWidgetItem;
 class QPushButton;
 
 /// Name and slides of one custom show. A slide may come several times.

@@ -4,6 +4,7 @@
 #include <QPointer>
 #include <QWidget>
 
+class KMainWindow;
 class KQuickHelpShadowButton;
 class KToolButton;
 class KxVynView;

@@ -7,6 +7,7 @@
 
 class QPainter;
 struct IColorSchemeData;
+struct ISlideBase;
 namespace drawing {
 class SchemeColorInterpreter;
 }

@@ -5,6 +5,8 @@
 #include <QHash>
 #include <QPixmap>
 
+class QPainter;
+
 class KFilePicCache {
 public:
     /// For the whole program.

@@ -6,6 +6,7 @@
 #include <QRectF>
 #include <QTransform>
 
+class AbstractLayerControl;
 namespace zpt {
 class PainterExt;
 }

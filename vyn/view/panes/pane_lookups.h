@@ -8,6 +8,7 @@ class AbstractContext;
 class SlideVisual;
 class VynDocumentSelection;
 struct IMasterBase;
+struct INotesPage;
 struct IPresentation;
 struct ISlide;
 namespace zpt {

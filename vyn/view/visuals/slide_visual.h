@@ -1,6 +1,8 @@
 #pragma once
 #include "core/layer/visual.h"
 
+class SlideBackgroundVisual;
+class SlideLayer;
 class VynShapeTreeVisual;
 struct ISlideBase;
 

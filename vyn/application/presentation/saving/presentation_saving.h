@@ -5,6 +5,8 @@
 #include <memory>
 #include <optional>
 
+class KPresentationFile;
+
 /// Saves an open presentation. One file is written at a time.
 class KPresentationSaving {
 public:

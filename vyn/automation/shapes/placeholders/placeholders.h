@@ -8,6 +8,7 @@
 #include <optional>
 #include <vector>
 
+class QImage;
 class VynIndividualShape;
 
 /// The placeholders of a page as they were when somebody asked.

@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 
+class KColorCombobox;
 class KComboBox;
 class KDoubleSpinBoxBase;
 class QCheckBox;

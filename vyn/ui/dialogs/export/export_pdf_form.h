@@ -6,6 +6,7 @@
 class KComboBoxEx;
 class KPwdLineEdit;
 class KRadioButton;
+class QButtonGroup;
 class QCheckBox;
 class QDialog;
 class QDialogButtonBox;

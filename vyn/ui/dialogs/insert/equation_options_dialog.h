@@ -4,6 +4,7 @@
 #include "core/maths/math_settings.h"
 
 class QComboBox;
+struct IPresentation;
 
 /// Where the equations of the active presentation end their lines.
 class KxVynEquationOptionsDlg : public KxShellDialog {

@@ -6,6 +6,7 @@ class KHeaderFooterPage;
 class QCheckBox;
 class QPushButton;
 class QTabWidget;
+struct IHeaderFooter;
 
 /// What slides, notes and handouts show besides their contents.
 class KxHeaderFooterDlg : public KxShellDialog {

@@ -5,6 +5,8 @@
 #include <QPainterPath>
 #include <QWidget>
 
+class QPushButton;
+
 /// Where people sign with mouse, finger or pen.
 class KSignaturePad : public QWidget {
     Q_OBJECT

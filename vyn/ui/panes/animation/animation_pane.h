@@ -5,6 +5,7 @@
 #include <QBasicTimer>
 
 class KComboBox;
+class KFontComboBoxEx;
 class KGalleryCommand;
 class KLiteButton;
 class KxLinkLabel;

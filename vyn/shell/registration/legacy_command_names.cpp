@@ -1,4 +1,4 @@
-#include "vyn/shell/startup/legacy_command_names.h"
+#include "vyn/shell/registration/legacy_command_names.h"
 
 #include "core/app/command/legacy_command.h"
 #include "core/layer/command_ids.h"
