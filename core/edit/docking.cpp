@@ -40,11 +40,11 @@ DockFinder::Dock DockFinder::find(const QPointF &point)
                     .contains(point))
             continue;
         m_near = shape;
-        const QVector<QPointF> places = sitesOf(shape);
-        for (int site = 0; site < places.size(); ++site) {
-            const QPointF away = places[site] - point;
+        m_places = sitesOf(shape);
+        for (int site = 0; site < m_places.size(); ++site) {
+            const QPointF away = m_places[site] - point;
             if (std::hypot(away.x(), away.y()) <= reach)
-                return { shape, site, places[site] };
+                return { shape, site, m_places[site] };
         }
         break;
     }
@@ -57,11 +57,10 @@ void DockFinder::paint(zpt::PainterExt *painter, const Dock &docked) const
         return;
     const double r = 45 / m_control->zoom();
     painter->setPen(zpt::PainterFactory::hairLinePen(QColor(0x7F, 0x86, 0x91)));
-    const QVector<QPointF> places = sitesOf(m_near);
-    for (int i = 0; i < places.size(); ++i) {
+    for (int i = 0; i < m_places.size(); ++i) {
         const bool on = docked.shape == m_near && i == docked.site;
         painter->setBrush(on ? QColor(0x2E, 0x9E, 0x5B) : QColor(Qt::white));
-        painter->painter()->drawEllipse(places[i], r, r);
+        painter->painter()->drawEllipse(m_places[i], r, r);
     }
 }
 

@@ -28,14 +28,16 @@ public:
     }
     /// The site near a point; empty when there is none.
     Dock find(const QPointF &point);
-    void forget() { m_near = nullptr; }
+    bool hasNear() const { return m_near; }
     void paint(zpt::PainterExt *painter, const Dock &docked) const;
 
 private:
     QVector<QPointF> sitesOf(AbstractShape *shape) const;
 
     ShapeTreeControl *m_control;
-    AbstractShape *m_near = nullptr; ///< shows its sites
+    // The shape whose sites show; it may have gone since.
+    const AbstractShape *m_near = nullptr;
+    QVector<QPointF> m_places;
 };
 
 /// Gives a line or connector the place and flips that lead from one point to the other.

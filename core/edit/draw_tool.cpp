@@ -63,12 +63,15 @@ public:
 
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
+    HRESULT OnWideChar(ULONG character) override;
     HRESULT OnNotify(ULONG code, ZVALUE w, ZVALUE l) override;
     HRESULT draw(zpt::PainterExt *painter) override;
 
 private:
     ShapeCreateShareInfo *tool() override;
     void press(const QPointF &point);
+    void hover(const QPointF &point);
+    void leave();
     void follow(QPointF point, ZAV_ShiftState shift);
     void addPoint(const QPointF &point);
     void finish();
@@ -84,6 +87,7 @@ private:
     AbstractShape *createLine(KDynamicShapeFactory *factory);
     AbstractShape *createFreeform(KDynamicShapeFactory *factory);
 
+    bool m_hovers = false; ///< shows where a connector could begin
     bool m_busy = false, m_dragged = false, m_square = false, m_centred = false;
     QPointF m_from, m_to;
     QVector<QPointF> m_points;
@@ -129,6 +133,8 @@ HRESULT DrawTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
         SetCursor(CursorCross);
         if (m_busy)
             follow(point, shift);
+        else if (active->type() == ShareCreateConnector)
+            hover(point);
         break;
     case MouseDragQuery:
         return StartLocalDrag;
@@ -177,17 +183,50 @@ HRESULT DrawTool::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift
     return S_OK;
 }
 
+HRESULT DrawTool::OnWideChar(ULONG)
+{
+    const ShapeCreateShareInfo *active = tool();
+    if (!active || active->type() != ShareCreatePlaceholder)
+        return NotHandled;
+    if (!m_busy)
+        m_host->getGlobalFilterMgr()->deActive(ShareDrawingTools);
+    return S_OK;
+}
+
 HRESULT DrawTool::OnNotify(ULONG code, ZVALUE, ZVALUE)
 {
     if (code == ViewDeactivated)
         abandon();
+    else if (code == ClearHover)
+        leave();
     return NotHandled;
 }
 
 // ---- Following the pointer ----
 
+void DrawTool::hover(const QPointF &point)
+{
+    if (!m_docks)
+        m_docks = std::make_unique<DockFinder>(m_drawing);
+    m_begin = m_docks->find(point);
+    if (!m_docks->hasNear())
+        return leave();
+    if (!std::exchange(m_hovers, true))
+        beginRubber(this);
+    doRubber();
+}
+
+void DrawTool::leave()
+{
+    if (!std::exchange(m_hovers, false))
+        return;
+    endRubber(this);
+    m_docks.reset();
+}
+
 void DrawTool::press(const QPointF &point)
 {
+    leave();
     m_snapper = std::make_unique<Snapper>(m_drawing);
     m_docks = std::make_unique<DockFinder>(m_drawing);
     m_begin = m_end = {};
@@ -296,11 +335,15 @@ QPainterPath DrawTool::outline() const
 
 HRESULT DrawTool::draw(zpt::PainterExt *painter)
 {
-    if (!m_busy || !m_tool)
+    if (!m_tool || !(m_busy || m_hovers))
         return S_OK;
     zpt::GraphicsStorer state(painter->painter());
     painter->setTransform(m_drawing->getLayerTransform(), true);
     painter->setRenderHint(QPainter::Antialiasing);
+    if (!m_busy) {
+        m_docks->paint(painter, m_begin);
+        return S_OK;
+    }
     const QPen pen = zpt::PainterFactory::hairLinePen(QColor(0x40, 0x40, 0x40));
     switch (wayOf(m_tool)) {
     case Way::Box: {
@@ -340,6 +383,7 @@ HRESULT DrawTool::draw(zpt::PainterExt *painter)
 
 void DrawTool::abandon()
 {
+    leave();
     if (!std::exchange(m_busy, false))
         return;
     endRubber(this);

@@ -12,6 +12,8 @@
 #include <QGridLayout>
 #include <QHash>
 #include <QHeaderView>
+#include <QImageReader>
+#include <QLabel>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QSortFilterProxyModel>
@@ -35,6 +37,30 @@ QString value(IROStringsMap *parameters, const char16_t *name)
     return parameters ? mapValue(parameters, name) : QString();
 }
 
+/// Pictures are known by their looks, not by their names.
+void addPreview(QFileDialog &dialog)
+{
+    auto *layout = qobject_cast<QGridLayout *>(dialog.layout());
+    if (!layout || dialog.acceptMode() != QFileDialog::AcceptOpen || dialog.fileMode() == QFileDialog::Directory)
+        return;
+    const int side = px(200);
+    auto *preview = new QLabel(&dialog);
+    preview->setFixedWidth(side);
+    preview->setAlignment(Qt::AlignCenter);
+    preview->hide();
+    layout->addWidget(preview, 1, layout->columnCount());
+    QObject::connect(&dialog, &QFileDialog::currentChanged, preview, [preview, side](const QString &path) {
+        QImageReader reader(path);
+        reader.setAutoTransform(true);
+        const QSize size = reader.size();
+        if (size.isValid())
+            reader.setScaledSize(size.scaled(side, side, Qt::KeepAspectRatio).boundedTo(size));
+        const QImage picture = size.isValid() ? reader.read() : QImage();
+        preview->setPixmap(QPixmap::fromImage(picture));
+        preview->setVisible(!picture.isNull());
+    });
+}
+
 /// Sizes and dates are readable in whole; names take what is left.
 int runReadable(QFileDialog &dialog)
 {
@@ -42,6 +68,7 @@ int runReadable(QFileDialog &dialog)
         files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
         dialog.resize(dialog.size().expandedTo({ px(760), px(480) }));
+        addPreview(dialog);
     }
     return runModal(&dialog);
 }

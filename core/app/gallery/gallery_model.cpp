@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QMetaMethod>
 #include <QPainter>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -223,8 +224,10 @@ void KGalleryAbstractModel::clear()
 
 void KGalleryAbstractModel::fetchItems()
 {
-    if (!m_dirty && !m_items.isEmpty())
+    // Views ask for the rest as soon as there is a first item.
+    if (m_fetches || (!m_dirty && !m_items.isEmpty()))
         return;
+    const QScopedValueRollback<bool> guard(m_fetches, true);
     m_dirty = !prepareItems();
 }
 

@@ -169,5 +169,5 @@ private:
     IKApplication *m_application;
     QVector<KGalleryModelAbstractItem *> m_items;
     int m_current = -1, m_hovered = -1, m_columns = 0;
-    bool m_dirty = true;
+    bool m_dirty = true, m_fetches = false;
 };

@@ -212,3 +212,57 @@ TEST(GalleryView, aChoiceClosesThePopupAroundIt)
     }
     EXPECT_FALSE(popup.isVisible());
 }
+
+TEST(GalleryView, aScrollBarGoesWithTheRowsThatNeededIt)
+{
+    struct Wide : KGalleryModelAbstractItem {
+        using KGalleryModelAbstractItem::KGalleryModelAbstractItem;
+        QSize sizeHint(ViewType) const override { return { 100, 40 }; }
+    };
+    KGalleryAbstractModel model(nullptr, nullptr);
+    model.setColumns(3);
+    const auto fill = [&](bool staysCrowded) {
+        model.clear();
+        model.addHeader(QStringLiteral("Head"));
+        for (int i = 0; i < 3; ++i) {
+            auto *item = new Wide(&model);
+            item->setToNewLine(true);
+            model.addElement(item);
+        }
+        for (int i = 1; i <= 3 && !staysCrowded; ++i)
+            model.element(i)->setToNewLine(false);
+        model.setDirty(false);
+        model.changed();
+    };
+    fill(false);
+    KScrollGalleryView list(&model, KGalleryViewType(), nullptr);
+    list.resize(list.sizeHint());
+    list.show();
+    const auto *view = list.findChild<KGalleryView *>();
+    for (const bool isCrowded : { false, true, false, false }) {
+        fill(isCrowded);
+        for (int i = 0; i < 5; ++i)
+            QCoreApplication::processEvents();
+        EXPECT_EQ(view->itemRect(1).top() == view->itemRect(3).top(), !isCrowded);
+    }
+}
+
+TEST(GalleryView, itemsComeOnceThoughViewsAskWhileTheyCome)
+{
+    struct Model : KGalleryAbstractModel {
+        using KGalleryAbstractModel::KGalleryAbstractModel;
+        bool prepareItems() override
+        {
+            clear();
+            for (int i = 0; i < 3; ++i)
+                addElement(new KGalleryModelAbstractItem(this));
+            return true;
+        }
+    } model(nullptr, nullptr);
+    QObject::connect(&model, &KGalleryAbstractModel::itemsChanged, &model, [&] { model.fetchItems(); });
+    for (int i = 0; i < 2; ++i) {
+        model.setDirty();
+        model.fetchItems();
+        EXPECT_EQ(model.count(), 3);
+    }
+}

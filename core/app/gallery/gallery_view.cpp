@@ -425,7 +425,11 @@ KScrollGalleryView::KScrollGalleryView(KGalleryAbstractModel *model, KGalleryVie
     setFocusProxy(m_view);
     viewport()->setAutoFillBackground(false);
     m_view->setAutoFillBackground(false);
-    connect(m_view, &KGalleryView::layoutChanged, this, [this] { m_view->setMinimumHeight(m_view->contentHeight()); });
+    connect(m_view, &KGalleryView::layoutChanged, this, [this] {
+        // Beside a scroll bar there may be more rows: without it all of them may fit.
+        const int free = m_view->heightForWidth(width());
+        m_view->setMinimumHeight(free <= height() ? free : m_view->contentHeight());
+    });
 }
 
 QSize KScrollGalleryView::sizeHint() const

@@ -20,6 +20,7 @@
 #include "core/layer/change_hints.h"
 #include "core/text/text_frame_property.h"
 
+#include <QHash>
 #include <QPainter>
 
 using namespace drawing;
@@ -168,6 +169,17 @@ public:
             ShapeFlowChartPreparation, ShapeFlowChartInputOutput, ShapeHomePlate };
         if (wide.contains(form))
             box.adjust(0, px(2), 0, -px(2));
+        if (form == ShapeLeftRightArrow)
+            box.adjust(0, px(3), 0, -px(3));
+        if (form == ShapeUpDownArrow)
+            box.adjust(px(3), 0, -px(3), 0);
+        // So small, usual corners all look alike.
+        constexpr double Corner = 45000;
+        static const QHash<int, AdjustValues> corners { { ShapeRoundRect, { { "adj", 30000 } } }, { ShapeSnip1Rect, { { "adj", Corner } } },
+            { ShapeSnip2SameRect, { { "adj1", Corner } } }, { ShapeSnip2DiagRect, { { "adj2", Corner } } },
+            { ShapeSnipRoundRect, { { "adj1", Corner }, { "adj2", Corner } } }, { ShapeRound1Rect, { { "adj", Corner } } },
+            { ShapeRound2SameRect, { { "adj1", Corner } } }, { ShapeRound2DiagRect, { { "adj1", Corner } } } };
+        sample.adjusts = corners.value(form);
         if (isLineCallout(form)) // their lines reach out of them
             box.adjust(px(5), px(1), 0, -px(3));
         sample.paint(painter, box, KQIVStyle::dpi());

@@ -25,7 +25,7 @@ struct SampleModel : DefaultRenderModel {
     {
     }
     QRectF rect() const override { return { QPointF(), size }; }
-    PathItemList getPaths() const override { return Geometry2D(sample.shape).paths(size * EmuPerTwip, {}, 1 / EmuPerTwip); }
+    PathItemList getPaths() const override { return Geometry2D(sample.shape).paths(size * EmuPerTwip, sample.adjusts, 1 / EmuPerTwip); }
     FillFetcher fill() const override { return { scheme, sample.fill }; }
     OutlineFetcher outline() const override { return { scheme, sample.line }; }
     EffectListFeather effects() const override { return { sample.effects, scheme }; }

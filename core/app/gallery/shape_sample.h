@@ -1,6 +1,7 @@
 #pragma once
 // Small pictures of what a format looks like, painted by the same code as the slides.
 #include "core/drawing/effect.h"
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/preset_shape_type.h"
 #include "core/drawing/scene_3d.h"
@@ -16,6 +17,7 @@ drawing::SchemeColorInterpreter activeColorScheme();
 
 struct KShapeSample {
     drawing::PresetShapeType shape = drawing::PresetShapeType(0); ///< the rectangle by default
+    drawing::AdjustValues adjusts; ///< of its form, where they differ from the usual ones
     drawing::Fill fill;
     drawing::Outline line;
     drawing::EffectList effects;

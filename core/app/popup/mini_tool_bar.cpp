@@ -103,7 +103,8 @@ void KxMiniToolBar::timerEvent(QTimerEvent *)
 
 bool KxMiniToolBar::eventFilter(QObject *watched, QEvent *event)
 {
-    const bool ends = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress || event->type() == QEvent::Wheel;
+    const bool ends = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress
+        || event->type() == QEvent::ShortcutOverride || event->type() == QEvent::Wheel;
     const auto *widget = ends && watched->isWidgetType() ? static_cast<QWidget *>(watched) : nullptr;
     if (widget && !QApplication::activePopupWidget() && widget != this && !isAncestorOf(widget))
         hide();

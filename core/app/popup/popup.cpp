@@ -198,17 +198,17 @@ void KPopupWidgetEx::paintEvent(QPaintEvent *event)
     }
 }
 
-/// A box with a tip that points to x, at its upper or lower edge.
-static QPainterPath arrowBox(const QRect &rect, int x, bool below)
+/// A box with a tip that points to y, at its left or right edge.
+static QPainterPath arrowBox(const QRect &rect, int y, bool right)
 {
     const double arrow = KQIVStyle::dpiScaled(7);
-    const QRectF body = QRectF(rect).adjusted(0.5, arrow + 0.5, -0.5, -arrow - 0.5);
+    const QRectF body = QRectF(rect).adjusted(arrow + 0.5, 0.5, -arrow - 0.5, -0.5);
     QPainterPath path;
     path.addRoundedRect(body, KQIVStyle::dpiScaled(4), KQIVStyle::dpiScaled(4));
-    const double at = qBound(body.left() + 2 * arrow, double(x), body.right() - 2 * arrow);
+    const double at = qBound(body.top() + 2 * arrow, double(y), qMax(body.top() + 2 * arrow, body.bottom() - 2 * arrow));
     QPainterPath tip;
-    const double edge = below ? body.top() : body.bottom(), point = below ? edge - arrow + 1 : edge + arrow - 1;
-    tip.addPolygon(QPolygonF(QVector<QPointF> { { at - arrow, edge }, { at, point }, { at + arrow, edge } }));
+    const double edge = right ? body.left() : body.right(), point = right ? edge - arrow + 1 : edge + arrow - 1;
+    tip.addPolygon(QPolygonF(QVector<QPointF> { { edge, at - arrow }, { point, at }, { edge, at + arrow } }));
     return path.united(tip);
 }
 
@@ -218,7 +218,7 @@ KArrowPopupWidget::KArrowPopupWidget(QWidget *parent, int type, Qt::WindowFlags 
     setAttribute(Qt::WA_TranslucentBackground);
     // Desktops that mix no windows would show black beside the tip.
     const auto cut = [this] {
-        const QRegion inside(arrowBox(rect(), m_anchor.center().x() - x(), m_below).toFillPolygon().toPolygon());
+        const QRegion inside(arrowBox(rect(), m_anchor.center().y() - y(), m_right).toFillPolygon().toPolygon());
         setMask(inside + inside.translated(-1, -1)); // with its border
     };
     connect(this, &KPopupWidget::aboutToShow, this, cut);
@@ -228,16 +228,15 @@ KArrowPopupWidget::KArrowPopupWidget(QWidget *parent, int type, Qt::WindowFlags 
 QMargins KArrowPopupWidget::contentMargins() const
 {
     const int arrow = int(KQIVStyle::dpiScaled(7));
-    return QMargins(2, arrow + 2, 2, arrow + 2);
+    return QMargins(arrow + 2, 2, arrow + 2, 2);
 }
 
-void KArrowPopupWidget::showPopup(const QRect &anchor, const QPoint &)
+void KArrowPopupWidget::showPopup(const QRect &anchor, const QPoint &position)
 {
     m_anchor = anchor;
+    m_right = position.x() > anchor.center().x();
     resize(getPreferSize());
-    const QPoint place = placeBeside(QRect(QPoint(anchor.center().x() - width() / 2, anchor.top()), QSize(width(), anchor.height())), size());
-    m_below = place.y() > anchor.center().y();
-    move(place);
+    move(position);
     show();
 }
 
@@ -248,7 +247,7 @@ void KArrowPopupWidget::paintEvent(QPaintEvent *)
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(c.fieldBorder);
     painter.setBrush(c.surface);
-    painter.drawPath(arrowBox(rect(), m_anchor.center().x() - x(), m_below));
+    painter.drawPath(arrowBox(rect(), m_anchor.center().y() - y(), m_right));
 }
 
 KLiteShadowBorder::KLiteShadowBorder(QWidget *parent, QWidget *host, bool, int size, const QString &name)

@@ -95,7 +95,7 @@ protected:
 
 private:
     QRect m_anchor;
-    bool m_below = true; ///< the pop-up lies below its anchor
+    bool m_right = true; ///< the pop-up lies to the right of its anchor
 };
 
 class KPopupCefWidget : public KPopupWidgetEx {

@@ -41,19 +41,19 @@ void KxCaret::paint(QPainter *painter) const
     painter->restore();
 }
 
-void KxCaret::setFocused(bool focused)
+void KxCaret::setFocus(Focus focus)
 {
-    m_focused = focused;
+    m_focus = focus;
     restart();
+    m_widget->update(m_shown);
 }
 
 void KxCaret::restart()
 {
     int blink = 0;
     m_caret->get_Value(&blink);
-    m_lit = true;
-    // A resting caret stays on.
-    if (m_focused && blink > 0 && !rect().isEmpty())
+    m_lit = m_focus != Elsewhere;
+    if (m_focus == Here && blink > 0 && !rect().isEmpty())
         m_timer.start(blink, this);
     else
         m_timer.stop();

@@ -19,8 +19,9 @@ public:
     /// Device pixels of the widget; empty while hidden.
     QRect rect() const;
     void paint(QPainter *painter) const;
-    /// Only a view with the focus blinks.
-    void setFocused(bool focused);
+    /// Blinks where the keys go, rests below a menu, and is gone while they go elsewhere: two carets would puzzle.
+    enum Focus { Here, BelowMenu, Elsewhere };
+    void setFocus(Focus focus);
 
 protected:
     void timerEvent(QTimerEvent *event) override;
@@ -33,5 +34,6 @@ private:
     QWidget *m_widget;
     QRect m_shown;
     QBasicTimer m_timer, m_moved; ///< the second one waits until all of its place is known
-    bool m_lit = true, m_focused = true;
+    bool m_lit = true;
+    Focus m_focus = Here;
 };

@@ -221,7 +221,7 @@ void KxView::keyReleaseEvent(QKeyEvent *event)
 void KxView::focusInEvent(QFocusEvent *event)
 {
     if (m_caret)
-        m_caret->setFocused(true);
+        m_caret->setFocus(KxCaret::Here);
     // Back from a menu, the ribbon or another program: the view was active all the time.
     if (!m_active) {
         // The focus may have come from another view by way of a task pane.
@@ -238,7 +238,7 @@ void KxView::focusInEvent(QFocusEvent *event)
 void KxView::focusOutEvent(QFocusEvent *event)
 {
     if (m_caret)
-        m_caret->setFocused(false);
+        m_caret->setFocus(event->reason() == Qt::PopupFocusReason || event->reason() == Qt::MenuBarFocusReason ? KxCaret::BelowMenu : KxCaret::Elsewhere);
     // Ribbon, menus and other programs take the keys, but the view stays the active one: text goes on being edited.
     auto *next = qobject_cast<KxView *>(QApplication::focusWidget());
     if (next && next != this && next->window() == window() && std::exchange(m_active, false))

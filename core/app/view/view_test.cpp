@@ -215,6 +215,31 @@ TEST_F(ViewWidget, onlyAnotherViewEndsTheActivity)
     delete second;
 }
 
+TEST_F(ViewWidget, aCaretShowsOnlyWhereKeysGo)
+{
+    QLineEdit box(&window);
+    box.show();
+    QApplication::setActiveWindow(&window);
+    view->setFocus();
+    settle();
+    const auto shown = [&] { return view->grab().toImage(); };
+    const QImage without = shown();
+    ICaret *caret = core->GetCoreCaret();
+    caret->put_Left(20);
+    caret->put_Top(20);
+    caret->put_Height(20);
+    caret->put_Width(2);
+    caret->put_Visible(1);
+    EXPECT_NE(shown(), without);
+    box.setFocus(Qt::PopupFocusReason);
+    EXPECT_NE(shown(), without) << "it stays below a menu";
+    view->setFocus();
+    box.setFocus();
+    EXPECT_EQ(shown(), without);
+    view->setFocus();
+    EXPECT_NE(shown(), without);
+}
+
 TEST_F(ViewWidget, keysAndTextReachTheView)
 {
     core->events.log.clear();

@@ -275,7 +275,7 @@ private:
         if (!pairs.empty())
             animateCopies(KEzuOperation(copy.slide()), pairs, m_tree->getSlide());
     }
-    static bool contentKindIsText(const QMimeData *data) { return vynMimeData::contentKindOf(data) == vynMimeData::TextCopied; }
+    static bool contentKindIsText(const QMimeData *data) { return vynMimeData::readDataDescriptorFromMime(data) == vynMimeData::TextCopied; }
     /// Programs tell any low resolution for what they copy from the screen.
     QSizeF seenSize(const zpt::VariantImage &image) const
     {

@@ -53,7 +53,7 @@ static CellBlock cellsIn(const QMimeData *data, PasteMode mode)
 
 bool hasCells(const QMimeData *data, PasteMode mode)
 {
-    if (contentKindOf(data) == ShapesCopied && ownData(data, Table).isEmpty())
+    if (readDataDescriptorFromMime(data) == ShapesCopied && ownData(data, Table).isEmpty())
         return false; // their text is for other programs
     return (mode != PasteMode::PlainText && !ownData(data, Table).isEmpty()) || !cellsIn(data, mode).cells.empty();
 }

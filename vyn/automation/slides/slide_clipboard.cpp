@@ -86,7 +86,7 @@ static IMaster *designAt(IPresentation *presentation, int position)
 
 HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentation, int position, PastedDesign design, int *count)
 {
-    const ContentKind kind = contentKindOf(data);
+    const ContentKind kind = readDataDescriptorFromMime(data);
     if (!presentation || kind != SlidesCopied)
         return E_FAIL;
     SlidesImportEnvParam how;
@@ -129,7 +129,7 @@ HRESULT pasteMastersFromPackage(const QMimeData *data, IPresentation *presentati
 
 HRESULT pasteLayoutsFromPackage(const QMimeData *data, IMaster *master, int position, int *count)
 {
-    if (!master || contentKindOf(data) != LayoutsCopied)
+    if (!master || readDataDescriptorFromMime(data) != LayoutsCopied)
         return E_FAIL;
     SlidesImportEnvParam how;
     how.target = master->getPresentation();
@@ -148,10 +148,10 @@ void registerSlideClipboard()
 {
     ViewTools &tools = ViewTools::get();
     tools.copyShapes = [](const QList<drawing::AbstractShape *> &shapes) { return copyOfShapes({ shapes.begin(), shapes.end() }); };
-    tools.holdsShapes = [](const QMimeData *data) { return contentKindOf(data) == ShapesCopied; };
+    tools.holdsShapes = [](const QMimeData *data) { return readDataDescriptorFromMime(data) == ShapesCopied; };
     tools.copyPages = copyOfPages;
     tools.pagesIn = [](const QMimeData *data) {
-        const ContentKind kind = contentKindOf(data);
+        const ContentKind kind = readDataDescriptorFromMime(data);
         return kind == SlidesCopied ? ViewTools::Slides
             : kind == LayoutsCopied ? ViewTools::Layouts
             : kind == MastersCopied ? ViewTools::Masters

@@ -344,7 +344,7 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
     {
         KTransToolGuard step(selection::transactionTool(), name);
         int position = 0, count = 0;
-        if (contentKindOf(data) == LayoutsCopied && master && design != PastedDesign::Own) {
+        if (readDataDescriptorFromMime(data) == LayoutsCopied && master && design != PastedDesign::Own) {
             while (layout && position < master->followLayoutCount() && master->followLayout(position++) != layout) { }
             hr = pasteLayoutsFromPackage(data, master, position, &count);
             for (int i = 0; SUCCEEDED(hr) && i < count; ++i)
@@ -462,7 +462,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     switch (format) {
     case PasteFormatKind::None: return E_FAIL;
     case PasteFormatKind::Slides:
-        return contentKindOf(data) == MastersCopied ? pasteMastersOntoSlides(data, name)
+        return readDataDescriptorFromMime(data) == MastersCopied ? pasteMastersOntoSlides(data, name)
                                                     : pasteSlidesBehindSelection(data, wish.design, name);
     case PasteFormatKind::Masters:
     case PasteFormatKind::Layouts: return pasteAmongMasters(data, wish.design, name);
@@ -604,7 +604,7 @@ class KCommand_Paste final : public KCommandPresentation {
             const QMimeData *data = getClipboardMimeData();
             const QStringList types = data ? data->formats() : QStringList();
             const auto isPicture = [](const QString &type) { return type.startsWith(QLatin1String("image/")) || type == QLatin1String("application/x-qt-image"); };
-            const ContentKind kind = contentKindOf(data);
+            const ContentKind kind = readDataDescriptorFromMime(data);
             offer = Offer { data && data->hasText(), kind == SlidesCopied || kind == ShapesCopied || std::any_of(types.begin(), types.end(), isPicture), kind != NothingKnown };
         }
         return *offer;
@@ -646,7 +646,7 @@ class KCommand_Duplicate final : public KCommandPresentation {
         const std::unique_ptr<QMimeData> data = copied();
         Wish wish;
         wish.isEven = true;
-        return contentKindOf(data.get()) == TextCopied ? E_FAIL : paste(data.get(), wish, duplicateStep);
+        return readDataDescriptorFromMime(data.get()) == TextCopied ? E_FAIL : paste(data.get(), wish, duplicateStep);
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

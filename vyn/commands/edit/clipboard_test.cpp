@@ -303,7 +303,7 @@ TEST_F(ClipboardCommandsTest, wholeSlidesOfAnOutlineAreSlidesAndText)
     for (const auto &c : cases) {
         text->getTextSelection(true)->setTextRange(c.from, c.to);
         run(Copy);
-        EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::getClipboardMimeData()), c.kind) << c.from;
+        EXPECT_EQ(vynMimeData::readDataDescriptorFromMime(vynMimeData::getClipboardMimeData()), c.kind) << c.from;
         EXPECT_EQ(vynMimeData::getClipboardMimeData()->text().trimmed(), QStringLiteral("Abc").mid(c.from));
     }
 }

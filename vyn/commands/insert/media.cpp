@@ -140,7 +140,7 @@ class KCommand_MovieFile final : public KCommandPresentation {
         const QString path = id == CmdRecordSound ? recordSound(recording)
             : !given.isEmpty() || id == CmdInsertOnlineSoundFile
             ? given
-            : askForFile(nullptr, kind.title.text(), media::fileKinds(kind.isVideo));
+            : askForFile(nullptr, kind.title.text(), media::buildMovieFilter(kind.isVideo));
         if (path.isEmpty())
             return S_FALSE;
         if (isMusicCommand(id)) {

@@ -31,7 +31,7 @@ class KCommand_ModifyMovieObject final : public CommandHandler {
             sound { "vyn_vynuil", "Change Sound", "DgDesc_ChangeSound" };
         AbstractShape *shape = selection::singleShape();
         const bool isVideo = media::isVideo(shape);
-        const QString path = askForFile(nullptr, (isVideo ? movie : sound).text(), media::fileKinds(isVideo));
+        const QString path = askForFile(nullptr, (isVideo ? movie : sound).text(), media::buildMovieFilter(isVideo));
         if (path.isEmpty())
             return S_FALSE;
         const HRESULT result = replace(shape, path, media::insertStep(isVideo));
@@ -85,7 +85,7 @@ const NamedText &media::cannotInsert(bool isVideo)
     return isVideo ? movie : sound;
 }
 
-QStringList media::fileKinds(bool isVideo)
+QStringList media::buildMovieFilter(bool isVideo)
 {
     // No playlists: whoever plays them asks the servers that they name.
     struct Kind {

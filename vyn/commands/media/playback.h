@@ -63,7 +63,7 @@ void setMediaPropFadeValue(float MediaCut::*which, float milliseconds);
 void setPoster(const QImage &poster);
 
 /// For dialogs that ask for a file.
-QStringList fileKinds(bool isVideo);
+QStringList buildMovieFilter(bool isVideo);
 /// Of whatever puts a file on a slide.
 const NamedText &insertStep(bool isVideo);
 const NamedText &cannotInsert(bool isVideo);

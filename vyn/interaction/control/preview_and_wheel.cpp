@@ -7,6 +7,8 @@
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/panes/pane.h"
 
+#include <QApplication>
+
 #include <algorithm>
 
 KVynMousewheelHandler::KVynMousewheelHandler(KVynUilControl *control)
@@ -21,10 +23,15 @@ HRESULT KVynMousewheelHandler::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shif
         return NotHandled;
     if (hasLocalOrCaptureUilState(m_host.view))
         return S_OK;
-    if (shift & CtrlKey)
+    if (shift & CtrlKey) {
         zoom(event == MouseWheelForward);
-    else
-        scrollPane(m_host, shift & ShiftKey, event == MouseWheelBack);
+        return S_OK;
+    }
+    // Lists turn by rows and texts by large steps, but the lines of a page are small.
+    const int kind = m_host.pane->GetPaneKind();
+    const bool isPage = kind == SlideView || kind == MasterView || (kind >= HandoutMasterView && kind <= NotesMasterView) || kind == NotesPageView;
+    const bool sideways = shift & ShiftKey;
+    scrollPane(m_host, sideways, event == MouseWheelBack, isPage && !sideways ? QApplication::wheelScrollLines() : 1);
     return S_OK;
 }
 
@@ -51,6 +58,8 @@ void KVynMousewheelHandler::zoom(bool in)
     float now = 100;
     m_host.pane->GetZoom(&now);
     const int next = zoomStep(m_host.pane->GetPaneKind(), now, in);
+    if (in && next < now)
+        return;
     double fitting = 0;
     IPaneService *agent = m_host.pane->GetPaneAgent();
     const bool canFit =
@@ -63,13 +72,13 @@ void KVynMousewheelHandler::zoom(bool in)
         m_host.pane->SetZoomPercent(next);
 }
 
-void scrollPane(const UilHostBinding &host, bool sideways, bool forward)
+void scrollPane(const UilHostBinding &host, bool sideways, bool forward, int lines)
 {
     IKScrollBar *bar = sideways ? host.view->GetFirstScrollBar() : host.view->GetSecondScrollBar();
     if (!bar || !bar->isVisible() || !bar->isEnabled())
         return;
     const int before = bar->value(), last = qMax(bar->minimum(), bar->maximum() - bar->pageSize());
-    bar->setValue(qBound(bar->minimum(), before + (forward ? 1 : -1) * bar->lineStep(), last));
+    bar->setValue(qBound(bar->minimum(), before + (forward ? lines : -lines) * bar->lineStep(), last));
     if (bar->value() != before)
         host.document->onNotify(
             sideways ? ScrolledHorizontally : ScrolledVertically, forward ? LineDown : LineUp, bar->value());

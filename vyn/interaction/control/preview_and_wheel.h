@@ -1,8 +1,8 @@
 #pragma once
 #include "vyn/interaction/control/handler_chain.h"
 
-/// By one line, as the arrows of the bar do.
-void scrollPane(const UilHostBinding &host, bool sideways, bool forward);
+/// By lines, as the arrows of the bar do.
+void scrollPane(const UilHostBinding &host, bool sideways, bool forward, int lines = 1);
 /// While something is dragged there. From device pixels of the pane to its page.
 POINT scrollNearEdge(const UilHostBinding &host, POINT point);
 

@@ -61,7 +61,7 @@ static QString offeredType(const QMimeData *data, const char *format)
     return type == types.end() ? QString() : *type;
 }
 
-ContentKind contentKindOf(const QMimeData *data)
+ContentKind readDataDescriptorFromMime(const QMimeData *data)
 {
     const QByteArray bytes = ownData(data, Descriptor);
     for (int at = 0; at + 4 <= bytes.size();) {

@@ -46,7 +46,7 @@ private:
 };
 
 /// NothingKnown for data of other programs.
-ContentKind contentKindOf(const QMimeData *data);
+ContentKind readDataDescriptorFromMime(const QMimeData *data);
 /// Null when there is none.
 QByteArray ownData(const QMimeData *data, const char *format);
 /// What importShapes reads; empty when there are no shapes.

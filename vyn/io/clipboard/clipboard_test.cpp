@@ -164,13 +164,13 @@ TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
     EXPECT_EQ(name.size(), 86); // a name of 16 characters
     EXPECT_EQ(name.at(0), 86);
     ISlideBase *layout = slide()->getFollowedSlide(), *master = layout->getFollowedSlide();
-    EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::copyOfPages({ layout }).get()), vynMimeData::LayoutsCopied);
-    EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::copyOfPages({ layout, master }).get()), vynMimeData::MastersCopied);
+    EXPECT_EQ(vynMimeData::readDataDescriptorFromMime(vynMimeData::copyOfPages({ layout }).get()), vynMimeData::LayoutsCopied);
+    EXPECT_EQ(vynMimeData::readDataDescriptorFromMime(vynMimeData::copyOfPages({ layout, master }).get()), vynMimeData::MastersCopied);
     // Torn records give nothing, and end.
     QMimeData torn;
     for (const int size : { 0, 3, 7, 15 }) {
         torn.setData(data->formats().filter("Data Descriptor").value(0), ownData(data.get(), vynMimeData::Descriptor).left(size));
-        EXPECT_EQ(vynMimeData::contentKindOf(&torn), vynMimeData::NothingKnown) << size;
+        EXPECT_EQ(vynMimeData::readDataDescriptorFromMime(&torn), vynMimeData::NothingKnown) << size;
     }
 }
 

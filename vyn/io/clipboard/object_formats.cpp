@@ -34,7 +34,7 @@ static QString suffixOf(const QByteArray &document)
 
 ::EmbeddedFile objectIn(const QMimeData *data)
 {
-    if (contentKindOf(data) == SlidesCopied)
+    if (readDataDescriptorFromMime(data) == SlidesCopied)
         return { QStringLiteral("Slides.pptx"), ownData(data, SlidesPackage) };
     const QString type = typeBeginningWith(data, OfficeObject);
     const QByteArray bytes = type.isEmpty() ? QByteArray() : data->data(type);
@@ -56,7 +56,7 @@ static QString suffixOf(const QByteArray &document)
 
 QString objectTypeIn(const QMimeData *data)
 {
-    if (contentKindOf(data) == SlidesCopied)
+    if (readDataDescriptorFromMime(data) == SlidesCopied)
         return toQString(zrt::kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_SN_VYN"));
     const QString name = typeBeginningWith(data, "application/x-openoffice-objectdescriptor-xml").section(QLatin1String("typename=\""), 1).section(QLatin1Char('"'), 0, 0);
     return name.isEmpty() ? QMimeDatabase().mimeTypeForFile(objectIn(data).name, QMimeDatabase::MatchExtension).comment() : name;

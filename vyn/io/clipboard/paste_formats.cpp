@@ -45,7 +45,7 @@ constexpr struct {
 
 PasteFormatKind ownFormat(const QMimeData *data)
 {
-    switch (contentKindOf(data)) {
+    switch (readDataDescriptorFromMime(data)) {
     case SlidesCopied: return F::Slides;
     case ShapesCopied:
     case CellsCopied: return F::Shapes;

@@ -208,6 +208,8 @@ void KxCommentWidget::closed()
     QString text = m_edit->toPlainText();
     if (mode == Editing && text != m_text)
         m_comments->setText(m_comment.get(), text.replace(QLatin1Char('\n'), QLatin1String("\r\n")));
+    else if (mode == Editing && text.isEmpty())
+        m_comments->leaveEmpty(m_comment.get());
 }
 
 bool KxCommentWidget::confirm(Question question)

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/runtime/services.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/document_control.h"
@@ -28,4 +29,23 @@ TEST_F(WindowTest, onlyWhoChangesTheWordsOfACommentSignsIt)
     control->comments()->popup()->hide();
     EXPECT_EQ(toQString(comment->GetAuthorName()), getCurrentUserName());
     EXPECT_EQ(toQString(comment->GetText()), "One\r\nTwo Three");
+}
+
+TEST_F(WindowTest, aNewCommentWithoutAWordGoesWithItsCard)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    auto *control = view ? dynamic_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl()) : nullptr;
+    ASSERT_TRUE(control && control->comments());
+    KCommentHandler *shown = control->comments();
+    zbase::tv_stdptr<IComments> comments;
+    ASSERT_EQ(shown->slide()->getComments(comments.put()), S_OK);
+    const int before = comments->Count();
+    for (const char *words : { "", "Look here" }) {
+        zbase::tv_stdptr<IComment> comment;
+        ASSERT_EQ(shown->add({ 25, 25 }, comment.put()), S_OK);
+        shown->edit(comment.get());
+        QApplication::activePopupWidget()->findChild<QTextEdit *>()->insertPlainText(words);
+        shown->popup()->hide();
+        EXPECT_EQ(comments->Count(), before + (*words ? 1 : 0)) << words;
+    }
 }

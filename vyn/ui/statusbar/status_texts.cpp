@@ -1,9 +1,13 @@
-// Texts of others on the status bar, and the way to the settings for backups while one is written.
+// Texts of others on the status bar, and the way to the settings for backups.
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
 #include "vyn/api/interfaces/status_texts.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+
+#include <QCoreApplication>
 
 namespace {
 
@@ -26,7 +30,29 @@ public:
     }
 };
 using KxVynStatusOverrideTextCommand = StatusText<IKStatusTexts::Override>;
-using KxVynStatusAutoBackupText = StatusText<IKStatusTexts::AutoBackup>;
+
+/// That a backup is written; afterwards, that unsaved changes would survive a failure of the program.
+QString backupText(const KCommand *command)
+{
+    const QString writing = textOf(command, IKStatusTexts::AutoBackup);
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    if (!writing.isEmpty() || !presentation || presentation->isSaved())
+        return writing;
+    KPresentationAutoSave &backups = presentation->autoSave();
+    const int safe = backups.GetChangeCountAtAutoSave();
+    return safe > 0 && safe == backups.GetChangeCount() ? QCoreApplication::translate("KxVynStatusAutoBackupText", "Changes backed up") : QString();
+}
+
+class KxVynStatusAutoBackupText : public KStatusItemCommand {
+public:
+    using KStatusItemCommand::KStatusItemCommand;
+    void update() override
+    {
+        const QString text = backupText(this);
+        setText(text);
+        setVisible(!text.isEmpty());
+    }
+};
 
 class KStatusBarBackupSettingCommand : public KxIndexedLegacyTriggerCommand {
 public:
@@ -34,7 +60,7 @@ public:
     void update() override
     {
         KxIndexedLegacyTriggerCommand::update();
-        setVisible(!textOf(this, IKStatusTexts::AutoBackup).isEmpty());
+        setVisible(!backupText(this).isEmpty());
     }
 };
 

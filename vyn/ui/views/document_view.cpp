@@ -327,8 +327,11 @@ void KxVynView::dragLeaveEvent(QDragLeaveEvent *event)
 
 void KxVynView::dropEvent(QDropEvent *event)
 {
-    if (m_comments)
-        m_comments->hide();
+    // Cards of other panes lie there as well.
+    for (const KxVynView *view : window()->findChildren<KxVynView *>()) {
+        if (view->m_comments)
+            view->m_comments->hide();
+    }
     KxView::dropEvent(event);
     if (program())
         program()->leaveDropProcess();

@@ -297,8 +297,18 @@ void KCommentHandler::open(IComment *comment)
 
 void KCommentHandler::edit(IComment *comment)
 {
+    m_stepsWithNew = comment && comment == m_new.get() ? m_control->getTransactionTool()->GetUndoCount() : -1;
+    m_new.reset();
     if (m_popup && m_control->canEdit())
         m_popup->edit(comment, commentMarkerRect(comment));
+}
+
+void KCommentHandler::leaveEmpty(IComment *comment)
+{
+    IKTextTransactionTool *history = m_control->getTransactionTool();
+    const int steps = std::exchange(m_stepsWithNew, -1);
+    if (steps > 0 && steps == history->GetUndoCount() && toQString(comment->GetText()).isEmpty())
+        history->Undo(0, 1);
 }
 
 void KCommentHandler::goTo(IComment *comment)
@@ -343,6 +353,7 @@ HRESULT KCommentHandler::add(QPoint place, IComment **out)
     if (FAILED(hr))
         return hr;
     step.done = 1;
+    m_new = comment;
     *out = comment.detach();
     return S_OK;
 }

@@ -56,6 +56,8 @@ public:
     void goTo(IComment *comment);
     void open(IComment *comment); ///< to read
     void edit(IComment *comment);
+    /// Its card was closed without a word. Takes the comment back when it was made for that.
+    void leaveEmpty(IComment *comment);
 
     /// As text, with author and date.
     static QString fullText(IComment *comment);
@@ -93,6 +95,8 @@ private:
     VynAbstractDocumentControl *m_control;
     IKVynCommentService *m_popup = nullptr;
     Comment m_selected, m_hovered, m_pressed;
+    Comment m_new; ///< as long as nothing else was done
+    int m_stepsWithNew = -1;
     QPoint m_pressPoint, m_moved; ///< where the button went down; how far the marker was dragged
     bool m_dragging = false;
     int m_hoverTimer = -1;

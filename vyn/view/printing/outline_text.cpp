@@ -141,7 +141,7 @@ std::pair<int, double> OutlineText::fit(const QSizeF &place, int from) const
     return { End, sum };
 }
 
-void OutlineText::draw(zpt::PainterExt *painter, const QRectF &place, int from) const
+void OutlineText::drawOutlineEntry(zpt::PainterExt *painter, const QRectF &place, int from) const
 {
     if (!from) {
         m_number.draw(painter, QRectF(place.topLeft(), QSizeF(m_numberWidth, place.height())));

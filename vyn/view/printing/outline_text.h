@@ -31,9 +31,9 @@ public:
     explicit OutlineText(ISlideBase *slide, int number = -1, const QColor &ink = Qt::black);
     double height(double width) const;
     /// From the title, 0, or a later line on. Those that would leave the place are left out, but one is always drawn.
-    void draw(zpt::PainterExt *painter, const QRectF &place, int from = 0) const;
+    void drawOutlineEntry(zpt::PainterExt *painter, const QRectF &place, int from = 0) const;
     static constexpr int End = std::numeric_limits<int>::max();
-    /// The first line that draw leaves out there, or End, and how high those before it are.
+    /// The first line that drawOutlineEntry leaves out there, or End, and how high those before it are.
     std::pair<int, double> fit(const QSizeF &place, int from) const;
 
 private:

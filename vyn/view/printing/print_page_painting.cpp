@@ -183,7 +183,7 @@ void KPrintPageLayout::drawOutline(int page, zpt::PainterExt *painter)
         if (entry.page != page)
             continue;
         OutlineText(itemAt(entry.item))
-            .draw(painter, { m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), entry.height }, entry.from);
+            .drawOutlineEntry(painter, { m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), entry.height }, entry.from);
     }
 }
 

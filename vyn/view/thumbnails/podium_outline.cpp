@@ -96,7 +96,7 @@ HRESULT KPodiumOutlinePane::Paint(zpt::PainterExt *painter, const QSize &client)
             continue;
         if (i == m_slides->shownIndex())
             (*painter)->fillRect(place.adjusted(-Edge / 2, -Gap / 3, Edge / 2, Gap / 3), presenterColor("button-pressed", Qt::darkGray));
-        m_entries[size_t(i)].text.draw(painter, place);
+        m_entries[size_t(i)].text.drawOutlineEntry(painter, place);
     }
     return S_OK;
 }

@@ -153,7 +153,9 @@ QLine KThumbnailsPaneBase::insertionMark(int slidesBefore, int section) const
         return QLine(rect.left() - gap, y, rect.right() + gap, y);
     };
     const auto over = [gap](const QRect &rect) {
-        return QLine(rect.left() - gap, rect.top() - gap, rect.right() + gap, rect.top() - gap);
+        constexpr int Tick = 3; // its ends must be seen above the first slide, too
+        const int y = rect.top() - gap + Tick;
+        return QLine(rect.left() - gap, y, rect.right() + gap, y);
     };
     const int sections = int(m_array.sections.size());
     bool startsSection = false;

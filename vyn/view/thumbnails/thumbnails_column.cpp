@@ -9,10 +9,12 @@ constexpr int SidePixels = 16, NumberGapPixels = 4, MarkPixels = 24, HeaderPixel
 
 HRESULT KVerticalThumbnailsPane::ComputeFitZoom(double dpiX, double, const QRectF &client, double *zoom)
 {
-    constexpr double Smallest = 0.0375, Largest = 0.25;
+    constexpr double Smallest = 0.0375, LargestUsual = 0.25, UsualSlide = 40.0 / 3; // inches
     const int beside = screenPixels(2 * SidePixels + NumberGapPixels) + NumberColumnWidth();
     const double slide = getSlideSizeF(m_presentation).width() * dpiX / 1440;
-    *zoom = qBound(Smallest, (client.width() - beside) / slide, Largest);
+    // Those of small slides fill the column, too.
+    const double largest = qMax(LargestUsual, LargestUsual * UsualSlide * dpiX / slide);
+    *zoom = qBound(Smallest, (client.width() - beside) / slide, largest);
     return S_OK;
 }
 

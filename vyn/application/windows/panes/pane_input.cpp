@@ -63,7 +63,8 @@ void KVPane::onDocumentChanged(unsigned changes, int slideId)
     // The first slide and the last one come and go without being selected.
     followShownSlide();
     constexpr unsigned viewOptions = 1; // grid, guides, comments
-    if (changes & viewOptions)
+    // A slide that stays in view may have another number now.
+    if (changes & viewOptions || (changes & SlideListChanged && !m_agent->IsItemPane()))
         InvalidateRect(nullptr);
     const bool hasNewPaper = m_kind == PrintPreviewView && changes & PrintedPagesChanged;
     if (!hasNewPaper && !(changes & (EverythingChanged | MasterContentChanged)))

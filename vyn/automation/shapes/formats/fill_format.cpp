@@ -53,7 +53,7 @@ ZavFillType automationType(const Fill &fill)
 
 }
 
-int gradientDirectionOf(const Fill &fill)
+int gradientAngleToDirection(const Fill &fill)
 {
     if (fill.shadeType() == ShadeLinear) {
         for (int i = 0; i < LinearDirections; ++i) {
@@ -488,7 +488,7 @@ HRESULT KVynFillFormat::SetGradientDirection(int direction)
 
 HRESULT KVynFillFormat::GetGradientDirection(int *direction)
 {
-    return read<Fill>(direction, gradientDirectionOf);
+    return read<Fill>(direction, gradientAngleToDirection);
 }
 
 HRESULT KVynFillFormat::SetGradientType(int type)

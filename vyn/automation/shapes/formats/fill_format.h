@@ -93,6 +93,6 @@ private:
 };
 
 // Directions of gradients as galleries number them: 0 to 7 linear, 8 to 12 from corners and centre, -2 none of them.
-int gradientDirectionOf(const drawing::Fill &fill);
+int gradientAngleToDirection(const drawing::Fill &fill);
 /// False for a direction that doesn't exist.
 bool setGradientDirection(drawing::Fill &fill, int direction);

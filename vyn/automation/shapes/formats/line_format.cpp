@@ -303,7 +303,7 @@ HRESULT KVynLineFormat::SetGradientDirection(int direction)
 
 int KVynLineFormat::GetGradientDirection()
 {
-    return readNumber([](const Outline &l) { return gradientDirectionOf(l.fill()); });
+    return readNumber([](const Outline &l) { return gradientAngleToDirection(l.fill()); });
 }
 
 HRESULT KVynLineFormat::SetGradientAngle(double degrees)

@@ -357,6 +357,13 @@ public:
         painter->fillRect(option.rect, index.data(Qt::BackgroundRole).value<QColor>());
         QStyledItemDelegate::paint(painter, option, index);
     }
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        QWidget *editor = QStyledItemDelegate::createEditor(parent, option, index);
+        if (editor)
+            editor->setAutoFillBackground(true); // covers the old value
+        return editor;
+    }
 };
 
 class KxChartDataDlg final : public KxStyleDialog {

@@ -90,7 +90,15 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
         m_tabs->setTabToolTip(i, m_tabs->tabText(i)); // a narrow column shows the icons alone
     connect(m_tabs, &QTabWidget::currentChanged, this, &KxVynVpSlideNormal::onTabChanged);
     auto *close = new KCloseThumbnailCommand(this);
-    m_tabs->setCornerWidget(close->requestWidget(m_tabs, KCommand::PocketWidget));
+    QWidget *corner = close->requestWidget(m_tabs, KCommand::PocketWidget);
+    m_tabs->setCornerWidget(corner);
+    // It goes away from under a pointer that rests, and nobody tells it.
+    connect(this, &KxVynThumbnailViewPage::thumbnailSizeChanged, corner, [corner] {
+        QTimer::singleShot(0, corner, [corner] {
+            corner->setAttribute(Qt::WA_UnderMouse, corner->rect().contains(corner->mapFromGlobal(QCursor::pos())));
+            corner->update();
+        });
+    });
 
     m_vertical = new KxVynSplitter(Qt::Vertical, splitter, QStringLiteral("Vyn_Vert_Splitter"));
     m_slidePane = new KxVynSlidePane(m_vertical, coreView(SlideView), QStringLiteral("Normal1"), kSlideBars);
