@@ -1,5 +1,7 @@
 #include "core/markup/ofd_fonts.h"
 
+#include "core/text/cut_font.h"
+
 #include <QtEndian>
 
 #include <hb-subset.h>
@@ -18,14 +20,6 @@ struct HbFree {
 };
 template <class T> using HbPtr = std::unique_ptr<T, HbFree>;
 
-/// Fetched when it is needed.
-hb_blob_t *tableOf(hb_face_t *, hb_tag_t tag, void *engine)
-{
-    auto *bytes = new QByteArray(static_cast<QFontEngine *>(engine)->getSfntTable(tag));
-    return hb_blob_create(bytes->constData(), unsigned(bytes->size()), HB_MEMORY_MODE_READONLY, bytes,
-        [](void *kept) { delete static_cast<QByteArray *>(kept); });
-}
-
 /// Whether its maker lets documents carry it, at least to be looked at and printed.
 bool mayBeEmbedded(QFontEngine *engine)
 {
@@ -41,12 +35,12 @@ struct OfdFonts::Face {
     Face(QFontEngine *engine, int number)
         : engine(engine)
         , number(number)
-        , face(hb_face_create_for_tables(tableOf, engine, nullptr))
+        , source([engine](uint32_t tag) { return engine->getSfntTable(tag); })
     {
         engine->ref.ref();
         const HbPtr<hb_set_t> all(hb_set_create());
-        const HbPtr<hb_font_t> font(hb_font_create(face.get()));
-        hb_face_collect_unicodes(face.get(), all.get());
+        const HbPtr<hb_font_t> font(hb_font_create(source.face()));
+        hb_face_collect_unicodes(source.face(), all.get());
         hb_codepoint_t character = HB_SET_VALUE_INVALID, glyph = 0;
         while (hb_set_next(all.get(), &character)) {
             // The first one is the plainest, but nobody looks for special spaces.
@@ -56,14 +50,13 @@ struct OfdFonts::Face {
     }
     ~Face()
     {
-        face.reset();
         if (!engine->ref.deref())
             delete engine;
     }
 
     QFontEngine *engine;
     int number;
-    HbPtr<hb_face_t> face;
+    CutFont source;
     QHash<unsigned, unsigned> characters; ///< by glyph
     QSet<unsigned> used;
 };
@@ -121,7 +114,7 @@ std::vector<OfdFonts::File> OfdFonts::files(bool areEmbedded) const
     for (const auto &face : m_faces) {
         const QFontDef &about = face->engine->fontDef;
         files.push_back({ about.family, about.weight >= QFont::DemiBold, about.style != QFont::StyleNormal,
-            areEmbedded ? cutFont(face->face.get(), face->used) : QByteArray() });
+            areEmbedded ? cutFont(face->source.face(), face->used) : QByteArray() });
     }
     return files;
 }

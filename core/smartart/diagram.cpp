@@ -500,6 +500,38 @@ std::vector<ShownPoint> Diagram::shownPoints() const
     return found;
 }
 
+namespace {
+
+/// New shapes have new numbers, which nobody wants to see in the names of old points.
+class NamesOfPoints {
+public:
+    NamesOfPoints(const Diagram &diagram, const GroupShape *group)
+    {
+        for (int i = 0; i < group->childCount(); ++i) {
+            const AbstractShape *shape = group->childAt(i);
+            m_names[diagram.pointOf(shape)].append({ shape->getInnerTranslateName(), shape->getName() });
+        }
+    }
+    void giveBack(const Diagram &diagram, GroupShape *group) const
+    {
+        QHash<QString, int> next;
+        for (int i = 0; i < group->childCount(); ++i) {
+            AbstractShape *shape = group->childAt(i);
+            const QString point = diagram.pointOf(shape);
+            const auto known = m_names.value(point).value(next[point]++);
+            // "Oval 3" for what was "Rectangle 3"; names that people gave stay.
+            const bool isOfKind = known.second.startsWith(known.first + QLatin1Char(' '));
+            if (!known.second.isEmpty())
+                shape->setNameValue(isOfKind ? shape->getInnerTranslateName() + known.second.mid(known.first.size()) : known.second);
+        }
+    }
+
+private:
+    QHash<QString, QVector<QPair<QString, QString>>> m_names; ///< the kind of shape, and its name
+};
+
+}
+
 bool Diagram::apply()
 {
     if (!isValid())
@@ -527,6 +559,7 @@ bool Diagram::apply()
                        } };
     const Element drawing = drawingOf(placed, looks);
     const std::vector<ShownPoint> before = s_listener ? shownPoints() : std::vector<ShownPoint>();
+    const NamesOfPoints names(*this, m_group);
     model.shapes.clear();
     for (const LaidShape &shape : placed.shapes)
         model.shapes.push_back(shape.point);
@@ -534,6 +567,8 @@ bool Diagram::apply()
     if (m_group->hasDiagram())
         m_group->forgetDiagram();
     const bool isShown = show(m_group, packageWith(drawing, {}));
+    if (isShown)
+        names.giveBack(*this, m_group);
     if (isShown && s_listener)
         s_listener(m_group, before, shownPoints());
     return isShown;

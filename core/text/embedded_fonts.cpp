@@ -1,5 +1,6 @@
 #include "core/text/embedded_fonts.h"
 
+#include "core/text/cut_font.h"
 #include "core/text/fonts.h"
 
 #include <QCryptographicHash>
@@ -194,24 +195,18 @@ QByteArray bytesOf(hb_face_t *face)
     return QByteArray(data, int(size));
 }
 
-hb_blob_t *tableOf(hb_face_t *, hb_tag_t tag, void *font)
-{
-    const char name[] = { char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag), 0 };
-    auto *bytes = new QByteArray(static_cast<const QRawFont *>(font)->fontTable(name));
-    return hb_blob_create(bytes->constData(), unsigned(bytes->size()), HB_MEMORY_MODE_READONLY, bytes,
-        [](void *kept) { delete static_cast<QByteArray *>(kept); });
-}
-
 /// A file with that face alone, also when it shares its own with others.
 QByteArray fileOf(const QRawFont &font, const QString &characters)
 {
-    // Tables are fetched when they are needed: a few letters of a font with thousands need few of them.
-    const HbPtr<hb_face_t> face(hb_face_create_for_tables(tableOf, const_cast<QRawFont *>(&font), nullptr));
+    const CutFont source([&font](uint32_t tag) {
+        const char name[] = { char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag), 0 };
+        return font.fontTable(name);
+    });
     if (!characters.isEmpty()) {
         const HbPtr<hb_subset_input_t> input(hb_subset_input_create_or_fail());
         for (const uint character : characters.toUcs4())
             hb_set_add(hb_subset_input_unicode_set(input.get()), character);
-        const HbPtr<hb_face_t> part(hb_subset_or_fail(face.get(), input.get()));
+        const HbPtr<hb_face_t> part(hb_subset_or_fail(source.face(), input.get()));
         if (part)
             return bytesOf(part.get());
     }
@@ -219,7 +214,7 @@ QByteArray fileOf(const QRawFont &font, const QString &characters)
     for (const char *table : { "head", "hhea", "maxp", "OS/2", "hmtx", "cmap", "fpgm", "prep", "cvt ", "loca", "glyf",
              "name", "post", "gasp", "GDEF", "GPOS", "GSUB", "kern", "vhea", "vmtx", "CFF ", "VORG" }) {
         const hb_tag_t tag = HB_TAG(table[0], table[1], table[2], table[3]);
-        const HbPtr<hb_blob_t> blob(hb_face_reference_table(face.get(), tag));
+        const HbPtr<hb_blob_t> blob(hb_face_reference_table(source.face(), tag));
         if (hb_blob_get_length(blob.get()))
             hb_face_builder_add_table(whole.get(), tag, blob.get());
     }

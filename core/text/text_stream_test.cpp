@@ -305,6 +305,7 @@ TEST(TextStream, whatIsTypedBesideAFieldIsPlainText)
         Document named("abc");
         const ZVALUE name = KSharedBlock::fromString(u"VALUE");
         named.format({ 0, 2 }, Chp::FieldFormat, name);
+        KSharedBlock::unref(name);
         named.insert(typedAt, 0, "x");
         EXPECT_EQ(named.formatAt(typedAt, Chp::FieldFormat), 0) << typedAt;
 

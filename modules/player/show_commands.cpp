@@ -85,8 +85,10 @@ void KShowView::cover(const QColor &color)
 {
     const bool isOn = color.isValid() && m_cover != color;
     uncover();
-    if (isOn)
+    if (isOn) {
         m_cover = color;
+        hideMediaBar();
+    }
     note(ShowInput::Cover, { m_cover });
     InvalidateRect(nullptr);
     if (m_order)

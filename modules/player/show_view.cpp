@@ -3,6 +3,7 @@
 #include "core/base/notify_records.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
+#include "modules/player/picture_drop.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/automation/slides/slide_objects.h"
@@ -107,6 +108,8 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         m_events.attach(new DocumentEvents(this));
         host->Advise(m_events.get(), 0);
     }
+    if (!m_preview && !m_film)
+        m_drops.attach(PictureDrop::createFor(this, [this](const QMimeData &pictures, const QPoint *point) { return takePictures(pictures, point); }));
     m_preparing.setSingleShot(true);
     QObject::connect(&m_preparing, &QTimer::timeout, [this] { prepareNext(); });
     m_bookmarks.setSingleShot(true);
@@ -148,6 +151,8 @@ void KShowView::stop()
             LaserColor::set(host.get(), m_pointer.lights.laserColor);
     }
     m_events.reset();
+    m_drops.reset();
+    m_podiumDrops.reset();
     m_transition.reset();
     m_media.reset();
     m_scene.reset();
@@ -345,6 +350,10 @@ HRESULT KShowView::CreatePodium(IKView *pane, IViewEvent **out)
     if (!pane || !out || !m_show)
         return E_INVALIDARG;
     m_podium.attach(zbase::KComObject<KPodiumInput>::create(this, pane));
+    m_podiumDrops.attach(PictureDrop::createFor(pane, [this](const QMimeData &pictures, const QPoint *point) {
+        const QPoint there = point && m_podium ? m_podium->pointOfShow(*point) : QPoint();
+        return takePictures(pictures, point ? &there : nullptr);
+    }));
     *out = m_podium.get();
     (*out)->AddRef();
     return S_OK;

@@ -86,6 +86,8 @@ static QString refusal(const std::vector<KVariant> &given, HRESULT hr, Access ho
 /// Formats and texts go with the shape, and that with its slide.
 static bool isAlive(IUnknown *object)
 {
+    if (dynamic_cast<const GoneObject *>(object))
+        return false;
     const auto core = zbase::queryInterface<IKCoreObject>(object);
     for (IKCoreObject *part = core.get(); part; part = part->GetParent()) {
         if (part->IsDestroyed() || !part->IsObjectValid())

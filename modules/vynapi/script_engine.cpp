@@ -240,7 +240,11 @@ QJSValue ScriptEngine::call(int object, const QString &name, const QJSValue &giv
     const int count = given.property(QStringLiteral("length")).toInt();
     for (int i = 0; i < count; ++i)
         arguments.push_back(m_objects.fromOutside(given.property(quint32(i)).toVariant()));
-    const Outcome outcome = access(m_objects.at(object), name, Access::Call, std::move(arguments));
+    IUnknown *target = m_objects.at(object);
+    const ClosedParts closed(&m_objects, target, name);
+    const Outcome outcome = access(target, name, Access::Call, std::move(arguments));
+    if (m_isOfPeople && name.compare(QLatin1String("Close"), Qt::CaseInsensitive) == 0)
+        removeClosedFrames();
     if (!outcome.error.isEmpty()) {
         m_engine.throwError(outcome.error);
         return QJSValue();
@@ -326,6 +330,7 @@ void ScriptEngine::print(const QString &text)
 
 void ScriptEngine::allowFiles()
 {
+    m_isOfPeople = true;
     QJSValue give = m_engine.evaluate(QStringLiteral(R"JS((host, all) => {
         all.replay = file => host.replay(String(file));
         all.readFile = path => host.readFile(String(path));

@@ -78,6 +78,7 @@ private:
     std::map<int, std::unique_ptr<CollectionListener>> m_collections;
     int m_lastListener = 0;
     std::atomic<bool> m_interrupted { false };
+    bool m_isOfPeople = false; ///< see allowFiles(): no view of the program waits for its end
     std::atomic<int> m_visits { 0 };
     std::atomic<qint64> m_lastVisit { 0 };
     QString m_name; ///< of the text, as problems call it

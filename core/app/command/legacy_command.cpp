@@ -16,8 +16,8 @@ namespace {
 using Table = QHash<QPair<int, QString>, tagZavCmdItem *>;
 Table &table()
 {
-    static Table rows;
-    return rows;
+    static auto *rows = new Table; // its rows are asked for until the program has ended
+    return *rows;
 }
 
 /// Numbers that core handlers know the places by from which a command was run.

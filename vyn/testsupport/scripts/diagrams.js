@@ -29,6 +29,11 @@ const held = deck.Slides.Add(2, 2), content = held.Shapes.Placeholders.Count, pl
 same([placed.Type, placed.PlaceholderFormat.ContainedType, held.Shapes.Placeholders.Count], [14, 24, content], "diagram in the place of a text");
 held.Delete();
 
+const named = () => [...shape.GroupItems].filter(item => item.HasTextFrame && item.TextFrame.HasText).map(item => item.Name).join(), givenNames = named();
+art.Reverse = -1;
+art.Reverse = 0;
+same(named(), givenNames, "names after new layouts");
+
 // Changes of the points: [what is done to "a -b c d", the outline then]
 const start = outline(art), node = letter => [...art.AllNodes].find(own => own.Text === letter);
 const old = letter => node(letter).Shape.DiagramNode; // as scripts of older programs know it

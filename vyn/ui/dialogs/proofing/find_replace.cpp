@@ -203,8 +203,8 @@ KFindTextMatcher KxFindReplaceDlg::wanted() const
 
 void KxFindReplaceDlg::tell(const QString &text)
 {
+    m_find->setFocus(); // first: the dialog may go with its window while the message stands
     zMessageBox(this, text, {}, BoxInformation);
-    m_find->setFocus();
 }
 
 void KxFindReplaceDlg::findNext()

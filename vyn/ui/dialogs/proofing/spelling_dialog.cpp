@@ -8,6 +8,7 @@
 #include "vyn/commands/dispatch/run_dialog.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -146,8 +147,15 @@ HRESULT KxCheckSpellingDlg::Set_Visible(BOOL visible)
 bool KxCheckSpellingDlg::event(QEvent *event)
 {
     if (event->type() == QEvent::WindowActivate && isOpen() && !m_walk.isCurrent())
-        QMetaObject::invokeMethod(this, [this] { goOn(); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, [this] { comeBack(); }, Qt::QueuedConnection);
     return KxModelessDialog::event(event);
+}
+
+void KxCheckSpellingDlg::comeBack()
+{
+    // A message of ours makes the dialog active, too: its caller goes on by itself.
+    if (!QApplication::activeModalWidget())
+        goOn();
 }
 
 void KxCheckSpellingDlg::tellEnd()
@@ -159,7 +167,7 @@ void KxCheckSpellingDlg::tellEnd()
             + tr("Text in these languages was not checked, because the system has no dictionaries for them: %1. "
                  "Dictionaries come with your Linux system as packages whose names begin with “hunspell”.")
                   .arg(unchecked.join(QStringLiteral(", ")));
-    zMessageBox(isVisible() ? this : nullptr, text, {}, BoxInformation);
+    zMessageBox(nullptr, text, {}, BoxInformation);
 }
 
 void KxCheckSpellingDlg::goOn()
@@ -168,8 +176,9 @@ void KxCheckSpellingDlg::goOn()
         return;
     if (m_walk.next())
         return showMistake();
-    tellEnd();
+    // Its window may go while the message stands, and takes the dialog along.
     close();
+    tellEnd();
 }
 
 void KxCheckSpellingDlg::showMistake()

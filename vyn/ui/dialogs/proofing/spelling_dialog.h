@@ -33,6 +33,7 @@ private:
     void learn();
     void useSuggestion();
     void goOn();
+    void comeBack();
     void showMistake();
     void tellEnd();
 
