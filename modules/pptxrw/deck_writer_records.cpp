@@ -251,7 +251,7 @@ void DeckWriter::writeSections(dml::WriteContext &c, ISections *sections)
     c.xml.end();
 }
 
-/// Where the pages come from: what goes back there finds its masters and layouts again.
+/// Where the pages come from: what goes back there finds its masters and layouts again, and what was cut stays the same slide.
 void DeckWriter::writeSource(dml::WriteContext &c)
 {
     c.xml.start("p:extLst").start("p:ext").attribute("uri", kSourceExtension);
@@ -265,6 +265,7 @@ void DeckWriter::writeSource(dml::WriteContext &c)
         write(design.master);
         std::for_each(design.layouts.begin(), design.layouts.end(), write);
     }
+    std::for_each(m_slides.begin(), m_slides.end(), write);
     c.xml.end();
     c.xml.end();
     c.xml.end();
