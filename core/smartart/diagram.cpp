@@ -224,6 +224,31 @@ void Diagram::takeOverShapes(const Element &drawing)
     forgetDeleted(*tree);
 }
 
+/// A size or an alignment that looks like the layout's may still be what somebody chose for the point.
+static void keepStated(Element &paragraph, const Element &before)
+{
+    const Element *stated = before.child("a:pPr");
+    const QString alignment = stated ? stated->attribute("algn") : QString();
+    if (!alignment.isEmpty()) {
+        Element *format = paragraph.child("a:pPr");
+        if (!format)
+            format = &*paragraph.children.insert(paragraph.children.begin(), Element("a:pPr"));
+        if (format->attribute("algn").isEmpty())
+            format->set("algn", alignment);
+    }
+    QString size;
+    for (const Element &run : before.children) {
+        const Element *look = run.child("a:rPr");
+        if (size.isEmpty() && look)
+            size = look->attribute("sz");
+    }
+    for (Element &run : paragraph.children) {
+        Element *look = run.name == "a:endParaRPr" ? &run : run.child("a:rPr");
+        if (look && !size.isEmpty() && look->attribute("sz").isEmpty())
+            look->set("sz", size);
+    }
+}
+
 void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
 {
     const Element *before = drawn.child("dsp:txBody");
@@ -255,8 +280,14 @@ void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
         text.children.insert(text.children.end(), paragraphs.begin() + long(next), paragraphs.begin() + long(next + count));
         next += count;
         last = id;
-        if (Element *own = item->point.child("dgm:t"))
+        if (Element *own = item->point.child("dgm:t")) {
+            auto now = text.children.begin() + 2;
+            for (const Element &before : own->children) {
+                if (before.name == "a:p" && now != text.children.end())
+                    keepStated(*now++, before);
+            }
             *own = std::move(text);
+        }
     }
     // Lines that were added behind the last point.
     for (; next < paragraphs.size() && !last.isNull(); ++next) {

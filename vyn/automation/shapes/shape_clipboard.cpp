@@ -515,12 +515,13 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
         shape->setOffset(shape->offset() + centre - bounds.center());
 }
 
-bool confirmPasteTabsAsTable(const QMimeData *data)
+std::optional<bool> confirmPasteTabsAsTable(const QMimeData *data)
 {
-    static const NamedText text { "vyn_vyncore", "The contents you pasted contains tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
+    static const NamedText text { "vyn_vyncore", "The contents you pasted contain tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
     static const NamedText caption { "vyn_vyncore", "Paste Tips", "VYNPasteTip" };
     const auto shell = KVApplication::getInstance()->shellService();
     if (!data->hasText() || !hasTabs(data->text()) || !shell)
         return false;
-    return shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNo | BoxQuestion) != AnswerNo;
+    const int answer = shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNoCancel | BoxQuestion);
+    return answer == AnswerCancel ? std::nullopt : std::optional<bool>(answer != AnswerNo);
 }
