@@ -293,6 +293,8 @@ HRESULT KShowView::runTool(uint32_t command)
 void KShowView::choose(ShowPointer::Tool tool)
 {
     m_pointer.tool = tool;
+    if (tool == ShowPointer::Pen || tool == ShowPointer::Eraser)
+        hideMediaBar();
     noteLight();
     goOn();
     if (m_pointer.arrow == ShowPointer::Never)

@@ -185,6 +185,9 @@ void KShowView::documentChanged()
     QMetaObject::invokeMethod(&m_preparing, [this] {
         if (!m_order || m_scenes->has(m_order->slide()))
             return;
+        // The speaker's desk shows the list that it was given.
+        if (!m_podium && !m_film)
+            m_order->followDocument();
         const auto presentation = m_show->object<IPresentation>();
         int index = 0;
         if (m_order->slide() && (FAILED(presentation->slides()->indexOf(m_order->slide(), &index)) || index < 0)) {
@@ -225,6 +228,10 @@ QRect KShowView::slideRect() const
     if (m_preview) // the view is where the page lies
         return QRect(QPoint(), m_size);
     QRect rect(QPoint(), getSlideSizeF(presentation.get()).scaled(m_size, Qt::KeepAspectRatio).toSize());
+    // Many displays are a pixel wider than slides: it would stay black.
+    constexpr int Line = 2;
+    if (m_size.width() - rect.width() <= Line && m_size.height() - rect.height() <= Line)
+        return { QPoint(), m_size };
     rect.moveCenter(QRect(QPoint(), m_size).center());
     return rect;
 }

@@ -27,6 +27,8 @@ struct IKShowSlides : IUnknown {
     /// E_INVALIDARG without such a slide.
     virtual HRESULT GetSlide(int index, ISlide **out) = 0;
     virtual HRESULT RemoveSlide(int index) = 0;
+    /// Behind the last.
+    virtual HRESULT AddSlide(ISlide *slide) = 0;
     virtual int GetRange() = 0;
     /// Empty unless it is a named show.
     virtual QString GetShowName() = 0;
