@@ -9,6 +9,10 @@
 
 struct NamedText;
 
+namespace drawing {
+class AbstractTextframeVisual;
+}
+
 /// The selection handler of a drawing: selects, starts the tools for what is pressed, enters text, opens menus.
 /// Keys move, delete and walk through the shapes. Programs refine it.
 class KShapeEdit : public KSelectionUil, public KUilBase, public IRubberDrawer {
