@@ -12,6 +12,13 @@
 
 static constexpr char kService[] = "fonts";
 
+/// A folder on a server; empty without one.
+static QString serviceAddress()
+{
+    const QString address = KDomainMgr::getInstance()->getDomainUrl(QLatin1String(kService));
+    return address.isEmpty() || address.endsWith(QLatin1Char('/')) ? address : address + QLatin1Char('/');
+}
+
 KxOnlineFontController *KxOnlineFontController::instance()
 {
     static KxOnlineFontController *const controller = [] {
@@ -30,7 +37,7 @@ QStringList KxOnlineFontController::families()
 
 void KxOnlineFontController::askService()
 {
-    const QString address = KDomainMgr::getInstance()->getDomainFolder(QLatin1String(kService));
+    const QString address = serviceAddress();
     if (address == m_asked)
         return;
     m_asked = address;

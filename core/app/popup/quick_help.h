@@ -7,7 +7,10 @@
 #include <QTimer>
 
 class KAbstractListCommand;
+class QVBoxLayout;
+struct IKMainWindow;
 struct IKShapeRange;
+struct IKView;
 namespace drawing {
 class AbstractShape;
 class ShapeVisual;
@@ -111,6 +114,7 @@ public:
     /// True when the bar would be in the way or has nothing to say.
     virtual bool needHidding(IKShapeRange *range);
     virtual void updateHelpBar();
+    virtual bool isDiagramShape(IKShapeRange *) { return false; }
     void hideContainer();
 
     // Rectangles on the screen.

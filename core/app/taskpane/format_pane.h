@@ -12,6 +12,7 @@
 
 class KFitStackedWidget;
 class KFormatTabBar;
+class KGalleryAbstractModel;
 class KxFormatGroupContent;
 class KxGalleryFormatCombobox;
 class QBoxLayout;
@@ -197,6 +198,7 @@ public:
     virtual FormatOptionType type() const = 0;
     virtual QString text() const { return tr(rawText()); }
     virtual const char *rawText() const = 0;
+    virtual bool hasPopup() const { return false; }
     virtual void showPopup(QWidget *parent, const QRect &rect, const QPoint &point) { }
     /// Null for kinds that the page has no tab for.
     virtual KxFormatProperty *createProperty(FormatPropertyType type);

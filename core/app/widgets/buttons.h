@@ -16,6 +16,7 @@ class KCheckBox : public QCheckBox {
 public:
     using QCheckBox::QCheckBox;
 };
+using KTaskPaneCheckBox = KCheckBox;
 
 class KRadioButton : public QRadioButton {
     Q_OBJECT
@@ -32,12 +33,33 @@ protected:
         Q_EMIT doubleClicked();
     }
 };
+using KRadioButtonCtrl = KRadioButton;
 
 class KLiteButton : public QPushButton {
     Q_OBJECT
 public:
     using QPushButton::QPushButton;
     void applyThemeClass(const QString &, bool = false) { }
+};
+using KTaskPanePushButton = KLiteButton;
+using KContentPushButton = KLiteButton;
+using KLeftIconPushButton = KLiteButton;
+
+/// An icon without a frame.
+class KIconButton : public KToolButton {
+    Q_OBJECT
+public:
+    using KToolButton::KToolButton;
+};
+using KIconPushButton = KIconButton;
+using KRbLabelToolButton = KIconButton;
+using KRNCloseButton = KIconButton;
+using KTaskPaneCloseButton = KIconButton;
+
+class KLiteLabel : public QLabel {
+    Q_OBJECT
+public:
+    using QLabel::QLabel;
 };
 
 /// Text that acts like a link.
@@ -57,6 +79,7 @@ private:
     QString m_text;
 };
 
+using KLineEdit = QLineEdit;
 class KPwdLineEdit : public QLineEdit {
     Q_OBJECT
 public:
@@ -77,3 +100,10 @@ public:
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
 };
+
+class KLiteScrollBar : public QScrollBar {
+    Q_OBJECT
+public:
+    using QScrollBar::QScrollBar;
+};
+using KScrollBarWheelFixed = KLiteScrollBar;

@@ -35,6 +35,11 @@ class KComboBoxEx : public KComboBox {
 public:
     using KComboBox::KComboBox;
 };
+class KTaskPaneComboBox : public KComboBoxEx {
+    Q_OBJECT
+public:
+    using KComboBoxEx::KComboBoxEx;
+};
 class KFormatComboBox : public KComboBoxEx {
     Q_OBJECT
 public:
@@ -46,4 +51,10 @@ class KFontComboBoxEx : public QFontComboBox {
 public:
     using QFontComboBox::QFontComboBox;
     void selectFont(const QString &family) { setCurrentFont(QFont(family)); }
+};
+
+class KComboBoxDelegate : public QStyledItemDelegate {
+    Q_OBJECT
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
 };

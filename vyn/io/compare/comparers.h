@@ -37,6 +37,8 @@ class RawParts;
 }
 
 using KCmpPres = KCmpBase<IPresentation>;
+using KCmpSlide = KCmpBase<ISlide>; ///< page_rows.cpp
+using KCmpDesign = KCmpBase<IDesign>; ///< page_rows.cpp
 
 template <> CmpRows<IPresentation> cmpRows(); ///< presentation_rows.cpp, with its records
 template <> CmpRows<ISlide> cmpRows();

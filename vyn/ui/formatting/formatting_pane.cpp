@@ -89,8 +89,8 @@ void KxVynTpFormatting::buildPages()
 
 void KxVynTpFormatting::buildBackgroundButtons()
 {
-    auto *all = new KLiteButton(tr("Apply to all"), this);
-    m_reset = new KLiteButton(tr("Reset Background"), this);
+    auto *all = new KContentPushButton(tr("Apply to all"), this);
+    m_reset = new KContentPushButton(tr("Reset Background"), this);
     connect(all, &QPushButton::clicked, this, &KxVynTpFormatting::onBtnApplyAllClicked);
     connect(m_reset, &QPushButton::clicked, this, &KxVynTpFormatting::onBtnResetBackground);
     buttonRow()->setSpacing(qRound(KQIVStyle::dpiScaled(8)));

@@ -38,7 +38,8 @@ KTemplateStore *KTemplateStore::instance()
 /// A folder on a server; null without one.
 static QUrl serviceAddress()
 {
-    return KDomainMgr::getInstance()->getDomainFolder(QLatin1String(kService));
+    const QString address = KDomainMgr::getInstance()->getDomainUrl(QLatin1String(kService));
+    return address.isEmpty() || address.endsWith(QLatin1Char('/')) ? address : address + QLatin1Char('/');
 }
 
 /// Signed addresses name the file in what they want the server to answer.
