@@ -392,7 +392,7 @@ void DeckWriter::writeShowSettings(dml::WriteContext &c, ISlideShowSettings *set
 void DeckWriter::writeAuthors(dml::WriteContext &presentation)
 {
     tv_stdptr<ICommentAuthors> authors;
-    if (FAILED(m_presentation->getCommentAuthors(authors.put())) || !authors || !authors->Count())
+    if (m_keepsThreads || FAILED(m_presentation->getCommentAuthors(authors.put())) || !authors || !authors->Count())
         return;
     const QString part = m_package.freeNameLike(QStringLiteral("ppt/commentAuthors.xml"));
     xml::Writer out;
@@ -421,7 +421,7 @@ QString DeckWriter::writeComments(ISlide *slide)
 {
     constexpr double TwipsPerUnit = 2.5; // places count in 1/576 inch
     tv_stdptr<IComments> comments;
-    if (FAILED(slide->getComments(comments.put())) || !comments || !comments->Count())
+    if (m_keepsThreads || FAILED(slide->getComments(comments.put())) || !comments || !comments->Count())
         return {};
     const QString part = m_package.freeName(QStringLiteral("ppt/comments/comment%1.xml"));
     xml::Writer out;

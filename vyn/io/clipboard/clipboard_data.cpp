@@ -302,8 +302,10 @@ std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
         data->setData("Talvane Shapes Tag", shapesTag(shapes));
     if (data && areAll([](const drawing::AbstractShape *shape) { return shape->isPicture(); }))
         data->setData(PicturesAlone, {});
-    if (data && table)
+    if (data && table) {
+        data->setText(plainTextOf(table, table->wholeRange()));
         data->setHtml(htmlOf(table, table->wholeRange()));
+    }
     QStringList plain;
     QString paragraphs;
     for (const drawing::AbstractShape *shape : table ? ShapePointers() : shapes)

@@ -250,6 +250,7 @@ TEST_F(ClipboardTest, markupBecomesShapesBelowEachOther)
         const auto *table = dynamic_cast<const objtable::TableGraphic *>(added[1]->getGraphicData());
         ASSERT_TRUE(table);
         widthsDiffer(table);
+        EXPECT_EQ("a\tb\nc\td", vynMimeData::copyOfShapes({ added[1] })->text().trimmed().toStdString());
         // What other programs get of it, and what they give back.
         QMimeData own;
         own.setHtml(htmlOf(table, table->wholeRange()));
