@@ -148,7 +148,7 @@ const layouts = {
     },
 };
 
-const root = arguments[0] + "/", pictures = root + "resource/presetLayout/";
+const root = arguments[0] + "/", pictures = root + "presetLayout/";
 Object.keys(layouts).forEach((name, i) => {
     const deck = Application.Presentations.Add(), file = "presetLayout_" + (i + 1);
     slide = deck.Slides.Add(1, vyLayoutTitleOnly);

@@ -46,11 +46,6 @@ CacheKey &CacheKey::operator<<(const QPainterPath &path)
     return *this << char(path.fillRule());
 }
 
-CacheKey &CacheKey::operator<<(const QTransform &t)
-{
-    return *this << t.m11() << t.m12() << t.m13() << t.m21() << t.m22() << t.m23() << t.m31() << t.m32() << t.m33();
-}
-
 QByteArray CacheKey::bytes() const
 {
     return m_bytes.size() <= 64 ? m_bytes : QCryptographicHash::hash(m_bytes, QCryptographicHash::Sha1);

@@ -7,7 +7,6 @@
 
 class QColor;
 class QPainterPath;
-class QTransform;
 
 namespace drawing {
 
@@ -60,7 +59,6 @@ public:
     }
     CacheKey &operator<<(const QColor &color);
     CacheKey &operator<<(const QPainterPath &path);
-    CacheKey &operator<<(const QTransform &transform);
 
     /// Short, however much went in.
     QByteArray bytes() const;

@@ -62,15 +62,6 @@ void drawSpecialRubberWithNoFill(zpt::PainterExt *painter, const PainterPathItem
 /// The eight handles around a frame. Handles are told by their hit codes, HitTopLeft to HitLeft.
 class HitTestDrawHelper {
 public:
-    /// Which handles there are; empty means all.
-    using Predicate = std::function<bool(int handle)>;
-
-    /// The visual, when given, lends its turn and place; the frame is in its coordinates then.
-    static void drawResizeHandle(zpt::PainterExt *painter, const QRectF &frame, const AbstractVisual *visual = nullptr,
-        const Predicate &shown = {});
-    /// The point is in the coordinates that `transform` leads to from those of the frame. Sets the code of the hit.
-    static bool hitTestResizeHandle(const QPointF &point, const QRectF &frame, const QTransform &transform, ZavHitTest &hit,
-        const Predicate &shown = {});
     static QPointF handlePlace(const QRectF &frame, int handle);
 };
 

@@ -246,21 +246,6 @@ public:
         });
     }
 
-    QImage frame(int n) const
-    {
-        const Facts &f = facts();
-        if (!m_image.isNull() || n <= 0 || f.state != VariantImage::State::Good)
-            return decode({});
-        QByteArray bytes = m_bytes;
-        QBuffer buffer(&bytes);
-        QImageReader reader(&buffer, f.header.format);
-        // Frames build on one another, so most readers can't jump.
-        QImage image;
-        for (int i = 0; i <= n; ++i)
-            image = reader.read();
-        return image;
-    }
-
     int frameCount() const
     {
         const Facts &f = facts();

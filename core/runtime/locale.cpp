@@ -1,6 +1,7 @@
 #include "core/runtime/locale.h"
-#include "core/runtime/dirs.h"
 #include "core/runtime/settings.h"
+
+#include <QLocale>
 
 namespace zrt::locale {
 

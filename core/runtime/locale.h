@@ -1,7 +1,4 @@
 #pragma once
-#include <QLocale>
-#include <QString>
-
 /// How the user writes and measures.
 namespace zrt::locale {
 

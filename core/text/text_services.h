@@ -12,10 +12,7 @@
 
 class KTextFontBase;
 class KTextParaBase;
-struct IKCoreObject;
-struct IKShapeRange;
-struct IKTextFrame;
-struct IKTextRange;
+struct IKDataLayer;
 
 // --- Fonts and the theme
 

@@ -16,4 +16,3 @@ public:
     {
     }
 };
-using KxSplashScreen = KSplashScreen;

@@ -7,7 +7,6 @@
 class QLineEdit;
 class QPushButton;
 class QStackedWidget;
-class QTreeWidget;
 class QTreeWidgetItem;
 struct VARIANT;
 
@@ -25,10 +24,7 @@ public:
     HRESULT writeToWrapper(KDialogWrapperBase *) override { return S_OK; }
 
     virtual int initPage(KDialogWrapperBase *wrapper) = 0;
-    virtual bool isBookmarkPage(int) { return false; }
-    virtual void setBookmark(int) { }
     virtual void setObjParam(IUnknown *object) = 0;
-    virtual void setScreenTip(const QString &) { }
     virtual bool canEditTextToDisplay(int = 0, int = 0) = 0;
     virtual QString textToDisplay(int = 0) = 0;
     /// The page that shows the present link.
@@ -48,7 +44,6 @@ public:
         QWidget *textEdit, QLineEdit *addressEdit, QLineEdit *mailEdit, IUnknown *colors, bool replaceText, bool applyColors)
         = 0;
     virtual void removeLink() = 0;
-    virtual void dialogClosed(int) { }
 
 Q_SIGNALS:
     /// What stands for the chosen place; empty when none is.

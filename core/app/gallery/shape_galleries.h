@@ -72,10 +72,7 @@ public:
 protected:
     void applyTo(FormatItem &item, int index) override;
     QString stepName() const override { return tr("Shape Style"); }
-    virtual bool isGraphicCommand() { return false; }
 };
-using KGalleryShapeStyleCommand = KxShapeStylesCommand;
-using KGalleryShapeStyleDmlOnlyCommand = KxShapeStylesCommand;
 
 /// Weights of lines, in points, as the description lists them.
 class KxLineStyleStaticGalleryCommand : public KxStaticGalleryCommand {

@@ -34,7 +34,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     HRESULT get_NumberFormat(BSTR *result) override
     {
         const Node *axis = element(), *format = axis ? axis->find("c:numFmt") : nullptr;
-        return axis ? giveText(result, format ? format->attribute("formatCode") : QStringLiteral("General")) : E_ACCESSDENIED;
+        return axis ? answer(result, format ? format->attribute("formatCode") : QStringLiteral("General")) : E_ACCESSDENIED;
     }
     HRESULT put_NumberFormat(BSTR value) override
     {
@@ -95,7 +95,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     CHART_NUMBER(int32_t, Offset, "c:lblOffset", 100, 0, 1000)
     HRESULT get_NameLocal(BSTR *result) override
     {
-        return element() ? giveText(result, QString::fromUtf16(zrt::kCachedTr("zav_chart", "Category Label", "HINT_CATEGORYLABEL"))) : E_ACCESSDENIED;
+        return element() ? answer(result, QString::fromUtf16(zrt::kCachedTr("zav_chart", "Category Label", "HINT_CATEGORYLABEL"))) : E_ACCESSDENIED;
     }
     /// They have the whole axis.
     HRESULT Delete(VARIANT *result) override

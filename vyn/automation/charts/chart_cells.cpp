@@ -43,7 +43,7 @@ public:
         const QVector<KVariant> values = value.vt & VT_ARRAY ? elementsOf(value) : QVector<KVariant>(m_cells.count(), KVariant(value));
         return write("Value", values, value);
     }
-    HRESULT get_Address(BSTR *result) override { return element() ? giveText(result, m_cells.toFormula()) : E_ACCESSDENIED; }
+    HRESULT get_Address(BSTR *result) override { return element() ? answer(result, m_cells.toFormula()) : E_ACCESSDENIED; }
     HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(m_cells.count()); }); }
     HRESULT ClearContents() override { return write("ClearContents", {}); }
 
@@ -79,7 +79,7 @@ public:
     const char *apiName() const override { return "ChartWorksheet"; }
     void setName(const QString &name) { m_name = name; }
 
-    HRESULT get_Name(BSTR *result) override { return element() ? giveText(result, m_name) : E_ACCESSDENIED; }
+    HRESULT get_Name(BSTR *result) override { return element() ? answer(result, m_name) : E_ACCESSDENIED; }
     HRESULT Range(BSTR cells, vynoldapi::ChartCells **result) override
     {
         chart::Range range = chart::Range::parse(QStringLiteral("Sheet!") + bstrToQString(cells));

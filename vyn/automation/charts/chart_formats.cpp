@@ -29,14 +29,6 @@ HRESULT giveVariant(VARIANT *result, const KVariant &value)
     return VariantCopy(result, &value);
 }
 
-HRESULT giveText(BSTR *result, const QString &text)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = bstrFrom(text);
-    return S_OK;
-}
-
 KVariant arrayOf(const std::vector<KVariant> &values)
 {
     KVariant array;

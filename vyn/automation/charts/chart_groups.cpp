@@ -56,7 +56,7 @@ static QStringList categoriesOf(const chart::KCTChartLayer &chart)
 
 class KVynChartCategory : public KChartObject<KCoreObject<vynoldapi::ChartCategory>> {
     CHART_INTERFACES(KVynChartCategory, ChartCategory)
-    HRESULT get_Name(BSTR *result) override { return element() ? giveText(result, categoriesOf(*chart()).value(part().point)) : E_ACCESSDENIED; }
+    HRESULT get_Name(BSTR *result) override { return element() ? answer(result, categoriesOf(*chart()).value(part().point)) : E_ACCESSDENIED; }
     HRESULT get_IsFiltered(VARIANT_BOOL *result) override
     {
         return read(result, [this](const Node &root) { return hiddenCategories(root).count(part().point) ? VARIANT_TRUE : VARIANT_FALSE; });

@@ -82,7 +82,7 @@ public:
         const QString code = series ? series->format : said("c:numFmt") ? said("c:numFmt")->attribute("formatCode") : QString();
         return code.isEmpty() ? QStringLiteral("General") : code;
     }
-    HRESULT get_NumberFormat(BSTR *result) override { return this->element() ? giveText(result, pattern()) : E_ACCESSDENIED; }
+    HRESULT get_NumberFormat(BSTR *result) override { return this->element() ? answer(result, pattern()) : E_ACCESSDENIED; }
     static void setPattern(Node &label, const QString &code, bool isLinked)
     {
         label.make("c:numFmt")->setAttribute("formatCode", code);
@@ -211,7 +211,7 @@ public:
             return S_OK;
         });
     }
-    HRESULT get_SeparatorText(BSTR *result) override { return this->element() ? giveText(result, separator()) : E_ACCESSDENIED; }
+    HRESULT get_SeparatorText(BSTR *result) override { return this->element() ? answer(result, separator()) : E_ACCESSDENIED; }
     HRESULT get_ShowRange(VARIANT_BOOL *result) override
     {
         return this->read(result, [](const Node &e) {
@@ -233,7 +233,7 @@ public:
     {
         const Node *series = this->element() ? findSeries(this->chart()->shown(), this->part().series) : nullptr;
         const Node *extension = series ? extensionOf(*series, kDataExtension) : nullptr, *formula = extension ? extension->find("c15:datalabelsRange/c15:f") : nullptr;
-        return series ? giveText(result, formula ? QLatin1Char('=') + formula->text() : QString()) : E_ACCESSDENIED;
+        return series ? answer(result, formula ? QLatin1Char('=') + formula->text() : QString()) : E_ACCESSDENIED;
     }
     HRESULT put_RangeFormula(BSTR value) override
     {
@@ -264,7 +264,7 @@ class KVynDataLabel : public LabelObject<vynoldapi::DataLabel> {
     {
         return read(result, [this](const Node &) { return part().part == Part::TrendlineLabel ? VARIANT_TRUE : VARIANT_FALSE; });
     }
-    HRESULT get_Text(BSTR *result) override { return element() ? giveText(result, shownWords(chart(), part())) : E_ACCESSDENIED; }
+    HRESULT get_Text(BSTR *result) override { return element() ? answer(result, shownWords(chart(), part())) : E_ACCESSDENIED; }
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);

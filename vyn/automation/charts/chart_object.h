@@ -4,6 +4,7 @@
 #include "core/api/chart.h"
 #include "core/api/chart_enums.h"
 #include "core/api/chart_formats.h"
+#include "core/base/answer.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/chart/chart_edit.h"
@@ -198,7 +199,6 @@ template <class Object, class I, class... Arguments> HRESULT createChartObject(I
 }
 
 HRESULT giveVariant(VARIANT *result, const KVariant &value);
-HRESULT giveText(BSTR *result, const QString &text);
 KVariant arrayOf(const std::vector<KVariant> &values);
 /// Of an array, or the number itself.
 std::vector<double> numbersOf(const VARIANT &value);
@@ -269,7 +269,7 @@ HRESULT placePart(chart::Node &element, const chart::KCTChartLayer *chart, const
 
 /// Old members that say the same as the words themselves.
 #define CHART_FORMULA(Name)                                                                                            \
-    HRESULT get_##Name(BSTR *result) override { return this->element() ? giveText(result, formulaOfWords(this->chart(), this->part())) : E_ACCESSDENIED; } \
+    HRESULT get_##Name(BSTR *result) override { return this->element() ? answer(result, formulaOfWords(this->chart(), this->part())) : E_ACCESSDENIED; } \
     HRESULT put_##Name(BSTR value) override { return this->put_Text(value); }
 #define CHART_FORMULAS                                                                                                 \
     CHART_FORMULA(Formula1)                                                                                            \
@@ -363,11 +363,11 @@ public:
 #undef PLACE
     HRESULT get_Name(BSTR *result) override
     {
-        return this->element() ? giveText(result, chart::codeOf(this->chart()->shown(), this->part())) : E_ACCESSDENIED;
+        return this->element() ? answer(result, chart::codeOf(this->chart()->shown(), this->part())) : E_ACCESSDENIED;
     }
     HRESULT get_NameLocal(BSTR *result) override
     {
-        return this->element() ? giveText(result, chart::nameOf(this->chart()->shown(), this->part())) : E_ACCESSDENIED;
+        return this->element() ? answer(result, chart::nameOf(this->chart()->shown(), this->part())) : E_ACCESSDENIED;
     }
     HRESULT get_Visible(VARIANT_BOOL *result) override
     {

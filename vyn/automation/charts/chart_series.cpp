@@ -563,7 +563,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         if (!element() || !data())
             return E_ACCESSDENIED;
         const Formulas &from = data()->from;
-        return giveText(result, QStringLiteral("=SERIES(%1,%2,%3,%4)").arg(from.name, from.categories, from.values).arg(data()->order + 1));
+        return answer(result, QStringLiteral("=SERIES(%1,%2,%3,%4)").arg(from.name, from.categories, from.values).arg(data()->order + 1));
     }
     /// Names, categories and values of cells; the order among the series may follow.
     HRESULT put_Formula(BSTR value) override

@@ -18,7 +18,7 @@ public:
         return this->element() ? VynChartShapeTreeApiFactory::CreateChartCharacters(this, this->chart(), this->part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
     }
     HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, this->chart(), this->part(), result); }
-    HRESULT get_Text(BSTR *result) override { return this->element() ? giveText(result, shownWords(this->chart(), this->part())) : E_ACCESSDENIED; }
+    HRESULT get_Text(BSTR *result) override { return this->element() ? answer(result, shownWords(this->chart(), this->part())) : E_ACCESSDENIED; }
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);
@@ -82,7 +82,7 @@ class KVynLegendEntry : public KChartPart<vynoldapi::LegendEntry> {
         const auto source = element() ? chart()->source() : nullptr;
         for (const chart::LegendEntry &entry : source ? legendEntries(*source) : std::vector<chart::LegendEntry>()) {
             if (partOf(entry) == part())
-                return giveText(result, entry.words);
+                return answer(result, entry.words);
         }
         return E_ACCESSDENIED;
     }

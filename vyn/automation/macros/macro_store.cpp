@@ -13,6 +13,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/macros/add_ins.h"
 #include "vyn/automation/macros/macro_security.h"
+#include "vyn/automation/presentation/script_application.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
@@ -27,6 +28,11 @@ using zbase::tv_stdptr;
 static QString tr(const char *text)
 {
     return QCoreApplication::translate("vyn_vynuil", text);
+}
+
+KMacroStore &KMacroStore::instance()
+{
+    return static_cast<ScriptApplication *>(KVApplication::getInstance())->macros();
 }
 
 QString KMacroStore::userFolder()

@@ -29,6 +29,9 @@ public:
     {
     }
 
+    /// The program's own.
+    static KMacroStore &instance();
+
     /// Those of the presentation in front come first.
     QVector<MacroSource> sources() const;
     /// The functions that begin at the left margin. Runs nothing.

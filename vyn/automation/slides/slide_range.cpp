@@ -192,13 +192,6 @@ HRESULT KVSlideRange::Copy()
     return slides.empty() ? E_FAIL : copyPages({ slides.begin(), slides.end() });
 }
 
-static int indexOf(ISlide *slide)
-{
-    int index = -1;
-    slide->getPresentation()->slides()->indexOf(slide, &index);
-    return index;
-}
-
 static HRESULT removeSlides(const std::vector<ISlide *> &slides)
 {
     HRESULT hr = slides.empty() ? S_FALSE : S_OK;

@@ -5,7 +5,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/command_ids.h"
-#include "vyn/automation/presentation/script_application.h"
+#include "vyn/automation/macros/macro_store.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
@@ -17,11 +17,6 @@ namespace {
 QString text(const char *source)
 {
     return QCoreApplication::translate("vyn_vynuil", source);
-}
-
-KMacroStore &store()
-{
-    return static_cast<ScriptApplication *>(KVApplication::getInstance())->macros();
 }
 
 class KCommand_MacroDialog final : public CommandHandler {
@@ -46,21 +41,21 @@ class KCommand_RecordMacro final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
-        IKMacroEngine *engine = store().engine();
+        IKMacroEngine *engine = KMacroStore::instance().engine();
         if (!engine)
             return E_FAIL;
         if (!engine->isRecording())
             return engine->startRecording();
         // What is recorded ends here, whatever people answer.
         const QString lines = engine->stopRecording(QStringLiteral("$name"));
-        QString name = text("Macro") + QString::number(store().recordedCount() + 1);
+        QString name = text("Macro") + QString::number(KMacroStore::instance().recordedCount() + 1);
         if (!KxInputBoxDlg::getText(KxApplication::currentMainWindow(), text("Record Macro"), text("Name of the macro:"), &name))
             return S_FALSE;
-        return store().keepRecorded(name, lines);
+        return KMacroStore::instance().keepRecorded(name, lines);
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        IKMacroEngine *engine = store().knownEngine();
+        IKMacroEngine *engine = KMacroStore::instance().knownEngine();
         const bool isRecording = engine && engine->isRecording();
         item.setChecked(isRecording);
         item.setCaption(wstr(isRecording ? text("Stop Recording") : text("Record Macro")));

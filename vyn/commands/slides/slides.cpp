@@ -32,6 +32,7 @@
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/view/controls/core_view_services.h"
 
@@ -44,13 +45,6 @@ const NamedText duplicateStep { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLI
 const NamedText deleteStep { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
 const NamedText resetStep { "vyn_vynuil", "Reset Slide", "VyRESETSLIDE" };
 const NamedText hideStep { "vyn_vynuil", "Hide Slide", "VyHIDESLIDE" };
-
-int indexOf(ISlide *slide)
-{
-    int index = -1;
-    slide->getPresentation()->slides()->indexOf(slide, &index);
-    return index;
-}
 
 void showSectionOf(ISlide *slide);
 HRESULT insertSlides(const QString &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert);

@@ -1,6 +1,7 @@
 #include "vyn/io/clipboard/clipboard_data.h"
 
 #include "core/base/com_object.h"
+#include "core/base/little_endian.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
 #include "core/drawing/group_shape.h"
@@ -39,12 +40,6 @@ static const char SourceName[] = "application/x-vyn-presentation", SourceFolder[
 
 constexpr quint16 GroupTag = 0xF000, ContentTag = 0xC000, PayloadSize = 4;
 
-template <class Number> static void append(QByteArray &bytes, Number number)
-{
-    const Number little = qToLittleEndian(number);
-    bytes.append(reinterpret_cast<const char *>(&little), sizeof little);
-}
-
 static quint16 wordAt(const QByteArray &bytes, int offset)
 {
     return qFromLittleEndian<quint16>(bytes.constData() + offset);
@@ -54,7 +49,7 @@ static QByteArray describe(ContentKind kind)
 {
     QByteArray bytes;
     for (const quint16 word : { GroupTag, PayloadSize, quint16(0), ContentTag, ContentTag, PayloadSize, quint16(0), quint16(kind) })
-        append(bytes, word);
+        appendLittle(bytes, word);
     return bytes;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/base/block_bytes.h"
 #include "core/base/compound_file.h"
+#include "core/base/little_endian.h"
 #include "core/base/strings.h"
 #include "core/layer/clipboard.h"
 #include "core/paint/variant_image.h"
@@ -24,12 +25,6 @@ const QImage &CopiedContent::picture() const
 namespace {
 
 const CLSID PresentationClass = guidFromText("CF4F55F4-8F87-4D47-80BB-5808164BB3F8");
-
-template <class Number> void append(QByteArray &bytes, Number number)
-{
-    const Number little = qToLittleEndian(number);
-    bytes.append(reinterpret_cast<const char *>(&little), sizeof little);
-}
 
 /// Slides as an object for documents of other programs.
 QByteArray embeddedFile(const CopiedContent &copied)
@@ -67,12 +62,12 @@ QByteArray objectDescriptor(const QString &source)
     // Without a source the end of the name stands for it.
     const quint32 end = NameOffset + quint32(name.size()) * 2, sourceOffset = source.isEmpty() ? end : end + 2;
     QByteArray bytes;
-    append(bytes, sourceOffset + quint32(source.size()) * 2 + 2);
+    appendLittle(bytes, sourceOffset + quint32(source.size()) * 2 + 2);
     bytes.append(reinterpret_cast<const char *>(&PresentationClass), sizeof PresentationClass);
     for (const quint32 value : { Content, 0u, 0u, 0u, 0u, Status, NameOffset, sourceOffset })
-        append(bytes, value);
+        appendLittle(bytes, value);
     for (const QChar character : name + QChar(0) + (source.isEmpty() ? QString() : source + QChar(0)))
-        append(bytes, character.unicode());
+        appendLittle(bytes, character.unicode());
     return bytes;
 }
 
@@ -85,22 +80,22 @@ QByteArray linkSource(const QString &file, const QString &item)
     QByteArray bytes;
     const auto addClass = [&](const CLSID &id) { bytes.append(reinterpret_cast<const char *>(&id), sizeof id); };
     const auto addText = [&](const QByteArray &text) {
-        append(bytes, quint32(text.size() + 1));
+        appendLittle(bytes, quint32(text.size() + 1));
         bytes.append(text.constData(), text.size() + 1);
     };
     addClass(guidFromText(Composite));
-    append(bytes, quint32(2));
+    appendLittle(bytes, quint32(2));
     addClass(guidFromText(File));
-    append(bytes, quint16(0));
+    appendLittle(bytes, quint16(0));
     addText(file.toLatin1());
-    append(bytes, NoServer);
-    append(bytes, Version);
+    appendLittle(bytes, NoServer);
+    appendLittle(bytes, Version);
     bytes.append(QByteArray(20, 0));
-    append(bytes, quint32(file.size() * 2 + 6));
-    append(bytes, quint32(file.size() * 2));
-    append(bytes, UnicodeName);
+    appendLittle(bytes, quint32(file.size() * 2 + 6));
+    appendLittle(bytes, quint32(file.size() * 2));
+    appendLittle(bytes, UnicodeName);
     for (const QChar character : file)
-        append(bytes, character.unicode());
+        appendLittle(bytes, character.unicode());
     addClass(guidFromText(Item));
     addText("!");
     addText(item.toLatin1());

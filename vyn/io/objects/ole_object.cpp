@@ -2,6 +2,7 @@
 
 #include "core/base/class_table.h"
 #include "core/base/compound_file.h"
+#include "core/base/little_endian.h"
 #include "core/chart/markup_node.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
@@ -78,27 +79,21 @@ Wrapped readWrapped(const QByteArray &stream)
     return { at + 4 + int(temporary), name.section(QLatin1Char('\\'), -1).section(QLatin1Char('/'), -1) };
 }
 
-template <class Number> void append(QByteArray &bytes, Number number)
-{
-    const Number little = qToLittleEndian(number);
-    bytes.append(reinterpret_cast<const char *>(&little), sizeof little);
-}
-
 QByteArray wrapped(const QString &name, const QByteArray &file)
 {
     const QByteArray label = name.toLocal8Bit() + '\0';
     QByteArray content;
-    append(content, quint16(2));
+    appendLittle(content, quint16(2));
     content += label + label;
-    append(content, quint16(0));
-    append(content, quint16(3)); // a file, not a link
-    append(content, quint32(label.size()));
+    appendLittle(content, quint16(0));
+    appendLittle(content, quint16(3)); // a file, not a link
+    appendLittle(content, quint32(label.size()));
     content += label;
-    append(content, quint32(file.size()));
+    appendLittle(content, quint32(file.size()));
     content += file;
-    append(content, quint16(0));
+    appendLittle(content, quint16(0));
     QByteArray stream;
-    append(stream, quint32(content.size()));
+    appendLittle(stream, quint32(content.size()));
     return stream + content;
 }
 

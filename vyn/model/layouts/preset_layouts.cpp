@@ -30,7 +30,7 @@ static QDir folderOf(const char *kind)
         return own;
     const QString shipped = name == QLatin1String("layout")
         ? QStringLiteral("templates/Vyn Default Object/Preset Slide Layout/wideLayout")
-        : QStringLiteral("resource/presetLayout/%1/wideLayout").arg(name);
+        : QStringLiteral("presetLayout/%1/wideLayout").arg(name);
     return QDir(zrt::i18n::getFilePath(shipped, QString()));
 }
 
@@ -76,7 +76,7 @@ KThumbnailInfo KPresetCustomLayoutHelper::getLayoutInfo(const QString &name)
 QString KPresetCustomLayoutHelper::title(const QString &name)
 {
     const QSettings names(
-        zrt::i18n::getFilePath(QStringLiteral("resource/presetLayout/names.ini"), QString()), QSettings::IniFormat);
+        zrt::i18n::getFilePath(QStringLiteral("presetLayout/names.ini"), QString()), QSettings::IniFormat);
     return names.value(QStringLiteral("names/") + name, name).toString();
 }
 

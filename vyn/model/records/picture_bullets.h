@@ -11,7 +11,6 @@ class KPicBulletMgr : public IKPicBulletMgr {
     Z_ITEM(IKPicBulletMgr)
     Z_MAP_END
 public:
-    int GetCount() const { return static_cast<int>(m_pictures.size()); }
     HRESULT GetBlip(int index, IKBlipAtom **out) override;
     /// The same picture always has the same index.
     HRESULT AddBlip(IKBlipAtom *picture, int *index) override;

@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-static int indexOf(ISlide *slide)
+int indexOf(ISlide *slide)
 {
     int index = -1;
     slide->getPresentation()->slides()->indexOf(slide, &index);

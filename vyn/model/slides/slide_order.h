@@ -12,6 +12,8 @@ struct ISlideBase;
 
 std::vector<IMaster *> mastersOf(IPresentation *presentation);
 std::vector<ISlide *> slidesOf(IPresentation *presentation);
+/// Among all slides, from 0.
+int indexOf(ISlide *slide);
 /// Sorts slides and notes pages as the document has their slides; others and repeated ones go.
 std::vector<ISlide *> slidesInOrder(const std::vector<ISlideBase *> &pages);
 /// Puts the slides next to each other, the first one at the position, from 0. They come in the order of the document.

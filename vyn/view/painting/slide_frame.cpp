@@ -46,11 +46,6 @@ void ShadowBorderCache::draw(zpt::PainterExt *painter, const QRect &slide, const
     }
 }
 
-static int scaled(int pixels)
-{
-    return int(drawing::dpiScaled(pixels));
-}
-
 SlideFrameStyle SlideFrameStyle::ofSkin()
 {
     SlideFrameStyle style;
@@ -114,9 +109,9 @@ void drawSlideFrame(zpt::PainterExt *painter, const QRectF &slide, const QColor 
         return;
     }
     const int border = getDocVisualSlideMetrics(SlideBorderWidth);
-    const SlideShadow shadow { getDocVisualSlideColors(SlideShadowColor), scaled(getDocVisualSlideMetrics(SlideRadius)),
-        scaled(getDocVisualSlideMetrics(SlideShadowBlur)), scaled(getDocVisualSlideMetrics(SlideShadowX)),
-        scaled(getDocVisualSlideMetrics(SlideShadowY)), border };
+    const SlideShadow shadow { getDocVisualSlideColors(SlideShadowColor), screenPixels(getDocVisualSlideMetrics(SlideRadius)),
+        screenPixels(getDocVisualSlideMetrics(SlideShadowBlur)), screenPixels(getDocVisualSlideMetrics(SlideShadowX)),
+        screenPixels(getDocVisualSlideMetrics(SlideShadowY)), border };
     cache.draw(painter, rect, shadow);
 
     const QRect outer = rect.adjusted(-border, -border, border, border);
@@ -131,9 +126,9 @@ void drawThumbnailSlideShadow(zpt::PainterExt *painter, const QRectF &thumbnail)
 {
     static ShadowBorderCache cache;
     constexpr char Style[] = "KVynThumbnailspanebase";
-    const SlideShadow shadow { getDocVisualSlideColors(ThumbnailShadowColor), scaled(getThemeStyleInt(Style, "radius")),
-        scaled(getThemeStyleInt(Style, "shadowBlur")), scaled(getThemeStyleInt(Style, "shadowXOffset")),
-        scaled(getThemeStyleInt(Style, "shadowYOffset")), 0 };
+    const SlideShadow shadow { getDocVisualSlideColors(ThumbnailShadowColor), screenPixels(getThemeStyleInt(Style, "radius")),
+        screenPixels(getThemeStyleInt(Style, "shadowBlur")), screenPixels(getThemeStyleInt(Style, "shadowXOffset")),
+        screenPixels(getThemeStyleInt(Style, "shadowYOffset")), 0 };
     cache.draw(painter, thumbnail.toRect(), shadow);
 }
 

@@ -32,6 +32,11 @@ constexpr StyleKey kMetrics[] = {
 
 }
 
+int screenPixels(double pixels)
+{
+    return int(drawing::dpiScaled(pixels));
+}
+
 QColor getThemeColor(const char *styleClass, const char *key, const QColor &fallback)
 {
     return KDrawHelpFunc::getColorFromTheme(nullptr, QLatin1String(styleClass), QLatin1String(key), fallback);

@@ -29,6 +29,8 @@ enum DocVisualMetric {
     ThumbnailRadius
 };
 
+/// Whole pixels of the screen for those that sizes are designed in.
+int screenPixels(double pixels);
 /// The fallback where the theme says nothing.
 QColor getDocVisualSlideColors(DocVisualColor color, const QColor &fallback = QColor());
 /// 0 where the theme says nothing.

@@ -18,19 +18,14 @@ QColor getThumbnailColor(ThumbnailColor color)
     return getThemeColor(Style, Keys[color], Qt::gray);
 }
 
-static int scaled(double pixels)
-{
-    return int(drawing::dpiScaled(pixels));
-}
-
 void drawThumbnailFrame(zpt::PainterExt *painter, const QRect &thumbnail, const QColor &color, int width)
 {
     const zpt::GraphicsStorer state(painter->painter());
     painter->setRenderHint(QPainter::Antialiasing);
-    const double half = scaled(width) / 2.;
+    const double half = screenPixels(width) / 2.;
     const QRectF middle = QRectF(thumbnail).adjusted(-half, -half, half, half);
     painter->setPen(QPen(color, 2 * half));
-    painter->painter()->drawPath(KDrawHelper::getBoundPathF(middle, scaled(getThemeStyleInt(Style, "radius")) + half));
+    painter->painter()->drawPath(KDrawHelper::getBoundPathF(middle, screenPixels(getThemeStyleInt(Style, "radius")) + half));
 }
 
 void drawThumbnailSlideNumber(
@@ -45,23 +40,23 @@ void drawThumbnailSlideNumber(
     painter->painter()->drawText(box, Qt::AlignCenter, text);
     if (!hidden)
         return;
-    const int margin = scaled(3);
+    const int margin = screenPixels(3);
     QRectF frame = QFontMetricsF(font).boundingRect(text).adjusted(-margin, 0, margin, 0);
     frame.moveCenter(QRectF(box).center());
     painter->setRenderHint(QPainter::Antialiasing);
-    painter->painter()->drawRoundedRect(frame, scaled(2), scaled(2));
+    painter->painter()->drawRoundedRect(frame, screenPixels(2), screenPixels(2));
     painter->setPen(QPen(color, 1.5));
     painter->painter()->drawLine(frame.topLeft(), frame.bottomRight());
 }
 
 void drawThumbnailBadge(zpt::PainterExt *painter, const QRect &box, int number, const QColor &color)
 {
-    const int margin = scaled(3);
+    const int margin = screenPixels(3);
     const QRect badge = box.adjusted(margin, margin, -margin, -margin);
     {
         const zpt::GraphicsStorer state(painter->painter());
         painter->setRenderHint(QPainter::Antialiasing);
-        painter->fillPath(KDrawHelper::getBoundPathF(badge, scaled(3)), color);
+        painter->fillPath(KDrawHelper::getBoundPathF(badge, screenPixels(3)), color);
     }
     drawThumbnailSlideNumber(painter, badge, number, getThemeColor("Control", "accentText", Qt::white));
 }
@@ -112,7 +107,7 @@ void drawThumbnailMark(zpt::PainterExt *painter, const QRect &box, ThumbnailMark
     if (mark == AnimationMark)
         return drawStar(painter, QRectF(box).center(), drawing::dpiScaled(5.5));
     constexpr const char *Icons[] = { "Volume", "PreserveMaster" };
-    QRect icon(0, 0, scaled(16), scaled(16));
+    QRect icon(0, 0, screenPixels(16), screenPixels(16));
     icon.moveCenter(box.center());
     drawNamedIcon(painter, QLatin1String(Icons[mark]), icon);
 }
@@ -125,8 +120,8 @@ void drawLayoutTreeLines(zpt::PainterExt *painter, const QRect &layout, int gapA
     QPen pen(getThemeColor(Style, "innerBorder", Qt::gray));
     pen.setDashPattern({ 3, 3 });
     painter->setPen(pen);
-    painter->painter()->drawLine(trunk, layout.top() - gapAbove, trunk, last ? middle : layout.bottom() + scaled(8));
-    painter->painter()->drawLine(trunk, middle, layout.left() - scaled(4), middle);
+    painter->painter()->drawLine(trunk, layout.top() - gapAbove, trunk, last ? middle : layout.bottom() + screenPixels(8));
+    painter->painter()->drawLine(trunk, middle, layout.left() - screenPixels(4), middle);
 }
 
 void drawInsertionMark(zpt::PainterExt *painter, const QLine &line)
@@ -145,7 +140,7 @@ void drawSectionHeader(
 {
     const zpt::GraphicsStorer state(painter->painter());
     const QColor color = getThumbnailColor(selected ? SelectedNumberColor : NumberColor);
-    const double size = scaled(3);
+    const double size = screenPixels(3);
     QPolygonF triangle(QVector<QPointF> { { -size, -size / 2 }, { size, -size / 2 }, { 0, size / 2 } });
     if (!open)
         triangle = QTransform().rotate(-90).map(triangle);

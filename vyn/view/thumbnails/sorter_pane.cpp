@@ -3,17 +3,13 @@
 #include "core/paint/painter_ext.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/view/painting/slide_painting.h"
 #include "vyn/view/painting/thumbnail_marks.h"
 #include "vyn/view/panes/drawing_tool.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 constexpr int GapPixels = 20, AbovePixels = 8, BelowPixels = 32, MarginPixels = 16, HeaderPixels = 20;
 constexpr int MarkPixels = 24, MarkGapPixels = 4;
-
-static int scaled(int pixels)
-{
-    return int(drawing::dpiScaled(pixels));
-}
 
 std::unique_ptr<KDrawingTool> KSorterPane::CreateDrawingTool()
 {
@@ -22,7 +18,7 @@ std::unique_ptr<KDrawingTool> KSorterPane::CreateDrawingTool()
 
 void KSorterPane::LayOutItems(KRectArray *array, const KCoord &coord, const QSize &client) const
 {
-    const auto twips = [&](int pixels) { return coord.twipsOfPixels(scaled(pixels)); };
+    const auto twips = [&](int pixels) { return coord.twipsOfPixels(screenPixels(pixels)); };
     const double width = coord.twipsOfView(client).width(), gap = twips(GapPixels);
     array->marginX = gap;
     array->marginY = twips(MarginPixels);
@@ -34,7 +30,7 @@ void KSorterPane::LayOutItems(KRectArray *array, const KCoord &coord, const QSiz
 
 QRect KSorterPane::NumberRect(const QRect &thumbnail) const
 {
-    return { thumbnail.left(), thumbnail.bottom() + 1 + scaled(MarkGapPixels), NumberColumnWidth(), scaled(MarkPixels) };
+    return { thumbnail.left(), thumbnail.bottom() + 1 + screenPixels(MarkGapPixels), NumberColumnWidth(), screenPixels(MarkPixels) };
 }
 
 QRect KSorterPane::MarkRect(const QRect &thumbnail, MarkPlace place) const
@@ -42,7 +38,7 @@ QRect KSorterPane::MarkRect(const QRect &thumbnail, MarkPlace place) const
     const QRect number = NumberRect(thumbnail);
     const int size = number.height();
     const QRect mark(thumbnail.right() + 1 - (place == FirstMark ? 2 : 1) * size, number.top(), size, size);
-    return number.right() + scaled(2 * MarkGapPixels) <= mark.left() ? mark : QRect();
+    return number.right() + screenPixels(2 * MarkGapPixels) <= mark.left() ? mark : QRect();
 }
 
 /// When the show goes on by itself, the time stands beside the number.
@@ -52,7 +48,7 @@ void KSorterPane::PaintDecorations(zpt::PainterExt *painter, int index, const QR
     ISlideBase *slide = m_slides->slideAt(index);
     const int time = slide ? slideTransition(slide).advanceTime : -1;
     const QRect number = NumberRect(thumbnail), mark = MarkRect(thumbnail, FirstMark);
-    const int gap = scaled(2 * MarkGapPixels);
+    const int gap = screenPixels(2 * MarkGapPixels);
     if (time >= 0 && !mark.isNull())
         drawSorterSlideTime(painter,
             QRect(number.right() + 1 + gap, number.top(), mark.left() - number.right() - 1 - 2 * gap, number.height()), time);

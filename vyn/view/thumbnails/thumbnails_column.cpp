@@ -1,20 +1,16 @@
 #include "vyn/view/thumbnails/thumbnails_column.h"
 
 #include "core/paint/painter_ext.h"
+#include "vyn/view/painting/slide_painting.h"
 #include "vyn/view/panes/drawing_tool.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 constexpr int SidePixels = 16, NumberGapPixels = 4, MarkPixels = 24, HeaderPixels = 20;
 
-static int scaled(int pixels)
-{
-    return int(drawing::dpiScaled(pixels));
-}
-
 HRESULT KVerticalThumbnailsPane::ComputeFitZoom(double dpiX, double, const QRectF &client, double *zoom)
 {
     constexpr double Smallest = 0.0375, LargestUsual = 0.25, UsualSlide = 40.0 / 3; // inches
-    const int beside = scaled(2 * SidePixels + NumberGapPixels) + NumberColumnWidth();
+    const int beside = screenPixels(2 * SidePixels + NumberGapPixels) + NumberColumnWidth();
     const double slide = getSlideSizeF(m_presentation).width() * dpiX / 1440;
     // Those of small slides fill the column, too.
     const double largest = qMax(LargestUsual, LargestUsual * UsualSlide * dpiX / slide);
@@ -24,19 +20,19 @@ HRESULT KVerticalThumbnailsPane::ComputeFitZoom(double dpiX, double, const QRect
 
 void KVerticalThumbnailsPane::LayOutItems(KRectArray *array, const KCoord &coord, const QSize &) const
 {
-    const double gap = coord.twipsOfPixels(scaled(GapPixels));
-    const double left = coord.twipsOfPixels(scaled(SidePixels + NumberGapPixels) + NumberColumnWidth());
+    const double gap = coord.twipsOfPixels(screenPixels(GapPixels));
+    const double left = coord.twipsOfPixels(screenPixels(SidePixels + NumberGapPixels) + NumberColumnWidth());
     array->columns = 1;
     array->item = { QPointF(left, gap), getSlideSizeF(m_presentation) };
     array->below = gap;
     array->extraWidth = -left;
-    array->header = { left - gap, gap, array->item.width() + gap, coord.twipsOfPixels(scaled(HeaderPixels)) };
+    array->header = { left - gap, gap, array->item.width() + gap, coord.twipsOfPixels(screenPixels(HeaderPixels)) };
 }
 
 QRect KVerticalThumbnailsPane::NumberRect(const QRect &thumbnail) const
 {
     const int width = NumberColumnWidth();
-    return { thumbnail.left() - scaled(NumberGapPixels) - width, thumbnail.top(), width, scaled(MarkPixels) };
+    return { thumbnail.left() - screenPixels(NumberGapPixels) - width, thumbnail.top(), width, screenPixels(MarkPixels) };
 }
 
 QRect KVerticalThumbnailsPane::MarkRect(const QRect &thumbnail, MarkPlace place) const

@@ -429,7 +429,8 @@ HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex
     choice.copies = record->getStoredValue(IPrintOption::Copies);
     choice.collate = record->getStoredValue(IPrintOption::Collate) != 0;
     choice.paperSource = record->getStoredValue(IPrintOption::PaperSource);
-    choice.manualDuplex = manualDuplex || more->GetDuplex();
+    // A printer that turns the sheets itself needs nobody to do it.
+    choice.manualDuplex = manualDuplex || (KPrintHelper(presentation).GetDuplex() && more->GetDuplex());
     choice.reverse = more->GetReversePrint();
     choice.file = more->GetPrintToFile() ? QStringLiteral("file:") : QString();
     choice.showProgress = true;

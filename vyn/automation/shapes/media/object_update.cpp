@@ -100,10 +100,14 @@ struct Request {
         if (!object || !getSlideBase(object) || !KVynOleCoreObject::isObject(object))
             return E_FAIL;
         if (withFile && !file.isLinked) {
-            noteInCallJournal("KVynOleCoreObject", "SetStorageWithBKStream", file.bytes);
+            noteInCallJournal("KOleCoreObject", "SetStorageWithBKStream", file.bytes);
             return KVynOleCoreObject(object).replace(file.bytes, picture);
         }
-        return picture.isNull() ? S_FALSE : KVynOleCoreObject(object).SetPresentationPicture(picture);
+        if (picture.isNull())
+            return S_FALSE;
+        noteInCallJournal("KOleCoreObject", "SetMetaFileWithBKStream",
+            QByteArray::fromRawData(reinterpret_cast<const char *>(picture.constBits()), int(picture.sizeInBytes())));
+        return KVynOleCoreObject(object).SetPresentationPicture(picture);
     }
 };
 

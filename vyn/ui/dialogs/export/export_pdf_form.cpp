@@ -2,6 +2,7 @@
 
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
+#include "vyn/ui/dialogs/form_rows.h"
 
 #include <QButtonGroup>
 #include <QDialog>
@@ -32,28 +33,11 @@ template <class W> W *add(W *&member, const char *name)
     return member = named(new W, name);
 }
 
-QHBoxLayout *row(std::initializer_list<QWidget *> widgets, bool stretches = true)
-{
-    auto *layout = new QHBoxLayout;
-    for (QWidget *widget : widgets)
-        layout->addWidget(widget);
-    if (stretches)
-        layout->addStretch(1);
-    return layout;
-}
-
 QGroupBox *section(const QString &title)
 {
     auto *box = new QGroupBox(title);
     box->setFlat(true);
     return box;
-}
-
-QLabel *labelOf(QWidget *buddy, const QString &text)
-{
-    auto *label = new QLabel(text);
-    label->setBuddy(buddy);
-    return label;
 }
 
 }
@@ -83,7 +67,7 @@ void kdlgExportToPDF::setupUi(QDialog *dialog)
     auto *all = new QVBoxLayout(dialog);
     all->setSizeConstraint(QLayout::SetFixedSize);
     all->addWidget(mainTabWidget);
-    all->addLayout(row({ cbCloseDialogWhenExport }));
+    all->addLayout(row({ cbCloseDialogWhenExport }, true));
     all->addWidget(ok_cancelBox);
 }
 
@@ -119,7 +103,7 @@ void kdlgExportToPDF::addRange(QVBoxLayout *page)
     add(cmbCustomShow, "cmbCustomShow")->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     add(slideLineEdit, "slideLineEdit");
     auto *column = new QVBoxLayout(box);
-    column->addLayout(row({ rbAll, rbCurSlide, rbSelection }));
+    column->addLayout(row({ rbAll, rbCurSlide, rbSelection }, true));
     column->addLayout(row({ rbCustomShow, cmbCustomShow }, false));
     column->addLayout(row({ slideRadioButton, slideLineEdit }, false));
     auto *hint = new QLabel(tr("Enter slide numbers or ranges. For example, 1,3,5-12"));
@@ -149,8 +133,8 @@ void kdlgExportToPDF::addContent(QVBoxLayout *page)
     add(verticalRadioBtn, tr("&Vertical"), "verticalRadioBtn", previewGroup);
     add(previewWidget, "previewWidget")->setFixedSize(KQIVStyle::dpiScaledSize(QSize(44, 57)));
     auto *choices = new QVBoxLayout;
-    choices->addLayout(row({ labelOf(slidesPerPage, tr("Slides p&er page:")), slidesPerPage }));
-    choices->addLayout(row({ orderLabel, horizontalRadioBtn, verticalRadioBtn }));
+    choices->addLayout(row({ labelOf(slidesPerPage, tr("Slides p&er page:")), slidesPerPage }, true));
+    choices->addLayout(row({ orderLabel, horizontalRadioBtn, verticalRadioBtn }, true));
     auto *handouts = new QHBoxLayout(previewGroup);
     handouts->addLayout(choices, 1);
     handouts->addWidget(previewWidget);
@@ -162,7 +146,7 @@ void kdlgExportToPDF::addContent(QVBoxLayout *page)
     both->addWidget(previewGroup, 1);
     auto *column = new QVBoxLayout(box);
     column->addLayout(both);
-    column->addLayout(row({ cbFrameSlide, cbHiddenSlide }));
+    column->addLayout(row({ cbFrameSlide, cbHiddenSlide }, true));
     page->addWidget(box);
     page->addWidget(add(cbEmbedFont, tr("E&mbedFont"), "cbEmbedFont"));
     cbEmbedFont->hide();

@@ -8,7 +8,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/timing/sound_list.h"
-#include "vyn/automation/presentation/script_application.h"
+#include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -65,7 +65,7 @@ ZavTriState triStateOf(bool on) { return on ? ZavTriState(-1) : ZavTriState(0); 
 QStringList collectMacros()
 {
     QStringList whole, names;
-    for (const MacroSource &source : static_cast<ScriptApplication *>(KVApplication::getInstance())->macros().sources()) {
+    for (const MacroSource &source : KMacroStore::instance().sources()) {
         for (const QString &macro : KMacroStore::macros(source.text))
             whole += source.module() + QLatin1Char('.') + macro;
     }

@@ -2,7 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
-#include "vyn/automation/presentation/script_application.h"
+#include "vyn/automation/macros/macro_store.h"
 
 #include <QCloseEvent>
 #include <QFontDatabase>
@@ -13,11 +13,6 @@
 #include <QShortcut>
 #include <QTextBlock>
 #include <QVBoxLayout>
-
-static KMacroStore &store()
-{
-    return static_cast<ScriptApplication *>(KVApplication::getInstance())->macros();
-}
 
 KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const QString &macro)
     : QDialog(parent)
@@ -84,7 +79,7 @@ void KxMacroEditor::mark(int line)
 bool KxMacroEditor::save()
 {
     const QString text = m_text->toPlainText();
-    if (FAILED(store().write(m_source, text))) {
+    if (FAILED(KMacroStore::instance().write(m_source, text))) {
         zMessageBox(this, tr("The macros can't be saved in “%1”.").arg(m_source.name), {}, BoxWarning);
         return false;
     }
@@ -108,8 +103,9 @@ void KxMacroEditor::run()
     if (m_text->document()->isModified() && !save())
         return;
     QString problem;
-    store().run(m_source, macro, nullptr, nullptr, &problem);
-    const QString printed = store().engine() ? store().engine()->takePrinted() : QString();
+    KMacroStore &store = KMacroStore::instance();
+    store.run(m_source, macro, nullptr, nullptr, &problem);
+    const QString printed = store.engine() ? store.engine()->takePrinted() : QString();
     m_message->setText(!problem.isEmpty() ? problem : printed.isEmpty() ? tr("“%1” has run").arg(macro) : printed.section(QLatin1Char('\n'), -1));
     m_message->setToolTip(printed);
     mark(problem.mid(m_source.name.size() + 1).section(QLatin1Char(':'), 0, 0).toInt());

@@ -3,7 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
-#include "vyn/automation/presentation/script_application.h"
+#include "vyn/automation/macros/macro_store.h"
 #include "vyn/commands/file/macros.h"
 #include "vyn/ui/dialogs/macros/macro_editor.h"
 
@@ -14,11 +14,6 @@
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QVBoxLayout>
-
-static KMacroStore &store()
-{
-    return static_cast<ScriptApplication *>(KVApplication::getInstance())->macros();
-}
 
 KxMacrosDlg::KxMacrosDlg(QWidget *parent)
     : KxShellDialog(parent)
@@ -45,7 +40,7 @@ KxMacrosDlg::KxMacrosDlg(QWidget *parent)
     m_run->setDefault(true);
 
     m_where->addItem(tr("All open presentations, add-ins and my own"));
-    m_sources = store().sources();
+    m_sources = KMacroStore::instance().sources();
     for (const MacroSource &source : qAsConst(m_sources))
         m_where->addItem(source.kind == MacroSource::OfUser ? tr("My macros: %1").arg(source.name) : source.name);
     fill();
@@ -104,7 +99,7 @@ void KxMacrosDlg::runChosen()
     const QString macro = chosen()->macro;
     // The macro finds the window as people see it.
     accept();
-    QMetaObject::invokeMethod(qApp, [source, macro] { store().runForPeople(source, macro); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(qApp, [source, macro] { KMacroStore::instance().runForPeople(source, macro); }, Qt::QueuedConnection);
 }
 
 void KxMacrosDlg::edit(bool isNew)
@@ -145,7 +140,7 @@ void KxMacrosDlg::removeChosen()
         QRegularExpression::MultilineOption | QRegularExpression::DotMatchesEverythingOption);
     QString text = source.text;
     text.remove(whole);
-    if (SUCCEEDED(store().write(source, text)))
+    if (SUCCEEDED(KMacroStore::instance().write(source, text)))
         source.text = text;
     fill();
 }

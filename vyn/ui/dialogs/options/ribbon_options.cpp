@@ -7,7 +7,7 @@
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "core/app/window/main_window.h"
-#include "vyn/automation/presentation/script_application.h"
+#include "vyn/automation/macros/macro_store.h"
 #include "vyn/ui/dialogs/options/options_page.h"
 
 #include <QBoxLayout>
@@ -89,7 +89,7 @@ private:
             }
             m_list->sortItems();
         } else {
-            for (const MacroSource &source : static_cast<ScriptApplication *>(KVApplication::getInstance())->macros().sources()) {
+            for (const MacroSource &source : KMacroStore::instance().sources()) {
                 for (const QString &macro : KMacroStore::macros(source.text)) {
                     const QString name = source.module() + QLatin1Char('.') + macro;
                     auto *item = new QListWidgetItem(KApplication::loadIcon(QStringLiteral("ListMacros")), name, m_list);

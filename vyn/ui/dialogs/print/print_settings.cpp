@@ -14,6 +14,7 @@
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/ui/dialogs/form_rows.h"
 #include "vyn/ui/dialogs/print/printer_properties.h"
 #include "vyn/ui/dialogs/print/slide_picker.h"
 #include "vyn/view/printing/print_sheets.h"
@@ -57,23 +58,6 @@ template <class Button> Button *button(const QString &text, const char *name)
     auto *made = new Button(text);
     made->setObjectName(QLatin1String(name));
     return made;
-}
-
-QLabel *labelOf(QWidget *buddy, const QString &text)
-{
-    auto *label = new QLabel(text);
-    label->setBuddy(buddy);
-    return label;
-}
-
-QHBoxLayout *row(std::initializer_list<QWidget *> widgets, bool stretches = false)
-{
-    auto *layout = new QHBoxLayout;
-    for (QWidget *widget : widgets)
-        layout->addWidget(widget);
-    if (stretches)
-        layout->addStretch(1);
-    return layout;
 }
 
 void choose(QComboBox *box, int value)
@@ -474,7 +458,7 @@ void KPrintSettings::propertBtnClicked()
         return;
     m_numOfCopiesSpin->setValue(mode.copies);
     m_collateChk->setChecked(mode.collate);
-    m_options.query<IKPrintOptionsInfo>()->SetDuplex(false);
+    m_helper.SetDuplex(false);
     showPrinter();
 }
 

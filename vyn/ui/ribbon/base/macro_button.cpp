@@ -1,7 +1,7 @@
 // Buttons that people put on the ribbon or the quick access bar for their macros.
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
-#include "vyn/automation/presentation/script_application.h"
+#include "vyn/automation/macros/macro_store.h"
 
 namespace {
 
@@ -12,7 +12,7 @@ public:
     {
         // The macro finds the window as people see it, without an open menu.
         QMetaObject::invokeMethod(qApp, [macro = property("action").toString()] {
-            static_cast<ScriptApplication *>(KVApplication::getInstance())->macros().run(macro, nullptr, nullptr);
+            KMacroStore::instance().run(macro, nullptr, nullptr);
         }, Qt::QueuedConnection);
     }
 };
