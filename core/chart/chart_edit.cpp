@@ -430,6 +430,10 @@ static Node *addGroup(Node &root, const ChartKind &kind, bool secondary)
         }
     } else if (element == "c:pieChart") {
         group->set("c:firstSliceAng", 0);
+    } else if (element == "c:ofPieChart") {
+        group->set("c:gapWidth", 100);
+        group->set("c:secondPieSize", 75);
+        group->make("c:serLines");
     } else if (element == "c:doughnutChart") {
         group->set("c:firstSliceAng", 0);
         group->set("c:holeSize", 60);

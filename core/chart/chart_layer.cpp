@@ -265,6 +265,29 @@ void KCTChartLayer::visitFonts(const std::function<void(const QString &, const Q
     }
 }
 
+void KCTChartLayer::scaleWords(double factor)
+{
+    edit([&](Node &root) {
+        // Words that say nothing have this size.
+        Node *all = root.make("c:txPr");
+        for (const char *part : { "a:bodyPr", "a:lstStyle" })
+            all->make(part);
+        if (Node *usual = all->make("a:p/a:pPr/a:defRPr"); usual->attribute("sz").isEmpty())
+            usual->setAttribute("sz", "1000");
+        std::vector<Node *> open { &root };
+        while (!open.empty()) {
+            Node *node = open.back();
+            open.pop_back();
+            const int size = node->attribute("sz").toInt();
+            if (size && (node->is("a:defRPr") || node->is("a:rPr") || node->is("a:endParaRPr")))
+                node->setAttribute("sz", QString::number(std::clamp(int(std::lround(size * factor / 10)) * 10, 100, 400000)));
+            for (const auto &child : node->children())
+                open.push_back(child.get());
+        }
+        return S_OK;
+    });
+}
+
 bool KCTChartLayer::replaceFont(const QString &name, const QString &replacement)
 {
     if (!markup().contains("typeface=\"" + name.toHtmlEscaped().toUtf8() + '"'))

@@ -558,8 +558,8 @@ void Layout::placePlot()
         double width = 0;
         for (int i = 0; i < categoryCount(); ++i)
             width = std::max(width, textWidth(category(i), m_text));
-        const double height = 1.5 * lineHeight(m_text);
-        width = std::min(width, m_free.width() / 4);
+        const double height = lineHeight(m_text) + Gap;
+        width = std::min(width + Gap, m_free.width() / 4);
         m_plot.adjust(width, height, -width, -height);
         return;
     }

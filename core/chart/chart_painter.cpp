@@ -10,6 +10,8 @@
 
 #include <QPainter>
 
+#include <cmath>
+
 using namespace drawing;
 
 namespace chart {
@@ -118,7 +120,7 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
     const bool isOneLine = !text.wraps;
     TxBlock block(runs, isOneLine ? 0 : text.box.width(), align);
     if (isAligned)
-        block = TxBlock(runs, block.linesWidth(), align); // among each other, not within all the room there is
+        block = TxBlock(runs, std::ceil(block.linesWidth()) + 2, align); // among each other, not within all the room there is
     else if (isOneLine && text.runs.front().text.contains(QLatin1Char('\n')))
         block = TxBlock(runs, std::max(block.size().width(), text.box.width()), align);
     const QSizeF size = block.size();

@@ -719,7 +719,9 @@ void SceneBuilder::radarGrid(const Group &group)
         const QString name = m_layout.category(i);
         const double width = textWidth(name, look) + 4, height = lineHeight(look);
         const double length = std::max(1.0, std::hypot(out.x(), out.y()));
-        const QPointF middle = end + out / length * QPointF(width, height).manhattanLength() / 3;
+        // Beside the corner, whichever way it points
+        constexpr double Gap = 4;
+        const QPointF way = out / length, middle = end + way * (Gap + std::abs(way.x()) * width / 2 + std::abs(way.y()) * height / 2);
         words({ middle.x() - width / 2, middle.y() - height / 2, width, height }, name, look);
     }
     as({ Part::Gridlines, -1, -1, valueAxis });

@@ -21,7 +21,6 @@ bool canPaintTextures(const QPainter *painter)
 
 LookImage::LookImage(QPainter *target, const QRectF &bounds, const QTransform &place, double spread)
     : m_combined(target->combinedTransform())
-    , m_world(target->worldTransform())
     , m_place(place.isIdentity() ? place : m_combined.inverted() * place * m_combined)
     , m_window(target->window())
     , m_viewport(target->viewport())
@@ -62,9 +61,8 @@ void LookImage::paint(const std::function<void(QPainter *)> &look)
     // The same page units as the target's, so that whoever asks for the zoom gets the same answer.
     p.setWindow(m_window);
     p.setViewport(m_viewport);
-    const QTransform view = m_world.inverted() * m_combined;
     p.setWorldTransform(m_combined * QTransform::fromTranslate(-m_corner.x(), -m_corner.y())
-        * QTransform::fromScale(m_scale, m_scale) * view.inverted());
+        * QTransform::fromScale(m_scale, m_scale) * p.combinedTransform().inverted());
     look(&p);
 }
 
@@ -76,8 +74,9 @@ void LookImage::draw(QPainter *target) const
     target->resetTransform();
     QTransform back = QTransform::fromScale(1 / m_scale, 1 / m_scale) * QTransform::fromTranslate(m_corner.x(), m_corner.y());
     back *= m_place;
-    target->setWorldTransform(back);
     target->setRenderHint(QPainter::SmoothPixmapTransform, back.type() > QTransform::TxTranslate);
+    // On scaled screens a unit of the target is still several pixels.
+    target->setWorldTransform(back * target->combinedTransform().inverted());
     target->drawImage(QPointF(), m_image);
     target->restore();
 }

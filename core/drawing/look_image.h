@@ -29,7 +29,7 @@ private:
     QImage m_image;
     QPoint m_corner;
     double m_scale = 1;
-    QTransform m_combined, m_world, m_place;
+    QTransform m_combined, m_place;
     QRect m_window, m_viewport;
     QPainter::RenderHints m_hints;
 };

@@ -35,9 +35,9 @@ struct Model : DefaultRenderModel {
 };
 
 /// The model in the middle of a clear picture of 300 x 260 pixels, its corner at (100, 100).
-QImage painted(Model &model, int stage = RenderEverything, double degrees = 0)
+QImage painted(Model &model, int stage = RenderEverything, double degrees = 0, double pixelRatio = 1)
 {
-    zpt::ImagePainter painter(300, 260);
+    zpt::ImagePainter painter(300, 260, pixelRatio);
     painter.setupPageCoordinate();
     painter.translate(100 * TwipsPerPixel, 100 * TwipsPerPixel);
     painter.rotate(degrees);
@@ -291,5 +291,23 @@ TEST(Renderer, survivesAbsurdShapes)
             painted(model, RenderEverything, i * 8);
             EXPECT_LT(time.milliseconds(), 1000) << presetShapeName(PresetShapeType(type)).constData() << ' ' << i;
         }
+    }
+}
+
+TEST(Renderer, effectsStayWithTheirShapeOnScaledScreens)
+{
+    const std::pair<const char *, std::function<void(EffectList &)>> cases[] = {
+        { "soft edges", [](EffectList &e) { e.mutableSoftEdges().radius = 5 * EmuPerPoint; } },
+        { "reflection", [](EffectList &e) { e.mutableReflection(); } },
+        { "glow", [](EffectList &e) { e.mutableGlow().radius = 5 * EmuPerPoint; } },
+    };
+    for (const auto &[name, change] : cases) {
+        Model model;
+        change(model.effectList);
+        const QRect usual = paintedArea(painted(model), 40), scaled = paintedArea(painted(model, RenderEverything, 0, 2), 40);
+        EXPECT_NEAR(usual.left() * 2, scaled.left(), 3) << name;
+        EXPECT_NEAR(usual.top() * 2, scaled.top(), 3) << name;
+        EXPECT_NEAR(usual.width() * 2, scaled.width(), 5) << name;
+        EXPECT_NEAR(usual.height() * 2, scaled.height(), 5) << name;
     }
 }

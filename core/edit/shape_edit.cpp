@@ -246,10 +246,11 @@ HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
             m_pressed = target;
         return S_OK;
     }
-    if (known)
-        m_pressed = event == MousePress ? target : nullptr;
-    else
+    if (!known)
         selection->selectModel(target, ReplaceSelection);
+    // In a diagram a click leads straight to the words.
+    if (event == MousePress && (known || (target->hasSmartArt() && isOnText(under, x, y))))
+        m_pressed = target;
     return S_OK;
 }
 
@@ -266,25 +267,43 @@ HRESULT KShapeEdit::click(ZAV_ShiftState shift, int x, int y)
     ZavHitTest hit;
     HitTest(x, y, &hit);
     AbstractShape *under = shapeOfHit(hit);
-    if (AbstractShape *member = pressed->isGroupShape() && under != pressed ? memberTowards(pressed, under) : nullptr)
+    if (AbstractShape *member = pressed->isGroupShape() && under != pressed ? memberTowards(pressed, under) : nullptr) {
         selection->selectModel(member, ReplaceSelection);
-    else if (selection->getSelectedShapeCount() > 1)
+        if (pressed->hasSmartArt())
+            editTextAt(member, x, y, 0);
+    } else if (selection->getSelectedShapeCount() > 1) {
         selection->selectModel(pressed, ReplaceSelection);
-    else
+    } else {
         editTextAt(pressed, x, y, 0);
+    }
     return S_OK;
+}
+
+static AbstractTextframeVisual *textOf(ShapeTreeControl *drawing, AbstractShape *shape)
+{
+    const ShapeVisual *visual = drawing->visualOf(shape);
+    return visual ? visual->textFrameVisual() : nullptr;
+}
+
+QPointF KShapeEdit::pointIn(const AbstractTextframeVisual *text, int x, int y) const
+{
+    return text->calcTransFromCurrent2View().inverted().map(m_drawing->getVisual()->calcTransFromCurrent2View().map(QPointF(x, y)));
+}
+
+bool KShapeEdit::isOnText(AbstractShape *shape, int x, int y) const
+{
+    AbstractTextframeVisual *text = textOf(m_drawing, shape);
+    return text && !text->hitTestSelf(pointIn(text, x, y)).isEmpty();
 }
 
 HRESULT KShapeEdit::editTextAt(AbstractShape *shape, int x, int y, ZAV_ShiftState shift)
 {
-    const ShapeVisual *visual = m_drawing->visualOf(shape);
-    AbstractTextframeVisual *text = visual ? visual->textFrameVisual() : nullptr;
+    const AbstractTextframeVisual *text = textOf(m_drawing, shape);
     if (!text)
         return S_FALSE;
-    const QPointF point = text->calcTransFromCurrent2View().inverted().map(
-        m_drawing->getVisual()->calcTransFromCurrent2View().map(QPointF(x, y)));
+    const QPointF point = pointIn(text, x, y);
     // A click beside the text leaves the shape selected, a double click edits it all the same.
-    const bool onText = !text->hitTestSelf(point).isEmpty();
+    const bool onText = isOnText(shape, x, y);
     if ((!onText && !(shift & SecondPress)) || enterEdit(m_drawing->shapeSelection()->getShapeSelection()) != S_OK)
         return S_FALSE;
     // The caret stands where the user clicked.

@@ -56,6 +56,8 @@ private:
     bool isHandle(const ZavHitTest &hit) const;
     HRESULT press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);
     HRESULT click(ZAV_ShiftState shift, int x, int y);
+    QPointF pointIn(const drawing::AbstractTextframeVisual *text, int x, int y) const;
+    bool isOnText(drawing::AbstractShape *shape, int x, int y) const;
     /// Goes on with the text under the pointer. S_FALSE when there is none.
     HRESULT editTextAt(drawing::AbstractShape *shape, int x, int y, ZAV_ShiftState shift);
     HRESULT startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);

@@ -353,14 +353,14 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
     }
 }
 
-/// The shape stands for something better that we can't show: an equation, ink. As long as nobody changes the shape,
-/// the original is written back.
+/// The shape stands for something better that we can't show: a chart of a newer kind, a model in space. As long as nobody
+/// changes more than its place and name, the original is written back.
 void ShapeReader::keepAlternate(AbstractShape *shape, const QByteArray &alternate)
 {
     zav::RawParts raw = shape->rawParts();
     ReadContext inner = c;
     inner.raw = &raw;
-    keepMarkup(inner, "alternate", alternate, shapeDigest(shape));
+    keepMarkup(inner, "alternate", alternate, standInDigests(shape));
     shape->setRawParts(raw);
 }
 

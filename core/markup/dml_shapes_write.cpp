@@ -14,6 +14,7 @@
 
 #include <QCryptographicHash>
 #include <QPainterPath>
+#include <QRegularExpression>
 
 namespace dml {
 
@@ -58,11 +59,9 @@ void writeConnection(WriteContext &c, const char *name, const ConnectionInfo &co
     c.xml.empty(name).attribute("id", int64_t(connection.shapeId)).attribute("idx", connection.site);
 }
 
-void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *shape)
+void writeNames(xml::Writer &out, AbstractShape *shape)
 {
-    xml::Writer &out = c.xml;
-    out.start(elements.nonVisual);
-    out.start("p:cNvPr").attribute("id", int64_t(std::max(shape->id(), 1u)));
+    out.attribute("id", int64_t(std::max(shape->id(), 1u)));
     // The root has no name; for all others one is made where none was given, the same in every language.
     const QString name = shape->nameValue();
     out.attribute("name", shape->ownLayer() ? QString() : name.isEmpty() ? shape->getEnglishName() : name);
@@ -72,6 +71,14 @@ void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *sh
         out.attribute("title", shape->title());
     if (shape->isHidden())
         out.attribute("hidden", true);
+}
+
+void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *shape)
+{
+    xml::Writer &out = c.xml;
+    out.start(elements.nonVisual);
+    out.start("p:cNvPr");
+    writeNames(out, shape);
     if (c.host)
         c.host->writeActions(c, shape, nullptr);
     writeKept(c, "cNvPr");
@@ -295,12 +302,96 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
 
 }
 
-QString shapeDigest(AbstractShape *shape)
+static QByteArray plainMarkup(AbstractShape *shape)
 {
     xml::Writer out;
     WriteContext c { out, nullptr, QString(), {}, nullptr, nullptr, nullptr, "" };
     writeOwn(c, shape);
-    return QString::fromLatin1(QCryptographicHash::hash(out.finish(), QCryptographicHash::Md5).toHex());
+    return out.finish();
+}
+
+static QString digestOf(const QByteArray &markup)
+{
+    return QString::fromLatin1(QCryptographicHash::hash(markup, QCryptographicHash::Md5).toHex());
+}
+
+QString shapeDigest(AbstractShape *shape)
+{
+    return digestOf(plainMarkup(shape));
+}
+
+/// Behind the start tag in which `at` lies, or its slash.
+static int endOfTag(const QByteArray &markup, int at)
+{
+    char quote = 0;
+    for (at = markup.lastIndexOf('<', at); at < markup.size() && (quote || markup[at] != '>'); ++at) {
+        if (quote ? markup[at] == quote : markup[at] == '"' || markup[at] == '\'')
+            quote = quote ? 0 : markup[at];
+    }
+    return markup[at - 1] == '/' ? at - 1 : at;
+}
+
+/// A shape in all its alternatives at another place and with other names. Empty for groups.
+static QByteArray movedMarkup(QByteArray markup, const QRectF &place, const QByteArray &names)
+{
+    if (markup.contains("grpSp>"))
+        return {};
+    const std::tuple<uint64_t, uint64_t, double> values[] = { { "off"_x, "x"_x, place.x() }, { "off"_x, "y"_x, place.y() },
+        { "ext"_x, "cx"_x, place.width() }, { "ext"_x, "cy"_x, place.height() }, { "cNvPr"_x, "id"_x, 0 } };
+    for (const auto &[element, attribute, value] : values) {
+        xml::Reader reader(markup);
+        if (!reader.readRoot())
+            return {};
+        // Inside there may be lengths of its own.
+        const std::vector<std::string_view> found = reader.valuesOf(element, attribute);
+        const std::string first(found.empty() ? std::string_view() : found.front());
+        for (auto at = found.rbegin(); at != found.rend(); ++at) {
+            const int start = int(at->data() - reader.document().constData());
+            if (*at != first)
+                continue;
+            if (element != "cNvPr"_x) {
+                markup.replace(start, int(at->size()), QByteArray::number(qRound64(value)));
+                continue;
+            }
+            static const QRegularExpression space(QStringLiteral("\\sxmlns(:\\w+)?=(\"[^\"]*\"|'[^']*')"));
+            const int end = endOfTag(markup, start), open = markup.indexOf(' ', markup.lastIndexOf('<', start));
+            const QString old = QString::fromUtf8(markup.mid(open, end - open));
+            QByteArray now = names;
+            for (auto kept = space.globalMatch(old); kept.hasNext();)
+                now += kept.next().captured().toUtf8();
+            markup.replace(open, end - open, now);
+        }
+    }
+    return markup;
+}
+
+QString standInDigests(AbstractShape *shape)
+{
+    const QByteArray markup = plainMarkup(shape);
+    return digestOf(markup) + QLatin1Char(' ') + digestOf(movedMarkup(markup, {}, {}));
+}
+
+/// The original of a stand-in, unless the shape has changed in more than place and name.
+static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
+{
+    const QString now = standInDigests(shape);
+    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
+        if (part.owner != QLatin1String("alternate"))
+            continue;
+        if (part.name == now)
+            return keptMarkup(c, "alternate");
+        const Transform2D place = lookOf(c, shape).transform;
+        if (shape->hasInk() || !place.isValid() || part.name.section(QLatin1Char(' '), 1) != now.section(QLatin1Char(' '), 1))
+            return {};
+        xml::Writer names;
+        names.start("n");
+        writeNames(names, shape);
+        names.end();
+        const QByteArray written = names.finish();
+        const int from = written.lastIndexOf("<n ") + 2;
+        return movedMarkup(keptMarkup(c, "alternate"), place.rect(), written.mid(from, written.lastIndexOf("/>") - from));
+    }
+    return {};
 }
 
 QString contentDigest(GroupShape *group)
@@ -326,14 +417,10 @@ QString frameText(const QSizeF &size)
 void writeShape(WriteContext &c, AbstractShape *shape)
 {
     const zav::RawParts *outer = std::exchange(c.raw, &shape->rawParts());
-    bool isWritten = false;
-    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
-        // The original of a stand-in that nobody changed.
-        if (part.owner == QLatin1String("alternate") && part.name == shapeDigest(shape)) {
-            writeKept(c, "alternate");
-            isWritten = true;
-        }
-    }
+    const QByteArray original = hasKept(c, "alternate") ? originalMarkup(c, shape) : QByteArray();
+    const bool isWritten = !original.isEmpty();
+    if (isWritten)
+        c.xml.raw(original);
     if (!isWritten && !c.hasPlainMath && !shape->isGroupShape() && hasMath(shape)) {
         c.xml.start("mc:AlternateContent")
             .attribute("xmlns:mc", "http://schemas.openxmlformats.org/markup-compatibility/2006")

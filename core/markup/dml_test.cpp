@@ -106,6 +106,12 @@ TEST(Dml, looksComeBackAsTheyWere)
             "prst=\"relaxedInset\"/><a:extrusionClr><a:srgbClr "
             "val=\"00FF00\"/></a:extrusionClr></a:sp3d>",
             "<a:extLst><a:ext uri=\"{2}\"/></a:extLst>",
+            // Switched off, both know what they looked like.
+            "<a:noFill/><a:ln w=\"38100\"><a:noFill/></a:ln><a:extLst><a:ext uri=\"{909E8E84-426E-40DD-AFC4-6F175D3DCCD1}\">"
+            "<a14:hiddenFill xmlns:a14=\"http://schemas.microsoft.com/office/drawing/2010/main\"><a:solidFill><a:srgbClr "
+            "val=\"112233\"/></a:solidFill></a14:hiddenFill></a:ext><a:ext uri=\"{91240B29-F687-4F45-9708-019B960494DF}\">"
+            "<a14:hiddenLine xmlns:a14=\"http://schemas.microsoft.com/office/drawing/2010/main\"><a:solidFill><a:schemeClr "
+            "val=\"accent1\"/></a:solidFill></a14:hiddenLine></a:ext><a:ext uri=\"{3}\"/></a:extLst>",
         }) {
         const std::string look = std::string("<a:spPr>") + inside + "</a:spPr>";
         std::string seen = turned(QByteArray::fromStdString(look),

@@ -1,5 +1,6 @@
 #include "core/markup/shape_look.h"
 
+#include "core/drawing/gradients.h"
 #include "core/markup/dml_names.h"
 
 namespace dml {
@@ -10,6 +11,66 @@ namespace {
 
 constexpr const char *kBlackWhiteModes[] = { "clr", "auto", "gray", "ltGray", "invGray", "grayWhite", "blackGray",
     "blackWhite", "black", "white", "hidden" };
+
+// What fill and line look like as soon as they are switched on again.
+constexpr char kHiddenFill[] = "{909E8E84-426E-40DD-AFC4-6F175D3DCCD1}", kHiddenLine[] = "{91240B29-F687-4F45-9708-019B960494DF}";
+
+bool isHidden(const Fill &fill)
+{
+    return !fill.isNull() && fill.type() == FillNone;
+}
+
+/// Pictures need more than their markup.
+Fill behind(const Fill &fill)
+{
+    return isHidden(fill) && !fill.hasBlip() ? revealedFill(fill) : Fill();
+}
+
+void readExtensions(ReadContext &c, ShapeLook &look)
+{
+    for (xml::Children extension(c.xml); extension.next();) {
+        const QString kind = c.xml.string("uri"_x);
+        const bool isFillOnly = kind == QLatin1String(kHiddenFill) && isHidden(look.fill);
+        if (!isFillOnly && !(kind == QLatin1String(kHiddenLine) && isHidden(look.outline.fill()))) {
+            keepElement(c, "spPr/extLst");
+            continue;
+        }
+        for (xml::Children hidden(c.xml); hidden.next();) {
+            if (!isFillOnly) {
+                const Outline line = readOutline(c);
+                look.outline.setFill(hiddenFill(line.fill()));
+                if (!look.outline.hasWidth() && line.hasWidth())
+                    look.outline.setWidth(line.width());
+                continue;
+            }
+            for (xml::Children child(c.xml); child.next();) {
+                if (isFill(c.xml))
+                    look.fill = hiddenFill(readFill(c));
+            }
+        }
+    }
+}
+
+void writeExtensions(WriteContext &c, const ShapeLook &look)
+{
+    const Fill fill = behind(look.fill), line = behind(look.outline.fill());
+    if (fill.isNull() && line.isNull() && !hasKept(c, "spPr/extLst"))
+        return;
+    c.xml.start("a:extLst");
+    const auto write = [&c](const char *kind, const char *name, const Fill &hidden) {
+        if (hidden.isNull())
+            return;
+        c.xml.start("a:ext").attribute("uri", kind);
+        c.xml.start(name).attribute("xmlns:a14", "http://schemas.microsoft.com/office/drawing/2010/main");
+        writeFill(c, hidden);
+        c.xml.end();
+        c.xml.end();
+    };
+    write(kHiddenFill, "a14:hiddenFill", fill);
+    write(kHiddenLine, "a14:hiddenLine", line);
+    writeKept(c, "spPr/extLst");
+    c.xml.end();
+}
 
 }
 
@@ -49,7 +110,7 @@ ShapeLook readShapeLook(ReadContext &c)
         case "effectDag"_x: look.effects = readEffects(c); break;
         case "scene3d"_x: look.scene3D = readScene3D(c); break;
         case "sp3d"_x: look.shape3D = readShape3D(c); break;
-        case "extLst"_x: keepElement(c, "spPr"); break;
+        case "extLst"_x: readExtensions(c, look); break;
         default:
             if (isFill(xml))
                 look.fill = readFill(c);
@@ -96,7 +157,7 @@ void writeShapeLook(WriteContext &c, const char *name, const ShapeLook &look)
     writeEffects(c, look.effects);
     writeScene3D(c, look.scene3D);
     writeShape3D(c, look.shape3D);
-    writeKept(c, "spPr");
+    writeExtensions(c, look);
     c.xml.end();
 }
 

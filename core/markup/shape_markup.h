@@ -16,6 +16,8 @@ constexpr LockName kLocks[] = { { "noGrp", drawing::LockGroup }, { "noSelect", d
 
 /// Equal as long as the shape would be written alike.
 QString shapeDigest(drawing::AbstractShape *);
+/// Two of them: the second stays the same when the shape only gets another place or name.
+QString standInDigests(drawing::AbstractShape *);
 /// The same for the members of a group, wherever the group lies.
 QString contentDigest(drawing::GroupShape *);
 /// "width height" of a frame whose shapes lie as their drawing has them; empty once they were stretched or grew out of it.

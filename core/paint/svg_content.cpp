@@ -2,6 +2,9 @@
 
 #include "core/paint/variant_image.h"
 
+#include <QHash>
+#include <QRegularExpression>
+#include <QSet>
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
 
@@ -27,6 +30,11 @@ static bool staysInside(const QXmlStreamAttribute &attribute)
     return address.startsWith(QLatin1Char('#')) || isOwnPicture(address);
 }
 
+static bool isClip(const QString &element)
+{
+    return element == QLatin1String("clipPath") || element.endsWith(QLatin1String(":clipPath"));
+}
+
 /// What only tells how others look. The renderer doesn't know these, and would paint what is in them.
 static bool isOnlyForOthers(const QXmlStreamReader &element)
 {
@@ -34,7 +42,9 @@ static bool isOnlyForOthers(const QXmlStreamReader &element)
     return names.contains(element.qualifiedName().toString().section(QLatin1Char(':'), -1));
 }
 
-QByteArray selfContainedSvg(const QByteArray &svg)
+enum class Clips { Kept, LeftOut };
+
+static QByteArray selfContained(const QByteArray &svg, Clips clips)
 {
     // Reading and writing it anew resolves entities, and leaves no way to hide an address from us that the renderer sees.
     QXmlStreamReader in(svg);
@@ -44,7 +54,7 @@ QByteArray selfContainedSvg(const QByteArray &svg)
     while (!in.atEnd()) {
         switch (in.readNext()) {
         case QXmlStreamReader::StartElement:
-            if (isOnlyForOthers(in)) {
+            if (isOnlyForOthers(in) && (clips == Clips::LeftOut || !isClip(in.qualifiedName().toString()))) {
                 in.skipCurrentElement();
                 break;
             }
@@ -65,6 +75,327 @@ QByteArray selfContainedSvg(const QByteArray &svg)
         }
     }
     return in.hasError() ? QByteArray() : result;
+}
+
+QByteArray selfContainedSvg(const QByteArray &svg)
+{
+    return selfContained(svg, Clips::LeftOut);
+}
+
+// ---------------------------------------------------------------------------------------------------------------- clips
+
+namespace {
+
+/// An element with all that is in it, or words between elements.
+struct Node {
+    QString name, text;
+    QVector<QPair<QString, QString>> attributes;
+    std::vector<Node> children;
+
+    QString attribute(const QString &wanted) const
+    {
+        for (const auto &[key, value] : attributes) {
+            if (key == wanted)
+                return value;
+        }
+        return {};
+    }
+    QString kind() const { return name.section(QLatin1Char(':'), -1); }
+};
+
+constexpr int Deepest = 200; // whatever is further in can't be a drawing of people
+
+void readChildren(QXmlStreamReader &in, Node &node, int level)
+{
+    while (!in.atEnd()) {
+        const QXmlStreamReader::TokenType token = in.readNext();
+        if (token == QXmlStreamReader::EndElement)
+            return;
+        if (token == QXmlStreamReader::StartElement && level == Deepest) {
+            in.skipCurrentElement();
+            continue;
+        }
+        if (token != QXmlStreamReader::StartElement && token != QXmlStreamReader::Characters)
+            continue;
+        node.children.emplace_back();
+        Node &child = node.children.back();
+        if (token == QXmlStreamReader::Characters) {
+            child.text = in.text().toString();
+            continue;
+        }
+        child.name = in.qualifiedName().toString();
+        for (const QXmlStreamAttribute &attribute : in.attributes())
+            child.attributes.append({ attribute.qualifiedName().toString(), attribute.value().toString() });
+        readChildren(in, child, level + 1);
+    }
+}
+
+/// Walks through the drawing and begins another piece wherever other clips hold.
+class Cutter {
+public:
+    explicit Cutter(const Node &root)
+        : m_root(root)
+    {
+        learn(root);
+        learnClips(root);
+        for (const Node &child : root.children)
+            walk(child);
+        finish();
+    }
+    std::vector<ClippedSvg> pieces;
+
+private:
+    static constexpr size_t MostPieces = 500;
+
+    void learn(const Node &node)
+    {
+        if (const QString id = node.attribute(QStringLiteral("id")); !id.isEmpty())
+            m_byId.insert(id, &node);
+        if (node.kind() == QLatin1String("style")) {
+            m_styles.append(&node);
+            static const QRegularExpression rule(QStringLiteral("([^{}]+)\\{([^{}]*)\\}")), name(QStringLiteral("\\.([\\w-]+)"));
+            for (const Node &words : node.children) {
+                for (auto rules = rule.globalMatch(words.text); rules.hasNext();) {
+                    const QRegularExpressionMatch found = rules.next();
+                    const QString clip = clipIn(found.captured(2));
+                    for (auto names = name.globalMatch(found.captured(1)); !clip.isEmpty() && names.hasNext();)
+                        m_clipOfClass.insert(names.next().captured(1), clip);
+                }
+            }
+        }
+        for (const Node &child : node.children)
+            learn(child);
+    }
+
+    static QString clipIn(const QString &style)
+    {
+        static const QRegularExpression clip(QStringLiteral("clip-path\\s*:\\s*url\\(\\s*[\"']?#([^)\"']+)"));
+        return clip.match(style).captured(1).trimmed();
+    }
+
+    /// Null when none is said, or one that doesn't exist.
+    const Node *findClip(const Node &node) const
+    {
+        QString id = clipIn(QStringLiteral("clip-path:") + node.attribute(QStringLiteral("clip-path")));
+        if (id.isEmpty())
+            id = clipIn(node.attribute(QStringLiteral("style")));
+        for (const QString &name : node.attribute(QStringLiteral("class")).split(QLatin1Char(' '))) {
+            if (id.isEmpty())
+                id = m_clipOfClass.value(name);
+        }
+        const Node *clip = m_byId.value(id);
+        // Shares of a box that only the renderer knows
+        const bool isRelative = clip && clip->attribute(QStringLiteral("clipPathUnits")) == QLatin1String("objectBoundingBox");
+        return clip && isClip(clip->name) && !isRelative ? clip : nullptr;
+    }
+
+    /// Whether there is one on it or in it.
+    bool learnClips(const Node &node)
+    {
+        const Node *clip = node.name.isEmpty() ? nullptr : findClip(node);
+        if (clip)
+            m_clipOf.insert(&node, clip);
+        bool isInside = false;
+        for (const Node &child : node.children)
+            isInside |= learnClips(child);
+        if (isInside)
+            m_withClipsInside.insert(&node);
+        return clip || isInside;
+    }
+
+    static bool isPainted(const Node &node)
+    {
+        static const QStringList unseen { QStringLiteral("defs"), QStringLiteral("style"), QStringLiteral("linearGradient"),
+            QStringLiteral("radialGradient"), QStringLiteral("symbol"), QStringLiteral("title"), QStringLiteral("desc"), QStringLiteral("metadata") };
+        return !node.name.isEmpty() && !isClip(node.name) && !unseen.contains(node.kind());
+    }
+
+    void walk(const Node &node)
+    {
+        if (!isPainted(node))
+            return;
+        const int outer = m_clips.size();
+        int most = 5; // clips may be clipped, too
+        for (const Node *clip = m_clipOf.value(&node); clip && most--; clip = m_clipOf.value(clip))
+            m_clips.append(drawingOf(node, *clip));
+        if (!m_withClipsInside.contains(&node)) {
+            add(node);
+        } else {
+            m_around.append(&node);
+            for (const Node &child : node.children)
+                walk(child);
+            m_around.removeLast();
+        }
+        m_clips.resize(outer);
+    }
+
+    void add(const Node &node)
+    {
+        const QVector<QByteArray> clips = pieces.size() < MostPieces ? m_clips : QVector<QByteArray>();
+        if (clips != m_piece.clips) {
+            finish();
+            m_piece.clips = clips;
+        }
+        int common = 0;
+        while (common < std::min(m_open.size(), m_around.size()) && m_open[common] == m_around[common])
+            ++common;
+        closeTo(common);
+        while (m_open.size() < m_around.size()) {
+            m_open.append(m_around[m_open.size()]);
+            writeStart(m_piece.markup, *m_open.last());
+            addNamed(*m_open.last());
+        }
+        write(m_piece.markup, node);
+        addAllNamed(node);
+    }
+
+    void closeTo(int level)
+    {
+        while (m_open.size() > level)
+            m_piece.markup += "</" + m_open.takeLast()->name.toUtf8() + '>';
+    }
+
+    void finish()
+    {
+        closeTo(0);
+        if (!m_piece.markup.isEmpty()) {
+            m_piece.markup = whole(m_piece.markup);
+            pieces.push_back(std::move(m_piece));
+        }
+        m_piece = {};
+    }
+
+    /// With the gradients, pictures and the like that were named since the last time.
+    QByteArray whole(const QByteArray &content)
+    {
+        QByteArray markup;
+        writeStart(markup, m_root);
+        for (const Node *style : m_styles)
+            write(markup, *style);
+        markup += "<defs>" + m_definitions + "</defs>" + content + "</" + m_root.name.toUtf8() + '>';
+        m_definitions.clear();
+        m_defined.clear();
+        return markup;
+    }
+
+    void addAllNamed(const Node &node)
+    {
+        addNamed(node);
+        for (const Node &child : node.children)
+            addAllNamed(child);
+    }
+
+    void addNamed(const Node &node)
+    {
+        static const QRegularExpression address(QStringLiteral("#([^)\"']+)"));
+        for (const auto &[key, value] : node.attributes) {
+            const bool isAddress = key == QLatin1String("href") || key.endsWith(QLatin1String(":href"));
+            if (!(isAddress ? value.startsWith(QLatin1Char('#')) : value.contains(QLatin1String("url("))))
+                continue;
+            for (auto all = address.globalMatch(value); all.hasNext();) {
+                const Node *named = m_byId.value(all.next().captured(1).trimmed());
+                if (!named || isClip(named->name) || m_defined.contains(named))
+                    continue;
+                m_defined.insert(named);
+                addAllNamed(*named); // what it needs comes first
+                write(m_definitions, *named);
+            }
+        }
+    }
+
+    /// The clip as it lies on that element, filled.
+    QByteArray drawingOf(const Node &clipped, const Node &clip)
+    {
+        QByteArray definitions = std::exchange(m_definitions, {}); // of the piece that is being written
+        QSet<const Node *> defined = std::exchange(m_defined, {});
+        QByteArray content;
+        int levels = 0;
+        const auto place = [&](const Node &node) {
+            const QString transform = node.attribute(QStringLiteral("transform"));
+            if (transform.isEmpty())
+                return;
+            content += "<g transform=\"" + transform.toHtmlEscaped().toUtf8() + "\">";
+            ++levels;
+        };
+        for (const Node *node : m_around)
+            place(*node);
+        place(clipped);
+        place(clip);
+        for (const Node &shape : clip.children)
+            writeShape(content, shape);
+        addAllNamed(clip);
+        const QByteArray drawing = whole(content + QByteArray("</g>").repeated(levels));
+        m_definitions = std::move(definitions);
+        m_defined = std::move(defined);
+        return drawing;
+    }
+
+    /// Without the look, which doesn't count for clips.
+    static void writeShape(QByteArray &out, const Node &node)
+    {
+        static const QRegularExpression look(QStringLiteral("^(fill.*|stroke.*|opacity|style|class|clip-path)$"));
+        Node shape { node.name, {}, {}, {} };
+        for (const auto &[key, value] : node.attributes) {
+            if (!look.match(key).hasMatch())
+                shape.attributes.append({ key == QLatin1String("clip-rule") ? QStringLiteral("fill-rule") : key, value });
+        }
+        if (node.name.isEmpty())
+            return write(out, node);
+        writeStart(out, shape);
+        for (const Node &child : node.children)
+            writeShape(out, child);
+        out += "</" + node.name.toUtf8() + '>';
+    }
+
+    static void writeStart(QByteArray &out, const Node &node)
+    {
+        out += '<' + node.name.toUtf8();
+        for (const auto &[key, value] : node.attributes)
+            out += ' ' + key.toUtf8() + "=\"" + value.toHtmlEscaped().toUtf8() + '"';
+        out += '>';
+    }
+
+    static void write(QByteArray &out, const Node &node)
+    {
+        if (node.name.isEmpty()) {
+            out += node.text.toHtmlEscaped().toUtf8();
+            return;
+        }
+        if (isClip(node.name))
+            return;
+        writeStart(out, node);
+        for (const Node &child : node.children)
+            write(out, child);
+        out += "</" + node.name.toUtf8() + '>';
+    }
+
+    const Node &m_root;
+    QHash<QString, const Node *> m_byId;
+    QHash<QString, QString> m_clipOfClass;
+    QHash<const Node *, const Node *> m_clipOf;
+    QSet<const Node *> m_withClipsInside;
+    QVector<const Node *> m_styles;
+    QVector<const Node *> m_around; ///< of the place of the walk, without the root
+    QVector<QByteArray> m_clips; ///< that hold there
+    ClippedSvg m_piece;
+    QVector<const Node *> m_open; ///< in the piece
+    QByteArray m_definitions; ///< that the piece needs
+    QSet<const Node *> m_defined;
+};
+
+}
+
+std::vector<ClippedSvg> clippedPieces(const QByteArray &svg)
+{
+    QXmlStreamReader in(selfContained(svg, Clips::Kept));
+    in.setNamespaceProcessing(false);
+    Node document;
+    readChildren(in, document, 0);
+    for (const Node &root : document.children) {
+        if (!root.name.isEmpty())
+            return Cutter(root).pieces;
+    }
+    return {};
 }
 
 }

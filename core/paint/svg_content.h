@@ -1,11 +1,23 @@
 #pragma once
 // What of an SVG may go to the renderer.
 #include <QByteArray>
+#include <QVector>
+
+#include <vector>
 
 namespace zpt {
 
 /// The same drawing without anything that lies outside of it: the renderer would read files of this computer, and wait for
 /// ever where one is a pipe. Pictures inside stay when they can be shown safely.
 QByteArray selfContainedSvg(const QByteArray &svg);
+
+/// A part of a drawing that shows only where all its clips are. Each is a drawing of the same size.
+struct ClippedSvg {
+    QByteArray markup;
+    QVector<QByteArray> clips; ///< what they cover is filled
+};
+
+/// The self-contained drawing in pieces, bottom first.
+std::vector<ClippedSvg> clippedPieces(const QByteArray &svg);
 
 }

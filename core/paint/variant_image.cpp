@@ -6,7 +6,7 @@
 #include "core/paint/metafile.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/picture_formats.h"
-#include "core/paint/svg_content.h"
+#include "core/paint/svg_drawing.h"
 
 #include <QBuffer>
 #include <QCache>
@@ -15,7 +15,6 @@
 #include <QImageReader>
 #include <QImageWriter>
 #include <QMutex>
-#include <QSvgRenderer>
 #include <QThread>
 #include <QThreadPool>
 #include <QtEndian>
@@ -273,12 +272,10 @@ public:
     }
 
     /// GUI thread only. Null when the text can't be read.
-    QSvgRenderer *svg() const
+    SvgDrawing *svg() const
     {
-        if (!m_svg) {
-            m_svg.reset(new QSvgRenderer);
-            m_svg->load(selfContainedSvg(m_bytes));
-        }
+        if (!m_svg)
+            m_svg = std::make_unique<SvgDrawing>(m_bytes);
         return m_svg->isValid() ? m_svg.get() : nullptr;
     }
 
@@ -294,7 +291,7 @@ public:
         image.fill(0);
         QPainter painter(&image);
         if (facts().header.kind == ImageHeader::Kind::Svg)
-            svg()->render(&painter);
+            svg()->render(&painter, image.rect());
         else
             playMetafile(&painter, m_bytes, image.rect());
         painter.end();
@@ -321,7 +318,7 @@ private:
             readRasterFacts();
             return;
         case ImageHeader::Kind::Svg: {
-            const QSvgRenderer *renderer = svg();
+            const SvgDrawing *renderer = svg();
             m_facts.state = renderer ? State::Good : State::Damaged;
             m_facts.size = renderer ? renderer->defaultSize() : QSize();
             return;
@@ -413,7 +410,7 @@ private:
     const QImage m_image;
     mutable std::once_flag m_asked;
     mutable Facts m_facts;
-    mutable std::unique_ptr<QSvgRenderer> m_svg;
+    mutable std::unique_ptr<SvgDrawing> m_svg;
     mutable std::atomic<bool> m_damaged { false };
 };
 

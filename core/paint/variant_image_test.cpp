@@ -198,3 +198,30 @@ TEST(VariantImage, drawingsStaySharpAndKeepTheirBytes)
     EXPECT_TRUE(picture.save(&buffer));
     EXPECT_EQ(text, saved);
 }
+
+TEST(VariantImage, drawingsKeepToTheirClips)
+{
+    const QByteArray circle = "<clipPath id='c'><circle cx='5' cy='5' r='5'/></clipPath>", square = "<rect width='10' height='10' fill='url(#g)'/>";
+    const QByteArray green = "<linearGradient id='g'><stop stop-color='#0f0'/></linearGradient>";
+    const struct {
+        const char *name;
+        QByteArray content;
+        bool inCorner, inMiddle;
+    } cases[] = {
+        { "a shape", "<defs>" + circle + green + "</defs><rect clip-path='url(#c)' width='10' height='10' fill='url(#g)'/>", false, true },
+        { "a group", circle + green + "<g clip-path='url(#c)'>" + square + "</g>", false, true },
+        { "a style", "<style>.a,.b{clip-path:url(#c)}</style>" + circle + green + "<g class='b'>" + square + "</g>", false, true },
+        { "a moved clip", "<clipPath id='m'><circle r='5'/></clipPath>" + green + "<g transform='translate(5 5)'><g clip-path='url(#m)'><rect x='-5' y='-5' width='10' height='10' fill='url(#g)'/></g></g>", false, true },
+        { "a clip inside", circle + green + "<clipPath id='h'><rect width='2' height='10'/></clipPath><g clip-path='url(#c)'><g clip-path='url(#h)'>" + square + "</g></g>", false, false },
+        { "what comes behind it", circle + green + "<g clip-path='url(#c)'>" + square + "</g>" + square, true, true },
+        { "a clip that is missing", green + "<g clip-path='url(#none)'>" + square + "</g>", true, true },
+    };
+    for (const auto &c : cases) {
+        const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='10' height='10'>" + c.content + "</svg>");
+        ImagePainter painter(40, 40);
+        picture.render(&painter, QRectF(10, 10, 20, 20));
+        EXPECT_EQ(c.inCorner, qAlpha(painter.image().pixel(11, 11)) != 0) << c.name;
+        EXPECT_EQ(c.inMiddle, qAlpha(painter.image().pixel(21, 21)) != 0) << c.name;
+        EXPECT_EQ(0, qAlpha(painter.image().pixel(9, 20))) << c.name;
+    }
+}

@@ -133,10 +133,13 @@ static QStringList searchFolders()
 {
     const QString resources = dirs::resources();
     QStringList folders { dirs::userData(), resources + QLatin1String("/mui/") + language() };
-    const QString english = resources + QLatin1String("/mui/en_US");
-    if (!folders.contains(english))
-        folders << english;
-    return folders << resources;
+    // People of other countries read the same Chinese.
+    const QLocale locale(language());
+    if (locale.language() == QLocale::Chinese)
+        folders << resources + (locale.script() == QLocale::TraditionalHanScript ? QLatin1String("/mui/zh_TW") : QLatin1String("/mui/zh_CN"));
+    folders << resources + QLatin1String("/mui/en_US") << resources;
+    folders.removeDuplicates();
+    return folders;
 }
 
 QStringList getFilePaths(const QString &relative, const QString &)

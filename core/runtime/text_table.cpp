@@ -36,13 +36,14 @@ Words wordsOf(QString text)
 
 }
 
-TextTable::TextTable(const QString &path, QObject *parent)
+TextTable::TextTable(const QString &path, QObject *parent, QString (*rewrite)(const QString &))
     : QTranslator(parent)
 {
     QFile file(path);
     if (path.isEmpty() || !file.open(QIODevice::ReadOnly))
         return;
-    for (QString line : QString::fromUtf8(file.readAll()).split('\n')) {
+    const QString all = QString::fromUtf8(file.readAll());
+    for (QString line : (rewrite ? rewrite(all) : all).split('\n')) {
         line.replace(QLatin1String("\\n"), QLatin1String("\n"));
         const int tab = line.indexOf('\t');
         if (tab > 0)

@@ -7,8 +7,8 @@
 /// within a text are written "\n". Capitals, access keys, and a colon or dots at the end need no lines of their own.
 class TextTable : public QTranslator {
 public:
-    /// Empty when there is no such file.
-    explicit TextTable(const QString &path, QObject *parent = nullptr);
+    /// Empty when there is no such file. rewrite: all that it says into another spelling.
+    explicit TextTable(const QString &path, QObject *parent = nullptr, QString (*rewrite)(const QString &) = nullptr);
 
     bool isEmpty() const override { return m_texts.isEmpty(); }
     QString translate(const char *context, const char *source, const char *key, int n) const override;

@@ -224,6 +224,31 @@ void Diagram::takeOverShapes(const Element &drawing)
     forgetDeleted(*tree);
 }
 
+/// A size or an alignment that looks like the layout's may still be what somebody chose for the point.
+static void keepStated(Element &paragraph, const Element &before)
+{
+    const Element *stated = before.child("a:pPr");
+    const QString alignment = stated ? stated->attribute("algn") : QString();
+    if (!alignment.isEmpty()) {
+        Element *format = paragraph.child("a:pPr");
+        if (!format)
+            format = &*paragraph.children.insert(paragraph.children.begin(), Element("a:pPr"));
+        if (format->attribute("algn").isEmpty())
+            format->set("algn", alignment);
+    }
+    QString size;
+    for (const Element &run : before.children) {
+        const Element *look = run.child("a:rPr");
+        if (size.isEmpty() && look)
+            size = look->attribute("sz");
+    }
+    for (Element &run : paragraph.children) {
+        Element *look = run.name == "a:endParaRPr" ? &run : run.child("a:rPr");
+        if (look && !size.isEmpty() && look->attribute("sz").isEmpty())
+            look->set("sz", size);
+    }
+}
+
 void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
 {
     const Element *before = drawn.child("dsp:txBody");
@@ -255,8 +280,14 @@ void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
         text.children.insert(text.children.end(), paragraphs.begin() + long(next), paragraphs.begin() + long(next + count));
         next += count;
         last = id;
-        if (Element *own = item->point.child("dgm:t"))
+        if (Element *own = item->point.child("dgm:t")) {
+            auto now = text.children.begin() + 2;
+            for (const Element &before : own->children) {
+                if (before.name == "a:p" && now != text.children.end())
+                    keepStated(*now++, before);
+            }
             *own = std::move(text);
+        }
     }
     // Lines that were added behind the last point.
     for (; next < paragraphs.size() && !last.isNull(); ++next) {
@@ -500,6 +531,38 @@ std::vector<ShownPoint> Diagram::shownPoints() const
     return found;
 }
 
+namespace {
+
+/// New shapes have new numbers, which nobody wants to see in the names of old points.
+class NamesOfPoints {
+public:
+    NamesOfPoints(const Diagram &diagram, const GroupShape *group)
+    {
+        for (int i = 0; i < group->childCount(); ++i) {
+            const AbstractShape *shape = group->childAt(i);
+            m_names[diagram.pointOf(shape)].append({ shape->getInnerTranslateName(), shape->getName() });
+        }
+    }
+    void giveBack(const Diagram &diagram, GroupShape *group) const
+    {
+        QHash<QString, int> next;
+        for (int i = 0; i < group->childCount(); ++i) {
+            AbstractShape *shape = group->childAt(i);
+            const QString point = diagram.pointOf(shape);
+            const auto known = m_names.value(point).value(next[point]++);
+            // "Oval 3" for what was "Rectangle 3"; names that people gave stay.
+            const bool isOfKind = known.second.startsWith(known.first + QLatin1Char(' '));
+            if (!known.second.isEmpty())
+                shape->setNameValue(isOfKind ? shape->getInnerTranslateName() + known.second.mid(known.first.size()) : known.second);
+        }
+    }
+
+private:
+    QHash<QString, QVector<QPair<QString, QString>>> m_names; ///< the kind of shape, and its name
+};
+
+}
+
 bool Diagram::apply()
 {
     if (!isValid())
@@ -527,6 +590,7 @@ bool Diagram::apply()
                        } };
     const Element drawing = drawingOf(placed, looks);
     const std::vector<ShownPoint> before = s_listener ? shownPoints() : std::vector<ShownPoint>();
+    const NamesOfPoints names(*this, m_group);
     model.shapes.clear();
     for (const LaidShape &shape : placed.shapes)
         model.shapes.push_back(shape.point);
@@ -534,6 +598,8 @@ bool Diagram::apply()
     if (m_group->hasDiagram())
         m_group->forgetDiagram();
     const bool isShown = show(m_group, packageWith(drawing, {}));
+    if (isShown)
+        names.giveBack(*this, m_group);
     if (isShown && s_listener)
         s_listener(m_group, before, shownPoints());
     return isShown;

@@ -59,16 +59,22 @@ void AbstractTextStream::followRanges(const QString &before)
     }
 }
 
+/// A copy that is being made has the frame of its original, where nobody sees the copy.
+static bool isShown(const drawing::AbstractTextFrame *frame, const AbstractTextStream *text)
+{
+    return frame && frame->textstream() == text;
+}
+
 void AbstractTextStream::tellChanging()
 {
-    if (m_frame)
+    if (isShown(m_frame, this))
         m_frame->notifyModelChanging(ChangeHint::TextReplaced);
 }
 
 void AbstractTextStream::tellChanged()
 {
     ++m_revision;
-    if (m_frame)
+    if (isShown(m_frame, this))
         m_frame->notifyModelChanged(ChangeHint::TextReplaced);
 }
 

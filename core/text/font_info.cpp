@@ -85,6 +85,12 @@ QVector<int> scriptsIn(const QString &text)
     return scripts;
 }
 
+/// Characters that only exist in symbol fonts.
+bool isOfSymbols(const QString &text)
+{
+    return !text.isEmpty() && std::all_of(text.begin(), text.end(), [](QChar c) { return c >= QChar(0xF020) && c <= QChar(0xF0FF); });
+}
+
 constexpr uint32_t kSlots[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol };
 constexpr int kNames[] = { IKTextFont::Latin, IKTextFont::Asian, IKTextFont::Complex, IKTextFont::Other };
 
@@ -300,6 +306,8 @@ HRESULT IKFontInfo::SetSymbolFont(const QString &name) const
 HRESULT IKFontInfo::GetFontName(int *id, QString *name) const
 {
     const HRESULT hr = commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &run) {
+        if (isOfSymbols(run.text()))
+            return faceOf(font, TxFonts::isSymbolFont(faceOf(font, Latin).name) ? Latin : Other);
         const QVector<int> scripts = scriptsIn(run.text());
         // At a caret the language tells which letters will come.
         const Face first = faceOf(font, scripts.value(0, __IsCjk(txLanguageOf(font)) ? EastAsian : Latin));

@@ -56,6 +56,11 @@ constexpr char32_t kDingbats[] =
     U"➀➁➂➃➄➅➆➇➈➉➊➋➌➍➎➏➐➑➒➓➔→↔↕➘➙➚➛➜➝➞➟"
     U"➠➡➢➣➤➥➦➧➨➩➪➫➬➭➮➯ ➱➲➳➴➵➶➷➸➹➺➻➼➽➾ ";
 
+constexpr char32_t kWebdings[] =
+    U" 🕷🕸 🕶🏆🎖🖇🗨🗨🗯🗯🌶🎗  ▁□❐◀▶▲▼⏪⏩⏮⏭⏸⏹⏺ 🗳"
+    U"🛠🏗🏘🏙🏚🏜🏭🏛🏠🏖🏝🛣🔍🏔👁👂🏞🏕🛤🏟🛳🔊🔉🔈🔈♥💐🗨 🗨🗨🗨"
+    U"🔄✔🚲□🛡📦🚒■🚑ℹ✈🛰✦🕴●⛵🚔↻✖❓🚆🚇🚍⛳🚫⊖🚭🗯|🗯⚡";
+
 struct SymbolFont {
     const char *name;
     const char32_t *characters;
@@ -70,7 +75,7 @@ constexpr SymbolFont kFonts[] = {
     { "ZapfDingbats", kDingbats, std::size(kDingbats) - 1 },
     { "Zapf Dingbats", kDingbats, std::size(kDingbats) - 1 },
     { "ITC Zapf Dingbats", kDingbats, std::size(kDingbats) - 1 },
-    { "Webdings", kWingdings, 0 },
+    { "Webdings", kWebdings, std::size(kWebdings) - 1 },
     { "Marlett", kWingdings, 0 },
 };
 

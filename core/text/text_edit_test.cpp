@@ -378,6 +378,15 @@ TEST(TextEditing, shapeGrowsWithItsText)
     e.document->tool->Undo(0, 1);
     EXPECT_EQ(one, e.shape->extents().height());
     EXPECT_EQ("ab", e.text());
+    {
+        TestStep step(*e.document);
+        e.frame->setVerticalType(TextVerticalType::EastAsian);
+    }
+    const auto edge = [&] { return e.shape->offset().x() + e.shape->extents().width(); };
+    const double right = edge();
+    e.key(KeyEnter);
+    e.type("c");
+    EXPECT_NEAR(right, edge(), 2 * EmuPerTwip) << "new lines stand at the left";
 }
 
 TEST(TextEditing, textShrinksToItsFrame)

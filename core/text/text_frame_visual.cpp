@@ -525,10 +525,18 @@ void AbstractTextframeVisual::growShape()
 
     QRectF anchor = shape->getAnchorRect();
     const int align = text->paragraphs().front().layout->source().para.align;
-    const double keptX = align == TxAlignCenter ? 0.5 : align == TxAlignRight ? 1 : 0;
-    const double keptY = textAnchorType() == TextAnchoringType::Middle ? 0.5
+    double keptX = align == TxAlignCenter ? 0.5 : align == TxAlignRight ? 1 : 0;
+    double keptY = textAnchorType() == TextAnchoringType::Middle ? 0.5
         : textAnchorType() == TextAnchoringType::Bottom                ? 1
                                                                        : 0;
+    if (isVertical()) {
+        // Lines run down, the first one mostly at the right.
+        const TextVerticalType type = verticalType();
+        const bool fromLeft = type == TextVerticalType::Turned270 || type == TextVerticalType::Stacked || type == TextVerticalType::MongolianVertical;
+        std::swap(keptX, keptY);
+        keptX = fromLeft ? keptX : 1 - keptX;
+        keptY = type == TextVerticalType::Turned270 ? 1 - keptY : keptY;
+    }
     anchor = QRectF(anchor.x() - across * keptX, anchor.y() - down * keptY, qMax(1.0, anchor.width() + across),
         qMax(1.0, anchor.height() + down));
     shape->setAnchorRect(anchor);

@@ -307,30 +307,27 @@ QVector<QRectF> ZavRenderCache::rangeRects(const TxBeanGCPRange &range, bool who
                 rects.append(QRectF(line.x + qMin(a, b), line.top, qAbs(b - a), box.height));
             };
             if (para.layout->isBidirectional()) {
-                // Neighbours in the text may lie apart in the line.
-                double a = 0, b = 0;
-                bool open = false;
+                // Neighbours in the text may lie apart in the line, and letters that are joined share their room.
+                std::vector<std::pair<double, double>> spans;
                 for (int pos = start; pos < qMin(end, textEnd);) {
-                    const int next = qMin(para.layout->nextCluster(pos), textEnd);
                     const double x1 = para.layout->xOf(l, pos), x2 = para.layout->xOf(l, pos, true);
-                    if (open && std::abs(x1 - b) > 1) {
-                        add(a, b);
-                        open = false;
-                    }
-                    a = open ? a : x1;
-                    b = x2;
-                    open = true;
-                    pos = qMax(next, pos + 1);
+                    spans.emplace_back(qMin(x1, x2), qMax(x1, x2));
+                    pos = qMax(qMin(para.layout->nextCluster(pos), textEnd), pos + 1);
                 }
-                if (open)
-                    add(a, b);
+                std::sort(spans.begin(), spans.end());
+                for (size_t from = 0, at = 0; at < spans.size(); from = at) {
+                    double right = spans[from].second;
+                    while (++at < spans.size() && spans[at].first <= right + 1)
+                        right = qMax(right, spans[at].second);
+                    add(spans[from].first, right);
+                }
             } else if (start < textEnd) {
                 add(para.layout->xOf(l, start), para.layout->xOf(l, qMin(end, textEnd)));
             }
             if (wholeLines && last && end > textEnd) {
                 // A selected mark shows as a little room behind the text.
-                const double x = para.layout->xOf(l, textEnd);
-                add(x, x + para.layout->source().formats.first().size / 4);
+                const double x = para.layout->xOf(l, textEnd), room = para.layout->source().formats.first().size / 4;
+                add(x, para.layout->source().para.rightToLeft ? x - room : x + room);
             }
         }
     }

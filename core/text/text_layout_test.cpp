@@ -167,6 +167,50 @@ TEST(TextLayout, selectedLettersAreMarkedWhereTheyStand)
     EXPECT_NEAR(cache->paragraphs()[0].layout->lines().front().width, widthOf(0, text.stream->GetLength() - 1), 2) << "all of it is marked";
 }
 
+TEST(TextLayout, justifiedLinesKeepAllLettersBetweenTheEdges)
+{
+    const struct {
+        const char *text;
+        bool rightToLeft;
+    } cases[] = { { "市场规模达到1,200亿元，同比增长35%。我们的工作方式：2025年，市场", false },
+        { "אנו שמחים להציג את הדו\"ח השנתי (2025) על תוצאות החברה", true }, { "one two three, four (five) six seven", false } };
+    for (const auto &one : cases) {
+        Text text(QString::fromUtf8(one.text));
+        const int length = text.stream->GetLength();
+        text.paragraphs(0, length, { { Pap::RightToLeft, one.rightToLeft }, { Pap::Alignment, TxAlignJustify } });
+        for (int width = 2000; width < 5000; width += 50) {
+            const auto cache = text.layOut(width);
+            const int hangs = 400; // a comma
+            double last = 0;
+            for (int pos = 0; pos < length; ++pos) {
+                const QRectF caret = cache->caret(pos);
+                EXPECT_GE(caret.x(), -hangs) << one.text << pos << " of " << width;
+                EXPECT_LE(caret.x(), width + hangs) << one.text << pos << " of " << width;
+                last = caret.x();
+            }
+            if (one.rightToLeft && width == 3000) {
+                EXPECT_NEAR(width, cache->caret(0).x(), 30) << one.text << width;
+            }
+            // The last line is as narrow as its letters.
+            const TxParagraph::Line &line = cache->paragraphs()[0].layout->lines().back();
+            EXPECT_NEAR(one.rightToLeft ? width - line.width : line.width, last, 30) << one.text << width;
+        }
+    }
+}
+
+TEST(TextLayout, linesOfAnyScriptStandEquallyFarApart)
+{
+    const auto distance = [](const char *words) {
+        Text text(QString::fromUtf8(words));
+        const auto cache = text.layOut(5000);
+        const auto baseline = [&](int i) { return cache->lines()[size_t(i)].top + cache->lineBox(i).baseline; };
+        return baseline(1) - baseline(0);
+    };
+    const double plain = distance("中文\r中文");
+    EXPECT_NEAR(plain, distance("中文\r中文 abc"), plain / 30);
+    EXPECT_NEAR(plain, distance("中文 abc\r中文"), plain / 30);
+}
+
 TEST(TextLayout, bulletsStandBesideTheirText)
 {
     Text text(QString::fromUtf8("שלום"));

@@ -175,8 +175,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
     option.setWrapMode(m_source.width <= 0 || !breaks ? QTextOption::ManualWrap
             : para.breakInWord             ? QTextOption::WrapAnywhere
                                            : QTextOption::WrapAtWordBoundaryOrAnywhere);
-    const bool justified = para.align == TxAlignJustify || para.align > TxAlignDistribute;
-    option.setAlignment(justified && m_source.width > 0 && breaks ? Qt::AlignJustify : Qt::AlignLeft | Qt::AlignAbsolute);
+    option.setAlignment(Qt::AlignLeft | Qt::AlignAbsolute);
     if (layout->text().contains(QChar(TxTab)))
         option.setTabs(tabStops(para, start, m_source.width, m_unit));
     layout->setTextOption(option);
@@ -222,6 +221,7 @@ void TxParagraph::breakLines(double firstStart)
     const TxParaFormat &para = m_source.para;
     const bool wraps = m_source.width > 0;
     const double room = wraps ? m_source.width : kEndless;
+    const bool justified = wraps && (para.align == TxAlignJustify || para.align > TxAlignDistribute);
     // Qt measures tabs from the start of a line and knows one list for a layout.
     const bool alone = firstStart != para.left && m_source.text.contains(QChar(TxTab));
 
@@ -239,6 +239,14 @@ void TxParagraph::breakLines(double firstStart)
             const double width = qMax(room - start - para.right, 20.0);
             line.setLineWidth(width / m_unit);
             txKeepLineEnds(line, part.layout->text(), width / m_unit, para);
+            // Qt leaves room for the blank at the end of a justified line from right to left.
+            const int end = from + line.textStart() + line.textLength();
+            if (justified && para.rightToLeft && end < m_source.text.size() && m_source.text.at(end - 1).isSpace()) {
+                const QFont font = segmentFont(*segmentBehind(m_source.segments, end - 1), QString(), false, 0);
+                line.setLineWidth(width / m_unit + QFontMetricsF(font).horizontalAdvance(m_source.text.at(end - 1)));
+                if (from + line.textStart() + line.textLength() != end)
+                    line.setLineWidth(width / m_unit);
+            }
             // The last line of a layout that ends before the text may go on: the next layout begins with it.
             if (to < m_source.text.size() && from + line.textStart() + line.textLength() >= to
                 && (line.lineNumber() > 0 || length < kLongestLine)) {
@@ -260,13 +268,28 @@ void TxParagraph::breakLines(double firstStart)
                 || (para.rightToLeft && para.align != TxAlignLeft && para.align != TxAlignCenter);
             // A line that is wider than its room starts where it would otherwise.
             box.x = left + (rest <= 0 ? 0 : para.align == TxAlignCenter ? rest / 2 : toRight ? rest : 0);
-            line.setPosition(QPointF(box.x / m_unit, 0));
+            if (justified) {
+                // Qt places these lines itself: the last one where reading begins, the others from edge to edge.
+                const int behind = box.start + box.length;
+                const bool isLast = behind == m_source.text.size() || m_source.text.at(behind - 1) == QChar(QChar::LineSeparator);
+                if (!isLast && rest > 0) {
+                    box.x = left;
+                    box.width = width;
+                }
+            }
+            line.setPosition(QPointF((justified ? left : box.x) / m_unit, 0));
             measure(box);
             m_lines.push_back(box);
             if (alone && first)
                 break;
         }
         part.layout->endLayout();
+        if (justified) {
+            // Only now: letters that moved to another line while it was broken would keep the room that they got before.
+            QTextOption option = part.layout->textOption();
+            option.setAlignment(Qt::AlignJustify);
+            part.layout->setTextOption(option);
+        }
         m_parts.push_back(std::move(part));
         from = m_lines.empty() ? 0 : m_lines.back().start + m_lines.back().length;
     } while (from < m_source.text.size());
@@ -348,7 +371,13 @@ void TxParagraph::measure(Line &line) const
         const TxCharFormat &format = before ? m_source.formats.at(before->format) : m_source.formats.first();
         add(format, before ? before->family : format.latin, false);
     }
-    ascent = qMax(ascent, largest * m_source.leastHeight - descent);
+    // Low letters get the room of others above and below them: lines with and without Latin words stand equally far apart.
+    if (const double missing = largest * m_source.leastHeight - ascent - descent; missing > 0) {
+        const TxCharFormat &format = m_source.formats.at(firstSegment != m_source.segments.end() ? firstSegment->format : 0);
+        const double below = heightOf(format, format.latin, false).descent * largest / qMax(format.size, 1.0) - descent;
+        descent += qBound(0.0, below, missing);
+        ascent = largest * m_source.leastHeight - descent;
+    }
 
     const int packed = m_source.para.lineSpacing;
     if (TxLineSpacing::isTwips(packed)) {

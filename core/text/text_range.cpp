@@ -1,7 +1,59 @@
 #include "core/text/text_range.h"
 
 #include "core/text/field.h"
+#include "core/text/replacement.h"
 #include "core/text/text_frame.h"
+
+#include <algorithm>
+
+// ----------------------------------------------------------------------------------------------------- TxReplacement
+
+namespace {
+
+/// One at a time: what a replacement is made of may be replacements itself.
+struct Replaced {
+    const AbstractTextStream *stream = nullptr;
+    std::vector<KTextRangeBase *> fresh; ///< made meanwhile, for the text as it is then
+    std::vector<KTextRangeBase *> waiting;
+} s_replaced;
+
+void forget(std::vector<KTextRangeBase *> &ranges, KTextRangeBase *range)
+{
+    ranges.erase(std::remove(ranges.begin(), ranges.end(), range), ranges.end());
+}
+
+/// Whether the range moves only when everything is done.
+bool waits(const ITextStream *stream, KTextRangeBase *range)
+{
+    const auto has = [range](const std::vector<KTextRangeBase *> &ranges) { return std::find(ranges.begin(), ranges.end(), range) != ranges.end(); };
+    if (!s_replaced.stream || s_replaced.stream != stream || has(s_replaced.fresh))
+        return false;
+    if (!has(s_replaced.waiting))
+        s_replaced.waiting.push_back(range);
+    return true;
+}
+
+}
+
+TxReplacement::TxReplacement(AbstractTextStream *stream, const TxBeanGCPRange &old)
+    : m_stream(old.length && !s_replaced.stream ? stream : nullptr)
+    , m_old(old)
+    , m_length(stream->GetLength())
+{
+    if (m_stream)
+        s_replaced.stream = m_stream;
+}
+
+TxReplacement::~TxReplacement()
+{
+    if (!m_stream)
+        return;
+    const Replaced done = std::exchange(s_replaced, {});
+    for (KTextRangeBase *range : done.waiting) {
+        range->onReplaced(m_old.start, m_old.length, m_stream->GetLength() - m_length + m_old.length, m_length);
+        range->clamp();
+    }
+}
 
 // --------------------------------------------------------------------------------------------------- KTextRangeBase
 
@@ -30,6 +82,12 @@ HRESULT KTextRangeBase::SetTextStream(ITextStream *stream)
 {
     if (m_stream)
         this->stream()->detachRange(this);
+    if (s_replaced.stream) {
+        forget(s_replaced.waiting, this);
+        forget(s_replaced.fresh, this);
+        if (stream == s_replaced.stream)
+            s_replaced.fresh.push_back(this);
+    }
     m_stream = stream;
     if (m_stream)
         this->stream()->attachRange(this);
@@ -57,6 +115,8 @@ void KTextRangeBase::setEnds(int anchor, int active)
 
 void KTextRangeBase::onReplaced(int pos, int removed, int inserted, int oldLength)
 {
+    if (waits(m_stream, this))
+        return;
     const int grown = inserted - removed;
     const bool caret = m_anchor == m_active;
     const int end = qMax(m_anchor, m_active);
@@ -167,12 +227,14 @@ HRESULT KTextRangeBase::InsertPlaceholder(KPlaceholderFilter *filter)
         return E_FAIL;
     const TxUserEdit byUser(stream());
     const TxBeanGCPRange range = stream()->integralRange(this->range());
-    if (range.length) {
-        const HRESULT hr = m_stream->DeleteText(&range, 1, 1, 0);
-        if (FAILED(hr))
-            return hr;
+    HRESULT hr = S_OK;
+    {
+        const TxReplacement replacement(stream(), range);
+        if (range.length)
+            hr = m_stream->DeleteText(&range, 1, 1, 0);
+        if (SUCCEEDED(hr))
+            hr = m_stream->InsertPlaceholder(range.start, filter, nullptr);
     }
-    const HRESULT hr = m_stream->InsertPlaceholder(range.start, filter, nullptr);
     if (SUCCEEDED(hr))
         setEnds(range.start + 1, range.start + 1);
     return hr;

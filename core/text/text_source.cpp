@@ -433,7 +433,10 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             const uint32_t character = TxFonts::symbolCharacter(f.symbolFont, c & 0xFF);
             if (character && character < 0x10000)
                 out.text[i] = QChar(ushort(character));
-            now.family = TxFonts::familyFor(out.text.at(i).unicode(), f.latin);
+            // Squares and discs of symbol fonts stand on the line; in many text fonts they hang below it.
+            const ushort shown = out.text.at(i).unicode();
+            const bool isShape = shown >= 0x25A0 && shown <= 0x25FF;
+            now.family = TxFonts::familyFor(shown, isShape ? TxFonts::substitute(QStringLiteral("Arial")) : f.latin);
         } else if (joins && i > from) {
             // Marks stay with their base, the parts of an emoji together.
             now.family = piece.family;

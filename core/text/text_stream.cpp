@@ -8,6 +8,8 @@
 
 #include <QTextBoundaryFinder>
 
+#include <unicode/brkiter.h>
+
 using zav::KPropertyBagRef;
 
 /// Around each change of the text or its formats: the image for undo and the old look first, the news last.
@@ -549,6 +551,37 @@ void KTextStreamBase::setTextHeader(int type)
     m_data.textType = type;
 }
 
+/// These scripts leave no room between words, so only a dictionary tells them apart.
+static bool joinsWords(QChar c)
+{
+    switch (c.script()) {
+    case QChar::Script_Han:
+    case QChar::Script_Hiragana:
+    case QChar::Script_Katakana:
+    case QChar::Script_Thai:
+    case QChar::Script_Lao:
+    case QChar::Script_Khmer:
+    case QChar::Script_Myanmar:
+        return true;
+    default:
+        return false;
+    }
+}
+
+static bool findInDictionary(QStringView text, int at, int *from, int *to)
+{
+    UErrorCode error = U_ZERO_ERROR;
+    thread_local const std::unique_ptr<icu::BreakIterator> words(
+        icu::BreakIterator::createWordInstance(icu::Locale::getRoot(), error));
+    if (!words)
+        return false;
+    const icu::UnicodeString letters(false, text.utf16(), int32_t(text.size()));
+    words->setText(letters);
+    *from = words->preceding(at + 1);
+    *to = words->following(at);
+    return *from >= 0 && *to > at;
+}
+
 /// A word, or a run of blanks. The Unicode rules cut emoji at their joiners and every blank from the next.
 void KTextStreamBase::word(int pos, int *start, int *end)
 {
@@ -563,7 +596,7 @@ void KTextStreamBase::word(int pos, int *start, int *end)
             --from;
         while (to < text.size() && isBlank(to))
             ++to;
-    } else {
+    } else if (!joinsWords(text.at(at)) || !findInDictionary(text, at, &from, &to)) {
         QTextBoundaryFinder words(QTextBoundaryFinder::Word, text.data(), int(text.size()));
         QTextBoundaryFinder clusters(QTextBoundaryFinder::Grapheme, text.data(), int(text.size()));
         auto isBorder = [&](int i) {

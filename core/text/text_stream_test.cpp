@@ -153,6 +153,9 @@ TEST(TextStream, findsWordsAndBlanks)
         { "a   b", 2, 1, 4 },
         { "a\rb", 1, 1, 2 },
         { "ab", 3, 2, 3 }, // the end belongs to the last mark
+        { "市场分析 2025", 1, 0, 2 }, // by dictionary
+        { "市场分析 2025", 2, 2, 4 },
+        { "สวัสดีครับ", 7, 6, 10 },
         { "x \xF0\x9F\x91\xA9\xE2\x80\x8D\xF0\x9F\x9A\x80 y", 3, 2, 7 }, // joined emoji stay whole
     };
     for (const auto &c : cases) {

@@ -10,7 +10,8 @@ void KMediaGraph::init(const MediaRequest &request)
 {
     m_settings = request.settings;
     m_changed = request.changed;
-    m_file.emplace(request.medium, request.folder);
+    m_medium = request.medium;
+    m_folder = request.folder;
     m_frames.emplace([this] { tell(); });
     m_player = std::make_unique<OfflinePlayer>();
     if (request.medium->mediaKind() == MediaVideo)
@@ -29,6 +30,18 @@ void KMediaGraph::init(const MediaRequest &request)
     QObject::connect(m_player.get(), &QMediaPlayer::durationChanged, m_player.get(), [this] { tell(); });
     QObject::connect(m_player.get(), &QMediaPlayer::stateChanged, m_player.get(), [this] { tell(); });
     SetSettings(m_settings);
+    // Whoever only moves the mouse over a long film waits for nothing.
+    constexpr int64_t Large = 8 * 1024 * 1024;
+    const auto data = m_medium->data();
+    if (!data || data->size() < Large)
+        open();
+}
+
+void KMediaGraph::open()
+{
+    if (m_file)
+        return;
+    m_file.emplace(m_medium.get(), m_folder);
     if (!m_player->open(m_file->path()))
         m_error = NotMade;
 }
@@ -47,12 +60,14 @@ HRESULT KMediaGraph::Run()
 
 HRESULT KMediaGraph::Pause()
 {
+    open();
     m_player->pause();
     return S_OK;
 }
 
 HRESULT KMediaGraph::Resume()
 {
+    open();
     if (m_error == NotMade)
         return E_FAIL;
     const bool isAtBegin = m_isAtEnd || m_player->state() == QMediaPlayer::StoppedState;
@@ -74,6 +89,7 @@ HRESULT KMediaGraph::Stop()
 
 HRESULT KMediaGraph::SetPosition(qint64 time)
 {
+    open();
     m_isAtEnd = false;
     m_player->setPosition(qint64(m_settings.cut.start) + qMax<qint64>(0, time));
     return S_OK;
@@ -87,7 +103,10 @@ qint64 KMediaGraph::GetPosition()
 qint64 KMediaGraph::GetDuration()
 {
     const MediaCut &cut = m_settings.cut;
-    return qMax<qint64>(0, m_player->duration() - qint64(cut.start) - qint64(cut.end));
+    ZVALUE known = 0;
+    if (!m_file)
+        m_medium->GetProperty(MediaLength, &known);
+    return qMax<qint64>(0, (m_file ? m_player->duration() : qint64(known)) - qint64(cut.start) - qint64(cut.end));
 }
 
 IKMediaGraph::State KMediaGraph::GetState()

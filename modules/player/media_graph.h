@@ -32,6 +32,8 @@ protected:
     virtual ~KMediaGraph();
 
 private:
+    /// Once: an embedded medium is copied out of its file then.
+    void open();
     void end();
     /// Keeps to the part that is to be heard, which grows loud and fades.
     void follow();
@@ -39,7 +41,9 @@ private:
 
     MediaSettings m_settings;
     std::function<void()> m_changed;
-    std::optional<MediumFile> m_file;
+    zbase::tv_stdptr<IKExObjAtom> m_medium;
+    QString m_folder;
+    std::optional<MediumFile> m_file; ///< once it is open
     std::optional<VideoFrames> m_frames;
     std::unique_ptr<OfflinePlayer> m_player; // goes before what it paints on
     Error m_error = NoError;

@@ -52,11 +52,10 @@ HRESULT KPodiumInput::OnPaint(zpt::PainterExt *painter)
 
 HRESULT KPodiumInput::OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y)
 {
-    const QTransform toPane = this->toPane();
-    if (!toPane.isInvertible())
+    if (!toPane().isInvertible())
         return NotHandled;
     const zbase::tv_stdptr<IViewEvent> alive(this); // the click may end the show
-    return m_show->takeMouse(true, action, button, shift, toPane.inverted().map(QPoint(x, y)));
+    return m_show->takeMouse(true, action, button, shift, pointOfShow({ x, y }));
 }
 
 HRESULT KPodiumInput::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)

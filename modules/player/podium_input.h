@@ -22,6 +22,8 @@ public:
     /// Pixels of the audience's view; null: everything.
     void showChanged(const QRect *rect);
     void mapToGlobal(int *x, int *y) const;
+    /// In the audience's view.
+    QPoint pointOfShow(const QPoint &point) const { return toPane().inverted().map(point); }
 
     HRESULT OnPaint(zpt::PainterExt *painter) override;
     HRESULT OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y) override;

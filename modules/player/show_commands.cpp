@@ -85,8 +85,10 @@ void KShowView::cover(const QColor &color)
 {
     const bool isOn = color.isValid() && m_cover != color;
     uncover();
-    if (isOn)
+    if (isOn) {
         m_cover = color;
+        hideMediaBar();
+    }
     note(ShowInput::Cover, { m_cover });
     InvalidateRect(nullptr);
     if (m_order)
@@ -291,6 +293,8 @@ HRESULT KShowView::runTool(uint32_t command)
 void KShowView::choose(ShowPointer::Tool tool)
 {
     m_pointer.tool = tool;
+    if (tool == ShowPointer::Pen || tool == ShowPointer::Eraser)
+        hideMediaBar();
     noteLight();
     goOn();
     if (m_pointer.arrow == ShowPointer::Never)

@@ -1,12 +1,16 @@
 // Mouse and keys of a show.
 #include "core/app/popup/tool_tip.h"
 #include "core/base/notify_records.h"
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
+#include "core/layer/document.h"
+#include "core/layer/document_rights.h"
 #include "modules/player/show_view.h"
 #include "modules/player/sound_player.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
@@ -14,6 +18,7 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QCoreApplication>
+#include <QMimeData>
 #include <QToolTip>
 
 #include <algorithm>
@@ -99,7 +104,8 @@ void KShowView::showMediaBar(const QPoint &point)
 {
     const QRect slide = slideRect();
     QRectF place;
-    const bool isFree = m_scene && !m_transition && !m_cover.isValid() && m_show->GetShowType() != IKPlayerCtrlPara::AtKiosk;
+    const bool isDrawing = m_pointer.tool == ShowPointer::Pen || m_pointer.tool == ShowPointer::Eraser;
+    const bool isFree = m_scene && !m_transition && !m_cover.isValid() && !isDrawing && !IsAtKiosk();
     const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, mediumLooks(), &place) : 0;
     if (medium != m_controlled)
         hideMediaBar();
@@ -265,6 +271,21 @@ bool KShowView::clickObject(const QPoint &point)
     return true;
 }
 
+bool KShowView::takePictures(const QMimeData &pictures, const QPoint *point)
+{
+    ISlide *slide = m_order ? m_order->slide() : nullptr;
+    if (!slide || m_cover.isValid() || IsAtKiosk() || !mayDo(m_show->object<IKDocument>().get(), RightEdit))
+        return false;
+    if (!point)
+        return true;
+    const QSizeF page = getSlideSizeF(slide->getPresentation()) * EmuPerTwip;
+    const QPointF part = partOf(*point);
+    QList<drawing::AbstractShape *> added;
+    return scriptObjects().dropOntoPage(&pictures, slide->getShapeTree(), { part.x() * page.width(), part.y() * page.height() }, &added,
+               zbase::tv_stdptr<IKShapeRange>().put())
+        == S_OK;
+}
+
 // ---- The mouse ----
 
 bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point)
@@ -312,7 +333,7 @@ HRESULT KShowView::takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftSt
         showPointer();
         return S_OK;
     }
-    const bool isKiosk = m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk;
+    const bool isKiosk = IsAtKiosk();
     switch (uint32_t(action)) {
     case mouseAction(MouseMove):
         showPointer();
@@ -405,7 +426,7 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
 {
     if (!m_order || event != KeyDown)
         return NotHandled;
-    const bool isKiosk = m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk;
+    const bool isKiosk = IsAtKiosk();
     if (m_alone.isActive())
         m_alone.start();
     if (shift & AltKey)

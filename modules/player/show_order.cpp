@@ -4,6 +4,8 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
 
+#include <algorithm>
+
 ShowOrder::ShowOrder(IPresentation *presentation, IKShowSlides *slides, int start, bool loops)
     : m_presentation(presentation)
     , m_list(slides)
@@ -21,6 +23,32 @@ static bool isInDocument(IPresentation *presentation, ISlide *slide)
 {
     int index = -1;
     return slide && SUCCEEDED(presentation->slides()->indexOf(slide, &index)) && index >= 0;
+}
+
+void ShowOrder::followDocument()
+{
+    int count = 0;
+    m_presentation->slides()->getCount(&count);
+    std::vector<zbase::tv_stdptr<ISlide>> now;
+    for (int i = 0; i < count; ++i)
+        now.emplace_back(m_presentation->slides()->item(i));
+    if (m_list->GetRange() != IKShowSlides::AllSlides || now == m_slides)
+        return;
+    // When the slide is gone, the next one of those behind it follows.
+    int place = isAtEnd() ? count : count - 1;
+    for (int i = m_index; !isAtEnd() && i < int(m_slides.size()); ++i) {
+        const auto found = std::find(now.begin(), now.end(), m_slides[size_t(i)]);
+        if (found == now.end())
+            continue;
+        place = int(found - now.begin()) - (i > m_index);
+        break;
+    }
+    m_index = place;
+    m_slides = now;
+    while (m_list->GetCount())
+        m_list->RemoveSlide(m_list->GetCount() - 1);
+    for (const auto &slide : m_slides)
+        m_list->AddSlide(slide.get());
 }
 
 bool ShowOrder::mayShow(int index, bool hiddenToo) const

@@ -29,6 +29,9 @@ public:
     bool goTo(int index);
     IKShowSlides *slides() const { return m_list.get(); }
 
+    /// Slides that came or moved meanwhile take their places, while the whole presentation is shown.
+    void followDocument();
+
     void next();
     void goToEnd();
     /// Also a hidden one.

@@ -3,6 +3,7 @@
 #include "core/base/notify_records.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
+#include "modules/player/picture_drop.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/automation/slides/slide_objects.h"
@@ -107,6 +108,8 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         m_events.attach(new DocumentEvents(this));
         host->Advise(m_events.get(), 0);
     }
+    if (!m_preview && !m_film)
+        m_drops.attach(PictureDrop::createFor(this, [this](const QMimeData &pictures, const QPoint *point) { return takePictures(pictures, point); }));
     m_preparing.setSingleShot(true);
     QObject::connect(&m_preparing, &QTimer::timeout, [this] { prepareNext(); });
     m_bookmarks.setSingleShot(true);
@@ -148,6 +151,8 @@ void KShowView::stop()
             LaserColor::set(host.get(), m_pointer.lights.laserColor);
     }
     m_events.reset();
+    m_drops.reset();
+    m_podiumDrops.reset();
     m_transition.reset();
     m_media.reset();
     m_scene.reset();
@@ -180,6 +185,9 @@ void KShowView::documentChanged()
     QMetaObject::invokeMethod(&m_preparing, [this] {
         if (!m_order || m_scenes->has(m_order->slide()))
             return;
+        // The speaker's desk shows the list that it was given.
+        if (!m_podium && !m_film)
+            m_order->followDocument();
         const auto presentation = m_show->object<IPresentation>();
         int index = 0;
         if (m_order->slide() && (FAILED(presentation->slides()->indexOf(m_order->slide(), &index)) || index < 0)) {
@@ -220,6 +228,10 @@ QRect KShowView::slideRect() const
     if (m_preview) // the view is where the page lies
         return QRect(QPoint(), m_size);
     QRect rect(QPoint(), getSlideSizeF(presentation.get()).scaled(m_size, Qt::KeepAspectRatio).toSize());
+    // Many displays are a pixel wider than slides: it would stay black.
+    constexpr int Line = 2;
+    if (m_size.width() - rect.width() <= Line && m_size.height() - rect.height() <= Line)
+        return { QPoint(), m_size };
     rect.moveCenter(QRect(QPoint(), m_size).center());
     return rect;
 }
@@ -345,6 +357,10 @@ HRESULT KShowView::CreatePodium(IKView *pane, IViewEvent **out)
     if (!pane || !out || !m_show)
         return E_INVALIDARG;
     m_podium.attach(zbase::KComObject<KPodiumInput>::create(this, pane));
+    m_podiumDrops.attach(PictureDrop::createFor(pane, [this](const QMimeData &pictures, const QPoint *point) {
+        const QPoint there = point && m_podium ? m_podium->pointOfShow(*point) : QPoint();
+        return takePictures(pictures, point ? &there : nullptr);
+    }));
     *out = m_podium.get();
     (*out)->AddRef();
     return S_OK;

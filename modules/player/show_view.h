@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "core/drawing/web_page_medium.h"
+#include "core/layer/drop_target.h"
 #include "core/layer/view.h"
 #include "modules/player/narration.h"
 #include "modules/player/podium_input.h"
@@ -56,6 +57,7 @@ public:
 
     // In a pane of a document window: that one's, since its widget was made over it. Where the speaker's mouse is, his.
     ICursor *GetCursor() override;
+    IZAVDropTargetManager *GetDropTargetManager() override { return m_drops.get(); }
     ITimer *GetTimer() override { return m_pane ? m_pane->GetTimer() : Base::GetTimer(); }
     HRESULT InvalidateRect(const QRect *rect) override;
     void MapToGlobal(int *x, int *y) override;
@@ -69,6 +71,8 @@ public:
     HRESULT GetPlayedClick(int *click, int *milliseconds) override;
     bool CanGoBack() override { return m_order && (m_order->before() || m_nextStep > 0); }
     HRESULT CreatePodium(IKView *pane, IViewEvent **out) override;
+    IZAVDropTargetManager *GetDropsOfPane() override { return m_podium ? m_podiumDrops.get() : m_drops.get(); }
+    bool IsAtKiosk() override { return m_show && m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk; }
     HRESULT OpenLightsMenu(int x, int y) override;
     void SetListener(const ShowListener &listener) override;
     HRESULT Repeat(const ShowInput &input) override;
@@ -199,6 +203,8 @@ private:
     /// Plays what a click there plays: an action, a step or a video. False when there is nothing.
     bool clickObject(const QPoint &point);
     void playTriggered(int sequence);
+    /// They come onto the slide. Null: only tells whether they may.
+    bool takePictures(const QMimeData &pictures, const QPoint *point);
     /// Effects may wait for a moment of a film.
     void followMedia();
     void runMedia(unsigned shape, const QString &command);
@@ -222,6 +228,7 @@ private:
     zbase::tv_stdptr<IKPresentationInfo> m_document;
     zbase::tv_stdptr<IKView> m_pane; ///< null in a window of its own
     zbase::tv_stdptr<KPodiumInput> m_podium; ///< null unless the speaker has a desk
+    zbase::tv_stdptr<IZAVDropTargetManager> m_drops, m_podiumDrops;
     bool m_isSpeakersMouse = false; ///< that moved last
     zbase::tv_stdptr<IPresentationEvent> m_events;
     std::optional<ShowOrder> m_order;

@@ -361,8 +361,10 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
             w.attribute("useBgFill", true);
         w.start(names);
         for (xml::Children child(r); child.next();) {
-            if (r.name() == "cNvPr"_x)
-                writeProperties(part, shape, extensionsOf(part, kept, r));
+            if (r.name() == "cNvPr"_x) {
+                const QString title = r.string("title"_x);
+                writeProperties(part, shape, title, extensionsOf(part, kept, r));
+            }
             else if (r.name() == "nvPr"_x)
                 writeRole(part, shape, keptRole(part, kept, r, !texts));
             else if (r.name() == "cNvCxnSpPr"_x)
@@ -403,6 +405,24 @@ bool writeKeptBackground(Part &part, const Shape &background)
     if (!markup.isEmpty())
         part.w.raw(kept.adopted(part, markup));
     return !markup.isEmpty();
+}
+
+QString keptGroupTitle(const Shape &group)
+{
+    const KAdditionImporter kept(group.options.data(KeptPackage));
+    xml::Reader r(kept.markup());
+    QString title;
+    if (!kept || !r.readRoot())
+        return title;
+    for (xml::Children child(r); child.next();) {
+        if (r.name() != "nvGrpSpPr"_x)
+            continue;
+        for (xml::Children names(r); names.next();) {
+            if (r.name() == "cNvPr"_x)
+                title = r.string("title"_x);
+        }
+    }
+    return title;
 }
 
 void writeKeptGroupLook(Part &part, const Shape &group)

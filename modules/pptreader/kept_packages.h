@@ -40,6 +40,7 @@ bool writeKeptBackground(Part &part, const Shape &background);
 
 /// What its records can't say of a group: fill, effects and depth.
 void writeKeptGroupLook(Part &part, const Shape &group);
+QString keptGroupTitle(const Shape &group);
 
 /// A layout, whose placeholders are known by the numbers that shapes of slides name.
 struct KSlideLayoutImporter {

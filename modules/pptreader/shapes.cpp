@@ -228,7 +228,7 @@ static QString usualName(const PlaceholderMark &mark, int id)
     return {};
 }
 
-void writeProperties(Part &part, const Shape &shape, const QByteArray &extensions)
+void writeProperties(Part &part, const Shape &shape, const QString &title, const QByteArray &extensions)
 {
     constexpr int Hidden = 0x2;
     xml::Writer &w = part.w;
@@ -242,6 +242,8 @@ void writeProperties(Part &part, const Shape &shape, const QByteArray &extension
     w.attribute("name", name.isEmpty() ? usualName(shape.placeholder, id) : name);
     if (!description.isEmpty())
         w.attribute("descr", description);
+    if (!title.isEmpty())
+        w.attribute("title", title);
     if (shape.options.isOn(ShapeSwitches, Hidden, false))
         w.attribute("hidden", true);
     for (const Record &record : shape.client().children()) {
@@ -620,7 +622,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Shape &own, con
     xml::Writer &w = part.w;
     w.start("p:grpSp");
     w.start("p:nvGrpSpPr");
-    writeProperties(part, own);
+    writeProperties(part, own, own.options.has(KeptPackage) ? keptGroupTitle(own) : QString());
     w.empty("p:cNvGrpSpPr");
     writeRole(part, own);
     w.end();

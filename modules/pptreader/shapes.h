@@ -78,7 +78,7 @@ struct KeptRole {
 /// p:nvPr with its placeholder, the film or sound that it plays, and its tags.
 void writeRole(Part &part, const Shape &shape, const KeptRole &kept = {});
 /// p:cNvPr with name, description and what a click does.
-void writeProperties(Part &part, const Shape &shape, const QByteArray &extensions = {});
+void writeProperties(Part &part, const Shape &shape, const QString &title = {}, const QByteArray &extensions = {});
 /// p:cNvCxnSpPr with what the connector is docked to.
 void writeConnectorRole(Part &part, const Shape &shape, const QByteArray &locks = {});
 void writePicture(Part &part, const Shape &shape, const QString &picture);

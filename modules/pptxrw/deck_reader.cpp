@@ -348,7 +348,7 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     }
     setOrigin(slide.get(), part, id);
     readNotes(related(part, "notesSlide"), slide.get());
-    readComments(related(part, "comments"), slide.get());
+    readComments(part, slide.get());
 }
 
 static void clearShapes(ISlideBase *page)
@@ -564,7 +564,7 @@ HRESULT DeckReader::readSlideInto(const QString &part, ISlide *slide)
     clearShapes(slide);
     const HRESULT result = readPage(markupOf(part), part, slide);
     readNotes(related(part, "notesSlide"), slide);
-    readComments(related(part, "comments"), slide);
+    readComments(part, slide);
     return result;
 }
 

@@ -98,7 +98,8 @@ private:
     void readAuthors(const QString &part);
     /// Authors of comments that come into a document with authors of its own.
     void adoptAuthors();
-    void readComments(const QString &part, ISlide *slide);
+    /// Of the slide in that part.
+    void readComments(const QString &slidePart, ISlide *slide);
 
     KPresentation *m_presentation;
     const std::shared_ptr<const opc::Package> m_package;

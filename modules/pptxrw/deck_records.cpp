@@ -5,6 +5,7 @@
 #include "core/drawing/color.h"
 #include "core/drawing/mru_colors.h"
 #include "core/maths/math_settings.h"
+#include "modules/pptxrw/comment_threads.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/view_settings.h"
 #include "modules/pptxrw/words.h"
@@ -238,9 +239,13 @@ void DeckReader::adoptAuthors()
     }
 }
 
-void DeckReader::readComments(const QString &part, ISlide *slide)
+void DeckReader::readComments(const QString &slidePart, ISlide *slide)
 {
     constexpr double TwipsPerUnit = 2.5; // places count in 1/576 inch
+    tv_stdptr<ICommentAuthors> authors;
+    if (m_package && SUCCEEDED(m_presentation->getCommentAuthors(authors.put())))
+        readThreads(*m_package, m_main, slidePart, slide, authors.get());
+    const QString part = related(slidePart, "comments");
     xml::Reader reader(markupOf(part));
     tv_stdptr<IComments> comments;
     if (!reader.readRoot() || FAILED(slide->getComments(comments.put())))

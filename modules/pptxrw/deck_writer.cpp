@@ -6,6 +6,7 @@
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/text/text_styles.h"
+#include "modules/pptxrw/comment_threads.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/view_settings.h"
@@ -252,6 +253,9 @@ void DeckWriter::writePresentation(const char *mainType)
     zav::RawParts &raw = m_main->raw;
     if (m_isWhole)
         raw = m_presentation->getRecord()->rawParts();
+    m_keepsThreads = m_isWhole && areThreadsAsRead(m_slides);
+    if (!m_keepsThreads)
+        raw = withoutThreads(raw);
     if (!m_keepsMacros) {
         for (const zav::RawParts::Part &part : zav::RawParts(raw).parts()) {
             if (isMacroPart(part.name))
@@ -439,7 +443,8 @@ void DeckWriter::writePage(ISlideBase *page)
         return;
     const QString part = m_names.find(page)->part;
     xml::Writer out;
-    dml::WriteContext c = context(out, part, &page->getRecord()->rawParts());
+    const zav::RawParts raw = m_keepsThreads ? page->getRecord()->rawParts() : withoutThreads(page->getRecord()->rawParts());
+    dml::WriteContext c = context(out, part, &raw);
     dml::writeKeptParts(c, "relationships");
     for (const auto &[type, target] : own) {
         if (!target.isEmpty())
@@ -492,6 +497,8 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
     const auto &origin = page->getSlideLayer()->origin();
     // What is left of a cut off file may lack the end of a page, or the list of what it leads to.
     if (!origin || origin->package->isCutOff() || origin->digest != PageWriter::digest(m_presentation, page))
+        return false;
+    if (!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part)))
         return false;
     for (const Design &design : m_designs) {
         if (design.master == page && !isLayoutListAsRead(*origin, design.layouts, m_names))

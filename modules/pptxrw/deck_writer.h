@@ -101,6 +101,7 @@ private:
     ISlideBase *m_shapesPage = nullptr;
     std::vector<drawing::AbstractShape *> m_shapes;
     bool m_isWhole = true, m_keepsMacros = true;
+    bool m_keepsThreads = false; ///< comments stay in the parts of their file
     PageNames m_names;
     WriteHost m_host;
     std::unique_ptr<MainPart> m_main;

@@ -61,6 +61,13 @@ static void writeGroupLook(dml::WriteContext &c, const drawing::AbstractShape *g
     look.effects = group->effectsProp();
     look.scene3D = group->scene3D();
     c.xml.start("p:grpSp");
+    if (!group->title().isEmpty()) {
+        c.xml.start("p:nvGrpSpPr");
+        c.xml.empty("p:cNvPr").attribute("id", int64_t(group->id())).attribute("name", group->nameValue()).attribute("title", group->title());
+        c.xml.empty("p:cNvGrpSpPr");
+        c.xml.empty("p:nvPr");
+        c.xml.end();
+    }
     dml::writeShapeLook(c, "p:grpSpPr", look);
     c.xml.end();
 }

@@ -251,7 +251,7 @@ void DeckWriter::writeSections(dml::WriteContext &c, ISections *sections)
     c.xml.end();
 }
 
-/// Where the pages come from: what goes back there finds its masters and layouts again.
+/// Where the pages come from: what goes back there finds its masters and layouts again, and what was cut stays the same slide.
 void DeckWriter::writeSource(dml::WriteContext &c)
 {
     c.xml.start("p:extLst").start("p:ext").attribute("uri", kSourceExtension);
@@ -265,6 +265,7 @@ void DeckWriter::writeSource(dml::WriteContext &c)
         write(design.master);
         std::for_each(design.layouts.begin(), design.layouts.end(), write);
     }
+    std::for_each(m_slides.begin(), m_slides.end(), write);
     c.xml.end();
     c.xml.end();
     c.xml.end();
@@ -391,7 +392,7 @@ void DeckWriter::writeShowSettings(dml::WriteContext &c, ISlideShowSettings *set
 void DeckWriter::writeAuthors(dml::WriteContext &presentation)
 {
     tv_stdptr<ICommentAuthors> authors;
-    if (FAILED(m_presentation->getCommentAuthors(authors.put())) || !authors || !authors->Count())
+    if (m_keepsThreads || FAILED(m_presentation->getCommentAuthors(authors.put())) || !authors || !authors->Count())
         return;
     const QString part = m_package.freeNameLike(QStringLiteral("ppt/commentAuthors.xml"));
     xml::Writer out;
@@ -420,7 +421,7 @@ QString DeckWriter::writeComments(ISlide *slide)
 {
     constexpr double TwipsPerUnit = 2.5; // places count in 1/576 inch
     tv_stdptr<IComments> comments;
-    if (FAILED(slide->getComments(comments.put())) || !comments || !comments->Count())
+    if (m_keepsThreads || FAILED(slide->getComments(comments.put())) || !comments || !comments->Count())
         return {};
     const QString part = m_package.freeName(QStringLiteral("ppt/comments/comment%1.xml"));
     xml::Writer out;

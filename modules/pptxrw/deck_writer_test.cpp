@@ -1,6 +1,9 @@
 // Opens, changes and saves files as the program does.
+#include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
+#include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/xml_reader.h"
 #include "core/maths/math_settings.h"
@@ -11,6 +14,7 @@
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/guides/guide_lines.h"
@@ -105,6 +109,91 @@ TEST(DeckWriter, whatNobodyChangedComesBackAsItWas)
     TestPresentation again;
     ASSERT_EQ(S_OK, readBytes(again, saved));
     EXPECT_EQ("", difference(saved, savedBytes(again, 0xFFF00002)));
+}
+
+/// A chart of a kind that only newer programs know, and a thread of comments.
+static QByteArray newerDeck()
+{
+    constexpr char Threads[] = "http://schemas.microsoft.com/office/2018/10/relationships/comments";
+    const QString place = QStringLiteral("<a:off x=\"100\" y=\"200\"/><a:ext cx=\"3000\" cy=\"4000\"/>");
+    const QString chart = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\">"
+                          "<mc:Choice xmlns:cx1=\"urn:newer\" Requires=\"cx1\"><p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"9\" name=\"Falls\"/>"
+                          "<p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm>" + place + "</p:xfrm><a:graphic><a:graphicData uri=\"urn:newer\">"
+                          "<cx1:chart r:id=\"rId2\"/></a:graphicData></a:graphic></p:graphicFrame></mc:Choice><mc:Fallback><p:sp><p:nvSpPr>"
+                          "<p:cNvPr id=\"9\" name=\"Falls\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm>" + place
+        + "</a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr></p:sp></mc:Fallback></mc:AlternateContent>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main",
+        "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst>"
+        "<p:sldId id=\"256\" r:id=\"rId2\"/></p:sldIdLst><p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:notesSz cx=\"6858000\" cy=\"9144000\"/></p:presentation>",
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" },
+            { "http://schemas.microsoft.com/office/2018/10/relationships/authors", "ppt/authors.xml" } });
+    file.add("ppt/master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
+        { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", {}), { { "slideMaster", "ppt/master.xml" } });
+    file.add("ppt/s1.xml", "slide", page("sld", box(2, {}) + chart, "<p:extLst><p:ext uri=\"{6950BFC3-D8DA-4A85-94F7-54DA5524770B}\"><x:commentRel "
+                                                                    "xmlns:x=\"urn:x\" r:id=\"rId3\"/></p:ext></p:extLst>"),
+        { { "slideLayout", "ppt/layout.xml" }, { "chartEx", "ppt/falls.xml" }, { Threads, "ppt/thread.xml" } });
+    file.addPlain("ppt/falls.xml", "<chart/>");
+    file.addPlain("ppt/authors.xml", "<authorLst><author id=\"{A}\" name=\"Ann\" initials=\"An\"/></authorLst>");
+    file.addPlain("ppt/thread.xml", "<cmLst><cm authorId=\"{A}\" created=\"2024-01-02T03:04:05.000\"><deMkLst><sldMk/><spMk id=\"9\"/></deMkLst><replyLst>"
+                                    "<reply authorId=\"{A}\"><txBody><p><r><t>So</t></r></p></txBody></reply></replyLst><txBody><p><r><t>Why</t></r><r><t>?</t></r></p>"
+                                    "<p/></txBody></cm></cmLst>");
+    return file.bytes();
+}
+
+TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
+{
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, newerDeck()));
+    ISlide *slide = p->slides()->item(0);
+    tv_stdptr<IComments> comments;
+    slide->getComments(comments.put());
+    const auto said = [](IComments *of) {
+        QStringList all;
+        for (int i = 0; i < of->Count(); ++i) {
+            tv_stdptr<IComment> comment;
+            of->Item(i, comment.put());
+            all += toQString(comment->GetAuthorName()) + ':' + toQString(comment->GetText()).trimmed();
+        }
+        return all.join(' ');
+    };
+    ASSERT_EQ("Ann:Why? Ann:So", said(comments.get()));
+
+    // Moved and renamed it is still that chart, and the thread stays as it was.
+    drawing::AbstractShape *chart = slide->getShapeTree()->childAt(1);
+    const auto change = [&](auto &&edit) {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        edit();
+    };
+    change([&] { chart->setOffset({ 700, 800 }), chart->setDescription("\"Falls\" > 3"); });
+    auto saved = opc::Package::fromBytes(savedBytes(p));
+    QByteArray page = saved->read("ppt/s1.xml");
+    EXPECT_EQ(2, page.count("<a:off x=\"700\" y=\"800\"/>")) << page.toStdString();
+    EXPECT_EQ(2, page.count("descr=\"&quot;Falls&quot;"));
+    EXPECT_EQ("<chart/>", related(*saved, "ppt/s1.xml", "chartEx"));
+    EXPECT_TRUE(related(*saved, "ppt/s1.xml", "comments").contains("<reply "));
+
+    // A changed thread goes on as comments that all programs read.
+    change([&] {
+        tv_stdptr<IComment> first;
+        comments->Item(0, first.put());
+        first->SetText(u"Who?");
+        chart->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::red)));
+    });
+    const QByteArray bytes = savedBytes(p);
+    saved = opc::Package::fromBytes(bytes);
+    page = saved->read("ppt/s1.xml");
+    EXPECT_FALSE(page.contains("commentRel"));
+    EXPECT_FALSE(page.contains("cx1:chart")) << page.toStdString();
+    EXPECT_EQ(1u, saved->relationships("ppt/s1.xml").all("comments").size());
+    EXPECT_FALSE(saved->relationships("ppt/main.xml").first("authors"));
+    TestPresentation again;
+    ASSERT_EQ(S_OK, readBytes(again, bytes));
+    tv_stdptr<IComments> ordinary;
+    again->slides()->item(0)->getComments(ordinary.put());
+    EXPECT_EQ("Ann:Who? Ann:So", said(ordinary.get()));
 }
 
 TEST(DeckWriter, theFormatDecidesAboutMacros)

@@ -230,6 +230,9 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         tv_stdptr<ISlide> slide;
         if (!layout || FAILED(layout->getSlideId(&id)))
             return E_FAIL;
+        // A slide that was cut comes back as itself: links and shows that name it find it again.
+        if (const int own = m_sourceIds.value(part); own && !m_target->getSlideById(own))
+            m_target->getSlideIdManager()->reuse(own);
         const HRESULT result
             = m_target->slides()->insert(position < 0 ? -1 : position + int(made.size()), id, slide.put(), 0);
         if (FAILED(result))

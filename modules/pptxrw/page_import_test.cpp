@@ -148,6 +148,39 @@ TEST(PageImport, slidesAreDuplicatedWithinTheirDesign)
     EXPECT_EQ("a b c", deck.titles());
 }
 
+TEST(PageImport, slidesThatAreCutStayTheTargetOfLinks)
+{
+    Deck deck({ "a", "b", "c" });
+    AbstractShape *shape = deck.slide(0)->getShapeTree()->childAt(0);
+    linkTo(deck, shape, deck.slide(1));
+    const QString number = numberOf(deck.slide(1));
+    tv_stdptr<IStream> stream;
+    createStreamOnBytes({}, stream.put());
+    ASSERT_EQ(S_OK, exportPages(stream.get(), deck.document.get(), { deck.slide(1) }));
+    const auto paste = [&] {
+        const TestStep step(deck);
+        SlidesImportEnvParam param;
+        param.source = stream.get();
+        param.target = deck.document.get();
+        param.position = 2;
+        param.keepsDesign = true;
+        return importPages(&param);
+    };
+    {
+        const TestStep step(deck);
+        deck->slides()->remove(deck.slide(1));
+    }
+    ASSERT_EQ(S_OK, paste());
+    EXPECT_EQ("a c b", deck.titles());
+    EXPECT_EQ(number, numberOf(deck.slide(2)));
+    ASSERT_EQ(S_OK, paste());
+    EXPECT_EQ("a c b b", deck.titles());
+    EXPECT_NE(numberOf(deck.slide(2)), numberOf(deck.slide(3))) << "one of them is a copy";
+    deck.tool->Undo(0, 3);
+    EXPECT_EQ("a b c", deck.titles());
+    EXPECT_EQ(number, numberOf(deck.slide(1)));
+}
+
 TEST(PageImport, slidesBringTheirDesignOnce)
 {
     Deck source({ "a", "b" }), target({ "x" });

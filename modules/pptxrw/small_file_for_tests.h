@@ -88,8 +88,8 @@ private:
     {
         opc::Relationships relationships;
         for (const auto &[kind, target] : ways) {
-            relationships.append({ relationships.freeId(),
-                QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + kind, target,
+            const QString standard = QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/");
+            relationships.append({ relationships.freeId(), strstr(kind, "://") ? QString::fromLatin1(kind) : standard + QLatin1String(kind), target,
                 !qstrcmp(kind, "hyperlink") });
         }
         m_writer.setRelationships(part, relationships);

@@ -7,9 +7,11 @@
 #include "modules/vynapi/api_table.h"
 #include "modules/vynapi/macro_recorder.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/shape_actions.h"
 
 #include <algorithm>
+#include <cstring>
 #include <optional>
 
 namespace script {
@@ -86,6 +88,8 @@ static QString refusal(const std::vector<KVariant> &given, HRESULT hr, Access ho
 /// Formats and texts go with the shape, and that with its slide.
 static bool isAlive(IUnknown *object)
 {
+    if (dynamic_cast<const GoneObject *>(object))
+        return false;
     const auto core = zbase::queryInterface<IKCoreObject>(object);
     for (IKCoreObject *part = core.get(); part; part = part->GetParent()) {
         if (part->IsDestroyed() || !part->IsObjectValid())
@@ -172,7 +176,9 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
 
     const bool isItem = how == Access::Call && member->flags & Default;
     const auto failed = [&](HRESULT hr) {
-        const QString refused = refusal(arguments, hr, how, isItem);
+        // A macro says more than the call that ran it.
+        const bool isMacro = hr == E_FAIL && std::strcmp(member->name, "Run") == 0 && !arguments.empty();
+        const QString refused = isMacro ? KMacroStore::lastProblem() : refusal(arguments, hr, how, isItem);
         return fail(where + QLatin1Char(' ') + (refused.isEmpty() ? reason(hr, how) : refused), hr);
     };
     Call call(arguments);

@@ -103,6 +103,7 @@ private:
         for (const QJsonValue &given : request.value(QLatin1String("arguments")).toArray())
             arguments.push_back(m_objects.fromOutside(given.toVariant()));
         const script::QuietProgram quiet;
+        const script::ClosedParts closed(&m_objects, object, member);
         const script::Outcome outcome = script::access(object, member,
             sets        ? script::Access::Write
                 : calls ? script::Access::Call

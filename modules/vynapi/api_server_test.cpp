@@ -51,3 +51,31 @@ TEST(ApiServer, answersOtherPrograms)
     EXPECT_TRUE(ask(other, R"({"object":4,"member":"Name"})").contains("no object"));
     getEntry()->Terminate();
 }
+
+TEST(ApiServer, letsGoOfClosedPresentations)
+{
+    TestProgram program;
+    KModule module(QStringLiteral("vynapi"));
+    const auto getEntry = module.resolve<TVGetApiGlobalEntryFunction>("TVGetApiGlobalEntry");
+    ASSERT_TRUE(getEntry);
+    QString address;
+    ASSERT_EQ(S_OK, getEntry()->RegisterClassFactories(&address));
+    QLocalSocket socket;
+    socket.connectToServer(address);
+    ask(socket, R"({"member":"Presentations"})");
+    long before = 0;
+    for (int round = 0, next = 2; round < 3; ++round, next += 12) {
+        const QByteArray deck = QByteArray::number(next), slides = QByteArray::number(next + 1);
+        ask(socket, R"({"object":1,"member":"Add","arguments":[false]})");
+        ASSERT_EQ("{\"result\":{\"$object\":" + slides + "}}", ask(socket, "{\"object\":" + deck + ",\"member\":\"Slides\"}"));
+        for (int i = 0; i < 10; ++i)
+            ask(socket, "{\"object\":" + slides + ",\"member\":\"Add\",\"arguments\":[1,1]}");
+        EXPECT_EQ(R"({"result":null})", ask(socket, "{\"object\":" + deck + ",\"member\":\"Close\",\"arguments\":[]}").toStdString());
+        EXPECT_EQ(R"({"error":"Slide.Name can't be used: the object was deleted"})",
+            ask(socket, "{\"object\":" + QByteArray::number(next + 5) + ",\"member\":\"Name\"}").toStdString());
+        QCoreApplication::processEvents();
+        EXPECT_TRUE(!round || before == zbase::moduleLockCount()) << "clients may work for days";
+        before = zbase::moduleLockCount();
+    }
+    getEntry()->Terminate();
+}

@@ -92,6 +92,8 @@ std::vector<const Member *> Interface::gettersOf(const Interface *answer) const
 
 const Interface *Interface::of(IUnknown *object)
 {
+    if (const auto *gone = dynamic_cast<const GoneObject *>(object))
+        return gone->face;
     // Objects of one class have the same interfaces, so each class is asked once.
     static QHash<size_t, const Interface *> known;
     const size_t type = typeid(*object).hash_code();

@@ -1,6 +1,6 @@
 #pragma once
 // What scripts see of the automation interfaces: names, arguments and functions, made from the descriptions.
-#include "core/base/unknown.h"
+#include "core/base/com_object.h"
 
 #include <QHash>
 #include <QPair>
@@ -57,6 +57,16 @@ private:
     uint32_t m_kind;
     std::vector<Member> m_members;
     mutable QHash<QPair<QString, int>, const Member *> m_found;
+};
+
+/// Stands for an object that went with its presentation, and still knows what that was.
+class GoneObject : public zbase::KUnknown<IUnknown> {
+public:
+    explicit GoneObject(const Interface *face)
+        : face(face)
+    {
+    }
+    const Interface *const face;
 };
 
 struct Constant {

@@ -26,8 +26,25 @@ private:
     const MacroWatch m_watch;
 };
 
+static QStringList s_printed;
+
+/// Into the terminal, if there is one, and for who asks next.
+static void printText(const QString &text)
+{
+    constexpr int Most = 1000;
+    std::fprintf(stdout, "%s\n", qUtf8Printable(text));
+    s_printed.append(text);
+    if (s_printed.size() > Most)
+        s_printed.removeFirst();
+}
+
+QString MacroEngine::takePrinted()
+{
+    return std::exchange(s_printed, {}).join(QLatin1Char('\n'));
+}
+
 MacroProject::MacroProject(IUnknown *application)
-    : m_engine(application, {}, [](const QString &text) { std::fprintf(stdout, "%s\n", qUtf8Printable(text)); })
+    : m_engine(application, {}, printText)
 {
 }
 

@@ -32,6 +32,7 @@ public:
     HRESULT startRecording() override { return MacroRecorder::instance().start(); }
     QString stopRecording(const QString &name) override { return MacroRecorder::instance().stop(name); }
     bool isRecording() override { return MacroRecorder::instance().IsRecording(); }
+    QString takePrinted() override;
 };
 
 }

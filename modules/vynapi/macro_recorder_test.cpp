@@ -1,6 +1,9 @@
 #include "core/api/enums.h"
 #include "core/base/module_loader.h"
+#include "core/base/units.h"
+#include "core/drawing/effect.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/outline.h"
 #include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_target.h"
@@ -18,6 +21,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/shell/window/window_for_tests.h"
+
+#include <QImage>
 
 #include <gtest/gtest.h>
 
@@ -56,6 +61,12 @@ struct Recorder : Commands, WindowTest {
         const QString path = program->file("copy.pptx");
         ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), oldapi::zavTriStateMixed));
         ASSERT_EQ(S_OK, copy->read(path, nullptr));
+    }
+    QImage picture()
+    {
+        const QString path = program->file("slide.png");
+        run(QStringLiteral("f"), QStringLiteral("function f() { Application.ActivePresentation.Slides(1).Export('%1', 'PNG') }").arg(path));
+        return QImage(path);
     }
     /// As the mouse does it: no member of an automation object.
     void drag(int number, double emu)
@@ -164,6 +175,74 @@ TEST_F(Recorder, writesColorsOfPalettes)
     for (const char *line : { ".Fill.ForeColor.RGB = 255", ".TextFrame2.TextRange.Characters(2, 2).Font.Fill.ForeColor.ObjectThemeColor = 6", ".Fill.Visible = 0" })
         EXPECT_TRUE(text.contains(title + QLatin1String(line))) << line << qPrintable(text);
     EXPECT_EQ(7, text.count(QLatin1Char('\n'))) << qPrintable(text);
+}
+
+TEST_F(Recorder, writesOutlinesAndEffectsOfGalleries)
+{
+    const QString begin = QStringLiteral("function f() { const box = Application.ActivePresentation.Slides(1).Shapes(1); ");
+    run(QStringLiteral("f"), begin + QStringLiteral("box.TextFrame.TextRange.Text = 'Plans' }"));
+    drawing::AbstractShape *shape = presentation->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+    const auto effects = [] {
+        drawing::EffectList all;
+        all.mutableGlow().radius = 8 * EmuPerPoint;
+        all.mutableGlow().color = drawing::Color(drawing::Color::Accent2);
+        all.mutableOuterShadow().distance = 5 * EmuPerPoint;
+        all.mutableOuterShadow().color = drawing::Color::fromRgb(0x0000FF);
+        return all;
+    };
+    const auto outline = [](double points) {
+        drawing::Outline line;
+        line.setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+        line.setWidth(points * EmuPerPoint);
+        return line;
+    };
+    const std::function<void()> changes[] = {
+        [&] { shape->setOutline(outline(4.5)); },
+        [&] { shape->setEffects(effects()); },
+        [&] { shape->setEffects(drawing::EffectList::defaultEffect()); },
+        [&] {
+            TextTarget({ wholeText(shape->textFrame()).part({ 1, 2 }) }).changeFonts([&](IKTextFont *font, const TextPiece &) {
+                font->SetTextEffects(effects());
+                return font->SetTextOutline(outline(1.5));
+            });
+        },
+    };
+    for (const auto &change : changes) {
+        ASSERT_EQ(S_OK, engine->startRecording());
+        {
+            KTransToolGuard step(&presentation->undo(), QStringLiteral("Look"));
+            change();
+            step.done = 1;
+        }
+        const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+        const QImage recorded = picture();
+        presentation->Undo(1);
+        EXPECT_NE(recorded, picture());
+        run(QStringLiteral("Recorded"), text);
+        EXPECT_EQ(recorded, picture()) << qPrintable(text);
+    }
+}
+
+TEST_F(Recorder, writesWhatGalleriesDoToSlides)
+{
+    // As galleries do it: within a step of their own, which tells nothing of its calls.
+    const QString script = QStringLiteral(R"(function f()
+        {
+            const deck = Application.ActivePresentation, slide = deck.Slides(1);
+            deck.BeginScriptTransaction();
+            slide.SlideShowTransition.EntryEffect = 3073;
+            slide.Shapes.AddTable(2, 2, 100, 300, 400, 80).Table.Cell(2, 1).Shape.TextFrame.TextRange.Text = "a";
+            slide.TimeLine.MainSequence.AddEffect(slide.Shapes(1), 10);
+            deck.CommitScriptTransaction();
+        })");
+    ASSERT_EQ(S_OK, engine->startRecording());
+    run(QStringLiteral("f"), script);
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+    for (const char *part : { "deck.Slides(1).SlideShowTransition.EntryEffect = 3073;", ".Shapes.AddTable(2, 2, 100, 300, 400, 80);",
+             ".Table.Cell(2, 1).Shape.TextFrame.TextRange.Text = \"a\";", ".TimeLine.MainSequence.AddEffect(deck.Slides(1).Shapes(\"Title 1\"), 10, 0, 1, 0);" })
+        EXPECT_TRUE(text.contains(QLatin1String(part))) << part << qPrintable(text);
+    presentation->Undo(1);
+    run(QStringLiteral("Recorded"), text);
 }
 
 TEST_F(Recorder, writesCallsOfScriptsAsTheyWere)

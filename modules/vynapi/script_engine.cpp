@@ -2,12 +2,14 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
 #include "core/base/core_object.h"
 #include "core/layer/command_ids.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
 #include "modules/vynapi/script_session.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
@@ -53,8 +55,11 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
                 return number;
             if (name === Symbol.iterator)
                 return function* () {
+                    // All of them first: loops delete what they come across, or add more.
+                    const items = [];
                     for (let i = 0, item; (item = host.item(number, i)) !== null; ++i)
-                        yield toScript(item);
+                        items.push(toScript(item));
+                    yield* items;
                 };
             if (name === Symbol.toPrimitive || name === "toString" || name === "toJSON")
                 return () => host.describe(number);
@@ -80,7 +85,48 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
         },
         has: function () { return false; }
     };
+    // Calling what isn't there, the language complains about our error.
+    const written = TypeError.prototype.toString;
+    TypeError.prototype.toString = function () {
+        const ours = /^Property '.*' of object (Error: .*) is not a function$/.exec(this.message);
+        return ours ? ours[1] : written.call(this);
+    };
+    // What people know from newer engines.
+    const newer = (type, members) => {
+        for (const name in members) {
+            if (!type[name])
+                Object.defineProperty(type, name, { value: members[name], writable: true, configurable: true });
+        }
+    };
+    const at = function (i) { return this[i < 0 ? this.length + Math.ceil(i) : Math.floor(i)]; };
+    newer(Array.prototype, {
+        at: at,
+        flat: function (depth = 1) {
+            return this.reduce((all, x) => all.concat(Array.isArray(x) && depth > 1 ? x.flat(depth - 1) : depth > 0 ? x : [x]), []);
+        },
+        flatMap: function (f, self) { return this.map(f, self).flat(); },
+        findLast: function (f, self) { return this.slice().reverse().find(f, self); }
+    });
+    newer(String.prototype, {
+        at: at,
+        replaceAll: function (what, by) {
+            return what instanceof RegExp ? this.replace(what, by)
+                : typeof by === "function" ? this.split(what).reduce((all, part) => all + by(what) + part) : this.split(what).join(by);
+        },
+        trimStart: function () { return this.replace(/^\s+/, ""); },
+        trimEnd: function () { return this.replace(/\s+$/, ""); },
+        matchAll: function* (what) {
+            const pattern = new RegExp(what, "g");
+            for (let found; (found = pattern.exec(this)) !== null;) {
+                yield found;
+                if (!found[0])
+                    ++pattern.lastIndex;
+            }
+        }
+    });
+    newer(Object, { fromEntries: entries => [...entries].reduce((all, pair) => { all[pair[0]] = pair[1]; return all; }, {}) });
     const all = Function("return this")();
+    newer(all, { globalThis: all });
     for (const name in constants)
         Object.defineProperty(all, name, { value: constants[name] });
     all.Application = wrap(application);
@@ -99,6 +145,7 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
         }
     };
     all.print = (...given) => host.print(given.map(String).join(" "));
+    all.alert = text => host.alert(String(text));
     all.runCommand = (name, value) => host.runCommand(name, value);
     all.commandState = name => host.commandState(name);
     all.console = { log: all.print, info: all.print, warn: all.print, error: all.print, debug: all.print };
@@ -240,7 +287,11 @@ QJSValue ScriptEngine::call(int object, const QString &name, const QJSValue &giv
     const int count = given.property(QStringLiteral("length")).toInt();
     for (int i = 0; i < count; ++i)
         arguments.push_back(m_objects.fromOutside(given.property(quint32(i)).toVariant()));
-    const Outcome outcome = access(m_objects.at(object), name, Access::Call, std::move(arguments));
+    IUnknown *target = m_objects.at(object);
+    const ClosedParts closed(&m_objects, target, name);
+    const Outcome outcome = access(target, name, Access::Call, std::move(arguments));
+    if (m_isOfPeople && name.compare(QLatin1String("Close"), Qt::CaseInsensitive) == 0)
+        removeClosedFrames();
     if (!outcome.error.isEmpty()) {
         m_engine.throwError(outcome.error);
         return QJSValue();
@@ -324,8 +375,21 @@ void ScriptEngine::print(const QString &text)
     m_printer(text);
 }
 
+void ScriptEngine::alert(const QString &text)
+{
+    const Visit visit(this);
+    KVApplication *application = KVApplication::getInstance();
+    int32_t state = 0;
+    application->get_StateWord(&state);
+    if (state == KVApplication::NoAlerts)
+        print(text);
+    else
+        application->showMessageBox(text, BoxInformation);
+}
+
 void ScriptEngine::allowFiles()
 {
+    m_isOfPeople = true;
     QJSValue give = m_engine.evaluate(QStringLiteral(R"JS((host, all) => {
         all.replay = file => host.replay(String(file));
         all.readFile = path => host.readFile(String(path));

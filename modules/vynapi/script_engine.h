@@ -44,6 +44,8 @@ public:
     Q_INVOKABLE QString describe(int object);
     Q_INVOKABLE bool isShared(int object) const { return m_objects.isShared(object); }
     Q_INVOKABLE void print(const QString &text);
+    /// In a message that people close; without anybody there, it is printed.
+    Q_INVOKABLE void alert(const QString &text);
     /// As its button does in the active window; a refusal or failure is an error.
     Q_INVOKABLE void runCommand(const QString &name, const QJSValue &value);
     Q_INVOKABLE void replay(const QString &file);
@@ -78,6 +80,7 @@ private:
     std::map<int, std::unique_ptr<CollectionListener>> m_collections;
     int m_lastListener = 0;
     std::atomic<bool> m_interrupted { false };
+    bool m_isOfPeople = false; ///< see allowFiles(): no view of the program waits for its end
     std::atomic<int> m_visits { 0 };
     std::atomic<qint64> m_lastVisit { 0 };
     QString m_name; ///< of the text, as problems call it

@@ -1,11 +1,14 @@
 #include "modules/vynapi/script_session.h"
 
+#include "core/app/window/main_window.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/application/qt_application.h"
+
+#include <QMdiSubWindow>
 
 namespace script {
 
@@ -35,6 +38,16 @@ void waitForFiles()
         presentations->waitForOpenings();
     for (uint32_t i = 0; presentations && i < presentations->GetCount(); ++i)
         presentations->presentationAt(i)->saving().wait();
+}
+
+void removeClosedFrames()
+{
+    if (!KxVynApplication::instance())
+        return;
+    for (KMainWindow *window : KApplication::instance()->getMainWindows()) {
+        for (QMdiSubWindow *frame : window->findChildren<QMdiSubWindow *>())
+            QCoreApplication::sendPostedEvents(frame, QEvent::DeferredDelete);
+    }
 }
 
 void keepPeopleOut()

@@ -20,6 +20,9 @@ void commitOpenSteps();
 /// People go on while files are read and written; the next line of a script wants them.
 void waitForFiles();
 
+/// The frames of closed windows wait for the program's next turn, which a long script never gives it.
+void removeClosedFrames();
+
 /// While another program's step is open, people can't edit there: their changes would go into it, or back with it.
 void keepPeopleOut();
 

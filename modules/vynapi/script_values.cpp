@@ -1,5 +1,8 @@
 #include "modules/vynapi/script_values.h"
 
+#include "core/base/core_object.h"
+#include "modules/vynapi/api_table.h"
+
 #include <QDateTime>
 
 #include <cmath>
@@ -24,6 +27,33 @@ int ObjectTable::numberOf(IUnknown *object)
     m_objects.push_back(identity);
     m_numbers.insert(identity.get(), int(m_objects.size()) - 1);
     return int(m_objects.size()) - 1;
+}
+
+ClosedParts::ClosedParts(ObjectTable *table, IUnknown *object, const QString &member)
+    : m_table(table)
+{
+    if (member.compare(QLatin1String("Close"), Qt::CaseInsensitive) != 0)
+        return;
+    m_closed = zbase::queryInterface<IKCoreObject>(object);
+    for (size_t i = 1; m_closed && i < table->m_objects.size(); ++i) {
+        const auto core = zbase::queryInterface<IKCoreObject>(table->m_objects[i].get());
+        IKCoreObject *part = core.get();
+        while (part && part != m_closed.get())
+            part = part->GetParent();
+        if (part)
+            m_parts.push_back(i);
+    }
+}
+
+ClosedParts::~ClosedParts()
+{
+    if (!m_closed || !m_closed->IsDestroyed())
+        return;
+    for (auto i = m_parts.rbegin(); i != m_parts.rend(); ++i) {
+        zbase::tv_stdptr<IUnknown> &object = m_table->m_objects[*i];
+        m_table->m_numbers.remove(object.get());
+        object = zbase::adoptPtr<IUnknown>(new GoneObject(Interface::of(object.get())));
+    }
 }
 
 static KVariant numberFrom(double number)

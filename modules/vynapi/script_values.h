@@ -8,6 +8,8 @@
 
 #include <vector>
 
+struct IKCoreObject;
+
 namespace script {
 
 /// The objects that somebody outside has seen. They travel as {"$object": NUMBER}, live as long as this, and have one
@@ -29,10 +31,24 @@ public:
     KVariant fromOutside(const QVariant &value) const;
 
 private:
+    friend class ClosedParts;
     int numberOf(IUnknown *object);
 
     std::vector<zbase::tv_stdptr<IUnknown>> m_objects;
     QHash<IUnknown *, int> m_numbers;
+};
+
+/// Around the use of a member: what belongs to a presentation that this closes is let go, and known as deleted from then on.
+/// Scripts may go through thousands of presentations, and each of their objects would keep one.
+class ClosedParts {
+public:
+    ClosedParts(ObjectTable *table, IUnknown *object, const QString &member);
+    ~ClosedParts();
+
+private:
+    ObjectTable *m_table;
+    zbase::tv_stdptr<IKCoreObject> m_closed; ///< null when nothing is
+    std::vector<size_t> m_parts;
 };
 
 }

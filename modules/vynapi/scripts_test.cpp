@@ -53,6 +53,13 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
         { "const s = Application.Presentations.Add(0).Slides; s.Add(1, 1); s.Add(2, 1); s.Add(1, 1);"
           "print([...s].map(slide => slide.SlideID).sort())",
             "256,257,258\n" },
+        // Loops may take away or add what they go through.
+        { "const s = Application.Presentations.Add(0).Slides; s.Add(1, 1); s.Add(2, 1); s.Add(3, 1);"
+          "for (const slide of s) slide.Duplicate(); print(s.Count); for (const slide of s) slide.Delete(); print(s.Count)",
+            "6\n0\n" },
+        { "print([1, [2, [3]]].flat().length, [1, 2].flatMap(x => [x, x]), [1, 2, 3].at(-1), 'a.b.c'.replaceAll('.', '-'), ' x '.trimStart() + '|',"
+          "[...'a1b22'.matchAll(/\\d+/g)].map(found => found[0]), Object.fromEntries([['k', 5]]).k, typeof globalThis.print)",
+            "3 1,1,2,2 3 a-b-c x | 1,22 5 function\n" },
         // What people leave out has its usual value.
         { "const s = Application.Presentations.Add(0).Slides.Add(1, 12), all = s.Shapes; all.AddTextbox(1, 0, 0, 100); all.AddTable(2, 2);"
           "all.Range([1, 2]).Align(zavAlignLefts); all(1).ScaleHeight(0.5, 0);"
@@ -88,6 +95,7 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         EXPECT_NE(std::string::npos, error.find(c.part)) << c.source << " said " << error;
     }
     EXPECT_EQ("caught\n", run("try { Application.Nothing } catch (e) { print('caught') }"));
+    EXPECT_EQ("Error: Application has no member “Nothing”\n", run("try { Application.Nothing() } catch (e) { print(e) }"));
 }
 
 TEST_F(Scripts, haveNothingBeyondTheObjects)

@@ -10,6 +10,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/table_clipboard.h"
+#include "vyn/io/html/html_table.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
@@ -198,10 +199,10 @@ public:
             begin();
         if (piece.kind == HtmlPiece::Text)
             putText(piece.paragraphs);
-        else if (AbstractShape *shape = make(piece)) {
+        else if (piece.kind == HtmlPiece::Table)
+            putTable(*piece.table);
+        else if (AbstractShape *shape = picture(piece))
             place(shape);
-            placeOverCells(piece, shape, [this](const HtmlPiece &inner) { return make(inner); });
-        }
     }
     void begin()
     {
@@ -284,6 +285,63 @@ private:
         }
     }
 
+    /// As many rows as fit on each slide.
+    void putTable(const KHtmlTableGrid &table)
+    {
+        constexpr double Smallest = 0.7;
+        constexpr size_t Most = 40;
+        putText(table.caption);
+        const std::vector<int> cuts = table.cuts();
+        const bool repeatsHeader = table.hasHeader && cuts.size() > 2 && cuts[1] == 1;
+        for (size_t from = 0, to = 0; from + 1 < cuts.size(); from = to) {
+            to = std::min(from + Most, cuts.size() - 1);
+            for (bool isDone = false; !isDone;) {
+                HtmlPiece part;
+                part.kind = HtmlPiece::Table;
+                part.table = std::make_shared<KHtmlTableGrid>(table.rowsFrom(cuts[from], cuts[to], repeatsHeader && from > 0));
+                AbstractShape *const shape = addTable(m_slide, cellsOf(part, HtmlLook::Own), Smallest);
+                if (!shape)
+                    return;
+                const double height = shape->extents().height();
+                isDone = height <= room() || to - from == 1;
+                if (height <= room()) {
+                    place(shape);
+                    placeOverCells(part, shape, [this](const HtmlPiece &inner) { return make(inner); });
+                    continue;
+                }
+                m_slide->removeChild(shape);
+                if (isDone)
+                    putCells(table, cuts[from], cuts[to]);
+                else
+                    to = from + std::clamp<size_t>(size_t(double(to - from) * room() / height), 1, to - from - 1);
+            }
+        }
+    }
+
+    /// A row higher than a slide is a page that was laid out as a table.
+    void putCells(const KHtmlTableGrid &table, int firstRow, int endRow)
+    {
+        for (const KHtmlTableCell &cell : table.cells) {
+            if (cell.area.firstRow < firstRow || cell.area.firstRow >= endRow)
+                continue;
+            std::vector<HtmlParagraph> paragraphs = cell.paragraphs;
+            for (HtmlParagraph &paragraph : paragraphs) {
+                for (HtmlRun &run : paragraph.runs)
+                    run.font.color = cell.style.background.isValid() ? QColor() : run.font.color; // it stood out from there only
+            }
+            size_t done = 0;
+            const auto putUntil = [&](size_t end) {
+                putText({ paragraphs.begin() + long(done), paragraphs.begin() + long(end) });
+                done = end;
+            };
+            for (const HtmlPiece &inner : cell.inner) {
+                putUntil(inner.after);
+                put(inner);
+            }
+            putUntil(paragraphs.size());
+        }
+    }
+
     AbstractShape *picture(const HtmlPiece &piece)
     {
         tv_stdptr<IKDrawingDataMgr> pictures;
@@ -319,7 +377,7 @@ std::unique_ptr<KImportHtml> readWebPage(const QString &path, const QByteArray &
     const bool isPage = start.contains("<html") || start.contains("<!doctype html") || start.contains("<body")
         || (start.contains('<') && QFileInfo(path).suffix().startsWith(QLatin1String("htm"), Qt::CaseInsensitive));
     const QString text = isMail ? pageInMail(bytes) : isPage ? textOf(bytes) : QString();
-    return text.isEmpty() ? nullptr : std::make_unique<KImportHtml>(text, isMail ? QUrl() : QUrl::fromLocalFile(path));
+    return text.isEmpty() ? nullptr : std::make_unique<KImportHtml>(text, isMail ? QUrl() : QUrl::fromLocalFile(path), KImportHtml::WholePage);
 }
 
 HRESULT fillSlides(const KImportHtml &page, IPresentation *presentation)

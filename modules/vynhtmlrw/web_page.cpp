@@ -121,7 +121,7 @@ HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const Store
         const QByteArray twips = "\" transform=\"scale(" + QByteArray::number(scale) + ")\">\n";
         device->write("<section id=\"" + anchor(i) + "\">\n<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 "
             + QByteArray::number(pixels.width()) + ' ' + QByteArray::number(pixels.height()) + "\">\n"
-            + picture.elements() + "<g class=\"text" + twips + texts + "</g>\n<g class=\"links" + twips + links
+            + picture.elements() + "<g fill=\"none\" class=\"text" + twips + texts + "</g>\n<g fill=\"none\" class=\"links" + twips + links
             + "</g>\n</svg>\n" + notesOf(slide) + "</section>\n");
     }
     device->write(QByteArray("</main>\n<script>") + kScript + "</script>\n</body>\n</html>\n");

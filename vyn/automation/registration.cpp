@@ -40,7 +40,11 @@ static HRESULT dropOntoPage(
         return E_ACCESSDENIED;
     PasteWish wish;
     wish.tellsUser = true;
-    wish.tabsMakeTable = choosePasteFormat(data, SlideView).format == PasteFormatKind::Text && confirmPasteTabsAsTable(data);
+    const bool isText = choosePasteFormat(data, SlideView).format == PasteFormatKind::Text;
+    const std::optional<bool> isTable = isText ? confirmPasteTabsAsTable(data) : false;
+    if (!isTable)
+        return E_ABORT;
+    wish.tabsMakeTable = *isTable;
     // After the question: while it waits, others change the document.
     KTransToolGuard step(presentation->GetTextTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Paste", "VY_PASTE"));
     const HRESULT hr = pasteOntoPage(data, page, wish, added);

@@ -94,7 +94,6 @@ void KGalleryComboBox::setEditable(bool editable)
     }
     m_edit = new QLineEdit(this);
     m_edit->setFrame(false);
-    m_edit->setStyleSheet(QStringLiteral("background:transparent;border:none"));
     setFocusProxy(m_edit);
     connect(m_edit, &QLineEdit::textEdited, this, &KGalleryComboBox::textEdited);
     m_edit->show();

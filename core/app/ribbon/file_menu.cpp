@@ -7,6 +7,7 @@
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/paint/file_preview.h"
 
 #include <QDateTime>
 #include <QFileIconProvider>
@@ -15,6 +16,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QLocale>
 #include <QPainter>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -51,26 +53,58 @@ protected:
     }
 };
 
-/// Name above, folder below.
+constexpr int PictureRole = Qt::UserRole + 1;
+
+/// The first slide or the sign of the file, beside it the name above the folder, and when it was changed.
 class FileDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
-    QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override { return QSize(px(300), px(52)); }
+    QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override { return QSize(px(300), px(66)); }
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
         const KSkinColors &c = KAppSkin::instance()->colors();
         if (option.state & (QStyle::State_MouseOver | QStyle::State_Selected))
             KDrawHelper::drawBackGroundPlus(painter, option.rect.adjusted(0, 1, 0, -1), c.hover, QColor(), KQIVStyle::dpiScaled(5));
         const QFileInfo file(index.data(Qt::UserRole).toString());
-        const QRect icon(option.rect.left() + px(12), option.rect.center().y() - px(14), px(28), px(28));
-        qvariant_cast<QIcon>(index.data(Qt::DecorationRole)).paint(painter, icon);
-        const QRect text = option.rect.adjusted(px(52), px(7), -px(12), -px(7));
+        const QRect place(option.rect.left() + px(8), option.rect.center().y() - px(27), px(96), px(54));
+        const QImage picture = qvariant_cast<QImage>(index.data(PictureRole));
         painter->save();
+        painter->setRenderHint(QPainter::SmoothPixmapTransform);
+        if (picture.isNull()) {
+            qvariant_cast<QIcon>(index.data(Qt::DecorationRole)).paint(painter, place.adjusted(px(32), px(11), -px(32), -px(11)));
+        } else {
+            QRect shown(QPoint(), picture.size().scaled(place.size(), Qt::KeepAspectRatio));
+            shown.moveCenter(place.center());
+            painter->drawImage(shown, picture);
+            KDrawHelper::drawBorder(painter, shown, c.line);
+        }
+        const int middle = (option.rect.height() - 2 * option.fontMetrics.height() - px(4)) / 2;
+        QRect text = option.rect.adjusted(px(116), middle, -px(12), -middle);
+        painter->setPen(c.secondary);
+        const QString time = timeOf(file);
+        painter->drawText(text, Qt::AlignTop | Qt::AlignRight, time);
+        text.setRight(text.right() - option.fontMetrics.horizontalAdvance(time) - px(16));
         painter->setPen(c.text);
-        painter->drawText(text, Qt::AlignTop | Qt::AlignLeft, option.fontMetrics.elidedText(file.fileName(), Qt::ElideMiddle, text.width()));
+        QFont name = option.font;
+        name.setWeight(QFont::DemiBold);
+        painter->setFont(name);
+        painter->drawText(text, Qt::AlignTop | Qt::AlignLeft, QFontMetrics(name).elidedText(file.fileName(), Qt::ElideMiddle, text.width()));
+        painter->setFont(option.font);
         painter->setPen(c.secondary);
         painter->drawText(text, Qt::AlignBottom | Qt::AlignLeft, option.fontMetrics.elidedText(QDir::toNativeSeparators(file.path()), Qt::ElideMiddle, text.width()));
         painter->restore();
+    }
+
+private:
+    static QString timeOf(const QFileInfo &file)
+    {
+        const QDateTime changed = file.lastModified();
+        const qint64 days = changed.daysTo(QDateTime::currentDateTime());
+        const QString time = QLocale().toString(changed.time(), QLocale::ShortFormat);
+        return !changed.isValid() ? QString()
+            : days == 0           ? KxFileMenuWidget::tr("Today, %1").arg(time)
+            : days == 1           ? KxFileMenuWidget::tr("Yesterday, %1").arg(time)
+                                  : QLocale().toString(changed.date(), QLocale::ShortFormat);
     }
 };
 
@@ -96,6 +130,7 @@ QWidget *recentFilesPane(QWidget *parent)
     search->setMaximumWidth(px(420));
     auto *list = new QListWidget(pane);
     list->setFrameShape(QFrame::NoFrame);
+    list->viewport()->setAutoFillBackground(false);
     list->setMouseTracking(true);
     list->setItemDelegate(new FileDelegate(list));
     const QStringList files = KxApplication::instance() ? KxApplication::instance()->recentFileList() : QStringList();
@@ -103,6 +138,7 @@ QWidget *recentFilesPane(QWidget *parent)
     for (const QString &path : files) {
         auto *item = new QListWidgetItem(icons.icon(QFileInfo(path)), QString(), list);
         item->setData(Qt::UserRole, path);
+        item->setData(PictureRole, zpt::filePreview(path));
         item->setToolTip(QDir::toNativeSeparators(path));
         item->setData(Qt::AccessibleTextRole, QFileInfo(path).fileName());
     }

@@ -62,8 +62,14 @@ protected:
     {
         if (int(event->type()) != ClosePopupEvent)
             return QMenu::event(event);
-        for (QWidget *menu = this; qobject_cast<QMenu *>(menu); menu = menu->parentWidget())
+        QWidget *menu = this;
+        for (; qobject_cast<QMenu *>(menu) && menu->isWindow(); menu = menu->parentWidget())
             menu->close();
+        // The menu may be the lower part of a pop-up, which goes as a whole.
+        if (qobject_cast<QMenu *>(menu)) {
+            KEvent close(ClosePopupEvent);
+            sendPropagatedEvent(menu, &close, false);
+        }
         event->accept();
         return true;
     }

@@ -74,6 +74,7 @@ KRbSubTabBar::KRbSubTabBar(QWidget *parent)
     : QTabBar(parent)
 {
     setObjectName(QStringLiteral("ribbonTabs"));
+    setAttribute(Qt::WA_Hover); // repaints what the pointer leaves
     setExpanding(false);
     setDrawBase(false);
     setUsesScrollButtons(true);

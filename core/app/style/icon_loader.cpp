@@ -34,7 +34,7 @@ public:
         if (m_svg.isEmpty())
             paintLetter(painter, rect);
         else
-            QSvgRenderer(m_svg).render(painter, rect);
+            QSvgRenderer(QByteArray(m_svg).replace(OwnInk, KAppSkin::instance()->colors().text.name().toLatin1())).render(painter, rect);
         painter->restore();
     }
 
@@ -191,9 +191,7 @@ QIcon KIconLoader::loadOne(const QString &name) const
     }
     QFile drawing(ownDrawing(standard.isEmpty() ? name : standard));
     if (!drawing.fileName().isEmpty() && drawing.open(QIODevice::ReadOnly)) {
-        QByteArray svg = drawing.readAll();
-        svg.replace(OwnInk, KAppSkin::instance()->colors().text.name().toLatin1());
-        return QIcon(new OwnIconEngine(name, svg));
+        return QIcon(new OwnIconEngine(name, drawing.readAll()));
     }
     return QIcon();
 }

@@ -2,6 +2,7 @@
 
 #include "core/app/style/draw_help.h"
 
+#include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
@@ -197,6 +198,8 @@ int KQIVStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
         return px(3);
     case PM_SubMenuOverlap:
         return -px(2);
+    case PM_FocusFrameHMargin: // beside the words of lists
+        return px(5);
     case PM_ToolTipLabelFrameWidth:
         return px(6);
     case PM_TabBarTabHSpace:
@@ -268,6 +271,10 @@ void KQIVStyle::polish(QWidget *widget)
     if (qobject_cast<QAbstractSpinBox *>(widget) || qobject_cast<QComboBox *>(widget) || qobject_cast<QScrollBar *>(widget)
         || qobject_cast<QLineEdit *>(widget))
         widget->setAttribute(Qt::WA_Hover);
+    // Those in other fields stand where these want them.
+    if (auto *field = qobject_cast<QLineEdit *>(widget); field && field->hasFrame() && field->textMargins().isNull()
+        && !qobject_cast<QComboBox *>(field->parentWidget()) && !qobject_cast<QAbstractSpinBox *>(field->parentWidget()))
+        field->setTextMargins(px(5), 0, px(5), 0);
     // Names from documents and files are no markup. Tips have theirs from KToolTip.
     if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText && !label->inherits("QTipLabel"))
         label->setTextFormat(Qt::PlainText);
@@ -390,6 +397,24 @@ void KQIVStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opti
     }
 }
 
+/// In the middle of a button; one below the other where buttons are a choice.
+static void drawPictureAndWords(const QStyleOptionButton &button, QPainter *painter, const QWidget *widget)
+{
+    const auto *real = qobject_cast<const QAbstractButton *>(widget);
+    const int gap = px(8), words = button.fontMetrics.size(Qt::TextShowMnemonic, button.text).width();
+    const int spare = button.rect.width() - button.iconSize.width() - gap - words;
+    const int left = button.rect.left() + (real && real->isCheckable() ? qMin(px(8), spare) : spare / 2);
+    const QRect icon(left, button.rect.center().y() - button.iconSize.height() / 2, button.iconSize.width(), button.iconSize.height());
+    const QRect text(icon.right() + gap, button.rect.top(), words + gap, button.rect.height());
+    const bool enabled = button.state & QStyle::State_Enabled;
+    const bool isPrimary = enabled && (button.features & QStyleOptionButton::DefaultButton);
+    KDrawHelper::drawIcon(painter, QStyle::visualRect(button.direction, button.rect, icon), button.icon, enabled ? QIcon::Normal : QIcon::Disabled,
+        button.state & QStyle::State_On ? QIcon::On : QIcon::Off);
+    painter->setPen(isPrimary ? skin().accentText : enabled ? skin().text : skin().disabled);
+    const Qt::Alignment side = button.direction == Qt::RightToLeft ? Qt::AlignRight : Qt::AlignLeft;
+    painter->drawText(QStyle::visualRect(button.direction, button.rect, text), int(side | Qt::AlignVCenter) | Qt::TextShowMnemonic, button.text);
+}
+
 void KQIVStyle::drawControl(ControlElement element, const QStyleOption *option, QPainter *painter, const QWidget *widget) const
 {
     const KSkinColors &c = skin();
@@ -417,6 +442,10 @@ void KQIVStyle::drawControl(ControlElement element, const QStyleOption *option, 
         return;
     case CE_PushButtonLabel: {
         const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
+        if (button && !button->icon.isNull() && !button->text.isEmpty() && !(button->features & QStyleOptionButton::HasMenu)) {
+            drawPictureAndWords(*button, painter, widget);
+            return;
+        }
         if (button && (button->features & QStyleOptionButton::DefaultButton) && (option->state & State_Enabled)) {
             QStyleOptionButton primary(*button);
             primary.palette.setColor(QPalette::ButtonText, c.accentText);

@@ -23,6 +23,13 @@ Qt::DropAction actionOf(uint32_t effect)
                                        : Qt::IgnoreAction;
 }
 
+/// Nothing is taken away from other documents.
+bool isFromOther(const QDropEvent *event, IKView *view)
+{
+    const auto *from = qobject_cast<KxView *>(event->source());
+    return from && from->coreView() && from->coreView()->GetPresentation() != view->GetPresentation();
+}
+
 /// The control under the pointer, which takes what no target of the pane takes.
 struct DropPlace {
     AbstractLayerControl *control = nullptr;
@@ -76,7 +83,7 @@ void KxView::dragOver(QDropEvent *event, bool entering)
     if (targets)
         result = entering ? targets->enter(event->mimeData(), &param) : targets->over(event->mimeData(), &param);
     if (result == NotHandled) {
-        const bool copies = param.keyState & ZavDropParam::WithCtrl || !(effect & ZavDropParam::Move);
+        const bool copies = param.keyState & ZavDropParam::WithCtrl || !(effect & ZavDropParam::Move) || isFromOther(event, m_view.get());
         effect = accepts(placeUnder(m_view.get(), param.point), event->mimeData(), &param)
             ? (copies ? ZavDropParam::Copy : ZavDropParam::Move)
             : ZavDropParam::None;
@@ -107,7 +114,7 @@ void KxView::dropEvent(QDropEvent *event)
 {
     if (!m_view)
         return event->ignore();
-    uint32_t effect = effectsOf(event->dropAction());
+    uint32_t effect = isFromOther(event, m_view.get()) ? uint32_t(ZavDropParam::Copy) : effectsOf(event->dropAction());
     ZavDropParam param;
     param.keyState = event->keyboardModifiers() & Qt::ControlModifier ? ZavDropParam::WithCtrl : 0u;
     param.point = { event->pos().x(), event->pos().y() };

@@ -199,9 +199,9 @@ void KxView::keyPressEvent(QKeyEvent *event)
     if (!m_event || (key && !isUnhandled(m_event->OnKeyboard(KeyDown, key, shift))))
         return;
     bool taken = false;
-    // Keys with Ctrl are commands, also those that nobody knows; AltGr, which may come as Ctrl and Alt, writes.
+    // Keys with Ctrl or Alt are commands, also those that nobody knows; AltGr, which may come as both, writes.
     const Qt::KeyboardModifiers held = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier);
-    const QString text = held == Qt::ControlModifier ? QString() : event->text();
+    const QString text = held == Qt::ControlModifier || held == Qt::AltModifier ? QString() : event->text();
     for (const QChar c : text) {
         if (m_event && !isUnhandled(m_event->OnWideChar(c.unicode())))
             taken = true;

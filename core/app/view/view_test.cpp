@@ -249,10 +249,12 @@ TEST_F(ViewWidget, keysAndTextReachTheView)
     QApplication::sendEvent(view, &command);
     QKeyEvent other(QEvent::KeyPress, Qt::Key_At, Qt::ControlModifier | Qt::AltModifier, "@");
     QApplication::sendEvent(view, &other);
+    QKeyEvent menu(QEvent::KeyPress, Qt::Key_Y, Qt::AltModifier, "y");
+    QApplication::sendEvent(view, &menu);
     QInputMethodEvent composed;
     composed.setCommitString(QString::fromUtf8("é"));
     QApplication::sendEvent(view, &composed);
-    EXPECT_EQ(takeLog(), QString::fromUtf8("down65 A down190 @ é"));
+    EXPECT_EQ(takeLog(), QString::fromUtf8("down65 A down190 @ down89 é"));
 
     // Delete is a shortcut, unless it deletes a character.
     QKeyEvent shortcut(QEvent::ShortcutOverride, Qt::Key_Delete, Qt::NoModifier, "\x7f");

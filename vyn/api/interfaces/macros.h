@@ -25,6 +25,9 @@ struct IKMacroEngine : IUnknown {
     /// The lines that do the same again, a macro of this name.
     virtual QString stopRecording(const QString &name) = 0;
     virtual bool isRecording() = 0;
+
+    /// What macros printed since the last time.
+    virtual QString takePrinted() = 0;
 };
 Z_NAMED_IID(IKMacroEngine)
 

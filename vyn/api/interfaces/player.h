@@ -13,6 +13,7 @@ struct IKView;
 struct ISlide;
 struct ISlideBase;
 struct IViewEvent;
+struct IZAVDropTargetManager;
 class FilmedMedia;
 class KEzuOperation;
 namespace vynoldapi {
@@ -26,6 +27,8 @@ struct IKShowSlides : IUnknown {
     /// E_INVALIDARG without such a slide.
     virtual HRESULT GetSlide(int index, ISlide **out) = 0;
     virtual HRESULT RemoveSlide(int index) = 0;
+    /// Behind the last.
+    virtual HRESULT AddSlide(ISlide *slide) = 0;
     virtual int GetRange() = 0;
     /// Empty unless it is a named show.
     virtual QString GetShowName() = 0;
@@ -126,6 +129,10 @@ struct IKShowProgress : IUnknown {
     virtual HRESULT GetPlayedClick(int *click, int *milliseconds) = 0;
     /// Paints the show in the pane's size and takes the speaker's mouse and keys there. Out with a reference.
     virtual HRESULT CreatePodium(IKView *pane, IViewEvent **out) = 0;
+    /// Of the pane that shows it in a document window, the speaker's or a reader's. No reference added.
+    virtual IZAVDropTargetManager *GetDropsOfPane() = 0;
+    /// Visitors stand before it, who get no tools.
+    virtual bool IsAtKiosk() = 0;
     /// Laser pointer, magnifier and spotlight with their settings, at a point of the screen.
     virtual HRESULT OpenLightsMenu(int x, int y) = 0;
     /// Hears all that must happen again for the same show to be seen. Null: nobody does.

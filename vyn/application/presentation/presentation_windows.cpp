@@ -5,6 +5,7 @@
 #include "core/layer/view.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
+#include "vyn/application/presentation/first_slide_picture.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/windows/document_windows.h"
@@ -135,6 +136,7 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
         return announced ? S_FALSE : going.result;
     }
     ExitSlideShow(); // where nobody was asked
+    keepFirstSlidePicture(this);
     zavCloseNotify closed(NotifyClose, this);
     FireCoreNotify(&closed);
     program->fireEvent(self, EventAfterClose, 0, fullPath());

@@ -13,6 +13,7 @@
 #include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/window_tools.h"
+#include "vyn/io/filters/file_types.h"
 
 static HRESULT normalised(HRESULT result)
 {
@@ -76,8 +77,10 @@ HRESULT KVMainWindowEvent::openFiles(const QStringList &paths)
     for (const QString &path : paths) {
         if (path.isEmpty())
             application->NewDocument({ 0, true, m_window }, nullptr);
-        else
+        else {
+            args.untitled = formatMadeFrom(formatOfPath(path)) != 0; // who wants to change the template itself opens it in the file menu
             application->presentations()->startOpening(path, args, show);
+        }
     }
     return S_OK;
 }

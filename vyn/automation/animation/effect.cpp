@@ -769,5 +769,5 @@ HRESULT KVSoundEffect2::put_Type(int32_t value)
 HRESULT KVSoundEffect2::ImportFromFile(BSTR fileName)
 {
     const KEzuSoundEffect sound = soundOfFile(bstrToQString(fileName));
-    return sound.kind == KEzuSoundEffect::Plays ? setSound("ImportFromFile", sound, fileName) : E_FAIL;
+    return sound.kind == KEzuSoundEffect::Plays ? setSound("ImportFromFile", sound, fileName) : QFileInfo::exists(bstrToQString(fileName)) ? E_FAIL : STG_E_FILENOTFOUND;
 }

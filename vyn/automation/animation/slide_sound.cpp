@@ -84,5 +84,5 @@ HRESULT KVSoundEffect::put_Type(int32_t value)
 HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
 {
     const KEzuSoundEffect sound = soundOfFile(bstrToQString(fileName));
-    return sound.kind == KEzuSoundEffect::Plays ? change("ImportFromFile", sound, fileName) : E_FAIL;
+    return sound.kind == KEzuSoundEffect::Plays ? change("ImportFromFile", sound, fileName) : QFileInfo::exists(bstrToQString(fileName)) ? E_FAIL : STG_E_FILENOTFOUND;
 }

@@ -229,7 +229,14 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     EXTRA(HiLoLines, "c:hiLowLines", "lineChart stockChart")
     EXTRA(SeriesLines, "c:serLines", "barChart ofPieChart")
 #undef EXTRA
-    HRESULT get_HasUpDownBars(VARIANT_BOOL *result) override { return read(result, [](const Node &group) { return group.find("c:upDownBars") ? VARIANT_TRUE : VARIANT_FALSE; }); }
+    HRESULT get_HasUpDownBars(VARIANT_BOOL *result) override
+    {
+        return read(result, [this](const Node &group) {
+            // Those of a stock chart belong to all of it, also to the columns of its volumes.
+            const Node *stock = chart()->shown().find("c:chart/c:plotArea/c:stockChart");
+            return (stock ? *stock : group).find("c:upDownBars") ? VARIANT_TRUE : VARIANT_FALSE;
+        });
+    }
     HRESULT put_HasUpDownBars(VARIANT_BOOL value) override
     {
         if (value && !fits("lineChart stockChart"))

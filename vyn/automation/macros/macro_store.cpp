@@ -130,8 +130,16 @@ HRESULT KMacroStore::run(
     return SUCCEEDED(hr) ? project->run(macro, arguments, result, problem) : hr;
 }
 
+static QString s_problem;
+
+const QString &KMacroStore::lastProblem()
+{
+    return s_problem;
+}
+
 HRESULT KMacroStore::run(const QString &name, const SAFEARRAY *arguments, VARIANT *result)
 {
+    s_problem.clear();
     const int behindFile = name.indexOf(QLatin1Char('!')) + 1;
     const QString file = name.left(qMax(0, behindFile - 1));
     const QString inside = name.mid(behindFile);
@@ -150,8 +158,10 @@ HRESULT KMacroStore::run(const QString &name, const SAFEARRAY *arguments, VARIAN
         if (!found || (isNamed(source, module) && !isNamed(*found, module)))
             found = &source;
     }
-    if (!found)
+    if (!found) {
+        s_problem = QStringLiteral("finds no macro “%1”").arg(name);
         return E_FAIL;
+    }
     return runForPeople(*found, macro, arguments, result);
 }
 
@@ -159,6 +169,7 @@ HRESULT KMacroStore::runForPeople(const MacroSource &source, const QString &macr
 {
     QString problem;
     const HRESULT hr = run(source, macro, arguments, result, &problem);
+    s_problem = problem.isEmpty() ? QString() : QStringLiteral("failed at ") + problem;
     if (!problem.isEmpty())
         m_application->showMessageBox(
             tr("The macro “%1” didn't get to its end:\n%2\n\nWhat it did until then can be undone.").arg(macro, problem), BoxWarning);

@@ -38,6 +38,8 @@ public:
 
     /// name: "file!module.macro", file and module may be left out. E_FAIL when there is none of this name.
     HRESULT run(const QString &name, const SAFEARRAY *arguments, VARIANT *result);
+    /// Why the last one that was run by its name failed, for who called it. In English, as all that scripts hear.
+    static const QString &lastProblem();
     /// One undo step in each presentation that it changes. Who is asked whether he trusts the text may say no.
     HRESULT run(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem);
     /// Whatever goes wrong is told.

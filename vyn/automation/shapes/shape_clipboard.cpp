@@ -39,6 +39,7 @@
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
+#include "vyn/io/html/html_table.h"
 #include "vyn/io/html/import_html.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -176,6 +177,8 @@ public:
         const int before = m_added.size();
         std::vector<std::pair<const HtmlPiece *, AbstractShape *>> tables;
         for (const HtmlPiece &piece : page.pieces()) {
+            if (piece.table && !piece.table->caption.empty())
+                pasteParagraphs(piece.table->caption, look);
             if (piece.kind == HtmlPiece::Picture)
                 pasteImage(page, piece);
             else if (piece.kind == HtmlPiece::Text)
@@ -234,10 +237,18 @@ private:
     void arrangeHtmlShapes(int first)
     {
         const QSizeF page = pageSizeOf(m_tree) * EmuPerPoint;
-        double height = 0;
+        double width = 0, height = 0;
         for (int i = first; i < m_added.size(); ++i)
+            width = std::max(width, m_added[i]->extents().width());
+        for (int i = first; i < m_added.size(); ++i) {
+            if (AbstractShape *shape = m_added[i]; shape->isTextBox() && shape->extents().width() < width) {
+                shape->setExtents({ width, shape->extents().height() });
+                if (drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual())
+                    visual->autoFit(0);
+            }
             height += m_added[i]->extents().height();
-        const double left = std::max(0.0, (page.width() - m_added[first]->extents().width()) / 2);
+        }
+        const double left = std::max(0.0, (page.width() - width) / 2);
         double top = std::max(0.0, (page.height() - height) / 2);
         for (int i = first; i < m_added.size(); ++i) {
             m_added[i]->setOffset({ left, top });
@@ -515,12 +526,13 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
         shape->setOffset(shape->offset() + centre - bounds.center());
 }
 
-bool confirmPasteTabsAsTable(const QMimeData *data)
+std::optional<bool> confirmPasteTabsAsTable(const QMimeData *data)
 {
-    static const NamedText text { "vyn_vyncore", "The contents you pasted contains tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
+    static const NamedText text { "vyn_vyncore", "The contents you pasted contain tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
     static const NamedText caption { "vyn_vyncore", "Paste Tips", "VYNPasteTip" };
     const auto shell = KVApplication::getInstance()->shellService();
     if (!data->hasText() || !hasTabs(data->text()) || !shell)
         return false;
-    return shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNo | BoxQuestion) != AnswerNo;
+    const int answer = shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNoCancel | BoxQuestion);
+    return answer == AnswerCancel ? std::nullopt : std::optional<bool>(answer != AnswerNo);
 }

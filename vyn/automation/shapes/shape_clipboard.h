@@ -3,6 +3,8 @@
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/io/clipboard/paste_formats.h"
 
+#include <optional>
+
 struct IKShapeRange;
 class VynShapeTree;
 
@@ -52,8 +54,8 @@ constexpr HRESULT PictureUnreadable = E_UNEXPECTED;
 /// E_FAIL when the data has nothing like that.
 HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *page, const PasteWish &wish, ShapeList *added);
 
-/// Asks for text with tabs, where no other text would simply take it.
-bool confirmPasteTabsAsTable(const QMimeData *data);
+/// Asks for text with tabs, where no other text would simply take it. Nothing: it shall not be pasted at all.
+std::optional<bool> confirmPasteTabsAsTable(const QMimeData *data);
 /// Photos take far more room than slides can show: the presentation's window says so, unless the options want them whole.
 void requestShapeCompression(const ShapeList &added);
 

@@ -103,14 +103,14 @@ static void setSizes(TableGraphic *table, const CellBlock &cells)
 }
 
 /// A long table shrinks with its words as far as people can read them, and leaves room for a title.
-static void fitToPage(drawing::AbstractShape *frame)
+static void fitToPage(drawing::AbstractShape *frame, double smallest)
 {
-    constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, Readable = 0.45, Any = 1000;
+    constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, Any = 1000;
     const QSizeF page = pageSizeOf(frame) * EmuPerPoint;
     const double factor = std::min(MostWidth * page.width() / frame->extents().width(), MostHeight * page.height() / frame->extents().height());
     if (factor >= 1)
         return;
-    KSlideScale({ Any, Any }, QSizeF(Any, Any) * std::max(factor, Readable), ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
+    KSlideScale({ Any, Any }, QSizeF(Any, Any) * std::max(factor, smallest), ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
     const QSizeF size = frame->extents();
     frame->setOffset({ (page.width() - size.width()) / 2,
         std::max(0.0, TitleHeight * page.height() + ((1 - TitleHeight) * page.height() - size.height()) / 2) });
@@ -133,7 +133,7 @@ static std::vector<int> widthsOfTexts(const TableGraphic *table)
     return widths;
 }
 
-drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells)
+drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells, double smallest)
 {
     constexpr int MostRows = 300, MostColumns = 75;
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(page->createDynamicShapeFactory());
@@ -149,7 +149,7 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells)
             setSizes(table, { 0, 0, {}, widthsOfTexts(table) });
         // Its place is chosen before the step ends.
         table->onSelfAfterTransaction(TransactionCommitting);
-        fitToPage(frame);
+        fitToPage(frame, smallest);
         table->onSelfAfterTransaction(TransactionCommitting); // smaller letters break elsewhere
     }
     return frame;

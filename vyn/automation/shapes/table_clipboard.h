@@ -15,4 +15,5 @@ bool hasCells(const QMimeData *data, PasteMode mode);
 HRESULT pasteIntoCellRange(const QMimeData *data, objtable::TableGraphic *table, KObjTableCellRange *cells, PasteMode mode);
 
 /// In a placeholder or in the middle of the page. Null: the page takes no shapes, or there are no cells.
-drawing::AbstractShape *addTable(VynShapeTree *page, const objtable::CellBlock &cells);
+/// smallest: how far it may shrink with its words to fit.
+drawing::AbstractShape *addTable(VynShapeTree *page, const objtable::CellBlock &cells, double smallest = 0.45);

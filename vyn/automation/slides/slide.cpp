@@ -219,8 +219,13 @@ HRESULT KVSlide::get_NotesPage(vynoldapi::SlideRange **result)
     if (!notes)
         return E_FAIL;
     // Who asks wants to read or write notes, so there is a place for them from now on.
-    if (!notes->getShapeTree()->getChildCount())
+    if (!notes->getShapeTree()->getChildCount()) {
+        auto *document = static_cast<KVPresentation *>(page().document());
+        const bool wasSaved = document->isSaved();
         change("get_NotesPage", [&](ISlideBase *) { return notes->createPlaceholdersFromMaster(); });
+        if (wasSaved) // empty places are nothing that people would miss
+            document->setSaved(true);
+    }
     return createSlideRange(GetParent(), { notes }, result);
 }
 

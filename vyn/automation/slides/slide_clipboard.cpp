@@ -14,6 +14,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_scale.h"
+#include "vyn/model/textedit/text_frame_control.h"
 #include "vyn/view/controls/core_view_services.h"
 
 #include <set>
@@ -149,6 +150,7 @@ void registerSlideClipboard()
     ViewTools &tools = ViewTools::get();
     tools.copyShapes = [](const QList<drawing::AbstractShape *> &shapes) { return copyOfShapes({ shapes.begin(), shapes.end() }); };
     tools.holdsShapes = [](const QMimeData *data) { return readDataDescriptorFromMime(data) == ShapesCopied; };
+    VynTextFrameControl::parts().holdsShapes = tools.holdsShapes;
     tools.copyPages = copyOfPages;
     tools.pagesIn = [](const QMimeData *data) {
         const ContentKind kind = readDataDescriptorFromMime(data);

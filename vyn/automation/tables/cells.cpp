@@ -291,11 +291,25 @@ void KVynBorders::init(IKCoreObject *parent, TableGraphic *table, const KObjTabl
     KTableObject::init(parent, table);
 }
 
+namespace {
+
+/// Unlike lines of shapes, these refuse dashes that there aren't.
+class BorderFormat : public KVynLineFormat {
+public:
+    HRESULT put_DashStyle(ZavLineDashStyle value) override
+    {
+        const HRESULT hr = KVynLineFormat::put_DashStyle(value);
+        return hr == S_FALSE && (value < zavLineSolid || value > zavLineSystemDashDot) ? E_INVALIDARG : hr;
+    }
+};
+
+}
+
 HRESULT KVynBorders::Item(VyBorderType type, vynoldapi::LineFormat **result)
 {
     if (type < vyBorderTop || type > vyBorderInsideVertical)
         return E_INVALIDARG;
-    return table() ? createFormat<KVynLineFormat>(this, cellLines(table(), m_range, type), result) : E_FAIL;
+    return table() ? createFormat<BorderFormat>(this, cellLines(table(), m_range, type), result) : E_FAIL;
 }
 
 HRESULT KVynBorders::get_Count(int32_t *result)

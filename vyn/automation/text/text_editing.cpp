@@ -7,6 +7,7 @@
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_selection.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -38,6 +39,21 @@ template <class Edit> static HRESULT editEach(const TextTarget &text, TxBeanGCPR
     return hr;
 }
 
+/// What was chosen at the caret that blinks there, else null: the text around it tells.
+static tv_stdptr<KTextFontBase> chosenAt(const TextPiece &place)
+{
+    tv_stdptr<KTextFontBase> font;
+    if (drawing::TextSelection *caret = place.caret()) {
+        IKTextFont *around = nullptr;
+        caret->GetTextFont(font.put());
+        caret->KTextRangeBase::GetTextFont(&around, 0);
+        const auto held = zbase::adoptPtr(static_cast<KTextFontBase *>(around));
+        if (!font || !held || isEqualPropertyBag(font->GetProperty(), held->GetProperty()))
+            font.reset();
+    }
+    return font;
+}
+
 /// Puts a text in place of a range and answers where it stands. It looks like the first character of the old one.
 static HRESULT put(const TextPiece &piece, const TxBeanGCPRange &range, const QString &text, TxBeanGCPRange *added)
 {
@@ -46,7 +62,7 @@ static HRESULT put(const TextPiece &piece, const TxBeanGCPRange &range, const QS
     const int before = piece.stream()->GetLength();
     HRESULT hr = S_OK;
     if (!text.isEmpty())
-        hr = place.range()->InsertText(wstr(text), text.size(), old.length ? place.font().get() : nullptr);
+        hr = place.range()->InsertText(wstr(text), text.size(), (old.length ? place.font() : chosenAt(place)).get());
     else if (old.length)
         hr = std::min<HRESULT>(place.range()->DeleteText(1), S_OK);
     *added = { old.start, old.length + piece.stream()->GetLength() - before };

@@ -77,7 +77,7 @@ HRESULT chooseDesign(IMaster *design, unsigned also)
         : pages.empty() || (pages.size() == 1 && getActiveDesignCount() == 1) ? kDesignForAll
         : pages.size() == 1                                           ? kDesignForMasters
                                                                       : SeveralSlides;
-    use.also |= also;
+    use.also |= also | DesignUse::RemoveReplaced; // those that nobody uses any more would only fill the gallery
     return applyDesign(presentation(), design, use, pages);
 }
 

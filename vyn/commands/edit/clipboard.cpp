@@ -470,10 +470,10 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     }
     const bool mayBeTable = format == PasteFormatKind::Text && wish.type == PasteDefault && wish.mode == PasteMode::Usual && selection::shapes().isEmpty();
     const QPointer<const QMimeData> held(data);
-    const bool isTable = mayBeTable && confirmPasteTabsAsTable(data);
-    if (!held)
+    const std::optional<bool> isTable = mayBeTable ? confirmPasteTabsAsTable(data) : false;
+    if (!held || !isTable)
         return E_ABORT; // while the question was open, somebody copied something else
-    const PasteWish how { PasteDataType(wish.type), wish.mode, true, isTable, true, wish.object };
+    const PasteWish how { PasteDataType(wish.type), wish.mode, true, *isTable, true, wish.object };
     return addToPage(name, wish.isEven, [&](VynShapeTree *page, ShapeList *added) { return pasteOntoPage(data, page, how, added); });
 }
 

@@ -226,7 +226,7 @@ TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)
     put("text/plain", "from elsewhere");
     run(Paste);
     auto *text = dynamic_cast<KTextStreamBase *>(last()->textFrame()->textstream());
-    const auto data = vynMimeData::copyOfText(text, { 0, 4 });
+    auto data = vynMimeData::copyOfText(text, { 0, 4 });
     ASSERT_TRUE(data);
     auto *view = qobject_cast<KxView *>(window->currentView());
     ASSERT_TRUE(view);
@@ -244,6 +244,12 @@ TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)
     EXPECT_TRUE(drop(150));
     EXPECT_EQ(textOf(last()), "fromfrom elsewhere\r");
     EXPECT_EQ(page()->childCount(), before);
+
+    drawing::AbstractShape *box = last();
+    data = vynMimeData::copyOfShapes(ShapePointers { box });
+    EXPECT_TRUE(drop(150));
+    EXPECT_EQ(textOf(box), "fromfrom elsewhere\r");
+    EXPECT_EQ(page()->childCount(), before + 1) << "a shape stays one, whatever lies below the pointer";
 }
 
 TEST_F(ClipboardCommandsTest, aCopiedMasterGivesSlidesItsDesign)

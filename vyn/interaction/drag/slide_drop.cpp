@@ -3,6 +3,7 @@
 #include "core/layer/drop_target.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view_objects.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -30,6 +31,8 @@ PageGap gapAt(const UilHostBinding &host, int x, int y)
         gap.before += across ? device.x > place.itemRect.center().x() : device.y > place.itemRect.center().y();
     } else if (onHeader && place.section > 1 && device.y <= place.headerRect.center().y()) {
         --gap.section; // to the end of the section before
+    } else if (onHeader && host.sections && !host.sections->IsSectionExpanded(place.section)) {
+        gap.before += KSectionRanges(host.presentation).size(place.section); // nobody sees what lies in it, so it joins the end
     }
     return gap;
 }

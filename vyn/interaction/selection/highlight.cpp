@@ -5,6 +5,7 @@
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/visuals/document_visual.h"
 
@@ -68,11 +69,26 @@ HRESULT KVynHighLightHandle::OnNotify(ULONG code, ZVALUE, ZVALUE)
     return NotHandled;
 }
 
+/// Pages come, go and change their size while the pointer rests.
+bool KVynHighLightHandle::isFrameInPlace() const
+{
+    zbase::tv_stdptr<IRenderInfo> places;
+    zbase::tv_stdptr<ICoordService> coord;
+    QRectF page;
+    if (FAILED(host().pane->QueryService(iidOf<IRenderInfo>(), places.putVoid())) || !places
+        || FAILED(host().pane->QueryService(iidOf<ICoordService>(), coord.putVoid())) || !coord || FAILED(places->GetItemRect(m_target - 1, &page)))
+        return false;
+    QPointF corners[] = { page.topLeft(), page.bottomRight() };
+    coord->TwipsToDeviceF(corners, 2);
+    constexpr double Rounding = 2;
+    return (corners[0] - m_frame.topLeft()).manhattanLength() <= Rounding && (corners[1] - m_frame.bottomRight()).manhattanLength() <= Rounding;
+}
+
 HRESULT KVynHighLightHandle::OnPaint(zpt::PainterExt *painter, paintRecord *)
 {
     zbase::tv_stdptr<IVynHitTestInfo> info;
     // Keys may have selected it since.
-    if (!m_frame.isEmpty() && !isSelected(m_target) && SUCCEEDED(host().pane->QueryService(iidOf<IVynHitTestInfo>(), info.putVoid())) && info)
+    if (!m_frame.isEmpty() && !isSelected(m_target) && isFrameInPlace() && SUCCEEDED(host().pane->QueryService(iidOf<IVynHitTestInfo>(), info.putVoid())) && info)
         info->PaintHoverFrame(painter, m_frame);
     return NotHandled;
 }

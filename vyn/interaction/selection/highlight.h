@@ -14,6 +14,7 @@ public:
 
 private:
     bool isSelected(int target) const;
+    bool isFrameInPlace() const;
     void hover(int x, int y);
     void setFrame(const QRectF &frame);
 

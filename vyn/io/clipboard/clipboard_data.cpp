@@ -307,8 +307,10 @@ std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
         data->setData("Talvane Shapes Tag", shapesTag(shapes));
     if (data && areAll([](const drawing::AbstractShape *shape) { return shape->isPicture(); }))
         data->setData(PicturesAlone, {});
-    if (data && table)
+    if (data && table) {
+        data->setText(plainTextOf(table, table->wholeRange()));
         data->setHtml(htmlOf(table, table->wholeRange()));
+    }
     QStringList plain;
     QString paragraphs;
     for (const drawing::AbstractShape *shape : table ? ShapePointers() : shapes)
@@ -328,18 +330,10 @@ static QByteArray onlyCells(const QByteArray &package, const KObjTableCellRange 
     auto *table = const_cast<TableGraphic *>(frame ? tableOf(frame) : nullptr);
     if (!table)
         return {};
-    const KObjTableCellRange whole = table->wholeRange();
     // A bit beside the cells that they are copies of.
     constexpr double Step = 200 * EmuPerTwip;
     const QPointF place(table->columnBorders()[size_t(cells.firstCol)] + Step, table->rowBorders()[size_t(cells.firstRow)] + Step);
-    if (cells.endRow < whole.endRow)
-        deleteRows(table, cells.endRow, whole.endRow);
-    if (cells.firstRow > 0)
-        deleteRows(table, 0, cells.firstRow);
-    if (cells.endCol < whole.endCol)
-        deleteColumns(table, cells.endCol, whole.endCol);
-    if (cells.firstCol > 0)
-        deleteColumns(table, 0, cells.firstCol);
+    keepOnly(table, cells);
     frame->setOffset(frame->offset() + place);
     frame->setExtents(QSizeF(table->columnBorders().back(), table->rowBorders().back()));
     return packageOf({ frame });

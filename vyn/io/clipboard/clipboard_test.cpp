@@ -250,6 +250,7 @@ TEST_F(ClipboardTest, markupBecomesShapesBelowEachOther)
         const auto *table = dynamic_cast<const objtable::TableGraphic *>(added[1]->getGraphicData());
         ASSERT_TRUE(table);
         widthsDiffer(table);
+        EXPECT_EQ("a\tb\nc\td", vynMimeData::copyOfShapes({ added[1] })->text().trimmed().toStdString());
         // What other programs get of it, and what they give back.
         QMimeData own;
         own.setHtml(htmlOf(table, table->wholeRange()));
@@ -382,6 +383,14 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         EXPECT_EQ(textOf(target), "1\t2\t3\t\n4\t5\t6\t\n7\t8\ta\tb \"q\"\n\t\t\t\"e\nf\"");
         EXPECT_EQ(slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1), target->frame()) << "nothing else is left";
     }
+    // Without the rows below it, a merged cell needs only one column.
+    TableGraphic *merged = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("1\t2\t3\n4\t5\t6")));
+    mergeCells(merged, { 0, 1, 0, 2 });
+    const auto one = vynMimeData::copyOfCells(merged, { 0, 1, 0, 1 });
+    ShapeList alone;
+    ASSERT_EQ(S_OK, pasteOntoPage(one.get(), slide()->getShapeTree(), { PasteDefault, PasteMode::Usual, false, true }, &alone));
+    EXPECT_EQ(tableIn(alone.first())->wholeRange(), (KObjTableCellRange { 0, 1, 0, 1 }));
+
     QMimeData page;
     page.setHtml("<p>See</p><table><tr><td>a</td><td>b</td></tr></table>");
     EXPECT_FALSE(hasCells(&page, PasteMode::Usual));

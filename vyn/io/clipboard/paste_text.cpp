@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
+#include "core/text/replacement.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -74,6 +75,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     if (text->isEditLocked())
         return E_ACCESSDENIED;
     const zav::KPropertyBagRef format = formatAt(text, old);
+    const TxReplacement replacement(text, old);
     if (old.length) {
         const HRESULT hr = text->DeleteText(&old, 1, 1, 0);
         if (FAILED(hr))

@@ -303,10 +303,11 @@ void KExportClient::WriteShapeAttributes(AbstractShape *shape, KAttributes &list
     tv_stdptr<IKTags> tags;
     if (SUCCEEDED(shape->GetTags(tags.put(), 0)) && tags)
         writeTags(m_out, tags.get(), list);
-    // Old files say of a group only where it is, and don't know diagrams. Layouts are kept as a whole.
+    // Old files say of a group only where it is and what it is called, and don't know diagrams. Layouts are kept as a whole.
     if (m_page->getCategory() == CategoryLayout)
         return;
-    if (!shape->isGroupShape() || shape->hasSmartArt() || shape->hasFillProp() || shape->hasEffectsProp() || shape->hasScene3D())
+    if (!shape->isGroupShape() || shape->hasSmartArt() || shape->hasFillProp() || shape->hasEffectsProp() || shape->hasScene3D()
+        || !shape->title().isEmpty())
         list.addBytes(content::KeptShape, keptShape(shape));
 }
 

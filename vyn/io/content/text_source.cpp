@@ -82,7 +82,7 @@ FlatFormat flatParagraph(KTextParaBase &para, KVynExportEnv &env, double reducti
     f[content::LeftIndent] = left;
     f[content::FirstIndent] = std::max(0, left + TxIndent::amount(number(Pap::FirstIndent)));
 
-    // Shrunk text has its lines closer together.
+    // Shrunk text has its lines closer together, but not its paragraphs.
     const int spacing = number(Pap::LineSpacing);
     const bool isShrunk = std::abs(reduction) > 1e-12;
     int amount = TxLineSpacing::amount(spacing);
@@ -90,7 +90,7 @@ FlatFormat flatParagraph(KTextParaBase &para, KVynExportEnv &env, double reducti
         amount = int(amount * (1 - reduction)) / 10 * 10;
     f[content::LineSpacing] = TxLineSpacing::isTwips(spacing) ? -amount : amount;
     for (const auto &[id, attribute] : { std::pair { Pap::SpaceBefore, content::SpaceBefore }, { Pap::SpaceAfter, content::SpaceAfter } }) {
-        const int space = number(id), part = int(TxParaSpace::amount(space) * (1 - reduction));
+        const int space = number(id), part = TxParaSpace::amount(space);
         f[attribute] = TxParaSpace::isTwips(space) ? -part : part;
     }
     f[content::Alignment] = number(Pap::Alignment);

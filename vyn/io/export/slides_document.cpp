@@ -177,20 +177,28 @@ public:
 private:
     void paragraph(const QString &text, const char *style, int level)
     {
+        const bool toLeft = text.isRightToLeft();
         m_body.start("w:p");
-        if (style || level >= 0) {
+        if (style || level >= 0 || toLeft) {
             m_body.start("w:pPr");
             if (style) {
                 m_body.empty("w:pStyle").attribute("w:val", style);
-            } else {
+            } else if (level >= 0) {
                 m_body.start("w:numPr");
                 m_body.empty("w:ilvl").attribute("w:val", level);
                 m_body.empty("w:numId").attribute("w:val", 1);
                 m_body.end();
             }
+            if (toLeft)
+                m_body.empty("w:bidi");
             m_body.end();
         }
         m_body.start("w:r");
+        if (toLeft) {
+            m_body.start("w:rPr");
+            m_body.empty("w:rtl");
+            m_body.end();
+        }
         const QStringList lines = text.split(QLatin1Char('\v'));
         for (const QString &line : lines) {
             if (&line != &lines.first())

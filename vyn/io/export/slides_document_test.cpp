@@ -18,7 +18,7 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
     drawing::AbstractShape *box = factory->createNormalShape(drawing::ShapeRect, false);
-    const QString words = QStringLiteral("first & last\rtwo\vlines");
+    const QString words = QStringLiteral("first & last\rtwo\vlines\r\u05E9\u05DC");
     box->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, reinterpret_cast<const char16_t *>(words.utf16()), words.size(), nullptr, 0);
 
     const QTemporaryDir folder;
@@ -28,7 +28,7 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     const auto package = opc::Package::open(path, &fault);
     ASSERT_TRUE(package);
     const QByteArray text = package->read("word/document.xml");
-    for (const char *expected : { ">Slide 1<", ">first &amp; last<", ">two</w:t><w:br/>", "r:embed=\"rId3\"" })
+    for (const char *expected : { ">Slide 1<", ">first &amp; last<", ">two</w:t><w:br/>", "<w:bidi/></w:pPr><w:r><w:rPr><w:rtl/>", "r:embed=\"rId3\"" })
         EXPECT_TRUE(text.contains(expected)) << expected;
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
 }

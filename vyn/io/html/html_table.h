@@ -11,5 +11,12 @@ struct KHtmlTableCell {
 struct KHtmlTableGrid {
     int rows = 0, columns = 0;
     std::vector<KHtmlTableCell> cells;
+    std::vector<HtmlParagraph> caption; ///< stands above
+    bool hasHeader = false; ///< the first row names the columns
     std::vector<double> widths, heights; ///< points; 0: not said
+
+    /// The rows where it can be cut without cutting a cell; 0 and their number are among them.
+    std::vector<int> cuts() const;
+    /// A table of its own. withHeader: below the first row of this one.
+    KHtmlTableGrid rowsFrom(int first, int end, bool withHeader) const;
 };

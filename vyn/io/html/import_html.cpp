@@ -3,6 +3,7 @@
 #include "core/paint/variant_image.h"
 #include "core/text/text_ids.h"
 #include "vyn/model/document/document_queries.h"
+#include "vyn/io/html/drawings.h"
 #include "vyn/io/html/html_table.h"
 
 #include <QDir>
@@ -58,6 +59,14 @@ QString attributeOf(const xmlNode *node, const char *name)
     return {};
 }
 
+bool hasAttribute(const xmlNode *node, const char *name)
+{
+    const xmlAttr *attribute = node->properties;
+    while (attribute && qstrcmp(reinterpret_cast<const char *>(attribute->name), name))
+        attribute = attribute->next;
+    return attribute;
+}
+
 /// The next node in the order of the page, without leaving `top`.
 const xmlNode *following(const xmlNode *node, const xmlNode *top, bool goesInside)
 {
@@ -68,10 +77,25 @@ const xmlNode *following(const xmlNode *node, const xmlNode *top, bool goesInsid
     return node == top ? nullptr : node->next;
 }
 
+QByteArray localPicture(QString reference, const QUrl &base)
+{
+    constexpr qint64 Largest = 256 << 20;
+    const bool isNearby = isRelativeReference(reference);
+    const QUrl address(reference.replace('\\', '/')); // as office programs write them
+    const QFileInfo file(isNearby ? base.resolved(address).toLocalFile() : address.toLocalFile());
+    // Markup names any file, and the picture would travel on with the presentation.
+    const QString allowed = QFileInfo(base.isEmpty() ? QDir::tempPath() : QFileInfo(base.toLocalFile()).path()).canonicalFilePath();
+    QFile content(file.filePath());
+    const bool isAllowed = file.isFile() && file.size() <= Largest && !allowed.isEmpty()
+        && file.canonicalFilePath().startsWith(allowed + QLatin1Char('/'));
+    return isAllowed && content.open(QIODevice::ReadOnly) ? content.readAll() : QByteArray();
+}
+
 /// Office programs write conditions and names with colons, which the parser would take for blocks. Style sheets go to `rules`.
-QString prepared(const QString &markup, QString *rules)
+QString prepared(const QString &markup, const QUrl &base, QString *rules)
 {
     QString result;
+    size_t drawings = 0;
     result.reserve(markup.size());
     const auto skipTo = [&](int from, const char *end) {
         const int at = markup.indexOf(QLatin1String(end), from, Qt::CaseInsensitive);
@@ -93,6 +117,11 @@ QString prepared(const QString &markup, QString *rules)
             *rules += markup.midRef(from, at - from);
         } else if (rest.startsWith(QLatin1String("<script"), Qt::CaseInsensitive)) {
             at = skipTo(open, "</script");
+        } else if (rest.startsWith(QLatin1String("<svg"), Qt::CaseInsensitive) && open + 4 < markup.size() && !markup[open + 4].isLetterOrNumber()) {
+            if (++drawings <= MostPieces)
+                result += drawingAsPicture(markup, open, [&base](const QString &address) { return localPicture(address, base); }, &at);
+            else
+                at = skipTo(open, "</svg");
         } else {
             at = markup.midRef(open + 1, 1) == QLatin1String("/") ? open + 2 : open + 1;
             result += markup.midRef(open, at - open);
@@ -106,20 +135,6 @@ QString prepared(const QString &markup, QString *rules)
         }
     }
     return result;
-}
-
-QByteArray localPicture(QString reference, const QUrl &base)
-{
-    constexpr qint64 Largest = 256 << 20;
-    const bool isNearby = isRelativeReference(reference);
-    const QUrl address(reference.replace('\\', '/')); // as office programs write them
-    const QFileInfo file(isNearby ? base.resolved(address).toLocalFile() : address.toLocalFile());
-    // Markup names any file, and the picture would travel on with the presentation.
-    const QString allowed = QFileInfo(base.isEmpty() ? QDir::tempPath() : QFileInfo(base.toLocalFile()).path()).canonicalFilePath();
-    QFile content(file.filePath());
-    const bool isAllowed = file.isFile() && file.size() <= Largest && !allowed.isEmpty()
-        && file.canonicalFilePath().startsWith(allowed + QLatin1Char('/'));
-    return isAllowed && content.open(QIODevice::ReadOnly) ? content.readAll() : QByteArray();
 }
 
 /// Null for what can't be had. `size` gets points.
@@ -153,10 +168,11 @@ zbase::ByteSourcePtr readImage(const HtmlPiece &piece, const QUrl &base, QSizeF 
 class Walker {
 public:
     /// `tables`: around this one.
-    Walker(const KImportProperty &sheet, const QUrl &base, bool onlyText, std::vector<HtmlPiece> *pieces, int tables = 0)
+    Walker(const KImportProperty &sheet, const QUrl &base, KImportHtml::Wanted wanted, std::vector<HtmlPiece> *pieces, int tables = 0)
         : m_sheet(sheet)
         , m_base(base)
-        , m_onlyText(onlyText || tables > MostTables)
+        , m_wanted(tables > MostTables ? KImportHtml::OnlyText : wanted)
+        , m_onlyText(m_wanted == KImportHtml::OnlyText)
         , m_tables(tables)
         , m_pieces(*pieces)
     {
@@ -207,7 +223,7 @@ private:
     bool open(const xmlNode *node)
     {
         const QString name = nameOf(node);
-        if (leftOut().contains(name))
+        if (leftOut().contains(name) || hasAttribute(node, "hidden") || (m_wanted == KImportHtml::WholePage && name == QLatin1String("nav")))
             return false;
         m_opened = styleOf(node, m_styles.back());
         if (m_opened.isHidden)
@@ -453,6 +469,8 @@ private:
                 found.push_back({ at, row });
             else if (name == QLatin1String("col") && int(table->widths.size()) < MostColumns)
                 addColumns(table.get(), at);
+            else if (name == QLatin1String("caption"))
+                readCaption(table.get(), at);
             at = following(at, node, !isCell && name != QLatin1String("table"));
         }
         if (found.size() < 2)
@@ -460,6 +478,7 @@ private:
         std::vector<int> takenTo; // the row where each column is free again
         int line = -1, column = 0;
         row = nullptr;
+        table->hasHeader = true;
         for (const Found &item : found) {
             if (line < 0 || item.row != row)
                 ++line, column = 0;
@@ -470,6 +489,7 @@ private:
                 break;
             if (column >= MostColumns)
                 continue;
+            table->hasHeader = table->hasHeader && (line > 0 || nameOf(item.cell) == QLatin1String("th"));
             const int width = qBound(1, attributeOf(item.cell, "colspan").toInt(), MostColumns - column);
             const int height = qBound(1, attributeOf(item.cell, "rowspan").toInt(), MostRows - line);
             takenTo.resize(std::max(takenTo.size(), size_t(column + width)), 0);
@@ -507,6 +527,14 @@ private:
             table->widths.push_back(width);
     }
 
+    void readCaption(KHtmlTableGrid *table, const xmlNode *node)
+    {
+        std::vector<HtmlPiece> pieces;
+        Walker(m_sheet, m_base, KImportHtml::OnlyText, &pieces, m_tables + 1).walk(node, styleOf(node, m_opened.inherited()));
+        if (!pieces.empty())
+            table->caption = std::move(pieces.front().paragraphs);
+    }
+
     KHtmlTableCell importCellContent(const xmlNode *node, const xmlNode *table, const KObjTableCellRange &area)
     {
         KHtmlTableCell cell;
@@ -528,7 +556,7 @@ private:
         cell.style = style;
         constexpr double Line = 30; // points
         std::vector<HtmlPiece> pieces;
-        Walker(m_sheet, m_base, m_onlyText, &pieces, m_tables + 1).walk(node, style.inherited());
+        Walker(m_sheet, m_base, m_wanted, &pieces, m_tables + 1).walk(node, style.inherited());
         double height = 0;
         for (HtmlPiece &piece : pieces) {
             if (piece.kind == HtmlPiece::Text) {
@@ -540,6 +568,7 @@ private:
             else
                 piece.size.setHeight(std::accumulate(piece.table->heights.begin(), piece.table->heights.end(), 0.0, [=](double sum, double row) { return sum + std::max(row, Line); }));
             height += piece.size.height();
+            piece.after = cell.paragraphs.size();
             cell.inner.push_back(std::move(piece));
         }
         if (height > 0)
@@ -549,6 +578,7 @@ private:
 
     const KImportProperty &m_sheet;
     const QUrl &m_base;
+    const KImportHtml::Wanted m_wanted;
     const bool m_onlyText;
     const int m_tables;
     std::vector<HtmlPiece> &m_pieces;
@@ -571,7 +601,7 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
     : m_base(base)
 {
     QString rules;
-    const QByteArray page = prepared(markup, &rules).toUtf8();
+    const QByteArray page = prepared(markup, m_base, &rules).toUtf8();
     KImportProperty sheet;
     sheet.add(rules);
     // Without the last option all that follows 256 nested elements is missing.
@@ -580,7 +610,7 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
     const std::unique_ptr<xmlDoc, void (*)(xmlDoc *)> document(
         htmlReadMemory(page.constData(), page.size(), nullptr, "UTF-8", Options), xmlFreeDoc);
     if (const xmlNode *root = document ? xmlDocGetRootElement(document.get()) : nullptr)
-        Walker(sheet, m_base, wanted == OnlyText, &m_pieces).walk(root, {});
+        Walker(sheet, m_base, wanted, &m_pieces).walk(root, {});
 }
 
 zbase::ByteSourcePtr KImportHtml::importImage(const HtmlPiece &piece, QSizeF *size) const

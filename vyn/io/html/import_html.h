@@ -41,6 +41,7 @@ struct HtmlPiece {
     std::shared_ptr<const KHtmlTableGrid> table;
     QString picture; ///< its address
     QSizeF size; ///< points; empty: as large as the picture is
+    size_t after = 0; ///< within a cell: so many of its paragraphs stand before
 };
 
 enum class HtmlLook {
@@ -51,7 +52,7 @@ enum class HtmlLook {
 /// Works on any thread and holds plain data. Damaged or endless markup gives what can be read of it.
 class KImportHtml {
 public:
-    enum Wanted { Everything, OnlyText };
+    enum Wanted { Everything, OnlyText, WholePage }; ///< WholePage: but the ways to other pages
     /// base: where the page lies, so that its pictures are found. None for what was copied.
     explicit KImportHtml(const QString &markup, const QUrl &base = {}, Wanted wanted = Everything);
 

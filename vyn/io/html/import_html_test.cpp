@@ -53,6 +53,7 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
         { "<ol start=3 type=a><li>a</ol><ul style='list-style:none'><li>b</ul>", "T [10 a] [>0 b]" },
         { "<p>a<span style='mso-tab-count:2'>&nbsp; </span>b", "T [a__b]" },
         { "<style><!-- .x {font-weight:700} td.x, @page {font-weight:400} --></style><span class=x>a</span>b", "T [b:ab]" },
+        { "<p hidden>no</p><p>a<svg width='16' viewBox='0 0 512 512'><path d='M0 0'/></svg>", "T [a]" },
         { "", "" },
     };
     for (const auto &c : cases)
@@ -185,12 +186,25 @@ TEST(ImportHtml, picturesComeFromThePageAndItsFolderOnly)
     }
 }
 
+TEST(ImportHtml, drawingsBringWhatTheyUse)
+{
+    const KImportHtml page(QStringLiteral("<svg style='display:none'><defs><g id=\"dot\"><circle id=\"own\" r=\"9\"/></g></defs></svg><p>text"
+                                          "<svg viewBox=\"0 0 80 40\"><svg/><use href=\"#dot\"/><text>a&nbsp;b</text></svg>after"));
+    ASSERT_EQ(2u, page.pieces().size());
+    EXPECT_EQ("textafter", page.pieces()[0].paragraphs.at(0).runs.at(0).text);
+    QSizeF size;
+    const zbase::ByteSourcePtr drawing = page.importImage(page.pieces()[1], &size);
+    ASSERT_TRUE(drawing);
+    EXPECT_EQ(QSizeF(60, 30), size);
+    EXPECT_TRUE(drawing->read().contains("<circle id=\"own\" r=\"9\"/></g></defs>"));
+}
+
 TEST(ImportHtml, endlessMarkupEnds)
 {
     const int many = 20000;
     QElapsedTimer time;
     time.start();
-    for (const char *element : { "<div>", "<b>", "<table><tr><td>x<td>", "<ul><li>", "<p>x", "<img src=x>" })
+    for (const char *element : { "<div>", "<b>", "<table><tr><td>x<td>", "<ul><li>", "<p>x", "<img src=x>", "<svg width=99>", "<svg width=99><use href='#a'/></svg>" })
         KImportHtml(QString(element).repeated(many) + "end");
     EXPECT_EQ("T [b:end]", piecesOf(QString("<b>").repeated(1000) + "end"));
     EXPECT_LT(time.elapsed(), 20000);

@@ -167,6 +167,43 @@ void normaliseHtmlFontSizes(std::vector<HtmlParagraph> *paragraphs)
 
 // ---- Cells
 
+std::vector<int> KHtmlTableGrid::cuts() const
+{
+    std::vector<bool> isInside(size_t(rows) + 1);
+    for (const KHtmlTableCell &cell : cells) {
+        for (int row = cell.area.firstRow + 1; row < std::min(cell.area.endRow, rows); ++row)
+            isInside[size_t(row)] = true;
+    }
+    std::vector<int> all;
+    for (int row = 0; row <= rows; ++row) {
+        if (!isInside[size_t(row)])
+            all.push_back(row);
+    }
+    return all;
+}
+
+KHtmlTableGrid KHtmlTableGrid::rowsFrom(int first, int end, bool withHeader) const
+{
+    KHtmlTableGrid part;
+    part.columns = columns;
+    part.widths = widths;
+    const auto add = [&](int from, int to) {
+        for (KHtmlTableCell cell : cells) {
+            if (cell.area.firstRow < from || cell.area.firstRow >= to)
+                continue;
+            cell.area.firstRow += part.rows - from;
+            cell.area.endRow += part.rows - from;
+            part.cells.push_back(std::move(cell));
+        }
+        part.rows += to - from;
+        part.heights.insert(part.heights.end(), heights.begin() + from, heights.begin() + to);
+    };
+    if (withHeader)
+        add(0, 1);
+    add(first, end);
+    return part;
+}
+
 static void writeLook(objtable::CellModel *to, const HtmlStyle &style)
 {
     if (style.background.isValid())

@@ -152,6 +152,8 @@ static int counterOf(int category)
 
 uint32_t DKSlideIdMgr::allocateId(int category)
 {
+    if (const int id = std::exchange(m_returning, 0); id && slideCategoryOf(id) == category)
+        return static_cast<uint32_t>(id);
     const int counter = counterOf(category);
     const int number = intProperty(counter);
     setIntProperty(counter, number + 1);

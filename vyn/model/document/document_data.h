@@ -110,8 +110,13 @@ public:
     DKSlideIdMgr();
 
     uint32_t allocateId(int category);
+    /// The next slide gets this id: one that was removed comes back.
+    void reuse(int id) { m_returning = id; }
     /// A slide brings its number along: later ones lie above it.
     void registerNumber(int category, int number);
+
+private:
+    int m_returning = 0;
 };
 
 /// Settings of the normal view.

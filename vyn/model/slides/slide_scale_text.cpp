@@ -1,5 +1,6 @@
 // Text grows and shrinks with its page: all lengths that it states itself, and those of its list styles.
-#include "core/drawing/shape.h"
+#include "core/chart/chart_layer.h"
+#include "core/drawing/shape_tree.h"
 #include "core/store/block.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -160,6 +161,13 @@ void KSlideScale::changeTableTextFont(AbstractModel *model) const
 
 void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) const
 {
+    if (auto *chart = dynamic_cast<chart::KCTChartLayer *>(model)) {
+        if (!changesNothing(getShapeScalingRatio()))
+            chart->scaleWords(getShapeScalingRatio());
+        if (drawing::ShapeTree *drawn = chart->userShapeTree())
+            changeShapeTextFont(drawn, isStretched);
+        return;
+    }
     const auto *shape = dynamic_cast<drawing::AbstractShape *>(model);
     if (isStretched && shape && shape->hasTable()) {
         changeTableTextFont(model);

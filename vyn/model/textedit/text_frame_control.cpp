@@ -91,6 +91,11 @@ VynTextEditFilter *VynTextFrameControl::createEditFilter() const
     return KComObject<VynTextEditFilter>::create();
 }
 
+bool VynTextFrameControl::canDropText(const QMimeData *data)
+{
+    return !(parts().holdsShapes && parts().holdsShapes(data)) && TextFrameControl::canDropText(data);
+}
+
 int VynTextFrameControl::insertDropped(const QMimeData *mime, int position, bool ownText)
 {
     auto *text = dynamic_cast<KTextStreamBase *>(textFrame()->textstream());

@@ -22,6 +22,8 @@ public:
         std::unique_ptr<QMimeData> (*copyText)(KTextStreamBase *, const TxBeanGCPRange &) = nullptr;
         /// Answers how many characters came in; negative: none could.
         int (*pasteText)(const QMimeData *, KTextStreamBase *, int position, bool keepsLook) = nullptr;
+        /// Whole shapes, which have their words as text, too.
+        bool (*holdsShapes)(const QMimeData *) = nullptr;
     };
     static Parts &parts();
 
@@ -29,6 +31,7 @@ public:
     void registerTextCmds() override;
     AbstractVisualFactory *getVisualFactory() override;
     void onFocusLeave() override;
+    bool canDropText(const QMimeData *data) override;
 
 protected:
     virtual VynTextEditFilter *createEditFilter() const;

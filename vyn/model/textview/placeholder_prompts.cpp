@@ -70,19 +70,22 @@ KVynObjectPlaceholderPictViewer::KVynObjectPlaceholderPictViewer(PlaceholderType
     }
 }
 
-static QPixmap iconImage(KVynObjectPlaceholderPictViewer::Icon icon, int size)
+/// size: in units of the painter, each of which may be several pixels.
+static QPixmap iconImage(KVynObjectPlaceholderPictViewer::Icon icon, double size, double pixelsPerUnit)
 {
+    const int pixels = qRound(size * pixelsPerUnit);
     static constexpr const char *names[] = { "chart", "table", "picture", "media", "smartart" };
     const QString path = zrt::dirs::resources() + QLatin1String("/res/images/placeholders/")
         + QLatin1String(names[icon - KVynObjectPlaceholderPictViewer::Chart]) + QLatin1String(".svg");
-    const QString key = path + QString::number(size);
+    const QString key = path + QString::number(pixels);
     QPixmap image;
     if (!QPixmapCache::find(key, &image)) {
         QImageReader reader(path);
-        reader.setScaledSize({ size, size });
+        reader.setScaledSize({ pixels, pixels });
         image = QPixmap::fromImage(reader.read());
         QPixmapCache::insert(key, image);
     }
+    image.setDevicePixelRatio(pixelsPerUnit);
     return image;
 }
 
@@ -95,7 +98,13 @@ void KVynObjectPlaceholderPictViewer::draw(QPainter *painter, const QRectF &area
     const double gap = Gap * dots * qMin(1.0, zoom / ShrinksBelow);
 
     m_places.clear();
+    painter->save();
     m_toDevice = painter->combinedTransform();
+    painter->resetTransform();
+    painter->setViewTransformEnabled(false);
+    const double pixelsPerUnit = painter->combinedTransform().m11();
+    m_toDevice *= painter->combinedTransform().inverted();
+    painter->restore();
     const QPointF center = m_toDevice.map(area.center());
     const double scale = std::hypot(m_toDevice.m11(), m_toDevice.m12());
     const auto fitting = [&](double length, int most) {
@@ -123,7 +132,7 @@ void KVynObjectPlaceholderPictViewer::draw(QPainter *painter, const QRectF &area
         if (place.isNull())
             continue;
         painter->setOpacity(m_icons.at(i) == m_hovered ? 1 : 0.6);
-        painter->drawPixmap(place.topLeft().toPoint(), iconImage(m_icons.at(i), qRound(size)));
+        painter->drawPixmap(place.topLeft().toPoint(), iconImage(m_icons.at(i), size, pixelsPerUnit));
     }
     painter->restore();
 }

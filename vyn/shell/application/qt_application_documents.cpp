@@ -4,6 +4,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/services/options.h"
+#include "vyn/application/presentation/first_slide_picture.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -39,6 +40,9 @@ QVector<QColor> KxVynApplication::getActiveColorMapping()
 
 QStringList KxVynApplication::recentFileList()
 {
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (int i = 0; i < int(open->GetCount()); ++i)
+        keepFirstSlidePicture(open->presentationAt(i));
     QStringList paths;
     for (int i = 0; i < int(recentFiles()->GetCount()); ++i)
         paths.append(recentFiles()->fileAt(i)->path());

@@ -1,5 +1,6 @@
 // The speaker's desk: the show itself in the document window, and what lies around it.
 #include "core/app/view/view.h"
+#include "core/base/units.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/animation/presets/preset_effects.h"
@@ -12,17 +13,23 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/rehearsal_bar.h"
+#include "vyn/shell/show/show_bar.h"
 #include "vyn/shell/show/show_view.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/show/count_down_widget.h"
 #include "vyn/view/panes/pane.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 #include <QApplication>
+#include <QDropEvent>
+#include <QFile>
 #include <QLabel>
+#include <QMimeData>
 #include <QMouseEvent>
 #include <QToolButton>
 
@@ -233,4 +240,57 @@ TEST_F(DeskTest, fingersTurnSlidesUnlessTheyDraw)
     EXPECT_EQ(3, swipe(10, 0)) << "a click";
     show->actionTarget()->Exec(nullptr, ShowCommand::BallpointPen, {}, nullptr);
     EXPECT_EQ(3, swipe(150, 0));
+}
+
+TEST_F(DeskTest, takesPicturesOntoTheShownSlide)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    const QString picture = program->file("sun.png"), words = program->file("words.txt");
+    QImage image(20, 10, QImage::Format_RGB32);
+    image.fill(Qt::yellow);
+    ASSERT_TRUE(image.save(picture));
+    QFile text(words);
+    ASSERT_TRUE(text.open(QFile::WriteOnly) && text.write("words") > 0);
+    text.close();
+    ASSERT_EQ(S_OK, second->StartPresenterShow(2));
+    label("");
+    VynShapeTree *page = second->coreDocument()->slides()->item(1)->getShapeTree();
+    const auto drop = [&](QWidget *onto, const QString &file) {
+        const int before = page->childCount();
+        QMimeData data;
+        data.setUrls({ QUrl::fromLocalFile(file) });
+        const QPoint at(onto->width() / 4, onto->height() / 2);
+        QDragEnterEvent enter(at, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(onto, &enter);
+        QDropEvent event(at, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(onto, &event);
+        return page->childCount() - before;
+    };
+    const auto all = QApplication::allWidgets();
+    const auto audience = std::find_if(all.begin(), all.end(), [](QWidget *widget) { return qobject_cast<KxVynSlideView *>(widget) && widget->isVisible(); });
+    ASSERT_TRUE(audience != all.end());
+    for (QWidget *onto : { *audience, static_cast<QWidget *>(window->currentView()) }) {
+        EXPECT_EQ(0, drop(onto, words));
+        ASSERT_EQ(1, drop(onto, picture));
+        const drawing::AbstractShape *added = page->childAt(page->childCount() - 1);
+        const double middle = (added->offset().x() + added->extents().width() / 2) / EmuPerTwip / getSlideSizeF(second->coreDocument()).width();
+        EXPECT_NEAR(0.25, middle, 0.03);
+    }
+}
+
+TEST_F(DeskTest, visitorsGetNoTools)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    zbase::tv_stdptr<ISlideShowSettings> settings;
+    ASSERT_EQ(S_OK, second->coreDocument()->createSlideShowSettings(settings.put()));
+    for (const int type : { ISlideShowSettings::ShowBySpeaker, ISlideShowSettings::ShowAtKiosk }) {
+        ASSERT_EQ(S_OK, settings->SetShowType(type));
+        ASSERT_EQ(S_OK, second->StartSlideShow(1));
+        label("");
+        const auto all = QApplication::allWidgets();
+        EXPECT_EQ(type == ISlideShowSettings::ShowBySpeaker, std::any_of(all.begin(), all.end(), [](QWidget *widget) { return qobject_cast<KxShowToolBar *>(widget); }));
+        second->ExitSlideShow();
+        label("");
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
 }

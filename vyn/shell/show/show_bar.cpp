@@ -53,7 +53,9 @@ void KxShowToolBar::followPointer()
     const QPoint now = QCursor::pos();
     const bool isBusy = underMouse() && isVisible();
     m_rest = now == m_pointer && !isBusy ? m_rest + 1 : 0;
-    if (now != m_pointer && parentWidget()->isActiveWindow() && !isVisible()) {
+    // On the other display lies the speaker's desk.
+    const bool isHere = parentWidget()->isActiveWindow() && parentWidget()->geometry().contains(now);
+    if (now != m_pointer && isHere && !isVisible()) {
         move(px(16), parentWidget()->height() - height() - px(16));
         show();
         raise();

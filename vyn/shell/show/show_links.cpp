@@ -8,7 +8,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDir>
 #include <QFileInfo>
 #include <QPointer>
@@ -86,8 +86,15 @@ void showPresentation(QWidget *window, const QString &path, const QString &place
 
 }
 
-static void follow(const QPointer<QWidget> &show, const QString &address, const QString &folder)
+QWidget *windowOfSpeaker(QWidget *show)
 {
+    QWidget *active = QApplication::activeWindow();
+    return active ? active : show;
+}
+
+static void follow(QWidget *show, const QString &address, const QString &folder)
+{
+    const QPointer<QWidget> asking(windowOfSpeaker(show));
     const int hash = address.lastIndexOf(QLatin1Char('#'));
     QUrl target = outsideTarget(address, folder);
     QString place;
@@ -99,9 +106,9 @@ static void follow(const QPointer<QWidget> &show, const QString &address, const 
         }
     }
     if (target.isLocalFile() && isPresentation(QFileInfo(target.toLocalFile())))
-        showPresentation(show, target.toLocalFile(), place);
-    else if (openOutside(show, target) == OutsideFailed)
-        zMessageBox(show, text("“%1” can't be opened.").arg(address), {}, BoxWarning);
+        showPresentation(asking, target.toLocalFile(), place);
+    else if (openOutside(asking, target) == OutsideFailed)
+        zMessageBox(asking, text("“%1” can't be opened.").arg(address), {}, BoxWarning);
 }
 
 void followShowLink(QWidget *show, const QString &address, const QString &folder)

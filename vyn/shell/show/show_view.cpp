@@ -22,7 +22,6 @@ KxVynSlideView::KxVynSlideView(QWidget *parent, IKView *view)
 {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setAttribute(Qt::WA_InputMethodEnabled, false);
-    setAcceptDrops(false);
     connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
         if (state == Qt::ApplicationActive)
             m_programActivated.start();

@@ -3,6 +3,7 @@
 #include "core/app/dialog/open_outside.h"
 #include "core/app/view/web_view.h"
 #include "core/base/notify_records.h"
+#include "vyn/shell/show/show_links.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
@@ -31,7 +32,7 @@ void KxVynWebPageWebView::askAndShow(const ClickedWebPage &page)
     // The show may go on or end while people think about it.
     const QPointer<QObject> alive(this);
     const int asked = ++m_asked;
-    if (!mayOpenOutside(m_view, page.address) || !alive || asked != m_asked)
+    if (!mayOpenOutside(windowOfSpeaker(m_view), page.address) || !alive || asked != m_asked)
         return;
     m_browser = KxWebViewContainer::create(m_view);
     if (!m_browser)

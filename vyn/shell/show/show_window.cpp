@@ -86,7 +86,7 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     const bool isRehearsal = progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total));
     if (isRehearsal && !m_rehearsal)
         m_core->GetRehearsalToolBar()->SetVisible(1);
-    else if (progress && !isRehearsal && !m_bar && wantsToolBar())
+    else if (progress && !progress->IsAtKiosk() && !isRehearsal && !m_bar && wantsToolBar())
         m_bar = new KxShowToolBar(this, m_core);
 }
 

@@ -21,8 +21,15 @@ static bool wantsTaskPane(IKApplication *application)
     return settings && settings->number(Setting::ShowTaskPane);
 }
 
+static bool isForAnimations(const KxTaskPaneContainer *panes)
+{
+    return panes->activeItem() && panes->activeItem()->typeId() == PaneCustomAnimation;
+}
+
 void KxVynMainWindow::setDisplayMode(int number)
 {
+    // Elsewhere the slides need the room of that pane.
+    const auto animates = [](int mode) { return mode != SorterMode && mode != NotesMode; };
     const int mode = number - 1, before = m_mode;
     if (!isVisible() || mode < 0 || mode >= ModeCount || mode == before)
         return;
@@ -38,6 +45,8 @@ void KxVynMainWindow::setDisplayMode(int number)
         help->setEnabled(!full);
     if (changes)
         applyTaskPane(mode);
+    else if (KxTaskPaneContainer *panes = taskpaneContainer(); panes && isForAnimations(panes) && animates(mode) != animates(before))
+        panes->setVisible(animates(mode));
 }
 
 /// Pages that fill the window have controls of their own; else it is as the user wants it.
@@ -90,7 +99,6 @@ void KxVynMainWindow::applyTaskPane(int mode)
         return;
     }
     panes->putBack();
-    // Nothing is animated there, and the slides need the room.
-    const bool isIdle = (mode == SorterMode || mode == NotesMode) && panes->activeItem() && panes->activeItem()->typeId() == PaneCustomAnimation;
+    const bool isIdle = isForAnimations(panes) && (mode == SorterMode || mode == NotesMode);
     panes->setVisible(!isIdle && !curSubwindowIsPluginPage() && panes->activeItem() && wantsTaskPane(getCoreApplication()));
 }

@@ -1,9 +1,11 @@
 #include "vyn/shell/window/start_page.h"
 
 #include "core/app/command/command_factory.h"
+#include "core/app/gallery/gallery_command.h"
 #include "core/app/style/skin.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
+#include "vyn/ui/galleries/design/design_gallery.h"
 
 #include <QEvent>
 #include <QHBoxLayout>
@@ -33,17 +35,30 @@ KxStartPage::KxStartPage(KxMainWindow *window, QWidget *parent)
     add(tr("&Open..."), "OpenFile");
     column->addStretch(1);
     row->addLayout(column);
+    row->addLayout(m_choices = new QVBoxLayout, 100);
     row->addStretch(1);
     parent->installEventFilter(this);
 }
 
 void KxStartPage::showEvent(QShowEvent *event)
 {
+    delete m_designs;
     delete m_recent;
+    if (auto *designs = qobject_cast<KGalleryCommand *>(m_window->commands()->findCommand(QStringLiteral("NewFromTemplateGallery")))) {
+        designs->dataSource()->setColumns(0);
+        static_cast<KxVynDesignModel *>(designs->dataSource())->showLargePreviews(true);
+        designs->beforePopup();
+        m_designs = designs->createExtendedWidget(this);
+        m_designs->setContentsMargins(px(24), 0, 0, 0);
+        m_designs->setMaximumWidth(px(24) + px(5 * 192)); // two rows of five
+        m_designs->setFixedHeight(px(2 * 112 + 40));
+        m_choices->addWidget(m_designs);
+        m_designs->show();
+    }
     if (KCommand *recent = m_window->commands()->findCommand(QStringLiteral("RecentFiles"))) {
         m_recent = recent->requestWidget(this, KCommand::ExtendedWidget);
-        static_cast<QHBoxLayout *>(layout())->insertWidget(1, m_recent, 100);
-        m_recent->setMaximumWidth(px(720));
+        m_choices->addWidget(m_recent, 1);
+        m_recent->setMaximumWidth(px(24) + px(5 * 192));
         m_recent->show();
     }
     setGeometry(parentWidget()->rect());

@@ -3,9 +3,10 @@
 #include <QWidget>
 
 class KxMainWindow;
+class QVBoxLayout;
 
-/// Lies over the empty place of the documents once the last one was closed: a new presentation, another file, or one of
-/// those that were open lately.
+/// Lies over the empty place of the documents once the last one was closed: a new presentation, with a design to choose,
+/// another file, or one of those that were open lately.
 class KxStartPage : public QWidget {
     Q_OBJECT
 public:
@@ -19,5 +20,6 @@ protected:
 
 private:
     KxMainWindow *m_window;
-    QPointer<QWidget> m_recent; ///< made anew at each showing
+    QVBoxLayout *m_choices;
+    QPointer<QWidget> m_designs, m_recent; ///< made anew at each showing
 };

@@ -181,9 +181,9 @@ void fitWidth(TableGraphic *table, int width)
     table->setColumnBorders(std::move(borders));
 }
 
-void deleteLines(TableGraphic *table, bool rows, int first, int end)
+/// Lines that become useless by it stay.
+void removeLines(TableGraphic *table, bool rows, int first, int end)
 {
-    const TableChange change(table);
     Grid grid(table, rows);
     for (int place = 0; end < grid.count() && place < grid.across(); ++place) {
         CellModel *slot = grid.slot(end - 1, place);
@@ -202,6 +202,10 @@ void deleteLines(TableGraphic *table, bool rows, int first, int end)
         heir->takeTextFrame(cell);
     }
     grid.removeLines(first, end);
+}
+
+void removeUselessLines(TableGraphic *table)
+{
     Grid(table, true).removeUseless();
     Grid(table, false).removeUseless();
 }
@@ -228,12 +232,31 @@ KObjTableCellRange insertColumns(TableGraphic *table, const KObjTableCellRange &
 
 void deleteRows(TableGraphic *table, int first, int end)
 {
-    deleteLines(table, true, first, end);
+    const TableChange change(table);
+    removeLines(table, true, first, end);
+    removeUselessLines(table);
 }
 
 void deleteColumns(TableGraphic *table, int first, int end)
 {
-    deleteLines(table, false, first, end);
+    const TableChange change(table);
+    removeLines(table, false, first, end);
+    removeUselessLines(table);
+}
+
+void keepOnly(TableGraphic *table, const KObjTableCellRange &cells)
+{
+    const TableChange change(table);
+    const auto keep = [table](bool rows, int first, int end, int count) {
+        if (end < count)
+            removeLines(table, rows, end, count);
+        if (first > 0)
+            removeLines(table, rows, 0, first);
+    };
+    // Once rows are gone, merged cells may leave columns without a use: all numbers hold until the end.
+    keep(true, cells.firstRow, cells.endRow, table->getRowCount());
+    keep(false, cells.firstCol, cells.endCol, table->getColCount());
+    removeUselessLines(table);
 }
 
 // --------------------------------------------------------------------------------------------------- merging,
@@ -267,8 +290,7 @@ KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &wan
             slot->setIndex(first->getIndex());
         }
     }
-    Grid(table, true).removeUseless();
-    Grid(table, false).removeUseless();
+    removeUselessLines(table);
     int row = 0, column = 0;
     table->find(first, &row, &column);
     return table->area(row, column);

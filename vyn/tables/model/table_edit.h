@@ -23,6 +23,8 @@ KObjTableCellRange insertColumns(TableGraphic *table, const KObjTableCellRange &
 // The texts of cells that reach beyond stay. At least one row and column must be left.
 void deleteRows(TableGraphic *table, int first, int end);
 void deleteColumns(TableGraphic *table, int first, int end);
+/// All others go. The range holds merged cells whole.
+void keepOnly(TableGraphic *table, const KObjTableCellRange &cells);
 
 /// Several cells that fill a rectangle.
 bool canMergeCells(const TableGraphic *table, const KObjTableCellRange &range);

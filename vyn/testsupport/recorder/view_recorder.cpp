@@ -184,8 +184,9 @@ void KxVynDgRecordOp::recordRuler(KxVynRuler *ruler, const QMouseEvent &event)
         return;
     // Twips of the page along the ruler, pixels across it.
     const QPointF onPage = QPointF(point.x, point.y) - pane->pageRect().topLeft();
-    appendMouse(event, ruler->objectName(), "hostViewZoom", pane->GetViewportService())
-        .setAttribute(QStringLiteral("mpos"), ruler->isHorizontal() ? _posToDes(onPage.x(), event.pos().y()) : _posToDes(event.pos().x(), onPage.y()));
+    QDomElement element = appendMouse(event, ruler->objectName(), "hostViewZoom", pane->GetViewportService());
+    element.setAttribute(QStringLiteral("tabKind"), KxVynRuler::newTabKind());
+    element.setAttribute(QStringLiteral("mpos"), ruler->isHorizontal() ? _posToDes(onPage.x(), event.pos().y()) : _posToDes(event.pos().x(), onPage.y()));
 }
 
 void KxVynDgRecordOp::recordLayerMouse(ZAV_MouseEvent kind, double x, double y, AbstractLayerControl *control)

@@ -89,7 +89,9 @@ TEST_F(RecorderTest, whatPeopleDidIsDoneAgain)
     type(QStringLiteral("Budget <2027>"));
     auto *ruler = pane()->parentWidget()->findChild<KxVynRuler *>(QStringLiteral("Normal_Horz_Ruler"));
     ASSERT_TRUE(ruler && ruler->isVisible());
+    KxVynRuler::setNewTabKind(TxTabStops::Right);
     click(ruler, { middleOf(title(second)).x(), ruler->height() / 2 });
+    KxVynRuler::setNewTabKind(TxTabStops::Left);
     EXPECT_EQ(S_OK, runCommand(CommandCall::here(CmdHideSlide)));
     ASSERT_TRUE(recorder.stop(&problem)) << problem.toStdString();
     ASSERT_EQ("Budget <2027>", getSlideTitleText(second->coreDocument()->slides()->item(0)).toStdString());

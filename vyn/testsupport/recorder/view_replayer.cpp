@@ -210,6 +210,9 @@ QString KxVynDgRecordOp::_replayMouse(const QDomElement &element)
     const QString problem = ruler && pane ? findPointOnRuler(*ruler, pane, element, &point) : findPoint(view, element, &point);
     if (!problem.isEmpty())
         return problem;
+    // Chosen in the corner, in a menu that nobody records.
+    if (ruler && element.hasAttribute(QStringLiteral("tabKind")))
+        KxVynRuler::setNewTabKind(element.attribute(QStringLiteral("tabKind")).toInt());
     // The system tells double clicks by the time between presses.
     constexpr int Apart = 1000, Together = 10;
     const bool isSecond = type == QEvent::MouseButtonDblClick;

@@ -30,6 +30,7 @@ const changes = [
     [() => chart.HasTitle = false, () => chart.HasTitle, true, false],
     [() => chart.ChartTitle.Text = "Sales & more", () => chart.ChartTitle.Text, "Chart Title", "Sales & more"],
     [() => chart.Legend.Position = -4160, () => chart.Legend.Position, -4107, -4160],
+    [() => deck.PageSetup.SetSlideDimensions(480, 270, 0), () => [chart.ChartTitle.Font.Size, chart.Legend.Font.Size].join(), "18,12", "9,6"],
     [() => chart.PlotBy = 1, () => chart.SeriesCollection().Count, 3, 4],
     [() => chart.SetElement(502), () => chart.HasDataTable, false, true],
     [() => chart.SeriesCollection().NewSeries(), () => chart.SeriesCollection().Count, 3, 4],

@@ -31,6 +31,14 @@ same(text().Text, "and bold and bold", "text with the paste");
 same(text().Characters(5, 4).Font.Bold, -1, "formats of pasted text");
 text().PasteSpecial(7);
 same([text().Text, text().Font.Bold], "and bold,0", "text without its formats");
+{
+    const whole = text();
+    whole.Text = "hello world";
+    whole.Characters(1, 5).Paste();
+    whole.Characters(10, 5).Paste();
+    same(whole.Text, "and bold and bold", "the text around what was replaced");
+    whole.Text = "and bold";
+}
 box.TextFrame.TextRange.Characters(1, 6).Cut();
 same(box.TextFrame.TextRange.Text, "and bold", "what cutting leaves");
 

@@ -29,6 +29,11 @@ const held = deck.Slides.Add(2, 2), content = held.Shapes.Placeholders.Count, pl
 same([placed.Type, placed.PlaceholderFormat.ContainedType, held.Shapes.Placeholders.Count], [14, 24, content], "diagram in the place of a text");
 held.Delete();
 
+const named = () => [...shape.GroupItems].filter(item => item.HasTextFrame && item.TextFrame.HasText).map(item => item.Name).join(), givenNames = named();
+art.Reverse = -1;
+art.Reverse = 0;
+same(named(), givenNames, "names after new layouts");
+
 // Changes of the points: [what is done to "a -b c d", the outline then]
 const start = outline(art), node = letter => [...art.AllNodes].find(own => own.Text === letter);
 const old = letter => node(letter).Shape.DiagramNode; // as scripts of older programs know it
@@ -64,6 +69,16 @@ for (const [change, expected, steps = 1] of changes) {
 }
 for (const wrong of [() => node("a").Demote(), () => node("a").Promote(), () => node("a").ReorderUp(), () => art.AllNodes(9), () => art.SetLayout("no such"), () => shapes.AddSmartArt("no such")])
     fails(wrong);
+
+// What people chose for one text outlives any number of new layouts.
+const shown = letter => [...shape.GroupItems].find(item => item.HasTextFrame && item.TextFrame.TextRange.Text === letter).TextFrame.TextRange;
+shown("a").ParagraphFormat.Alignment = 1;
+shown("a").Font.Size = 11;
+for (const text of ["x", "y", "c"])
+    art.AllNodes(3).Text = text;
+same([shown("a").ParagraphFormat.Alignment, shown("a").Font.Size], "1,11", "alignment and size after new layouts");
+for (let i = 0; i < 5; ++i)
+    deck.Undo();
 
 same([...node("a").Shapes].some(own => own.Name === node("a").Shape.Name), true, "shape among those of its point");
 same([...shape.DiagramNode.Children].map(own => own.Shape.TextFrame.TextRange.Text), "a,c,d", "nodes of the diagram's own node");

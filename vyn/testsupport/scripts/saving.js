@@ -40,6 +40,10 @@ const kept = { // what: the value, how it is set, how it is read
         const page = deck.Slides(deck.Slides.Count).NotesPage;
         page.Shapes(1).Left = 60, page.Shapes(2).Top = 20, page.HeadersFooters.Footer.Visible = -1;
     }, deck => { const page = deck.Slides(deck.Slides.Count).NotesPage; return [page.Shapes(1).Left, page.Shapes(2).Top, page.HeadersFooters.Footer.Visible]; }],
+    "titles of shapes": ["one,both", deck => {
+        const names = [10, 80].map(left => deck.Slides(1).Shapes.AddShape(9, left, 400, 50, 50).Name), pair = deck.Slides(1).Shapes.Range(names).Group();
+        pair.GroupItems(1).Title = "one", pair.Title = "both", pair.Name = "pair";
+    }, deck => { const pair = deck.Slides(1).Shapes("pair"); return [pair.GroupItems(1).Title, pair.Title]; }],
     "the look of a group": ["255,30,true", deck => {
         const members = [10, 80].map(left => deck.Slides(1).Shapes.AddShape(9, left, 300, 50, 50).Name);
         const group = deck.Slides(1).Shapes.Range(members).Group();

@@ -186,6 +186,14 @@ list.Text = "Slide ";
 list.Characters(4, 0).InsertAfter("X");
 list.Characters(99, 0).InsertAfter("!");
 same(slide.Shapes(slide.Shapes.Count).TextFrame.TextRange.Text, "SliXde !", "text with letters in between");
+{
+    // What takes the place of a part lies in the text around it.
+    const whole = slide.Shapes(slide.Shapes.Count).TextFrame.TextRange;
+    whole.Text = "hello world";
+    whole.Characters(1, 5).InsertSlideNumber();
+    whole.Characters(3, 5).InsertSlideNumber();
+    same(whole.Text, "1 1", "text with fields in place of its words");
+}
 list.ParagraphFormat.SpaceAfter = 6;
 same([list.ParagraphFormat.LineRuleAfter, list.ParagraphFormat.SpaceAfter], "0,6", "space of a text that said nothing about it");
 slide.Shapes(slide.Shapes.Count).Delete();

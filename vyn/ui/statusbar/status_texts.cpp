@@ -4,7 +4,6 @@
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
 #include "vyn/api/interfaces/status_texts.h"
-#include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 
 #include <QCoreApplication>
@@ -35,7 +34,9 @@ using KxVynStatusOverrideTextCommand = StatusText<IKStatusTexts::Override>;
 QString backupText(const KCommand *command)
 {
     const QString writing = textOf(command, IKStatusTexts::AutoBackup);
-    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    IKMainWindow *window = command->mainWindow() ? command->mainWindow()->coreMainWindow() : nullptr;
+    IKWindow *document = window ? window->activeWindow() : nullptr;
+    auto *presentation = dynamic_cast<KVPresentation *>(document ? document->GetPresentation() : nullptr);
     if (!writing.isEmpty() || !presentation || presentation->isSaved())
         return writing;
     KPresentationAutoSave &backups = presentation->autoSave();
@@ -46,6 +47,7 @@ QString backupText(const KCommand *command)
 class KxVynStatusAutoBackupText : public KStatusItemCommand {
 public:
     using KStatusItemCommand::KStatusItemCommand;
+    bool canUpdate() const override { return mainWindow(); }
     void update() override
     {
         const QString text = backupText(this);

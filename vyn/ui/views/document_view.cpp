@@ -150,8 +150,13 @@ void KxVynView::offerFormats(const QPoint &position)
 {
     drawing::TextFrameControl *text = selection::editedText();
     const GlobalFilterMgr *tools = text ? text->getGlobalFilterMgr() : nullptr;
-    if (text && selection::rangeIn(text).length && !(tools && tools->activeShareInfo(ShareDrawingTools)))
-        m_subWindow->mainWindow()->showMiniToolBar(QStringLiteral("Text Edit Popup Menu"), true, position);
+    if (!text || !selection::rangeIn(text).length || (tools && tools->activeShareInfo(ShareDrawingTools)))
+        return;
+    // Above the line: whoever changes the look of large letters wants to see them.
+    QFont font;
+    const auto pane = zbase::queryInterface<IKPaneInfo>(coreView());
+    const int height = pane && SUCCEEDED(pane->GetTypingFont(&font)) ? font.pixelSize() : 0;
+    m_subWindow->mainWindow()->showMiniToolBar(QStringLiteral("Text Edit Popup Menu"), true, position - QPoint(0, height));
 }
 
 /// Whoever converts written text again says which letters the new ones replace, as seen from the caret.

@@ -88,6 +88,8 @@ KPhGraphics::KPhGraphics(zpt::PainterExt *painter)
 {
     painter->save();
     painter->resetTransform();
+    // On scaled screens a unit is still several pixels.
+    m_toDevice *= painter->combinedTransform().inverted();
 }
 
 KPhGraphics::~KPhGraphics()

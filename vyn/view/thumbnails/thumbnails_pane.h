@@ -18,6 +18,7 @@ public:
     KThumbnailsPaneBase();
     void SetDocumentControl(VynAbstractDocumentControl *control) override;
     HRESULT Layout(bool fitZoom, KCoordService *coord, const QRectF &client) override;
+    HRESULT UpdateScrollBars(const QSize &client, KCoordService *coord, int message, int request, int position) override;
     HRESULT SetViewRect(KCoordService *coord, const QRectF &client) override;
     HRESULT HitTest(int x, int y, KCoordService *coord, ZavHitTest *out) override;
     HRESULT Paint(zpt::PainterExt *painter, const QSize &client) override;
@@ -84,6 +85,7 @@ private:
 
     const KCoordService *m_coord = nullptr; ///< the agent's, since the first layout
     KRectArray::Range m_visible;
+    int m_height = 0; ///< of the view; device pixels
     double m_pixelRatio = 1; ///< of the screen
     QTimer m_loader;
     /// Slides whose photos are being decoded, by id. Shared so that decoders can tell whether the pane still lives.

@@ -212,7 +212,10 @@ HRESULT VynDocumentVisual::paint(zpt::PainterExt *painter, const KDrawingEnvPara
         }
     } else if (!turn || turn->isFirst()) {
         paintBackground(painter);
-        drawSlideFrame(painter, pageRect(), Qt::white);
+        drawSlideFrame(painter, pageRect(), Qt::transparent);
+        // The paper behind dark slides would shine through their soft edges.
+        const KPhGraphics device(painter);
+        painter->painter()->fillRect(device.map(pageRect()).toRect().adjusted(1, 1, -1, -1), Qt::white);
     }
     resetTextFilter();
     const PerfProxy::KEnvState measured("drawpage");

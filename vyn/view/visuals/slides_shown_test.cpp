@@ -173,3 +173,16 @@ TEST(SlideFrame, aSkinMayChooseAShadowOfGradients)
         }
     }
 }
+
+TEST(SlideFrame, liesUnderTheSlideOnScaledScreens)
+{
+    for (const double ratio : { 1.0, 1.5, 2.0 }) {
+        zpt::ImagePainter painter(100, 100, ratio);
+        painter.scale(2, 2);
+        drawSlideFrame(&painter, QRectF(10, 10, 20, 20), Qt::green);
+        painter.end();
+        const auto isSlide = [&](int x, int y) { return painter.image().pixelColor(int(x * ratio), int(y * ratio)) == QColor(Qt::green); };
+        EXPECT_TRUE(isSlide(22, 22) && isSlide(57, 57)) << ratio;
+        EXPECT_FALSE(isSlide(17, 40) || isSlide(63, 40) || isSlide(85, 85)) << ratio;
+    }
+}

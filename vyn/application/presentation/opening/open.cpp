@@ -107,6 +107,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
         stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
+        if (const int format = formatMadeFrom(m_format))
+            setFormat(format);
     } else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering()) {
         addToRecentFiles();
     }
@@ -120,6 +122,18 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     if (m_autoSave.isRecovering())
         setSaved(false);
     return finished;
+}
+
+int formatMadeFrom(int templateFormat)
+{
+    switch (templateFormat) {
+    case FormatPotx:
+    case FormatOtp: return FormatPptx;
+    case FormatPotm: return FormatPptm;
+    case FormatPot: return FormatPpt;
+    case FormatVyt: return FormatVyd;
+    default: return 0;
+    }
 }
 
 HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)

@@ -22,6 +22,9 @@ struct VynOpenArgs : zavOpenNotify {
     KVPresentation *document = nullptr; ///< that `prepared` has begun to fill; null: a new one
 };
 
+/// What presentations made from a template of that format are saved as; 0 for what is no template.
+int formatMadeFrom(int templateFormat);
+
 /// S_OK when the file of `args` can be read, perhaps as read-only. S_FALSE when it is open already, E_ABORT when the user
 /// declined. What can't be read is told to him here.
 HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args);

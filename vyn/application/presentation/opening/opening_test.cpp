@@ -2,11 +2,13 @@
 #include "core/base/notify_records.h"
 #include "core/base/stream.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/runtime/product.h"
 #include "core/runtime/running_work.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/script_objects.h"
+#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/document/presentation.h"
@@ -14,6 +16,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 #include <gtest/gtest.h>
 
@@ -233,6 +237,34 @@ TEST(WebPages, openAsSlides)
         EXPECT_TRUE(first->childAt(1)->hasTable());
         EXPECT_TRUE(first->childAt(2)->isPicture()) << name;
     }
+
+    // Tables go on over several slides; a page that is laid out as a table becomes text again.
+    QByteArray rows, words = QByteArray("<p>some words</p>").repeated(80);
+    for (int i = 0; i < 60; ++i)
+        rows += "<tr><td>" + QByteArray::number(i) + "<td>row";
+    QFile tables(program.file("tables.html"));
+    tables.open(QIODevice::WriteOnly);
+    tables.write("<html><table><caption>Rows</caption><tr><th>Number<th>Name" + rows + "</table><table><tr><td>" + words + "<td>" + words + "</table>");
+    tables.close();
+    KVPresentation *const withTables = program.open(tables.fileName());
+    ASSERT_TRUE(withTables);
+    const double lowest = getSlideSizeF(withTables->coreDocument()).height() * EmuPerTwip;
+    int tablesFound = 0, textsFound = 0, rowsFound = 0;
+    for (int i = 0; ISlide *slide = withTables->coreDocument()->slides()->item(i); ++i) {
+        for (int k = 0; k < slide->getShapeTree()->childCount(); ++k) {
+            drawing::AbstractShape *shape = slide->getShapeTree()->childAt(k);
+            const auto *table = dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData());
+            ++(table ? tablesFound : textsFound);
+            EXPECT_LE(shape->offset().y() + shape->extents().height(), lowest) << "slide " << i + 1;
+            if (!table)
+                continue;
+            rowsFound += table->getRowCount() - 1;
+            EXPECT_EQ("Number", plainTextOf(table, { 0, 1, 0, 1 })) << "the names of the columns are there again";
+        }
+    }
+    EXPECT_EQ(60, rowsFound);
+    EXPECT_GT(tablesFound, 1);
+    EXPECT_GT(textsFound, 4);
 
     // Without a head, and a listing longer than a slide.
     QFile listing(program.file("listing.htm"));

@@ -168,6 +168,13 @@ HRESULT KVPresentation::Export(BSTR path, BSTR filterName, int32_t scaleWidth, i
     return exportPictures(this, request, [](int, int) { return true; });
 }
 
+static HRESULT exportTo(KVPresentation *presentation, const PdfRequest &request)
+{
+    if (request.path.isEmpty())
+        return E_INVALIDARG;
+    return QFileInfo(request.path).dir().exists() ? exportPdf(presentation, request) : STG_E_PATHNOTFOUND;
+}
+
 HRESULT KVPresentation::ExportToPdf(BSTR fileName, BSTR openPassword, BSTR rightsPassword)
 {
     return ExportPdfRange(fileName, -1, -1, openPassword, rightsPassword);
@@ -178,7 +185,7 @@ HRESULT KVPresentation::ExportToOfd(BSTR fileName)
     PdfRequest request;
     request.path = bstrToQString(fileName);
     request.isOfd = request.asSlides = true;
-    return request.path.isEmpty() ? E_INVALIDARG : exportPdf(this, request);
+    return exportTo(this, request);
 }
 
 HRESULT KVPresentation::ExportPdfRange(BSTR fileName, int32_t first, int32_t last, BSTR openPassword, BSTR rightsPassword)
@@ -189,5 +196,5 @@ HRESULT KVPresentation::ExportPdfRange(BSTR fileName, int32_t first, int32_t las
     request.rightsPassword = bstrToQString(rightsPassword);
     request.first = first;
     request.last = last;
-    return request.path.isEmpty() ? E_INVALIDARG : exportPdf(this, request);
+    return exportTo(this, request);
 }

@@ -327,6 +327,28 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
     });
 }
 
+LinksOfCopy::LinksOfCopy(KVPresentation *presentation, const QString &to)
+    : m_presentation(presentation)
+{
+    const QString from = QFileInfo(presentation->fullPath()).path();
+    if (!presentation->hasFile() || from == to)
+        return;
+    eachAddress(presentation, [&](const QString &address) {
+        m_former.append(address);
+        return address;
+    });
+    keepLinks(presentation, from, to);
+}
+
+LinksOfCopy::~LinksOfCopy()
+{
+    if (m_former.isEmpty() || !m_presentation->coreDocument())
+        return;
+    const TransactionLockGuard unrecorded(m_presentation->coreDocument(), true);
+    int next = 0;
+    eachAddress(m_presentation, [&](const QString &address) { return next < m_former.size() ? m_former[next++] : address; });
+}
+
 QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
 {
     const QString folder = QFileInfo(presentation->fullPath()).absolutePath();

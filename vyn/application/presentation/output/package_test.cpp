@@ -22,6 +22,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QImage>
+#include <QUrl>
 
 #include <gtest/gtest.h>
 
@@ -172,6 +173,14 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     ASSERT_EQ(packed->SaveAs(tv_bstr(second).get(), KVariant::missing(), 11, {}), S_OK);
     EXPECT_TRUE(isShown(packed));
     EXPECT_EQ(packed->undo().GetUndoCount(), 0);
+    const QString copy = program.file("two/copy.pptx");
+    ASSERT_EQ(presentation->SaveCopyAs(tv_bstr(copy).get(), KVariant(), {}), S_OK);
+    EXPECT_EQ(QUrl(addresses(copy).value(0)).toLocalFile(), program.file("one/notes.txt"));
+    EXPECT_EQ(addresses(first).value(0), "notes.txt");
+    EXPECT_TRUE(presentation->isSaved());
+    tv_bstr own;
+    firstLink(presentation)->get_Address(own.put());
+    EXPECT_EQ(own.toQString(), "notes.txt");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/other.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     tv_bstr place;
     firstLink(presentation)->get_SubAddress(place.put());

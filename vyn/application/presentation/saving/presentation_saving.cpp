@@ -210,6 +210,9 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
         return fail(hr, request, path);
     if (const QString from = QFileInfo(p->fullPath()).path(), to = QFileInfo(path).path(); request.saveAs && p->hasFile() && from != to)
         keepLinks(p, from, to);
+    std::optional<LinksOfCopy> links;
+    if (request.copy && request.keepsLinks)
+        links.emplace(p, QFileInfo(path).path());
     // The first file of a new one is still the same document.
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs && p->hasFile() ? StampSavedAs : StampSaved);
     stampBuildVersion(p->properties(CustomProperties));

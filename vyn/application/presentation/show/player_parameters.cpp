@@ -13,9 +13,10 @@
 
 using zbase::tv_stdptr;
 
-void KShowSlides::add(ISlide *slide)
+HRESULT KShowSlides::AddSlide(ISlide *slide)
 {
     m_slides.emplace_back(slide);
+    return S_OK;
 }
 
 bool KShowSlides::addNamedShow(IPresentation *presentation, INamedSlideShow *show)

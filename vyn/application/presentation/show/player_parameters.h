@@ -20,12 +20,12 @@ public:
     /// What the settings of the show say; all slides when they say nothing that makes sense.
     void fillShowSlides(IPresentation *presentation, ISlideShowSettings *settings);
 
-    void add(ISlide *slide);
     bool addNamedShow(IPresentation *presentation, INamedSlideShow *show);
 
     int GetCount() override { return int(m_slides.size()); }
     HRESULT GetSlide(int index, ISlide **out) override;
     HRESULT RemoveSlide(int index) override;
+    HRESULT AddSlide(ISlide *slide) override;
     int GetRange() override { return m_range; }
     QString GetShowName() override { return m_name; }
 

@@ -26,7 +26,7 @@ HRESULT KPrevPlayerPara::setup(KVPresentation *presentation, ISlideBase *page, i
         m_timing = std::make_unique<KEzuOperation>(*timing);
     m_slide.attach(zbase::KComObject<KShowSlides>::create());
     if (auto *slide = dynamic_cast<ISlide *>(page))
-        m_slide->add(slide);
+        m_slide->AddSlide(slide);
     return KPlayerCtrlPara::setup(presentation);
 }
 

@@ -100,6 +100,25 @@ struct ShowTest : testing::Test {
 
 }
 
+TEST_F(ShowTest, slidesThatComeMeanwhileAreShown)
+{
+    start(2);
+    ASSERT_EQ(2, shown());
+    tv_stdptr<ISlide> added;
+    {
+        KTransToolGuard step(&presentation->undo(), u"new slide");
+        step.done = SUCCEEDED(duplicateSlide(slide(2), 2, added.put()));
+    }
+    EXPECT_EQ(2, shown());
+    press("N");
+    EXPECT_EQ(3, shown());
+    EXPECT_EQ(slide(3), added.get());
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(3, shown()) << "the next one comes at once";
+    press("NNN");
+    EXPECT_EQ(5, shown());
+}
+
 TEST_F(ShowTest, keysAndClicksTurnSlides)
 {
     slide(3)->setHidden(true);

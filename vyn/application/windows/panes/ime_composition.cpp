@@ -117,9 +117,20 @@ static QString textOf(IIme *ime, IIme::Composition part)
     return QString(reinterpret_cast<const QChar *>(bytes.constData()), bytes.size() / 2);
 }
 
+/// Composing begins to write wherever a typed letter does: in a selected shape or cell, or in an empty title.
+static drawing::TextFrameControl *beginWriting(AbstractLayerControl *document)
+{
+    constexpr ULONG halfACharacter = 0xDC00; // opens the text like any other and leaves nothing there
+    document->onWideChar(halfACharacter);
+    return editedText(document);
+}
+
 HRESULT KImeComposition::onComposition(AbstractLayerControl *document, IIme *ime, int flags)
 {
     drawing::TextFrameControl *text = editedText(document);
+    if (!text && !isOpen() && flags & IIme::CompositionText && !textOf(ime, IIme::CompositionText).trimmed().isEmpty()
+        && document->canEdit())
+        text = beginWriting(document);
     if (isOpen() && text != m_text)
         cancel();
     if (!text || !document->canEdit() || text->needLockTextBoxByKeyBoard())
@@ -170,6 +181,9 @@ void KImeComposition::accept(const QString &text)
 {
     replace(text, m_font.get());
     tellLanguages(text);
+    // The step remembers the selection: text that redoing brings back isn't selected.
+    const int end = m_start + m_length;
+    m_text->getTextSelection(false)->setTextRange(end, end);
     m_text->textFrame()->SyncBeforeCommitTrans();
     std::exchange(m_tool, nullptr)->CommitTrans(zrt::kCachedTr("zav_drawing", "Typing", "DRAWING2_KEY_TYPE"), CommitStep, 0);
     showCaret(m_start + m_length);

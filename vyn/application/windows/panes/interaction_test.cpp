@@ -558,6 +558,17 @@ TEST_F(InteractionTest, inputMethodsComposeInTheText)
     compose(u"");
     EXPECT_NE(presentation->coreDocument()->slides()->item(8), nullptr);
     EXPECT_EQ(content().size(), 2);
+
+    // As with letters, it is enough that the shape is selected. What redoing brings back isn't replaced by the next word.
+    clickAt(2, 2);
+    pane->GetShownShapeTreeControl()->getSelection()->selectModel(title, ReplaceSelection);
+    compose(u"に");
+    EXPECT_EQ(content(), QString::fromUtf16(u"に"));
+    compose(u"", u"日本");
+    presentation->undo().Undo(0, 1);
+    presentation->undo().Redo(0, 1);
+    pane->OnWideChar('b');
+    EXPECT_EQ(content(), QString::fromUtf16(u"日本b"));
     pane->SetIme(nullptr);
 }
 

@@ -1,6 +1,7 @@
 #include "vyn/application/windows/panes/show_pane.h"
 
 #include "core/paint/painter_ext.h"
+#include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/show.h"
 
 void KPodiumShowPane::attachShowView(vynoldapi::SlideShowView *show, IViewEvent *input)
@@ -43,6 +44,12 @@ IViewEvent *KPodiumShowPane::GetViewEvent()
 IActionTarget *KPodiumShowPane::GetActionTarget()
 {
     return m_show ? m_show->GetActionTarget() : KVPane::GetActionTarget();
+}
+
+IZAVDropTargetManager *KPodiumShowPane::GetDropTargetManager()
+{
+    const auto show = zbase::queryInterface<IKShowProgress>(m_show.get());
+    return show ? show->GetDropsOfPane() : KVPane::GetDropTargetManager();
 }
 
 HRESULT KPodiumShowPane::GetShownSlide(IUnknown **out)

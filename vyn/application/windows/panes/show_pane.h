@@ -17,6 +17,7 @@ public:
     void GetClientSize(int *width, int *height) override;
     IViewEvent *GetViewEvent() override;
     IActionTarget *GetActionTarget() override;
+    IZAVDropTargetManager *GetDropTargetManager() override;
     HRESULT GetShownSlide(IUnknown **out) override;
     HRESULT QueryService(const GUID &id, void **out) override;
     HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;

@@ -100,10 +100,12 @@ HRESULT KVView::get_Slide(vynoldapi::_Slide **result)
     return all->Item(KVariant(*std::min_element(indexes.begin(), indexes.end()) + 1), result);
 }
 
-/// Masters don't share their view with slides.
+/// Masters, also those of notes and handouts, don't share their view with slides.
 static HRESULT showSlide(KVDocumentWindow *window, ISlide *slide)
 {
-    if (window->selection()->GetContainerKind() == IKSelectionInfo::MasterContainerShown)
+    IKVynView *pane = window->GetActivePaneCore();
+    const int kind = pane ? pane->GetKind() : SlideView;
+    if (window->selection()->GetContainerKind() == IKSelectionInfo::MasterContainerShown || kind == HandoutMasterView || kind == NotesMasterView)
         window->showViewType(window->GetLastEditViewType());
     return window->selection()->SelectSlide(slide, 0);
 }

@@ -232,9 +232,11 @@ HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const A
         arguments...);
 }
 
+/// Points that a page can have anywhere near it.
 static bool isFinite(std::initializer_list<float> values)
 {
-    return std::all_of(values.begin(), values.end(), [](float value) { return std::isfinite(value); });
+    constexpr float Furthest = 169056; // what files can hold
+    return std::all_of(values.begin(), values.end(), [](float value) { return std::abs(value) <= Furthest; });
 }
 
 HRESULT KVynShapes::AddShape(ZavAutoShapeType type, float left, float top, float width, float height, Shape **result)

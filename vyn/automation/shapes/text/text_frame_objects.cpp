@@ -15,6 +15,7 @@
 #include "vyn/automation/text/tab_stops.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/automation/text/text_range.h"
+#include "vyn/model/text/table_cell_text.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -338,7 +339,7 @@ HRESULT KVTextFrame2::put_WordArtformat(int32_t value)
 /// Text in cells turns with its table.
 static bool isInCell(const TextFrames &frames)
 {
-    return !frames.isEmpty() && frames.shapes().isEmpty();
+    return !frames.isEmpty() && dynamic_cast<const VynObjTableTextFrame *>(frames.frames().front());
 }
 
 HRESULT KVTextFrame2::get_NoTextRotation(ZavTriState *result)
@@ -384,6 +385,11 @@ HRESULT KVTextFrame2::put_PathFormat(ZavPathFormat value)
 HRESULT KVTextFrame2::get_Angle(float *result)
 {
     return common(result, [](AbstractTextFrame *frame) { return frame->textFrameRotation().degree(); });
+}
+
+HRESULT KVTextFrame2::get_HasCustomRotation(VARIANT_BOOL *result)
+{
+    return common(result, [](AbstractTextFrame *frame) { return frame->testTextFrameRotation() ? VARIANT_TRUE : VARIANT_FALSE; });
 }
 
 HRESULT KVTextFrame2::put_Angle(float value)

@@ -71,6 +71,7 @@ public:
     // Text runs straight and follows its shape's angle.
     Z_PROPERTY(oldapi::ZavPathFormat, PathFormat)
     Z_PROPERTY(float, Angle)
+    Z_GETTER(VARIANT_BOOL, HasCustomRotation)
 };
 
 /// Fails when none of the frames takes text.

@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_painter.h"
+#include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/context.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -42,6 +43,9 @@ QPixmap chartSample(Node &root, const QSize &size, ChartSample kind)
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.scale(size.width() / twips.width(), size.width() / twips.width());
-    paintScene(&painter, makeScene(read(root.toMarkup()), twips), theme);
+    QStringList fonts;
+    if (const drawing::ThemeFontScheme *scheme = theme ? theme->fontScheme() : nullptr)
+        fonts << scheme->minorFont().latinFont().typeface << scheme->majorFont().latinFont().typeface;
+    paintScene(&painter, makeScene(read(root.toMarkup()), twips, {}, fonts), theme);
     return picture;
 }

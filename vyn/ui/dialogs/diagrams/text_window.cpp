@@ -11,6 +11,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/registration.h"
 
 #include <QAbstractTextDocumentLayout>
@@ -203,6 +204,15 @@ public:
 private:
     bool isAlive() const { return documentOf(m_group.get()) && m_group.get()->hasSmartArt(); }
 
+    /// Work went on with something else in the window.
+    bool isLeft() const
+    {
+        const QWidget *window = parentWidget() ? parentWidget()->window() : nullptr;
+        const QList<AbstractShape *> shapes = selection::shapes();
+        return window && QApplication::activeWindow() == window
+            && std::none_of(shapes.begin(), shapes.end(), [this](AbstractShape *shape) { return diagramAround(shape) == m_group.get(); });
+    }
+
     void store()
     {
         if (!isAlive())
@@ -220,7 +230,7 @@ private:
     }
     void refresh()
     {
-        if (!isAlive()) {
+        if (!isAlive() || isLeft()) {
             close();
             return;
         }

@@ -164,7 +164,7 @@ KxBulletsNumberingDlg::Page KxBulletsNumberingDlg::makePage(
         m_first = new BulletsNumbSpinBox(page);
         m_first->setRange(1, MostNumber);
         auto *first = new QFormLayout;
-        first->addRow(tr("&Begin a&t:"), m_first);
+        first->addRow(tr("Begin a&t:"), m_first);
         bar->addLayout(first);
     } else {
         auto *more = new QVBoxLayout;

@@ -109,7 +109,9 @@ void KxMacroEditor::run()
         return;
     QString problem;
     store().run(m_source, macro, nullptr, nullptr, &problem);
-    m_message->setText(problem.isEmpty() ? tr("“%1” has run").arg(macro) : problem);
+    const QString printed = store().engine() ? store().engine()->takePrinted() : QString();
+    m_message->setText(!problem.isEmpty() ? problem : printed.isEmpty() ? tr("“%1” has run").arg(macro) : printed.section(QLatin1Char('\n'), -1));
+    m_message->setToolTip(printed);
     mark(problem.mid(m_source.name.size() + 1).section(QLatin1Char(':'), 0, 0).toInt());
 }
 

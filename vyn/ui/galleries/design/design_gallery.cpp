@@ -92,7 +92,7 @@ protected:
     int width() const { return static_cast<KxVynDesignModel *>(model())->showsLargePreviews() ? Large : Usual; }
     QRect placeIn(const QRect &rect) const
     {
-        QRect place(QPoint(), pictureSize(px(width())).boundedTo(QSize(px(width()), px(width() * 4 / 7))));
+        QRect place(QPoint(), pictureSize(px(width())).scaled(px(width()), px(width() * 4 / 7), Qt::KeepAspectRatio));
         place.moveCenter(rect.center());
         return place;
     }

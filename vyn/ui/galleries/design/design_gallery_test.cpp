@@ -120,7 +120,7 @@ TEST_F(PreviewTest, aTemplateComesOnceThoughPeopleDrewOnTheMaster)
     IMaster *brick = getOrLoadGalleryDesign(document, KVDesignTemplatePool::Available);
     for (const HRESULT expected : { S_OK, S_FALSE })
         EXPECT_EQ(expected, chooseDesign(brick));
-    EXPECT_FALSE(document->designs()->masterItem(2));
+    EXPECT_FALSE(document->designs()->masterItem(1)) << "nobody uses the old one any more";
 }
 
 TEST_F(PreviewTest, aDesignThatIsGoneIsNeitherPaintedNorChosen)

@@ -1,0 +1,95 @@
+#include "core/paint/svg_drawing.h"
+
+#include "core/paint/path_engine.h"
+#include "core/paint/svg_content.h"
+#include "core/paint/vector_file.h"
+
+namespace zpt {
+
+namespace {
+
+/// Adds up what is painted on it.
+class OutlineDevice : public VectorDevice {
+public:
+    explicit OutlineDevice(const QSize &size)
+        : VectorDevice(size)
+    {
+    }
+    QPaintEngine *paintEngine() const override { return &m_engine; }
+    QPainterPath outline() const { return m_engine.outline; }
+
+private:
+    class Engine : public PathEngine {
+    public:
+        Engine()
+            : PathEngine(AllFeatures)
+        {
+        }
+        bool begin(QPaintDevice *) override { return true; }
+        bool end() override { return true; }
+        Type type() const override { return User; }
+        void updateState(const QPaintEngineState &) override { }
+        void drawPath(const QPainterPath &path) override
+        {
+            const QPainterPath placed = state->transform().map(path);
+            outline = outline.isEmpty() ? placed : outline.united(placed);
+        }
+        void drawImage(const QRectF &, const QImage &, const QRectF &, Qt::ImageConversionFlags) override { }
+        QPainterPath outline;
+    };
+    mutable Engine m_engine;
+};
+
+QPainterPath outlineOf(const QByteArray &markup, const QRectF &viewBox)
+{
+    QSvgRenderer renderer(markup);
+    renderer.setViewBox(viewBox);
+    OutlineDevice device(viewBox.size().toSize());
+    QPainter painter(&device);
+    renderer.render(&painter, viewBox);
+    painter.end();
+    return device.outline();
+}
+
+}
+
+SvgDrawing::SvgDrawing(const QByteArray &svg)
+{
+    m_whole.load(selfContainedSvg(svg));
+    if (!m_whole.isValid() || !svg.contains("clip-path"))
+        return;
+    const QRectF viewBox = m_whole.viewBoxF();
+    const std::vector<ClippedSvg> pieces = clippedPieces(svg);
+    if (std::all_of(pieces.begin(), pieces.end(), [](const ClippedSvg &piece) { return piece.clips.isEmpty(); }))
+        return;
+    QHash<QByteArray, QPainterPath> known;
+    for (const ClippedSvg &piece : pieces) {
+        Piece made { std::make_unique<QSvgRenderer>(piece.markup), {} };
+        made.renderer->setViewBox(viewBox);
+        for (const QByteArray &clip : piece.clips) {
+            if (!known.contains(clip))
+                known.insert(clip, outlineOf(clip, viewBox));
+            made.clips.push_back(known.value(clip));
+        }
+        m_pieces.push_back(std::move(made));
+    }
+}
+
+void SvgDrawing::render(QPainter *painter, const QRectF &place)
+{
+    if (m_pieces.empty())
+        return m_whole.render(painter, place);
+    const QRectF viewBox = m_whole.viewBoxF();
+    const QTransform toPlace = QTransform::fromTranslate(-viewBox.x(), -viewBox.y())
+        * QTransform::fromScale(place.width() / viewBox.width(), place.height() / viewBox.height())
+        * QTransform::fromTranslate(place.x(), place.y());
+    for (const Piece &piece : m_pieces) {
+        painter->save();
+        for (const QPainterPath &clip : piece.clips)
+            painter->setClipPath(toPlace.map(clip), Qt::IntersectClip);
+        piece.renderer->render(painter, place);
+        painter->restore();
+    }
+}
+
+}

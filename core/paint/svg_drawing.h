@@ -1,0 +1,31 @@
+#pragma once
+#include <QPainterPath>
+#include <QSvgRenderer>
+
+#include <memory>
+#include <vector>
+
+class QPainter;
+
+namespace zpt {
+
+/// An SVG with its clips, which the renderer doesn't know: what is clipped is painted by itself. GUI thread only.
+class SvgDrawing {
+public:
+    explicit SvgDrawing(const QByteArray &svg);
+
+    bool isValid() const { return m_whole.isValid(); }
+    QSize defaultSize() const { return m_whole.defaultSize(); }
+    void render(QPainter *painter, const QRectF &place);
+
+private:
+    struct Piece {
+        std::unique_ptr<QSvgRenderer> renderer;
+        std::vector<QPainterPath> clips; ///< all of them hold, in units of the drawing
+    };
+
+    QSvgRenderer m_whole;
+    std::vector<Piece> m_pieces; ///< bottom first; empty: nothing is clipped
+};
+
+}
