@@ -5,6 +5,7 @@
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/views/view_pages.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 
 void KVPanes::init(KVDocumentWindow *window)
@@ -50,6 +51,12 @@ HRESULT KVPanes::activatePage(int index)
     if (!main)
         return E_UNEXPECTED;
     main->Activate();
+    // A mark between slides belongs to lists of them: here people work on the slide that they see.
+    KVSelection *selection = m_window->selection();
+    zbase::tv_stdptr<ISlide> shown;
+    if (main->GetKind() == SlideView && selection && selection->GetSelectedSlides().empty()
+        && selection->GetDisplayedSlide(shown.put()) == S_OK && shown)
+        selection->SelectSlide(shown.get(), 0);
     main->OnEvent(ViewActivated, 0, 0);
     // Each pane brings its layout in line with what the window shows now.
     for (uint32_t i = 0; index != ViewPage::Presenter && i < page->GetViews()->GetCount(); ++i) {
