@@ -8,6 +8,15 @@
 /// Each test program has its own.
 void registerTestedParts();
 
+#ifdef __SANITIZE_ADDRESS__
+/// The platform without a display never frees its screen.
+extern "C" const char *__lsan_default_suppressions();
+const char *__lsan_default_suppressions()
+{
+    return "leak:libqoffscreen\nleak:QScreen::QScreen\n";
+}
+#endif
+
 /// Runs every test of the program with an application object, without a display and away from the user's settings.
 int main(int argc, char **argv)
 {

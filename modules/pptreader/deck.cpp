@@ -421,7 +421,7 @@ Picture Deck::bulletPicture(int number) const
 /// Texts of the system's records stand there in eight-bit letters and mostly in Unicode behind them.
 static QString twiceTold(Cursor &c)
 {
-    const int length = int(qMin(c.u32(), uint32_t(c.left())));
+    const int length = c.length();
     const QByteArray bytes(c.data(), length);
     c.skip(length);
     const int ansi = int(qstrnlen(bytes.constData(), uint(length))) + 1;
@@ -448,14 +448,15 @@ static QString linkedFile(const QByteArray &link)
     constexpr int Start = 18;
     Cursor c(link.constData(), link.size());
     c.skip(Start);
-    const int length = int(qMin(c.u32(), uint32_t(c.left())));
+    const int length = c.length();
     const QString path = QString::fromLatin1(QByteArray(c.data(), length).constData());
     constexpr int UntilUnicode = 24, Header = 6;
     c.skip(length + UntilUnicode);
     Record whole;
     if (c.u32() > Header) {
-        whole.size = int(qMin(c.u32(), uint32_t(c.left())));
+        whole.size = c.length();
         c.skip(2);
+        whole.size = qMin(whole.size, c.left());
         whole.data = c.data();
     }
     return whole.size > 0 && whole.size <= c.left() ? whole.string() : path;

@@ -51,7 +51,7 @@ Lock::Lock(const Record &session)
     constexpr int HashSize = 20, SaltSize = 16;
     Cursor c = session.cursor();
     c.skip(8);
-    const int headerSize = int(qMin(c.u32(), uint32_t(c.left())));
+    const int headerSize = c.length();
     Cursor header = c;
     header.skip(8);
     const uint32_t algorithm = header.u32();

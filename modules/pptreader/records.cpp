@@ -9,7 +9,7 @@ static Record read(Cursor &cursor)
     Record record;
     record.instance = cursor.u16() >> 4;
     record.type = cursor.u16();
-    record.size = int(qMin(cursor.u32(), uint32_t(cursor.left())));
+    record.size = cursor.length();
     record.data = cursor.data();
     cursor.skip(record.size);
     return record;

@@ -30,6 +30,12 @@ public:
     int i16() { return read<int16_t>(); }
     int u16() { return read<uint16_t>(); }
     int u8() { return read<uint8_t>(); }
+    /// The size of what follows, never more than there is.
+    int length()
+    {
+        const uint32_t wanted = u32(); // by itself: what is left counts behind it
+        return int(qMin(wanted, uint32_t(m_left)));
+    }
 
     const char *data() const { return m_data; }
     int left() const { return m_left; }

@@ -129,7 +129,7 @@ private:
             break;
         }
         case Picture: {
-            const int size = int(qMin(c.u32(), uint32_t(c.left())));
+            const int size = c.length();
             value.bytes = QByteArray(c.data(), size);
             break;
         }

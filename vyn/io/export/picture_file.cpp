@@ -67,7 +67,7 @@ QByteArray gifFile(const QImage &picture)
     for (int y = 0; y < indexed.height(); ++y) {
         const uchar *line = indexed.constScanLine(y);
         for (int x = 0; x < indexed.width(); ++x) {
-            const int key = row << 8 | line[x];
+            const int key = row * 256 + line[x];
             const auto longer = row < 0 ? known.constEnd() : known.constFind(key);
             if (row < 0 || longer != known.constEnd()) {
                 row = row < 0 ? line[x] : *longer;

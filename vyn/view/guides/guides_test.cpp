@@ -18,6 +18,7 @@ class Guides : public testing::Test {
 protected:
     Guides()
     {
+        ViewOptions::get() = {}; // another test may have read those of its settings
         ViewOptions::get().showGuides = true;
         p->setDataFlag(DKPresentationData::SnapsToGrid, false);
         IMaster *master = p.addMaster();

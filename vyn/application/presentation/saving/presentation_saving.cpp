@@ -253,7 +253,6 @@ bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
     if (!isExportFormat(request.format))
         return false;
     KTransPreview::endCurrent();
-    const tv_stdptr<KVPresentation> held(m_presentation); // listeners may close it
     if (!path.contains(QLatin1Char('/')) || QFileInfo(request.path).completeBaseName().isEmpty()) {
         *result = E_INVALIDARG;
         return true;
@@ -278,6 +277,7 @@ bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
 
 HRESULT KPresentationSaving::save(KSaveRequest &request)
 {
+    const tv_stdptr<KVPresentation> held(m_presentation); // listeners may close it, and we go with it
     if (HRESULT exported = S_OK; exports(request, &exported))
         return exported;
     const std::optional<KSaveRequest> next = request.copy ? m_next : std::nullopt; // the copy doesn't do its work
@@ -294,6 +294,7 @@ HRESULT KPresentationSaving::save(KSaveRequest &request)
 
 HRESULT KPresentationSaving::start(KSaveRequest &request)
 {
+    const tv_stdptr<KVPresentation> held(m_presentation); // listeners may close it, and we go with it
     if (HRESULT exported = S_OK; exports(request, &exported))
         return exported;
     // The running one may hold all changes, but not in the file that is wanted now.

@@ -32,12 +32,8 @@ KxVynViewPage::KxVynViewPage(KxSubWindow *window, KxVynViewPages *pages, IKVynVi
     , m_window(window)
     , m_pages(pages)
     , m_core(core)
+    , m_viewType(core->GetIndex())
 {
-}
-
-int KxVynViewPage::viewType() const
-{
-    return m_core->GetIndex();
 }
 
 IKVynView *KxVynViewPage::coreView(int paneKind) const

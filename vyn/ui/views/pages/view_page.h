@@ -17,7 +17,8 @@ public:
     KxVynViewPage(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
 
     /// A ViewPage::Index.
-    int viewType() const;
+    int viewType() const { return m_viewType; }
+    /// Gone when the core has closed the window, which the page outlives for a moment.
     IKVynViewPage *corePage() const { return m_core; }
     KxSubWindow *subWindow() const { return m_window; }
 
@@ -48,6 +49,7 @@ private:
     KxSubWindow *m_window;
     KxVynViewPages *m_pages;
     IKVynViewPage *m_core;
+    const int m_viewType;
 };
 
 /// A slide pane alone: notes page, notes master, handout master.
