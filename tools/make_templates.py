@@ -5,6 +5,7 @@ Run it after a change of the tables in this file; the results are kept under ver
 """
 import math
 import pathlib
+import re
 import zipfile
 
 TEMPLATES = pathlib.Path(__file__).resolve().parent.parent / "resources" / "templates"
@@ -474,6 +475,17 @@ def design(name, colors, heading, body, is_dark, shapes):
     return parts
 
 
+def translated(parts, table):
+    """The names of layouts and the prompts of placeholders in another language."""
+    texts = dict(line.split("\t")[:2] for line in reversed(table.read_text(encoding="utf-8").splitlines()) if "\t" in line)
+
+    def own(found):
+        return found[1] + texts.get(found[2], found[2])
+
+    return {name: re.sub(r'(<p:cSld name="|<a:t>)([^"<]+)', own, content_) if "/slide" in name and isinstance(content_, str) else content_
+            for name, content_ in parts.items()}
+
+
 def write_package(path, parts):
     with zipfile.ZipFile(path, "w", zipfile.ZIP_DEFLATED) as package:
         for name, content_ in parts.items():
@@ -490,6 +502,9 @@ def main():
     for name, content_ in objects.items():
         (OBJECTS / name).write_text(content_, encoding="utf-8")
     write_package(TEMPLATES / "newfile.pptx", blank_document())
+    for table in TEMPLATES.parent.glob("mui/*/texts.txt"):
+        (table.parent / "templates").mkdir(exist_ok=True)
+        write_package(table.parent / "templates" / "newfile.pptx", translated(blank_document(), table))
     (TEMPLATES / "vyn" / "Designs").mkdir(parents=True, exist_ok=True)
     for name, look in DESIGNS.items():
         write_package(TEMPLATES / "vyn" / "Designs" / f"{name}.potx", design(name, *look))

@@ -4,6 +4,8 @@
 #include "core/paint/svg_content.h"
 #include "core/paint/vector_file.h"
 
+#include <functional>
+
 namespace zpt {
 
 namespace {
@@ -39,6 +41,40 @@ private:
     };
     mutable Engine m_engine;
 };
+
+bool isRound(const QPainterPath &path)
+{
+    for (int i = 0; i < path.elementCount(); ++i) {
+        if (path.elementAt(i).isCurveTo())
+            return true;
+    }
+    return false;
+}
+
+/// Clips have hard edges, areas that are filled with a picture don't.
+void paintWithin(QPainter *painter, const QPainterPath &clip, const std::function<void(QPainter *)> &paint)
+{
+    const QTransform toPixels = painter->combinedTransform();
+    const QPaintDevice *device = painter->device();
+    const QRect whole(0, 0, int(device->width() * device->devicePixelRatioF()), int(device->height() * device->devicePixelRatioF()));
+    const QPainterPath shown = toPixels.map(clip);
+    const QRect area = shown.boundingRect().toAlignedRect() & whole;
+    if (area.isEmpty())
+        return;
+    QImage layer(area.size(), QImage::Format_ARGB32_Premultiplied);
+    layer.fill(0);
+    QPainter onLayer(&layer);
+    onLayer.setRenderHints(painter->renderHints());
+    onLayer.setWorldTransform(toPixels * QTransform::fromTranslate(-area.x(), -area.y()));
+    paint(&onLayer);
+    onLayer.end();
+    QBrush picture(layer);
+    picture.setTransform(QTransform::fromTranslate(area.x(), area.y()));
+    painter->resetTransform();
+    painter->setWorldTransform(painter->combinedTransform().inverted()); // on scaled screens a unit is several pixels
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->fillPath(shown, picture);
+}
 
 QPainterPath outlineOf(const QByteArray &markup, const QRectF &viewBox)
 {
@@ -85,9 +121,18 @@ void SvgDrawing::render(QPainter *painter, const QRectF &place)
         * QTransform::fromTranslate(place.x(), place.y());
     for (const Piece &piece : m_pieces) {
         painter->save();
-        for (const QPainterPath &clip : piece.clips)
-            painter->setClipPath(toPlace.map(clip), Qt::IntersectClip);
-        piece.renderer->render(painter, place);
+        const bool hasPixels = painter->paintEngine() && painter->paintEngine()->type() == QPaintEngine::Raster;
+        QPainterPath soft;
+        for (const QPainterPath &clip : piece.clips) {
+            if (hasPixels && soft.isEmpty() && isRound(clip))
+                soft = toPlace.map(clip);
+            else
+                painter->setClipPath(toPlace.map(clip), Qt::IntersectClip);
+        }
+        if (soft.isEmpty())
+            piece.renderer->render(painter, place);
+        else
+            paintWithin(painter, soft, [&](QPainter *p) { piece.renderer->render(p, place); });
         painter->restore();
     }
 }

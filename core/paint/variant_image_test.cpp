@@ -223,5 +223,9 @@ TEST(VariantImage, drawingsKeepToTheirClips)
         EXPECT_EQ(c.inCorner, qAlpha(painter.image().pixel(11, 11)) != 0) << c.name;
         EXPECT_EQ(c.inMiddle, qAlpha(painter.image().pixel(21, 21)) != 0) << c.name;
         EXPECT_EQ(0, qAlpha(painter.image().pixel(9, 20))) << c.name;
+        int soft = 0;
+        for (int x = 10; x < 20; ++x)
+            soft += qAlpha(painter.image().pixel(x, 13)) % 255 != 0;
+        EXPECT_EQ(!c.inCorner, soft > 0) << c.name;
     }
 }

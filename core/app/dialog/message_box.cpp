@@ -1,10 +1,13 @@
 #include "core/app/dialog/message_box.h"
 
 #include "core/app/application/application.h"
+#include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 
+#include <QHash>
+#include <QLabel>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTimer>
@@ -152,6 +155,12 @@ int zMessageBox(QWidget *parent, const QString &text, const QString &caption, ui
     box.setText(text);
     box.setTextFormat(Qt::PlainText);
     box.setIcon(iconOf(flags));
+    // The program's own signs, not those of the desktop. The box keeps its kind for whoever reads it aloud.
+    static const QHash<int, const char *> signs { { QMessageBox::Information, "MessageInformation" }, { QMessageBox::Question, "MessageQuestion" },
+        { QMessageBox::Warning, "MessageWarning" }, { QMessageBox::Critical, "MessageCritical" } };
+    auto *sign = box.findChild<QLabel *>(QStringLiteral("qt_msgboxex_icon_label"));
+    if (sign && signs.contains(box.icon()))
+        sign->setPixmap(KApplication::loadIcon(QLatin1String(signs.value(box.icon()))).pixmap(px(32), px(32)));
     for (int i = 0; i < set.size(); ++i) {
         QPushButton *button = box.addButton(set.at(i).button);
         if (i < buttonTexts.size())

@@ -209,6 +209,15 @@ public:
         QTimer::singleShot(0, qApp, open);
         return S_OK;
     }
+    /// Typing replaces the selected title or label, as in a shape.
+    HRESULT OnWideChar(ULONG character) override
+    {
+        constexpr ULONG Delete = 0x7F;
+        if (character < ' ' || character == Delete || selection::editedText() || !charts::canChange()
+            || charts::element().part == Part::None || !charts::active()->editText(charts::element()))
+            return NotHandled;
+        return m_layerControl->onWideChar(character);
+    }
 };
 
 }

@@ -9,6 +9,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/interaction/control/handler_chain.h"
@@ -28,6 +29,7 @@
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/document_control.h"
+#include "vyn/view/panes/pane.h"
 
 #include <algorithm>
 
@@ -333,26 +335,31 @@ HRESULT KVynSlideSelectTool::MoveSelection(int slidesBefore, int section)
     std::vector<ISlide *> moving;
     for (const int index : GetSelected())
         moving.push_back(slides->item(index - 1));
-    KTransToolGuard step(m_host.undo, kMove);
-    int to = slidesBefore;
-    for (ISlide *slide : moving) {
-        int from = 0;
-        slides->indexOf(slide, &from);
-        if (from != to && from + 1 != to)
-            step.done |= slides->move(from, to) == S_OK;
-        // The next one goes behind it.
-        slides->indexOf(slide, &from);
-        to = from + 1;
+    {
+        KTransToolGuard step(m_host.undo, kMove);
+        int to = slidesBefore;
+        for (ISlide *slide : moving) {
+            int from = 0;
+            slides->indexOf(slide, &from);
+            if (from != to && from + 1 != to)
+                step.done |= slides->move(from, to) == S_OK;
+            // The next one goes behind it.
+            slides->indexOf(slide, &from);
+            to = from + 1;
+        }
+        // Last one first, so that they keep their order at the start of the section.
+        for (auto slide = moving.rbegin(); slide != moving.rend(); ++slide)
+            step.done |= placeInSection(*slide, section);
+        // Those of the section behind it join its end, first one first.
+        for (ISlide *slide : moving)
+            step.done |= placeInSection(slide, section);
+        if (!step.done)
+            return S_FALSE;
     }
-    // Last one first, so that they keep their order at the start of the section.
-    for (auto slide = moving.rbegin(); slide != moving.rend(); ++slide)
-        step.done |= placeInSection(*slide, section);
-    // Those of the section behind it join its end, first one first.
-    for (ISlide *slide : moving)
-        step.done |= placeInSection(slide, section);
-    if (!step.done)
-        return S_FALSE;
     showInSection(section, false);
+    // The list hears of the new order first, and then follows what moved.
+    if (IPaneService *agent = m_host.pane->GetPaneAgent())
+        agent->NotifySelection(0);
     return S_OK;
 }
 

@@ -51,7 +51,8 @@ void KxStartPage::showEvent(QShowEvent *event)
         m_designs = designs->createExtendedWidget(this);
         m_designs->setContentsMargins(px(24), 0, 0, 0);
         m_designs->setMaximumWidth(px(24) + px(5 * 192)); // two rows of five
-        m_designs->setFixedHeight(px(2 * 112 + 40));
+        m_designs->setMinimumHeight(px(112 + 40)); // one where there is little room
+        m_designs->setMaximumHeight(px(2 * 112 + 40));
         m_choices->addWidget(m_designs);
         m_designs->show();
     }

@@ -149,7 +149,7 @@ public:
         const WCHAR *name = nullptr;
         if (master)
             page->getName(&name);
-        const QString text = !theme.isEmpty() ? theme : name ? QString::fromUtf16(name) : QString();
+        const QString text = !theme.isEmpty() ? theme : name ? QCoreApplication::translate("Designs", QString::fromUtf16(name).toUtf8().constData()) : QString();
         constexpr int Longest = 24;
         setVisible(!text.isEmpty());
         setText(text.size() > Longest ? text.left(Longest) + QStringLiteral("...") : text);

@@ -8,6 +8,13 @@
 #include "core/app/window/main_window.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/text_fonts.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/ruler/ruler.h"
@@ -25,6 +32,8 @@ KCommand *commandOf(const KxMainWindow *window, const QString &name)
     return window && window->commands() ? window->commands()->findCommand(name) : nullptr;
 }
 
+bool s_areNotesOnDark = false;
+
 void readNotesLook()
 {
     const KAppSkin *skin = KAppSkin::instance();
@@ -37,7 +46,24 @@ void readNotesLook()
     read("NotePageLineSpacingPointSize", &look.lineSpacing);
     read("NotePageLeftGap", &look.leftGap);
     read("NotePageTopGap", &look.topGap);
-    look.color = skin->color(QStringLiteral("CommonThemePalette"), QStringLiteral("zd-color-text-primary"));
+    look.color = s_areNotesOnDark ? skin->color(QStringLiteral("screendoubleplayForPodium"), QStringLiteral("timelabelfont"))
+                                  : skin->color(QStringLiteral("CommonThemePalette"), QStringLiteral("zd-color-text-primary"));
+}
+
+/// What is laid out already keeps its colour.
+void repaintNotes()
+{
+    readNotesLook();
+    KVPresentations *open = KVApplication::getInstance() ? KVApplication::getInstance()->presentations() : nullptr;
+    for (int i = 0; open && i < int(open->GetCount()); ++i) {
+        ISlides *slides = open->presentationAt(i)->model()->slides();
+        int count = 0;
+        slides->getCount(&count);
+        for (int n = 0; n < count; ++n) {
+            if (INotesPage *notes = slides->item(n)->getNotesPage())
+                notes->getSlideLayer()->onThemeChanged();
+        }
+    }
 }
 
 /// Notes below a slide look like the rest of the window.
@@ -45,11 +71,17 @@ void followSkin()
 {
     static const bool follows = [] {
         readNotesLook();
-        return bool(QObject::connect(KAppSkin::instance(), &KAppSkin::skinChanged, readNotesLook));
+        return bool(QObject::connect(KAppSkin::instance(), &KAppSkin::skinChanged, repaintNotes));
     }();
     Q_UNUSED(follows)
 }
 
+}
+
+void showNotesOnDark(bool isDark)
+{
+    if (std::exchange(s_areNotesOnDark, isDark) != isDark)
+        repaintNotes();
 }
 
 KxVynScrollBar::KxVynScrollBar(IKScrollBar *bar, Qt::Orientation orientation, QWidget *parent, KCommand *extension)

@@ -142,9 +142,8 @@ void drawGrid(zpt::PainterExt *painter, const QRectF &slide, double spacing)
 {
     if (spacing <= 0 || !painter->isActive())
         return;
-    const QTransform toDevice = painter->combinedTransform();
-    const GridSteps grid = GridSteps::of(spacing, toDevice.m11());
     const KPhGraphics device(painter);
+    const GridSteps grid = GridSteps::of(spacing, device.map(QRectF(0, 0, 1, 1)).width());
     const QRectF page = device.map(slide);
     QRectF seen(0, 0, painter->device()->width(), painter->device()->height());
     if (painter->painter()->hasClipping())

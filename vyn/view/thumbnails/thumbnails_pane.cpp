@@ -41,9 +41,9 @@ HRESULT KThumbnailsPaneBase::Layout(bool fitZoom, KCoordService *coord, const QR
 
 HRESULT KThumbnailsPaneBase::UpdateScrollBars(const QSize &client, KCoordService *coord, int message, int request, int position)
 {
-    // In a lower pane, too, people see the slide that they work on. Windows change their panes' heights when they come to the front.
-    const int shown = m_slides->shownIndex(), before = std::exchange(m_height, client.height());
-    if (client.height() < before && shown >= m_visible.first && shown < m_visible.end())
+    // In another size, too, people see the slide that they work on. Windows try several when they come to the front.
+    const int shown = m_slides->shownIndex();
+    if (std::exchange(m_client, client) != client && shown >= m_visible.first && shown < m_visible.end())
         RequestEnsureVisible();
     return KScrollHandler::UpdateScrollBars(client, coord, message, request, position);
 }

@@ -85,7 +85,7 @@ private:
 
     const KCoordService *m_coord = nullptr; ///< the agent's, since the first layout
     KRectArray::Range m_visible;
-    int m_height = 0; ///< of the view; device pixels
+    QSize m_client; ///< of the last update; device pixels
     double m_pixelRatio = 1; ///< of the screen
     QTimer m_loader;
     /// Slides whose photos are being decoded, by id. Shared so that decoders can tell whether the pane still lives.

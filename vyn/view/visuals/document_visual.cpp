@@ -268,15 +268,19 @@ HRESULT VynDocumentVisual::paintEmptyPane(zpt::PainterExt *painter)
     return S_OK;
 }
 
+static const char kPresenter[] = "screendoubleplayForPodium";
+
 void VynDocumentVisual::paintNotesBackground(zpt::PainterExt *painter)
 {
-    painter->fill(getDocVisualSlideColors(NotesBackgroundColor, Qt::white));
+    painter->fill(getContext()->getLayoutType() == PresenterNotesView ? getThemeColor(kPresenter, "button", Qt::black)
+                                                                      : getDocVisualSlideColors(NotesBackgroundColor, Qt::white));
 }
 
 void VynDocumentVisual::paintNotesPrompt(zpt::PainterExt *painter)
 {
-    drawNotesPrompt(painter, getDocVisualSlideColors(PromptColor, Qt::black), KCoord::painterScaleAndDpi(painter),
-        getContext()->getLayoutType() != PresenterNotesView);
+    const bool isPresenter = getContext()->getLayoutType() == PresenterNotesView;
+    const QColor color = isPresenter ? getThemeColor(kPresenter, "nextslidelabelfont", Qt::gray) : getDocVisualSlideColors(PromptColor, Qt::black);
+    drawNotesPrompt(painter, color, KCoord::painterScaleAndDpi(painter), !isPresenter);
 }
 
 QRectF VynDocumentVisual::calcDirtyRegion()

@@ -27,6 +27,12 @@
 
 #include <QPainter>
 
+/// Files name their designs and layouts in the language that they were made in.
+static QString inOwnLanguage(const QString &name)
+{
+    return QCoreApplication::translate("Designs", name.toUtf8().constData());
+}
+
 namespace {
 
 const KCommandRegistration<KxGallerySlideLayoutCommand, KxMainWindow> layouts(u"KxGallerySlideLayoutCommand");
@@ -112,7 +118,7 @@ KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, I
         m_presetName = info.name;
         m_presetPicture = KFilePicCache::GetShareInstance().GetPic(info.thumbPath);
     }
-    const QString name = info.bPresetLayout ? KPresetCustomLayoutHelper::title(info.name) : info.name;
+    const QString name = info.bPresetLayout ? KPresetCustomLayoutHelper::title(info.name) : inOwnLanguage(info.name);
     setText(QString(name).remove(QLatin1Char('\n')));
     setDetail(text());
     constexpr EntryCommand apply { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Selected Slides"), "ApplySelectSlides" },
@@ -228,7 +234,7 @@ bool KLayoutThumbnailModel::prepareItems()
     int marked = -1, page = 0;
     for (const KThumbnailGroup &group : layouts.groups()) {
         if (m_kind != Compact)
-            addHeader(group.bPresetLayout ? QObject::tr("Preset Layouts") : group.name.isEmpty() ? QObject::tr("Layouts") : group.name);
+            addHeader(group.bPresetLayout ? QObject::tr("Preset Layouts") : group.name.isEmpty() ? QObject::tr("Layouts") : inOwnLanguage(group.name));
         else if (count())
             addSpacing();
         for (KThumbnailInfo info : group.items) {
