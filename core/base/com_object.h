@@ -35,9 +35,6 @@ struct HasObjectTree<T, std::void_t<decltype(std::declval<T &>().leaveObjectTree
 struct KMultiThreadModel {
     using Count = std::atomic<int32_t>;
 };
-struct KSingleThreadModel {
-    using Count = int32_t;
-};
 
 /// The final, counted form of implementation T. Made by create(), with one reference for the maker.
 /// T may declare zimpFinalConstruct() and zimpFinalRelease(), and leaveObjectTree() when it hangs in one:

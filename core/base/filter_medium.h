@@ -5,7 +5,6 @@
 #include "core/base/variant.h"
 
 struct IKApplication;
-struct IKCoreObject;
 struct IStorage;
 struct IStream;
 

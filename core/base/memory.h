@@ -13,7 +13,6 @@ void CoTaskMemFree(void *memory);
 struct GlobalBlock;
 /// A block that can grow: its address holds only between lock and unlock.
 using HGBL = GlobalBlock *;
-using HGLOBAL = HGBL;
 
 enum GblFlags : uint32_t { GblMovable = 0x02, GblZeroed = 0x40, GblMovableZeroed = 0x42 };
 

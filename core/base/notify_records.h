@@ -7,7 +7,6 @@
 #include <QRectF>
 #include <QString>
 
-struct IKDocument;
 struct IKMainWindow;
 struct IKView;
 struct tagFILTERMEDIUM;
@@ -163,10 +162,6 @@ struct zavVynNotify : zavNotify {
     int value;
 };
 
-struct zavTaskPaneNotify : zavNotify {
-    using zavNotify::zavNotify;
-};
-
 struct zavTaskPaneFormatContentSelectNotify : zavNotify {
     explicit zavTaskPaneFormatContentSelectNotify(IKCoreObject *pane) : zavNotify(NotifyFormatPaneSelect, pane) { }
     int tab = 1, group = 1, first = 0, second = 0;
@@ -236,10 +231,6 @@ struct zavDocCopyNotify : zavNotify {
         : zavNotify(operation == Paste ? NotifyPaste : NotifyCopy, document), operation(operation), before(before) { }
     Operation operation;
     bool before;
-};
-
-struct zavVynThumbnailNotify : zavNotify {
-    using zavNotify::zavNotify;
 };
 
 // ---- Slide shows; the sender is the show window ----

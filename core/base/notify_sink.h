@@ -7,7 +7,6 @@
 
 #include <vector>
 
-class KCoreNotifyEvent;
 class QObject;
 struct IKApplication;
 struct IKCommandBar;
@@ -39,7 +38,6 @@ protected:
     virtual bool destroyNotify(zavNotify *) { return true; }
     virtual bool dataChangedNotify(zavNotify *) { return true; }
     virtual bool coreNotify(zavNotify *) { return true; } ///< every other code
-    virtual bool notifyEvent(KCoreNotifyEvent *) { return true; }
 
     /// Chooses the operation; classes with further operations try theirs first.
     virtual bool dispatch(zavNotify *notify);

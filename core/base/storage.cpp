@@ -1,13 +1,10 @@
 #include "core/base/storage.h"
 #include "core/base/com_object.h"
 #include "core/base/compound_file.h"
-#include "core/base/files.h"
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
 
 #include <QDateTime>
-#include <QFile>
-#include <QFileInfo>
 
 using zbase::tv_stdptr;
 
@@ -18,34 +15,6 @@ uint64_t now()
     constexpr qint64 MillisecondsFrom1601To1970 = 11644473600000;
     return uint64_t(QDateTime::currentMSecsSinceEpoch() + MillisecondsFrom1601To1970) * 10000;
 }
-
-/// Where a root storage came from and goes back to; empty for one in memory.
-struct Origin {
-    QString path;
-    tv_stdptr<ILockBytes> bytes;
-    bool writable = true;
-    bool changed = false;
-
-    HRESULT write(const StorageEntry &root)
-    {
-        if (!writable || !changed)
-            return S_OK;
-        HRESULT hr = S_OK;
-        if (!path.isEmpty())
-            hr = writeWholeFile(path, writeCompoundFile(root));
-        else if (bytes)
-            hr = writeBytes(writeCompoundFile(root));
-        changed = changed && FAILED(hr);
-        return hr;
-    }
-
-private:
-    HRESULT writeBytes(const QByteArray &data) const
-    {
-        const HRESULT hr = bytes->SetSize(uint64_t(data.size()));
-        return FAILED(hr) ? hr : bytes->WriteAt(0, data.constData(), uint32_t(data.size()), nullptr);
-    }
-};
 
 OLECHAR *taskName(const QString &name)
 {
@@ -111,16 +80,9 @@ private:
 
 class Storage : public zbase::KUnknown<IStorage> {
 public:
-    Storage(EntryPtr entry, std::shared_ptr<Origin> origin, bool isRoot)
+    explicit Storage(EntryPtr entry)
         : m_entry(std::move(entry))
-        , m_origin(std::move(origin))
-        , m_isRoot(isRoot)
     {
-    }
-    ~Storage() override
-    {
-        if (m_isRoot)
-            m_origin->write(*m_entry);
     }
     const StorageEntry &entry() const { return *m_entry; }
 
@@ -135,19 +97,14 @@ public:
         const EntryPtr found = open(name, false, out);
         if (!found)
             return out ? STG_E_FILENOTFOUND : E_POINTER;
-        const bool writes = mode & (STGM_WRITE | STGM_READWRITE);
-        if (writes && !m_origin->writable)
-            return STG_E_ACCESSDENIED;
-        // What is written through the stream is only known when the storage is written out.
-        m_origin->changed = m_origin->changed || writes;
-        return createStreamOnSharedBlock(found->data, writes, out);
+        return createStreamOnSharedBlock(found->data, mode & (STGM_WRITE | STGM_READWRITE), out);
     }
     HRESULT CreateStorage(const OLECHAR *name, uint32_t mode, uint32_t, uint32_t, IStorage **out) override
     {
         EntryPtr fresh;
         const HRESULT hr = create(name, mode, true, out, &fresh);
         if (SUCCEEDED(hr))
-            *out = new Storage(fresh, m_origin, false);
+            *out = new Storage(fresh);
         return hr;
     }
     HRESULT OpenStorage(const OLECHAR *name, IStorage *, uint32_t, OLECHAR **, uint32_t, IStorage **out) override
@@ -155,7 +112,7 @@ public:
         const EntryPtr found = open(name, true, out);
         if (!found)
             return out ? STG_E_FILENOTFOUND : E_POINTER;
-        *out = new Storage(found, m_origin, false);
+        *out = new Storage(found);
         return S_OK;
     }
     HRESULT CopyTo(uint32_t excludedCount, const IID *excluded, OLECHAR **excludedNames, IStorage *target) override
@@ -186,7 +143,7 @@ public:
         const HRESULT hr = copyElement(*found, target, newName ? newName : name);
         return FAILED(hr) || copy ? hr : DestroyElement(name);
     }
-    HRESULT Commit(uint32_t) override { return m_isRoot ? m_origin->write(*m_entry) : S_OK; }
+    HRESULT Commit(uint32_t) override { return S_OK; }
     HRESULT Revert() override { return S_OK; }
     HRESULT EnumElements(uint32_t, void *, uint32_t, IEnumSTATSTG **out) override
     {
@@ -198,8 +155,8 @@ public:
     HRESULT DestroyElement(const OLECHAR *name) override
     {
         const EntryPtr found = m_entry->find(toQString(name));
-        if (!found || !change())
-            return found ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
+        if (!found)
+            return STG_E_FILENOTFOUND;
         auto &children = m_entry->children;
         children.erase(std::find(children.begin(), children.end(), found));
         return S_OK;
@@ -222,8 +179,8 @@ public:
     HRESULT SetElementTimes(const OLECHAR *name, const uint64_t *created, const uint64_t *, const uint64_t *modified) override
     {
         const EntryPtr found = name ? m_entry->find(toQString(name)) : m_entry;
-        if (!found || !change())
-            return found ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
+        if (!found)
+            return STG_E_FILENOTFOUND;
         if (created)
             found->created = *created;
         if (modified)
@@ -232,15 +189,11 @@ public:
     }
     HRESULT SetClass(const CLSID &id) override
     {
-        if (!change())
-            return STG_E_ACCESSDENIED;
         m_entry->classId = id;
         return S_OK;
     }
     HRESULT SetStateBits(uint32_t bits, uint32_t mask) override
     {
-        if (!change())
-            return STG_E_ACCESSDENIED;
         m_entry->stateBits = (m_entry->stateBits & ~mask) | (bits & mask);
         return S_OK;
     }
@@ -259,12 +212,6 @@ private:
         return length > 0 && length < 32 && !wcschr(name, '/') && !wcschr(name, '\\') && !wcschr(name, ':') && !wcschr(name, '!');
     }
 
-    bool change()
-    {
-        m_origin->changed = m_origin->changed || m_origin->writable;
-        return m_origin->writable;
-    }
-
     template <class Face>
     HRESULT create(const OLECHAR *name, uint32_t mode, bool isStorage, Face **out, EntryPtr *fresh)
     {
@@ -278,8 +225,6 @@ private:
                 return STG_E_FILEALREADYEXISTS;
             DestroyElement(name);
         }
-        if (!change())
-            return STG_E_ACCESSDENIED;
         *fresh = std::make_shared<StorageEntry>();
         (*fresh)->name = toQString(name);
         (*fresh)->isStorage = isStorage;
@@ -323,8 +268,6 @@ private:
     }
 
     EntryPtr m_entry;
-    std::shared_ptr<Origin> m_origin;
-    bool m_isRoot;
 };
 
 EntryPtr emptyRoot()
@@ -335,72 +278,23 @@ EntryPtr emptyRoot()
     return root;
 }
 
-HRESULT openRoot(const QByteArray &bytes, std::shared_ptr<Origin> origin, IStorage **out)
+}
+
+HRESULT StgCreateDocfile(IStorage **out)
 {
-    const EntryPtr root = readCompoundFile(bytes);
-    if (!root)
-        return STG_E_INVALIDHEADER;
-    *out = new Storage(root, std::move(origin), true);
+    if (!out)
+        return E_POINTER;
+    *out = new Storage(emptyRoot());
     return S_OK;
-}
-
-HRESULT createRoot(std::shared_ptr<Origin> origin, IStorage **out)
-{
-    const EntryPtr root = emptyRoot();
-    // Written at once, so that a folder or disk that takes no file is known now.
-    origin->changed = true;
-    const HRESULT hr = origin->write(*root);
-    if (SUCCEEDED(hr))
-        *out = new Storage(root, std::move(origin), true);
-    return hr;
-}
-
-}
-
-HRESULT StgCreateDocfile(const OLECHAR *path, uint32_t mode, uint32_t, IStorage **out)
-{
-    if (!out)
-        return E_POINTER;
-    *out = nullptr;
-    auto origin = std::make_shared<Origin>();
-    origin->path = toQString(path);
-    if (!origin->path.isEmpty() && !(mode & STGM_CREATE) && QFileInfo::exists(origin->path))
-        return STG_E_FILEALREADYEXISTS;
-    return createRoot(std::move(origin), out);
-}
-
-HRESULT StgOpenStorage(const OLECHAR *path, IStorage *, uint32_t mode, void *, uint32_t, IStorage **out)
-{
-    if (!out)
-        return E_POINTER;
-    *out = nullptr;
-    QFile file(toQString(path));
-    if (!openToRead(file))
-        return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
-    auto origin = std::make_shared<Origin>();
-    origin->path = file.fileName();
-    origin->writable = mode & (STGM_WRITE | STGM_READWRITE);
-    if (origin->writable && !QFileInfo(file).isWritable())
-        return STG_E_ACCESSDENIED;
-    if (!isCompoundFile(file.peek(8)))
-        return STG_E_INVALIDHEADER;
-    return openRoot(file.readAll(), std::move(origin), out);
-}
-
-HRESULT StgIsStorageFile(const OLECHAR *path)
-{
-    QFile file(toQString(path));
-    if (!openToRead(file))
-        return STG_E_FILENOTFOUND;
-    return isCompoundFile(file.read(8)) ? S_OK : S_FALSE;
 }
 
 HRESULT openStorageBytes(const QByteArray &bytes, IStorage **out)
 {
     if (!out)
         return E_POINTER;
-    *out = nullptr;
-    return openRoot(bytes, std::make_shared<Origin>(), out);
+    const EntryPtr root = readCompoundFile(bytes);
+    *out = root ? new Storage(root) : nullptr;
+    return root ? S_OK : STG_E_INVALIDHEADER;
 }
 
 QByteArray storageToBytes(IStorage *storage)
@@ -409,6 +303,6 @@ QByteArray storageToBytes(IStorage *storage)
         return {};
     if (auto *own = dynamic_cast<Storage *>(storage))
         return writeCompoundFile(own->entry());
-    auto copy = zbase::adoptPtr(new Storage(emptyRoot(), std::make_shared<Origin>(), true));
+    auto copy = zbase::adoptPtr(new Storage(emptyRoot()));
     return SUCCEEDED(storage->CopyTo(0, nullptr, nullptr, copy.get())) ? writeCompoundFile(copy->entry()) : QByteArray();
 }

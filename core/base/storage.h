@@ -34,12 +34,10 @@ struct IStorage : IUnknown {
 };
 Z_IID(IStorage, "0000000B-0000-0000-C000-000000000046")
 
-/// A null path: a storage in memory only.
-HRESULT StgCreateDocfile(const OLECHAR *path, uint32_t mode, uint32_t, IStorage **out);
-HRESULT StgOpenStorage(const OLECHAR *path, IStorage *, uint32_t mode, void *, uint32_t, IStorage **out);
-HRESULT StgIsStorageFile(const OLECHAR *path); ///< S_OK or S_FALSE
+// Storages live in memory; files are read and written as bytes.
 
-/// A storage in memory, read from the bytes of a compound file. STG_E_INVALIDHEADER when they are none.
+HRESULT StgCreateDocfile(IStorage **out);
+/// Read from the bytes of a compound file. STG_E_INVALIDHEADER when they are none.
 HRESULT openStorageBytes(const QByteArray &bytes, IStorage **out);
 /// The storage with everything in it as the bytes of a compound file; empty when memory is short.
 QByteArray storageToBytes(IStorage *storage);

@@ -6,7 +6,6 @@
 #include <gtest/gtest.h>
 
 #include <QDirIterator>
-#include <QTemporaryDir>
 #include <QtEndian>
 #include <random>
 
@@ -93,7 +92,7 @@ QString summaryByOther(const QByteArray &bytes)
 QByteArray smallFile()
 {
     tv_stdptr<IStorage> root, inner;
-    StgCreateDocfile(nullptr, Create, 0, root.put());
+    StgCreateDocfile(root.put());
     root->SetClass(guidFromText("00020820-0000-0000-C000-000000000046"));
     root->SetStateBits(7, 0xFF);
     root->CreateStorage(u"Inner", Create, 0, 0, inner.put());
@@ -125,7 +124,7 @@ TEST(Storage, writesWhatItAndOthersRead)
 
     // More sectors than the header can list.
     tv_stdptr<IStorage> big;
-    StgCreateDocfile(nullptr, Create, 0, big.put());
+    StgCreateDocfile(big.put());
     addStream(big.get(), u"Movie", QByteArray(9 * 1024 * 1024, 'm'));
     addStream(big.get(), u"Small", "s");
     const QByteArray bigBytes = storageToBytes(big.get());
@@ -183,37 +182,27 @@ TEST(Storage, survivesDamagedFiles)
     EXPECT_EQ(summary(whole.get()), summary(mended.get()));
 }
 
-TEST(Storage, elementsMoveAndFilesAreWrittenBack)
+TEST(Storage, elementsMoveAndChangesAreWritten)
 {
-    QTemporaryDir folder;
-    const QString path = folder.filePath("a.doc");
-    {
-        tv_stdptr<IStorage> root;
-        ASSERT_EQ(S_OK, StgCreateDocfile(wstr(path), Create, 0, root.put()));
-        addStream(root.get(), u"Text", "old");
-        tv_stdptr<IStream> stream;
-        EXPECT_EQ(STG_E_FILEALREADYEXISTS, root->CreateStream(u"TEXT", STGM_READWRITE, 0, 0, stream.put()));
-        EXPECT_EQ(STG_E_INVALIDNAME, root->CreateStream(u"a/b", Create, 0, 0, stream.put()));
-        EXPECT_EQ(S_OK, root->RenameElement(u"text", u"Words"));
-    }
-    EXPECT_EQ(S_OK, StgIsStorageFile(wstr(path)));
-    {
-        tv_stdptr<IStorage> root, other;
-        ASSERT_EQ(S_OK, StgOpenStorage(wstr(path), nullptr, STGM_READWRITE | STGM_SHARE_EXCLUSIVE, nullptr, 0, root.put()));
-        StgCreateDocfile(nullptr, Create, 0, other.put());
-        EXPECT_EQ(S_OK, root->MoveElementTo(u"Words", other.get(), u"Copy", 1));
-        tv_stdptr<IStream> stream;
-        ASSERT_EQ(S_OK, root->OpenStream(u"words", nullptr, STGM_READWRITE, 0, stream.put()));
-        writeToStream(stream.get(), "newer");
-        ASSERT_EQ(S_OK, other->OpenStream(u"Copy", nullptr, 0, 0, stream.put()));
-        EXPECT_EQ(QByteArray("old"), readWholeStream(stream.get()));
-    }
-    tv_stdptr<IStorage> root;
+    tv_stdptr<IStorage> first, root, other;
+    StgCreateDocfile(first.put());
+    addStream(first.get(), u"Text", "old");
     tv_stdptr<IStream> stream;
-    ASSERT_EQ(S_OK, StgOpenStorage(wstr(path), nullptr, STGM_READ, nullptr, 0, root.put()));
-    ASSERT_EQ(S_OK, root->OpenStream(u"Words", nullptr, 0, 0, stream.put()));
+    EXPECT_EQ(STG_E_FILEALREADYEXISTS, first->CreateStream(u"TEXT", STGM_READWRITE, 0, 0, stream.put()));
+    EXPECT_EQ(STG_E_INVALIDNAME, first->CreateStream(u"a/b", Create, 0, 0, stream.put()));
+    EXPECT_EQ(S_OK, first->RenameElement(u"text", u"Words"));
+
+    ASSERT_EQ(S_OK, openStorageBytes(storageToBytes(first.get()), root.put()));
+    StgCreateDocfile(other.put());
+    EXPECT_EQ(S_OK, root->MoveElementTo(u"Words", other.get(), u"Copy", 1));
+    ASSERT_EQ(S_OK, root->OpenStream(u"words", nullptr, STGM_READWRITE, 0, stream.put()));
+    writeToStream(stream.get(), "newer");
+    ASSERT_EQ(S_OK, other->OpenStream(u"Copy", nullptr, 0, 0, stream.put()));
+    EXPECT_EQ(QByteArray("old"), readWholeStream(stream.get()));
+
+    ASSERT_EQ(S_OK, openStorageBytes(storageToBytes(root.get()), other.put()));
+    ASSERT_EQ(S_OK, other->OpenStream(u"Words", nullptr, 0, 0, stream.put()));
     EXPECT_EQ(QByteArray("newer"), readWholeStream(stream.get()));
-    EXPECT_EQ(STG_E_ACCESSDENIED, root->DestroyElement(u"Words"));
-    EXPECT_EQ(STG_E_FILENOTFOUND, StgOpenStorage(u"/no/such", nullptr, 0, nullptr, 0, root.put()));
-    EXPECT_EQ(STG_E_PATHNOTFOUND, StgCreateDocfile(u"/no/such/folder", Create, 0, root.put()));
+    EXPECT_EQ(S_OK, other->DestroyElement(u"Words"));
+    EXPECT_EQ(STG_E_FILENOTFOUND, other->DestroyElement(u"Words"));
 }

@@ -4,8 +4,6 @@
 #include "core/base/unknown.h"
 
 class QByteArray;
-class QIODevice;
-class QString;
 
 enum STREAM_SEEK : uint32_t { STREAM_SEEK_SET = 0, STREAM_SEEK_CUR = 1, STREAM_SEEK_END = 2 };
 enum STGTY : uint32_t { STGTY_STORAGE = 1, STGTY_STREAM = 2, STGTY_LOCKBYTES = 3 };

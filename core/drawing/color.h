@@ -6,8 +6,6 @@
 
 namespace drawing {
 
-class SchemeColorInterpreter;
-
 /// A colour as files state it: a base of one of six kinds, and transforms that are applied to it in their order.
 /// What it looks like depends on the theme; toRgb() tells.
 class Color {

@@ -123,10 +123,7 @@ public:
         if (!isTextOfMedium(property))
             return E_INVALIDARG;
         _zav_WriteLockAtom(this);
-        const ZVALUE block = KSharedBlock::fromString(text);
-        const HRESULT hr = m_properties.set(idOf(property), block);
-        KSharedBlock::unref(block);
-        return hr;
+        return m_properties.setText(idOf(property), text);
     }
 
 private:

@@ -154,6 +154,14 @@ using DlTextUnderlineFill = DlValue<TextUnderlineFill>;
 using DlTextBulletColor = DlValue<TextBulletColor>;
 using DlTextBulletFont = DlValue<TextBulletFont>;
 
+/// What a property of a bag holds: innerOf<DlFill>(value). Null when it says nothing.
+template <class Holder> auto innerOf(ZVALUE value)
+{
+    const auto *holder = reinterpret_cast<const Holder *>(value);
+    using Value = std::decay_t<decltype(holder->inner())>;
+    return holder && holder->hasInner() ? holder->inner() : Value();
+}
+
 }
 
 Z_NAMED_IID(drawing::DlFill)

@@ -11,10 +11,8 @@ class KPropertyBag;
 namespace drawing {
 
 class AbstractShape;
-class Outline;
 class ShapeStyle;
 class ShapeTree;
-class TextBoxDefault;
 class ThemeDefObject;
 
 /// Makes the shapes that people draw, with the look that new shapes have. They come back in the tree, borrowed, without

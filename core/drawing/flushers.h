@@ -9,6 +9,8 @@
 
 namespace drawing {
 
+class AbstractShape;
+
 /// Values that flat properties are read from. Scheme colours become palette slots where there is one, else plain colours.
 struct FlatSource {
     Fill fill;

@@ -14,16 +14,6 @@ namespace drawing {
 
 namespace {
 
-QRectF united(const QRectF &a, const QRectF &b)
-{
-    if (a.isNull())
-        return b;
-    if (b.isNull())
-        return a;
-    const QPointF topLeft(qMin(a.left(), b.left()), qMin(a.top(), b.top()));
-    return { topLeft, QPointF(qMax(a.right(), b.right()), qMax(a.bottom(), b.bottom())) };
-}
-
 QHash<int, ShapeTreeFactory::ControlMaker> &controlMakers()
 {
     static QHash<int, ShapeTreeFactory::ControlMaker> makers;

@@ -7,15 +7,6 @@
 struct IKBlipAtom;
 struct IKDrawingDataMgr;
 struct IKPictureStore;
-class QPainter;
-
-namespace zav {
-class KPropertyBagRef;
-}
-
-namespace zpt {
-class PainterExt;
-}
 
 namespace drawing {
 
@@ -45,8 +36,3 @@ void _PicDeleteCroppedSides(drawing::AbstractShape *shape, HRESULT *result);
 bool _CanPicDecreResolution(drawing::AbstractShape *shape, double dpi);
 /// It has more pixels than a good screen shows.
 bool _CanDecreaseDPI(IKBlipAtom *picture, drawing::AbstractShape *shape);
-
-/// Formats that can't hold a shape get its picture.
-class FlushToImage {
-public:
-};

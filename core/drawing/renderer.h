@@ -13,8 +13,6 @@
 #include <memory>
 #include <vector>
 
-class AbstractVisual;
-
 namespace zpt {
 class PainterExt;
 class VariantImage;
@@ -22,7 +20,6 @@ class VariantImage;
 
 namespace drawing {
 
-class EffectPainter;
 class IDrawingService;
 struct EffectSource;
 

@@ -78,7 +78,6 @@ VALUE(ShapeStyle, style, Style, style, ChangeHint::Everything)
 
 Fill &AbstractShape::mutableFill() { return edit(ChangeHint::Fill).fill; }
 Outline &AbstractShape::mutableOutline() { return edit(ChangeHint::Outline).outline; }
-EffectList &AbstractShape::mutableEffects() { return edit(ChangeHint::Effects).effects; }
 
 Fill AbstractShape::picture() const { return data().picture; }
 Fill &AbstractShape::mutablePicture() { return edit(ChangeHint::Fill).picture; }

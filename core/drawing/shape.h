@@ -21,12 +21,9 @@ namespace ink {
 class Ink;
 }
 
-class AbstractCanvas;
 class AbstractTextFrameProperty;
-class Blip;
 class Geometry2D;
 class GroupShape;
-class IGeometry2DData;
 class KShapePropDataImpl;
 class ShapeIdPool;
 class ShapeStyle;
@@ -34,7 +31,6 @@ class ShapeTree;
 class ShapeVisual;
 class Svg;
 class Transform2D;
-class VmlArtText;
 struct ShapeData;
 
 enum ShapeLock : unsigned {
@@ -113,7 +109,6 @@ public:
     EffectList effects() const;
     EffectList effectsProp() const;
     bool hasEffectsProp() const;
-    EffectList &mutableEffects();
     void setEffects(const EffectList &effects);
     void removeEffects();
 

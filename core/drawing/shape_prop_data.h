@@ -4,8 +4,6 @@
 #include "core/drawing/shape_prop_table.h"
 #include "core/store/property_bag.h"
 
-struct IKFontTable;
-
 namespace drawing {
 
 class AbstractShape;

@@ -100,8 +100,9 @@ TEST(ShapeTree, undoesEverything)
                     shape->setTitle("title");
                     break;
                 default:
-                    shape->setEffects(EffectList::defaultEffect());
-                    shape->mutableEffects().mutableGlow().radius = random(9);
+                    EffectList effects = EffectList::defaultEffect();
+                    effects.mutableGlow().radius = random(9);
+                    shape->setEffects(effects);
                     break;
                 }
             }

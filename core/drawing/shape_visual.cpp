@@ -428,8 +428,6 @@ void ShapeVisual::setChildShapeLayerSize(const QSizeF &size)
     setChildShapeLayerRect({ getAnchorRect().topLeft(), size });
 }
 
-// ---- Connectors ----
-
 // ---- Painting ----
 
 void ShapeVisual::paintEvent(VisualPaintEvent *event)

@@ -9,7 +9,6 @@
 namespace drawing {
 
 class AbstractShape;
-class GroupShape;
 class GroupShapeVisual;
 class ShapeVisual;
 
@@ -38,8 +37,7 @@ public:
 /// layer's coordinates, write the model and take connectors along.
 class ShapeVisual : public DefaultVisual,
                     public DefaultRenderModel,
-                    public IDrawingService,
-                    public NewEffectRenderHelper {
+                    public IDrawingService {
 public:
     explicit ShapeVisual(AbstractContext *context);
     ~ShapeVisual() override;
@@ -107,8 +105,6 @@ public:
     void setChildShapeLayerOffset(const QPointF &offset);
     void setChildShapeLayerSize(const QSizeF &size);
 
-    // --- Connectors
-
     // --- Painting
 
     void paintEvent(VisualPaintEvent *event) override;
@@ -132,6 +128,8 @@ public:
 
     QTransform transformSpecific(int parts) const override;
     QRectF boundingRectSelf(int flag = 0) const override;
+    /// With its effects, in the layer's coordinates.
+    QRectF boundaryInLayer() const { return boundingRectInLayer(getLayerControl(), 1); }
     void updateChildGeometry(AbstractVisual *child) override;
     void clearCacheRect() override;
     void onModelChanged(AbstractModel *model, unsigned hint) override;

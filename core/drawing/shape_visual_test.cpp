@@ -180,7 +180,9 @@ TEST_F(ShapeVisuals, effectsOfAGroupLieOnTheWhole)
     OuterShadowEffect shadow;
     shadow.color = Color::fromRgb(0x00FF00);
     shadow.distance = 20 * TwipsPerPixel * EmuPerTwip;
-    group->mutableEffects().setOuterShadow(shadow);
+    EffectList effects;
+    effects.setOuterShadow(shadow);
+    group->setEffects(effects);
     const QImage image = page->painted();
     EXPECT_EQ(qRgb(0, 0, 255), image.pixel(135, 135));
     EXPECT_EQ(qRgb(255, 0, 0), image.pixel(160, 135)); // no shadow of the inner shape

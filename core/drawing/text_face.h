@@ -6,7 +6,6 @@
 #include <QRectF>
 #include <QVector>
 
-class AbstractVisual;
 class QPainter;
 struct IKTextRange;
 struct ITextStream;

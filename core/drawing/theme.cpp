@@ -180,11 +180,6 @@ ThemeBaseStyles::ThemeBaseStyles(const ThemeBaseStyles &other)
 {
 }
 
-ThemeBaseStyles &ThemeBaseStyles::operator=(const ThemeBaseStyles &other)
-{
-    return *this = ThemeBaseStyles(other);
-}
-
 ThemeDefObject::ThemeDefObject()
     : m_geometry(std::make_unique<Geometry2D>())
 {

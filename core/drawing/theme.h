@@ -225,7 +225,6 @@ class ThemeBaseStyles {
 public:
     ThemeBaseStyles() = default;
     ThemeBaseStyles(const ThemeBaseStyles &other);
-    ThemeBaseStyles &operator=(const ThemeBaseStyles &other);
     ThemeBaseStyles(ThemeBaseStyles &&) = default;
     ThemeBaseStyles &operator=(ThemeBaseStyles &&) = default;
 

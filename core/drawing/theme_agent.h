@@ -8,7 +8,6 @@ struct ITheme;
 
 namespace drawing {
 
-class AbstractShape;
 class EffectList;
 class Fill;
 class Outline;

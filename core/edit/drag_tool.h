@@ -8,7 +8,6 @@
 #include <QTransform>
 
 namespace drawing {
-class AbstractShape;
 class ShapeVisual;
 }
 

@@ -2,8 +2,6 @@
 #include "core/base/ptr.h"
 #include "core/layer/msg_handler.h"
 
-class FmtPainterShareInfo;
-
 /// Gives the look that was picked up to every shape that is clicked, while the painter is on.
 zbase::tv_stdptr<IKSharedMsgHandler> createFormatPainter(AbstractLayerControl *drawing);
 /// Picks up the look of the first selected shape and switches the painter on. False without a selection.

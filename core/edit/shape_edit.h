@@ -47,7 +47,6 @@ public:
     virtual HRESULT _onTextFrameDoubleClick(drawing::AbstractShape *shape, int x, int y);
     virtual HRESULT onEditCommand(ULONG id, void *arguments) { return NotHandled; }
     virtual HRESULT onEditGesture(int code, int x, int y) { return NotHandled; }
-    virtual void onTextChanged() { }
 
     HRESULT draw(zpt::PainterExt *painter) override { return S_OK; }
 

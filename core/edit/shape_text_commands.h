@@ -8,7 +8,6 @@ struct ZavShapeRange;
 
 namespace drawing {
 
-class AbstractShape;
 class ShapeTreeControl;
 
 /// The text commands while shapes are selected and no text is edited: they format all text of the shapes.

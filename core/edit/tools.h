@@ -5,9 +5,6 @@
 #include <QHash>
 
 class AbstractLayerControl;
-struct IKMsgHandler;
-struct IKView;
-struct IUnknown;
 struct IKDrawingCanvas;
 
 /// Binds moving, sizing, turning, adjusting and connecting to what can be grabbed.

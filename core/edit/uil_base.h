@@ -13,7 +13,6 @@ class AbstractLayerControl;
 struct IKDrawingCanvas;
 
 namespace drawing {
-class AbstractShape;
 class ShapeTreeControl;
 }
 

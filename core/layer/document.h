@@ -4,7 +4,6 @@
 class AbstractRootModel;
 struct IKTextTransactionTool;
 struct IKWindow;
-struct IKWindows;
 
 /// Any document, as the core sees it.
 struct IKDocument : IKCoreObject {

@@ -7,7 +7,6 @@
 #include <functional>
 
 class AbstractLayer;
-class AbstractRootModel;
 struct IKApplication;
 
 /// An undo step for a change of format, made only when it is started:

@@ -12,7 +12,6 @@ class AbstractLayerControl;
 class AbstractModel;
 class AbstractRootModel;
 class AbstractSelection;
-class KTransactionTool;
 struct IKTransCommand;
 
 /// What happened to the models of one layer in a transaction. Of the open transaction while one is open, of the step

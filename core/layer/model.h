@@ -55,8 +55,10 @@ public:
     bool isFree() const { return !getRoot(); }
     virtual bool isProtected() const { return false; }
 
-    /// Brackets a change that people see. The hint says what changes (ChangeHint).
+    /// Before a change that people see; the hint says what changes (ChangeHint). Marks the place where the model is painted
+    /// now. Setters of shapes do that themselves.
     virtual void notifyModelChanging(unsigned hint);
+    /// After it. What nobody announced is announced when the transaction ends.
     virtual void notifyModelChanged(unsigned hint);
 
     /// The model's visual in that view, made on first call; null when the view shows none.

@@ -6,8 +6,6 @@
 #include <QVariant>
 #include <QVector>
 
-class KxAppCenterDelegate;
-class QWidget;
 struct IGeneralEvent;
 struct IROStringsMap;
 struct IShellDialog;
@@ -26,6 +24,5 @@ struct IKShellService : IUnknown {
     virtual void *editLockCluster() { return nullptr; }
     /// Dark 1, light 1, dark 2, light 2, the accents and links of the page in front.
     virtual QVector<QColor> getActiveColorMapping() { return {}; }
-    virtual KxAppCenterDelegate *GetAppCenterDelegate() { return nullptr; }
 };
 Z_NAMED_IID(IKShellService)

@@ -2,7 +2,6 @@
 // Questions about interaction that concern more than one control.
 #include "core/base/unknown.h"
 
-struct IKApplication;
 struct IKView;
 
 /// A tool of the view is at work: a drag, a drawing tool, a crop. Commands that would disturb it wait.

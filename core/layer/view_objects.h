@@ -32,7 +32,6 @@ struct ICaret : IKCoreObject {
     virtual HRESULT put_Value(int32_t value) = 0;
     /// Shown at this moment: visible and in the light half of its blinking.
     virtual bool isLit() { return false; }
-    virtual HRESULT setLit(int32_t) { return S_OK; }
 };
 Z_IID(ICaret, "8F289B11-1EBE-4F32-AEE6-706C90E6DB0C")
 

@@ -122,8 +122,7 @@ QRectF AbstractVisual::boundingRectSelf(int) const
     return rect();
 }
 
-/// Unites also rectangles without width or height, such as those of lines.
-static QRectF united(const QRectF &a, const QRectF &b)
+QRectF united(const QRectF &a, const QRectF &b)
 {
     if (a.isNull())
         return b;

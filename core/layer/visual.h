@@ -37,6 +37,9 @@ enum RedrawHint {
 /// Parts of a visual's transform, to be added.
 enum TransformPart { TransformMove = 1, TransformFlip = 2, TransformScale = 4, TransformAll = 7 };
 
+/// Unites also rectangles without width or height, such as those of lines.
+QRectF united(const QRectF &a, const QRectF &b);
+
 /// One for each model and view, made on first use and owned by the model's view data.
 ///
 /// Coordinates are the visual's own unless said: rect() is its box there, geometry() its place in the parent's, and

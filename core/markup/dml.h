@@ -35,8 +35,6 @@ class Scene3D;
 class SchemeColorMapping;
 class Shape3D;
 class ShapeStyle;
-class ShapeTree;
-class ThemeBaseStyles;
 class ThemeColorScheme;
 class ThemeFontScheme;
 class ThemeFormatScheme;

@@ -28,13 +28,6 @@ constexpr const char *kJustifications[] = { "centerGroup", "center", "left", "ri
 const QString kPlaceholder = QStringLiteral("mathplaceholder");
 constexpr size_t kMostFunctions = 20000, kMostCells = 10000; // of one equation; the rest of absurd ones is left out
 
-void putText(KPropertyBagRef &bag, uint32_t id, const QString &text)
-{
-    const ZVALUE block = KSharedBlock::fromString(text);
-    bag.set(id, block);
-    KSharedBlock::unref(block);
-}
-
 QString ownText(const KPropertyBag *bag, uint32_t id)
 {
     const ZVALUE *value = bag ? bag->ownValue(id) : nullptr;
@@ -162,8 +155,8 @@ private:
                 text = c.xml.text().simplified();
         }
         KPropertyBagRef format = bag(run);
-        putText(format, Chp::FieldId, id);
-        putText(format, Chp::FieldFormat, kPlaceholder);
+        format.setText(Chp::FieldId, id);
+        format.setText(Chp::FieldFormat, kPlaceholder);
         format.set(Chp::FieldType, TxFieldMath);
         if (!text.isEmpty())
             out.push_back({ text, format });
@@ -270,14 +263,14 @@ private:
         KPropertyBagRef own, &begin = run ? own : m_marks[stored];
         if (!begin) {
             begin = mark;
-            putText(begin, Chp::MathStructure, stored);
+            begin.setText(Chp::MathStructure, stored);
         }
         out.push_back({ QString(QChar(StartMark)), begin });
         for (Argument &argument : arguments) {
             out.splice(out.end(), argument.pieces);
             KPropertyBagRef end = mark;
             if (!argument.structure.values().isEmpty())
-                putText(end, Chp::MathStructure, argument.structure.stored());
+                end.setText(Chp::MathStructure, argument.structure.stored());
             out.push_back({ QString(QChar(EndMark)), end });
         }
     }

@@ -33,13 +33,6 @@ void put(KPropertyBagRef &bag, uint32_t id, T *value)
     value->Release();
 }
 
-void putText(KPropertyBagRef &bag, uint32_t id, const QString &text)
-{
-    const ZVALUE block = KSharedBlock::fromString(text);
-    bag.set(id, block);
-    KSharedBlock::unref(block);
-}
-
 }
 
 int readFont(ReadContext &c)
@@ -381,8 +374,8 @@ void KTextAcceptor::readField()
         _TxCreateDateTimeText(reinterpret_cast<const WCHAR *>(type.utf16()), filter.put());
     }
     // A field of a kind that nobody knows stays the text that it was, and remembers what it is.
-    putText(bag, Chp::FieldId, id);
-    putText(bag, Chp::FieldFormat, type);
+    bag.setText(Chp::FieldId, id);
+    bag.setText(Chp::FieldFormat, type);
     bag.set(Chp::FieldType, kind);
     if (filter)
         m_data.fields.append({ m_data.text.size(), filter });

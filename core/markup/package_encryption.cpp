@@ -351,7 +351,7 @@ QByteArray encryptPackage(const QByteArray &package, const QString &password, co
         xml.end();
 
     tv_stdptr<IStorage> root;
-    if (FAILED(StgCreateDocfile(nullptr, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, root.put()))
+    if (FAILED(StgCreateDocfile(root.put()))
         || FAILED(writeDataSpaces(root.get())))
         return {};
     const std::pair<const WCHAR *, QByteArray> streams[] = {

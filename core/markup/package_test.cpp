@@ -252,7 +252,7 @@ QByteArray encryptedTheOldWay(const QByteArray &package, const QString &password
         + hidden(input) + word(20) + hidden(sha(input));
     tv_stdptr<IStorage> storage;
     tv_stdptr<IStream> first, second;
-    StgCreateDocfile(nullptr, STGM_CREATE | STGM_READWRITE, 0, storage.put());
+    StgCreateDocfile(storage.put());
     storage->CreateStream(u"EncryptionInfo", STGM_CREATE | STGM_READWRITE, 0, 0, first.put());
     writeToStream(first.get(), info);
     storage->CreateStream(u"EncryptedPackage", STGM_CREATE | STGM_READWRITE, 0, 0, second.put());

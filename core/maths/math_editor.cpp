@@ -165,9 +165,7 @@ HRESULT MathEditor::insertPrompt(int position, const KPropertyBagRef &format)
     bag.set(Chp::FieldType, TxFieldMath);
     for (const auto &[id, text] : { std::pair(Chp::FieldId, kPromptTag),
              std::pair(Chp::FieldFormat, QStringLiteral("mathplaceholder")) }) {
-        const ZVALUE block = KSharedBlock::fromString(text);
-        bag.set(id, block);
-        KSharedBlock::unref(block);
+        bag.setText(id, text);
     }
     Fragment prompt;
     const QString text = QString::fromUtf16(zrt::kCachedTr("zav_maths", "Type equation here.", "MATHS_TYPE_HERE"));
@@ -369,9 +367,7 @@ HRESULT MathEditor::setStructure(const Node &function, const Structure &structur
     Fragment mark = read({ function.start, 1 });
     if (mark.isEmpty())
         return E_FAIL;
-    const ZVALUE block = KSharedBlock::fromString(structure.stored());
-    mark[0].format.set(Chp::MathStructure, block);
-    KSharedBlock::unref(block);
+    mark[0].format.setText(Chp::MathStructure, structure.stored());
     return replace({ function.start, 1 }, mark);
 }
 

@@ -38,9 +38,7 @@ KPropertyBagRef withStructure(KPropertyBagRef format, const QString &structure)
         format.remove(Chp::MathStructure);
         return format;
     }
-    const ZVALUE block = KSharedBlock::fromString(structure);
-    format.set(Chp::MathStructure, block);
-    KSharedBlock::unref(block);
+    format.setText(Chp::MathStructure, structure);
     return format;
 }
 

@@ -7,8 +7,6 @@
 
 #include <memory>
 
-class QGlyphRun;
-
 namespace drawing {
 class Effects;
 }

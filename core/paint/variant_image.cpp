@@ -616,14 +616,6 @@ bool VariantImage::save(QIODevice *device, const char *wanted, bool keepOriginal
     return QImageWriter(device, asked).write(image);
 }
 
-bool VariantImage::save(const QString &path, const char *wanted, bool keepOriginal) const
-{
-    QFile file(path);
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate))
-        return false;
-    return save(&file, wanted, keepOriginal) && file.flush();
-}
-
 bool VariantImage::isSame(const VariantImage &other) const
 {
     return d == other.d || (d && other.d && rawData() == other.rawData());

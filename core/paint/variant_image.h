@@ -109,7 +109,6 @@ public:
 
     /// Writes the original bytes when they have the wanted format already, else converts. An empty format keeps it.
     bool save(QIODevice *device, const char *format = nullptr, bool keepOriginal = true) const;
-    bool save(const QString &path, const char *format = nullptr, bool keepOriginal = true) const;
 
     /// Same bytes, whoever read them.
     friend bool operator==(const VariantImage &a, const VariantImage &b) { return a.isSame(b); }

@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-/// Frees what must go before the toolkit does, such as cached pixmaps. The main function holds one such object.
+/// Frees what must go before the toolkit does, such as cached fonts and cursors. The main function holds one such object.
 class KAtExit {
 public:
     KAtExit() = default;

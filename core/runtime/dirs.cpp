@@ -51,14 +51,6 @@ void init(const QString &, const QString &, const QString &, const QString &prog
     zbase::setModuleFailureObserver([](const QString &message) { reportModule(message); });
 }
 
-HMODULE requireModule(const QString &name)
-{
-    HMODULE module = loadModule(name);
-    if (!module)
-        reportModule(moduleError(name));
-    return module;
-}
-
 namespace dirs {
 
 QString talvaneHome()
@@ -179,14 +171,6 @@ QString requireFile(const QString &relative)
     return path;
 }
 
-}
-
-namespace lang {
-bool isUseCJKScript(int lcid)
-{
-    const int primary = lcid & 0x3FF;
-    return primary == 0x04 || primary == 0x11 || primary == 0x12;
-}
 }
 
 }

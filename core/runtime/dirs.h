@@ -9,8 +9,6 @@ namespace zrt {
 /// Fixes the names of the settings store. Everything works before it too, with the same names.
 void init(const QString &maker = QStringLiteral("Talvane"), const QString &suite = QStringLiteral("Office"),
     const QString &version = QStringLiteral("6.0"), const QString &program = QStringLiteral("vyn"));
-/// Loads a module that a feature can't do without; when that fails, the user hears which file is the trouble. Null then.
-HMODULE requireModule(const QString &name);
 
 namespace info {
     QString version();
@@ -42,10 +40,6 @@ namespace i18n {
     void setLanguage(const QString &name); ///< "de_DE"; empty: the system's
     int localeToLcid(const QString &name); ///< 1033 when unknown
     QString lcidToLocale(int lcid); ///< "en_US" when unknown
-}
-
-namespace lang {
-    bool isUseCJKScript(int lcid);
 }
 
 }

@@ -4,7 +4,6 @@
 #include "core/base/variant.h"
 
 struct IKApplication;
-struct IKCoreObject;
 
 enum DocumentPropertiesKind : int { BuiltinProperties = 1, CustomProperties = 2, FurtherProperties = 4 };
 

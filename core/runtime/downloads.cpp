@@ -28,6 +28,12 @@ static QString setting(const QString &name)
 
 QString KDomainMgr::getDomainUrl(const QString &name) const { return setting(name); }
 
+QString KDomainMgr::getDomainFolder(const QString &name) const
+{
+    const QString address = getDomainUrl(name);
+    return address.isEmpty() || address.endsWith(QLatin1Char('/')) ? address : address + QLatin1Char('/');
+}
+
 void KDomainMgr::setDomainUrl(const QString &name, const QString &address)
 {
     _zav_RegSetValue(RootVyn, u"Services", wstr(name), wstr(address.trimmed()));

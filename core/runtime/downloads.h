@@ -19,6 +19,8 @@ public:
     static KDomainMgr *getInstance();
     static const std::vector<Service> &services();
     QString getDomainUrl(const QString &name) const; ///< empty: what needs it is hidden
+    /// The same as a folder: ends with a slash, if it is there.
+    QString getDomainFolder(const QString &name) const;
     void setDomainUrl(const QString &name, const QString &address);
 };
 

@@ -149,14 +149,6 @@ bool isSupported(const QString &feature)
     return false;
 }
 
-QString getString(const QString &name, int)
-{
-    const QVariant value = tableValue(name);
-    if (value.isValid())
-        return value.toString();
-    return name == QLatin1String("AlternateFont") ? l10n::getString(QStringLiteral("DEFAULT_FONT")) : QString();
-}
-
 }
 
 namespace configs {

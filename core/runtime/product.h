@@ -12,7 +12,6 @@ namespace product {
     bool isPatentGranted(const QString &name);
     /// A feature by name; false for what nobody has decided yet.
     bool isSupported(const QString &feature);
-    QString getString(const QString &name, int = 39);
     bool isThaiFeatureOpen();
 
     /// For tests: answers this instead of the table until it is set to an empty text.

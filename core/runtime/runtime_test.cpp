@@ -1,4 +1,5 @@
 #include "core/base/class_table.h"
+#include "core/base/module_loader.h"
 #include "core/base/ptr.h"
 #include "core/runtime/at_exit.h"
 #include "core/runtime/dirs.h"
@@ -54,7 +55,6 @@ TEST(Languages, haveNumbersAndNames)
         EXPECT_EQ(c.lcid, zrt::i18n::localeToLcid(c.name)) << c.name;
         EXPECT_EQ(c.back, zrt::i18n::lcidToLocale(c.lcid).toStdString());
     }
-    EXPECT_TRUE(zrt::lang::isUseCJKScript(0x804) && zrt::lang::isUseCJKScript(0x411) && !zrt::lang::isUseCJKScript(0x409));
 }
 
 TEST(Files, userOnesGoFirstAndMissingOnesAreNamed)
@@ -82,19 +82,19 @@ TEST(Files, userOnesGoFirstAndMissingOnesAreNamed)
 TEST(Files, brokenModulesAreNamed)
 {
     static QStringList problems;
-    zrt::setProblemObserver([](const QString &message) { problems << message; });
+    zbase::setModuleFailureObserver([](const QString &message) { problems << message; });
     problems.clear();
     QTemporaryDir folder;
     QFile file(folder.filePath("libbroken.so"));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write("this is no library");
     file.close();
-    EXPECT_EQ(nullptr, zrt::requireModule(folder.filePath("broken")));
-    EXPECT_EQ(nullptr, zrt::requireModule("nothere"));
-    zrt::setProblemObserver(nullptr);
-    ASSERT_EQ(2, problems.size());
+    EXPECT_EQ(nullptr, loadModule(folder.filePath("broken")));
+    EXPECT_EQ(nullptr, loadModule("nothere"));
+    zbase::setModuleFailureObserver(nullptr);
+    ASSERT_EQ(1, problems.size()) << "whoever asks for a missing one says so";
     EXPECT_TRUE(problems[0].contains(file.fileName())) << qPrintable(problems[0]);
-    EXPECT_TRUE(problems[1].contains("libnothere.so")) << qPrintable(problems[1]);
+    EXPECT_TRUE(moduleError("nothere").contains("libnothere.so"));
 }
 
 TEST(AutoSaveFolder, fallsBackWhenItCannotBeUsed)

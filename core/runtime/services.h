@@ -11,7 +11,6 @@
 #include <QVariant>
 
 struct IKApplication;
-struct IKCoreObject;
 
 // ---- Add-ons: folders addons/NAME beside the modules ----
 
@@ -21,7 +20,6 @@ QString getPluginPath(const QString &name, const QString & = {}); ///< empty whe
 bool isPluginConfiged(const QString &name, const QString & = {});
 }
 namespace zrt {
-namespace pluginconfig = zpluginconfig;
 inline QString getPluginPath(const QString &name) { return zpluginconfig::getPluginPath(name); }
 }
 
@@ -80,12 +78,6 @@ struct ZDcInfoCDetail {
     static QString getVersion();
 };
 
-// ---- Backups kept by a service of the suite: there is none ----
-
-struct KBackupCenterHelper {
-};
-struct KSecDocUtilsEx {
-};
 /// Switches of features, as administrators set them: settings, group "Switches", PROJECT/ITEM.
 struct KFpccord {
     static KFpccord *getInstance();
@@ -151,15 +143,6 @@ namespace zsafe {
         /// A folder, or a document, picture or medium by name and by contents.
         static bool checkLocalFileSafe(const QString &path);
         static bool StartDetach(const QString &program, const QStringList &arguments, const QString &folder = {}, qint64 *pid = nullptr);
-    };
-}
-/// Opens an address or a document with the desktop's program for it. Look at it with checkUrl first.
-namespace zunsafe {
-}
-namespace sandbox {
-    struct SandboxScope {
-        explicit SandboxScope(int) { }
-        ~SandboxScope() { }
     };
 }
 }

@@ -16,8 +16,6 @@ namespace l10n {
     QString getString(const QString &key, const QString & = {}, const QString &program = {});
 }
 
-class KMuiSettings;
-
 }
 
 /// Names of steps in the undo list and other texts that several areas share.

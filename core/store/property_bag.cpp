@@ -1,6 +1,7 @@
 #include "core/store/property_bag.h"
 
 #include "core/base/ptr.h"
+#include "core/store/block.h"
 
 #include <new>
 
@@ -273,4 +274,12 @@ static bool holdsAll(const KPropertyBag *a, const KPropertyBag *b)
 bool isEqualPropertyBag(const KPropertyBag *a, const KPropertyBag *b)
 {
     return a == b || (holdsAll(a, b) && holdsAll(b, a));
+}
+
+HRESULT zav::KPropertyBagRef::setText(uint32_t id, const QString &text)
+{
+    const ZVALUE block = KSharedBlock::fromString(text);
+    const HRESULT hr = set(id, block);
+    KSharedBlock::unref(block);
+    return hr;
 }

@@ -171,6 +171,7 @@ public:
     ZVALUE value(uint32_t id, int *notFound = nullptr) const { return getPropBagValue(m_bag, id, notFound); }
     bool has(uint32_t id) const { return m_bag && m_bag->ownValue(id); }
     HRESULT set(uint32_t id, ZVALUE value) { return KPropertyBag::setPropertyDetached(&m_bag, id, value); }
+    HRESULT setText(uint32_t id, const QString &text);
     void remove(uint32_t id) { propBagRemove(&m_bag, id); }
 
 private:

@@ -5,8 +5,6 @@
 #include <QDateTime>
 #include <QString>
 
-class AbstractTextStream;
-class KTextFontBase;
 struct IKTextFont;
 
 enum TxFieldKind {
@@ -92,4 +90,3 @@ HRESULT _TxCreateDateTimeText(const WCHAR *format, KPlaceholderFilter **out);
 QString _TxGetDateTimeFormat(int language, int formatIndex);
 
 /// Tells fields which slide is shown. Implemented by the program; set it before painting a slide.
-struct IKTextFilter;

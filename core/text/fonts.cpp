@@ -1,5 +1,6 @@
 #include "core/text/fonts.h"
 
+#include "core/runtime/at_exit.h"
 #include "core/text/font_substitutes.h"
 
 #include <QFontDatabase>
@@ -204,6 +205,8 @@ QFont font(const QString &family, double size, bool bold, bool italic)
 static const QRawFont &rawFont(const QString &family, bool bold = false, bool italic = false)
 {
     static QHash<QString, QRawFont> fonts;
+    if (fonts.isEmpty())
+        KAtExit::registerBeforeExit([] { fonts.clear(); });
     const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
     auto found = fonts.find(key);
     if (found == fonts.end())

@@ -7,10 +7,6 @@
 
 class QPainter;
 class QString;
-struct IKOMath;
-struct IKOMaths;
-struct IKOMathEditEnv;
-struct IKOMathTextStream;
 struct ITextStream;
 struct TxBeanGCPRange;
 namespace zav {
@@ -71,4 +67,3 @@ struct IKOMathTextFace : IUnknown {
 };
 Z_NAMED_IID(IKOMathTextFace)
 
-struct IKOMathMgr;

@@ -9,9 +9,6 @@
 struct IKCoreObject;
 class AbstractLayerControl;
 class KDgTxCmds;
-namespace drawing {
-class AbstractTextFrame;
-}
 
 /// A handler of one set of commands, which owns it.
 class KDgTxCmd : public ICommandHandle {

@@ -7,6 +7,7 @@
 #include <QList>
 
 class QColor;
+struct IKDataLayer;
 namespace drawing {
 class EffectList;
 class Fill;

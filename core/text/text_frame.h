@@ -11,7 +11,6 @@
 #include <QList>
 
 class AbstractTextStream;
-class AbstractContext;
 class KTextStreamBase;
 struct IKBlipAtom;
 struct IKDataLayer;

@@ -6,7 +6,6 @@
 #include <memory>
 
 class KDgTxCmds;
-class KTxFilterHelper;
 struct IKTextRange;
 
 namespace drawing {

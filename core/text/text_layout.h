@@ -21,7 +21,6 @@ struct IKOMathTextFace;
 class QTextLayout;
 namespace drawing {
 class IThemeAgent;
-class ITextFrameRender;
 class TextWarp;
 }
 

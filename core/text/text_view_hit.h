@@ -11,7 +11,6 @@
 
 class TxLayout;
 class ZavRenderCache;
-struct ZavHitTest;
 namespace zpt {
 class PainterExt;
 }

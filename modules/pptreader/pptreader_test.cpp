@@ -138,7 +138,7 @@ QByteArray smallDeck(const More &more = {})
     stream += record(0xFF5, bytes(U(0), U(0), U(0), directory, U(1), U(3), U(0)));
 
     zbase::tv_stdptr<IStorage> storage;
-    StgCreateDocfile(nullptr, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, storage.put());
+    StgCreateDocfile(storage.put());
     zbase::tv_stdptr<IStorage> folder(storage);
     const auto add = [&](const WCHAR *name, const QByteArray &data) {
         zbase::tv_stdptr<IStream> out;

@@ -6,11 +6,8 @@
 #include <optional>
 
 class KPresentation;
-class VynShapeTree;
-struct IKDocumentProperties;
 struct IMaster;
 struct IMasterBase;
-struct INotesPage;
 struct IPresentation;
 struct ISections;
 struct ISlide;

@@ -1,8 +1,6 @@
 #pragma once
 #include "modules/pptxrw/deck_reader.h"
 
-struct SlidesImportEnvParam;
-
 namespace pptxrw {
 
 /// Brings pages and shapes out of a package into a presentation that people work on.

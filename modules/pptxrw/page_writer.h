@@ -6,7 +6,6 @@
 class KPresentation;
 struct IMasterBase;
 struct ISlideBase;
-struct ITheme;
 
 namespace pptxrw {
 

@@ -4,8 +4,6 @@
 
 #include <QString>
 
-struct IKCoreObject;
-
 namespace script {
 
 /// A property, whatever the object is; empty when it has none.

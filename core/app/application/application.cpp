@@ -91,7 +91,7 @@ static TextTable *makeTexts(QObject *parent)
 bool KApplication::s_forced = false;
 
 KApplication::KApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey)
-    : KPyrelApplication(argc, argv, programKey, suiteKey)
+    : KCoreApplication(argc, argv, programKey, suiteKey)
     , m_idle(new KAppIdleService(this))
     , m_tips(std::make_unique<KTips>())
 {
@@ -236,5 +236,5 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     default:
         break;
     }
-    return KPyrelApplication::notify(receiver, event);
+    return KCoreApplication::notify(receiver, event);
 }

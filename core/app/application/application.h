@@ -1,7 +1,6 @@
 #pragma once
 // The application object: one per process, the way from anywhere to the current window, dialogs and services.
 #include "core/app/application/startup.h"
-#include "core/app/application/suite_shell.h"
 #include "core/app/window/shell_faces.h"
 #include "core/base/notify_sink.h"
 #include "core/base/ptr.h"
@@ -14,7 +13,6 @@
 #include <QPointer>
 
 class KAppIdleService;
-class KAppSkin;
 class KMainWindow;
 class KSplashScreen;
 class KTips;
@@ -75,13 +73,7 @@ private:
     KThreadTiming m_timing;
 };
 
-class KPyrelApplication : public KCoreApplication {
-    Q_OBJECT
-public:
-    using KCoreApplication::KCoreApplication;
-};
-
-class KApplication : public KPyrelApplication {
+class KApplication : public KCoreApplication {
     Q_OBJECT
 public:
     KApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey);
@@ -230,7 +222,6 @@ protected:
     bool removeMainWindowNotify(IKMainWindow *window, zavNotify *notify) override;
     bool mainWindowsActiveNotify(IKMainWindow *window, zavNotify *notify) override;
     void setStartupInfo(KxStartup *startup) { m_startup = startup; }
-    void setAppCenterDelegate(KxAppCenterDelegate *delegate) { m_appCenter = delegate; }
 
 private:
     void onIdle(class KIdleEvent *event);
@@ -238,7 +229,6 @@ private:
     IKApplication *m_core = nullptr;
     IDispatch *m_dispatch = nullptr;
     KxStartup *m_startup = nullptr;
-    KxAppCenterDelegate *m_appCenter = nullptr;
     IAiBeautifyTool *m_beautifyTool = nullptr;
     int m_modal = 0;
     bool m_terminated = false;

@@ -8,9 +8,7 @@
 #include <QStringList>
 #include <QVector>
 
-class KCommands;
 class KxMainWindow;
-class QAction;
 
 /// True unless somebody vetoes; each kind of veto is counted alone.
 class KMultiControlBool {

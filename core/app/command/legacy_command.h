@@ -4,8 +4,6 @@
 #include "core/base/com_object.h"
 
 struct IROStrings;
-struct IKApplication;
-struct IKView;
 
 /// A row of the table of core commands. Rows live as long as the process.
 struct tagZavCmdItem {

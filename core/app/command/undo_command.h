@@ -1,8 +1,6 @@
 #pragma once
 #include "core/app/command/legacy_command.h"
 
-struct IKTextTransactionTool;
-
 /// Takes back the last step, or several from a list. With `redo`, the other way.
 class KxUndoListCommand : public KxMultiModeCommand {
     Q_OBJECT

@@ -5,8 +5,6 @@
 
 #include <QToolButton>
 
-class KPopupWidget;
-
 enum KGradientKind : int { LinearGradient = 0, PathGradient = 1, RadialGradient = 2, RectangularGradient = 3 };
 
 /// The ways a kind of gradient can run.

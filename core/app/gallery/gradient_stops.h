@@ -4,8 +4,6 @@
 #include "core/drawing/fill.h"
 
 class KColorCombobox;
-class KFormatSlider;
-class QDoubleSpinBox;
 class QSpinBox;
 class QToolButton;
 

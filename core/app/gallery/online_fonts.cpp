@@ -12,13 +12,6 @@
 
 static constexpr char kService[] = "fonts";
 
-/// A folder on a server; empty without one.
-static QString serviceAddress()
-{
-    const QString address = KDomainMgr::getInstance()->getDomainUrl(QLatin1String(kService));
-    return address.isEmpty() || address.endsWith(QLatin1Char('/')) ? address : address + QLatin1Char('/');
-}
-
 KxOnlineFontController *KxOnlineFontController::instance()
 {
     static KxOnlineFontController *const controller = [] {
@@ -37,7 +30,7 @@ QStringList KxOnlineFontController::families()
 
 void KxOnlineFontController::askService()
 {
-    const QString address = serviceAddress();
+    const QString address = KDomainMgr::getInstance()->getDomainFolder(QLatin1String(kService));
     if (address == m_asked)
         return;
     m_asked = address;

@@ -8,8 +8,6 @@
 #include <QVariantList>
 #include <QWidget>
 
-struct IKApplication;
-
 class KTransPreview : public QObject {
     Q_OBJECT
 public:

@@ -8,7 +8,6 @@
 #include <functional>
 
 class KCommand;
-class QEventLoop;
 
 /// Closes on a click outside, Escape, a switch to another program, and ClosePopupEvent from its content.
 class KPopupWidget : public QWidget {

@@ -7,10 +7,7 @@
 #include <QTimer>
 
 class KAbstractListCommand;
-class QVBoxLayout;
-struct IKMainWindow;
 struct IKShapeRange;
-struct IKView;
 namespace drawing {
 class AbstractShape;
 class ShapeVisual;

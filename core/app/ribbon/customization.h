@@ -7,7 +7,6 @@
 class KCommand;
 class KCommands;
 class KMainWindow;
-class QObject;
 
 struct RibbonCustomization {
     struct Group {

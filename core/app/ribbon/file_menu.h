@@ -1,7 +1,6 @@
 #pragma once
 #include "core/app/command/legacy_command.h"
 
-class KCommands;
 class KMainWindow;
 class QStackedWidget;
 

@@ -9,9 +9,6 @@
 #include <QPointer>
 #include <QVariant>
 
-class QIcon;
-class QWidget;
-
 /// The colours that controls paint with; one record, so that painting looks nothing up.
 struct KSkinColors {
     QColor window; ///< behind documents, title rows and status bar

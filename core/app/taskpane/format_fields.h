@@ -2,8 +2,6 @@
 // Groups whose controls are a plain list: a label, a value, how to read and write it.
 #include "core/app/taskpane/format_pane.h"
 
-class QGridLayout;
-
 struct KFormatField {
     enum Kind {
         Percent, ///< a fraction of 1

@@ -356,11 +356,6 @@ void KxFormatGroupContent_Fill::setCurrentFillType(FillType type)
     m_pages->setCurrentIndex(type == MixedFill ? 0 : int(type));
 }
 
-KxFormatGroupContent_Fill::FillType KxFormatGroupContent_Fill::currentFillType() const
-{
-    return m_types ? FillType(m_types->checkedId()) : MixedFill;
-}
-
 void KxFormatGroupContent_Fill::setHideBackgroundVisible(bool visible)
 {
     if (m_hideBackground)

@@ -11,7 +11,6 @@ class KFormatPercent;
 class KFormatPopupButton;
 class KGalleryComboBox;
 class KPatternGrid;
-class QAbstractButton;
 class QButtonGroup;
 class QDial;
 class QSpinBox;
@@ -35,7 +34,6 @@ public:
     virtual void updateFillType();
     virtual void updateSolidColor();
     void setCurrentFillType(FillType type);
-    FillType currentFillType() const;
     void setHideBackgroundVisible(bool visible);
     void setHideBackgroundEnable(bool enabled);
     void setHideBackgroundChecked(bool checked);

@@ -12,7 +12,6 @@
 
 class KFitStackedWidget;
 class KFormatTabBar;
-class KGalleryAbstractModel;
 class KxFormatGroupContent;
 class KxGalleryFormatCombobox;
 class QBoxLayout;

@@ -9,6 +9,7 @@
 #include "core/drawing/format_imp.h"
 #include "core/drawing/shape_range.h"
 
+#include <QButtonGroup>
 #include <QListWidget>
 #include <QSpinBox>
 #include <QToolButton>
@@ -80,7 +81,8 @@ TEST_F(FormatPaneTest, fillChangesReachAllShapesAndKeepWhatTheyDoNotName)
     pane.taskpaneUpdate(nullptr, range.get());
     auto *fill = pane.findChild<KxFormatGroupContent_Fill *>();
     ASSERT_TRUE(fill && fill->isVisible());
-    EXPECT_EQ(KxFormatGroupContent_Fill::SolidFill, fill->currentFillType());
+    const auto *types = fill->findChild<QButtonGroup *>();
+    EXPECT_EQ(KxFormatGroupContent_Fill::SolidFill, types->checkedId());
 
     auto *color = fill->findChild<KColorCombobox *>();
     color->setCurrentColor(KThemeColorItem(QColor(Qt::red)), true);
@@ -97,7 +99,7 @@ TEST_F(FormatPaneTest, fillChangesReachAllShapesAndKeepWhatTheyDoNotName)
     EXPECT_GE(second->fill().stops().size(), 2);
     second->setFill(Fill::No);
     pane.taskpaneUpdate(nullptr, range.get());
-    EXPECT_EQ(KxFormatGroupContent_Fill::MixedFill, fill->currentFillType());
+    EXPECT_EQ(KxFormatGroupContent_Fill::MixedFill, types->checkedId());
 
     fill->cbFillTypeCurrentIndexChanged(KxFormatGroupContent_Fill::PictureFill);
     EXPECT_EQ(FillGradient, first->fill().type()) << "nothing changes before a picture was chosen";
@@ -113,7 +115,9 @@ TEST_F(FormatPaneTest, presetsTakeEachOthersPlaceAndLeaveOtherEffects)
     pane.taskpaneUpdate(nullptr, range.get());
     GlowEffect glow;
     glow.radius = 63500;
-    first->mutableEffects().setGlow(glow);
+    EffectList effects;
+    effects.setGlow(glow);
+    first->setEffects(effects);
     KxFormatGroupContent content(&pane, pane.options().first()->properties().first());
     KxShadowCombobox shadows(false, &content);
     const int outer = 3, inner = 13, none = 1;

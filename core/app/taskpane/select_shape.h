@@ -7,10 +7,8 @@
 #include <QSet>
 #include <QWidget>
 
-class KxMainWindow;
 class QLabel;
 class QListWidget;
-class QListWidgetItem;
 class QToolButton;
 class QVBoxLayout;
 namespace drawing {

@@ -1,6 +1,7 @@
 #include "core/app/view/cursors.h"
 
 #include "core/layer/input.h"
+#include "core/runtime/at_exit.h"
 
 #include <QHash>
 #include <QPainter>
@@ -238,6 +239,8 @@ QCursor make(int id)
 QCursor cursorShape(int id)
 {
     static QHash<int, QCursor> shapes;
+    if (shapes.isEmpty())
+        KAtExit::registerBeforeExit([] { shapes.clear(); });
     auto found = shapes.constFind(id);
     if (found == shapes.constEnd())
         found = shapes.insert(id, make(id));

@@ -12,17 +12,12 @@
 
 #include <memory>
 
-class KAxOleObjectFrame;
-class KAxOleObjectUIWindow;
 class KxCaret;
 class KxScrollBar;
 class KxTimer;
-class KxWebExtensionOsrNotify;
-class KxWebExtensionView;
 class PaintTurn;
 class QGestureEvent;
 class ZxIme;
-struct IKWebExtension;
 
 /// How the shell attaches a view.
 struct IKShellView : IShellBaseCtrl {
@@ -100,14 +95,10 @@ public:
     virtual bool needDrawGassblurBackGround() const { return false; }
     virtual void updateGaussianBlurArea() { }
     virtual void clearCacheDeviceForGaussianBlur(zpt::PainterExt *) { }
-    virtual KxWebExtensionView *createWebExtensionView(IKWebExtension *) { return nullptr; }
-    virtual KxWebExtensionOsrNotify *createWebExtensionOsrNotify(IKWebExtension *) { return nullptr; }
     virtual ZxIme *zxime() { return nullptr; }
     virtual const ZxIme *zxime() const { return nullptr; }
     virtual QWidget *SubWindow() { return this; }
     virtual bool CacheImgInvalid() const { return false; }
-    virtual KAxOleObjectFrame *getOleObjectFrame() { return nullptr; }
-    virtual KAxOleObjectUIWindow *getOleObjectUIWindow() { return nullptr; }
 
 protected:
     bool event(QEvent *event) override;

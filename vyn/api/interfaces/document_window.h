@@ -3,9 +3,6 @@
 // Pointers come without a reference unless they are out-parameters.
 #include "vyn/api/interfaces/faces.h"
 
-struct ISection;
-struct ISections;
-
 /// The pages of a document window, one for each way to look at the document.
 namespace ViewPage {
 enum Index { Normal, Sorter, Notes, SlideMaster, HandoutMaster, NotesMaster, PrintPreview, Presenter, Reading, Count };

@@ -7,7 +7,6 @@
 #include <QVector>
 
 struct IKBlipAtom;
-struct IKShape;
 struct IKShapeRange;
 class QTransform;
 namespace drawing {

@@ -1,8 +1,6 @@
 #pragma once
 #include "vyn/automation/animation/effect_ref.h"
 
-struct IKShapeRange;
-
 /// The first effect of each shape, as one set of settings: the older way of scripts. Shapes answer together; -2 where
 /// they differ. It knows one effect for each shape, so whatever it changes loses the others.
 class KVAnimationSettings : public KCoreObject<vynoldapi::AnimationSettings> {

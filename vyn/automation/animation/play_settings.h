@@ -3,8 +3,6 @@
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/automation/slides/page_object.h"
 
-struct KMovieInformation;
-
 /// How the videos and sounds among the shapes play. They answer together; -2 where they differ.
 class KVynPlaySettings : public KCoreObject<vynoldapi::PlaySettings> {
     Z_MAP_BEGIN(KVynPlaySettings)

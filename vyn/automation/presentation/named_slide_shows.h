@@ -6,7 +6,6 @@
 
 class KVPresentation;
 struct INamedSlideShow;
-struct INamedSlideShows;
 struct ISlideShowSettings;
 
 /// The custom shows of a presentation. Asks the document anew each time.

@@ -349,7 +349,7 @@ HRESULT KVynShape::HitTest(const QPointF &point, IZavShapeEx **out)
 
 HRESULT KVynShape::AddDirtyRect(QRectF *rect)
 {
-    return uniteWith(single(), rect, [](ShapeVisual *visual) { return visual->boundingRectInLayer(visual->getLayerControl(), 1); });
+    return uniteWith(single(), rect, [](ShapeVisual *visual) { return visual->boundaryInLayer(); });
 }
 
 HRESULT KVynShape::AddDirtyRectWithHandles(double zoom, QRectF *rect)

@@ -12,17 +12,14 @@
 
 #include <vector>
 
-struct IKApplication;
 namespace vynoldapi {
 struct ColorScheme;
-struct Design;
 struct HeadersFooters;
 struct Hyperlinks;
 struct ShapeRange;
 struct Shapes;
 struct SlideShowTransition;
 struct TimeLine;
-struct _Master;
 }
 
 /// The page behind an automation object. It is gone while it is in no open document; undoing can bring it back.

@@ -7,7 +7,6 @@
 struct IKCoreObject;
 struct ISlide;
 struct ISlideBase;
-struct IUnknown;
 namespace oldapi {
 struct SlideEx;
 }

@@ -37,12 +37,6 @@ static KPresentation *presentation()
     return dynamic_cast<KPresentation *>(selection::presentation());
 }
 
-static bool amongMasters()
-{
-    const auto shown = selection::slide();
-    return shown && shown->isMasterKind();
-}
-
 bool takesDesigns()
 {
     IKVynView *view = selection::view();
@@ -61,7 +55,7 @@ static int getActiveDesignCount()
 /// Slides, or the masters behind what is selected among masters.
 static std::vector<ISlideBase *> selectedPages()
 {
-    if (amongMasters())
+    if (selection::isAmongMasters())
         return selectedMasters();
     const std::vector<ISlide *> slides = selection::slides();
     return { slides.begin(), slides.end() };
@@ -73,7 +67,7 @@ HRESULT chooseDesign(IMaster *design, unsigned also)
         return E_FAIL;
     const std::vector<ISlideBase *> pages = selectedPages();
     constexpr DesignUse SeveralSlides { DesignUse::Given, kDesignForSelection.also | DesignUse::DropOwnThemes };
-    DesignUse use = amongMasters() ? (pages.empty() ? kDesignAdded : kDesignInPlaceOfMasters)
+    DesignUse use = selection::isAmongMasters() ? (pages.empty() ? kDesignAdded : kDesignInPlaceOfMasters)
         : pages.empty() || (pages.size() == 1 && getActiveDesignCount() == 1) ? kDesignForAll
         : pages.size() == 1                                           ? kDesignForMasters
                                                                       : SeveralSlides;
@@ -132,7 +126,7 @@ private:
         if (number < 0)
             return S_FALSE;
         const DesignCommand *row = rowOf(call.id);
-        if (!takesDesigns() || (row && row->isForMasters != amongMasters()))
+        if (!takesDesigns() || (row && row->isForMasters != selection::isAmongMasters()))
             return E_FAIL;
         // Read before the step, which runs no files.
         IMaster *design = getOrLoadGalleryDesign(presentation(), number);
@@ -153,7 +147,7 @@ private:
             item.setEnabled(takesDesigns());
             return item.setValue(ZVALUE(chosenDesign()));
         }
-        const bool isHere = takesDesigns() && row->isForMasters == amongMasters();
+        const bool isHere = takesDesigns() && row->isForMasters == selection::isAmongMasters();
         const bool needsSeveral = call.id == CmdDesignApplyMaster || call.id == CmdDesignReplaceSelect;
         item.setVisible(isHere && (!needsSeveral || getActiveDesignCount() > 1));
         item.setEnabled(isHere);

@@ -22,15 +22,9 @@ const NamedText kFonts { "vyn_vynuil", "Theme Fonts", "VyTHEMEFONTS" };
 
 enum Target { OfClick, SelectedSlides, SelectedMasters, AllMasters, ShownPage, AllNotes };
 
-bool amongMasters()
-{
-    const auto shown = selection::slide();
-    return shown && shown->isMasterKind();
-}
-
 Target targetOfClick(bool colors)
 {
-    if (colors && selection::slides().size() > 1 && !amongMasters())
+    if (colors && selection::slides().size() > 1 && !selection::isAmongMasters())
         return SelectedSlides;
     return selection::presentation() && !selection::presentation()->designs()->masterItem(1) ? AllMasters : SelectedMasters;
 }
@@ -63,7 +57,7 @@ std::vector<ISlideBase *> pagesOf(Target target)
 /// Those that are meant when their masters get something.
 std::vector<ISlide *> slidesBehind(Target target)
 {
-    if (amongMasters() || (target != AllMasters && target != SelectedMasters))
+    if (selection::isAmongMasters() || (target != AllMasters && target != SelectedMasters))
         return {};
     if (target == SelectedMasters)
         return selection::slides();
@@ -148,7 +142,7 @@ class KCommand_SelColorScheme final : public CommandHandler {
             return item.setEnabled(view == row.view);
         }
         const IPresentation *presentation = selection::presentation();
-        const bool isHere = row.isForMasters == amongMasters();
+        const bool isHere = row.isForMasters == selection::isAmongMasters();
         const bool hasSeveral = presentation && const_cast<IPresentation *>(presentation)->designs()->masterItem(1);
         item.setVisible(isHere && (row.target != SelectedMasters || hasSeveral));
         item.setEnabled(isHere);

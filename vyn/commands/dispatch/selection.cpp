@@ -90,6 +90,18 @@ IKVynView *selection::view()
     return view && SUCCEEDED(view->QueryInterface(iidOf<IKVynView>(), own.putVoid())) ? own.get() : nullptr;
 }
 
+int selection::activePaneKind()
+{
+    IKVynView *shown = view();
+    return shown ? shown->GetKind() : -1;
+}
+
+bool selection::isAmongMasters()
+{
+    const auto shown = slide();
+    return shown && shown->isMasterKind();
+}
+
 zbase::tv_stdptr<ISlideBase> selection::slide()
 {
     zbase::tv_stdptr<ISlideBase> slide;

@@ -38,6 +38,10 @@ bool isDiagramElement(const drawing::AbstractShape *shape);
 /// A whole diagram or shapes inside of one.
 bool selectionHasSmartArt();
 IKVynView *view();
+/// What the active view shows, a ViewKind; -1 without one.
+int activePaneKind();
+/// The active view shows a master or layout.
+bool isAmongMasters();
 /// The slide, layout or master that the active view shows.
 zbase::tv_stdptr<ISlideBase> slide();
 /// Where new objects belong: the same, but in the view of notes pages the notes page.

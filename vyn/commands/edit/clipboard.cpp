@@ -85,16 +85,10 @@ const NamedText duplicateStep { "vyn_vynuil", "Duplicate", "VyDUPLICATE" };
 
 // ---- What the user works on
 
-int activePaneKind()
-{
-    IKVynView *view = selection::view();
-    return view ? view->GetKind() : -1;
-}
-
 /// Slides, or masters and layouts, that are selected in a list of them; empty in other panes.
 PageList selectedPages()
 {
-    const int kind = activePaneKind();
+    const int kind = selection::activePaneKind();
     const auto info = selection::info();
     if (info && kind == MasterThumbnailsView) {
         const std::vector<IMasterBase *> masters = info->GetSelectedMasters();
@@ -108,7 +102,7 @@ PageList selectedPages()
 
 bool worksOnPages()
 {
-    const int kind = activePaneKind();
+    const int kind = selection::activePaneKind();
     return kind == ThumbnailsView || kind == SorterView || kind == MasterThumbnailsView;
 }
 
@@ -168,7 +162,7 @@ HRESULT removeSelected()
         return outline ? outline->deleteSelection() : edited->getTextRange()->DeleteText(0);
     }
     if (worksOnPages()) {
-        if (activePaneKind() == MasterThumbnailsView) {
+        if (selection::activePaneKind() == MasterThumbnailsView) {
             tv_stdptr<vynoldapi::GeneralMasterRange> range;
             auto *presentation = static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
             const HRESULT hr = createMasterRange(presentation, selection::info()->GetSelectedMasters(), range.put());
@@ -435,7 +429,7 @@ IKCoreObject *activeDocument()
 
 HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = pasteStep)
 {
-    const int pane = activePaneKind();
+    const int pane = selection::activePaneKind();
     const ClipboardNotice notice(activeDocument(), zavDocCopyNotify::Paste);
     if (!data || !notice.isAllowed())
         return data ? E_ACCESSDENIED : E_FAIL;
@@ -572,7 +566,7 @@ class KCommand_Paste final : public KCommandPresentation {
         item->setVisible(can ? suits(id) : true);
         // Among slides there is no text to join, and a diagram takes no other looks.
         const bool isText = id == CmdExpandPasteText || id == CmdExpandPasteFormatText;
-        item->setEnabled(can && suits(id) && !(isText && activePaneKind() == SorterView) && !(id == CmdRbPasteSourceFormat && selection::selectionHasSmartArt()));
+        item->setEnabled(can && suits(id) && !(isText && selection::activePaneKind() == SorterView) && !(id == CmdRbPasteSourceFormat && selection::selectionHasSmartArt()));
         if (id == CmdPaste) {
             static const NamedText plain { "vyn_vynuil", "Unformatted Text", "VY_ExpandPasteTextHint" },
                 formatted { "vyn_vynuil", "Formatted Text", "VY_ExpandPasteFormatTextHint" };

@@ -35,18 +35,12 @@ const NamedText numberStep { "vyn_vynuil", "Insert Slide Number", "VySLIDENUMBER
 const NamedText dateStep { "vyn_vynuil", "Date and Time", "VyDATETIME" };
 const NamedText numberCaption { "vyn_vynuil", "Slide Number", "VySLIDENUMBER_CAPTION" };
 
-int viewKind()
-{
-    IKVynView *view = selection::view();
-    return view ? view->GetKind() : -1;
-}
-
 /// What the user sees decides whose header and footer the dialog shows.
 HeaderFooterPages shownPages()
 {
     HeaderFooterPages shown;
     const auto page = selection::slide();
-    const int kind = viewKind();
+    const int kind = selection::activePaneKind();
     const std::vector<ISlide *> slides = selection::slides();
     if (kind == PrintPreviewView && page) {
         // What is looked at, as it is printed.
@@ -156,7 +150,7 @@ class KCommand_HeaderFooterNormal final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id == CmdHeaderFooter || viewKind() != SorterView)
+        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id == CmdHeaderFooter || selection::activePaneKind() != SorterView)
             && (!selection::slides().empty() || selection::slide()));
         if (id == CmdSlideNumber)
             item->setCaption(numberCaption.characters());

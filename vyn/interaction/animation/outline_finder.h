@@ -7,7 +7,6 @@
 class SlideVisual;
 namespace drawing {
 class AbstractShape;
-class ShapeVisual;
 }
 
 /// Around all that has about the colour of that pixel and hangs together with it. tolerance: of each of the three parts

@@ -7,7 +7,6 @@ class QMimeData;
 class SlideContainerSelection;
 class SlideLayer;
 struct IKSectionsStateInfo;
-struct ISections;
 struct ISlide;
 struct ISlideBase;
 struct IPresentation;

@@ -91,13 +91,6 @@ bool isMediumLost(AbstractShape *shape)
     return medium && ((medium->data() && shape->mediaType() != MediaWaveFile) || !mediaCutOf(medium).isWhole());
 }
 
-template <class Holder> auto innerOf(ZVALUE value)
-{
-    const auto *holder = reinterpret_cast<const Holder *>(value);
-    using Value = std::decay_t<decltype(holder->inner())>;
-    return holder && holder->hasInner() ? holder->inner() : Value();
-}
-
 bool isRoundGradient(const Fill &fill) { return fill.type() == FillGradient && fill.shadeType() == ShadeCircle; }
 
 /// Older programs know word art with plain gradients; other text has one colour and no outline there.

@@ -5,7 +5,6 @@
 class VynIndividualShape;
 namespace drawing {
 class GroupShape;
-class ShapeTree;
 }
 namespace objtable {
 class TableGraphic;

@@ -51,12 +51,6 @@ void writeTags(KContentWriter &out, IKTags *tags, KAttributes &list)
 
 // ---- What all pages say ----
 
-static int idOf(ISlideBase *page)
-{
-    int id = -1;
-    return page && SUCCEEDED(page->getSlideId(&id)) ? id : -1;
-}
-
 void KPageSource::writeSlideBaseAttributes(ISlideBase *page, KAttributes &list)
 {
     m_env.setCurrentSlide(page);

@@ -27,13 +27,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-template <class Holder> auto innerOf(ZVALUE value)
-{
-    const auto *holder = reinterpret_cast<const Holder *>(value);
-    using Value = std::decay_t<decltype(holder->inner())>;
-    return holder && holder->hasInner() ? holder->inner() : Value();
-}
-
 /// Fills that letters of old formats can't have leave them in the colour of text.
 int32_t flatColor(const Fill &fill, const SchemeColorInterpreter &colors)
 {

@@ -7,10 +7,7 @@
 #include <map>
 
 class KVynExportEnv;
-class KTextFontBase;
-class KTextParaBase;
 struct ISlideBase;
-struct IKTextStyles;
 namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;

@@ -15,9 +15,6 @@ class Node;
 namespace drawing {
 class AbstractShape;
 }
-namespace zav {
-class RawParts;
-}
 
 struct EmbeddedFile {
     QString name; ///< its ending tells what can open it; of a linked file the whole path

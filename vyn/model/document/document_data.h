@@ -4,8 +4,6 @@
 #include "vyn/model/slides/slide_data.h"
 #include "vyn/model/slides/slide_id.h"
 
-struct IKTransactionTool;
-
 /// The root record; everything that a file keeps hangs below it or below a slide.
 class DKPresentationData : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData> {
 public:

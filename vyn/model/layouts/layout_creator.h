@@ -2,11 +2,9 @@
 // Makes placeholders from plain descriptions. Lengths of shapes are EMU, those of text twips.
 #include "vyn/model/shapes/placeholder.h"
 
-class AbstractTextStream;
 class KTextStreamBase;
 class VynIndividualShape;
 struct ISlideBase;
-struct ISlideLayout;
 namespace drawing {
 class AbstractShape;
 class Color;

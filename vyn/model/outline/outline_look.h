@@ -3,8 +3,6 @@
 #include "vyn/model/text/text_fonts.h"
 #include "vyn/model/text/text_stream_proxy.h"
 
-class KVynOutlineTextStream;
-
 constexpr int OutlineFontSize = 600; ///< twips, at a zoom of 100 %
 
 class KVynOutLineRenderTextFont : public KPaneTextFont {

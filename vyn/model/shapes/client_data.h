@@ -4,7 +4,6 @@
 class KPresentation;
 struct IKActionSettingsImpl;
 struct IKShape;
-struct ISlideBase;
 namespace drawing {
 class AbstractShape;
 }

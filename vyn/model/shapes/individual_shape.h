@@ -7,7 +7,6 @@
 #include "core/store/atom_data.h"
 #include "vyn/model/shapes/placeholder.h"
 
-struct IKWebExtension;
 struct ISlideBase;
 
 class VynIndividualShapeData final : public ZavAtomData {

@@ -1,7 +1,6 @@
 #pragma once
 #include "core/api/enums.h"
 
-struct IKShape;
 namespace drawing {
 class AbstractShape;
 }

@@ -2,7 +2,6 @@
 #include <QStringList>
 #include <vector>
 
-class VynDocumentLayer;
 struct IMaster;
 struct IMasterBase;
 struct IPresentation;

@@ -32,11 +32,15 @@ VynDocumentLayer *getDocumentLayer(const AbstractModel *model)
     return nullptr;
 }
 
+int idOf(ISlideBase *slide)
+{
+    int id = -1;
+    return slide && SUCCEEDED(slide->getSlideId(&id)) ? id : -1;
+}
+
 int numberOf(ISlideBase *slide)
 {
-    int id = 0;
-    slide->getSlideId(&id);
-    return int(uint32_t(id) & SlideNumberMask);
+    return int(uint32_t(idOf(slide)) & SlideNumberMask);
 }
 
 bool isNotesMaster(ISlideBase *slide)

@@ -7,7 +7,6 @@
 
 class AbstractModel;
 class QString;
-class SlideLayer;
 class VynDocumentLayer;
 class VynIndividualShape;
 struct ISlideBase;
@@ -19,6 +18,8 @@ class AbstractShape;
 /// The slide, notes page, master or layout that the model lies on; null outside of slides.
 ISlideBase *getSlideBase(const AbstractModel *model);
 VynDocumentLayer *getDocumentLayer(const AbstractModel *model);
+/// Tells pages of all kinds apart; -1 without a page.
+int idOf(ISlideBase *slide);
 /// By which links, sections and shows know a slide.
 int numberOf(ISlideBase *slide);
 bool isNotesMaster(ISlideBase *slide);

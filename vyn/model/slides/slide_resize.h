@@ -2,6 +2,8 @@
 #include "core/base/types.h"
 #include "vyn/model/slides/slide_scale.h"
 
+struct IPresentation;
+
 // Twips; empty without a presentation.
 QSizeF slideSize(IPresentation *presentation);
 QSizeF notesSize(IPresentation *presentation);

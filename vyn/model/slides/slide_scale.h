@@ -4,7 +4,6 @@
 class AbstractModel;
 class VynIndividualShape;
 struct IMaster;
-struct IPresentation;
 struct ISlideBase;
 namespace drawing {
 class AbstractShape;

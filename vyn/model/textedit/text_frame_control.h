@@ -4,7 +4,6 @@
 #include "vyn/model/textedit/text_edit_filter.h"
 
 class KTextFormatPainter;
-class VynTextFrame;
 
 /// The input side of a slide's text in one pane.
 class VynTextFrameControl : public drawing::TextFrameControl {

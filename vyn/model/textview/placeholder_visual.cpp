@@ -135,8 +135,7 @@ void PlaceholderVisual::drawIcons(zpt::PainterExt *painter)
         presentation->pageSetup()->getSlideWidth(&width);
         presentation->pageSetup()->getSlideHeight(&height);
     }
-    const QTransform world = painter->painter()->worldTransform();
-    const double zoom = std::hypot(world.m11(), world.m12()) * qMin(width / 14400, height / 10800);
+    const double zoom = painter->worldScale().width() * qMin(width / 14400, height / 10800);
     icons()->draw(painter->painter(), rect(), zoom);
 }
 

@@ -23,7 +23,6 @@ KxVynApplication::KxVynApplication(int &argc, char **argv)
     s_instance = this;
     // Commands find their numbers by name from here on.
     ensureLegacyCommandNames();
-    setAppCenterDelegate(new KxAppCenterDelegate(this));
     setStartupInfo(new KxStartup(getStartupObjectId(programKey())));
     connect(idleService(), &KAppIdleService::pass, this, [] { reportDocumentInfo(); });
     KTransPreview::setWanted([] {

@@ -8,6 +8,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/show/player/transition_painter.h"
 #include "vyn/show/video/filmed_media.h"
 #include "vyn/show/video/show_offscreen.h"
@@ -41,18 +42,11 @@ SlidePlan planFor(const SlideTimeLine &line, double stay)
     return plan;
 }
 
-int identityOf(ISlide *slide)
-{
-    int id = 0;
-    slide->getSlideId(&id);
-    return id;
-}
-
 std::vector<ISlide *> shownSlides(VynDocumentLayer *document, const VideoRequest &request)
 {
     std::vector<ISlide *> slides;
     for (int i = 0; ISlide *slide = document->getPresentation()->slides()->item(i); ++i) {
-        if (request.slides.isEmpty() ? !slide->isHidden() : request.slides.contains(identityOf(slide)))
+        if (request.slides.isEmpty() ? !slide->isHidden() : request.slides.contains(idOf(slide)))
             slides.push_back(slide);
     }
     return slides;
@@ -90,7 +84,7 @@ static ShowInputs inputsOf(VynDocumentLayer *document, const VideoRequest &reque
     unsigned seed = 0;
     for (ISlide *slide : shownSlides(document, request)) {
         const KEzuSlideTransition transition = slideTransition(slide);
-        inputs.push_back({ time, ShowInput::ToSlide, { identityOf(slide), ShowInput::WithTransition, ++seed } });
+        inputs.push_back({ time, ShowInput::ToSlide, { idOf(slide), ShowInput::WithTransition, ++seed } });
         if (moves(transition))
             time += transition.length();
         const SlidePlan plan = planFor(SlideTimeLine(slide), stayOf(slide, request));

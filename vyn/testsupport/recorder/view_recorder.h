@@ -10,7 +10,6 @@ class KxView;
 class KxVynRuler;
 class QMouseEvent;
 struct IKViewportService;
-class QWidget;
 
 /// Records what people do in the views of documents, and does it again: clicks, drags, typing and commands. Places are
 /// kept by what lies there, so they are found again at another zoom and in a window of another size. Other widgets than

@@ -5,7 +5,6 @@
 class KVPresentation;
 class QLineEdit;
 class QListWidget;
-class QListWidgetItem;
 class QPushButton;
 
 /// Name and slides of one custom show. A slide may come several times.

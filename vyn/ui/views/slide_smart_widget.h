@@ -4,7 +4,6 @@
 #include <QPointer>
 #include <QWidget>
 
-class KMainWindow;
 class KQuickHelpShadowButton;
 class KToolButton;
 class KxVynView;

@@ -10,7 +10,6 @@
 struct ISlideBase;
 namespace zpt {
 class PainterExt;
-class VariantImage;
 }
 
 /// One for each gallery. Pictures are known by a name, such as that of a file, and a number within it.

@@ -7,7 +7,6 @@
 
 class QPainter;
 struct IColorSchemeData;
-struct ISlideBase;
 namespace drawing {
 class SchemeColorInterpreter;
 }

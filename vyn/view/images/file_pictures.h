@@ -5,8 +5,6 @@
 #include <QHash>
 #include <QPixmap>
 
-class QPainter;
-
 class KFilePicCache {
 public:
     /// For the whole program.

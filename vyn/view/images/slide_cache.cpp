@@ -8,6 +8,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/painting/slide_painting.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -100,13 +101,6 @@ KPresCache::KPresCache(const KPresCache &other)
 KPresCache::~KPresCache()
 {
     clearCacheEntries();
-}
-
-static int idOf(ISlideBase *slide)
-{
-    int id = 0;
-    slide->getSlideId(&id);
-    return id;
 }
 
 /// A pixel more or less comes from the place on the screen, not from the zoom.

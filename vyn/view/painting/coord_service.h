@@ -6,7 +6,6 @@
 #include <QRectF>
 #include <QTransform>
 
-class AbstractLayerControl;
 namespace zpt {
 class PainterExt;
 }

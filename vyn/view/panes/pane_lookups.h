@@ -8,7 +8,6 @@ class AbstractContext;
 class SlideVisual;
 class VynDocumentSelection;
 struct IMasterBase;
-struct INotesPage;
 struct IPresentation;
 struct ISlide;
 namespace zpt {

@@ -189,13 +189,6 @@ void KThumbnailsPaneBase::loadSoon()
     m_loader.start(state == KPresCache::Missing ? 0 : Pause);
 }
 
-static int idOf(ISlideBase *slide)
-{
-    int id = 0;
-    slide->getSlideId(&id);
-    return id;
-}
-
 int KThumbnailsPaneBase::missingPicture() const
 {
     KPresCache *cache = KPresCache::GetInstance(m_presentation);

@@ -9,8 +9,6 @@
 
 #include <set>
 
-struct IKSectionsStateInfo;
-
 /// Paints nothing but pictures that exist already: a slide without one is a white page until the window has time to
 /// make it. Slides that nobody sees get none.
 class KThumbnailsPaneBase : public KScrollHandler {

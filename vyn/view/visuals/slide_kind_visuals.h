@@ -2,8 +2,6 @@
 // What lies beneath the shapes of each kind of slide, and what can be hit.
 #include "vyn/view/visuals/slide_visual.h"
 
-struct IMasterBase;
-
 class NormalSlideVisual : public SlideVisual {
 public:
     using SlideVisual::SlideVisual;

@@ -1,8 +1,6 @@
 #pragma once
 #include "core/layer/visual.h"
 
-class SlideBackgroundVisual;
-class SlideLayer;
 class VynShapeTreeVisual;
 struct ISlideBase;
 

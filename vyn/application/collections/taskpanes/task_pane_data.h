@@ -5,7 +5,6 @@
 
 class KVMainWindow;
 struct IKTaskPanes;
-struct IUnknown;
 
 /// Keeps the pane beside the document about what is selected.
 class TaskPaneData {

@@ -5,8 +5,6 @@
 #include <memory>
 #include <optional>
 
-class KPresentationFile;
-
 /// Saves an open presentation. One file is written at a time.
 class KPresentationSaving {
 public:

@@ -24,6 +24,7 @@ class VynDocumentLayer;
 class VynDocumentSelection;
 struct ICommandDispatcherEx;
 struct IDataPump;
+struct ISections;
 namespace drawing {
 class KEquidistancePasteHelper;
 }

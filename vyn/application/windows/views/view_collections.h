@@ -7,7 +7,6 @@
 #include "vyn/api/interfaces/windows.h"
 
 class KVDocumentWindow;
-class KVPane;
 
 /// In the order of their making. Panes of a window also stand in the list of their page.
 class KVViews : public KCoreObjectVector<IKVynViews, IKVynView> {

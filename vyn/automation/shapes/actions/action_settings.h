@@ -10,7 +10,6 @@ struct IKActionSettingImpl;
 struct IKActionSettingsImpl;
 struct IKDocument;
 struct IKHyperlink;
-struct IKSoundEffect;
 struct IPresentation;
 
 /// One of the two actions of a shape or a piece of text, which gets its record when something is written.

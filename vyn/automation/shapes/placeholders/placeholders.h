@@ -8,7 +8,6 @@
 #include <optional>
 #include <vector>
 
-class QImage;
 class VynIndividualShape;
 
 /// The placeholders of a page as they were when somebody asked.

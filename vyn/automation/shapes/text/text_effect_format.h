@@ -4,8 +4,6 @@
 #include "vyn/automation/shapes/formats/format_object.h"
 #include "vyn/automation/shapes/text/text_frames.h"
 
-struct IKTextFont;
-
 /// The text of shapes as decorative text: one font and alignment for all of it.
 class KVynTextEffectFormat : public KCoreObject<oldapi::ZavTextEffectFormat> {
     Z_MAP_BEGIN(KVynTextEffectFormat)

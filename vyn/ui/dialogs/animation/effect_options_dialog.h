@@ -7,7 +7,6 @@
 #include <functional>
 #include <map>
 
-class KColorCombobox;
 class KComboBox;
 class KDoubleSpinBoxBase;
 class QCheckBox;

@@ -5,7 +5,6 @@
 #include <QPixmap>
 
 namespace drawing::smartart {
-struct CatalogueEntry;
 }
 
 /// Without words, which would be too small to read. Null: the looks of new diagrams, and the points that the layout is

@@ -1,8 +1,6 @@
 #pragma once
 #include "vyn/ui/dialogs/slides/rename_dialogs.h"
 
-struct IKPresentationInfo;
-
 /// Another name for the file of an open presentation, its object.
 class KxRenameFileDlg : public KxRenameDlgBase {
     Q_OBJECT

@@ -6,7 +6,6 @@
 class KComboBoxEx;
 class KPwdLineEdit;
 class KRadioButton;
-class QButtonGroup;
 class QCheckBox;
 class QDialog;
 class QDialogButtonBox;

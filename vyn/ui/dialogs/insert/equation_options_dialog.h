@@ -4,7 +4,6 @@
 #include "core/maths/math_settings.h"
 
 class QComboBox;
-struct IPresentation;
 
 /// Where the equations of the active presentation end their lines.
 class KxVynEquationOptionsDlg : public KxShellDialog {

@@ -6,7 +6,6 @@ class KHeaderFooterPage;
 class QCheckBox;
 class QPushButton;
 class QTabWidget;
-struct IHeaderFooter;
 
 /// What slides, notes and handouts show besides their contents.
 class KxHeaderFooterDlg : public KxShellDialog {

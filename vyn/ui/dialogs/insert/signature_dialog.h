@@ -5,8 +5,6 @@
 #include <QPainterPath>
 #include <QWidget>
 
-class QPushButton;
-
 /// Where people sign with mouse, finger or pen.
 class KSignaturePad : public QWidget {
     Q_OBJECT

@@ -2,7 +2,6 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/api/interfaces/panes.h"
 
-class QAbstractButton;
 class QRadioButton;
 class QSpinBox;
 

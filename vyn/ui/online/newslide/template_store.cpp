@@ -38,8 +38,7 @@ KTemplateStore *KTemplateStore::instance()
 /// A folder on a server; null without one.
 static QUrl serviceAddress()
 {
-    const QString address = KDomainMgr::getInstance()->getDomainUrl(QLatin1String(kService));
-    return address.isEmpty() || address.endsWith(QLatin1Char('/')) ? address : address + QLatin1Char('/');
+    return KDomainMgr::getInstance()->getDomainFolder(QLatin1String(kService));
 }
 
 /// Signed addresses name the file in what they want the server to answer.

@@ -5,7 +5,6 @@
 #include <QBasicTimer>
 
 class KComboBox;
-class KFontComboBoxEx;
 class KGalleryCommand;
 class KLiteButton;
 class KxLinkLabel;

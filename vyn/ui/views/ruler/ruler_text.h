@@ -4,7 +4,6 @@
 #include <functional>
 #include <optional>
 
-struct IKTextPara;
 struct IKView;
 
 /// The paragraph that is being edited, as a ruler shows it. Lengths are twips from the start of the text's lines, places
