@@ -1,6 +1,7 @@
 #include "modules/vynapi/script_values.h"
 
 #include "core/base/core_object.h"
+#include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
 
 #include <QDateTime>
@@ -26,8 +27,10 @@ int ObjectTable::numberOf(IUnknown *object)
     const Key key(modelBehind(identity.get()), Interface::of(identity.get()));
     const auto known = m_numbers.constFind(key);
     if (known != m_numbers.constEnd()) {
-        // The newest one knows best to whom it belongs.
-        m_entries[size_t(*known)].object = identity;
+        // A shape outlives its group, but not the object that belonged to this.
+        zbase::tv_stdptr<IUnknown> &former = m_entries[size_t(*known)].object;
+        if (!isAlive(former.get()))
+            former = identity;
         return *known;
     }
     if (m_free.empty()) {
