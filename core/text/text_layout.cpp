@@ -326,8 +326,12 @@ QVector<QRectF> ZavRenderCache::rangeRects(const TxBeanGCPRange &range, bool who
             }
             if (wholeLines && last && end > textEnd) {
                 // A selected mark shows as a little room behind the text.
-                const double x = para.layout->xOf(l, textEnd), room = para.layout->source().formats.first().size / 4;
-                add(x, para.layout->source().para.rightToLeft ? x - room : x + room);
+                const double caret = para.layout->xOf(l, textEnd), room = para.layout->source().formats.first().size / 4;
+                // Where the last words run the other way, the caret isn't at the line's end.
+                if (para.layout->source().para.rightToLeft)
+                    add(qMin(caret, box.x), qMin(caret, box.x) - room);
+                else
+                    add(qMax(caret, box.x + box.width), qMax(caret, box.x + box.width) + room);
             }
         }
     }
