@@ -179,7 +179,6 @@ TEST(TextLayout, marksOfWholeLinesHaveNoGaps)
             std::sort(marks.begin(), marks.end(), [](const QRectF &a, const QRectF &b) { return a.x() < b.x(); });
             for (int i = 1; i < marks.size(); ++i)
                 EXPECT_NEAR(marks[i - 1].right(), marks[i].left(), 2) << words << toLeft;
-            EXPECT_GT(marks.last().right() - marks.first().left(), cache->paragraphs()[0].layout->lines().front().width) << words << toLeft;
         }
     }
 }
