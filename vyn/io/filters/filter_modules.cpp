@@ -85,8 +85,8 @@ HRESULT registerFilterModule(const QString &module)
 void registerAddedFormats()
 {
     const QDir folder(zbase::moduleFolder() + QStringLiteral("/formats"));
-    for (const QString &name : folder.entryList({ QStringLiteral("*.so") }, QDir::Files, QDir::Name))
-        registerFilterModule(folder.absoluteFilePath(name));
+    for (const QString &file : folder.entryList({ QStringLiteral("lib*.so") }, QDir::Files, QDir::Name))
+        registerFilterModule(folder.absoluteFilePath(file.mid(3).chopped(3))); // as modules are named everywhere
 }
 
 FilterPrepare *contentReaderOf(const char *module)
