@@ -170,7 +170,8 @@ void Diagram::load()
     for (const opc::Relationship &way : package->relationships(data))
         m_ways.push_back({ way, package });
     const opc::Relationship *drawing = ways.first("diagramDrawing");
-    takeOverShapes(Element::parse(drawing ? package->read(drawing->target) : QByteArray()));
+    m_drawing = Element::parse(drawing ? package->read(drawing->target) : QByteArray());
+    takeOverShapes();
     layout = layoutDefinition;
 }
 
@@ -187,9 +188,9 @@ std::vector<Element> Diagram::shownBy(const QString &shapeId) const
 }
 
 /// What people did to single shapes since they were laid out.
-void Diagram::takeOverShapes(const Element &drawing)
+void Diagram::takeOverShapes()
 {
-    const Element *tree = drawing.child("dsp:spTree");
+    const Element *tree = m_drawing.child("dsp:spTree");
     if (!tree)
         return;
     std::vector<std::pair<AbstractShape *, const Element *>> changed;
@@ -203,7 +204,8 @@ void Diagram::takeOverShapes(const Element &drawing)
                 changed.emplace_back(shape, &drawn);
         }
     }
-    if (!changed.empty()) {
+    m_isChanged = !changed.empty();
+    if (m_isChanged) {
         opc::Relationships ways;
         for (const Way &way : m_ways)
             ways.append(way.relationship);
@@ -563,6 +565,14 @@ private:
 
 }
 
+Layout Diagram::arranged() const
+{
+    IThemeAgent *theme = m_group->themeAgent();
+    const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
+    const QString font = fonts ? fonts->minorFont().latinFont().typeface : QString();
+    return arrange(model, layout, m_group->extents() / EmuPerMillimetre, font);
+}
+
 bool Diagram::apply()
 {
     if (!isValid())
@@ -573,10 +583,7 @@ bool Diagram::apply()
     // Without any shape nobody could find it again.
     if (model.root.children.empty())
         model.root.children.push_back(Item::create());
-    IThemeAgent *theme = m_group->themeAgent();
-    const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
-    const QString font = fonts ? fonts->minorFont().latinFont().typeface : QString();
-    const Layout placed = arrange(model, layout, m_group->extents() / EmuPerMillimetre, font);
+    const Layout placed = arranged();
     if (placed.shapes.empty())
         return false;
     const SchemeColorInterpreter scheme = m_group->colorScheme();
@@ -607,8 +614,12 @@ bool Diagram::apply()
 
 bool Diagram::isUnderstood() const
 {
+    return isValid() && isShown(arrange(model, layout, m_group->childExtents() / EmuPerMillimetre, QStringLiteral("Calibri")));
+}
+
+bool Diagram::isShown(const Layout &placed) const
+{
     const QSizeF space = m_group->childExtents();
-    const Layout placed = isValid() ? arrange(model, layout, space / EmuPerMillimetre, QStringLiteral("Calibri")) : Layout();
     QHash<QString, QRectF> places;
     for (const LaidShape &shape : placed.shapes) {
         if (shape.isSeen)
@@ -624,6 +635,89 @@ bool Diagram::isUnderstood() const
             return false;
     }
     return places.size() == m_group->childCount();
+}
+
+static bool statesSize(const Element &paragraph)
+{
+    return std::any_of(paragraph.children.begin(), paragraph.children.end(), [](const Element &run) {
+        const Element *look = run.child("a:rPr");
+        return look && !look->attribute("sz").isEmpty();
+    });
+}
+
+bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
+{
+    const Element *drawn = nullptr;
+    for (const Element &candidate : m_drawing.child("dsp:spTree")->children) {
+        if (candidate.attribute("modelId") == placed.point.attribute("modelId"))
+            drawn = candidate.child("dsp:txBody");
+    }
+    AbstractTextFrame *frame = shape->textFrame();
+    if (!drawn || !frame)
+        return false;
+    constexpr int TwipsPerPoint = 20;
+    std::vector<int> sizes; // of the paragraphs; 0: people chose it
+    for (const LaidText &text : placed.texts) {
+        const Element *own = text.item->point.child("dgm:t");
+        for (const Element &paragraph : own ? own->children : std::vector<Element>()) {
+            if (paragraph.name == "a:p")
+                sizes.push_back(statesSize(paragraph) ? 0 : int(text.level ? placed.smallFontSize : placed.fontSize) * TwipsPerPoint);
+        }
+    }
+    if (sizes.empty())
+        return false;
+    const auto wanted = [&](IKTextFont *font, const TextPiece &run) {
+        const size_t paragraph = size_t(std::max(0, run.stream()->LocateParaGCP(run.start())));
+        const int found = sizes[std::min(paragraph, sizes.size() - 1)];
+        int size = 0;
+        font->GetSize(&size);
+        return found && isDrawnSize(size / double(TwipsPerPoint), *drawn, paragraph) ? found : size;
+    };
+    const TextTarget text({ wholeText(frame) });
+    bool isChanged = false;
+    text.readRuns([&](IKTextFont *font, const TextPiece &run) {
+        int size = 0;
+        font->GetSize(&size);
+        isChanged |= size != wanted(font, run);
+        return S_OK;
+    });
+    if (isChanged)
+        text.changeRuns([&](IKTextFont *font, const TextPiece &run) { return font->SetSize(wanted(font, run)); });
+    // The layout has found the sizes; nothing shrinks by itself.
+    if (frame->fontScale() != 1 || frame->lineSpaceReduction() != 0) {
+        frame->resetFontScale();
+        frame->resetLineSpaceReduction();
+    }
+    return isChanged;
+}
+
+void Diagram::fitTexts()
+{
+    if (!isValid() || !m_isChanged || m_group->extents() != m_group->childExtents())
+        return;
+    const Layout placed = arranged();
+    if (!isShown(placed))
+        return;
+    bool isChanged = false;
+    for (int i = 0; i < m_group->childCount(); ++i) {
+        AbstractShape *shape = m_group->childAt(i);
+        const QString id = dml::diagramOrigin(shape)->name;
+        const auto own = std::find_if(placed.shapes.begin(), placed.shapes.end(),
+            [&id](const LaidShape &candidate) { return candidate.point.attribute("modelId") == id; });
+        isChanged |= fitText(shape, *own);
+    }
+    if (!isChanged)
+        return;
+    // Else the next layout would take the new sizes for what people chose.
+    model.shapes.clear();
+    for (const LaidShape &shape : placed.shapes)
+        model.shapes.push_back(shape.point);
+    model.shapeConnections = placed.connections;
+    zav::RawParts raw;
+    if (keepInto(raw)) {
+        m_group->setRawParts(raw);
+        dml::rememberDiagram(m_group);
+    }
 }
 
 QString Diagram::pointOf(const AbstractShape *shape) const
@@ -916,6 +1010,21 @@ void followFrames(GroupShape *page)
         if (diagram.isUnderstood())
             diagram.apply();
     }
+}
+
+void followTexts(const std::vector<AbstractModel *> &changed)
+{
+    std::vector<GroupShape *> diagrams;
+    for (AbstractModel *model : changed) {
+        AbstractShape *shape = nullptr;
+        for (; model && !shape; model = model->getParent())
+            shape = dynamic_cast<AbstractShape *>(model);
+        GroupShape *group = diagramAround(shape);
+        if (group && std::find(diagrams.begin(), diagrams.end(), group) == diagrams.end())
+            diagrams.push_back(group);
+    }
+    for (GroupShape *group : diagrams)
+        Diagram(group).fitTexts();
 }
 
 DataModel pointsOf(AbstractTextFrame *text)

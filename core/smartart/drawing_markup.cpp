@@ -416,6 +416,12 @@ static QString drawnValue(const Element &drawn, const char *holder, const char *
     return value;
 }
 
+bool isDrawnSize(double size, const Element &drawn, size_t paragraph)
+{
+    const QString own = QString::number(qRound(size * UnitsPerPoint));
+    return own == drawnValue(drawn, "a:rPr", "sz", paragraph) || own == drawnValue(drawn, "a:endParaRPr", "sz", paragraph);
+}
+
 Element plainText(Element body, const Element &drawn)
 {
     size_t index = 0;
