@@ -166,7 +166,7 @@ art.Reverse = true;
 same([places(), art.Reverse], "dca,-1", "order from the right");
 art.Reverse = false;
 const first = () => node("a") ? node("a").Shape : art.AllNodes(1).Shape, blue = first().Fill.ForeColor.ObjectThemeColor;
-art.SetColor("Many Colours");
+art.SetColor("Many Colors");
 if (first().Fill.ForeColor.ObjectThemeColor === blue)
     throw new Error("colours don't change");
 art.SetQuickStyle(4);
