@@ -43,9 +43,10 @@ double KSlideScale::getShapeScalingRatio() const
     }
 }
 
-double KSlideScale::getPlaceholderScalingRatio() const
+double KSlideScale::getPlaceholderScalingRatio(bool isTitle) const
 {
-    if (m_mode == ScaleSlideMode::Fit || m_old.isEmpty())
+    // Titles are large, and broken into more lines they would leave their place.
+    if (m_mode == ScaleSlideMode::Fit || m_old.isEmpty() || (m_mode == ScaleSlideMode::Design && isTitle))
         return qMin(getWidthRatio(), getHeightRatio());
     // Text is made for a slide of ordinary proportions; a taller one does not make it larger.
     const auto textHeight = [](const QSizeF &size) { return qMin(size.height(), 0.75 * size.width()); };
