@@ -154,9 +154,10 @@ void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeho
     }
 }
 
+constexpr uint32_t NoIndex = 0xFFFFFFFF;
+
 void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes)
 {
-    constexpr uint32_t NoIndex = 0xFFFFFFFF;
     float width = 0;
     IPageSetup *setup = slide->getPresentation()->pageSetup();
     if (!setup || FAILED(setup->getSlideWidth(&width)))
@@ -287,6 +288,7 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     const HRESULT hr = changeLayout(slide, match, left);
     // A title that the layout doesn't know lies where the master has it, also on the new one.
     for (VynIndividualShape *shape : left) {
+        shape->setPlaceHolderIndex(NoIndex);
         if (shape->follow())
             shape->removeTransform2D();
     }

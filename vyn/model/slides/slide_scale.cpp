@@ -43,10 +43,9 @@ double KSlideScale::getShapeScalingRatio() const
     }
 }
 
-double KSlideScale::getPlaceholderScalingRatio(bool isTitle) const
+double KSlideScale::getPlaceholderScalingRatio() const
 {
-    // Titles are large, and broken into more lines they would leave their place.
-    if (m_mode == ScaleSlideMode::Fit || m_old.isEmpty() || (m_mode == ScaleSlideMode::Design && isTitle))
+    if (m_mode == ScaleSlideMode::Fit || m_old.isEmpty())
         return qMin(getWidthRatio(), getHeightRatio());
     // Text is made for a slide of ordinary proportions; a taller one does not make it larger.
     const auto textHeight = [](const QSizeF &size) { return qMin(size.height(), 0.75 * size.width()); };

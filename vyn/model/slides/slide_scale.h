@@ -13,7 +13,6 @@ enum class ScaleSlideMode {
     EnsureFit = 0, ///< what is there does not grow with the slide
     Maximize = 1, ///< it grows as far as there is room, and does not shrink
     Fit = 2,
-    Design = 3, ///< a master that comes to slides of another size: Fit, but texts stay readable on narrower ones
 };
 
 /// Whether pictures on masters and layouts keep their proportions, or fill the same part of the page.
@@ -51,7 +50,7 @@ public:
 
 private:
     double getShapeScalingRatio() const;
-    double getPlaceholderScalingRatio(bool isTitle = false) const;
+    double getPlaceholderScalingRatio() const;
     /// isStretched: the shape follows width and height, as on masters.
     void changeShapeTextFont(AbstractModel *shape, bool isStretched) const;
     void changeTableTextFont(AbstractModel *table) const;

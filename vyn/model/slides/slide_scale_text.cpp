@@ -181,8 +181,7 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
         return;
     }
     auto *text = dynamic_cast<KVynTextStream *>(frame->textstream());
-    const bool isTitle = text && (text->GetTextHeader() == TextTypeTitle || text->GetTextHeader() == TextTypeCenterTitle);
-    const double factor = text && text->isMasterText() ? getPlaceholderScalingRatio(isTitle) : getShapeScalingRatio();
+    const double factor = text && text->isMasterText() ? getPlaceholderScalingRatio() : getShapeScalingRatio();
     // Cells take their sizes from masters, too, which may change more than the table.
     const bool isLeftBehind = dynamic_cast<VynObjTableTextFrame *>(frame) && !changesNothing(getPlaceholderScalingRatio());
     if (changesNothing(factor) && !isLeftBehind)
@@ -198,9 +197,9 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
 
 void KSlideScale::changeMasterStyleTextFont(IMaster *master) const
 {
-    for (const int type : { TextTypeTitle, TextTypeBody, TextTypeOther }) {
-        const double factor = getPlaceholderScalingRatio(type == TextTypeTitle);
-        if (!changesNothing(factor))
-            scaleStyles(master->getMasterDataLink(), type, factor);
-    }
+    const double factor = getPlaceholderScalingRatio();
+    if (changesNothing(factor))
+        return;
+    for (const int type : { TextTypeTitle, TextTypeBody, TextTypeOther })
+        scaleStyles(master->getMasterDataLink(), type, factor);
 }

@@ -171,6 +171,20 @@ if (first().Fill.ForeColor.ObjectThemeColor === blue)
     throw new Error("colours don't change");
 art.SetQuickStyle(4);
 
+// Words on an arrow stay there, those in an empty place for lower points become such points
+art.SetLayout(look("steps"));
+const arrow = [...shape.GroupItems].find(item => !item.TextFrame.HasText);
+arrow.TextFrame.TextRange.Text = "then";
+art.AllNodes(1).Text = "begin";
+same(words(shape).split(" ").includes("then"), true, "words on an arrow: " + words(shape));
+art.SetLayout(look("columns"));
+const empty = [...shape.GroupItems].filter(item => !item.TextFrame.HasText).pop(), lines = art.AllNodes.Count;
+empty.TextFrame.TextRange.Text = "one\rtwo";
+art.AllNodes(1).Text = "start";
+same([art.AllNodes.Count, words(shape).includes("two")], [lines + 2, true], "lines below a point: " + words(shape));
+for (let i = 0; i < 6; ++i)
+    deck.Undo();
+
 // Effects on single shapes belong to the diagram, so that they outlive its layouts
 const effects = slide.TimeLine.MainSequence;
 effects.AddEffect(first(), 10, 0, 1, false, -1);

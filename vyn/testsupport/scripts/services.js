@@ -129,14 +129,6 @@ tool.ReplaceDesign(arguments[0] + "/plain.pptx");
 same([bare.Designs.Count, bare.Designs(1).Name], [1, "plain.pptx"], "the design of a presentation without slides");
 bare.Undo();
 same(bare.Designs(1).Name === "plain.pptx", false, "one step for all of it");
-// On narrower slides texts stay readable, and titles keep their lines
-const sizes = deck => [3, 2].map(kind => deck.SlideMaster.TextStyles(kind).Levels(1).Font.Size), narrow = Application.Presentations.Add(0);
-narrow.PageSetup.SlideWidth = narrow.PageSetup.SlideWidth * 0.75;
-narrow.Slides.Add(1, 2);
-tool.ReplaceDesign(arguments[0] + "/plain.pptx");
-same(sizes(narrow), [sizes(other)[0], sizes(other)[1] * 0.75], "letters of a design on narrower slides");
-narrow.Close();
-bare.Windows(1).Activate();
 tool.RequestDesignPreview(arguments[0] + "/plain.pptx", arguments[0] + "/plain.png", 160, 90);
 fails(() => tool.RequestDesignPreview(arguments[0] + "/plain.pptx", arguments[0] + "/plain.png", 0, 90), "a picture without width");
 bare.Slides.Add(1, 2);
