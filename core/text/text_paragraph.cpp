@@ -87,11 +87,25 @@ QFont TxParagraph::fontOf(const TxCharFormat &format, const QString &family, boo
     return font;
 }
 
-static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, double start, double width, double unit)
+static TxTabStops ownStops(const TxParaFormat &para)
 {
     TxTabStops stops;
     if (para.tabs && KSharedBlock::size(para.tabs) >= sizeof stops)
         std::memcpy(&stops, reinterpret_cast<const void *>(para.tabs), sizeof stops);
+    return stops;
+}
+
+static bool hasDecimalStops(const TxParaFormat &para)
+{
+    const TxTabStops stops = ownStops(para);
+    return std::any_of(stops.stops, stops.stops + qBound(0, int(stops.count), int(TxTabStops::Max)),
+        [](const auto &stop) { return stop.kind == TxTabStops::Decimal; });
+}
+
+/// text: from where its first line starts.
+static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, const QString &text, double start, double width, double unit)
+{
+    const TxTabStops stops = ownStops(para);
     QList<QTextOption::Tab> tabs;
     // Behind a hanging start the text's own edge is a stop.
     if (start < para.left)
@@ -117,6 +131,12 @@ static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, double start, 
             tab.type = tab.type == QTextOption::LeftTab ? QTextOption::RightTab : QTextOption::LeftTab;
     }
     std::sort(tabs.begin(), tabs.end(), [](const auto &a, const auto &b) { return a.position < b.position; });
+    // Whole numbers and words end where others have their point. Qt would look for it in the next columns.
+    const QStringList columns = text.section(QChar(QChar::LineSeparator), 0, 0).split(QChar(TxTab));
+    for (int i = 0; i < tabs.size(); ++i) {
+        if (tabs[i].type == QTextOption::DelimiterTab && !columns.value(i + 1).contains(tabs[i].delimiter))
+            tabs[i].type = QTextOption::RightTab;
+    }
     return tabs;
 }
 
@@ -182,7 +202,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
                                            : QTextOption::WrapAtWordBoundaryOrAnywhere);
     option.setAlignment(Qt::AlignLeft | Qt::AlignAbsolute);
     if (layout->text().contains(QChar(TxTab)))
-        option.setTabs(tabStops(para, start, m_source.width, m_unit));
+        option.setTabs(tabStops(para, layout->text(), start, m_source.width, m_unit));
     layout->setTextOption(option);
     return layout;
 }
@@ -228,7 +248,8 @@ void TxParagraph::breakLines(double firstStart)
     const double room = wraps ? m_source.width : kEndless;
     const bool justified = wraps && (para.align == TxAlignJustify || para.align > TxAlignDistribute);
     // Qt measures tabs from the start of a line and knows one list for a layout.
-    const bool alone = firstStart != para.left && m_source.text.contains(QChar(TxTab));
+    const bool hasTabs = m_source.text.contains(QChar(TxTab)), eachAlone = hasTabs && hasDecimalStops(para);
+    const bool firstAlone = hasTabs && firstStart != para.left;
 
     int from = 0, length = m_source.text.size() > kLongestLine ? kLayoutLength : kLongestLine;
     do {
@@ -248,8 +269,13 @@ void TxParagraph::breakLines(double firstStart)
             const int end = from + line.textStart() + line.textLength();
             if (justified && para.rightToLeft && end < m_source.text.size() && m_source.text.at(end - 1).isSpace()) {
                 const QFont font = segmentFont(*segmentBehind(m_source.segments, end - 1), QString(), false, 0);
-                line.setLineWidth(width / m_unit + QFontMetricsF(font).horizontalAdvance(m_source.text.at(end - 1)));
-                if (from + line.textStart() + line.textLength() != end)
+                const double wider = width / m_unit + QFontMetricsF(font).horizontalAdvance(m_source.text.at(end - 1));
+                const int fitting = line.textLength();
+                line.setLineWidth(wider);
+                // Now a short word may fit that belongs to the next line. Letters that share a sign count once.
+                for (int columns = fitting; columns > 0 && line.textLength() > fitting; --columns)
+                    line.setNumColumns(columns, wider);
+                if (line.textLength() != fitting)
                     line.setLineWidth(width / m_unit);
             }
             // The last line of a layout that ends before the text may go on: the next layout begins with it.
@@ -285,7 +311,7 @@ void TxParagraph::breakLines(double firstStart)
             line.setPosition(QPointF((justified ? left : box.x) / m_unit, 0));
             measure(box);
             m_lines.push_back(box);
-            if (alone && first)
+            if ((eachAlone || (firstAlone && first)) && box.start + box.length < m_source.text.size())
                 break;
         }
         part.layout->endLayout();
@@ -573,7 +599,7 @@ int TxParagraph::previousCluster(int pos) const
 {
     for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part) {
         const int local = pos - part->start;
-        if (local > 0)
+        if (local > 0 && local <= part->layout->text().size())
             return part->start + part->layout->previousCursorPosition(local);
     }
     return qMax(0, pos - 1);
