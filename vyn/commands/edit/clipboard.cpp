@@ -7,7 +7,6 @@
 #include "core/base/variant.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_selection.h"
-#include "core/drawing/shape_visual.h"
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
@@ -57,7 +56,6 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/outline/outline_stream.h"
-#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
@@ -419,29 +417,6 @@ struct Wish {
     bool isEven = false; ///< beside the selected shapes, see addToPage
 };
 
-/// Text without a place of its own goes where the slide waits for some, as typed letters do: a line into the empty title,
-/// all else into the next empty text.
-drawing::TextFrameControl *startWaitingText(const QString &pasted)
-{
-    const QString text = pasted.trimmed();
-    const auto page = selection::page();
-    drawing::ShapeTreeControl *shapes = drawingForNewObjects();
-    if (selection::activePaneKind() != SlideView || !page || !shapes || text.isEmpty() || text.contains(QLatin1Char('\t')) || !selection::shapes().isEmpty())
-        return nullptr;
-    for (VynIndividualShape *shape : slidePlaceholders(page.get())) {
-        const PlaceholderType type = shape->placeholderType();
-        const bool isTitle = type == PlaceholderTitle || type == PlaceholderCenterTitle;
-        if (isHeaderFooterType(type) || !shape->textFrame() || shape->textFrame()->hasText() || (isTitle && text.contains(QLatin1Char('\n'))))
-            continue;
-        shapes->getSelection()->selectModel(shape, ReplaceSelection);
-        drawing::ShapeVisual *visual = shapes->visualOf(shape);
-        if (drawing::AbstractTextframeVisual *frame = visual ? visual->textFrameVisual() : nullptr)
-            frame->enterTextEditState();
-        return selection::editedText();
-    }
-    return nullptr;
-}
-
 bool isText(PasteFormatKind format)
 {
     return format == PasteFormatKind::FormattedText || format == PasteFormatKind::Text || format == PasteFormatKind::Html;
@@ -477,9 +452,6 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         AbstractShape *shape = worksOnPages() ? nullptr : selection::singleShape();
         if (shape && takesText(shape) && shape->textFrame())
             return pasteIntoShape(shape, data, wish.mode);
-        drawing::TextFrameControl *waiting = wish.type == PasteDefault ? startWaitingText(data->text()) : nullptr;
-        if (waiting)
-            return pasteIntoEdited(waiting, data, wish.mode);
     }
     switch (format) {
     case PasteFormatKind::None: return E_FAIL;

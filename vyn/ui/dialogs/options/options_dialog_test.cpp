@@ -66,7 +66,7 @@ TEST_F(OptionsDialogTest, whatIsChosenHoldsAtOnceAndInTheNextDialog)
 
     KxOptionsDlg dialog;
     dialog.dialogUpdate();
-    choose(dialog, "Increment Backup");
+    choose(dialog, "Incremental Backup");
     dialog.findChild<QLineEdit *>("ledtAutoRecoverFileLocation")->setText("/nowhere");
     prepareTestAnswers({ int(AnswerOk) });
     dialog.accept();
