@@ -8,12 +8,12 @@
 namespace {
 
 constexpr TransitionChoice kChoices[] = {
-    { "None", 0, -1, "None", "No Transition" },
-    { "Morph", 3954, 2000, "Objects", "Move entire objects (like pictures and shapes)." },
+    { "No switching effect", 0, -1, "No switching effect", "No Transition" },
+    { "Morph", 3954, 2000, "Objects", "Move entire objects(like pictures and shape)." },
     { nullptr, 3955, 2000, "Words",
         "Move objects and individual words.\n\nFor this to work, keep the capitalization the same." },
     { nullptr, 3956, 2000, "Characters",
-        "Move objects and individual letters.\n\nFor this to work, keep the capitalization the same." },
+        "Move objects and individual letters.\n\nFor this work, keep the capitalization the same." },
     { "Fade", 3849, 700, "Fade Smooth", "Fade Smoothly" },
     { nullptr, 1793, 1000, "Through Black", "Fade Through Black" },
     { "Cut", 257, 100, "Cut", "Cut" },
@@ -57,7 +57,7 @@ constexpr TransitionChoice kChoices[] = {
     { nullptr, 3585, 1500, "Split 2", "Split Horizontal Out" },
     { "Random Bars", 2306, 1000, "Random 2", "Random Bars Vertical" },
     { nullptr, 2305, 1000, "Random 1", "Random Bars Horizontal" },
-    { "Checkerboard", 1025, 2500, "Chess 1", "Checkerboard Across" },
+    { "CheckerBoard", 1025, 2500, "Chess 1", "Checkerboard Across" },
     { nullptr, 1026, 2500, "Chess 2", "Checkerboard Down" },
     { "Push", 3855, 1000, "Push Up", "Push Up" },
     { nullptr, 3853, 1000, "Push Left", "Push Left" },

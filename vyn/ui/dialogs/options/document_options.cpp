@@ -61,13 +61,13 @@ public:
         constexpr int LongestInterval = 720;
         addGroup(tr("Local backup"), "groupBox_5");
         addRows({ { "cbbtn_as_first", "Create &backup files on first save", Setting::GenBackupFile } });
-        m_backsUp = addCheck("cbbtn_enableBackup", tr("Back up while I &work"));
+        m_backsUp = addCheck("cbbtn_enableBackup", tr("Enable &timing backup"));
         m_modes = new QWidget;
         m_smart = radio("rbSmartBackup", tr("&Smart Backup"));
         m_smart->setToolTip(tr("Whenever you pause"));
-        m_soon = radio("cbIncBackup", tr("I&ncremental Backup"));
+        m_soon = radio("cbIncBackup", tr("I&ncrement Backup"));
         m_soon->setToolTip(tr("Soon after each change"));
-        m_timed = radio("cbbtn_timer", tr("Fixed &interval"));
+        m_timed = radio("cbbtn_timer", tr("Fix &interval"));
         m_minutes = new KxHexSpinBox;
         m_minutes->setObjectName(QStringLiteral("spinBox_time"));
         m_minutes->setRange(1, LongestInterval);
@@ -83,12 +83,12 @@ public:
         m_folder->row()->addWidget(open);
         group()->addWidget(m_folder);
 
-        addGroup(tr("Keep backups"), "zkeepbackup");
+        addGroup(tr("Keep files cache"), "zkeepbackup");
         m_days = new KxHexSpinBox;
         m_days->setObjectName(QStringLiteral("ceKeepCacheDays"));
         m_days->setRange(1, MostDays);
-        group()->addLayout(row({ new QLabel(tr("Keep backups for")), m_days, new QLabel(tr("days (7 to 120)")) }));
-        auto *clear = new QPushButton(tr("&Delete all local backups"));
+        group()->addLayout(row({ new QLabel(tr("Keep cache for")), m_days, new QLabel(tr("days (Range 7-120)")) }));
+        auto *clear = new QPushButton(tr("&Clear local backup cache"));
         clear->setObjectName(QStringLiteral("btnClearLocalBackupCacheFiles"));
         group()->addWidget(clear, 0, Qt::AlignLeft);
 
@@ -129,7 +129,7 @@ public:
         m_folder->findFaults(errors, tr("The directory \"%1\" is not valid."));
         errors.removeError(m_days);
         if (m_days->value() < LeastDays)
-            errors.addError(m_days, tr("Backups can be kept for %1 to %2 days.").arg(LeastDays).arg(MostDays));
+            errors.addError(m_days, tr("Keep backup cache file days must be between %1 and %2!").arg(LeastDays).arg(MostDays));
     }
     void apply() override
     {
@@ -150,8 +150,8 @@ private:
     static QUrl cloudPage() { return KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("backup")); }
     void clearBackups()
     {
-        const QString question = tr("All backup files on this computer will be deleted. Continue?");
-        if (zMessageBox(this, question, tr("Delete All Local Backups"), BoxOkCancel | BoxWarning) == AnswerOk)
+        const QString question = tr("This will delete all backup files in your computer. Sure to delete ?");
+        if (zMessageBox(this, question, tr("Clear Local Backup Cache"), BoxOkCancel | BoxWarning) == AnswerOk)
             backup::clearAll(program()->autoRecoverFolder());
     }
 
@@ -171,7 +171,7 @@ public:
         presentation->get_PrintOptions(m_options.put());
         setEnabled(mayDo(presentation, RightPrint));
         addGroup(tr("Default print setting for this document"), "line_print");
-        m_recent = radio("rdbtn_recent_sett", tr("Use the most &recent print settings"));
+        m_recent = radio("rdbtn_recent_sett", tr("Use the most &recently print settings"));
         m_own = radio("rdbtn_new_sett", tr("Use the following &print settings:"));
         group()->addWidget(m_recent);
         group()->addWidget(m_own);
@@ -181,7 +181,7 @@ public:
         form->setContentsMargins(px(26), 0, 0, 0);
         m_what = new KComboBoxEx;
         m_what->setObjectName(QStringLiteral("cmb_print_comtent"));
-        m_what->addItems({ tr("Slides"), tr("Handouts (2 slides per page)"), tr("Handouts (3 slides per page)"), tr("Handouts (6 slides per page)"),
+        m_what->addItems({ tr("Slides"), tr("Handouts(2 slides per page)"), tr("Handouts(3 slides per page)"), tr("Handouts(6 slides per page)"),
             tr("Notes pages"), tr("Outline view") });
         m_color = new KComboBoxEx;
         m_color->setObjectName(QStringLiteral("cmb_print_color"));
@@ -196,11 +196,11 @@ public:
         form->addRow(tr("&Color/Grayscale:"), m_color);
         m_frame = check("cbbtn_print_frame", tr("Fra&me slides"));
         m_hidden = check("cbbtn_print_hide", tr("Print &hidden slides"));
-        m_fit = check("cbbtn_print_scaleToFitPaper", tr("Scale to &fit paper"));
-        m_fit->setToolTip(tr("Slides also use the margins of the paper, and become larger."));
+        m_fit = check("cbbtn_print_scaleToFitPaper", tr("Print scale to &fit paper"));
+        m_fit->setToolTip(tr("When checked, the slideshow will make full use of the margins of the\npaper when printing, and the printing area will be enlarged."));
         group()->addWidget(m_settings);
-        addGroup(tr("Print Options"));
-        m_dialog = addCheck("cbbtn_print_options_showprintsettingsdialog", tr("&Show the print settings dialog"));
+        addGroup(tr("print options"));
+        m_dialog = addCheck("cbbtn_print_options_showprintsettingsdialog", tr("&show the print settings dialog"));
         connect(m_own, &QRadioButton::toggled, m_settings, &QWidget::setEnabled);
         connect(m_what, qOverload<int>(&QComboBox::currentIndexChanged), m_frame, [this](int what) {
             const bool isOutline = what == m_what->count() - 1;

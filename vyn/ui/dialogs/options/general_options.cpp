@@ -67,14 +67,14 @@ public:
     ViewOptions()
     {
         addGroup(tr("Show"), "groupBox_show");
-        m_panes = addCheck("cbbtn_task", tr("Open the task pane at start&up"));
+        m_panes = addCheck("cbbtn_task", tr("Start&up task window"));
         addRows({ { "cbbtn_previewShow", "Enable &live preview", Setting::EnableLivePreview } });
-        m_layouts = addCheck("cbbtn_layout", tr("Show &layouts in the task pane for new slides"));
+        m_layouts = addCheck("cbbtn_layout", tr("Slide &layout task pane while insert new slides"));
         addRows({ { "cbbtn_status", "Status &bar", Setting::ShowStatusBar, OptionRow::NeedsWindow },
             { "cbbtn_v_ruler", "&Vertical ruler", Setting::ShowRulerVertical, OptionRow::NeedsWindow },
-            { "cbbtn_selminitool", "Show Mini Toolbar on selec&tion", Setting::ShowSelectionMiniToolBar, OptionRow::NeedsWindow },
+            { "cbbtn_selminitool", "Show Mini Toolbar on selection (&D)", Setting::ShowSelectionMiniToolBar, OptionRow::NeedsWindow },
             { "cbbtn_rightminitool", "Show Mini Toolbar on rig&ht click", Setting::ShowRightClickMiniToolBar, OptionRow::NeedsWindow } });
-        m_classic = addCheck("cbEnableClassicMenu", tr("&Classic menu under the File button"));
+        m_classic = addCheck("cbEnableClassicMenu", tr("Ribbon Classic Menu (&Z)"));
         auto *look = new QFormLayout;
         m_look = new KComboBoxEx;
         m_look->setObjectName(QStringLiteral("appearance"));
@@ -83,7 +83,7 @@ public:
         group()->addLayout(look);
 
         addGroup(tr("Fonts"));
-        m_missing = addCheck("fontMissCbbtn", tr("Remind me when a font is &missing"));
+        m_missing = addCheck("fontMissCbbtn", tr("Reminder when font is &missing"));
         m_substitution = new QPushButton(tr("F&ont Substitution..."));
         group()->addWidget(m_substitution, 0, Qt::AlignLeft);
         connect(m_substitution, &QPushButton::clicked, this,
@@ -97,12 +97,12 @@ public:
 
         addGroup(tr("Slide show"), "groupBox_slideshow");
         addRows({ { "cbbtn_ink", "Prompt to &keep ink when exiting", Setting::SlideShowPromptToKeepAnnotation, OptionRow::NeedsWindow },
-            { "cbbtn_menu", "Sho&w menu on right mouse click", Setting::SlideShowRightClickMemu, OptionRow::NeedsWindow },
+            { "cbbtn_menu", "Show menu on right mouse click(&P)", Setting::SlideShowRightClickMemu, OptionRow::NeedsWindow },
             { "cbbtn_black_end", "&End with black slide", Setting::SlideShowBlackSlideEnd, OptionRow::NeedsWindow },
             { "cbbtn_show_toolbar", "&Show Toolbar", Setting::SlideShowToolBar, OptionRow::NeedsWindow } });
 
         addGroup(tr("Ribbon options"), "groupBox_ribbon");
-        m_folds = addCheck("cbbtn_hideRibbonWithTab", tr("Double-click a t&ab to hide the ribbon"));
+        m_folds = addCheck("cbbtn_hideRibbonWithTab", tr("Double click t&ab to hide ribbon"));
     }
     void load() override
     {
@@ -177,18 +177,18 @@ public:
         label->setBuddy(m_steps);
         row->addWidget(label);
         row->addWidget(m_steps);
-        row->addWidget(new QLabel(tr("steps, from the next start on")));
+        row->addWidget(new QLabel(tr("Steps(Need restart program)")));
         row->addStretch();
         group()->addLayout(row);
 
         addGroup(tr("Apply when typing"));
-        addRows({ { "cbbtn_adjust_title", "&Fit title text to its placeholder", Setting::AutoFitTitleText },
-            { "cbbtn_adjust_normal", "Fit &other text to its placeholder", Setting::AutoFitBodyText },
-            { "cbbtn_set_indent", "Change indents with &Tab and Shift+Tab", Setting::TabIndentKey } });
+        addRows({ { "cbbtn_adjust_title", "&Adjust title text by placeholder automatically", Setting::AutoFitTitleText },
+            { "cbbtn_adjust_normal", "Adj&ust normal text by placeholder automatically", Setting::AutoFitBodyText },
+            { "cbbtn_set_indent", "Set left and first-indent with &tab and shift+tab", Setting::TabIndentKey } });
         addGroup(tr("Apply when working"));
-        m_layout = addCheck("cbbtn_auto_layolut", tr("Apply a &layout that suits new objects"));
+        m_layout = addCheck("cbbtn_auto_layolut", tr("Apply Auto&Layout to new objects."));
         addGroup(tr("Image Size and Quality"));
-        addRows({ { "cbbtnIsShowPicCompressDlg", "&Insert pictures in their original size", Setting::IsShowPicCompressDlg, OptionRow::Inverted | OptionRow::NeedsWindow } });
+        addRows({ { "cbbtnIsShowPicCompressDlg", "Default &insert images of original size", Setting::IsShowPicCompressDlg, OptionRow::Inverted | OptionRow::NeedsWindow } });
     }
     void load() override
     {
@@ -288,7 +288,7 @@ public:
         parts->addWidget(m_used);
         parts->addWidget(m_whole);
         group()->addLayout(parts);
-        addRows({ { "cbSaveEmbRemind", "Remind &me when saving", Setting::SaveEmbedFontsRemind } });
+        addRows({ { "cbSaveEmbRemind", "Remind &Me When Save", Setting::SaveEmbedFontsRemind } });
 
         addGroup(tr("Start with"), "gbStartWith");
         auto *starts = new QHBoxLayout;

@@ -31,7 +31,7 @@ constexpr struct {
     { 0, QT_TR_NOOP("View"), makeViewOptions, false },
     { 1, QT_TR_NOOP("Edit"), makeEditOptions, false },
     { 2, QT_TR_NOOP("General and Save"), makeGeneralOptions, false },
-    { 3, QT_TR_NOOP("Backups"), makeBackupOptions, false },
+    { 3, QT_TR_NOOP("Backup Setting"), makeBackupOptions, false },
     { 4, QT_TR_NOOP("Print"), makePrintOptions, true },
     { 5, QT_TR_NOOP("Spell Check"), makeSpellingOptions, false, "SpellCheck" },
     { 6, QT_TR_NOOP("Security"), makeSecurityOptions, true },

@@ -44,7 +44,7 @@ TEST_F(OptionsDialogTest, whatIsChosenHoldsAtOnceAndInTheNextDialog)
         ASSERT_EQ(dialog.dialogUpdate(), S_OK);
         dialog.findChild<QComboBox *>("cbxMeasurementUnits")->setCurrentIndex(3);
         choose(dialog, "Right of slide");
-        choose(dialog, "Fixed interval");
+        choose(dialog, "Fix interval");
         choose(dialog, "End with black slide");
         dialog.findChild<QCheckBox *>("cbEmbFonts")->click();
         dialog.findChild<QLineEdit *>("edit_file")->setText(program->folder.path());
@@ -66,7 +66,7 @@ TEST_F(OptionsDialogTest, whatIsChosenHoldsAtOnceAndInTheNextDialog)
 
     KxOptionsDlg dialog;
     dialog.dialogUpdate();
-    choose(dialog, "Incremental Backup");
+    choose(dialog, "Increment Backup");
     dialog.findChild<QLineEdit *>("ledtAutoRecoverFileLocation")->setText("/nowhere");
     prepareTestAnswers({ int(AnswerOk) });
     dialog.accept();

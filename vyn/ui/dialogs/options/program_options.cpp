@@ -54,7 +54,7 @@ public:
             m_language->addItem(QStringLiteral("%1 (%2)").arg(locale.nativeLanguageName(), locale.nativeCountryName()), name);
         }
         auto *form = new QFormLayout;
-        form->addRow(tr("Language of texts and help"), m_language);
+        form->addRow(tr("Choose Display and Help Languages"), m_language);
         group()->addLayout(form);
         group()->addWidget(new QLabel(tr("Dates, fonts and texts follow it at the next start of the program.")));
     }

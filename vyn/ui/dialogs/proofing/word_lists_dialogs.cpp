@@ -48,7 +48,7 @@ KxCustomDictionaryDlg::KxCustomDictionaryDlg(QWidget *parent)
         return button;
     };
     QPushButton *edit = addButton(tr("&Modify..."), &KxCustomDictionaryDlg::editWords);
-    QPushButton *makeDefault = addButton(tr("Set as &Default"), [this] {
+    QPushButton *makeDefault = addButton(tr("Set Default(&C)"), [this] {
         wordLists().makeDefault(current());
         dialogUpdate();
     });
