@@ -5,7 +5,6 @@
 #include "vyn/application/presentation/output/output.h"
 
 #include <QTemporaryDir>
-#include <QTimer>
 
 #include <memory>
 
@@ -40,7 +39,6 @@ private:
     void exportToPDF();
     void showResult(HRESULT hr, const QString &failure);
     void enterStage(int stage);
-    void countDown();
     void openDocument();
 
     PdfRequest m_request;
@@ -49,9 +47,7 @@ private:
     QLabel *m_info;
     QProgressBar *m_bar;
     QPushButton *m_open, *m_close;
-    QString m_openText;
-    QTimer m_timer;
-    int m_pages = 0, m_seconds = 3;
+    int m_pages = 0;
     bool m_started = true, m_finished = false, m_cancelled = false; ///< without a request there is nothing to start
 };
 
