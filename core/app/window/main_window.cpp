@@ -185,6 +185,8 @@ KCommand *KMainWindow::popupCommandBar(const QString &name, const QPoint &positi
     const QAction *chosen = menu.isEmpty() ? nullptr : menu.exec(position);
     if (bar && !chosen && QApplication::mouseButtons() == Qt::LeftButton)
         bar->clickAt(QCursor::pos());
+    else if (bar && chosen)
+        bar->hide();
     return chosen ? m_commands->findCommand(chosen->objectName()) : nullptr;
 }
 
