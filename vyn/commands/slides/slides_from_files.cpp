@@ -6,10 +6,10 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/automation/slides/outline_slides.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/io/import/outline_slides.h"
 
 #include <QCoreApplication>
 
@@ -23,7 +23,7 @@ const NamedText outlineFailure { "vyn_vynuil", "Cannot get outline from this fil
     "VySlideFromOutlineFailed" };
 
 class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         static constexpr struct {
             NamedText name;
