@@ -19,9 +19,17 @@ bool SoundRecorder::hasMicrophone()
 {
     QProcess trial;
     trial.start(QStringLiteral("gst-launch-1.0"), QStringLiteral("-v autoaudiosrc ! audio/x-raw ! identity eos-after=2 ! fakesink").split(QLatin1Char(' ')));
-    constexpr int Patience = 3000;
-    // Without one the tool makes up silence.
-    return trial.waitForFinished(Patience) && trial.exitCode() == 0 && !trial.readAllStandardOutput().contains("fake-auto-audio-src");
+    constexpr int Patience = 2000;
+    const bool isOver = trial.waitForFinished(Patience);
+    // Headsets without a wire take seconds until they send something, but they are there. The tool tells it when it ends.
+    if (!isOver && trial.state() == QProcess::Running) {
+        ::kill(pid_t(trial.processId()), SIGINT);
+        if (!trial.waitForFinished(Patience))
+            trial.kill();
+    }
+    const QByteArray told = trial.readAllStandardOutput();
+    // Without a microphone the tool makes up silence.
+    return (isOver ? trial.exitCode() == 0 : told.contains("actual-src")) && !told.contains("fake-auto-audio-src");
 }
 
 bool SoundRecorder::start(const QString &path)

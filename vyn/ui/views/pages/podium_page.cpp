@@ -252,8 +252,8 @@ QWidget *KxVynVpPodium::makeLeft()
     column->addSpacing(px(8));
     column->addLayout(tools);
     addToolButton(tools, "Paint Brush Popup Menu", "BallpointPen", tr("Ink type"));
-    addToolButton(tools, Lights.latin1(), "SpotLight", tr("Spotlight"));
-    addToolButton(tools, "More Options Popup Menu", "BlackScreen", tr("More"));
+    addToolButton(tools, Lights.latin1(), "SpotLight", tr("spotlight"));
+    addToolButton(tools, "More Options Popup Menu", "BlackScreen", tr("more"));
     addServices(tools);
     tools->addStretch(1);
     m_tools = tools;
