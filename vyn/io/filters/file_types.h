@@ -45,6 +45,7 @@ enum VySaveFormat : int {
     FormatDocx = 44,
     FormatPpa = 45,
     FormatCustom = 46, ///< listeners read and write it, see custom_documents.h
+    FormatOutline = 47, ///< texts whose headings become slides
     FormatAdded = 1000, ///< those of modules from elsewhere follow
 };
 
@@ -67,10 +68,11 @@ struct FileType {
     int scriptNumber; ///< how scripts name it when they save
     const char *description; ///< for people, in English
     FileWay way = FileWay::Module;
-    const char *otherExtension = nullptr;
+    const char *otherExtension = nullptr; ///< or several, with blanks between them
     const char *writer = nullptr; ///< the module that writes it, where that is another one
 
     QStringList patterns() const; ///< "*.mht", "*.mhtml"
+    bool fits(const QString &path) const; ///< by its ending
     const char *writingModule() const { return writer ? writer : module; }
     bool isForOldPrograms() const { return writer && !qstrcmp(writer, "pptwriter"); }
 };
@@ -90,7 +92,7 @@ constexpr int ScriptTypeByName = 11; ///< leaves it to the name's ending
 VySaveFormat formatOfSetting(int number);
 /// Those that can be opened.
 std::vector<const FileType *> openedTypes();
-/// All of theirs.
+/// Of presentations, as opposed to texts that can become one.
 QStringList openPatterns();
 /// Presentations on this computer that are dragged here.
 QStringList presentationsIn(const QMimeData *data);
