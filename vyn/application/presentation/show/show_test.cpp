@@ -344,7 +344,8 @@ TEST_F(ShowTest, clicksComeAgainAsTheyWereRehearsed)
     transition.advanceTime = 4000;
     setSlideTransition(slide(2), transition);
     ASSERT_EQ(S_OK, setRehearsedClicks(slide(2), { 1500 }));
-    start(2);
+    start();
+    press("N");
     EXPECT_EQ(clock.interval, 1500);
     pass(1400);
     EXPECT_FALSE(isRed(20));
