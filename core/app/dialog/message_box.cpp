@@ -9,7 +9,6 @@
 #include <QHash>
 #include <QLabel>
 #include <QMessageBox>
-#include <QPointer>
 #include <QPushButton>
 #include <QTimer>
 
@@ -108,10 +107,10 @@ QWidget *dialogParent()
 {
     if (QWidget *modal = QApplication::activeModalWidget())
         return modal;
-    QWidget *const main = KxApplication::currentMainWindow(), *const active = QApplication::activeWindow();
-    // What fills the screen would hide a dialog of another window. On a display of its own it belongs to an audience.
-    const bool isApart = active && main && main->isVisible() && !main->isMinimized() && main->screen() != active->screen();
-    return active && active->isFullScreen() && !isApart ? active : main;
+    // What fills the screen would hide a dialog of another window.
+    if (QWidget *active = QApplication::activeWindow(); active && active->isFullScreen())
+        return active;
+    return KxApplication::currentMainWindow();
 }
 
 int runModal(QDialog *dialog)
@@ -132,11 +131,7 @@ int runModal(QDialog *dialog)
     if (application)
         application->enterModal();
     const DialogKeeper keeper(dialog);
-    const QPointer<QWidget> before(QApplication::activeWindow());
     const int result = dialog->exec();
-    // The keys go on where they were, not where the dialog lay.
-    if (before && before->isFullScreen() && before != dialog->parentWidget())
-        before->activateWindow();
     if (application)
         application->leaveModal();
     return result;
