@@ -15,6 +15,7 @@
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <QFileInfo>
@@ -42,41 +43,34 @@ class KCommand_AutoShapeDefaults final : public CommandHandler {
     }
 };
 
-/// In the order of the dialog's list.
-const QByteArrayList &formats()
-{
-    static const QByteArrayList all { "jpg", "png", "tif", "bmp" };
-    return all;
-}
-
-/// The extension of the selected picture's own format, if it can be chosen; a safe one for anything else.
-QByteArray usualFormat()
+/// The selected picture's own format; for anything else a safe one.
+VySaveFormat usualFormat()
 {
     const drawing::AbstractShape *shape = selection::singleShape();
     const IKBlipAtom *picture = shape && shape->isPicture() ? shape->picID() : nullptr;
     const zpt::PictureFormat *format = picture ? zpt::pictureFormatOfBlip(picture->type()) : nullptr;
-    return format && formats().contains(format->suffix()) ? format->suffix() : "png";
+    return format ? formatOfPath(QLatin1Char('.') + QLatin1String(format->suffix())) : FormatPng;
 }
 
 /// Asks for a file. Names that people leave as they are proposed are counted.
-HRESULT saveShapesAsPicture(const QByteArray &format, const std::function<HRESULT(const QString &path)> &write)
+HRESULT saveShapesAsPicture(VySaveFormat format, const std::function<HRESULT(const QString &path)> &write)
 {
     static int number = 1;
-    static const NamedText filter { "zav_dguil",
-        "JPEG File Interchange Format(*.jpg)|*.jpg|Portable Network Graphics(*.png)|*.png|Tag Image File "
-        "Format(*.tif)|*.tif|Windows Bitmap(*.bmp)|*.bmp",
-        "DgUil_Cmd_SaveAsPictureFile" };
     static const NamedText title { "zav_dguil", "Save as Picture", "DgUil_Cmd_SaveAsPicture" }, base { "zav_dguil", "Picture", "DgUil_Cmd_SaveAsPictureNameBase" };
     static const NamedText failure { "zav_dguil",
         "Failed to save as a picture, because the file format is unsupported.", "DgUil_Cmd_SaveAsPictureFailure" };
     const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
     const QString proposed = base.text() + QString::number(number);
+    const std::vector<const FileType *> types = savedPictureTypes();
+    auto chosen = std::find(types.begin(), types.end(), fileType(format));
+    if (chosen == types.end())
+        chosen = std::find(types.begin(), types.end(), fileType(FormatPng));
     KOpenSaveDlgParams::Wishes wishes;
     wishes.title = title.text();
     wishes.defaultFileName = proposed;
-    wishes.extension = QString::fromLatin1(format);
-    wishes.filter = filter.text();
-    wishes.filterIndex = 1 + formats().indexOf(format);
+    wishes.extension = QString::fromLatin1((*chosen)->extension + 1);
+    wishes.filter = dialogFilter(types);
+    wishes.filterIndex = 1 + int(chosen - types.begin());
     KOpenSaveDlgParams parameters;
     parameters.initSaveParams(wishes);
     zbase::tv_stdptr<IROStringsMap> answer;
@@ -108,7 +102,7 @@ class KCommand_SaveasPicture final : public CommandHandler {
 class KCommand_SaveBackgroundPicture final : public CommandHandler {
     HRESULT run(const CommandCall &) override
     {
-        return saveShapesAsPicture("png", [](const QString &path) {
+        return saveShapesAsPicture(FormatPng, [](const QString &path) {
             IKVynView *view = selection::view();
             return exportBackground(view ? view->GetShownShapeTreeControl() : nullptr, path);
         });

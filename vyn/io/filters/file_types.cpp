@@ -232,6 +232,21 @@ std::vector<const FileType *> savedTypes()
     return types;
 }
 
+std::vector<const FileType *> savedPictureTypes()
+{
+    std::vector<const FileType *> types = savedTypes();
+    types.erase(std::remove_if(types.begin(), types.end(), [](const FileType *type) { return type->way != FileWay::Pictures; }), types.end());
+    return types;
+}
+
+QString dialogFilter(const std::vector<const FileType *> &types)
+{
+    QStringList entries;
+    for (const FileType *type : types)
+        entries << QCoreApplication::translate("vyn_vyncore", type->description) << QLatin1Char('*') + QLatin1String(type->extension);
+    return entries.join(QLatin1Char('|'));
+}
+
 bool isExportFormat(int format)
 {
     const FileType *type = fileType(format);

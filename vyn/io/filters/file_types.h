@@ -101,6 +101,10 @@ QStringList presentationsIn(const QMimeData *data);
 bool canSaveFormat(int format);
 /// Those that can be saved, in the order of the dialog.
 std::vector<const FileType *> savedTypes();
+/// The pictures among them: of slides as of shapes.
+std::vector<const FileType *> savedPictureTypes();
+/// For file dialogs, in the user's language: "Presentation|*.pptx|Template|*.potx".
+QString dialogFilter(const std::vector<const FileType *> &types);
 /// What comes back of it isn't what it was, if anything: a document that is written so keeps its own file.
 bool isExportFormat(int format);
 /// Another program has to convert files of this format; what comes of them is a new presentation.
