@@ -117,9 +117,12 @@ bool Deck::unlock(const Record &lock, const AskPassword &ask)
             return false;
     }
     const Record plain = lock;
-    for (auto entry = m_offsets.constBegin(); entry != m_offsets.constEnd(); ++entry) {
-        if (recordAt(m_stream, *entry).data != plain.data)
-            known.openObject(&m_stream, *entry, entry.key());
+    int locked = m_stream.size(); // as below, none lies in another
+    for (auto entry = m_offsets.constBegin(); entry != m_offsets.constEnd() && locked >= 0; ++entry) {
+        if (recordAt(m_stream, *entry).data == plain.data)
+            continue;
+        known.openObject(&m_stream, *entry, entry.key());
+        locked -= recordAt(m_stream, *entry).size;
     }
     known.openPictures(&m_pictures);
     return true;
