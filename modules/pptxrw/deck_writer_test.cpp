@@ -14,8 +14,10 @@
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/guides/guide_lines.h"
 
@@ -137,9 +139,10 @@ static QByteArray newerDeck()
         { { "slideLayout", "ppt/layout.xml" }, { "chartEx", "ppt/falls.xml" }, { Threads, "ppt/thread.xml" } });
     file.addPlain("ppt/falls.xml", "<chart/>");
     file.addPlain("ppt/authors.xml", "<authorLst><author id=\"{A}\" name=\"Ann\" initials=\"An\"/></authorLst>");
-    file.addPlain("ppt/thread.xml", "<cmLst><cm authorId=\"{A}\" created=\"2024-01-02T03:04:05.000\"><deMkLst><sldMk/><spMk id=\"9\"/></deMkLst><replyLst>"
+    file.addPlain("ppt/thread.xml", "<cmLst xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><cm id=\"{1}\" status=\"resolved\" "
+                                    "authorId=\"{A}\" created=\"2024-01-02T03:04:05.000\"><deMkLst><sldMk/><spMk id=\"9\"/></deMkLst><replyLst>"
                                     "<reply authorId=\"{A}\"><txBody><p><r><t>So</t></r></p></txBody></reply></replyLst><txBody><p><r><t>Why</t></r><r><t>?</t></r></p>"
-                                    "<p/></txBody></cm></cmLst>");
+                                    "<p/></txBody><extLst><likes/></extLst></cm></cmLst>");
     return file.bytes();
 }
 
@@ -175,25 +178,38 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
     EXPECT_EQ("<chart/>", related(*saved, "ppt/s1.xml", "chartEx"));
     EXPECT_TRUE(related(*saved, "ppt/s1.xml", "comments").contains("<reply "));
 
-    // A changed thread goes on as comments that all programs read.
+    // A changed thread keeps what others said and think of it.
     change([&] {
-        tv_stdptr<IComment> first;
+        tv_stdptr<IComment> first, added;
         comments->Item(0, first.put());
         first->SetText(u"Who?");
+        comments->Add(added.put());
+        tv_stdptr<ICommentAuthors> authors;
+        p->getCommentAuthors(authors.put());
+        signComment(added.get(), authors.get(), "Bo", "B");
+        added->SetText(u"New");
         chart->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::red)));
+        tv_stdptr<ISlide> copy;
+        duplicateSlide(slide, 1, copy.put());
     });
     const QByteArray bytes = savedBytes(p);
     saved = opc::Package::fromBytes(bytes);
     page = saved->read("ppt/s1.xml");
-    EXPECT_FALSE(page.contains("commentRel"));
+    EXPECT_EQ(1, page.count("commentRel"));
     EXPECT_FALSE(page.contains("cx1:chart")) << page.toStdString();
     EXPECT_EQ(1u, saved->relationships("ppt/s1.xml").all("comments").size());
-    EXPECT_FALSE(saved->relationships("ppt/main.xml").first("authors"));
+    const QByteArray thread = related(*saved, "ppt/s1.xml", "comments"), authors = related(*saved, "ppt/presentation.xml", "authors");
+    for (const char *part : { "status=\"resolved\"", "<likes", "<t>So</t>", "Who?", "<spMk id=\"9\"", "created=\"2024-01-02T03:04:05.000\"" })
+        EXPECT_TRUE(thread.contains(part)) << part << thread.toStdString();
+    EXPECT_TRUE(authors.contains("\"Ann\"") && authors.contains("\"Bo\"")) << authors.toStdString();
     TestPresentation again;
     ASSERT_EQ(S_OK, readBytes(again, bytes));
-    tv_stdptr<IComments> ordinary;
-    again->slides()->item(0)->getComments(ordinary.put());
-    EXPECT_EQ("Ann:Who? Ann:So", said(ordinary.get()));
+    for (int i = 0; i < 2; ++i) { // a copied slide has its own
+        tv_stdptr<IComments> threads;
+        again->slides()->item(i)->getComments(threads.put());
+        EXPECT_EQ("Ann:Who? Ann:So Bo:New", said(threads.get()));
+    }
+    EXPECT_EQ(thread, related(*opc::Package::fromBytes(savedBytes(again)), "ppt/s1.xml", "comments"));
 }
 
 TEST(DeckWriter, theFormatDecidesAboutMacros)

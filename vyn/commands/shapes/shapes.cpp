@@ -14,10 +14,13 @@
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 
+#include <algorithm>
 #include <functional>
 
 namespace {
@@ -44,29 +47,27 @@ class KCommand_AutoShapeDefaults final : public KCommandPresentation {
 };
 
 /// In the order of the dialog's list.
-const QByteArrayList &formats()
+std::vector<const FileType *> pictureTypes()
 {
-    static const QByteArrayList all { "jpg", "png", "tif", "bmp" };
-    return all;
+    std::vector<const FileType *> types = savedTypes();
+    types.erase(std::remove_if(types.begin(), types.end(), [](const FileType *type) { return type->way != FileWay::Pictures; }), types.end());
+    return types;
 }
 
-/// The extension of the selected picture's own format, if it can be chosen; a safe one for anything else.
-QByteArray usualFormat()
+/// The selected picture's own format, if it can be chosen; a safe one for anything else.
+VySaveFormat usualFormat()
 {
     const drawing::AbstractShape *shape = selection::singleShape();
     const IKBlipAtom *picture = shape && shape->isPicture() ? shape->picID() : nullptr;
     const zpt::PictureFormat *format = picture ? zpt::pictureFormatOfBlip(picture->type()) : nullptr;
-    return format && formats().contains(format->suffix()) ? format->suffix() : "png";
+    const FileType *type = format ? fileType(formatOfPath(QLatin1Char('.') + QLatin1String(format->suffix()))) : nullptr;
+    return type && type->way == FileWay::Pictures && canSaveFormat(type->format) ? type->format : FormatPng;
 }
 
 /// Asks for a file. Names that people leave as they are proposed are counted.
-HRESULT saveShapesAsPicture(const QByteArray &format, const std::function<HRESULT(const QString &path)> &write)
+HRESULT saveShapesAsPicture(VySaveFormat format, const std::function<HRESULT(const QString &path)> &write)
 {
     static int number = 1;
-    static const NamedText filter { "zav_dguil",
-        "JPEG File Interchange Format(*.jpg)|*.jpg|Portable Network Graphics(*.png)|*.png|Tag Image File "
-        "Format(*.tif)|*.tif|Windows Bitmap(*.bmp)|*.bmp",
-        "DgUil_Cmd_SaveAsPictureFile" };
     static const NamedText title { "zav_dguil", "Save as Picture", "DgUil_Cmd_SaveAsPicture" }, base { "zav_dguil", "Picture", "DgUil_Cmd_SaveAsPictureNameBase" };
     static const NamedText failure { "zav_dguil",
         "Failed to save as a picture, because the file format is unsupported.", "DgUil_Cmd_SaveAsPictureFailure" };
@@ -75,9 +76,14 @@ HRESULT saveShapesAsPicture(const QByteArray &format, const std::function<HRESUL
     KOpenSaveDlgParams::Wishes wishes;
     wishes.title = title.text();
     wishes.defaultFileName = proposed;
-    wishes.extension = QString::fromLatin1(format);
-    wishes.filter = filter.text();
-    wishes.filterIndex = 1 + formats().indexOf(format);
+    wishes.extension = QString::fromLatin1(fileType(format)->extension + 1);
+    QStringList filter;
+    for (const FileType *type : pictureTypes()) {
+        filter << QCoreApplication::translate("vyn_vyncore", type->description) << type->patterns().join(QLatin1Char(';'));
+        if (type->format == format)
+            wishes.filterIndex = filter.size() / 2;
+    }
+    wishes.filter = filter.join(QLatin1Char('|'));
     KOpenSaveDlgParams parameters;
     parameters.initSaveParams(wishes);
     zbase::tv_stdptr<IROStringsMap> answer;
@@ -111,7 +117,7 @@ class KCommand_SaveasPicture final : public KCommandPresentation {
 class KCommand_SaveBackgroundPicture final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        return saveShapesAsPicture("png", [](const QString &path) {
+        return saveShapesAsPicture(FormatPng, [](const QString &path) {
             IKVynView *view = selection::view();
             return exportBackground(view ? view->GetShownShapeTreeControl() : nullptr, path);
         });

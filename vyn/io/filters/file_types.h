@@ -45,6 +45,7 @@ enum VySaveFormat : int {
     FormatDocx = 44,
     FormatPpa = 45,
     FormatCustom = 46, ///< listeners read and write it, see custom_documents.h
+    FormatSvg = 47,
     FormatAdded = 1000, ///< those of modules from elsewhere follow
 };
 
