@@ -308,7 +308,7 @@ TEST(DeckWriter, nothingLeadsToWhatWasDeleted)
 
 TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
 {
-    TestPresentation p, again, locked;
+    TestPresentation p, again;
     ASSERT_EQ(S_OK, readBytes(p, smallDeck()));
     setDocumentProperty(p->documentProperties(BuiltinProperties), PropTitle, KVariant(QStringLiteral("A <title>")));
     const KVariant date = KVariant::fromDate(43000.5);
@@ -351,8 +351,22 @@ TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
     EXPECT_FALSE(holder.query<IKDocumentPasswords>()->isModifyPassword("lire"));
 
     passwords->setOpenPassword("secret");
-    const QByteArray bytes = savedBytes(p);
-    EXPECT_EQ(IoPasswordNeeded, readBytes(locked, bytes));
+    struct Answer : zbase::KFakeUnknown<IKFilterEventNotify> {
+        HRESULT onEvent(uint32_t event, ZVALUE attempt, VARIANT *value) override
+        {
+            if (event != OpenPassword || attempt)
+                return E_FAIL;
+            value->vt = VT_BSTR;
+            value->bstrVal = bstrFrom("secret");
+            return S_OK;
+        }
+    } answer;
+    for (const uint32_t format : { 0xFFF00001, 0xFFF00010 }) { // packed, and as text
+        TestPresentation locked, opened;
+        const QByteArray bytes = savedBytes(p, format);
+        EXPECT_EQ(IoPasswordNeeded, readBytes(locked, bytes));
+        EXPECT_EQ(S_OK, readBytes(opened, bytes, &answer)) << format;
+    }
 }
 
 TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
