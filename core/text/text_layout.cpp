@@ -199,10 +199,9 @@ HRESULT ZavRenderCache::locate(int position, int flags, TxLocation &out, bool is
     local = qMin(local, para.displayLength);
 
     const auto &boxes = para.layout->lines();
-    int line = 0;
-    while (line + 1 < int(boxes.size())
-        && (flags & Leading ? local > boxes[size_t(line + 1)].start : local >= boxes[size_t(line + 1)].start))
-        ++line;
+    const auto behind = std::partition_point(boxes.begin() + 1, boxes.end(),
+        [&](const TxParagraph::Line &box) { return flags & Leading ? box.start < local : box.start <= local; });
+    const int line = int(behind - boxes.begin()) - 1;
     const Line &at = m_lines[size_t(para.firstLine + line)];
     out.paragraph = index;
     out.line = para.firstLine + line;
@@ -295,8 +294,11 @@ QVector<QRectF> ZavRenderCache::rangeRects(const TxBeanGCPRange &range, bool who
                 from = para.layout->toDisplay(first.end());
         }
         const auto &boxes = para.layout->lines();
-        for (int l = 0; l < int(boxes.size()); ++l) {
+        const auto ends = [](const TxParagraph::Line &box, int position) { return box.start + box.length <= position; };
+        for (int l = int(std::lower_bound(boxes.begin(), boxes.end(), from, ends) - boxes.begin()); l < int(boxes.size()); ++l) {
             const TxParagraph::Line &box = boxes[size_t(l)];
+            if (box.start >= to)
+                break;
             const int start = qMax(from, box.start), end = qMin(to, box.start + box.length);
             if (start >= end)
                 continue;

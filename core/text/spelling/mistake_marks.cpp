@@ -37,7 +37,9 @@ void drawMistakeMarks(drawing::AbstractTextframeVisual *visual, zpt::PainterExt 
     const double zoom = std::hypot(device.m11(), device.m12());
     if (zoom <= 0)
         return;
-    const double pixel = painter->painter()->device()->devicePixelRatioF() / zoom;
+    const QPaintDevice *paper = painter->painter()->device();
+    const double pixel = paper->devicePixelRatioF() / zoom;
+    const QRectF seen = device.inverted().mapRect(QRectF(0, 0, paper->width(), paper->height()));
     QPen pen(QColor(0xE0, 0x31, 0x31), 1.2);
     pen.setCosmetic(true);
     painter->painter()->setPen(pen);
@@ -45,12 +47,16 @@ void drawMistakeMarks(drawing::AbstractTextframeVisual *visual, zpt::PainterExt 
     for (const SpellChecker::Mistake &mistake : mistakes) {
         if (mistake.range.end() == caret)
             continue;
-        for (const QRectF &box : text->rangeRects(mistake.range)) {
+        for (const QRectF &whole : text->rangeRects(mistake.range)) {
+            // Words of broken files may be millions of pixels wide.
+            const QRectF box(QPointF(qMax(whole.left(), seen.left()), whole.top()), QPointF(qMin(whole.right(), seen.right()), whole.bottom()));
+            if (box.width() <= 0 || box.top() > seen.bottom() || box.bottom() < seen.top())
+                continue;
             // Lines may be much higher than their letters.
             double y = box.bottom();
-            for (size_t i = 0; i < text->lines().size(); ++i) {
-                const TxParagraph::Line &line = text->lineBox(int(i));
-                const double top = text->lines()[i].top;
+            for (int i = text->lineAt(mistake.range.start), last = text->lineAt(mistake.range.end()); i <= last; ++i) {
+                const TxParagraph::Line &line = text->lineBox(i);
+                const double top = text->lines()[size_t(i)].top;
                 if (box.center().y() >= top && box.center().y() < top + line.height)
                     y = qMin(top + line.baseline + 3 * pixel, top + line.height);
             }

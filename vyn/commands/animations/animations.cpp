@@ -126,7 +126,7 @@ AbstractShape *textOfSelection()
     return paragraphsOf(shape).empty() ? nullptr : shape;
 }
 
-class KCommand_AnimationText final : public KCommandPresentation {
+class KCommand_AnimationText final : public CommandHandler {
 public:
     /// Of all levels that a text has.
     static constexpr auto Deepest = TextBuild(-1);
@@ -136,7 +136,7 @@ public:
         , m_byLetter(byLetter)
     {
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         enum { Mixed, Paragraphs, SmallestParagraphs, Letters };
         animations::logUse("textplay", m_byLetter ? Letters : m_build == Deepest ? SmallestParagraphs : m_build == TextBuild::ByParagraph ? Paragraphs : Mixed);
@@ -169,17 +169,16 @@ public:
         }
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
         const AbstractShape *shape = animations::canChange() ? textOfSelection() : nullptr;
-        item->setEnabled(shape);
+        item.setEnabled(shape);
         if (!shape)
-            return S_OK;
+            return;
         const auto slide = animations::slide();
         KEzuOperation timing(slide.get());
         const KEzuEffect *effect = timing.find(animations::selected().front());
-        item->setChecked(effect && textBuild(timing, *effect) == buildFor(shape) && (effect->textUnit() != KEzuEffect::AllAtOnce) == m_byLetter);
-        return S_OK;
+        item.setChecked(effect && textBuild(timing, *effect) == buildFor(shape) && (effect->textUnit() != KEzuEffect::AllAtOnce) == m_byLetter);
     }
 
 private:
@@ -211,14 +210,14 @@ class KCommand_AnimationEffectOption final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(!animations::selected().empty()); }
 };
 
-class KCommand_AnimationDelete final : public KCommandPresentation {
+class KCommand_AnimationDelete final : public CommandHandler {
 public:
     enum Scope { Objects, Slides, Presentation };
     explicit KCommand_AnimationDelete(Scope scope)
         : m_scope(scope)
     {
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         static const NamedText questions[] = {
             { "vyn_vynuil", "After you click OK, all animations on the \"Selected Object\" will be deleted.", "VyRemoveAnimation" },
@@ -247,12 +246,11 @@ public:
         step.done = 1;
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
         const auto slides = isActiveDocumentReadOnly() ? std::vector<ISlideBase *>() : pages();
-        item->setEnabled(m_scope == Objects ? animations::canChange() && haveEffects()
+        item.setEnabled(m_scope == Objects ? animations::canChange() && haveEffects()
                                             : std::any_of(slides.begin(), slides.end(), hasSlideAnimation));
-        return S_OK;
     }
 
 private:
@@ -291,26 +289,18 @@ private:
     const Scope m_scope;
 };
 
-class KCommand_AnimaAutoPreview final : public KCommandPresentation {
-    static tv_stdptr<IKSettings> settings(IKApplication *application)
-    {
-        tv_stdptr<IKSettings> settings;
-        application->queryService(iidOf<IKSettings>(), settings.putVoid());
-        return settings;
-    }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+class KCommand_AnimaAutoPreview final : public CommandHandler {
+    static IKSettings *settings() { return KVApplication::getInstance()->settings(); }
+    HRESULT run(const CommandCall &) override
     {
         constexpr int ByItself = 1;
-        const auto own = settings(application);
         animations::logUse("animapreview", ByItself);
-        return own ? own->SetValue(Setting::PlayAutoPreviewEffect, !own->number(Setting::PlayAutoPreviewEffect)) : E_FAIL;
+        return settings()->SetValue(Setting::PlayAutoPreviewEffect, !settings()->number(Setting::PlayAutoPreviewEffect));
     }
-    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        const auto own = settings(application);
-        item->setEnabled(own && animations::slide());
-        item->setChecked(own && own->number(Setting::PlayAutoPreviewEffect));
-        return S_OK;
+        item.setEnabled(animations::slide() != nullptr);
+        item.setChecked(settings()->number(Setting::PlayAutoPreviewEffect));
     }
 };
 

@@ -25,6 +25,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -58,8 +59,8 @@ template <class Use> HRESULT withChoice(ChartType now, Use &&use)
     }
 }
 
-class KCommand_InsertChart final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_InsertChart final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         const HRESULT hr = withChoice(NoChartType, charts::insert);
         // The examples are there to be typed over.
@@ -67,20 +68,16 @@ class KCommand_InsertChart final : public KCommandPresentation {
             charts::editData();
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(takesNewObjects());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }
 };
 
-class ChartCommand final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class ChartCommand final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         if (!charts::canChange())
             return E_FAIL;
         KCTChartLayer *chart = charts::active()->chart();
-        if (id == CmdChangeChartType) {
+        if (call.id == CmdChangeChartType) {
             return withChoice(typeOf(chart->shown()), [chart](const charts::Choice &choice) {
                 KTransToolGuard step(selection::transactionTool(), kChangeType);
                 const HRESULT hr = choice.templateFile.isEmpty() ? chart->edit([&](Node &root) { return changeType(root, choice.type), S_OK; })
@@ -89,22 +86,18 @@ class ChartCommand final : public KCommandPresentation {
                 return hr;
             });
         }
-        if (id == CmdSwitchRowCol) {
+        if (call.id == CmdSwitchRowCol) {
             static const NamedText name { "zav_chart", "Switch Row/Column", "ChartSwitchRowCol" };
             charts::changeData(chart, name, [](Node &root, Workbook &book) { switchRowsAndColumns(root, book); });
             return S_OK;
         }
-        if (id == CmdSaveAsChartTemplate) {
+        if (call.id == CmdSaveAsChartTemplate) {
             const QString path = s_windows.askForTemplateName ? s_windows.askForTemplateName() : QString();
             return path.isEmpty() ? S_FALSE : saveTemplate(*chart, path);
         }
         return charts::editData() ? S_OK : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(charts::canChange());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(charts::canChange()); }
 };
 
 /// What the menu of a selected element offers.
@@ -153,10 +146,10 @@ void showFormats()
         window->runCommand(FormatObject);
 }
 
-class ElementHandler final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class ElementHandler final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        const ElementCommand &command = find(id);
+        const ElementCommand &command = find(call.id);
         if (!fits(command))
             return E_FAIL;
         if (command.apply)
@@ -165,11 +158,10 @@ class ElementHandler final : public KCommandPresentation {
             showFormats();
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item->setEnabled(fits(find(id)));
-        item->setVisible(fits(find(id)));
-        return S_OK;
+        item.setEnabled(fits(find(call.id)));
+        item.setVisible(fits(find(call.id)));
     }
     static const ElementCommand &find(ULONG id)
     {

@@ -1,4 +1,5 @@
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 
 #include "core/app/application/application.h"
 #include "core/app/taskpane/core_task_panes.h"
@@ -9,6 +10,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/application.h"
 #include "vyn/commands/design/format_dialogs.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -27,33 +29,25 @@ HRESULT showTaskPane(int type)
     return S_OK;
 }
 
-class KCommand_FormatObject final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return showTaskPane(PaneFormat); }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+class KCommand_FormatObject final : public CommandHandler {
+    HRESULT run(const CommandCall &) override { return showTaskPane(PaneFormat); }
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setVisible(true);
-        item->setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly());
-        return S_OK;
+        item.setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly());
     }
 };
 
-class KCommand_BackgroundDlg final : public KCommandPresentation {
+class KCommand_BackgroundDlg final : public CommandHandler {
     /// The pane is about the background as soon as no shape is selected.
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    HRESULT run(const CommandCall &) override
     {
-        if (const auto selected = zbase::queryInterface<IKSelection>(application->activeSelection()))
+        if (const auto selected = zbase::queryInterface<IKSelection>(KVApplication::getInstance()->activeSelection()))
             selected->CancelSelection();
         return showTaskPane(PaneFormat);
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setVisible(true);
-        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly());
-        return S_OK;
+        item.setEnabled(selection::slide() && !isActiveDocumentReadOnly());
     }
 };
 
@@ -65,32 +59,26 @@ constexpr struct {
     { CmdMoreArrows, FormatShapeDialog }, { CmdFormatWordArt, FormatShapeDialog }, { CmdFormatting, FormatShapeDialog },
     { CmdEditWordArtText, WordArtTextDialog } };
 
-class KCommand_FormatDialog final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_FormatDialog final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        const auto *found = std::find_if(std::begin(kDialogs), std::end(kDialogs), [=](const auto &one) { return one.id == id; });
+        const auto *found = std::find_if(std::begin(kDialogs), std::end(kDialogs), [&](const auto &one) { return one.id == call.id; });
         return runDialog(found->dialog, nullptr) ? S_OK : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setVisible(true);
-        item->setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly());
-        return S_OK;
+        item.setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly());
     }
 };
 
 /// Asks for borders, fill and margins of the selected cells.
-class KCommand_FormatTable final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_FormatTable final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         char page[] = "setCurrentWidget(textBox)";
-        return runDialog(FormatTableDialog, nullptr, id == CmdTextMarginCustomEvenly ? page : nullptr) ? S_OK : E_FAIL;
+        return runDialog(FormatTableDialog, nullptr, call.id == CmdTextMarginCustomEvenly ? page : nullptr) ? S_OK : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(tables::canChange());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(tables::canChange()); }
 };
 
 /// Galleries that stay open, and the slides of other files.
@@ -101,19 +89,17 @@ constexpr struct {
     { CmdAnimationDeleteOption, PaneCustomAnimation }, { CmdCustomAnimationActivate, PaneCustomAnimation }, { CmdInsertClipArt, PaneClipArt }, { CmdMoreDynamicShape, PaneShapes },
     { CmdNewSlideFromFiles, PaneReuseSlides } };
 
-class KCommand_GalleryPane final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_GalleryPane final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        return showTaskPane(std::find_if(std::begin(kGalleries), std::end(kGalleries), [=](const auto &one) { return one.id == id; })->pane);
+        return showTaskPane(std::find_if(std::begin(kGalleries), std::end(kGalleries), [&](const auto &one) { return one.id == call.id; })->pane);
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item->setVisible(true);
         IKVynView *view = selection::view();
         const bool drawsShapes = view && view->GetKind() != SorterView && selection::slide();
-        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id != CmdTableStyle || tables::canChange())
-            && ((id != CmdInsertClipArt && id != CmdMoreDynamicShape) || drawsShapes));
-        return S_OK;
+        item.setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (call.id != CmdTableStyle || tables::canChange())
+            && ((call.id != CmdInsertClipArt && call.id != CmdMoreDynamicShape) || drawsShapes));
     }
 };
 

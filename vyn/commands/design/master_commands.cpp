@@ -302,7 +302,7 @@ bool isLayoutSelectedInMasterView()
 // ---- Handlers ----
 
 /// Shown with the slide masters only.
-class KCommandMaster final : public KCommandPresentation {
+class KCommandMaster final : public CommandHandler {
 public:
     KCommandMaster(const NamedText &step, HRESULT (*run)(Pages *), bool (*isPossible)(), bool (*isOn)() = nullptr)
         : m_step(step)
@@ -312,7 +312,7 @@ public:
     {
     }
 
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         const auto info = selection::info();
         if (!info || getActiveWindowViewType() != ViewType::SlideMaster || !m_isPossible())
@@ -329,15 +329,12 @@ public:
         return hr;
     }
 
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
         const bool isShown = getActiveWindowViewType() == ViewType::SlideMaster;
-        item->setVisible(isShown);
-        item->setEnabled(isShown && !isActiveDocumentReadOnly() && m_isPossible());
-        item->setChecked(isShown && m_isOn && m_isPossible() && m_isOn());
-        return S_OK;
+        item.setVisible(isShown);
+        item.setEnabled(isShown && !isActiveDocumentReadOnly() && m_isPossible());
+        item.setChecked(isShown && m_isOn && m_isPossible() && m_isOn());
     }
 
 private:
@@ -348,26 +345,23 @@ private:
 };
 
 /// Back to the slides, or to the notes where people came from.
-class KCommand_MasterClose final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_MasterClose final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         KVDocumentWindow *window = getActiveDocumentWindow();
         return window ? window->showViewType(window->GetLastEditViewType()) : E_FAIL;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        const int type = id == CmdSlideMasterClose ? ViewType::SlideMaster
-            : id == CmdHandoutMasterClose          ? ViewType::HandoutMaster
+        const int type = call.id == CmdSlideMasterClose ? ViewType::SlideMaster
+            : call.id == CmdHandoutMasterClose          ? ViewType::HandoutMaster
                                                 : ViewType::NotesMaster;
-        item->setEnabled(getActiveWindowViewType() == type);
-        return S_OK;
+        item.setEnabled(getActiveWindowViewType() == type);
     }
 };
 
 /// One placeholder of a kind on the shown master: there or not.
-class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
+class KCommand_AddPlaceHolderBase final : public CommandHandler {
     static PlaceholderType typeOf(ULONG id)
     {
         switch (id) {
@@ -395,42 +389,37 @@ class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
             || (view == ViewType::SlideMaster && !isOfNotes && id != CmdAddHeaderPhOnMaster); // slides have no headers
         return takes && selection::page();
     }
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
         const auto page = selection::page();
-        if (!canToggle(id))
+        if (!canToggle(call.id))
             return E_FAIL;
         KTransToolGuard step(selection::transactionTool(), kToggle);
-        const std::vector<VynIndividualShape *> there = shapes(id);
+        const std::vector<VynIndividualShape *> there = shapes(call.id);
         if (there.empty())
-            page->addPlaceholder(typeOf(id), false);
+            page->addPlaceholder(typeOf(call.id), false);
         else
             page->getShapeTree()->RemoveShape(there.front());
         step.done = 1;
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setEnabled(canToggle(id) && !isActiveDocumentReadOnly());
-        item->setChecked(!shapes(id).empty());
-        return S_OK;
+        item.setEnabled(canToggle(call.id) && !isActiveDocumentReadOnly());
+        item.setChecked(!shapes(call.id).empty());
     }
 };
 
 /// How many slides the handout master shows: 1 to 6 for 1, 2, 3, 4, 6 and 9.
-class KCommand_ChangeAmountOfShowSlideFrame final : public KCommandPresentation {
+class KCommand_ChangeAmountOfShowSlideFrame final : public CommandHandler {
     static HandoutMasterBackgroundShape *sheet()
     {
         const auto page = getActiveWindowViewType() == ViewType::HandoutMaster ? selection::slide() : tv_stdptr<ISlideBase>();
         return page ? dynamic_cast<HandoutMasterBackgroundShape *>(page->getBackground(1)) : nullptr;
     }
-    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
-        ZVALUE layout = 5;
-        if (arguments)
-            arguments->getParam(group, stateCode(StateValue, id), nullptr, &layout);
+        const int layout = call.number(StateValue, 5);
         HandoutMasterBackgroundShape *background = sheet();
         if (!background)
             return E_FAIL;
@@ -438,19 +427,16 @@ class KCommand_ChangeAmountOfShowSlideFrame final : public KCommandPresentation 
         const auto view = queryInterface<IKView>(selection::view());
         return view ? view->InvalidateRect(nullptr) : S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
         const HandoutMasterBackgroundShape *background = sheet();
-        item->setEnabled(background);
-        item->setValue(background ? background->slideFrameLayout() : NoValue);
-        return S_OK;
+        item.setEnabled(background);
+        item.setValue(background ? background->slideFrameLayout() : NoValue);
     }
 };
 
 /// The next drag on the layout places a placeholder of the chosen kind.
-class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
+class KCommand_NewLayoutPlaceHolder final : public CommandHandler {
     struct Kind {
         PlaceholderType type;
         bool vertical;
@@ -466,11 +452,9 @@ class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
     {
         return dynamic_cast<PlaceholderCreateShareInfo *>(tools()->getShareInfo(ShareCreatePlaceholder));
     }
-    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
-        ZVALUE number = 1;
-        if (arguments)
-            arguments->getParam(group, stateCode(StateValue, id), nullptr, &number);
+        const int number = call.number(StateValue, 1);
         if (number < 1 || number > int(std::size(kKinds)) || !tool() || !dynamic_cast<ISlideLayout *>(selection::slide().get()))
             return E_FAIL;
         // Chosen again it ends.
@@ -481,7 +465,7 @@ class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
             return S_OK;
         tool()->setActive();
         tool()->shapeType = int(number);
-        tool()->command = id;
+        tool()->command = call.id;
         ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("command_click"),
             { { QStringLiteral("command"), QLatin1String("insert_placeholder:") + QLatin1String(kKinds[number - 1].usage) },
                 { QStringLiteral("component"), QStringLiteral("vyn") }, { QStringLiteral("type"), QStringLiteral("3") } });
@@ -504,14 +488,11 @@ class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
         size = { size.width() * (std::abs(across - 1) > 0.1 ? across : 1), size.height() * (std::abs(down - 1) > 0.1 ? down : 1) };
         shape->setExtents(size * EmuPerTwip);
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setVisible(getActiveWindowViewType() == ViewType::SlideMaster);
-        item->setEnabled(dynamic_cast<ISlideLayout *>(selection::slide().get()) && !isActiveDocumentReadOnly());
-        item->setValue(tool() && tool()->isActive() ? tool()->shapeType : NoValue);
-        return S_OK;
+        item.setVisible(getActiveWindowViewType() == ViewType::SlideMaster);
+        item.setEnabled(dynamic_cast<ISlideLayout *>(selection::slide().get()) && !isActiveDocumentReadOnly());
+        item.setValue(tool() && tool()->isActive() ? tool()->shapeType : NoValue);
     }
 };
 

@@ -65,44 +65,32 @@ HRESULT newFromExisting()
 
 namespace {
 
-class KCommand_TemplateOnMyComputer final : public KCommandSystem {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return openNewFromTemplateDialog(); }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+class KCommand_TemplateOnMyComputer final : public CommandHandler {
+    HRESULT run(const CommandCall &) override { return openNewFromTemplateDialog(); }
+    void tell(const CommandCall &, ICommandItem &item) override
     {
         KVDocumentWindow *window = getActiveDocumentWindow();
         int32_t view = ViewType::None;
         if (window)
             window->get_ViewType(&view);
-        item->setEnabled(view != ViewType::NotesPage && view != ViewType::HandoutMaster);
-        return S_OK;
+        item.setEnabled(view != ViewType::NotesPage && view != ViewType::HandoutMaster);
     }
 };
 
 /// With the design of a number, else the one that was used last.
-class KCommand_FromDesignTemplate final : public KCommandSystem {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+class KCommand_FromDesignTemplate final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
-        const CommandCall call = CommandCall::here(CmdFromDesignTemplate, arguments);
         const KVDesignTemplate *chosen = pool.templateAt(call.number(StateIndex, call.number(StateValue, KVDesignTemplatePool::Recent)));
         return newFromFile(chosen ? chosen->path() : QString());
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(true);
-        return S_OK;
-    }
 };
 
-class KCommand_ExistPres final : public KCommandSystem {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_ExistPres final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         return newFromExisting();
-    }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(true);
-        return S_OK;
     }
 };
 

@@ -26,8 +26,8 @@ namespace {
 
 const NamedText kStep { "vyn_vynuil", "Page Setup", "VyPAGESETUP" };
 
-class KCommand_PageSetupDlg final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_PageSetupDlg final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         KVDocumentWindow *window = getActiveDocumentWindow();
         if (!window)
@@ -36,12 +36,9 @@ class KCommand_PageSetupDlg final : public KCommandPresentation {
         step.done = runDialog(PageSetupDialog, window->GetPresentation()) == DialogConfirmed;
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
-        return S_OK;
+        item.setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
     }
 };
 

@@ -16,6 +16,7 @@
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -64,28 +65,27 @@ const PointEdit kEdits[] = {
         [](DataModel &model, const QString &point) { return model.move(point, -1); }, true },
 };
 
-class EditCommand final : public KCommandPresentation {
+class EditCommand final : public CommandHandler {
     static const PointEdit &editOf(ULONG id)
     {
         return *std::find_if(std::begin(kEdits), std::end(kEdits), [id](const PointEdit &edit) { return edit.id == (id & 0xFFFF); });
     }
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
-        const PointEdit &edit = editOf(id);
+        const PointEdit &edit = editOf(call.id);
         const QString point = diagrams::points().value(0);
         if (edit.needsPoint && point.isEmpty())
             return S_FALSE;
         return diagrams::change(edit.name, [&](Diagram &diagram) { return edit.run(diagram.model, point); });
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item->setEnabled(diagrams::canChange() && (!editOf(id).needsPoint || !diagrams::points().isEmpty()));
-        return S_OK;
+        item.setEnabled(diagrams::canChange() && (!editOf(call.id).needsPoint || !diagrams::points().isEmpty()));
     }
 };
 
 /// How those below the chosen point of an organisation hang.
-class BranchCommand final : public KCommandPresentation {
+class BranchCommand final : public CommandHandler {
     static const char *branchOf(ULONG id)
     {
         switch (id & 0xFFFF) {
@@ -99,7 +99,7 @@ class BranchCommand final : public KCommandPresentation {
             return "std";
         }
     }
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
         static const NamedText name { "zav_drawing", "Branch Layout", "DG_DIAGRAM_BRANCH" };
         const QStringList points = diagrams::points();
@@ -107,33 +107,32 @@ class BranchCommand final : public KCommandPresentation {
             bool isChanged = false;
             for (const QString &point : points) {
                 const QString before = diagram.branch(point);
-                if (before.isNull() || before == QLatin1String(branchOf(id)))
+                if (before.isNull() || before == QLatin1String(branchOf(call.id)))
                     continue;
-                diagram.setBranch(point, QLatin1String(branchOf(id)));
+                diagram.setBranch(point, QLatin1String(branchOf(call.id)));
                 isChanged = true;
             }
             return isChanged ? QStringLiteral("") : QString();
         });
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setEnabled(diagrams::canChange() && chosenPoints().haveBranches);
-        return S_OK;
+        item.setEnabled(diagrams::canChange() && chosenPoints().haveBranches);
     }
 };
 
-class DiagramCommand final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class DiagramCommand final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         GroupShape *group = diagrams::active();
         if (!diagrams::canChange())
             return E_FAIL;
-        if (id == CmdSmartArtShowTextWin) {
+        if (call.id == CmdSmartArtShowTextWin) {
             if (s_windows.editTexts)
                 s_windows.editTexts(group);
             return S_OK;
         }
-        if (id == CmdSmartArtRToLLayout) {
+        if (call.id == CmdSmartArtRToLLayout) {
             static const NamedText name { "zav_drawing", "Right to Left", "DG_DIAGRAM_RTL" };
             return diagrams::change(name, [](Diagram &diagram) {
                 diagram.setReversed(!diagram.isReversed());
@@ -148,11 +147,7 @@ class DiagramCommand final : public KCommandPresentation {
             return QStringLiteral("");
         });
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(diagrams::canChange());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(diagrams::canChange()); }
 };
 
 void select(AbstractShape *shape)
@@ -170,8 +165,8 @@ bool canInsert()
     return takesNewObjects() && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
 }
 
-class KCommand_InsertDiagramDlg final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_InsertDiagramDlg final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         const QString layout = s_windows.askForLayout ? s_windows.askForLayout(QString()) : QString();
         const HRESULT hr = layout.isEmpty() ? HRESULT(S_FALSE) : diagrams::insert(layout);
@@ -180,16 +175,12 @@ class KCommand_InsertDiagramDlg final : public KCommandPresentation {
             s_windows.editTexts(diagrams::active());
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(canInsert());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(canInsert()); }
 };
 
 /// At once: one above three.
-class KCommand_InsertOrgChart final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_InsertOrgChart final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         DataModel model;
         Item head = Item::create();
@@ -197,14 +188,10 @@ class KCommand_InsertOrgChart final : public KCommandPresentation {
         model.root.children = { head };
         return diagrams::insert(QStringLiteral("urn:vyn:diagram:organisation"), &model);
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(canInsert());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(canInsert()); }
 };
 
-class ConvertTextCommand final : public KCommandPresentation {
+class ConvertTextCommand final : public CommandHandler {
     static AbstractShape *source()
     {
         AbstractShape *shape = selection::singleShape();
@@ -212,12 +199,10 @@ class ConvertTextCommand final : public KCommandPresentation {
             && shape->textFrame() && shape->textFrame()->hasText();
         return hasText && !isActiveDocumentReadOnly() ? shape : nullptr;
     }
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
         if (!source())
             return E_FAIL;
-        CommandCall call = CommandCall::here(id);
-        call.arguments = arguments;
         const size_t chosen = size_t(call.number(StateIndex, -1));
         const QString layout = chosen < layouts().size() ? layouts()[chosen].id
             : s_windows.askForLayout                     ? s_windows.askForLayout(QString())
@@ -237,11 +222,7 @@ class ConvertTextCommand final : public KCommandPresentation {
         select(made);
         return made ? S_OK : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(source());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(source()); }
 };
 
 /// Shapes are made anew, so nobody may write in them meanwhile.

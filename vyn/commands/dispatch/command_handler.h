@@ -21,7 +21,7 @@ enum CommandNeed : uint32_t {
 class CommandHandler : public KCommandPresentation {
 public:
     /// Needs: CommandNeed. Unmet: greyed, and run does nothing. Visible otherwise.
-    explicit CommandHandler(uint32_t needs)
+    explicit CommandHandler(uint32_t needs = NeedsNothing)
         : m_needs(needs)
     {
     }

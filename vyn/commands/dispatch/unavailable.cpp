@@ -1,10 +1,11 @@
 // Commands of old files, tool bars and scripts whose counterpart doesn't exist on this system: they are known, and off.
 #include "core/layer/command_ids.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 
 namespace {
 
-class KCommand_EmptyCommand final : public KCommandPresentation {
+class KCommand_EmptyCommand final : public CommandHandler {
 public:
     explicit KCommand_EmptyCommand(bool isShown)
         : m_isShown(isShown)
@@ -12,12 +13,11 @@ public:
     }
 
 private:
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return S_FALSE; }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    HRESULT run(const CommandCall &) override { return S_FALSE; }
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setVisible(m_isShown);
-        item->setEnabled(false);
-        return S_OK;
+        item.setVisible(m_isShown);
+        item.setEnabled(false);
     }
     const bool m_isShown;
 };

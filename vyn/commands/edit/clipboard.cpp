@@ -492,26 +492,23 @@ class KCommand_Clear final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasSelection() || animations::areChosenAlone()); }
 };
 
-class KCommand_Copy final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_Copy final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        const ClipboardNotice notice(activeDocument(), id == CmdCut ? zavDocCopyNotify::Cut : zavDocCopyNotify::Copy);
+        const ClipboardNotice notice(activeDocument(), call.id == CmdCut ? zavDocCopyNotify::Cut : zavDocCopyNotify::Copy);
         if (!notice.isAllowed())
             return E_ACCESSDENIED;
         const HRESULT copying = handOverClipboardData(copied());
-        if (FAILED(copying) || id != CmdCut)
+        if (FAILED(copying) || call.id != CmdCut)
             return copying;
         KTransToolGuard step(selection::transactionTool(), cutStep);
         const HRESULT hr = removeSelected();
         step.done = SUCCEEDED(hr);
         return FAILED(hr) ? hr : S_OK;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setEnabled(hasSelection() && (id == CmdCopy || !isActiveDocumentReadOnly()));
-        return S_OK;
+        item.setEnabled(hasSelection() && (call.id == CmdCopy || !isActiveDocumentReadOnly()));
     }
 };
 
@@ -523,7 +520,7 @@ void rememberFormat(bool isPlain)
     KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, isPlain ? PlainPaste : FormattedPaste);
 }
 
-class KCommand_Paste final : public KCommandPresentation {
+class KCommand_Paste final : public CommandHandler {
     static Wish wishOf(ULONG id, const QMimeData *data)
     {
         switch (id) {
@@ -547,33 +544,30 @@ class KCommand_Paste final : public KCommandPresentation {
         default: return {};
         }
     }
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
         const QMimeData *data = getClipboardMimeData();
-        if (id != CmdRbPastePicture)
-            rememberFormat(id == CmdExpandPasteText);
+        if (call.id != CmdRbPastePicture)
+            rememberFormat(call.id == CmdExpandPasteText);
         QElapsedTimer time;
         time.start();
-        const HRESULT hr = paste(data, wishOf(id, data));
+        const HRESULT hr = paste(data, wishOf(call.id, data));
         KxLogger::writeOperation(KVApplication::getInstance()->activePresentation(), QStringLiteral("VYN Paste elapsed: %1ms").arg(time.elapsed()));
         return hr;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
         const bool can = selection::presentation() && !isActiveDocumentReadOnly();
-        item->setVisible(can ? suits(id) : true);
+        item.setVisible(can ? suits(call.id) : true);
         // Among slides there is no text to join, and a diagram takes no other looks.
-        const bool isText = id == CmdExpandPasteText || id == CmdExpandPasteFormatText;
-        item->setEnabled(can && suits(id) && !(isText && selection::activePaneKind() == SorterView) && !(id == CmdRbPasteSourceFormat && selection::selectionHasSmartArt()));
-        if (id == CmdPaste) {
+        const bool isText = call.id == CmdExpandPasteText || call.id == CmdExpandPasteFormatText;
+        item.setEnabled(can && suits(call.id) && !(isText && selection::activePaneKind() == SorterView) && !(call.id == CmdRbPasteSourceFormat && selection::selectionHasSmartArt()));
+        if (call.id == CmdPaste) {
             static const NamedText plain { "vyn_vynuil", "Unformatted Text", "VY_ExpandPasteTextHint" },
                 formatted { "vyn_vynuil", "Formatted Text", "VY_ExpandPasteFormatTextHint" };
             const bool isPlain = KVApplication::getInstance()->settings()->number(Setting::PasteFormat) == PlainPaste;
-            item->setHint((isPlain ? plain : formatted).characters());
+            item.setHint((isPlain ? plain : formatted).characters());
         }
-        return S_OK;
     }
     /// What lies on the clipboard can be pasted that way.
     static bool suits(ULONG id)
@@ -605,13 +599,13 @@ class KCommand_Paste final : public KCommandPresentation {
     }
 };
 
-class KCommand_PasteSpecial final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *values, IKApplication *) override
+class KCommand_PasteSpecial final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         PasteChoice choice;
-        const auto given = [values](const WCHAR *name) { // by a script
+        const auto given = [&call](const WCHAR *name) { // by a script
             KVariant value;
-            return values && values->getNamedParam(name, value.put()) == S_OK ? value : KVariant();
+            return call.arguments && call.arguments->getNamedParam(name, value.put()) == S_OK ? value : KVariant();
         };
         const auto isOn = [&given](const WCHAR *name) { return VariantArg(given(name)).toBool(); };
         if (const KVariant type = given(u"DataType"); type.vt == VT_I4) {
@@ -625,31 +619,24 @@ class KCommand_PasteSpecial final : public KCommandPresentation {
         const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
         return paste(getClipboardMimeData(), { choice.type, mode, PastedDesign::Usual, choice.object });
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
-        return S_OK;
+        item.setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
     }
 };
 
-class KCommand_Duplicate final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_Duplicate final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         const std::unique_ptr<QMimeData> data = copied();
         Wish wish;
         wish.isEven = true;
         return readDataDescriptorFromMime(data.get()) == TextCopied ? E_FAIL : paste(data.get(), wish, duplicateStep);
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setVisible(true);
-        item->setEnabled(!selection::editedText() && (worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty())
+        item.setEnabled(!selection::editedText() && (worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty())
             && !isActiveDocumentReadOnly());
-        return S_OK;
     }
 };
 

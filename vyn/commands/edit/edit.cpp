@@ -1,4 +1,6 @@
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/selection.h"
 
 #include "core/base/memory.h"
 #include "core/base/parameters.h"
@@ -10,7 +12,7 @@
 namespace {
 
 /// Backwards or forwards in the history of the active document.
-class KCommand_Undo : public KCommandPresentation {
+class KCommand_Undo : public CommandHandler {
 public:
     KCommand_Undo(bool back, const NamedText &possible, const NamedText &impossible)
         : m_back(back)
@@ -19,35 +21,32 @@ public:
     {
     }
 
-    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *application) override
+    HRESULT run(const CommandCall &call) override
     {
-        IKTextTransactionTool *tool = GetTransactionTool(application);
-        ZVALUE index = 0; ///< chosen in the list; 0 is the latest step
-        if (arguments && (id == CmdUndoList || id == CmdRedoList))
-            arguments->Get(group, stateCode(StateIndex, id), nullptr, &index);
+        IKTextTransactionTool *tool = selection::transactionTool();
+        // Chosen in the list; 0 is the latest step.
+        const int index = call.id == CmdUndoList || call.id == CmdRedoList ? call.number(StateIndex, 0) : 0;
         if (tool && index >= 0)
-            m_back ? tool->Undo(0, int(index) + 1) : tool->Redo(0, int(index) + 1);
+            m_back ? tool->Undo(0, index + 1) : tool->Redo(0, index + 1);
         return S_OK;
     }
 
-    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        IKTextTransactionTool *tool = GetTransactionTool(application);
+        IKTextTransactionTool *tool = selection::transactionTool();
         const bool can = tool && (m_back ? tool->GetUndoCount() : tool->GetRedoCount()) > 0;
-        item->setEnabled(can);
-        item->setCaption(wstr((can ? m_possible : m_impossible).text()));
-        return S_OK;
+        item.setEnabled(can);
+        item.setCaption(wstr((can ? m_possible : m_impossible).text()));
     }
 
-    HRESULT GetStrings(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         constexpr int MostSteps = 150;
-        IKTextTransactionTool *tool = GetTransactionTool(application);
+        IKTextTransactionTool *tool = selection::transactionTool();
         BSTR *names = nullptr;
         int count = 0;
         if (!tool
-            || FAILED(
-                m_back ? tool->GetUndoList(&names, MostSteps, &count) : tool->GetRedoList(&names, MostSteps, &count)))
+            || FAILED(m_back ? tool->GetUndoList(&names, MostSteps, &count) : tool->GetRedoList(&names, MostSteps, &count)))
             return NotHandled;
         m_names.clear();
         for (int i = 0; i < count; ++i) {

@@ -18,6 +18,7 @@
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/outline/outline_stream.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -196,18 +197,16 @@ void showFoundText(const KFoundText &found)
 
 namespace {
 
-class KCommand_FindDlg final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_FindDlg final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        return KVApplication::getInstance()->modelessDialogs().showFindReplaceDialog(id == CmdReplace);
+        return KVApplication::getInstance()->modelessDialogs().showFindReplaceDialog(call.id == CmdReplace);
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item->setVisible(true);
         IKVynView *view = selection::view();
         const bool isPaper = view && view->GetKind() == PrintPreviewView;
-        item->setEnabled(selection::presentation() && !isPaper && (id == CmdFind || !isActiveDocumentReadOnly()));
-        return S_OK;
+        item.setEnabled(selection::presentation() && !isPaper && (call.id == CmdFind || !isActiveDocumentReadOnly()));
     }
 };
 

@@ -7,6 +7,7 @@
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -63,8 +64,8 @@ HRESULT selectShapes(drawing::ShapeTreeControl *drawing)
 }
 
 /// Texts that are being edited select their own contents before anybody asks here.
-class KCommand_SelectAll final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_SelectAll final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         IKVynView *view = selection::view();
         if (!view)
@@ -74,12 +75,10 @@ class KCommand_SelectAll final : public KCommandPresentation {
         drawing::ShapeTreeControl *drawing = view->GetShownShapeTreeControl();
         return drawing ? selectShapes(drawing) : S_FALSE;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
         IKVynView *view = selection::view();
-        item->setVisible(true);
-        item->setEnabled(view && (isList(view->GetKind()) || view->GetShownShapeTreeControl()));
-        return S_OK;
+        item.setEnabled(view && (isList(view->GetKind()) || view->GetShownShapeTreeControl()));
     }
 };
 

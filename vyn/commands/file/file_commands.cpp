@@ -53,16 +53,16 @@ bool hasSlides(KVPresentation *presentation)
     return slides > 0;
 }
 
-class KCommand_NewFile final : public KCommandSystem {
+class KCommand_NewFile final : public CommandHandler {
     static bool usesTemplate(ULONG id)
     {
         constexpr int AlwaysBlank = 1;
         return id == CmdNewFileFromDefaultTemplate || id == CmdTaskpaneNewFileFromDefaultTemplate
             || (id == CmdRecentNewFile && program()->settings()->number(Setting::NewFileBehavior) != AlwaysBlank);
     }
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
-        QString standard = usesTemplate(id) ? program()->settings()->text(Setting::UserDefaultTemplateFile) : QString();
+        QString standard = usesTemplate(call.id) ? program()->settings()->text(Setting::UserDefaultTemplateFile) : QString();
         // Without its file, people still want to begin.
         if (!QFileInfo(standard).isFile())
             standard.clear();
@@ -75,43 +75,32 @@ class KCommand_NewFile final : public KCommandSystem {
             showDesigns();
         return hr;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
         static const NamedText blank { "vyn_vynuil", "New Blank Presentation", "VY_NewBlankFileCaption" },
             fromTemplate { "vyn_vynuil", "New from Default Template", "VY_NewFileFromDefaultTemplateCaption" },
             templateHint { "vyn_vynuil", "New From Default Template", "VY_NewFileFromDefaultTemplateHint" };
-        item->setEnabled(true);
-        item->setCaption((usesTemplate(id) ? fromTemplate : blank).characters());
-        item->setHint((usesTemplate(id) ? templateHint : blank).characters());
-        return S_OK;
+        item.setEnabled(true);
+        item.setCaption((usesTemplate(call.id) ? fromTemplate : blank).characters());
+        item.setHint((usesTemplate(call.id) ? templateHint : blank).characters());
     }
 };
 
-class KCommand_OpenFile final : public KCommandSystem {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_OpenFile final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         return runOpenDialog(program());
-    }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(true);
-        return S_OK;
     }
 };
 
 /// Works with the active document, and is off without one.
-class DocumentCommand : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) final
+class DocumentCommand : public CommandHandler {
+    HRESULT run(const CommandCall &) final
     {
         KVPresentation *presentation = active();
         return presentation ? run(presentation) : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) final
-    {
-        item->setVisible(true);
-        item->setEnabled(active() && can(active()));
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) final { item.setEnabled(active() && can(active())); }
     virtual HRESULT run(KVPresentation *presentation) = 0;
     virtual bool can(KVPresentation *) { return true; }
 };
@@ -130,21 +119,20 @@ class KCommand_SaveAs final : public DocumentCommand {
 };
 
 /// Of presentations that don't allow everything to their reader.
-class KCommand_ViewPermission final : public KCommandPresentation {
+class KCommand_ViewPermission final : public CommandHandler {
     static bool isRestricted()
     {
         const auto information = active() ? active()->service<IKPermissionInformation>() : nullptr;
         return information && !(grantedRights(information.get()) & PermissionEntry::FullControl);
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         return isRestricted() && runDialog(PermissionInformationDialog, static_cast<IKPresentationInfo *>(active())) ? S_OK : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setVisible(isRestricted());
-        item->setEnabled(isRestricted());
-        return S_OK;
+        item.setVisible(isRestricted());
+        item.setEnabled(isRestricted());
     }
 };
 
@@ -168,21 +156,21 @@ class KCommand_SendMail final : public DocumentCommand {
 };
 
 /// Through the page of the file menu, at once with the same settings as before, or the way that was taken last.
-class KCommand_PrintDlg final : public KCommandPresentation {
+class KCommand_PrintDlg final : public CommandHandler {
     enum Mode { WithPage, Directly };
 
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
         KVPresentation *presentation = active();
         const int recent = program()->settings()->number(Setting::RecentPrintMode);
-        const int mode = id == CmdPrint ? WithPage : id == CmdRecentPrint ? recent : int(Directly);
+        const int mode = call.id == CmdPrint ? WithPage : call.id == CmdRecentPrint ? recent : int(Directly);
         if (!presentation)
             return E_FAIL;
         if (mode != recent)
             program()->settings()->SetValue(Setting::RecentPrintMode, mode);
         announcePrinting(presentation);
         if (mode == Directly)
-            return printWithCurrentSettings(presentation, id == CmdPrintManualDuplex);
+            return printWithCurrentSettings(presentation, call.id == CmdPrintManualDuplex);
         if (_zav_RegQueryValueI(RootVyn, u"Application Settings", ShowPrintDialogKey, 0))
             return openDialog(presentation);
         KxMainWindow *window = KxApplication::currentMainWindow();
@@ -196,15 +184,14 @@ class KCommand_PrintDlg final : public KCommandPresentation {
         KVDocumentWindow *window = getActiveDocumentWindow();
         return result == PrintDialogPreview && window ? window->showViewType(ViewType::PrintPreview) : S_OK;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item->setEnabled(hasSlides(active()));
-        if (id == CmdRecentPrint) {
+        item.setEnabled(hasSlides(active()));
+        if (call.id == CmdRecentPrint) {
             const bool directly = program()->settings()->number(Setting::RecentPrintMode) == Directly;
-            item->setCaption(directly ? zrt::kCachedTr("vyn_vynuil", "Print directly", "VY_Caption_RecentPrint_PrintDirect")
+            item.setCaption(directly ? zrt::kCachedTr("vyn_vynuil", "Print directly", "VY_Caption_RecentPrint_PrintDirect")
                                       : zrt::kCachedTr("vyn_vynuil", "Print", "VY_Caption_RecentPrint_Print"));
         }
-        return S_OK;
     }
 };
 
@@ -332,15 +319,10 @@ class KCommand_CloseWindow final : public DocumentCommand {
     }
 };
 
-class KCommand_Exit final : public KCommandSystem {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_Exit final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         return program()->Quit();
-    }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(true);
-        return S_OK;
     }
 };
 
@@ -356,19 +338,16 @@ QString shortened(const QString &path)
     return (folder.size() <= ShortFolder ? folder : folder.left(ShortFolder) + QStringLiteral("…/")) + name.left(NameStart) + QStringLiteral("…");
 }
 
-class KCommand_RecentFiles final : public KCommandSystem {
-    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+class KCommand_RecentFiles final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        ZVALUE index = -1;
         KRecentFiles *files = program()->recentFiles();
-        if (arguments)
-            arguments->Get(group, stateCode(StateIndex, id), nullptr, &index);
-        return index < 0 || index >= ZVALUE(files->GetCount()) ? E_FAIL : files->fileAt(int(index))->Open(nullptr);
+        const int index = call.number(StateIndex, -1);
+        return index < 0 || index >= int(files->GetCount()) ? E_FAIL : files->fileAt(index)->Open(nullptr);
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setEnabled(program()->settings()->number(Setting::RecentlyUsedFileCountEnable) > 0);
-        return S_OK;
+        item.setEnabled(program()->settings()->number(Setting::RecentlyUsedFileCountEnable) > 0);
     }
     HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

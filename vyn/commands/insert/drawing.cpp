@@ -3,6 +3,7 @@
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/slides/slide_base.h"
@@ -10,7 +11,7 @@
 namespace {
 
 /// The pane of the slide knows how to do it. Somebody who has just chosen a slide in the list means that slide.
-class KCommand_OnSlide final : public KCommandPresentation {
+class KCommand_OnSlide final : public CommandHandler {
     static KVPane *slidePane()
     {
         KVDocumentWindow *window = getActiveDocumentWindow();
@@ -19,31 +20,28 @@ class KCommand_OnSlide final : public KCommandPresentation {
         const bool showsSlide = pane && (pane->GetKind() == SlideView || pane->GetKind() == MasterView);
         return showsSlide && pane != window->activePane() ? pane : nullptr;
     }
-    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *values, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
         KVPane *pane = slidePane();
         if (!pane)
             return E_FAIL;
         const int kind = pane->GetKind();
         goOnIn(pane);
-        const HRESULT result = pane->Exec(group, id, option, values);
+        const HRESULT result = pane->Exec(nullptr, call.id, call.option, call.arguments);
         // A dialog may have given the keys back to the list.
         if (KVPane *still = getActiveDocumentWindow() ? getActiveDocumentWindow()->findPaneByKind(kind) : nullptr)
             goOnIn(still);
         return result;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
         // Between two slides none is active, but one is shown.
         ZVALUE enabled = slidePane() && selection::slides().empty() && !isActiveDocumentReadOnly();
         if (KVPane *pane = enabled ? nullptr : slidePane()) {
             for (const uint32_t kind : { StateRefresh, StateEnabled, StateEnd })
-                pane->Get(nullptr, stateCode(kind, id), nullptr, kind == StateEnabled ? &enabled : nullptr);
+                pane->Get(nullptr, stateCode(kind, call.id), nullptr, kind == StateEnabled ? &enabled : nullptr);
         }
-        item->setEnabled(enabled);
-        return S_OK;
+        item.setEnabled(enabled);
     }
 };
 

@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/commands/tables/tables.h"
@@ -138,23 +139,20 @@ void editLastCell()
         table->placeCaret(cells.endRow - 1, cells.endCol - 1, true);
 }
 
-class KCommand_HeaderFooterNormal final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_HeaderFooterNormal final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        if (id != CmdHeaderFooter && !selection::editedText())
+        if (call.id != CmdHeaderFooter && !selection::editedText())
             editLastCell();
-        drawing::TextFrameControl *edited = id == CmdHeaderFooter ? nullptr : selection::editedText();
-        return !edited ? openHeaderFooterDialog() : id == CmdSlideNumber ? insertSlideNumber(edited) : askForDate(edited);
+        drawing::TextFrameControl *edited = call.id == CmdHeaderFooter ? nullptr : selection::editedText();
+        return !edited ? openHeaderFooterDialog() : call.id == CmdSlideNumber ? insertSlideNumber(edited) : askForDate(edited);
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id == CmdHeaderFooter || selection::activePaneKind() != SorterView)
+        item.setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (call.id == CmdHeaderFooter || selection::activePaneKind() != SorterView)
             && (!selection::slides().empty() || selection::slide()));
-        if (id == CmdSlideNumber)
-            item->setCaption(numberCaption.characters());
-        return S_OK;
+        if (call.id == CmdSlideNumber)
+            item.setCaption(numberCaption.characters());
     }
 };
 

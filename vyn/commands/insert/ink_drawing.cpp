@@ -20,6 +20,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -219,7 +220,7 @@ void InkDrawing::eraseTo(const QPointF &point)
 
 // ------------------------------------------------------------------------------------------------------------ commands
 
-class InkCommand final : public KCommandPresentation {
+class InkCommand final : public CommandHandler {
     static DrawInkShareInfo *tool() { return toolIn(KVApplication::getInstance()->getGlobalFilterMgr()); }
 
     /// On again: off, as with other tools.
@@ -235,11 +236,10 @@ class InkCommand final : public KCommandPresentation {
         if (presentation && !selection::presentation()->getDataFlag(DKPresentationData::ShowsComments)) // nobody would see the lines
             presentation->put_DisplayComments(oldapi::ZavTriState(VARIANT_TRUE));
     }
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
-        const CommandCall *call = CommandCall::current();
-        const int value = call ? call->number(StateValue, -1) : -1;
-        switch (id) {
+        const int value = call.number(StateValue, -1);
+        switch (call.id) {
         case CmdInkDrawEnter:
         case CmdInkDrawRibbonEnter: toggle(false); return S_OK;
         case CmdInkDrawEraser: toggle(true); return S_OK;
@@ -262,24 +262,21 @@ class InkCommand final : public KCommandPresentation {
         tool()->setActive();
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
         const IKVynView *view = selection::view();
         const DrawInkShareInfo *ink = tool();
-        const bool isPen = id == CmdInkDrawEnter || id == CmdInkDrawRibbonEnter;
-        const bool leaves = id == CmdInkDrawSelectMode || id == CmdInkDrawExit || id == CmdInkDrawRibbonLeave;
-        item->setEnabled(view && const_cast<IKVynView *>(view)->GetKind() == SlideView && selection::slide() && !isActiveDocumentReadOnly()
+        const bool isPen = call.id == CmdInkDrawEnter || call.id == CmdInkDrawRibbonEnter;
+        const bool leaves = call.id == CmdInkDrawSelectMode || call.id == CmdInkDrawExit || call.id == CmdInkDrawRibbonLeave;
+        item.setEnabled(view && const_cast<IKVynView *>(view)->GetKind() == SlideView && selection::slide() && !isActiveDocumentReadOnly()
             && (!leaves || ink->isActive()));
-        item->setChecked(ink->isActive() && (id == CmdInkDrawEraser ? ink->erases : isPen && !ink->erases));
-        if (id == CmdInkDrawColorItem)
-            item->setValue(int(qRed(ink->color) | qGreen(ink->color) << 8 | qBlue(ink->color) << 16));
-        else if (id == CmdInkDrawPenTool)
-            item->setValue(ink->pen);
-        else if (id == CmdInkDrawPenWidthItem)
-            item->setValue(int(widthOf(ink)));
-        return S_OK;
+        item.setChecked(ink->isActive() && (call.id == CmdInkDrawEraser ? ink->erases : isPen && !ink->erases));
+        if (call.id == CmdInkDrawColorItem)
+            item.setValue(int(qRed(ink->color) | qGreen(ink->color) << 8 | qBlue(ink->color) << 16));
+        else if (call.id == CmdInkDrawPenTool)
+            item.setValue(ink->pen);
+        else if (call.id == CmdInkDrawPenWidthItem)
+            item.setValue(int(widthOf(ink)));
     }
 };
 

@@ -443,42 +443,39 @@ HRESULT runDialog(InsertDialog id, IUnknown *object, const NamedText &name)
     return step.done ? S_OK : S_FALSE;
 }
 
-class KCommand_Hyperlink final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_Hyperlink final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         constexpr int FilePage = 0, PlacePage = 2;
         const auto target = LinkTarget::selected();
         if (target && target->hasOtherActions())
             return runDialog(ActionSettingsDialog, target->settings().get(), actionStep);
         if (target)
-            target->page = id == CmdInsertWebFileHyperlink ? FilePage : id == CmdInsertLocalSlideHyperlink ? PlacePage : -1;
+            target->page = call.id == CmdInsertWebFileHyperlink ? FilePage : call.id == CmdInsertLocalSlideHyperlink ? PlacePage : -1;
         return target ? runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), target->hasLink() ? editStep : insertStep) : E_FAIL;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
         const bool can = canLink();
-        item->setVisible(id != CmdInsertHyperlink || can);
-        item->setEnabled(can);
-        return S_OK;
+        item.setVisible(call.id != CmdInsertHyperlink || can);
+        item.setEnabled(can);
     }
 };
 
 /// What there is a link for.
-class KCommand_EditHyperlink final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_EditHyperlink final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         const auto target = LinkTarget::selected();
-        if (target && id == CmdEditHyperlink && target->hasOtherActions())
+        if (target && call.id == CmdEditHyperlink && target->hasOtherActions())
             return runDialog(ActionSettingsDialog, target->settings().get(), actionStep);
         if (!target || !target->hasLink())
             return E_FAIL;
-        if (id == CmdCopyHyperlink) {
+        if (call.id == CmdCopyHyperlink) {
             QGuiApplication::clipboard()->setText(target->link().address);
             return S_OK;
         }
-        if (id == CmdOpenHyperlink) {
+        if (call.id == CmdOpenHyperlink) {
             // Files are named as seen from the presentation.
             zbase::tv_bstr file;
             KVApplication::getInstance()->activePresentation()->get_FullName(file.put());
@@ -486,25 +483,22 @@ class KCommand_EditHyperlink final : public KCommandPresentation {
             constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
             return results[openOutside(nullptr, outsideTarget(target->link().address, folder))];
         }
-        if (id == CmdEditHyperlink)
+        if (call.id == CmdEditHyperlink)
             return runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), editStep);
         KTransToolGuard step(selection::transactionTool(), removeStep);
         const HRESULT hr = target->removeLink();
         step.done = SUCCEEDED(hr);
         return hr;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
         const auto target = selection::editedText() || selection::singleShape() ? LinkTarget::selected() : nullptr;
         const bool has = target && target->leadsAway(LinkTarget::OnClick);
-        const bool reads = id == CmdOpenHyperlink || id == CmdCopyHyperlink;
+        const bool reads = call.id == CmdOpenHyperlink || call.id == CmdCopyHyperlink;
         const bool hasOther = target && !reads && target->leadsAway(LinkTarget::UnderPointer);
-        item->setVisible(has || hasOther);
-        item->setEnabled(reads ? has && !target->link().address.isEmpty()
-                               : (has || (hasOther && id == CmdEditHyperlink)) && !isActiveDocumentReadOnly());
-        return S_OK;
+        item.setVisible(has || hasOther);
+        item.setEnabled(reads ? has && !target->link().address.isEmpty()
+                               : (has || (hasOther && call.id == CmdEditHyperlink)) && !isActiveDocumentReadOnly());
     }
 };
 
@@ -530,20 +524,14 @@ class KCommand_HyperlinkColor final : public CommandHandler {
     }
 };
 
-class KCommand_ActionSetting final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_ActionSetting final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         const auto target = LinkTarget::selected();
         const auto settings = target ? target->settings() : nullptr;
         return settings ? runDialog(ActionSettingsDialog, settings.get(), actionStep) : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        if (!item)
-            return NotHandled;
-        item->setEnabled(canLink(true));
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(canLink(true)); }
 };
 
 }

@@ -20,6 +20,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
@@ -127,27 +128,27 @@ QString recordSound(const QTemporaryDir &folder)
     return QFile::rename(sound.path, named) ? named : sound.path;
 }
 
-class KCommand_MovieFile final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+class KCommand_MovieFile final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        const Kind kind = kindOf(id);
+        const Kind kind = kindOf(call.id);
         auto page = selection::slide();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         if (!page || !presentation)
             return E_FAIL;
         QTemporaryDir recording;
-        const QString given = givenFile(id, arguments);
-        const QString path = id == CmdRecordSound ? recordSound(recording)
-            : !given.isEmpty() || id == CmdInsertOnlineSoundFile
+        const QString given = givenFile(call.id, call.arguments);
+        const QString path = call.id == CmdRecordSound ? recordSound(recording)
+            : !given.isEmpty() || call.id == CmdInsertOnlineSoundFile
             ? given
             : askForFile(nullptr, kind.title.text(), media::buildMovieFilter(kind.isVideo));
         if (path.isEmpty())
             return S_FALSE;
-        if (isMusicCommand(id)) {
+        if (isMusicCommand(call.id)) {
             offerFirstSlide();
             page = selection::slide();
         }
-        const bool startsByItself = !isMusicCommand(id)
+        const bool startsByItself = !isMusicCommand(call.id)
             && runDialog(media::InsertDialog, nullptr, kind.isVideo ? nullptr : const_cast<Kind *>(&kind)) == DialogConfirmed;
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> added;
@@ -158,7 +159,7 @@ class KCommand_MovieFile final : public KCommandPresentation {
             static const NamedText fromSign { "vyn_vynuil", "Insert Media", "VyMEDIA" };
             const bool isForPlaceholder = selection::singleShape() && selection::singleShape()->isPlaceholder();
             KTransToolGuard step(selection::transactionTool(), isForPlaceholder ? fromSign : kind.step);
-            if (SUCCEEDED(hr) && id == CmdInsertBackgroundMusic)
+            if (SUCCEEDED(hr) && call.id == CmdInsertBackgroundMusic)
                 hr = zbase::queryInterface<IVynShapesEx>(shapes.get())->AddBackgroundSound(wstr(path), music.put());
             else if (SUCCEEDED(hr))
                 hr = shapes->AddMediaObject(zbase::tv_bstr(path).get(), kind.isLinked ? zavTrue : zavFalse,
@@ -167,7 +168,7 @@ class KCommand_MovieFile final : public KCommandPresentation {
             if (SUCCEEDED(hr) && kind.isVideo && SUCCEEDED(getCoreShapeOfApiShape(added.get())->GetTags(tags.put(), 1)))
                 for (const char *tag : { FilmSignTag, "ZAV_WM_UNIT_MEDIACOVER_BTN_STATE" })
                     tags->setValue(QString::fromLatin1(tag), QStringLiteral("1"));
-            if (SUCCEEDED(hr) && id == CmdLinkBackgroundMusic)
+            if (SUCCEEDED(hr) && call.id == CmdLinkBackgroundMusic)
                 hr = makeBackgroundMusic(getCoreShapeOfApiShape(added.get()));
             else if (SUCCEEDED(hr) && startsByItself)
                 hr = startByItself(getCoreShapeOfApiShape(added.get()));
@@ -175,22 +176,19 @@ class KCommand_MovieFile final : public KCommandPresentation {
         }
         if (FAILED(hr))
             KVApplication::getInstance()->showMessageBox(kind.failure.text(), BoxInformation);
-        if (SUCCEEDED(hr) && !isMusicCommand(id))
+        if (SUCCEEDED(hr) && !isMusicCommand(call.id))
             makeRoomFor(getCoreShapeOfApiShape(added.get()));
         if (SUCCEEDED(hr) && drawingForNewObjects())
             (music ? music.get() : added.get())->Select(KVariant(true));
         return hr;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setVisible(id == CmdMovieFile ? !isOnlineVideoEnabled() : id != CmdInsertVideo || isOnlineVideoEnabled());
+        item.setVisible(call.id == CmdMovieFile ? !isOnlineVideoEnabled() : call.id != CmdInsertVideo || isOnlineVideoEnabled());
         // Nothing plays on notes pages and handouts, and among many slides nobody sees where it went.
         const int kind = selection::view() ? selection::view()->GetKind() : SlideView;
         const bool canPlay = takesNewObjects() && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
-        item->setEnabled(canPlay);
-        return S_OK;
+        item.setEnabled(canPlay);
     }
 };
 

@@ -47,10 +47,10 @@ namespace {
 
 QString text(const char *source) { return QCoreApplication::translate("vyn_vynuil", source); }
 
-void tell(const QString &message) { KVApplication::getInstance()->showMessageBox(message, BoxInformation); }
+void inform(const QString &message) { KVApplication::getInstance()->showMessageBox(message, BoxInformation); }
 
-class KCommand_InsertObject final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_InsertObject final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         static const NamedText name { "vyn_vynuil", "Insert Object", "VyINSERTOBJECT" };
         static const NamedText stepName { "zav_dguil", "Insert OLE Object", "DgUil_ZAV_Cmd_InsertOle" };
@@ -75,24 +75,18 @@ class KCommand_InsertObject final : public KCommandPresentation {
             step.done = SUCCEEDED(hr);
         }
         if (FAILED(hr)) {
-            tell(text("“%1” can't be read.").arg(path));
+            inform(text("“%1” can't be read.").arg(path));
         } else {
             makeRoomFor(getCoreShapeOfApiShape(added.get()));
             added->Select(KVariant(true));
         }
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        if (!item)
-            return NotHandled;
-        item->setEnabled(takesNewObjects());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }
 };
 
-class KCommand_EditObject final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_EditObject final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         AbstractShape *shape = selection::singleShape();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
@@ -101,22 +95,19 @@ class KCommand_EditObject final : public KCommandPresentation {
         const QString name = KVynOleCoreObject(shape).file().name;
         const HRESULT hr = OpenedObjects::get().open(presentation, shape);
         if (FAILED(hr))
-            tell(name.isEmpty() ? text("Only the program that made this object can open it.")
+            inform(name.isEmpty() ? text("Only the program that made this object can open it.")
                                 : text("There is no program that opens “%1”.").arg(name));
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
         const bool can = KVynOleCoreObject::isObject(selection::singleShape());
-        item->setVisible(can);
-        item->setEnabled(can);
-        return S_OK;
+        item.setVisible(can);
+        item.setEnabled(can);
     }
 };
 
-class KCommand_OleObjectSaveToFile final : public KCommandPresentation {
+class KCommand_OleObjectSaveToFile final : public CommandHandler {
     /// The first selected one, unless its file lies elsewhere anyway.
     static AbstractShape *object()
     {
@@ -151,7 +142,7 @@ class KCommand_OleObjectSaveToFile final : public KCommandPresentation {
         return shell && shell->InputBox(SaveFileBox, &parameters, answer.put()) == InputChosen && answer ? mapValue(answer.get(), u"FileNames")
                                                                                                         : QString();
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         AbstractShape *shape = object();
         const EmbeddedFile file = shape ? KVynOleCoreObject(shape).file() : EmbeddedFile();
@@ -160,22 +151,19 @@ class KCommand_OleObjectSaveToFile final : public KCommandPresentation {
             return S_FALSE;
         const HRESULT hr = writeWholeFile(path, file.bytes);
         if (FAILED(hr))
-            tell(text("“%1” can't be written.").arg(path));
+            inform(text("“%1” can't be written.").arg(path));
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setVisible(object());
-        item->setEnabled(object());
-        return S_OK;
+        item.setVisible(object());
+        item.setEnabled(object());
     }
 };
 
 /// Its content, an icon, or nothing but a picture.
-class KCommand_ConvertObject final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_ConvertObject final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         static const NamedText step { "vyn_vynuil", "Convert Object", "VyCONVERTOBJECT" };
         AbstractShape *shape = selection::singleShape();
@@ -191,7 +179,7 @@ class KCommand_ConvertObject final : public KCommandPresentation {
         if (wanted.form == ObjectDisplay::Content) {
             const HRESULT hr = showContent(presentation, shape);
             if (FAILED(hr))
-                tell(text("No program here can show what “%1” holds.").arg(name));
+                inform(text("No program here can show what “%1” holds.").arg(name));
             return hr;
         }
         KTransToolGuard guard(selection::transactionTool(), step);
@@ -203,35 +191,27 @@ class KCommand_ConvertObject final : public KCommandPresentation {
         guard.done = SUCCEEDED(hr);
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
         const bool can = KVynOleCoreObject::isObject(selection::singleShape());
-        item->setVisible(can);
-        item->setEnabled(can && !isActiveDocumentReadOnly());
-        return S_OK;
+        item.setVisible(can);
+        item.setEnabled(can && !isActiveDocumentReadOnly());
     }
 };
 
 /// What can be done with an object, as a list. Its first entry is what a double click does.
-class KCommand_ObjectVerbs final : public KCommandPresentation {
+class KCommand_ObjectVerbs final : public CommandHandler {
     static constexpr CommandId Verbs[] = { CmdEditObject, CmdOleObjectSaveToFile, CmdConvertObject };
 
-    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
-        ZVALUE index = 0;
-        if (arguments)
-            arguments->Get(group, stateCode(StateIndex, id), nullptr, &index);
+        const int index = call.number(StateIndex, 0);
         KVDocumentWindow *window = getActiveDocumentWindow();
         return window && size_t(index) < std::size(Verbs) ? window->runCommand(Verbs[index]) : E_INVALIDARG;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setEnabled(KVynOleCoreObject::isObject(selection::singleShape()));
-        return S_OK;
+        item.setEnabled(KVynOleCoreObject::isObject(selection::singleShape()));
     }
     HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -246,7 +226,7 @@ class KCommand_ObjectVerbs final : public KCommandPresentation {
 };
 
 /// What the presentation shows of files elsewhere.
-class KCommand_ObjectLinks final : public KCommandPresentation {
+class KCommand_ObjectLinks final : public CommandHandler {
     static bool hasLinks(KVPresentation *presentation)
     {
         // All shapes are looked through once for each state of the presentation.
@@ -261,20 +241,17 @@ class KCommand_ObjectLinks final : public KCommandPresentation {
             known = { identity, serial, !KVynOleLinks(presentation).CollectLinks().empty() };
         return known.answer;
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         runDialog(EditLinksDialog, nullptr);
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        if (!item)
-            return NotHandled;
         const bool can = presentation && presentation->coreDocument() && hasLinks(presentation);
-        item->setVisible(can);
-        item->setEnabled(can);
-        return S_OK;
+        item.setVisible(can);
+        item.setEnabled(can);
     }
 };
 

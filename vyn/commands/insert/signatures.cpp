@@ -14,6 +14,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -75,8 +76,8 @@ HRESULT insert(const QString &path, const QPointF *centre)
 
 namespace {
 
-class KCommand_Signature final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_Signature final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         QImage drawn;
         if (runDialog(SignatureDialog, nullptr, &drawn) != DialogConfirmed || drawn.isNull())
@@ -84,14 +85,7 @@ class KCommand_Signature final : public KCommandPresentation {
         const QString path = signatures::AddSignature(drawn);
         return path.isEmpty() ? STG_E_WRITEFAULT : signatures::insert(path);
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        if (!item)
-            return NotHandled;
-        item->setVisible(true);
-        item->setEnabled(takesNewObjects());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }
 };
 
 }

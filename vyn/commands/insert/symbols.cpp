@@ -13,6 +13,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -86,8 +87,8 @@ public:
     HRESULT setSelection(IUnknown *) override { return S_OK; }
 };
 
-class KCommand_InsertSymbol final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_InsertSymbol final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         const auto shell = KVApplication::getInstance()->shellService();
         const auto target = zbase::adoptPtr(new KSymbolRange);
@@ -98,13 +99,7 @@ class KCommand_InsertSymbol final : public KCommandPresentation {
         dialog->ShowModal();
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        if (!item)
-            return NotHandled;
-        item->setEnabled(takesNewObjects());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }
 };
 
 }

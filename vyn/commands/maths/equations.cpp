@@ -19,6 +19,7 @@
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
@@ -257,11 +258,11 @@ const Node *target(const Edited &edited, const List &tree, const StructureComman
     return nullptr;
 }
 
-class KVynOMathCmdHandle final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KVynOMathCmdHandle final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         Edited edited;
-        const StructureCommand *command = find(id);
+        const StructureCommand *command = find(call.id);
         if (!edited.isMath || !command || isActiveDocumentReadOnly())
             return E_FAIL;
         MathEditor editor(edited.frame);
@@ -280,18 +281,15 @@ class KVynOMathCmdHandle final : public KCommandPresentation {
         edited.select(caret, isSameText && caret == edited.range.start ? edited.range.end() : caret);
         return hr;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
         const Edited edited;
-        const StructureCommand *command = find(id);
+        const StructureCommand *command = find(call.id);
         int argument = 0;
         const bool can = edited.isMath && command && !isActiveDocumentReadOnly()
             && target(edited, edited.manager->tree(edited.equation), *command, argument);
-        item->setEnabled(can);
-        item->setVisible(can);
-        return S_OK;
+        item.setEnabled(can);
+        item.setVisible(can);
     }
     static const StructureCommand *find(ULONG id)
     {
@@ -303,19 +301,16 @@ class KVynOMathCmdHandle final : public KCommandPresentation {
     }
 };
 
-class KCommand_InsertEquation final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_InsertEquation final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        const CommandCall *call = CommandCall::current();
-        const int character = call ? call->number(StateValue, 0) : 0;
-        switch (id) {
+        const int character = call.number(StateValue, 0);
+        switch (call.id) {
         case CmdEquationInsertNew: return equations::insert(QString());
         case CmdEquationInsertSymbol:
         case CmdEquationInsertEquation:
         case CmdEquationInsertGallery:
-            return equations::insert(character > 0 ? QString::fromUcs4(reinterpret_cast<const uint *>(&character), 1)
-                                         : call    ? call->text()
-                                                   : QString());
+            return equations::insert(character > 0 ? QString::fromUcs4(reinterpret_cast<const uint *>(&character), 1) : call.text());
         case CmdEquationOptions:
         case CmdEquationMathOptionsPopup: return runDialog(equations::OptionsDialog, nullptr) ? S_OK : E_FAIL;
         }
@@ -328,7 +323,7 @@ class KCommand_InsertEquation final : public KCommandPresentation {
         HRESULT hr = S_OK;
         int caret = edited.range.end();
         const int length = text->GetLength();
-        switch (id) {
+        switch (call.id) {
         case CmdEquationProfessional:
         case CmdEquationProfessionalPopup: hr = editor.BuildUp(edited.equation); break;
         case CmdEquationLinearFormat:
@@ -336,13 +331,13 @@ class KCommand_InsertEquation final : public KCommandPresentation {
         case CmdEquationNormalText:
         case CmdEquationInsertManualBreakPopup:
         case CmdEquationAlignAtThisCharPopup: {
-            TxBeanGCPRange range = edited.range.length ? edited.range : id == CmdEquationNormalText ? edited.equation
+            TxBeanGCPRange range = edited.range.length ? edited.range : call.id == CmdEquationNormalText ? edited.equation
                                                                                          : TxBeanGCPRange { caret, 1 };
-            const uint32_t property = id == CmdEquationNormalText ? Chp::MathNormal : Chp::MathBreak;
+            const uint32_t property = call.id == CmdEquationNormalText ? Chp::MathNormal : Chp::MathBreak;
             const Fragment now = editor.read(range);
             const ZVALUE old = now.isEmpty() || !now.first().format.has(property) ? 0 : now.first().format.value(property);
             zav::KPropertyBagRef bag(getDefaultTextPropTable());
-            bag.set(property, old ^ (id == CmdEquationInsertManualBreakPopup ? 2 : 1));
+            bag.set(property, old ^ (call.id == CmdEquationInsertManualBreakPopup ? 2 : 1));
             hr = text->SetTextProp(range, bag.get(), TxMerge, 0, 0, nullptr);
             break;
         }
@@ -358,18 +353,15 @@ class KCommand_InsertEquation final : public KCommandPresentation {
         edited.select(caret, caret);
         return hr;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        const bool isInsertion = id == CmdEquationInsertSymbol || id == CmdEquationInsertEquation || id == CmdEquationInsertGallery;
-        const bool can = isInsertion || id == CmdEquationOptions ? equations::canInsert()
-            : id == CmdEquationInsertNew                         ? equations::canInsert() && !equations::isEditing()
+        const bool isInsertion = call.id == CmdEquationInsertSymbol || call.id == CmdEquationInsertEquation || call.id == CmdEquationInsertGallery;
+        const bool can = isInsertion || call.id == CmdEquationOptions ? equations::canInsert()
+            : call.id == CmdEquationInsertNew                         ? equations::canInsert() && !equations::isEditing()
                                                                  : equations::isEditing() && !isActiveDocumentReadOnly();
-        item->setEnabled(can);
+        item.setEnabled(can);
         // Menus list what can be done, the ribbon all there is.
-        item->setVisible(can || id < CmdEquationProfessionalPopup || isInsertion || id == CmdEquationInsertNew);
-        return S_OK;
+        item.setVisible(can || call.id < CmdEquationProfessionalPopup || isInsertion || call.id == CmdEquationInsertNew);
     }
 };
 

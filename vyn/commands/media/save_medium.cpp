@@ -9,6 +9,7 @@
 #include "vyn/application/application.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/media/playback.h"
 
@@ -16,7 +17,7 @@
 
 namespace {
 
-class KCommand_SaveAsMovie final : public KCommandPresentation {
+class KCommand_SaveAsMovie final : public CommandHandler {
     /// The only selected film, if the presentation has all of it.
     static IKExObjAtom *film()
     {
@@ -34,7 +35,7 @@ class KCommand_SaveAsMovie final : public KCommandPresentation {
         }
         return QStringLiteral("mp4");
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         static const NamedText title { "zav_zavcomm", "Save As Video", "_zav_SaveToFileDialogName" },
             base { "zav_dguil", "Video", "DgUil_Cmd_SaveAsMovieNameBase" }, format { "zav_dguil", "Format", "DgUil_Cmd_SaveAsMovieFormat" },
@@ -63,11 +64,10 @@ class KCommand_SaveAsMovie final : public KCommandPresentation {
             ++m_number;
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setVisible(film());
-        item->setEnabled(film());
-        return S_OK;
+        item.setVisible(film());
+        item.setEnabled(film());
     }
 
     int m_number = 1; ///< of the next film without a name

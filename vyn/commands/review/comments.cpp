@@ -291,7 +291,7 @@ class KCommand_InsertComment final : public CommandHandler {
 };
 
 /// Something done with the comments of the shown slide.
-class CommentCommand final : public KCommandPresentation {
+class CommentCommand final : public CommandHandler {
 public:
     using Act = HRESULT (*)(KCommentHandler *);
     using Can = bool (*)(KCommentHandler *);
@@ -303,17 +303,12 @@ public:
         , m_act(act)
     {
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         KCommentHandler *shown = getCommentHandler();
         return isPossible(shown) ? m_act(shown) : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setVisible(true);
-        item->setEnabled(isPossible(getCommentHandler()));
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(isPossible(getCommentHandler())); }
 
 private:
     bool isPossible(KCommentHandler *shown) const

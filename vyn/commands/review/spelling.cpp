@@ -12,6 +12,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/edit/find.h"
@@ -220,18 +221,16 @@ HRESULT replaceWordAtCaret(const QString &text) { return replaceAtCaret(wordAtCa
 
 namespace {
 
-class KCommand_CheckSpelling final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_CheckSpelling final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        if (id == CmdCheckSpelling)
+        if (call.id == CmdCheckSpelling)
             return KVApplication::getInstance()->modelessDialogs().showSpellingDialog();
         return runDialog(ThesaurusDialog, nullptr) ? S_OK : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setVisible(true);
-        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
-        return S_OK;
+        item.setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
     }
 };
 

@@ -15,6 +15,7 @@
 #include "vyn/automation/text/fonts.h"
 #include "vyn/automation/text/paragraph_formats.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 
 using namespace oldapi;
@@ -181,37 +182,32 @@ const Row *usableRow(ULONG id, const Formats &formats)
     return !ofText ? rowIn(kRows, id) : formats.text() && formats.font() ? ofText : nullptr;
 }
 
-class FormatCommand final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class FormatCommand final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        const CommandCall *call = CommandCall::current();
         const Formats formats;
-        const Row *row = usableRow(id, formats);
+        const Row *row = usableRow(call.id, formats);
         if (!row)
             return E_FAIL;
-        const int value = call ? call->number(StateValue, call->text().toInt()) : 0;
+        const int value = call.number(StateValue, call.text().toInt());
         static const NamedText name { "zav_drawing", "Format Object", "DRAWING2_FORMAT_OBJECT" };
         KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = row->run(formats, value);
         step.done = SUCCEEDED(hr);
         return hr;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
         const Formats formats;
-        const Row *row = usableRow(id, formats);
+        const Row *row = usableRow(call.id, formats);
         const int now = row && row->now ? row->now(formats) : int(NoValue);
-        const bool takesAway = id == CmdNoShadow || id == CmdNo3DStyle;
-        item->setEnabled(row && (now || !takesAway));
-        item->setVisible(true);
-        const uint32_t asks = commandInfo(id)->asks;
+        const bool takesAway = call.id == CmdNoShadow || call.id == CmdNo3DStyle;
+        item.setEnabled(row && (now || !takesAway));
+        const uint32_t asks = commandInfo(call.id)->asks;
         if (asks & AskChecked)
-            item->setChecked(now != int(NoValue) && now);
+            item.setChecked(now != int(NoValue) && now);
         else
-            item->setValue(now);
-        return S_OK;
+            item.setValue(now);
     }
 };
 

@@ -1,5 +1,6 @@
 // Commands for whole shapes; looks are in shape_formats.cpp, colours in shape_colors.cpp.
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/shape.h"
@@ -25,8 +26,8 @@
 
 namespace {
 
-class KCommand_AutoShapeDefaults final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_AutoShapeDefaults final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         drawing::AbstractShape *shape = selection::singleShape();
         if (!shape)
@@ -37,12 +38,10 @@ class KCommand_AutoShapeDefaults final : public KCommandPresentation {
         step.done = SUCCEEDED(hr);
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
         const drawing::AbstractShape *shape = selection::singleShape();
-        item->setVisible(true);
-        item->setEnabled(shape && shape->canSetDefaultProp() && !isActiveDocumentReadOnly());
-        return S_OK;
+        item.setEnabled(shape && shape->canSetDefaultProp() && !isActiveDocumentReadOnly());
     }
 };
 
@@ -100,34 +99,27 @@ HRESULT saveShapesAsPicture(VySaveFormat format, const std::function<HRESULT(con
     return S_OK;
 }
 
-class KCommand_SaveasPicture final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_SaveasPicture final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         return saveShapesAsPicture(usualFormat(), [](const QString &path) { return exportShapesToImageFile(selection::shapes(), path, 1); });
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setVisible(true);
-        item->setEnabled(!selection::editedText() && !selection::shapes().isEmpty());
-        return S_OK;
+        item.setEnabled(!selection::editedText() && !selection::shapes().isEmpty());
     }
 };
 
 /// Whatever lies there: colours, too.
-class KCommand_SaveBackgroundPicture final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_SaveBackgroundPicture final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         return saveShapesAsPicture(FormatPng, [](const QString &path) {
             IKVynView *view = selection::view();
             return exportBackground(view ? view->GetShownShapeTreeControl() : nullptr, path);
         });
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setVisible(true);
-        item->setEnabled(selection::slide() != nullptr);
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(selection::slide() != nullptr); }
 };
 
 }

@@ -6,6 +6,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide.h"
 
@@ -20,13 +21,13 @@ bool hasAny()
     return info && info->inkSlideCount() > 0;
 }
 
-class KCommand_MarkupMenu final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return S_OK; }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override { return item->setVisible(hasAny()), S_OK; }
+class KCommand_MarkupMenu final : public CommandHandler {
+    HRESULT run(const CommandCall &) override { return S_OK; }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setVisible(hasAny()); }
 };
 
-class KCommand_EraseAllMarkups final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_EraseAllMarkups final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         const auto info = inkOfPresentation();
         if (!info)
@@ -35,14 +36,14 @@ class KCommand_EraseAllMarkups final : public KCommandPresentation {
         step.done = SUCCEEDED(info->removeAllInk());
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        return item->setEnabled(hasAny() && !isActiveDocumentReadOnly()), S_OK;
+        item.setEnabled(hasAny() && !isActiveDocumentReadOnly());
     }
 };
 
-class KCommand_EraseMarkupsOnSlide final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_EraseMarkupsOnSlide final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         const auto info = inkOfPresentation();
         const std::vector<ISlide *> slides = selection::slides();
@@ -54,12 +55,12 @@ class KCommand_EraseMarkupsOnSlide final : public KCommandPresentation {
         step.done = true;
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
         const auto info = inkOfPresentation();
         const std::vector<ISlide *> slides = selection::slides();
         const bool has = info && std::any_of(slides.begin(), slides.end(), [&](ISlide *slide) { return info->hasInk(slide); });
-        return item->setEnabled(has && !isActiveDocumentReadOnly()), S_OK;
+        item.setEnabled(has && !isActiveDocumentReadOnly());
     }
 };
 

@@ -22,6 +22,7 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/media/sound_recorder.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -77,29 +78,28 @@ ShowSettings showSettings()
     return found;
 }
 
-class KCommand_SlideShow final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+class KCommand_SlideShow final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         if (!slideCount())
-            return id == CmdSlideShowFromCurrent ? S_OK : E_FAIL;
-        const auto presentation = zbase::queryInterface<IKPresentationInfo>(application->activeDocument());
-        if (presentation && id == CmdNarration)
+            return call.id == CmdSlideShowFromCurrent ? S_OK : E_FAIL;
+        const auto presentation = zbase::queryInterface<IKPresentationInfo>(KVApplication::getInstance()->activeDocument());
+        if (presentation && call.id == CmdNarration)
             return recordNarration(presentation.get());
-        if (presentation && (id == CmdRehearse || id == CmdPlayTiming || id == CmdSlideShowPlayTimingCurSlide))
-            return presentation->StartRehearsal(id == CmdSlideShowPlayTimingCurSlide ? currentSlide() : 0);
-        if (presentation && (id == CmdSlideShowReading || id == CmdSlideShowReadingFromCurrent))
-            return presentation->StartReadingShow(id == CmdSlideShowReading ? 0 : currentSlide());
-        if (presentation && (id == CmdSlideShowPodium || id == CmdSlideShowPodiumFromCurrent || id == CmdSlideShowPresenter))
-            return presentation->StartPresenterShow(id == CmdSlideShowPodiumFromCurrent ? currentSlide() : 0);
-        return presentation ? presentation->StartSlideShow(id == CmdSlideShowFromCurrent ? currentSlide() : 0) : E_FAIL;
+        if (presentation && (call.id == CmdRehearse || call.id == CmdPlayTiming || call.id == CmdSlideShowPlayTimingCurSlide))
+            return presentation->StartRehearsal(call.id == CmdSlideShowPlayTimingCurSlide ? currentSlide() : 0);
+        if (presentation && (call.id == CmdSlideShowReading || call.id == CmdSlideShowReadingFromCurrent))
+            return presentation->StartReadingShow(call.id == CmdSlideShowReading ? 0 : currentSlide());
+        if (presentation && (call.id == CmdSlideShowPodium || call.id == CmdSlideShowPodiumFromCurrent || call.id == CmdSlideShowPresenter))
+            return presentation->StartPresenterShow(call.id == CmdSlideShowPodiumFromCurrent ? currentSlide() : 0);
+        return presentation ? presentation->StartSlideShow(call.id == CmdSlideShowFromCurrent ? currentSlide() : 0) : E_FAIL;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
         // Rehearsing from here needs a slide that people see.
-        item->setEnabled(id == CmdSlideShowPlayTimingCurSlide ? showsSlides() && !selection::slides().empty() : slideCount() > 0);
-        if (id == CmdSlideShowReading || id == CmdSlideShowReadingFromCurrent)
-            item->setChecked(isReading());
-        return S_OK;
+        item.setEnabled(call.id == CmdSlideShowPlayTimingCurSlide ? showsSlides() && !selection::slides().empty() : slideCount() > 0);
+        if (call.id == CmdSlideShowReading || call.id == CmdSlideShowReadingFromCurrent)
+            item.setChecked(isReading());
     }
     /// Nobody wants to hear after an hour that nothing was recorded.
     static HRESULT recordNarration(IKPresentationInfo *presentation)
@@ -125,12 +125,8 @@ class KCommand_SlideShow final : public KCommandPresentation {
 };
 
 /// On while there are slides.
-class ShowCommandBase : public KCommandPresentation {
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(slideCount() > 0);
-        return S_OK;
-    }
+class ShowCommandBase : public CommandHandler {
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(slideCount() > 0); }
 
 protected:
     /// What the dialog ended with; DialogCancelled when there is none.
@@ -144,7 +140,7 @@ protected:
 };
 
 class KCommand_SpeakerNotesDlg final : public ShowCommandBase {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         const std::vector<ISlide *> slides = selection::slides();
         if (slides.size() != 1)
@@ -152,15 +148,14 @@ class KCommand_SpeakerNotesDlg final : public ShowCommandBase {
         runDialog(SpeakerNotesDialog, slides.front(), nullptr);
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setEnabled(showsSlides() && selection::slides().size() == 1);
-        return S_OK;
+        item.setEnabled(showsSlides() && selection::slides().size() == 1);
     }
 };
 
 class KCommand_CustomShows final : public ShowCommandBase {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         const tv_stdptr<KVPresentation> presentation(KVApplication::getInstance()->activePresentation());
         if (!presentation)
@@ -181,7 +176,7 @@ class KCommand_CustomShows final : public ShowCommandBase {
 };
 
 class KCommand_CountDownSet final : public ShowCommandBase {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         runDialog(CountDownSettingsDialog, nullptr, nullptr);
         return S_OK;
@@ -190,10 +185,10 @@ class KCommand_CountDownSet final : public ShowCommandBase {
 
 /// From the current slide, with the time that is left over it.
 class KCommand_CountDownShow final : public ShowCommandBase {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
         const tv_stdptr<KVPresentation> presentation(KVApplication::getInstance()->activePresentation());
-        if (!presentation || (id == CmdCountDownStartShow && runDialog(CountDownStartDialog, nullptr, nullptr) != DialogConfirmed))
+        if (!presentation || (call.id == CmdCountDownStartShow && runDialog(CountDownStartDialog, nullptr, nullptr) != DialogConfirmed))
             return S_OK;
         const HRESULT result = presentation->StartSlideShow(currentSlide());
         if (vynoldapi::SlideShowWindow *window = presentation->showWindows()->activeWindow())
@@ -206,21 +201,21 @@ class KCommand_CountDownShow final : public ShowCommandBase {
 class KCommand_SlideShowAdvance final : public ShowCommandBase {
     static constexpr int UsualTime = 3000;
 
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
         static constexpr NamedText automatic { "vyn_vynuil", "Auto", "VyAUTO" }, manual { "vyn_vynuil", "Manual", "VyMANUAL" };
         IPresentation *presentation = selection::presentation();
         if (!presentation || isActiveDocumentReadOnly())
             return E_FAIL;
-        KTransToolGuard step(selection::transactionTool(), (id == CmdSlideShowAuto ? automatic : manual));
+        KTransToolGuard step(selection::transactionTool(), (call.id == CmdSlideShowAuto ? automatic : manual));
         for (int i = 0; i < slideCount(); ++i) {
             ISlide *slide = presentation->slides()->item(i);
             KEzuSlideTransition transition = slideTransition(slide);
             // Who chose no time at all gets one; who chose 0 wants the next slide at once.
-            if (id == CmdSlideShowAuto && transition.advanceTime < 0 && !transition.restingTime)
+            if (call.id == CmdSlideShowAuto && transition.advanceTime < 0 && !transition.restingTime)
                 transition.restingTime = UsualTime;
             transition.advanceOnClick = true;
-            transition.setAdvancesByItself(id == CmdSlideShowAuto);
+            transition.setAdvancesByItself(call.id == CmdSlideShowAuto);
             setSlideTransition(slide, transition);
         }
         tv_stdptr<ISlideShowSettings> settings;
@@ -234,11 +229,10 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
         step.done = 1;
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item->setEnabled(slideCount() > 0 && !isActiveDocumentReadOnly());
-        item->setChecked(wayOn() == id);
-        return S_OK;
+        item.setEnabled(slideCount() > 0 && !isActiveDocumentReadOnly());
+        item.setChecked(wayOn() == call.id);
     }
     /// The command that describes how the show goes on; 0 when each slide does as it likes.
     static ULONG wayOn()
@@ -262,67 +256,48 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
 };
 
 /// Choices that have a meaning with several displays.
-class KCommandMutiPlay : public KCommandPresentation {
+class KCommandMutiPlay : public CommandHandler {
 protected:
-    static tv_stdptr<IKSettings> settings(IKApplication *application)
-    {
-        tv_stdptr<IKSettings> settings;
-        application->queryService(iidOf<IKSettings>(), settings.putVoid());
-        return settings;
-    }
-    static int displays(IKApplication *application)
-    {
-        const auto info = zbase::queryInterface<IKApplicationInfo>(application);
-        return info ? info->refreshMonitorList(1).others.size() + 1 : 1;
-    }
+    static IKSettings *settings() { return KVApplication::getInstance()->settings(); }
+    static int displays() { return KVApplication::getInstance()->refreshMonitorList(1).others.size() + 1; }
     /// Shows in a window stay where that window is.
-    static bool canChoose(IKApplication *application)
+    static bool canChoose()
     {
-        return displays(application) > 1 && showSettings().type != ISlideShowSettings::ShowInWindow;
+        return displays() > 1 && showSettings().type != ISlideShowSettings::ShowInWindow;
     }
 };
 
 class KCommand_UsePresenterView final : public KCommandMutiPlay {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    HRESULT run(const CommandCall &) override
     {
-        const auto settings = this->settings(application);
-        return settings ? settings->SetValue(Setting::ShowPresenteView, settings->number(Setting::ShowPresenteView) != 1)
-                        : E_FAIL;
+        return settings()->SetValue(Setting::ShowPresenteView, settings()->number(Setting::ShowPresenteView) != 1);
     }
-    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        const auto settings = this->settings(application);
-        item->setEnabled(canChoose(application));
-        item->setChecked(settings && settings->number(Setting::ShowPresenteView) == 1);
-        return S_OK;
+        item.setEnabled(canChoose());
+        item.setChecked(settings()->number(Setting::ShowPresenteView) == 1);
     }
 };
 
 /// The display that shows appear on.
 class KCommand_SlideShowLocation final : public KCommandMutiPlay {
-    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *application) override
+    HRESULT run(const CommandCall &call) override
     {
-        ZVALUE display = -1;
-        const auto settings = this->settings(application);
-        if (!settings || !arguments || FAILED(arguments->Get(group, stateCode(StateIndex, id), nullptr, &display)) || display < 0)
-            return E_FAIL;
-        return settings->SetValue(Setting::DisplaySlideShowOn, display);
+        const int display = call.number(StateIndex, -1);
+        return display < 0 ? E_FAIL : settings()->SetValue(Setting::DisplaySlideShowOn, display);
     }
-    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        const int count = displays(application);
-        const auto settings = this->settings(application);
-        item->setEnabled(canChoose(application));
-        const int chosen = settings ? settings->number(Setting::DisplaySlideShowOn) : 0;
-        item->setIndex(chosen < count ? chosen : 0);
-        return S_OK;
+        item.setEnabled(canChoose());
+        const int chosen = settings()->number(Setting::DisplaySlideShowOn);
+        item.setIndex(chosen < displays() ? chosen : 0);
     }
-    HRESULT GetStrings(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         static const NamedText other { "vyn_vynuil", "Monitor %1", "VyOTHERMONITOR" };
         m_names.clear();
         m_names.addString(QCoreApplication::translate("KxVynSlideShowLocationCommand", "Main Monitor"));
-        for (int i = 1; i < displays(application); ++i)
+        for (int i = 1; i < displays(); ++i)
             m_names.addString(other.text().arg(i + 1));
         item->setStringList(&m_names);
         return S_OK;

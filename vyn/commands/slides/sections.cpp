@@ -11,6 +11,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/registration.h"
@@ -183,34 +184,33 @@ HRESULT change(const Target &target, ULONG id, int32_t *focus)
     }
 }
 
-class KCommand_Section final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_Section final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         const Target target;
-        if (!target.sections || id == CmdSection || !isEnabled(target, id))
+        if (!target.sections || call.id == CmdSection || !isEnabled(target, call.id))
             return S_FALSE;
-        if (id == CmdCollapseAllSections || id == CmdExpandAllSections) {
+        if (call.id == CmdCollapseAllSections || call.id == CmdExpandAllSections) {
             for (int i = 1; i <= target.ranges.count(); ++i)
-                target.window->SetSectionExpanded(i, id == CmdExpandAllSections);
+                target.window->SetSectionExpanded(i, call.id == CmdExpandAllSections);
             return S_OK;
         }
-        if (id == CmdRemoveSectionAndSlides && !mayRemoveSlides(target))
+        if (call.id == CmdRemoveSectionAndSlides && !mayRemoveSlides(target))
             return S_FALSE;
-        KTransToolGuard step(&target.presentation->undo(), stepOf(id));
+        KTransToolGuard step(&target.presentation->undo(), stepOf(call.id));
         int32_t focus = 0;
-        const HRESULT result = change(target, id, &focus);
+        const HRESULT result = change(target, call.id, &focus);
         step.done = result == S_OK;
-        if (result == S_OK && id != CmdRenameSection)
+        if (result == S_OK && call.id != CmdRenameSection)
             target.window->focusSection(focus);
         return result;
     }
 
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
         const Target target;
-        item->setVisible(target.isInList() || (id != CmdSection && id != CmdAddSection));
-        item->setEnabled(target.sections && target.isInList() && !isActiveDocumentReadOnly() && isEnabled(target, id));
-        return S_OK;
+        item.setVisible(target.isInList() || (call.id != CmdSection && call.id != CmdAddSection));
+        item.setEnabled(target.sections && target.isInList() && !isActiveDocumentReadOnly() && isEnabled(target, call.id));
     }
 };
 

@@ -17,6 +17,7 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/registration.h"
 #include "vyn/interaction/painter/slide_format.h"
@@ -50,26 +51,23 @@ void showSectionOf(ISlide *slide);
 HRESULT insertSlides(const QString &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert);
 
 /// What works on the selected slides.
-class SlidesCommand : public KCommandPresentation {
+class SlidesCommand : public CommandHandler {
 public:
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setVisible(showsSlides());
-        item->setEnabled(showsSlides() && !selection::slides().empty() && !isActiveDocumentReadOnly());
-        return S_OK;
+        item.setVisible(showsSlides());
+        item.setEnabled(showsSlides() && !selection::slides().empty() && !isActiveDocumentReadOnly());
     }
 };
 
 /// The slide of a notes page is known there, too.
-void allowOnNotesPage(ICommandItem *item)
+void allowOnNotesPage(ICommandItem &item)
 {
     IKVynView *view = selection::view();
     if (!view || view->GetKind() != NotesPageView)
         return;
-    item->setVisible(true);
-    item->setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly());
+    item.setVisible(true);
+    item.setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly());
 }
 
 void offerLayouts()
@@ -93,10 +91,8 @@ HRESULT insertSlideOfLayout(int type)
 }
 
 class KCommand_NewSlide final : public SlideMakingCommand {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
-        CommandCall call = CommandCall::here(id);
-        call.arguments = arguments;
         const int wanted = call.number(StateValue, 0);
         const HRESULT hr = wanted > NewSlideOfLayout ? insertSlideOfLayout(wanted & 0xFFFF) : insertNewSlide(nullptr);
         if (SUCCEEDED(hr))
@@ -107,9 +103,8 @@ class KCommand_NewSlide final : public SlideMakingCommand {
 
 /// What other parts of the program insert: a layout type where they want it.
 class KCommand_NewSlideSpecial final : public SlideMakingCommand {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
-        const CommandCall call = CommandCall::here(id, arguments);
         const int wanted = call.number(StateArgument, 0), type = wanted & 0xFFFF;
         if (!(wanted >> 16))
             return S_FALSE; // nothing was given
@@ -122,7 +117,7 @@ class KCommand_NewSlideSpecial final : public SlideMakingCommand {
 };
 
 class KCommand_DuplicateSlide final : public SlidesCommand {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    HRESULT run(const CommandCall &) override
     {
         const std::vector<ISlide *> slides = selection::slides();
         const auto info = selection::info();
@@ -131,7 +126,7 @@ class KCommand_DuplicateSlide final : public SlidesCommand {
         int position = indexOf(slides.back());
         std::vector<tv_stdptr<ISlide>> copies;
         {
-            KTransToolGuard step(GetTransactionTool(application), duplicateStep);
+            KTransToolGuard step(selection::transactionTool(), duplicateStep);
             for (ISlide *slide : slides) {
                 tv_stdptr<ISlide> copy;
                 const HRESULT hr = duplicateSlide(slide, ++position, copy.put());
@@ -149,7 +144,7 @@ class KCommand_DuplicateSlide final : public SlidesCommand {
 };
 
 class KCommand_DeleteSlide final : public SlidesCommand {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    HRESULT run(const CommandCall &) override
     {
         const std::vector<ISlide *> slides = selection::slides();
         const auto info = selection::info();
@@ -158,7 +153,7 @@ class KCommand_DeleteSlide final : public SlidesCommand {
             return E_FAIL;
         // The slide behind the deleted ones is shown next, or the last one.
         const int next = indexOf(slides.back()) + 1 - int(slides.size());
-        KTransToolGuard step(GetTransactionTool(application), deleteStep);
+        KTransToolGuard step(selection::transactionTool(), deleteStep);
         for (ISlide *slide : slides) {
             const HRESULT hr = presentation->slides()->remove(slide);
             if (FAILED(hr))
@@ -171,34 +166,30 @@ class KCommand_DeleteSlide final : public SlidesCommand {
         step.done = 1;
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const HRESULT hr = SlidesCommand::Get(id, in, application, item);
-        if (hr == S_OK)
-            allowOnNotesPage(item);
-        return hr;
+        SlidesCommand::tell(call, item);
+        allowOnNotesPage(item);
     }
 };
 
 class KCommand_ResetSlide final : public SlidesCommand {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    HRESULT run(const CommandCall &) override
     {
-        KTransToolGuard step(GetTransactionTool(application), resetStep);
+        KTransToolGuard step(selection::transactionTool(), resetStep);
         for (ISlide *slide : selection::slides())
             step.done |= SUCCEEDED(resetSlide(slide));
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const HRESULT hr = SlidesCommand::Get(id, in, application, item);
-        if (hr == S_OK)
-            item->setVisible(true);
-        return hr;
+        SlidesCommand::tell(call, item);
+        item.setVisible(true);
     }
 };
 
 /// In lists of slides or masters; elsewhere the same button paints shapes and texts.
-class KCommand_FormatPainter final : public KCommandPresentation {
+class KCommand_FormatPainter final : public CommandHandler {
     static ISlideBase *source()
     {
         const std::vector<ISlide *> slides = selection::slides();
@@ -212,24 +203,21 @@ class KCommand_FormatPainter final : public KCommandPresentation {
     {
         return KVApplication::getInstance()->getGlobalFilterMgr()->getShareInfo(ShareSlideFormatPainter);
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT option, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
         GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
         ISlideBase *page = source();
         const bool wasOn = painter()->isActive();
         tools->deActive(SharePainters);
         tools->deActive(ShareDrawingTools);
-        if (page && (!wasOn || (option & ExecuteUntilCancelled)))
-            startSlideFormatPainter(tools, page, option & ExecuteUntilCancelled);
+        if (page && (!wasOn || (call.option & ExecuteUntilCancelled)))
+            startSlideFormatPainter(tools, page, call.option & ExecuteUntilCancelled);
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        if (!item)
-            return NotHandled;
-        item->setEnabled(source() && !isActiveDocumentReadOnly());
-        item->setChecked(painter()->isActive());
-        return S_OK;
+        item.setEnabled(source() && !isActiveDocumentReadOnly());
+        item.setChecked(painter()->isActive());
     }
 };
 
@@ -239,23 +227,20 @@ class KCommand_HideSlide final : public SlidesCommand {
         const std::vector<ISlide *> slides = selection::slides();
         return !slides.empty() && std::all_of(slides.begin(), slides.end(), [](ISlide *slide) { return slide->isHidden(); });
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    HRESULT run(const CommandCall &) override
     {
         const bool hide = !areHidden();
-        KTransToolGuard step(GetTransactionTool(application), hideStep);
+        KTransToolGuard step(selection::transactionTool(), hideStep);
         for (ISlide *slide : selection::slides())
             slide->setHidden(hide);
         step.done = 1;
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const HRESULT hr = SlidesCommand::Get(id, in, application, item);
-        if (hr != S_OK)
-            return hr;
+        SlidesCommand::tell(call, item);
         allowOnNotesPage(item);
-        item->setChecked(areHidden());
-        return S_OK;
+        item.setChecked(areHidden());
     }
 };
 
@@ -270,13 +255,9 @@ void registerNewSlides()
     };
 }
 
-HRESULT SlideMakingCommand::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+void SlideMakingCommand::tell(const CommandCall &, ICommandItem &item)
 {
-    if (!item)
-        return NotHandled;
-    item->setVisible(true);
-    item->setEnabled(showsSlides() && !isActiveDocumentReadOnly());
-    return S_OK;
+    item.setEnabled(showsSlides() && !isActiveDocumentReadOnly());
 }
 
 bool showsSlides()

@@ -1,6 +1,6 @@
 #pragma once
 // New, copied, hidden and deleted slides, and slides that look like their layout again.
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/commands/dispatch/command_handler.h"
 
 #include <functional>
 
@@ -9,9 +9,8 @@ struct IPresentation;
 struct ISlideBase;
 
 /// Brings new slides: on wherever slides are shown and may be changed.
-class SlideMakingCommand : public KCommandPresentation {
-public:
-    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override;
+class SlideMakingCommand : public CommandHandler {
+    void tell(const CommandCall &call, ICommandItem &item) override;
 };
 
 /// The active view is one of slides, not of masters.

@@ -23,7 +23,7 @@ const NamedText outlineFailure { "vyn_vynuil", "Cannot get outline from this fil
     "VySlideFromOutlineFailed" };
 
 class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         static constexpr struct {
             NamedText name;

@@ -21,6 +21,7 @@
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -433,26 +434,25 @@ drawing::AbstractShape *KDrawTableFilterUil::createTable()
 
 // ---- Commands ----
 
-class KCommand_DrawTable final : public KCommandPresentation {
+class KCommand_DrawTable final : public CommandHandler {
     static DrawTableShareInfo *tool() { return toolIn(KVApplication::getInstance()->getGlobalFilterMgr()); }
     static bool isOn(ULONG id) { return tool()->isActive() && tool()->erases == ((id & 0xFFFF) == CmdTableEraser); }
 
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT option, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
         // The second click of two wants the tool to stay.
-        if (isOn(id) && !(option & ExecuteUntilCancelled)) {
+        if (isOn(call.id) && !(call.option & ExecuteUntilCancelled)) {
             tool()->clear();
             return S_OK;
         }
-        tool()->erases = (id & 0xFFFF) == CmdTableEraser;
+        tool()->erases = (call.id & 0xFFFF) == CmdTableEraser;
         tool()->setActive();
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item->setEnabled(takesNewObjects());
-        item->setChecked(isOn(id));
-        return S_OK;
+        item.setEnabled(takesNewObjects());
+        item.setChecked(isOn(call.id));
     }
 };
 

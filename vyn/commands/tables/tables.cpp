@@ -143,15 +143,15 @@ bool canEdit(const GridEdit &edit, VynObjTableControl *control)
         && edit.can(control->table(), cellsFor(edit, control));
 }
 
-class GridCommand final : public KCommandPresentation {
+class GridCommand final : public CommandHandler {
     static const GridEdit &editOf(ULONG id)
     {
         return *std::find_if(
             std::begin(kEdits), std::end(kEdits), [id](const GridEdit &edit) { return edit.id == (id & 0xFFFF); });
     }
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &call) override
     {
-        const GridEdit &edit = editOf(id);
+        const GridEdit &edit = editOf(call.id);
         VynObjTableControl *control = tables::active();
         if (!canEdit(edit, control))
             return E_FAIL;
@@ -166,16 +166,15 @@ class GridCommand final : public KCommandPresentation {
             control->placeCaret(after.firstRow, after.firstCol, true);
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const GridEdit &edit = editOf(id);
-        item->setEnabled(canEdit(edit, tables::active()));
-        return S_OK;
+        const GridEdit &edit = editOf(call.id);
+        item.setEnabled(canEdit(edit, tables::active()));
     }
 };
 
-class SplitCommand final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class SplitCommand final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         VynObjTableControl *control = tables::active();
         if (!tables::canChange())
@@ -194,57 +193,51 @@ class SplitCommand final : public KCommandPresentation {
         });
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(tables::canChange());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(tables::canChange()); }
 };
 
-class SelectCommand final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class SelectCommand final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         VynObjTableControl *control = tables::active();
         if (!control)
             return E_FAIL;
         Range cells = tables::cells(control);
         const Range whole = control->table()->wholeRange();
-        if (id == CmdSelectTable) {
+        if (call.id == CmdSelectTable) {
             control->endCellTextEditing();
             control->tableSelection()->selectModel(control->table(), ReplaceSelection);
             return S_OK;
         }
-        if (id == CmdSelectColumn)
+        if (call.id == CmdSelectColumn)
             cells.firstRow = 0, cells.endRow = whole.endRow;
         else
             cells.firstCol = 0, cells.endCol = whole.endCol;
         control->selectCells(cells);
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
         VynObjTableControl *control = tables::active();
         const Range cells = control ? control->selectedCells() : Range(), whole = control ? control->table()->wholeRange() : Range();
-        const bool isWhole = (id & 0xFFFF) == CmdSelectColumn ? cells.rowCount() == whole.rowCount()
-            : (id & 0xFFFF) == CmdSelectRow                   ? cells.colCount() == whole.colCount()
+        const bool isWhole = (call.id & 0xFFFF) == CmdSelectColumn ? cells.rowCount() == whole.rowCount()
+            : (call.id & 0xFFFF) == CmdSelectRow                   ? cells.colCount() == whole.colCount()
                                                               : false;
-        item->setEnabled(!cells.isEmpty() && !isWhole);
-        return S_OK;
+        item.setEnabled(!cells.isEmpty() && !isWhole);
     }
 };
 
 /// Heights and widths of the selected cells, in twips.
-class CellSizeCommand final : public KCommandPresentation {
-    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+class CellSizeCommand final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        ZVALUE size = 0;
-        if (!tables::canChange() || !arguments
-            || FAILED(arguments->Get(group, stateCode(StateValue, id), nullptr, &size)) || size <= 0)
+        const int size = call.number(StateValue, 0);
+        if (!tables::canChange() || size <= 0)
             return E_FAIL;
         static const NamedText name { "zav_dguil", "Resize Object", "DgUil_ResizeObject" };
-        const int emu = int(size) * EmuPerTwip;
+        const int emu = size * EmuPerTwip;
         tables::change(name, [&](TableGraphic *table, const Range &cells) {
-            if (id == CmdCellHeight)
+            if (call.id == CmdCellHeight)
                 setRowsHeight(table, cells.firstRow, cells.endRow, emu);
             else
                 setColsWidth(table, cells.firstCol, cells.endCol, emu);
@@ -252,27 +245,26 @@ class CellSizeCommand final : public KCommandPresentation {
         });
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
         VynObjTableControl *control = tables::active();
-        item->setEnabled(tables::canChange());
+        item.setEnabled(tables::canChange());
         if (!control)
-            return S_OK;
+            return;
         control->table()->ensureLayout();
         const Range cells = tables::cells(control);
-        const bool isHeight = (id & 0xFFFF) == CmdCellHeight;
+        const bool isHeight = (call.id & 0xFFFF) == CmdCellHeight;
         const std::vector<int> &lines =
             isHeight ? control->table()->rowPositions() : control->table()->columnPositions();
         const size_t first = size_t(isHeight ? cells.firstRow : cells.firstCol), end = size_t(isHeight ? cells.endRow : cells.endCol);
         if (first >= end || lines.size() <= end)
-            return S_OK;
+            return;
         // Rounding makes equal ones differ by a twip.
         const int size = lines[first + 1] - lines[first];
         bool isCommon = true;
         for (size_t i = first + 1; i < end; ++i)
             isCommon &= std::abs(lines[i + 1] - lines[i] - size) <= 1;
-        item->setValue(isCommon ? size : -1);
-        return S_OK;
+        item.setValue(isCommon ? size : -1);
     }
 };
 
@@ -289,24 +281,18 @@ class DefaultStyleCommand final : public CommandHandler {
     }
 };
 
-class KCommand_InsertTable final : public KCommandPresentation {
-    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+class KCommand_InsertTable final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         constexpr int ColumnBits = 16;
-        if (id != CmdInsertTablePalette) {
+        if (call.id != CmdInsertTablePalette) {
             const QSize size = askForSize(tables::InsertTableDialog, { MostLines, MostLines });
             return size.isEmpty() ? S_FALSE : tables::insert(size.height(), size.width());
         }
-        ZVALUE size = 0;
-        if (!arguments || FAILED(arguments->Get(group, stateCode(StateValue, id), nullptr, &size)))
-            return E_FAIL;
-        return tables::insert(int(size) & 0xFFFF, int(size) >> ColumnBits);
+        const int size = call.number(StateValue, 0);
+        return size ? tables::insert(size & 0xFFFF, size >> ColumnBits) : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(takesNewObjects());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }
 };
 
 }

@@ -1,4 +1,5 @@
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 
 #include "core/app/dialog/font_dialog.h"
 #include "core/app/dialog/paragraph_dialog.h"
@@ -18,21 +19,20 @@ constexpr struct {
     { CmdLineBreak, LineBreakDialog }, { CmdTypography, TypographyDialog }, { CmdBulletsNumber, BulletsNumberingDialog },
     { CmdMoreBullets, BulletsNumberingDialog, TxBulletList }, { CmdMoreNumber, BulletsNumberingDialog, TxNumberList } };
 
-class KCommand_TextDlg final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_TextDlg final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        const auto *found = std::find_if(std::begin(kDialogs), std::end(kDialogs), [=](const auto &one) { return one.id == id; });
+        const auto *found = std::find_if(std::begin(kDialogs), std::end(kDialogs), [&](const auto &one) { return one.id == call.id; });
         int list = found->list;
         return runDialog(found->dialog, nullptr, list ? &list : nullptr) ? S_OK : E_FAIL;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
         // Diagrams choose their bullets themselves.
-        const bool isOfList = id == CmdBulletsNumber || id == CmdMoreBullets || id == CmdMoreNumber;
+        const bool isOfList = call.id == CmdBulletsNumber || call.id == CmdMoreBullets || call.id == CmdMoreNumber;
         const bool suits = !isOfList || !selection::selectionHasSmartArt();
-        item->setVisible(suits);
-        item->setEnabled(suits && !isActiveDocumentReadOnly() && !textsToFormat(nullptr).isEmpty());
-        return S_OK;
+        item.setVisible(suits);
+        item.setEnabled(suits && !isActiveDocumentReadOnly() && !textsToFormat(nullptr).isEmpty());
     }
 };
 

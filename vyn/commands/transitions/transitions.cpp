@@ -11,7 +11,9 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/application.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -27,11 +29,9 @@ namespace {
 
 const NamedText changeStep { "vyn_vyncore", "Slide Transition", "VY_SLIDETRANSITION" };
 
-tv_stdptr<IKSettings> settingsOf(IKApplication *application)
+IKSettings *settings()
 {
-    tv_stdptr<IKSettings> settings;
-    application->queryService(iidOf<IKSettings>(), settings.putVoid());
-    return settings;
+    return KVApplication::getInstance()->settings();
 }
 
 std::vector<ISlideBase *> targets()
@@ -61,8 +61,8 @@ HRESULT handOn(ISlideBase *page)
     return S_OK;
 }
 
-class KCommand_SlideTransApplyToAll final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_SlideTransApplyToAll final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         const auto current = targets();
         IPresentation *presentation = selection::presentation();
@@ -80,25 +80,21 @@ class KCommand_SlideTransApplyToAll final : public KCommandPresentation {
         step.done = 1;
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setEnabled(transitions::isTransitionEditable());
-        return S_OK;
+        item.setEnabled(transitions::isTransitionEditable());
     }
 };
 
-class KCommand_SlideAutoPreview final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+class KCommand_SlideAutoPreview final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
-        const auto settings = settingsOf(application);
-        return settings ? settings->SetValue(Setting::PlayAutoPreview, !settings->number(Setting::PlayAutoPreview)) : E_FAIL;
+        return settings()->SetValue(Setting::PlayAutoPreview, !settings()->number(Setting::PlayAutoPreview));
     }
-    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        const auto settings = settingsOf(application);
-        item->setEnabled(settings && !targets().empty());
-        item->setChecked(settings && settings->number(Setting::PlayAutoPreview));
-        return S_OK;
+        item.setEnabled(!targets().empty());
+        item.setChecked(transitions::isPreviewed());
     }
 };
 
@@ -160,9 +156,7 @@ HRESULT transitions::applyToMaster()
 
 bool transitions::isPreviewed()
 {
-    IKApplication *application = KxApplication::coreApplication();
-    const auto settings = application ? settingsOf(application) : nullptr;
-    return settings && settings->number(Setting::PlayAutoPreview);
+    return settings()->number(Setting::PlayAutoPreview);
 }
 
 CommandRows transitionCommands()

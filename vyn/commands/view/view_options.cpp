@@ -44,7 +44,7 @@ bool isOnPage()
 }
 
 /// On or off, for the whole program or the active document.
-class SwitchCommand : public KCommandPresentation {
+class SwitchCommand : public CommandHandler {
 public:
     SwitchCommand(std::function<bool()> isOn, std::function<void(bool)> set, std::function<bool()> isUseful = {})
         : m_isOn(std::move(isOn))
@@ -52,17 +52,15 @@ public:
         , m_isUseful(std::move(isUseful))
     {
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT run(const CommandCall &) override
     {
         m_set(!m_isOn());
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setVisible(true);
-        item->setEnabled(!m_isUseful || m_isUseful());
-        item->setChecked(m_isOn());
-        return S_OK;
+        item.setEnabled(!m_isUseful || m_isUseful());
+        item.setChecked(m_isOn());
     }
 
 private:
@@ -71,31 +69,29 @@ private:
     std::function<bool()> m_isUseful; ///< always, when there is none
 };
 
-class KCommand_ArrangeWindow final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_ArrangeWindow final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        return KVApplication::getInstance()->appWindows()->Arrange(id == CmdCascade ? oldapi::vyArrangeCascade : oldapi::vyArrangeTiled);
+        return KVApplication::getInstance()->appWindows()->Arrange(call.id == CmdCascade ? oldapi::vyArrangeCascade : oldapi::vyArrangeTiled);
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setEnabled(KVApplication::getInstance()->appWindows()->GetCount() > 0);
-        return S_OK;
+        item.setEnabled(KVApplication::getInstance()->appWindows()->GetCount() > 0);
     }
 };
 
 /// Only slides that are edited have rulers.
-class KCommand_Ruler final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_Ruler final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         return options()->put_ShowRuler(!isShown());
     }
-    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        const auto pane = zbase::queryInterface<IKPaneInfo>(application->activeView());
+        const auto pane = zbase::queryInterface<IKPaneInfo>(KVApplication::getInstance()->activeView());
         const int kind = pane ? pane->GetPaneKind() : int(SorterView);
-        item->setEnabled(kind != SorterView && kind != PrintPreviewView && kind != ReadingView);
-        item->setChecked(isShown());
-        return S_OK;
+        item.setEnabled(kind != SorterView && kind != PrintPreviewView && kind != ReadingView);
+        item.setChecked(isShown());
     }
     static KVOptions *options() { return KVApplication::getInstance()->options(); }
     static bool isShown()
@@ -111,20 +107,20 @@ KxTaskPaneContainer *taskPanes()
     return window ? window->taskpaneContainer() : nullptr;
 }
 
-bool isPrintPreviewView(IKApplication *application)
+bool isPrintPreviewView()
 {
-    const auto pane = zbase::queryInterface<IKPaneInfo>(application->activeView());
+    const auto pane = zbase::queryInterface<IKPaneInfo>(KVApplication::getInstance()->activeView());
     return pane && pane->GetPaneKind() == PrintPreviewView;
 }
 
 /// The panes at the side, with the one that was there last.
-class KCommand_TaskPane final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+class KCommand_TaskPane final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         KxTaskPaneContainer *panes = taskPanes();
         if (!panes)
             return E_FAIL;
-        if (isPrintPreviewView(application))
+        if (isPrintPreviewView())
             return S_OK;
         const bool show = !panes->isVisible();
         if (show && !panes->activeItem())
@@ -135,45 +131,35 @@ class KCommand_TaskPane final : public KCommandPresentation {
         KVApplication::getInstance()->settings()->SetValue(Setting::ShowTaskPane, show ? Shown : Hidden);
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
         const KxTaskPaneContainer *panes = taskPanes();
-        item->setEnabled(panes && KVApplication::getInstance()->activePresentation() && !isPrintPreviewView(application));
-        item->setChecked(panes && panes->isVisible());
-        return S_OK;
+        item.setEnabled(panes && KVApplication::getInstance()->activePresentation() && !isPrintPreviewView());
+        item.setChecked(panes && panes->isVisible());
     }
 };
 
-class KCommand_GridDlg final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_GridDlg final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         return presentation ? showViewDialog(GridDialog, static_cast<IKPresentationInfo *>(presentation)) : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(isOnPage());
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(isOnPage()); }
 };
 
-class KCommand_OptionsDlg final : public KCommandSystem {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+class KCommand_OptionsDlg final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         // Menus may lead to a certain page.
-        int page = CommandCall::here(id, arguments).number(StateIndex, -1);
+        int page = call.number(StateIndex, -1);
         return runDialog(OptionsDialog, nullptr, page >= 0 ? &page : nullptr) ? S_OK : E_FAIL;
-    }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(true);
-        return S_OK;
     }
 };
 
 /// A page for the browser, which people can keep open beside their work.
-class KCommand_Help final : public KCommandSystem {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_Help final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         const QString page = zrt::i18n::requireFile(QStringLiteral("help/index.html"));
         if (page.isEmpty()) {
@@ -187,25 +173,15 @@ class KCommand_Help final : public KCommandSystem {
                 BoxInformation);
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(true);
-        return S_OK;
-    }
 };
 
-class KCommand_About final : public KCommandSystem {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_About final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
         KVApplication::getInstance()->showMessageBox(
             QCoreApplication::translate("vyn_vynuil", "%1\n\nVersion %2\nMakes, edits, shows and prints presentations.")
                 .arg(zrt::product::name(), zrt::info::version()),
             BoxInformation);
-        return S_OK;
-    }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(true);
         return S_OK;
     }
 };

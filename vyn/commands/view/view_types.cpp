@@ -34,8 +34,8 @@ int viewTypeOf(ULONG id)
 const NamedText kNormal { "vyn_vynuil", "Normal", "VyNORMAL_CAPTION" };
 const NamedText kNormalWithPanes { "vyn_vynuil", "Normal (Restore Panes)", "VyNORMALRESTORETHUMB_CAPTION" };
 
-class KCommand_ViewType final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_ViewType final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
         KVDocumentWindow *window = getActiveDocumentWindow();
         int32_t now = 0;
@@ -45,11 +45,11 @@ class KCommand_ViewType final : public KCommandPresentation {
             if (auto *presentation = dynamic_cast<KVPresentation *>(window->GetPresentation()))
                 leaveShow(presentation);
         }
-        if (id == CmdNormal && now == ViewType::Normal)
+        if (call.id == CmdNormal && now == ViewType::Normal)
             window->GetThumbnailWindow()->SetVisible(1);
-        if (FAILED(window->showViewType(viewTypeOf(id))))
+        if (FAILED(window->showViewType(viewTypeOf(call.id))))
             return E_FAIL;
-        KxLogger::writeOperation(KVApplication::getInstance()->activePresentation(), QLatin1String("Change view to ") + QLatin1String(loggedName(id)));
+        KxLogger::writeOperation(KVApplication::getInstance()->activePresentation(), QLatin1String("Change view to ") + QLatin1String(loggedName(call.id)));
         return S_OK;
     }
     static const char *loggedName(ULONG id)
@@ -64,20 +64,19 @@ class KCommand_ViewType final : public KCommandPresentation {
         }
     }
 
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
         KVDocumentWindow *window = getActiveDocumentWindow();
         int32_t now = ViewType::Normal;
         if (!window || FAILED(window->get_ViewType(&now)))
-            return NotHandled;
+            return;
         constexpr int minimised = 1;
-        item->setEnabled(window->GetWindowState() != minimised);
-        item->setChecked(viewTypeOf(id) == now);
-        if (id == CmdNormal)
-            item->setCaption(
+        item.setEnabled(window->GetWindowState() != minimised);
+        item.setChecked(viewTypeOf(call.id) == now);
+        if (call.id == CmdNormal)
+            item.setCaption(
                 (now == ViewType::Normal && !window->GetThumbnailWindow()->IsVisible() ? kNormalWithPanes : kNormal)
                     .characters());
-        return S_OK;
     }
 };
 
@@ -128,12 +127,12 @@ class KCommand_ToolbarGroup final : public CommandHandler {
 };
 
 /// While no document answers.
-class KCommand_ViewTypeDisabled final : public KCommandPresentation {
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+class KCommand_ViewTypeDisabled final : public CommandHandler {
+    HRESULT run(const CommandCall &) override { return NotHandled; }
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setEnabled(false);
-        item->setCaption(kNormal.characters());
-        return S_OK;
+        item.setEnabled(false);
+        item.setCaption(kNormal.characters());
     }
 };
 

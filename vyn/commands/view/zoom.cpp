@@ -16,38 +16,34 @@ namespace {
 
 constexpr int FitToWindow = -1;
 
-IKPaneInfo *activePane(IKApplication *application)
+IKPaneInfo *activePane()
 {
-    IKView *view = application->activeView();
+    IKView *view = KVApplication::getInstance()->activeView();
     return view ? zbase::queryInterface<IKPaneInfo>(view).get() : nullptr; // the window holds it
 }
 
-class KCommand_ComboZoom final : public KCommandPresentation {
-    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *application) override
+class KCommand_ComboZoom final : public CommandHandler {
+    HRESULT run(const CommandCall &call) override
     {
-        IKPaneInfo *pane = activePane(application);
-        ZVALUE percent = 100;
-        if (arguments)
-            arguments->Get(group, stateCode(StateValue, id), nullptr, &percent);
+        IKPaneInfo *pane = activePane();
+        const int percent = call.number(StateValue, 100);
         if (!pane)
             return E_FAIL;
-        return int(percent) == FitToWindow && canFit(pane) ? pane->SetFit(1) : pane->SetZoomPercent(int(percent));
+        return percent == FitToWindow && canFit(pane) ? pane->SetFit(1) : pane->SetZoomPercent(percent);
     }
 
-    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setEnabled(true);
         float percent = 100;
         int fits = 0;
-        IKPaneInfo *pane = activePane(application);
+        IKPaneInfo *pane = activePane();
         if (pane && SUCCEEDED(pane->GetZoom(&percent)))
-            item->setValue(SUCCEEDED(pane->GetFitFlag(&fits)) && fits ? FitToWindow : int(percent));
-        return S_OK;
+            item.setValue(SUCCEEDED(pane->GetFitFlag(&fits)) && fits ? FitToWindow : int(percent));
     }
 
-    HRESULT GetStrings(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        IKPaneInfo *pane = activePane(application);
+        IKPaneInfo *pane = activePane();
         m_choices.clear();
         for (const int percent : { 400, 300, 200, 150, 100, 75, 66, 50, 33, 25 }) {
             if (pane && percent <= pane->GetMaxZoom())
@@ -82,16 +78,12 @@ class KCommand_GrowZoom final : public CommandHandler {
     static IKPaneInfo *paneOf(const CommandCall &call) { return call.window ? call.window->activePane() : nullptr; }
 };
 
-class KCommand_ZoomDlg final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+class KCommand_ZoomDlg final : public CommandHandler {
+    HRESULT run(const CommandCall &) override
     {
-        return activePane(application) ? showViewDialog(ZoomDialog, application->activeView()) : E_FAIL;
+        return activePane() ? showViewDialog(ZoomDialog, KVApplication::getInstance()->activeView()) : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
-    {
-        item->setEnabled(activePane(application));
-        return S_OK;
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(activePane()); }
 };
 
 }
