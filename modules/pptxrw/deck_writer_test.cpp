@@ -374,7 +374,7 @@ TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
     constexpr char object[] = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"2\" name=\"\"/><p:cNvGraphicFramePr/><p:nvPr/>"
         "</p:nvGraphicFramePr><p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"99\" cy=\"99\"/></p:xfrm><a:graphic><a:graphicData "
         "uri=\"http://schemas.openxmlformats.org/presentationml/2006/ole\"><p:oleObj progId=\"X\" r:id=\"rId1\"><p:embed/><p:pic>"
-        "<p:nvPicPr><p:cNvPr id=\"%1\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr></p:pic></p:oleObj></a:graphicData></a:graphic>"
+        "<p:nvPicPr><p:cNvPr id=\"%1\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:spPr/></p:pic></p:oleObj></a:graphicData></a:graphic>"
         "</p:graphicFrame>";
     for (const int pictureId : { 0, 2, 3 }) { // 3 is what the first copy gets
         SmallFile file;
@@ -396,6 +396,14 @@ TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
         const auto ids = reader.valuesOf(xml::nameCode("cNvPr"), xml::nameCode("id"));
         EXPECT_EQ(7u, ids.size()) << "the page, three objects and their pictures";
         EXPECT_EQ(ids.size(), std::set<std::string_view>(ids.begin(), ids.end()).size()) << pictureId;
+
+        TestPresentation again;
+        {
+            const TransactionLockGuard unrecorded(p.document.get(), true);
+            slide->getShapeTree()->childAt(0)->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::red)));
+        }
+        ASSERT_EQ(S_OK, readBytes(again, savedBytes(p)));
+        EXPECT_EQ(drawing::FillSolid, again->slides()->item(0)->getShapeTree()->childAt(0)->fill().type());
     }
 }
 
