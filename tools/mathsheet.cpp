@@ -6,13 +6,17 @@
 #include <QImage>
 #include <QPainter>
 
+#include <cstdio>
+
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QGuiApplication application(argc, argv);
     const QStringList arguments = application.arguments();
-    if (arguments.size() < 2)
+    if (arguments.size() < 2) {
+        std::fprintf(stderr, "mathsheet OUT.png [LINE...]\n");
         return 1;
+    }
     QVector<omath::Template> all;
     for (const QString &line : arguments.mid(2))
         all.append({ {}, line });

@@ -59,11 +59,6 @@ void BinWriter::writeText(const char *name, const QByteArray &text)
     m_payload += text;
 }
 
-void BinWriter::beginObject(const char *name)
-{
-    open(name, Object);
-}
-
 QByteArray BinWriter::takeBuffer()
 {
     QByteArray block;
@@ -126,7 +121,6 @@ QByteArray readable(const QByteArray &block)
                 text += reader.bytes(size);
             }
             break;
-        default: text += type == BinWriter::Object ? "{" : "}"; break;
         }
         text += '\n';
     }

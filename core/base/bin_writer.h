@@ -9,14 +9,12 @@ namespace binary_rw {
 /// Named values in a compact block: each name is stored once, with its type, in front of the values that use it.
 class BinWriter {
 public:
-    enum Type : uint16_t { Int16 = 3, Int32 = 5, Float = 9, Bool = 11, Object = 18, ObjectEnd = 19, Array = 20 };
+    enum Type : uint16_t { Int16 = 3, Int32 = 5, Float = 9, Bool = 11, Array = 20 };
 
     void writeInt(const char *name, int32_t value); ///< two bytes where they do
     void writeFloat(const char *name, float value);
     void writeBool(const char *name, bool value);
     void writeText(const char *name, const QByteArray &text); ///< as an array of its bytes
-    void beginObject(const char *name);
-    void endObject() { open("_Obj", ObjectEnd); }
     /// The block; the writer starts anew.
     QByteArray takeBuffer();
 

@@ -10,13 +10,11 @@ TEST(BinWriter, namesStandOnceInFront)
     writer.writeInt("a", 5);
     writer.writeInt("a", 6);
     writer.writeInt("b", 70000);
-    writer.beginObject("o");
     writer.writeFloat("f", 1.5f);
     writer.writeText("t", "text");
-    writer.endObject();
     const QByteArray block = writer.takeBuffer();
-    EXPECT_EQ(6, block[0]);
-    EXPECT_EQ("a=5\na=6\nb=70000\no={\nf=1.5\nt=text\n_Obj=}\n", binary_rw::readable(block));
+    EXPECT_EQ(4, block[0]);
+    EXPECT_EQ("a=5\na=6\nb=70000\nf=1.5\nt=text\n", binary_rw::readable(block));
     for (int cut = 0; cut < block.size(); ++cut)
         binary_rw::readable(block.left(cut));
 }

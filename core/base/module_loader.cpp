@@ -146,25 +146,12 @@ HMODULE loadModule(const QString &path)
     return module;
 }
 
-HMODULE _Xloadlibrary(const WCHAR *path, uint32_t)
-{
-    return loadModule(toQString(path));
-}
-
 static void *entryOf(HMODULE handle, const QByteArray &name)
 {
     auto *module = static_cast<Module *>(handle);
     if (!module)
         return nullptr;
     return module->handle ? dlsym(module->handle, name.constData()) : module->entries.value(name);
-}
-
-BOOL _Xgetprocaddr(HMODULE module, const WCHAR *name, void **out)
-{
-    if (!out)
-        return 0;
-    *out = entryOf(module, toQString(name).toLatin1());
-    return *out != nullptr;
 }
 
 QString moduleError(const QString &name)

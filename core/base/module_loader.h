@@ -34,12 +34,12 @@ void setModuleFailureObserver(void (*observer)(const QString &message));
 
 }
 
+/// What a module can be asked for by its name.
+#define MODULE_ENTRY extern "C" __attribute__((visibility("default")))
+
 /// The last component of the path, without ".dll", is the name. Null when there is no such module or it doesn't load:
 /// moduleError() then tells a person why. Modules are never unloaded.
-HMODULE _Xloadlibrary(const WCHAR *path, uint32_t flags = 0);
 HMODULE loadModule(const QString &path);
-/// Null in out when the module has no such entry; 0 then, else 1.
-BOOL _Xgetprocaddr(HMODULE module, const WCHAR *name, void **out);
 QString moduleError(const QString &name);
 
 /// The folder of the shared object that this code is in, with "/" at its end.

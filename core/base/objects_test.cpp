@@ -151,13 +151,12 @@ TEST(ClassTable, knowsEmbeddedClasses)
 TEST(Modules, builtInOnesComeFirstAndMissingOnesSayWhy)
 {
     registerBuiltinModule("pptfake", { moduleEntry("Answer", +[] { return 42; }) });
-    HMODULE module = _Xloadlibrary(u"C:\\office\\PPTFAKE.dll");
-    ASSERT_TRUE(module);
-    void *entry = nullptr;
-    EXPECT_TRUE(_Xgetprocaddr(module, u"Answer", &entry));
-    EXPECT_EQ(42, reinterpret_cast<int (*)()>(entry)());
-    EXPECT_FALSE(_Xgetprocaddr(module, u"Question", &entry));
-    EXPECT_EQ(nullptr, entry);
+    KModule module("C:\\office\\PPTFAKE.dll");
+    ASSERT_TRUE(module.load());
+    const auto answer = module.resolve<int()>("Answer");
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(42, answer());
+    EXPECT_FALSE(module.resolve<int()>("Question"));
     registerBuiltinModule("pptfake", {});
     EXPECT_FALSE(moduleExists("pptfake"));
     KModule missing("/pptfake");

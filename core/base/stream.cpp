@@ -5,113 +5,47 @@
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
 
-#include <QDateTime>
-#include <QFile>
-#include <QFileInfo>
-
 #include <climits>
+#include <cstring>
 #include <memory>
-
-#include <cerrno>
 
 namespace {
 
-/// Streams with the same ground see the same bytes.
-struct Ground {
-    virtual ~Ground() = default;
-    virtual int64_t size() = 0;
-    virtual int64_t read(int64_t at, char *buffer, int64_t count) = 0; ///< -1: failed
-    virtual HRESULT write(int64_t at, const char *buffer, int64_t count) = 0;
-    virtual HRESULT resize(int64_t size) = 0;
-    virtual HRESULT flush() { return S_OK; }
-    virtual HGBL block() { return nullptr; }
-};
-
-class BlockGround : public Ground {
+/// What streams with the same bytes share.
+class Ground {
 public:
-    explicit BlockGround(SharedBlock block, bool writable = true)
+    explicit Ground(SharedBlock block, bool writable = true)
         : m_block(std::move(block))
         , m_writable(writable)
     {
     }
-    BlockGround(HGBL block, bool owned)
-        : m_block(owned ? shareBlock(block) : SharedBlock(SharedBlock(), block))
+    const QByteArray &bytes() const { return gblBytes(m_block.get()); }
+    int64_t read(int64_t at, char *buffer, int64_t count) const
     {
-    }
-    int64_t size() override { return gblBytes(m_block.get()).size(); }
-    int64_t read(int64_t at, char *buffer, int64_t count) override
-    {
-        const QByteArray &bytes = gblBytes(m_block.get());
-        const int64_t there = std::clamp<int64_t>(bytes.size() - at, 0, count);
+        const int64_t there = std::clamp<int64_t>(bytes().size() - at, 0, count);
         if (there > 0)
-            std::memcpy(buffer, bytes.constData() + at, size_t(there));
+            std::memcpy(buffer, bytes().constData() + at, size_t(there));
         return there;
     }
-    HRESULT write(int64_t at, const char *buffer, int64_t count) override
+    HRESULT write(int64_t at, const char *buffer, int64_t count)
     {
         if (count == 0)
             return S_OK;
-        if (!m_writable)
-            return STG_E_ACCESSDENIED;
-        if (at + count > size()) {
-            const HRESULT hr = resize(at + count);
-            if (FAILED(hr))
-                return hr;
-        }
-        std::memcpy(gblBytes(m_block.get()).data() + at, buffer, size_t(count));
-        return S_OK;
+        const HRESULT hr = at + count > bytes().size() ? resize(at + count) : m_writable ? S_OK : STG_E_ACCESSDENIED;
+        if (SUCCEEDED(hr))
+            std::memcpy(gblBytes(m_block.get()).data() + at, buffer, size_t(count));
+        return hr;
     }
-    HRESULT resize(int64_t size) override
+    HRESULT resize(int64_t size)
     {
         if (!m_writable)
             return STG_E_ACCESSDENIED;
         return _XGblReAlloc(m_block.get(), size_t(size), 0) ? S_OK : STG_E_MEDIUMFULL;
     }
-    HGBL block() override { return m_block.get(); }
 
 private:
-    SharedBlock m_block;
-    bool m_writable = true;
-};
-
-class DeviceGround : public Ground {
-public:
-    explicit DeviceGround(QIODevice *device)
-        : m_device(device)
-    {
-    }
-    explicit DeviceGround(std::unique_ptr<QFile> file)
-        : m_device(file.get())
-        , m_file(std::move(file))
-    {
-    }
-    int64_t size() override { return m_device->size(); }
-    int64_t read(int64_t at, char *buffer, int64_t count) override
-    {
-        return m_device->seek(at) ? m_device->read(buffer, count) : 0;
-    }
-    HRESULT write(int64_t at, const char *buffer, int64_t count) override
-    {
-        if (!m_device->isWritable())
-            return STG_E_ACCESSDENIED;
-        return m_device->seek(at) && m_device->write(buffer, count) == count ? S_OK : failure();
-    }
-    HRESULT resize(int64_t size) override
-    {
-        auto *file = qobject_cast<QFileDevice *>(m_device);
-        return file && file->resize(size) ? S_OK : failure();
-    }
-    HRESULT flush() override
-    {
-        auto *file = qobject_cast<QFileDevice *>(m_device);
-        return !file || file->flush() ? S_OK : failure();
-    }
-
-private:
-    static HRESULT failure() { return errno == ENOSPC ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT; }
-
-    QIODevice *m_device;
-    std::unique_ptr<QFile> m_file;
+    const SharedBlock m_block;
+    const bool m_writable;
 };
 
 class Stream : public zbase::KUnknown<IStream> {
@@ -136,9 +70,7 @@ public:
     {
         const int64_t count = m_ground->read(m_position, static_cast<char *>(buffer), size);
         if (read)
-            *read = uint32_t(std::max<int64_t>(count, 0));
-        if (count < 0)
-            return STG_E_READFAULT;
+            *read = uint32_t(count);
         m_position += count;
         return count == int64_t(size) ? S_OK : S_FALSE;
     }
@@ -153,7 +85,7 @@ public:
     }
     HRESULT Seek(int64_t move, uint32_t origin, uint64_t *position) override
     {
-        const int64_t from = origin == STREAM_SEEK_SET ? 0 : origin == STREAM_SEEK_CUR ? m_position : m_ground->size();
+        const int64_t from = origin == STREAM_SEEK_SET ? 0 : origin == STREAM_SEEK_CUR ? m_position : m_ground->bytes().size();
         if (origin > STREAM_SEEK_END || move < -from || move > LLONG_MAX - from)
             return STG_E_INVALIDFUNCTION;
         m_position = from + move;
@@ -184,7 +116,7 @@ public:
             *written = copied;
         return FAILED(hr) ? hr : S_OK;
     }
-    HRESULT Commit(uint32_t) override { return m_ground->flush(); }
+    HRESULT Commit(uint32_t) override { return S_OK; }
     HRESULT Revert() override { return S_OK; }
     HRESULT LockRegion(uint64_t, uint64_t, uint32_t) override { return STG_E_INVALIDFUNCTION; }
     HRESULT UnlockRegion(uint64_t, uint64_t, uint32_t) override { return STG_E_INVALIDFUNCTION; }
@@ -194,7 +126,7 @@ public:
             return E_POINTER;
         *stat = {};
         stat->type = STGTY_STREAM;
-        stat->cbSize = uint64_t(m_ground->size());
+        stat->cbSize = uint64_t(m_ground->bytes().size());
         return S_OK;
     }
     HRESULT Clone(IStream **out) override
@@ -205,49 +137,11 @@ public:
         return S_OK;
     }
 
-    Ground &ground() { return *m_ground; }
+    const QByteArray &bytes() const { return m_ground->bytes(); }
 
 private:
     std::shared_ptr<Ground> m_ground;
     int64_t m_position;
-};
-
-class LockBytes : public zbase::KUnknown<ILockBytes> {
-public:
-    LockBytes(HGBL block, bool owned)
-        : m_ground(block, owned)
-    {
-    }
-    HRESULT ReadAt(uint64_t offset, void *buffer, uint32_t size, uint32_t *read) override
-    {
-        const int64_t count = offset > INT_MAX ? 0 : m_ground.read(int64_t(offset), static_cast<char *>(buffer), size);
-        if (read)
-            *read = uint32_t(count);
-        return count == int64_t(size) ? S_OK : S_FALSE;
-    }
-    HRESULT WriteAt(uint64_t offset, const void *buffer, uint32_t size, uint32_t *written) override
-    {
-        const HRESULT hr = offset > INT_MAX ? STG_E_MEDIUMFULL
-                                            : m_ground.write(int64_t(offset), static_cast<const char *>(buffer), size);
-        if (written)
-            *written = SUCCEEDED(hr) ? size : 0;
-        return hr;
-    }
-    HRESULT Flush() override { return S_OK; }
-    HRESULT SetSize(uint64_t size) override { return size > INT_MAX ? STG_E_MEDIUMFULL : m_ground.resize(int64_t(size)); }
-    HRESULT Stat(STATSTG *stat, uint32_t) override
-    {
-        if (!stat)
-            return E_POINTER;
-        *stat = {};
-        stat->type = STGTY_LOCKBYTES;
-        stat->cbSize = uint64_t(m_ground.size());
-        return S_OK;
-    }
-    HGBL block() { return m_ground.block(); }
-
-private:
-    BlockGround m_ground;
 };
 
 HRESULT give(std::shared_ptr<Ground> ground, IStream **out)
@@ -265,7 +159,7 @@ SharedBlock shareBlock(HGBL block)
 
 HRESULT createStreamOnSharedBlock(const SharedBlock &block, bool writable, IStream **out)
 {
-    return give(std::make_shared<BlockGround>(block, writable), out);
+    return give(std::make_shared<Ground>(block, writable), out);
 }
 
 HRESULT _XCreateFastStreamSpecial(IStream **out)
@@ -275,41 +169,7 @@ HRESULT _XCreateFastStreamSpecial(IStream **out)
 
 HRESULT createStreamOnBytes(const QByteArray &bytes, IStream **out)
 {
-    return out ? give(std::make_shared<BlockGround>(gblFromBytes(bytes), true), out) : E_INVALIDARG;
-}
-
-HRESULT _XCreateStreamOnFile(const WCHAR *path, uint32_t mode, IStream **out)
-{
-    if (!out)
-        return E_INVALIDARG;
-    *out = nullptr;
-    auto file = std::make_unique<QFile>(toQString(path).replace(QLatin1Char('\\'), QLatin1Char('/')));
-    QIODevice::OpenMode open = (mode & (STGM_WRITE | STGM_READWRITE)) ? QIODevice::ReadWrite : QIODevice::ReadOnly;
-    if (mode & STGM_CREATE)
-        open = QIODevice::ReadWrite | QIODevice::Truncate;
-    else if (!file->exists())
-        return STG_E_FILENOTFOUND;
-    if (QFileInfo(*file).isDir() || !file->open(open))
-        return STG_E_ACCESSDENIED;
-    return give(std::make_shared<DeviceGround>(std::move(file)), out);
-}
-
-HRESULT _XCreateStreamOnHGBL(HGBL block, BOOL deleteOnRelease, IStream **out)
-{
-    if (!out)
-        return E_INVALIDARG;
-    if (!block)
-        return _XCreateFastStreamSpecial(out);
-    return give(std::make_shared<BlockGround>(block, deleteOnRelease != 0), out);
-}
-
-HRESULT GetHGlobalFromStream(IStream *stream, HGBL *block)
-{
-    if (!block)
-        return E_INVALIDARG;
-    auto *own = dynamic_cast<Stream *>(stream);
-    *block = own ? own->ground().block() : nullptr;
-    return *block ? S_OK : E_INVALIDARG;
+    return out ? give(std::make_shared<Ground>(shareBlock(gblFromBytes(bytes))), out) : E_INVALIDARG;
 }
 
 QByteArray readRestOfStream(IStream *stream, int64_t limit)
@@ -333,11 +193,8 @@ QByteArray readWholeStream(IStream *stream, int64_t limit)
 {
     if (!stream)
         return {};
-    HGBL block = nullptr;
-    if (SUCCEEDED(GetHGlobalFromStream(stream, &block))) {
-        const QByteArray bytes = gblToBytes(block);
-        return bytes.size() <= limit ? bytes : bytes.left(int(limit));
-    }
+    if (const auto *own = dynamic_cast<Stream *>(stream))
+        return own->bytes().size() <= limit ? own->bytes() : own->bytes().left(int(limit));
     uint64_t position = 0;
     stream->Seek(0, STREAM_SEEK_CUR, &position);
     stream->Seek(0, STREAM_SEEK_SET, nullptr);

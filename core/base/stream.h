@@ -1,12 +1,12 @@
 #pragma once
-// Byte streams: interface, memory and file streams, blocks of memory that streams can lie on.
+// Byte streams in memory.
 #include "core/base/memory.h"
 #include "core/base/unknown.h"
 
 class QByteArray;
 
 enum STREAM_SEEK : uint32_t { STREAM_SEEK_SET = 0, STREAM_SEEK_CUR = 1, STREAM_SEEK_END = 2 };
-enum STGTY : uint32_t { STGTY_STORAGE = 1, STGTY_STREAM = 2, STGTY_LOCKBYTES = 3 };
+enum STGTY : uint32_t { STGTY_STORAGE = 1, STGTY_STREAM = 2 };
 enum STATFLAG : uint32_t { STATFLAG_DEFAULT = 0, STATFLAG_NONAME = 1 };
 
 /// What Stat tells. The receiver frees the name with CoTaskMemFree.
@@ -41,16 +41,6 @@ struct IStream : ISequentialStream {
 };
 Z_IID(IStream, "0000000C-0000-0000-C000-000000000046")
 
-/// Bytes with addresses, the ground of a storage.
-struct ILockBytes : IUnknown {
-    virtual HRESULT ReadAt(uint64_t offset, void *buffer, uint32_t size, uint32_t *read) = 0;
-    virtual HRESULT WriteAt(uint64_t offset, const void *buffer, uint32_t size, uint32_t *written) = 0;
-    virtual HRESULT Flush() = 0;
-    virtual HRESULT SetSize(uint64_t size) = 0;
-    virtual HRESULT Stat(STATSTG *stat, uint32_t flags) = 0;
-};
-Z_IID(ILockBytes, "0000000A-0000-0000-C000-000000000046")
-
 /// A new, empty, growing stream in memory.
 HRESULT _XCreateFastStreamSpecial(IStream **out);
 /// A memory stream that begins with these bytes, at position 0. They are shared until somebody writes.
@@ -61,26 +51,11 @@ QByteArray readWholeStream(IStream *stream, int64_t limit = INT32_MAX);
 QByteArray readRestOfStream(IStream *stream, int64_t limit = INT32_MAX);
 HRESULT writeToStream(IStream *stream, const QByteArray &bytes);
 
-/// Low bits of the mode of files and storages.
+/// Low bits of the mode of storages.
 enum STGM : uint32_t {
     STGM_READ = 0,
     STGM_WRITE = 1,
     STGM_READWRITE = 2,
     STGM_SHARE_EXCLUSIVE = 0x10,
-    STGM_SHARE_DENY_WRITE = 0x20,
-    STGM_SHARE_DENY_NONE = 0x40,
     STGM_CREATE = 0x1000,
-    STGM_DELETEONRELEASE = 0x04000000,
 };
-
-/// Mode 0 reads an existing file; with STGM_CREATE the file is made or emptied. Negative when it cannot open.
-HRESULT _XCreateStreamOnFile(const WCHAR *path, uint32_t mode, IStream **out);
-
-/// A stream over a block; with deleteOnRelease the block dies with the stream. A null block: a new one.
-HRESULT _XCreateStreamOnHGBL(HGBL block, BOOL deleteOnRelease, IStream **out);
-inline HRESULT CreateStreamOnHGlobal(HGBL block, BOOL deleteOnRelease, IStream **out)
-{
-    return _XCreateStreamOnHGBL(block, deleteOnRelease, out);
-}
-/// The block below such a stream; it stays the stream's.
-HRESULT GetHGlobalFromStream(IStream *stream, HGBL *block);

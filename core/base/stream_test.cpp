@@ -1,4 +1,5 @@
 #include "core/base/stream.h"
+#include "core/base/block_bytes.h"
 #include "core/base/files.h"
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
@@ -31,35 +32,18 @@ TEST(Stream, memoryGrowsAndClonesShareIt)
     EXPECT_EQ(QByteArray("he"), readWholeStream(stream.get()));
 }
 
-TEST(Stream, blockOutlivesAStreamThatDoesNotOwnIt)
+TEST(Stream, blockOutlivesItsStreams)
 {
-    HGBL block = gblFromBytes("abc");
+    const SharedBlock block = shareBlock(gblFromBytes("abc"));
     {
-        tv_stdptr<IStream> stream;
-        _XCreateStreamOnHGBL(block, false, stream.put());
+        tv_stdptr<IStream> stream, reader;
+        createStreamOnSharedBlock(block, true, stream.put());
         writeToStream(stream.get(), "xyzzy");
-        HGBL same = nullptr;
-        EXPECT_EQ(S_OK, GetHGlobalFromStream(stream.get(), &same));
-        EXPECT_EQ(block, same);
+        createStreamOnSharedBlock(block, false, reader.put());
+        EXPECT_EQ(STG_E_ACCESSDENIED, writeToStream(reader.get(), "x"));
+        EXPECT_EQ(STG_E_ACCESSDENIED, reader->SetSize(1));
     }
-    EXPECT_EQ(QByteArray("xyzzy"), gblToBytes(block));
-    _XGblFree(block);
-}
-
-TEST(Stream, filesTellWhatIsWrong)
-{
-    QTemporaryDir folder;
-    const QString path = folder.filePath("a.bin");
-    tv_stdptr<IStream> stream;
-    EXPECT_EQ(STG_E_FILENOTFOUND, _XCreateStreamOnFile(wstr(path), 0, stream.put()));
-    EXPECT_EQ(STG_E_ACCESSDENIED, _XCreateStreamOnFile(wstr(folder.path()), 0, stream.put()));
-    ASSERT_EQ(S_OK, _XCreateStreamOnFile(wstr(path), STGM_CREATE | STGM_WRITE, stream.put()));
-    EXPECT_EQ(S_OK, writeToStream(stream.get(), "data"));
-    EXPECT_EQ(S_OK, stream->Commit(0));
-    tv_stdptr<IStream> reader;
-    ASSERT_EQ(S_OK, _XCreateStreamOnFile(wstr(path), 0, reader.put()));
-    EXPECT_EQ(QByteArray("data"), readWholeStream(reader.get()));
-    EXPECT_EQ(STG_E_ACCESSDENIED, writeToStream(reader.get(), "x"));
+    EXPECT_EQ(QByteArray("xyzzy"), gblToBytes(block.get()));
 }
 
 TEST(Stream, takesAnEntryOutOfAPackage)
@@ -74,7 +58,9 @@ TEST(Stream, takesAnEntryOutOfAPackage)
     zipClose(zip, nullptr);
 
     tv_stdptr<IStream> package, entry;
-    ASSERT_EQ(S_OK, _XCreateStreamOnFile(wstr(path), 0, package.put()));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    ASSERT_EQ(S_OK, createStreamOnBytes(file.readAll(), package.put()));
     ASSERT_EQ(S_OK, _XExtractFileByStream(package.get(), u"PPT/A.xml", 0, entry.put()));
     EXPECT_EQ(content, readWholeStream(entry.get()));
     EXPECT_EQ(E_FAIL, _XExtractFileByStream(package.get(), u"other", 0, entry.put()));

@@ -2,6 +2,7 @@
 // Words of the drawing markup for our enumerations, and its ways to write numbers. For the codec's own use.
 #include "core/drawing/angle.h"
 #include "core/markup/dml.h"
+#include "core/text/text_ids.h"
 
 #include <iterator>
 
@@ -63,6 +64,17 @@ constexpr const char *kBevels[] = { "angle", "artDeco", "circle", "convex", "coo
 constexpr const char *kMaterials[] = { "clear", "dkEdge", "flat", "legacyMatte", "legacyMetal", "legacyPlastic",
     "legacyWireframe", "matte", "metal", "plastic", "powder", "softEdge", "softmetal", "translucentPowder",
     "warmMatte" };
+
+/// Character properties that files write as they are.
+struct RunNumber {
+    const char *name;
+    uint64_t token;
+    uint32_t property; ///< Chp
+    bool isSwitch = true;
+};
+constexpr RunNumber kRunNumbers[] = { { "kumimoji", "kumimoji"_x, Chp::AutoRotateNumbers }, { "b", "b"_x, Chp::Bold },
+    { "i", "i"_x, Chp::Italic }, { "kern", "kern"_x, Chp::Kerning, false }, { "spc", "spc"_x, Chp::Spacing, false },
+    { "normalizeH", "normalizeH"_x, Chp::NormalizeHeight }, { "noProof", "noProof"_x, Chp::Proofing } };
 
 /// The words stand beside their number where numbers are no plain sequence.
 struct CodeWord {

@@ -57,11 +57,9 @@ namespace {
 
 void readRunAttributes(const xml::Reader &xml, KPropertyBagRef &bag)
 {
-    const std::pair<uint64_t, uint32_t> flags[] = { { "b"_x, Chp::Bold }, { "i"_x, Chp::Italic },
-        { "normalizeH"_x, Chp::NormalizeHeight }, { "kumimoji"_x, Chp::AutoRotateNumbers }, { "noProof"_x, Chp::Proofing } };
-    for (const auto &[attribute, id] : flags) {
-        if (xml.has(attribute))
-            bag.set(id, xml.boolean(attribute));
+    for (const RunNumber &number : kRunNumbers) {
+        if (xml.has(number.token))
+            bag.set(number.property, number.isSwitch ? int64_t(xml.boolean(number.token)) : xml.integer(number.token));
     }
     if (xml.has("lang"_x))
         bag.set(Chp::Language, languageNumber(xml.string("lang"_x)));
@@ -75,10 +73,6 @@ void readRunAttributes(const xml::Reader &xml, KPropertyBagRef &bag)
         bag.set(Chp::Strike, named(xml, "strike"_x, kStrikes, 0));
     if (xml.has("cap"_x))
         bag.set(Chp::Capitals, named(xml, "cap"_x, kCapitals, 0));
-    if (xml.has("kern"_x))
-        bag.set(Chp::Kerning, xml.integer("kern"_x));
-    if (xml.has("spc"_x))
-        bag.set(Chp::Spacing, xml.integer("spc"_x));
     if (xml.has("baseline"_x))
         bag.set(Chp::Position, std::lround(std::clamp(fraction(xml, "baseline"_x), -10.0, 10.0) * 100));
 }

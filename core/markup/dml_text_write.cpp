@@ -67,12 +67,9 @@ void writeFont(WriteContext &c, const char *name, int id)
 
 void writeRunAttributes(xml::Writer &out, const Own &run)
 {
-    const std::pair<uint32_t, const char *> numbers[] = { { Chp::AutoRotateNumbers, "kumimoji" }, { Chp::Bold, "b" },
-        { Chp::Italic, "i" }, { Chp::Kerning, "kern" }, { Chp::Spacing, "spc" },
-        { Chp::NormalizeHeight, "normalizeH" }, { Chp::Proofing, "noProof" } };
-    for (const auto &[id, name] : numbers) {
-        if (const ZVALUE *value = run[id])
-            out.attribute(name, int64_t(*value));
+    for (const RunNumber &number : kRunNumbers) {
+        if (const ZVALUE *value = run[number.property])
+            out.attribute(number.name, int64_t(*value));
     }
     const std::pair<uint32_t, const char *> languages[] = { { Chp::Language, "lang" },
         { Chp::AltLanguage, "altLang" } };

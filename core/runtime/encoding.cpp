@@ -104,9 +104,3 @@ QString textFromCodePage(const QByteArray &bytes, int codePage)
         text.remove(0, 1);
     return text;
 }
-
-QByteArray textToCodePage(const QString &text, int codePage)
-{
-    QTextCodec::ConverterState state(QTextCodec::IgnoreHeader);
-    return codecOf(codePage)->fromUnicode(text.constData(), text.size(), &state);
-}

@@ -14,4 +14,3 @@ int _XCorrectGuessEncoding(int codePage);
 
 /// Text by code page, without its byte order mark.
 QString textFromCodePage(const QByteArray &bytes, int codePage);
-QByteArray textToCodePage(const QString &text, int codePage);

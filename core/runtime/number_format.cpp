@@ -279,33 +279,3 @@ QLocale currentLocale()
 {
     return QLocale(zrt::i18n::language());
 }
-
-int _XNFCompileForQiv(const WCHAR *pattern, XNFHandle *handle, int)
-{
-    if (!pattern || !handle)
-        return E_INVALIDARG;
-    *handle = new NumberFormat(toQString(pattern));
-    return 0;
-}
-
-int _XNFFormatEx(const VARIANT *value, XNFHandle handle, BSTR *text, int, int)
-{
-    if (!value || !handle || !text)
-        return E_INVALIDARG;
-    *text = nullptr;
-    const VariantArg argument(value);
-    if (argument.isText()) {
-        *text = bstrFrom(handle->format(toQString(argument.toBstr())));
-        return 0;
-    }
-    KVariant number;
-    if (FAILED(VariantChangeType(&number, &argument.value(), 0, VT_R8)))
-        return DISP_E_TYPEMISMATCH;
-    *text = bstrFrom(handle->format(number.dblVal, currentLocale()));
-    return 0;
-}
-
-void _XNFRelease(XNFHandle handle)
-{
-    delete handle;
-}

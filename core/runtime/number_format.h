@@ -44,10 +44,3 @@ private:
 
 /// The language that the user works in, with its own decimal sign.
 QLocale currentLocale();
-
-// ---- The same for callers with handles; 0 is good ----
-
-using XNFHandle = NumberFormat *;
-int _XNFCompileForQiv(const WCHAR *pattern, XNFHandle *handle, int);
-int _XNFFormatEx(const VARIANT *value, XNFHandle handle, BSTR *text, int, int);
-void _XNFRelease(XNFHandle handle);

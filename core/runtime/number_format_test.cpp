@@ -44,17 +44,14 @@ TEST(NumberFormat, datesAndTimes)
     EXPECT_EQ("1900-01-01 00:00", NumberFormat("yyyy-mm-dd hh:mm").format(2 - 1e-9, QLocale::c()));
     EXPECT_EQ("########", NumberFormat("yyyy").format(-1, QLocale::c()));
     EXPECT_EQ("########", NumberFormat("yyyy").format(1e300, QLocale::c()));
+}
 
-    XNFHandle handle = nullptr;
-    ASSERT_EQ(0, _XNFCompileForQiv(u"yyyy", &handle, 0));
-    BSTR text = nullptr;
-    const KVariant date = KVariant::fromDate(moment), word(u"word");
-    EXPECT_EQ(0, _XNFFormatEx(&date, handle, &text, 0, 0));
-    EXPECT_EQ("2026", toQString(text));
-    SysFreeString(text);
-    EXPECT_EQ(0, _XNFFormatEx(&word, handle, &text, 0, 0));
-    SysFreeString(text);
-    _XNFRelease(handle);
+static QByteArray encoded(const QString &text, int page)
+{
+    const char *name = page == CodePageUtf8 ? "UTF-8" : page == CodePageUtf16 ? "UTF-16LE" : page == CodePageUtf16Big ? "UTF-16BE" : nullptr;
+    const QByteArray own = page == 936 ? "GB18030" : page == 950 ? "Big5" : "windows-" + QByteArray::number(page);
+    QTextCodec::ConverterState state(QTextCodec::IgnoreHeader);
+    return QTextCodec::codecForName(name ? name : own)->fromUnicode(text.constData(), text.size(), &state);
 }
 
 TEST(Encoding, isGuessedFromTheText)
@@ -68,7 +65,7 @@ TEST(Encoding, isGuessedFromTheText)
     };
     for (const auto &c : cases) {
         const QString text = c.page == 950 ? QString::fromUtf8("簡報可以包含文字、圖片和動畫。每一頁都可以使用不同的版面配置，並且可以隨時修改。") : c.text;
-        const QByteArray bytes = textToCodePage(text, c.page);
+        const QByteArray bytes = encoded(text, c.page);
         const int page = _XCorrectGuessEncoding(_XGuessEncoding(bytes.constData(), bytes.size()));
         EXPECT_EQ(c.page, page);
         EXPECT_EQ(text, textFromCodePage(bytes, page));

@@ -2,6 +2,9 @@
 
 #include "core/runtime/exec_guard.h"
 
+#include <algorithm>
+#include <utility>
+
 static QVector<KRunningWork *> &works()
 {
     static auto *all = new QVector<KRunningWork *>;
@@ -21,7 +24,7 @@ KRunningWork::KRunningWork(const QString &title, std::function<void()> cancel, Q
     , m_crashNote(_zav_GetExceptExecGuard()->noteWork(title.toUtf8().constData()))
 {
     m_time.start();
-    works().append(this);
+    works().insert(std::find_if(works().begin(), works().end(), [](const KRunningWork *work) { return work->isDone(); }), this);
     Q_EMIT KRunningWorks::instance()->changed();
 }
 
@@ -48,10 +51,28 @@ void KRunningWork::setProgress(qint64 done, qint64 total)
     Q_EMIT KRunningWorks::instance()->changed();
 }
 
+void KRunningWork::setResult(std::function<void()> open)
+{
+    m_open = std::move(open);
+    m_cancel = [this] { deleteLater(); };
+    m_percent = 100;
+    _zav_GetExceptExecGuard()->forgetWork(std::exchange(m_crashNote, -1));
+    works().removeOne(this);
+    works().append(this);
+    Q_EMIT KRunningWorks::instance()->changed();
+}
+
+void KRunningWork::openResult()
+{
+    if (m_open)
+        m_open();
+    deleteLater();
+}
+
 int KRunningWork::secondsLeft() const
 {
     constexpr int Second = 1000, KnownAt = 3; // percent
-    return m_percent < KnownAt ? -1 : int(m_time.elapsed() * (100 - m_percent) / m_percent / Second);
+    return isDone() || m_percent < KnownAt ? -1 : int(m_time.elapsed() * (100 - m_percent) / m_percent / Second);
 }
 
 QVector<KRunningWork *> KRunningWork::all()

@@ -18,17 +18,21 @@ public:
     bool canCancel() const { return bool(m_cancel); }
     void cancel();
     void setProgress(qint64 done, qint64 total); ///< total -1: unknown
+    /// It is done, and open shows what came out. It stays until somebody looks at that or puts the message away.
+    void setResult(std::function<void()> open);
+    bool isDone() const { return bool(m_open); }
+    void openResult();
     int percent() const { return m_percent; } ///< -1: unknown
     int secondsLeft() const; ///< as fast as until now; -1: nobody can tell yet
 
-    static QVector<KRunningWork *> all(); ///< the oldest first
+    static QVector<KRunningWork *> all(); ///< the oldest first, those that are done last
 
 private:
     const QString m_title;
-    std::function<void()> m_cancel;
+    std::function<void()> m_cancel, m_open;
     int m_percent = -1;
     QElapsedTimer m_time;
-    const int m_crashNote;
+    int m_crashNote;
 };
 
 /// Tells whoever shows the works that one came, went or got further.

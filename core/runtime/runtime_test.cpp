@@ -141,13 +141,11 @@ TEST(DocumentProperties, builtInOnesAreAlwaysThere)
 
 TEST(Process, opensOnlyWhatNothingExecutes)
 {
-    const struct { const char *address; bool safe; } cases[] = {
-        { "https://example.org/a?b", true }, { "mailto:ann@example.org", true }, { "ms-settings:display", false },
-        { "javascript:alert(1)", false }, { "http:", false }, { "file:///bin/sh", false }, { "/bin/sh", false },
-        { "/etc/passwd", true }, { "file:///etc/passwd", true }, { "/no/such/file", false }, { "", false },
+    const struct { const char *path; bool safe; } cases[] = {
+        { "/bin/sh", false }, { "/etc/passwd", true }, { "/etc", true }, { "/no/such/file", false }, { "", false },
     };
     for (const auto &c : cases)
-        EXPECT_EQ(c.safe, zrt::zsafe::KProcess::checkUrl(c.address)) << c.address;
+        EXPECT_EQ(c.safe, zrt::zsafe::KProcess::checkLocalFileSafe(c.path)) << c.path;
 }
 
 TEST(AtExit, runsBackwardsAndMayGrow)

@@ -251,17 +251,4 @@ bool KProcess::checkLocalFileSafe(const QString &path)
     return (shown.contains(name) || families.match(name).hasMatch()) && !programs.contains(contents);
 }
 
-bool KProcess::checkUrl(const QString &text)
-{
-    const QUrl url(text, QUrl::TolerantMode);
-    const QString scheme = url.scheme().toLower();
-    if (scheme == QLatin1String("http") || scheme == QLatin1String("https") || scheme == QLatin1String("ftp"))
-        return !url.host().isEmpty();
-    if (scheme == QLatin1String("mailto"))
-        return true;
-    if (url.isLocalFile())
-        return checkLocalFileSafe(url.toLocalFile());
-    return scheme.isEmpty() && checkLocalFileSafe(text);
-}
-
 }

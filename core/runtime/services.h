@@ -138,8 +138,6 @@ namespace zrt {
 /// Starting other programs and addresses, after a look at what they are.
 namespace zsafe {
     struct KProcess {
-        /// Web and mail addresses, and files that nothing would execute.
-        static bool checkUrl(const QString &url);
         /// A folder, or a document, picture or medium by name and by contents.
         static bool checkLocalFileSafe(const QString &path);
         static bool StartDetach(const QString &program, const QStringList &arguments, const QString &folder = {}, qint64 *pid = nullptr);

@@ -181,12 +181,6 @@ uint32_t valueOf(const FormatList &list, uint32_t id, uint32_t missing = 0)
 
 }
 
-const DiagramStyle *diagramStyle(int kind, int number)
-{
-    constexpr int FirstOfCycles = 10;
-    return diagramStyleAt(kind, kind == ArrowCycle ? number - FirstOfCycles : number);
-}
-
 const DiagramStyle *diagramStyleAt(int kind, int index)
 {
     return index >= 0 && index < diagramStyleCount(kind) ? &stylesFor(kind)[size_t(index)] : nullptr;

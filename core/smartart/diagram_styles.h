@@ -25,9 +25,7 @@ struct DiagramStyle {
     FormatList lines; ///< between nodes
 };
 
-/// By the numbers that documents know: those of cycles begin with 10. Null for all others.
-const DiagramStyle *diagramStyle(int kind, int number);
-/// The same from 0 on, as people and scripts see them.
+/// From 0 on, as people and scripts see them. Null for all others.
 const DiagramStyle *diagramStyleAt(int kind, int index);
 int diagramStyleCount(int kind);
 

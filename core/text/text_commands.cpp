@@ -141,9 +141,6 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
         { &KDgTxCmds::GetCmdChangeFontSize, { CmdIncreaseFontSize, CmdDecreaseFontSize }, { StateEnabled, StateVisible } },
         { &KDgTxCmds::GetCmdBasicFont, { CmdFontName }, { StateVisible, StateEnabled, StateText, StateValue } },
         { &KDgTxCmds::GetCmdBasicFont, { CmdFontSize }, { StateVisible, StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdBasicFont,
-            { CmdBold, CmdItalic, CmdUnderline, CmdStrikeThrough, CmdShadow, CmdSuperscript, CmdSubscript },
-            { StateEnabled, StateChecked } },
         { &KDgTxCmds::GetCmdBasicFont, { CmdClearFormats }, { StateEnabled } },
         { &KDgTxCmds::GetCmdClearWordArt, { CmdClearWordArt }, { StateEnabled } },
         { &KDgTxCmds::GetCmdBasicFont,
@@ -168,12 +165,16 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
         { &KDgTxCmds::GetCmdExitEdit, { CmdExitEditText }, { StateVisible, StateEnabled } },
         { &KDgTxCmds::GetCmdFormatPainter, { CmdFormatPainter }, { StateEnabled, StateChecked } },
     };
+    const auto add = [&](ULONG id, const std::vector<uint32_t> &kinds, Getter command) {
+        for (const uint32_t kind : takes(id) ? kinds : std::vector<uint32_t>())
+            dispatcher->RegisteCommand(id, kind, (this->*command)(), 0);
+    };
     for (const auto &row : table) {
-        for (const ULONG id : row.ids) {
-            for (const uint32_t kind : takes(id) ? row.kinds : std::vector<uint32_t>())
-                dispatcher->RegisteCommand(id, kind, (this->*row.command)(), 0);
-        }
+        for (const ULONG id : row.ids)
+            add(id, row.kinds, row.command);
     }
+    for (const Toggle &toggle : kToggles)
+        add(toggle.id, { StateEnabled, StateChecked }, &KDgTxCmds::GetCmdBasicFont);
 }
 
 TextTarget KDgTxCmds::texts(bool forChange)

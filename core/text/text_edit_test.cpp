@@ -333,6 +333,37 @@ TEST(TextEditing, listsChangeTheirLevelAndLoseTheirBullets)
     EXPECT_EQ("one[two|three", e.shown());
 }
 
+TEST(TextEditing, paragraphsChangePlacesWithTheirFormats)
+{
+    const ZAV_ShiftState altShift = ZAV_ShiftState(AltKey | ShiftKey);
+    Editor e("one\rtwo\rthree");
+    e.enter(5);
+    e.key(KeyRight, altShift);
+    const auto shown = [&] {
+        std::string levels;
+        for (int i = 0; i < 3; ++i) {
+            zbase::tv_stdptr<KTextParaBase> para;
+            int level = -1;
+            e.frame->textstream()->GetCurTextPara(i, para.put(), nullptr);
+            para->GetOutline(&level);
+            levels += std::to_string(level);
+        }
+        return e.shown() + levels;
+    };
+    EXPECT_EQ("one|t[wo|three010", shown());
+    const int before = e.steps();
+    const std::pair<int, const char *> cases[] = { { KeyUpArrow, "t[wo|one|three100" }, { KeyUpArrow, "t[wo|one|three100" },
+        { KeyDownArrow, "one|t[wo|three010" }, { KeyDownArrow, "one|three|t[wo001" }, { KeyDownArrow, "one|three|t[wo001" } };
+    for (const auto &[key, expected] : cases) {
+        e.key(ULONG(key), altShift);
+        EXPECT_EQ(expected, shown());
+    }
+    EXPECT_EQ(before + 3, e.steps());
+    e.selection()->setTextRange(1, 6);
+    e.key(KeyDownArrow, altShift);
+    EXPECT_EQ("two|o[ne|th]ree100", shown());
+}
+
 TEST(TextEditing, pointerPlacesAndSelects)
 {
     Editor e("one two\rthree four");

@@ -154,6 +154,10 @@ protected:
     /// step behind.
     HRESULT change(Run run, const std::function<HRESULT()> &edit);
     HRESULT changeParagraphs(const std::function<bool(KTextParaBase *)> &edit);
+    HRESULT changeLevels(int by);
+    HRESULT lowerLevels();
+    /// The selected ones change places with the one before or behind them.
+    HRESULT moveParagraphs(bool up);
     /// Deletes a range and puts the caret there.
     HRESULT erase(const TxBeanGCPRange &range);
     void moveCaret(int pos, bool extend, bool lineEnd = false);

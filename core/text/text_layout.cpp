@@ -312,9 +312,14 @@ QVector<QRectF> ZavRenderCache::rangeRects(const TxBeanGCPRange &range, bool who
                 // Neighbours in the text may lie apart in the line, and letters that are joined share their room.
                 std::vector<std::pair<double, double>> spans;
                 for (int pos = start; pos < qMin(end, textEnd);) {
-                    const double x1 = para.layout->xOf(l, pos), x2 = para.layout->xOf(l, pos, true);
+                    const int next = qMax(qMin(para.layout->nextCluster(pos), textEnd), pos + 1);
+                    const double x1 = para.layout->xOf(l, pos), behind = para.layout->xOf(l, next);
+                    double x2 = para.layout->xOf(l, pos, true);
+                    // Signs of Indic scripts may have several glyphs; Qt ends them with the first.
+                    if (next > pos + 1 && behind > x2 && x2 > x1 && behind - x2 < 1.5 * box.height)
+                        x2 = behind;
                     spans.emplace_back(qMin(x1, x2), qMax(x1, x2));
-                    pos = qMax(qMin(para.layout->nextCluster(pos), textEnd), pos + 1);
+                    pos = next;
                 }
                 std::sort(spans.begin(), spans.end());
                 for (size_t from = 0, at = 0; at < spans.size(); from = at) {
@@ -328,8 +333,11 @@ QVector<QRectF> ZavRenderCache::rangeRects(const TxBeanGCPRange &range, bool who
             }
             if (wholeLines && last && end > textEnd) {
                 // A selected mark shows as a little room behind the text.
-                const double x = para.layout->xOf(l, textEnd), room = para.layout->source().formats.first().size / 4;
-                add(x, para.layout->source().para.rightToLeft ? x - room : x + room);
+                const double caret = para.layout->xOf(l, textEnd), room = para.layout->source().formats.first().size / 4;
+                // Where the last words run the other way, the caret isn't at the line's end.
+                const bool toLeft = para.layout->source().para.rightToLeft;
+                const double edge = toLeft ? qMin(caret, box.x) : para.layout->isBidirectional() ? qMax(caret, box.x + box.width) : caret;
+                add(edge, toLeft ? edge - room : edge + room);
             }
         }
     }

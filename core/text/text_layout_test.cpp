@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/paint/page_device.h"
+#include "core/store/block.h"
 #include "core/text/math_face.h"
 #include "core/text/text_block.h"
 #include "core/text/text_painter.h"
@@ -167,6 +168,21 @@ TEST(TextLayout, selectedLettersAreMarkedWhereTheyStand)
     EXPECT_NEAR(cache->paragraphs()[0].layout->lines().front().width, widthOf(0, text.stream->GetLength() - 1), 2) << "all of it is marked";
 }
 
+TEST(TextLayout, marksOfWholeLinesHaveNoGaps)
+{
+    for (const char *words : { "שלום עולם 12.5%", "مرحبا (Vyn 2.0) 2025", "हिन्दी पाठ: कृषि", "ภาษาไทย ผึ้ง ปี", "one two" }) {
+        for (const int toLeft : { 0, 1 }) {
+            Text text(QString::fromUtf8(words));
+            text.paragraphs(0, 1, { { Pap::RightToLeft, toLeft } });
+            const auto cache = text.layOut(8000);
+            QVector<QRectF> marks = cache->rangeRects({ 0, text.stream->GetLength() }, true);
+            std::sort(marks.begin(), marks.end(), [](const QRectF &a, const QRectF &b) { return a.x() < b.x(); });
+            for (int i = 1; i < marks.size(); ++i)
+                EXPECT_NEAR(marks[i - 1].right(), marks[i].left(), 2) << words << toLeft;
+        }
+    }
+}
+
 TEST(TextLayout, justifiedLinesKeepAllLettersBetweenTheEdges)
 {
     const struct {
@@ -188,12 +204,28 @@ TEST(TextLayout, justifiedLinesKeepAllLettersBetweenTheEdges)
                 EXPECT_LE(caret.x(), width + hangs) << one.text << pos << " of " << width;
                 last = caret.x();
             }
-            if (one.rightToLeft && width == 3000) {
+            if (one.rightToLeft) {
                 EXPECT_NEAR(width, cache->caret(0).x(), 30) << one.text << width;
             }
             // The last line is as narrow as its letters.
             const TxParagraph::Line &line = cache->paragraphs()[0].layout->lines().back();
             EXPECT_NEAR(one.rightToLeft ? width - line.width : line.width, last, 30) << one.text << width;
+        }
+    }
+}
+
+TEST(TextLayout, justifiedArabicStaysJoined)
+{
+    Text text(QString::fromUtf8("الشركة في الأسواق العالمية حيث بلغت المبيعات أكثر"));
+    text.paragraphs(0, 1, { { Pap::RightToLeft, 1 }, { Pap::Alignment, TxAlignJustify } });
+    const auto widthOf = [](const ZavRenderCache &cache, int letter) { return std::abs(cache.caret(letter).x() - cache.caret(letter + 1).x()); };
+    const auto single = text.layOut(20000);
+    for (int width = 2000; width < 4000; width += 250) {
+        const auto cache = text.layOut(width);
+        const auto &lines = cache->paragraphs()[0].layout->lines();
+        for (size_t i = 0; i + 1 < lines.size(); ++i) {
+            EXPECT_NEAR(widthOf(*single, lines[i].start), widthOf(*cache, lines[i].start), 2) << width;
+            EXPECT_NEAR(width, cache->caret(lines[i].start).x(), 30) << width;
         }
     }
 }
@@ -205,6 +237,28 @@ TEST(TextLayout, tabsLeadToTheSameStopsInBothDirections)
     text.paragraphs(0, 1, { { Pap::RightToLeft, 1 }, { Pap::Alignment, TxAlignRight } });
     EXPECT_NEAR(Width - Stop, text.layOut(Width)->caret(5).x(), 20);
     EXPECT_NEAR(Stop, Text("one\ttwo").layOut(Width)->caret(4).x(), 20);
+}
+
+TEST(TextLayout, numbersStandWithTheirPointsBelowEachOther)
+{
+    TxTabStops stops;
+    stops.count = 2;
+    for (int i = 0; i < 2; ++i) {
+        stops.positions[i] = 2000 * (i + 1);
+        stops.stops[i].kind = TxTabStops::Decimal;
+    }
+    const ZVALUE block = KSharedBlock::fromBytes(&stops, sizeof stops);
+    Text text("a\t12\t3.5\vb\t1.25\tSum");
+    zav::KPropertyBagRef bag(getDefaultParaPropTable());
+    bag.set(Pap::TabStops, block);
+    text.stream->SetParaProp({ 0, 1 }, bag.get(), TxMerge, 0, 0);
+    const auto cache = text.layOut(6000);
+    const struct {
+        int position, stop;
+    } cases[] = { { 4, 2000 }, { 6, 4000 }, { 12, 2000 }, { 19, 4000 } };
+    for (const auto &one : cases)
+        EXPECT_NEAR(one.stop, cache->caret(one.position).x(), 80) << one.position;
+    KSharedBlock::unref(block);
 }
 
 TEST(TextLayout, linesOfAnyScriptStandEquallyFarApart)

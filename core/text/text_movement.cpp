@@ -289,8 +289,15 @@ bool KTxFilterHelper::filterKeyCode(ULONG, ZAV_ShiftState)
 
 HRESULT KTxFilterHelper::OnKeyBoard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift, int)
 {
-    if (event != KeyDown || !m_selection || !textStream() || filterKeyCode(key, shift) || shift & AltKey)
+    if (event != KeyDown || !m_selection || !textStream() || filterKeyCode(key, shift))
         return NotHandled;
+    if (shift & AltKey) {
+        const bool isArrow = (shift & ShiftKey) && !(shift & CtrlKey);
+        return isArrow && (key == KeyUpArrow || key == KeyDownArrow) ? moveParagraphs(key == KeyUpArrow)
+            : isArrow && key == KeyRight                             ? lowerLevels()
+            : isArrow && key == KeyLeft                              ? _TypeShiftTab(1)
+                                                                     : NotHandled;
+    }
     switch (key) {
     case KeyTab:
         if (shift & CtrlKey) {

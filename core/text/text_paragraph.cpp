@@ -87,11 +87,25 @@ QFont TxParagraph::fontOf(const TxCharFormat &format, const QString &family, boo
     return font;
 }
 
-static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, double start, double width, double unit)
+static TxTabStops ownStops(const TxParaFormat &para)
 {
     TxTabStops stops;
     if (para.tabs && KSharedBlock::size(para.tabs) >= sizeof stops)
         std::memcpy(&stops, reinterpret_cast<const void *>(para.tabs), sizeof stops);
+    return stops;
+}
+
+static bool hasDecimalStops(const TxParaFormat &para)
+{
+    const TxTabStops stops = ownStops(para);
+    return std::any_of(stops.stops, stops.stops + qBound(0, int(stops.count), int(TxTabStops::Max)),
+        [](const auto &stop) { return stop.kind == TxTabStops::Decimal; });
+}
+
+/// text: from where its first line starts.
+static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, const QString &text, double start, double width, double unit)
+{
+    const TxTabStops stops = ownStops(para);
     QList<QTextOption::Tab> tabs;
     // Behind a hanging start the text's own edge is a stop.
     if (start < para.left)
@@ -117,6 +131,12 @@ static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, double start, 
             tab.type = tab.type == QTextOption::LeftTab ? QTextOption::RightTab : QTextOption::LeftTab;
     }
     std::sort(tabs.begin(), tabs.end(), [](const auto &a, const auto &b) { return a.position < b.position; });
+    // Whole numbers and words end where others have their point. Qt would look for it in the next columns.
+    const QStringList columns = text.section(QChar(QChar::LineSeparator), 0, 0).split(QChar(TxTab));
+    for (int i = 0; i < tabs.size(); ++i) {
+        if (tabs[i].type == QTextOption::DelimiterTab && !columns.value(i + 1).contains(tabs[i].delimiter))
+            tabs[i].type = QTextOption::RightTab;
+    }
     return tabs;
 }
 
@@ -182,7 +202,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
                                            : QTextOption::WrapAtWordBoundaryOrAnywhere);
     option.setAlignment(Qt::AlignLeft | Qt::AlignAbsolute);
     if (layout->text().contains(QChar(TxTab)))
-        option.setTabs(tabStops(para, start, m_source.width, m_unit));
+        option.setTabs(tabStops(para, layout->text(), start, m_source.width, m_unit));
     layout->setTextOption(option);
     return layout;
 }
@@ -228,7 +248,8 @@ void TxParagraph::breakLines(double firstStart)
     const double room = wraps ? m_source.width : kEndless;
     const bool justified = wraps && (para.align == TxAlignJustify || para.align > TxAlignDistribute);
     // Qt measures tabs from the start of a line and knows one list for a layout.
-    const bool alone = firstStart != para.left && m_source.text.contains(QChar(TxTab));
+    const bool hasTabs = m_source.text.contains(QChar(TxTab)), eachAlone = hasTabs && hasDecimalStops(para);
+    const bool firstAlone = hasTabs && firstStart != para.left;
 
     int from = 0, length = m_source.text.size() > kLongestLine ? kLayoutLength : kLongestLine;
     do {
@@ -248,8 +269,13 @@ void TxParagraph::breakLines(double firstStart)
             const int end = from + line.textStart() + line.textLength();
             if (justified && para.rightToLeft && end < m_source.text.size() && m_source.text.at(end - 1).isSpace()) {
                 const QFont font = segmentFont(*segmentBehind(m_source.segments, end - 1), QString(), false, 0);
-                line.setLineWidth(width / m_unit + QFontMetricsF(font).horizontalAdvance(m_source.text.at(end - 1)));
-                if (from + line.textStart() + line.textLength() != end)
+                const double wider = width / m_unit + QFontMetricsF(font).horizontalAdvance(m_source.text.at(end - 1));
+                const int fitting = line.textLength();
+                line.setLineWidth(wider);
+                // Now a short word may fit that belongs to the next line. Letters that share a sign count once.
+                for (int columns = fitting; columns > 0 && line.textLength() > fitting; --columns)
+                    line.setNumColumns(columns, wider);
+                if (line.textLength() != fitting)
                     line.setLineWidth(width / m_unit);
             }
             // The last line of a layout that ends before the text may go on: the next layout begins with it.
@@ -285,7 +311,7 @@ void TxParagraph::breakLines(double firstStart)
             line.setPosition(QPointF((justified ? left : box.x) / m_unit, 0));
             measure(box);
             m_lines.push_back(box);
-            if (alone && first)
+            if ((eachAlone || (firstAlone && first)) && box.start + box.length < m_source.text.size())
                 break;
         }
         part.layout->endLayout();
@@ -300,6 +326,8 @@ void TxParagraph::breakLines(double firstStart)
     } while (from < m_source.text.size());
     if (para.align == TxAlignDistribute && wraps)
         spreadLetters(room);
+    else if (justified)
+        spreadWords();
     m_lines.back().length += 1; // the mark
 
     for (Line &line : m_lines) {
@@ -334,18 +362,63 @@ void TxParagraph::spreadLetters(double room)
         const double rest = room - m_source.para.right - start - line.width;
         if (gaps < 1 || rest <= 0)
             continue;
-        Part part { makeLayout(line.start, line.start + line.length, start, rest / gaps), line.start };
-        part.layout->beginLayout();
-        QTextLine spread = part.layout->createLine();
-        spread.setLineWidth(kEndless);
-        spread.setPosition(QPointF(start / m_unit, 0));
-        part.layout->endLayout();
-        line.part = int(m_parts.size());
-        line.index = 0;
+        auto layout = makeLayout(line.start, line.start + line.length, start, rest / gaps);
+        layout->beginLayout();
+        layout->createLine().setLineWidth(kEndless);
+        layout->endLayout();
+        replaceLayout(line, std::move(layout), start);
         line.x = start;
         line.width += rest;
-        m_parts.push_back(std::move(part));
     }
+}
+
+/// The width of a single line whose blanks are wider by so much.
+static double spaceWords(QTextLayout &layout, double spacing)
+{
+    QVector<QTextLayout::FormatRange> ranges = layout.formats();
+    for (QTextLayout::FormatRange &range : ranges) {
+        QFont font = range.format.font();
+        font.setWordSpacing(spacing);
+        range.format.setFont(font);
+    }
+    layout.setFormats(ranges);
+    layout.beginLayout();
+    QTextLine line = layout.createLine();
+    line.setLineWidth(kEndless);
+    layout.endLayout();
+    return line.naturalTextWidth();
+}
+
+/// Letters that are joined stay so: in their justified lines only the blanks grow, where Qt would tear the letters apart.
+void TxParagraph::spreadWords()
+{
+    const auto isJoined = [](QChar c) { return c.script() == QChar::Script_Arabic || c.script() == QChar::Script_Syriac; };
+    for (Line &line : m_lines) {
+        const int behind = line.start + line.length;
+        int length = line.length;
+        while (length > 0 && m_source.text.at(line.start + length - 1).isSpace())
+            --length;
+        const QStringRef text = m_source.text.midRef(line.start, length);
+        if (behind >= m_source.text.size() || m_source.text.at(behind - 1) == QChar(QChar::LineSeparator)
+            || std::none_of(text.begin(), text.end(), isJoined))
+            continue;
+        auto layout = makeLayout(line.start, line.start + length, m_source.para.left);
+        QTextOption option = layout->textOption();
+        option.setWrapMode(QTextOption::ManualWrap);
+        layout->setTextOption(option);
+        const double room = line.width / m_unit, plain = spaceWords(*layout, 0), gaps = spaceWords(*layout, 1) - plain;
+        const double width = spaceWords(*layout, gaps >= 1 && room > plain ? (room - plain) / gaps : 0);
+        replaceLayout(line, std::move(layout), line.x + (m_source.para.rightToLeft ? (room - width) * m_unit : 0));
+    }
+}
+
+/// The line gets a layout of its own.
+void TxParagraph::replaceLayout(Line &line, std::unique_ptr<QTextLayout> layout, double x)
+{
+    layout->lineAt(0).setPosition(QPointF(x / m_unit, 0));
+    line.part = int(m_parts.size());
+    line.index = 0;
+    m_parts.push_back({ std::move(layout), line.start });
 }
 
 void TxParagraph::measure(Line &line) const
@@ -573,7 +646,7 @@ int TxParagraph::previousCluster(int pos) const
 {
     for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part) {
         const int local = pos - part->start;
-        if (local > 0)
+        if (local > 0 && local <= part->layout->text().size())
             return part->start + part->layout->previousCursorPosition(local);
     }
     return qMax(0, pos - 1);

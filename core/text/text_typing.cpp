@@ -7,8 +7,11 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_services.h"
+#include "core/text/text_stream.h"
 
 #include <QChar>
+
+#include <algorithm>
 
 static const WCHAR *typingName()
 {
@@ -171,6 +174,66 @@ HRESULT KTxFilterHelper::_InsertParagraph(ZAV_ShiftState shift, int &, int &)
     return m_selection->InsertParagraph(shift & ShiftKey ? TxLineBreak : TxParagraphMark);
 }
 
+HRESULT KTxFilterHelper::changeLevels(int by)
+{
+    return changeParagraphs([by](KTextParaBase *para) {
+        int level = 0;
+        para->GetOutline(&level);
+        return level + by >= 0 && level + by <= TxMaxLevel && SUCCEEDED(para->SetOutline(level + by));
+    });
+}
+
+/// Exchanges what lies before and behind the middle one of three paragraph starts.
+static TxData exchanged(const TxData &data, int first, int middle, int end)
+{
+    TxData result = data;
+    const int start = data.paraStart(first), cut = data.paraStart(middle);
+    const int behind = end < data.paras.size() ? data.paraStart(end) : data.text.size();
+    const auto rotate = [](auto &items, int from, int to, int last) {
+        std::rotate(items.begin() + from, items.begin() + to, items.begin() + last);
+    };
+    const auto spanAt = [&data](int pos) { return pos < data.text.size() ? data.spanAt(pos) : data.spans.size(); };
+    rotate(result.text, start, cut, behind);
+    rotate(result.paras, first, middle, end);
+    rotate(result.spans, spanAt(start), spanAt(cut), spanAt(behind));
+    for (TxField &field : result.fields) {
+        if (field.pos >= start && field.pos < behind)
+            field.pos += field.pos < cut ? behind - cut : start - cut;
+    }
+    std::sort(result.fields.begin(), result.fields.end(), [](const TxField &a, const TxField &b) { return a.pos < b.pos; });
+    return result;
+}
+
+/// Null for texts that are put together from others.
+static KTextStreamBase *withOwnLetters(AbstractTextStream *text)
+{
+    auto *stream = dynamic_cast<KTextStreamBase *>(text);
+    return stream && stream->data().text.size() == stream->GetLength() ? stream : nullptr;
+}
+
+HRESULT KTxFilterHelper::lowerLevels()
+{
+    return withOwnLetters(textStream()) ? changeLevels(1) : _TypeTab(1);
+}
+
+HRESULT KTxFilterHelper::moveParagraphs(bool up)
+{
+    KTextStreamBase *stream = withOwnLetters(textStream());
+    if (!stream)
+        return NotHandled;
+    const TxBeanGCPRange range = m_selection->range();
+    const int first = stream->LocateParaGCP(range.start), last = stream->LocateParaGCP(qMax(range.start, range.end() - 1));
+    if (first < 0 || (up ? first == 0 : last + 1 >= stream->GetParaCount()))
+        return S_FALSE;
+    return change(NoRun, [&] {
+        const TxData old = stream->data();
+        const int way = up ? -old.paras[first - 1].length : old.paras[last + 1].length;
+        stream->setData(up ? exchanged(old, first - 1, first, last + 1) : exchanged(old, first, last + 1, last + 2));
+        m_selection->setTextRange(range.start + way, range.end() + way);
+        return S_OK;
+    });
+}
+
 HRESULT KTxFilterHelper::_TypeTab(int force)
 {
     if (!force && !_IsActive())
@@ -179,11 +242,7 @@ HRESULT KTxFilterHelper::_TypeTab(int force)
     const TxBeanGCPRange first = paragraphAt(range.start);
     const bool several = range.end() > first.end();
     if (several || (range.start == first.start && (range.length || textFrame()->isPlaceHolder()))) {
-        return changeParagraphs([](KTextParaBase *para) {
-            int level = 0;
-            para->GetOutline(&level);
-            return level < TxMaxLevel && SUCCEEDED(para->SetOutline(level + 1));
-        });
+        return changeLevels(1);
     }
     if (range.start == first.start && !range.length) {
         // A list in a plain text box has levels, too.
@@ -193,11 +252,7 @@ HRESULT KTxFilterHelper::_TypeTab(int force)
         if (SUCCEEDED(stream->GetCurTextPara(stream->LocateParaGCP(range.start), para.put(), nullptr)))
             para->GetVisible(&bullet);
         if (bullet) {
-            return changeParagraphs([](KTextParaBase *one) {
-                int level = 0;
-                one->GetOutline(&level);
-                return level < TxMaxLevel && SUCCEEDED(one->SetOutline(level + 1));
-            });
+            return changeLevels(1);
         }
     }
     const WCHAR tab = '\t';
@@ -208,11 +263,7 @@ HRESULT KTxFilterHelper::_TypeShiftTab(int force)
 {
     if (!force && !_IsActive())
         return NotHandled;
-    return changeParagraphs([](KTextParaBase *para) {
-        int level = 0;
-        para->GetOutline(&level);
-        return level > 0 && SUCCEEDED(para->SetOutline(level - 1));
-    });
+    return changeLevels(-1);
 }
 
 int KTxFilterHelper::_TypeIndent(int back)

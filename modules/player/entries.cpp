@@ -1,18 +1,17 @@
 // How the program reaches the player of slide shows.
+#include "core/base/module_loader.h"
 #include "modules/player/media_graph.h"
 #include "modules/player/player_control.h"
 #include "modules/player/sound_player.h"
 #include "vyn/animation/timing/sounds.h"
 
-#define ENTRY extern "C" __attribute__((visibility("default")))
-
 /// Called before every show.
-ENTRY HRESULT _pl_Initialize()
+MODULE_ENTRY HRESULT _pl_Initialize()
 {
     return S_OK;
 }
 
-ENTRY HRESULT _pl_CreatePlayerControl(IKPlayParameter *parameters, int, IKPlayerControl **out)
+MODULE_ENTRY HRESULT _pl_CreatePlayerControl(IKPlayParameter *parameters, int, IKPlayerControl **out)
 {
     if (!parameters || !out)
         return E_INVALIDARG;
@@ -20,7 +19,7 @@ ENTRY HRESULT _pl_CreatePlayerControl(IKPlayParameter *parameters, int, IKPlayer
     return S_OK;
 }
 
-ENTRY HRESULT _pl_CreateMediaGraph(const MediaRequest *request, IKMediaGraph **out)
+MODULE_ENTRY HRESULT _pl_CreateMediaGraph(const MediaRequest *request, IKMediaGraph **out)
 {
     if (!request || !request->medium || !out)
         return E_INVALIDARG;
@@ -31,12 +30,12 @@ ENTRY HRESULT _pl_CreateMediaGraph(const MediaRequest *request, IKMediaGraph **o
 }
 
 /// For previews in the editing window.
-ENTRY void _pl_PlaySound(const KEzuSoundEffect *sound)
+MODULE_ENTRY void _pl_PlaySound(const KEzuSoundEffect *sound)
 {
     SoundPlayer::play(*sound);
 }
 
-ENTRY void _pl_Terminate()
+MODULE_ENTRY void _pl_Terminate()
 {
     SoundPlayer::shutDown();
 }

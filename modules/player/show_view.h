@@ -72,6 +72,7 @@ public:
     bool CanGoBack() override { return m_order && (m_order->before() || m_nextStep > 0); }
     HRESULT CreatePodium(IKView *pane, IViewEvent **out) override;
     IZAVDropTargetManager *GetDropsOfPane() override { return m_podium ? m_podiumDrops.get() : m_drops.get(); }
+    bool RecordsVoice() override { return m_show && m_show->RecordsNarration(); }
     bool IsAtKiosk() override { return m_show && m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk; }
     HRESULT OpenLightsMenu(int x, int y) override;
     void SetListener(const ShowListener &listener) override;

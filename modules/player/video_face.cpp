@@ -1,5 +1,6 @@
 // A picture that stands for a video on its slide, and how long a medium is.
 #include "vyn/automation/shapes/media/new_medium.h"
+#include "core/base/module_loader.h"
 
 #include "modules/player/offline_player.h"
 
@@ -48,7 +49,7 @@ private:
 
 }
 
-extern "C" __attribute__((visibility("default"))) HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *length)
+MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *length)
 {
     constexpr int Patience = 3000;
     QEventLoop loop;

@@ -16,8 +16,6 @@
 
 using zbase::tv_stdptr;
 
-#define ENTRY extern "C" __attribute__((visibility("default")))
-
 /// It is saved as it was opened.
 static void keepPasswords(IPresentation *presentation, const QString &toOpen, const PasswordVerifier &toModify)
 {
@@ -80,7 +78,7 @@ bool mayBeDeck(const tagFILTERMEDIUM &medium)
 
 }
 
-ENTRY HRESULT filterpluginImportPrepare(
+MODULE_ENTRY HRESULT filterpluginImportPrepare(
     uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IBreakIO *work, IKPrepared **out)
 {
     QByteArray bytes;

@@ -1,5 +1,6 @@
 // How the program reaches the writer of binary presentations.
 #include "core/base/com_object.h"
+#include "core/base/module_loader.h"
 #include "core/markup/content_events.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
@@ -9,8 +10,6 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QIODevice>
-
-#define ENTRY extern "C" __attribute__((visibility("default")))
 
 using zbase::tv_stdptr;
 
@@ -33,7 +32,7 @@ public:
 
 }
 
-ENTRY HRESULT filterpluginExportSnapshot(uint32_t, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
+MODULE_ENTRY HRESULT filterpluginExportSnapshot(uint32_t, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
 {
     const auto face = zbase::queryInterface<IPresentation>(source);
     auto *presentation = dynamic_cast<KPresentation *>(face.get());
@@ -55,7 +54,7 @@ ENTRY HRESULT filterpluginExportSnapshot(uint32_t, IKFilterEventNotify *, IUnkno
 }
 
 /// For readers that know a document only as what they tell.
-ENTRY HRESULT filterpluginContentToFile(IKContentHandler **handler, IKSnapshot **file)
+MODULE_ENTRY HRESULT filterpluginContentToFile(IKContentHandler **handler, IKSnapshot **file)
 {
     const auto snapshot = zbase::adoptPtr(new DeckSnapshot);
     *handler = tv_stdptr<ppt::ContentTree>(snapshot->content).detach();

@@ -1,6 +1,7 @@
 // How the program reaches the reader of presentation files.
 #include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
+#include "core/base/module_loader.h"
 #include "core/base/stream.h"
 #include "core/drawing/data_mgr.h"
 #include "core/markup/content_events.h"
@@ -26,8 +27,6 @@
 #include <QFile>
 
 #include <limits>
-
-#define ENTRY extern "C" __attribute__((visibility("default")))
 
 using namespace pptxrw;
 using namespace xml::literals;
@@ -159,7 +158,7 @@ private:
 
 }
 
-ENTRY HRESULT filterpluginImportPrepare(
+MODULE_ENTRY HRESULT filterpluginImportPrepare(
     uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IBreakIO *work, IKPrepared **out)
 {
     if (!medium || !out)
@@ -269,7 +268,7 @@ private:
 
 }
 
-ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
+MODULE_ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
 {
     KPresentation *presentation = source ? presentationOf(source) : nullptr;
     if (!presentation || !out)
@@ -281,26 +280,14 @@ ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUn
     return result;
 }
 
-ENTRY HRESULT readDesignFile(uint32_t, const tagFILTERMEDIUM *medium, IUnknown *target, ZVALUE, int)
+MODULE_ENTRY HRESULT readDesignFile(uint32_t, const tagFILTERMEDIUM *medium, IUnknown *target, ZVALUE, int)
 {
     tv_stdptr<IKPrepared> prepared;
     const HRESULT result = filterpluginImportPrepare(0, nullptr, const_cast<tagFILTERMEDIUM *>(medium), nullptr, prepared.put());
     return result == S_OK ? prepared->fill(target, nullptr) : FAILED(result) ? result : IoUnknownFormat;
 }
 
-/// The small picture that a file brings of itself; an empty one for most.
-ENTRY HRESULT readThumbnail(uint32_t, const tagFILTERMEDIUM *medium, IUnknown *, zpt::VariantImage *out)
-{
-    if (!medium || !out)
-        return E_INVALIDARG;
-    opc::PackageFault fault = opc::PackageFault::None;
-    const std::unique_ptr<opc::Package> package = openPackage(medium, fault);
-    const opc::Relationship *way = package ? package->relationships({}).first("thumbnail") : nullptr;
-    *out = way && !way->external ? zpt::VariantImage::fromRawData(package->read(way->target)) : zpt::VariantImage();
-    return resultOf(fault);
-}
-
-ENTRY HRESULT readVynObjectFromXml(CreateVynObjectParam *param)
+MODULE_ENTRY HRESULT readVynObjectFromXml(CreateVynObjectParam *param)
 {
     KPresentation *presentation = param && param->presentation ? presentationOf(param->presentation) : nullptr;
     if (!presentation)

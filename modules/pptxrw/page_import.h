@@ -14,8 +14,6 @@ public:
     /// `index` is one among the layouts of all masters.
     HRESULT layouts(int index, IMaster *master);
     HRESULT shapes(VynShapeTree *page, std::vector<drawing::AbstractShape *> *added);
-    /// The look of the first page.
-    HRESULT format(ISlideBase *page);
 
     QSize sourceSize() const { return m_contents.slideSize; }
 

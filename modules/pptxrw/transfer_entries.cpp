@@ -1,4 +1,5 @@
 // The module's entries for pages and shapes that go from one place to another.
+#include "core/base/module_loader.h"
 #include "core/base/stream.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -13,8 +14,6 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
-
-#define ENTRY extern "C" __attribute__((visibility("default")))
 
 using namespace pptxrw;
 using drawing::AbstractTextFrame;
@@ -34,14 +33,14 @@ static HRESULT readFrom(IStream *stream, IPresentation *target, Read &&read)
     return read(import);
 }
 
-ENTRY HRESULT ExportSlides(IStream *stream, IPresentation *presentation, const PageList *pages)
+MODULE_ENTRY HRESULT ExportSlides(IStream *stream, IPresentation *presentation, const PageList *pages)
 {
     if (!pages || pages->empty())
         return E_INVALIDARG;
     return writePackage(stream, presentation, [&](DeckWriter &writer) { return writer.writePages(*pages); });
 }
 
-ENTRY HRESULT ImportSlides(SlidesImportEnvParam *param)
+MODULE_ENTRY HRESULT ImportSlides(SlidesImportEnvParam *param)
 {
     if (!param)
         return E_INVALIDARG;
@@ -58,7 +57,7 @@ ENTRY HRESULT ImportSlides(SlidesImportEnvParam *param)
     });
 }
 
-ENTRY HRESULT ExportDrawings(IStream *stream, const ShapePointers *shapes)
+MODULE_ENTRY HRESULT ExportDrawings(IStream *stream, const ShapePointers *shapes)
 {
     ISlideBase *page = shapes && !shapes->empty() ? getSlideBase(shapes->front()) : nullptr;
     if (!page)
@@ -66,7 +65,7 @@ ENTRY HRESULT ExportDrawings(IStream *stream, const ShapePointers *shapes)
     return writePackage(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writeShapes(page, *shapes); });
 }
 
-ENTRY HRESULT ImportDrawings(IStream *stream, VynShapeTree *page, ShapePointers *added)
+MODULE_ENTRY HRESULT ImportDrawings(IStream *stream, VynShapeTree *page, ShapePointers *added)
 {
     if (!page || !page->getSlide())
         return E_INVALIDARG;
@@ -80,7 +79,7 @@ static KPresentation *presentationOf(KTextStreamBase *text)
     return frame ? dynamic_cast<KPresentation *>(getDocumentLayer(frame)) : nullptr;
 }
 
-ENTRY HRESULT ExportArtText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange *range)
+MODULE_ENTRY HRESULT ExportArtText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange *range)
 {
     KPresentation *presentation = presentationOf(text);
     if (!stream || !presentation || !range || range->start < 0 || range->length < 1 || range->end() > text->GetLength())
@@ -89,7 +88,7 @@ ENTRY HRESULT ExportArtText(IStream *stream, KTextStreamBase *text, const TxBean
     return piece.isEmpty() ? E_FAIL : writeToStream(stream, piece);
 }
 
-ENTRY HRESULT ImportArtText(IStream *stream, KTextStreamBase *text, int position, int *added)
+MODULE_ENTRY HRESULT ImportArtText(IStream *stream, KTextStreamBase *text, int position, int *added)
 {
     KPresentation *presentation = presentationOf(text);
     if (!stream || !presentation)
@@ -102,7 +101,7 @@ ENTRY HRESULT ImportArtText(IStream *stream, KTextStreamBase *text, int position
     return length < 0 ? E_FAIL : S_OK;
 }
 
-ENTRY HRESULT ExportTextFormat(IStream *stream, AbstractTextFrame *text)
+MODULE_ENTRY HRESULT ExportTextFormat(IStream *stream, AbstractTextFrame *text)
 {
     auto *own = text ? dynamic_cast<KTextStreamBase *>(text->ensureTextStream()) : nullptr;
     KPresentation *presentation = presentationOf(own);
@@ -112,7 +111,7 @@ ENTRY HRESULT ExportTextFormat(IStream *stream, AbstractTextFrame *text)
     return format.isEmpty() ? E_FAIL : writeToStream(stream, format);
 }
 
-ENTRY HRESULT ImportTextFormat(IStream *stream, AbstractTextFrame *text)
+MODULE_ENTRY HRESULT ImportTextFormat(IStream *stream, AbstractTextFrame *text)
 {
     KPresentation *presentation = presentationOf(text ? dynamic_cast<KTextStreamBase *>(text->ensureTextStream()) : nullptr);
     if (!stream || !presentation)
@@ -122,7 +121,7 @@ ENTRY HRESULT ImportTextFormat(IStream *stream, AbstractTextFrame *text)
     return applyTextFormat(presentation, text, readWholeStream(stream)) ? S_OK : E_FAIL;
 }
 
-ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second, bool withAdditions)
+MODULE_ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second, bool withAdditions)
 {
     if (!first || !second)
         return E_INVALIDARG;
@@ -135,24 +134,4 @@ ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second, bool withAdd
     for (int i = 0; i < layouts && isEqual; ++i)
         isEqual = PageWriter::digest(one, first->followLayout(i), kind) == PageWriter::digest(other, second->followLayout(i), kind);
     return isEqual ? S_OK : S_FALSE;
-}
-
-ENTRY HRESULT ExportPageFormat(IStream *stream, ISlideBase *page)
-{
-    if (!page)
-        return E_INVALIDARG;
-    return writePackage(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writePages({ page }); });
-}
-
-ENTRY HRESULT ImportPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight)
-{
-    if (!page)
-        return E_INVALIDARG;
-    return readFrom(stream, page->getPresentation(), [&](PageImport &import) {
-        if (sourceWidth)
-            *sourceWidth = uint32_t(import.sourceSize().width());
-        if (sourceHeight)
-            *sourceHeight = uint32_t(import.sourceSize().height());
-        return import.format(page);
-    });
 }

@@ -1,4 +1,5 @@
 #include "core/base/com_object.h"
+#include "core/base/module_loader.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_server.h"
 #include "modules/vynapi/macro_engine.h"
@@ -115,13 +116,13 @@ private:
 
 }
 
-extern "C" Q_DECL_EXPORT IKApiGlobalEntry *TVGetApiGlobalEntry()
+MODULE_ENTRY IKApiGlobalEntry *TVGetApiGlobalEntry()
 {
     static ApiEntry entry;
     return &entry;
 }
 
-extern "C" Q_DECL_EXPORT int VynRunScript(IUnknown *application, const QString &path, const QStringList &arguments)
+MODULE_ENTRY int VynRunScript(IUnknown *application, const QString &path, const QStringList &arguments)
 {
     QFile file(path);
     if (!file.open(QFile::ReadOnly)) {
@@ -142,7 +143,7 @@ extern "C" Q_DECL_EXPORT int VynRunScript(IUnknown *application, const QString &
     return error.isEmpty() ? 0 : 1;
 }
 
-extern "C" Q_DECL_EXPORT IKMacroEngine *VynMacroEngine()
+MODULE_ENTRY IKMacroEngine *VynMacroEngine()
 {
     return &script::MacroEngine::instance();
 }

@@ -2,6 +2,7 @@
 #include "core/base/com_object.h"
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
+#include "core/base/module_loader.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
 #include "core/markup/content_events.h"
@@ -17,8 +18,6 @@
 #include <QMap>
 #include <QUrl>
 #include <QUuid>
-
-#define ENTRY extern "C" __attribute__((visibility("default")))
 
 using namespace vynhtmlrw;
 
@@ -112,7 +111,7 @@ public:
 
 }
 
-ENTRY HRESULT filterpluginImportPrepare(uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IBreakIO *, IKPrepared **out)
+MODULE_ENTRY HRESULT filterpluginImportPrepare(uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IBreakIO *, IKPrepared **out)
 {
     constexpr qint64 Largest = 256 << 20;
     const QString path = medium && medium->kind == MediumFile ? bstrToQString(medium->name) : QString();
@@ -127,7 +126,7 @@ ENTRY HRESULT filterpluginImportPrepare(uint32_t, IKFilterEventNotify *, tagFILT
     return S_OK;
 }
 
-ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
+MODULE_ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
 {
     const auto presentation = zbase::queryInterface<IPresentation>(source);
     if (!presentation || !out)

@@ -26,7 +26,7 @@ int serve(KModule &scripts)
 
 }
 
-extern "C" Q_DECL_EXPORT int VynRPCApiRun(IUnknown *application, int)
+MODULE_ENTRY int VynRPCApiRun(IUnknown *application, int)
 {
     const KxStartup *startup = static_cast<KxApplication *>(QCoreApplication::instance())->startupInfo();
     KModule scripts(QStringLiteral("vynapi"));

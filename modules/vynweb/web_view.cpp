@@ -1,5 +1,6 @@
 // The only place that knows the browser: it is large, and few presentations need it.
 #include "core/app/view/web_view.h"
+#include "core/base/module_loader.h"
 #include "core/runtime/dirs.h"
 
 #include <QApplication>
@@ -25,8 +26,6 @@
 #include <vector>
 
 #include <unistd.h>
-
-#define ENTRY extern "C" __attribute__((visibility("default")))
 
 namespace {
 
@@ -239,7 +238,7 @@ private:
 
 #include "web_view.moc"
 
-ENTRY KxWebViewContainer *_web_CreateView(QWidget *parent)
+MODULE_ENTRY KxWebViewContainer *_web_CreateView(QWidget *parent)
 {
     // As root the browser ends the whole program, and without a graphics card as well.
     if (!geteuid() && !qEnvironmentVariableIsSet("QTWEBENGINE_DISABLE_SANDBOX"))

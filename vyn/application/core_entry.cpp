@@ -4,6 +4,7 @@
 #include "core/runtime/dirs.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/show/player_module.h"
+#include "vyn/io/filters/filter_modules.h"
 #include "vyn/model/design/color_scheme_data.h"
 #include "vyn/model/document/document_objects.h"
 #include "vyn/view/images/file_pictures.h"
@@ -43,6 +44,7 @@ public:
         zbase::tv_stdptr<IColorSchemeDataPool> colors;
         createDocumentObject(guidFromText(documentClass::ColorSchemePool), iidOf<IColorSchemeDataPool>(), reinterpret_cast<void **>(colors.put()));
         setColorSchemeDataPool(colors.get());
+        registerAddedFormats();
         m_started = KVApplication::getInstance();
         return m_started->initialize(this);
     }

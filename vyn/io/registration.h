@@ -4,3 +4,5 @@
 void registerTextClipboard();
 /// Formats that another program on this machine converts.
 void registerConverter();
+/// Texts whose headings become slides.
+void registerOutlines();

@@ -11,8 +11,13 @@
 #include "core/runtime/dirs.h"
 #include "core/text/east_asian.h"
 
+#include <QAbstractSpinBox>
+#include <QComboBox>
 #include <QFontInfo>
 #include <QHelpEvent>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QSlider>
 
 namespace {
 
@@ -206,6 +211,20 @@ bool KApplication::forwardPointerEvent(QObject *receiver, QEvent *event)
     return true;
 }
 
+/// Who scrolls a long form must not change the fields that pass below the mouse. Null for everything else.
+static QWidget *scrolledInstead(QObject *receiver)
+{
+    QWidget *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
+    bool isField = false;
+    for (; widget && !widget->isWindow(); widget = widget->parentWidget()) {
+        isField |= qobject_cast<QComboBox *>(widget) || qobject_cast<QAbstractSpinBox *>(widget) || qobject_cast<QSlider *>(widget);
+        const auto *area = qobject_cast<QScrollArea *>(widget);
+        if (area && area->verticalScrollBar()->maximum() > 0)
+            return isField ? area->viewport() : nullptr;
+    }
+    return nullptr;
+}
+
 bool KApplication::notify(QObject *receiver, QEvent *event)
 {
     switch (int(event->type())) {
@@ -222,8 +241,12 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
         if (event->type() == QEvent::MouseButtonRelease)
             m_idle->markDirty();
         break;
-    case QEvent::KeyPress:
     case QEvent::Wheel:
+        m_idle->markDirty();
+        if (QWidget *form = scrolledInstead(receiver))
+            return KCoreApplication::notify(form, event);
+        break;
+    case QEvent::KeyPress:
     case QEvent::FocusIn:
     case QEvent::WindowActivate:
     case RunCommandEvent:

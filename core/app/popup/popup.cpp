@@ -9,8 +9,10 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPainter>
+#include <QPointer>
 #include <QScreen>
 #include <QSizeGrip>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -148,9 +150,19 @@ void KPopupWidget::mousePressEvent(QMouseEvent *event)
     QWindow *window = below ? below->window()->windowHandle() : nullptr;
     if (!window || (QApplication::activeModalWidget() && QApplication::activeModalWidget() != below->window()))
         return;
-    const QPoint there = window->mapFromGlobal(place);
-    QCoreApplication::postEvent(window,
-        new QMouseEvent(QEvent::MouseButtonPress, there, there, place, event->button(), event->buttons(), event->modifiers()));
+    const QPointer<QWindow> target(window);
+    QTimer::singleShot(0, window, [target, place, button = event->button(), modifiers = event->modifiers()] {
+        // The release of a short click came before, and went to nobody.
+        const bool isOver = !(QGuiApplication::mouseButtons() & button);
+        const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
+            const QPoint there = target->mapFromGlobal(place);
+            QMouseEvent repeated(type, there, there, place, button, held, modifiers);
+            QCoreApplication::sendEvent(target, &repeated);
+        };
+        send(QEvent::MouseButtonPress, button);
+        if (isOver && target)
+            send(QEvent::MouseButtonRelease, Qt::NoButton);
+    });
 }
 
 void KPopupWidget::showEvent(QShowEvent *event)
@@ -158,6 +170,13 @@ void KPopupWidget::showEvent(QShowEvent *event)
     Q_EMIT aboutToShow();
     if (windowType() != Qt::Popup)
         qApp->installEventFilter(this);
+    // It stays while the mouse goes elsewhere, and what had opened it would look touched all the time.
+    for (QWidget *widget : m_repeatsClicks && windowType() == Qt::Popup ? QApplication::allWidgets() : QWidgetList()) {
+        if (widget->underMouse() && widget->window() != this) {
+            QEvent leave(QEvent::Leave);
+            QCoreApplication::sendEvent(widget, &leave);
+        }
+    }
     QWidget::showEvent(event);
 }
 

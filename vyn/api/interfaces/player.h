@@ -135,6 +135,8 @@ struct IKShowProgress : IUnknown {
     virtual bool IsAtKiosk() = 0;
     /// Laser pointer, magnifier and spotlight with their settings, at a point of the screen.
     virtual HRESULT OpenLightsMenu(int x, int y) = 0;
+    /// What the speaker says goes onto the slides.
+    virtual bool RecordsVoice() = 0;
     /// Hears all that must happen again for the same show to be seen. Null: nobody does.
     virtual void SetListener(const ShowListener &listener) = 0;
     virtual HRESULT Repeat(const ShowInput &input) = 0;

@@ -40,15 +40,6 @@ static QString text(const char *source)
     return QCoreApplication::translate("vyn_vyncore", source);
 }
 
-/// "Presentation|*.pptx|Template|*.potx"
-static QString buildPresentationFilter(const std::vector<const FileType *> &types)
-{
-    QStringList entries;
-    for (const FileType *type : types)
-        entries << text(type->description) << QLatin1Char('*') + QLatin1String(type->extension);
-    return entries.join(QLatin1Char('|'));
-}
-
 QString fileNameFromTitleText(QString title)
 {
     static const QString ends = QStringLiteral("\r\n\v\f~`@#$%^&-_=+'—([{·‘“〈《「『【〔〖（．［｛￡￥!),.:;?]}¨ˇˉ―‖’”…∶、。〃々〉》」』】〕〗"
@@ -239,7 +230,7 @@ static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *she
     KOpenSaveDlgParams::Wishes wishes;
     wishes.folder = SaveFolder::of(presentation);
     wishes.defaultFileName = defaultFileNameFromDocument(presentation);
-    wishes.filter = buildPresentationFilter(types);
+    wishes.filter = dialogFilter(types);
     wishes.filterIndex = index + 1;
     KOpenSaveDlgParams parameters;
     parameters.initSaveParams(wishes);

@@ -109,10 +109,7 @@ TEST(Protection, presentationsComeFromMedia)
     QFile file(path);
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     tv_stdptr<IStream> stream;
-    const QByteArray bytes = file.readAll();
-    ASSERT_EQ(S_OK, CreateStreamOnHGlobal(nullptr, 1, stream.put()));
-    stream->Write(bytes.constData(), uint32_t(bytes.size()), nullptr);
-    stream->Seek({}, STREAM_SEEK_SET, nullptr);
+    ASSERT_EQ(S_OK, createStreamOnBytes(file.readAll(), stream.put()));
     ASSERT_EQ(S_OK, application->CreateStreamMedium(KVariant(static_cast<IUnknown *>(stream.get())), medium.put()));
     ASSERT_EQ(S_OK, application->OpenFromMedium(medium.get(), nullptr, VARIANT_FALSE, VARIANT_TRUE, VARIANT_TRUE, opened.put()));
     EXPECT_EQ(2u, program.application->presentations()->GetCount());

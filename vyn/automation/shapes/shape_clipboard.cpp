@@ -173,6 +173,8 @@ public:
     HRESULT pasteMarkup(const QMimeData *data, PasteMode mode)
     {
         const HtmlLook look = mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget;
+        // Texts of documents find none around whose look they could take.
+        const HtmlLook textLook = hasRichText(data) ? HtmlLook::Own : look;
         const KImportHtml page(htmlIn(data));
         const int before = m_added.size();
         std::vector<std::pair<const HtmlPiece *, AbstractShape *>> tables;
@@ -182,7 +184,7 @@ public:
             if (piece.kind == HtmlPiece::Picture)
                 pasteImage(page, piece);
             else if (piece.kind == HtmlPiece::Text)
-                pasteParagraphs(piece.paragraphs, look);
+                pasteParagraphs(piece.paragraphs, textLook);
             else if (SUCCEEDED(pasteTable(cellsOf(piece, look))))
                 tables.emplace_back(&piece, m_added.last());
         }
@@ -435,7 +437,8 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     case PasteObject:
     case PasteEmbedSource: return page.pasteObject(data);
     case PastePlainText: return data->hasText() ? page.pasteText(data, PasteMode::PlainText) : E_FAIL;
-    case PasteHtml: return data->hasHtml() ? page.pasteMarkup(data, PasteMode::KeepsFormat) : E_FAIL;
+    case PasteHtml:
+    case PasteRichText: return !htmlIn(data).isEmpty() ? page.pasteMarkup(data, PasteMode::KeepsFormat) : E_FAIL;
     default: break;
     }
     for (const auto &[type, format] : kTypes) {

@@ -19,6 +19,7 @@ enum PasteDataType : int {
     PastePng = 6,
     PastePlainText = 7,
     PasteHtml = 8,
+    PasteRichText = 9,
     PasteObject = 10,
     PasteShapes = 11,
     PasteSvg = 12,

@@ -22,14 +22,14 @@ HRESULT copyText(const TextTarget &text)
 
 HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)
 {
-    constexpr int Usual = 0, Plain = 7, Html = 8;
-    if (dataType != Usual && dataType != Plain && dataType != Html)
+    constexpr int Usual = 0, Plain = 7, Html = 8, RichText = 9;
+    if (dataType != Usual && dataType != Plain && dataType != Html && dataType != RichText)
         return E_INVALIDARG;
     const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(documentOf(text.owner())).get(), zavDocCopyNotify::Paste);
     if (!notice.isAllowed())
         return E_ACCESSDENIED;
     const PasteMode mode = dataType == Plain ? PasteMode::PlainText
-        : dataType == Html                   ? PasteMode::KeepsFormat
+        : dataType != Usual                  ? PasteMode::KeepsFormat
                                              : PasteMode::Usual;
     *where = text.first().visible();
     HRESULT hr = pasteText(vynMimeData::getClipboardMimeData(), ownStream(text.first()), *where, mode, &where->length);

@@ -63,6 +63,14 @@ public:
     {
         return cut(TextUnit::Run, start, length, result);
     }
+    HRESULT Words(int32_t start, int32_t length, Range **result) override
+    {
+        return cut(TextUnit::Word, start, length, result);
+    }
+    HRESULT Sentences(int32_t start, int32_t length, Range **result) override
+    {
+        return cut(TextUnit::Sentence, start, length, result);
+    }
     /// Without the blanks at its end.
     HRESULT TrimText(Range **result) override;
     /// after: characters of this range that are skipped. Null with S_FALSE when there is no match.
@@ -128,14 +136,6 @@ class KVTextRange2 : public KApiTextRange<VynTextApiTypeTraits2> {
     Z_MAP_END
 public:
     HRESULT Item(VARIANT index, Range **result) override;
-    HRESULT Words(int32_t start, int32_t length, Range **result) override
-    {
-        return cut(TextUnit::Word, start, length, result);
-    }
-    HRESULT Sentences(int32_t start, int32_t length, Range **result) override
-    {
-        return cut(TextUnit::Sentence, start, length, result);
-    }
     HRESULT PasteSpecial(int32_t format, Range **result) override { return pasteAs("PasteSpecial", format, result); }
     HRESULT get_OMaths(int32_t start, int32_t length, oldapi::ZavOMaths **result) override;
 };

@@ -18,10 +18,8 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/slides/slide_base.h"
 
-#include <QCoreApplication>
 #include <QFileInfo>
 
-#include <algorithm>
 #include <functional>
 
 namespace {
@@ -45,22 +43,13 @@ class KCommand_AutoShapeDefaults final : public CommandHandler {
     }
 };
 
-/// In the order of the dialog's list.
-std::vector<const FileType *> pictureTypes()
-{
-    std::vector<const FileType *> types = savedTypes();
-    types.erase(std::remove_if(types.begin(), types.end(), [](const FileType *type) { return type->way != FileWay::Pictures; }), types.end());
-    return types;
-}
-
-/// The selected picture's own format, if it can be chosen; a safe one for anything else.
+/// The selected picture's own format; for anything else a safe one.
 VySaveFormat usualFormat()
 {
     const drawing::AbstractShape *shape = selection::singleShape();
     const IKBlipAtom *picture = shape && shape->isPicture() ? shape->picID() : nullptr;
     const zpt::PictureFormat *format = picture ? zpt::pictureFormatOfBlip(picture->type()) : nullptr;
-    const FileType *type = format ? fileType(formatOfPath(QLatin1Char('.') + QLatin1String(format->suffix()))) : nullptr;
-    return type && type->way == FileWay::Pictures && canSaveFormat(type->format) ? type->format : FormatPng;
+    return format ? formatOfPath(QLatin1Char('.') + QLatin1String(format->suffix())) : FormatPng;
 }
 
 /// Asks for a file. Names that people leave as they are proposed are counted.
@@ -72,17 +61,16 @@ HRESULT saveShapesAsPicture(VySaveFormat format, const std::function<HRESULT(con
         "Failed to save as a picture, because the file format is unsupported.", "DgUil_Cmd_SaveAsPictureFailure" };
     const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
     const QString proposed = base.text() + QString::number(number);
+    const std::vector<const FileType *> types = savedPictureTypes();
+    auto chosen = std::find(types.begin(), types.end(), fileType(format));
+    if (chosen == types.end())
+        chosen = std::find(types.begin(), types.end(), fileType(FormatPng));
     KOpenSaveDlgParams::Wishes wishes;
     wishes.title = title.text();
     wishes.defaultFileName = proposed;
-    wishes.extension = QString::fromLatin1(fileType(format)->extension + 1);
-    QStringList filter;
-    for (const FileType *type : pictureTypes()) {
-        filter << QCoreApplication::translate("vyn_vyncore", type->description) << type->patterns().join(QLatin1Char(';'));
-        if (type->format == format)
-            wishes.filterIndex = filter.size() / 2;
-    }
-    wishes.filter = filter.join(QLatin1Char('|'));
+    wishes.extension = QString::fromLatin1((*chosen)->extension + 1);
+    wishes.filter = dialogFilter(types);
+    wishes.filterIndex = 1 + int(chosen - types.begin());
     KOpenSaveDlgParams parameters;
     parameters.initSaveParams(wishes);
     zbase::tv_stdptr<IROStringsMap> answer;

@@ -6,10 +6,10 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/automation/slides/outline_slides.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/io/import/outline_slides.h"
 
 #include <QCoreApplication>
 

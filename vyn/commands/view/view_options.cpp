@@ -1,6 +1,7 @@
 // What is shown around and over slides.
 #include "core/api/enums.h"
 #include "core/app/application/application.h"
+#include "core/app/dialog/about_box.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
@@ -8,7 +9,6 @@
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/runtime/dirs.h"
-#include "core/runtime/product.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/options.h"
@@ -178,10 +178,7 @@ class KCommand_Help final : public CommandHandler {
 class KCommand_About final : public CommandHandler {
     HRESULT run(const CommandCall &) override
     {
-        KVApplication::getInstance()->showMessageBox(
-            QCoreApplication::translate("vyn_vynuil", "%1\n\nVersion %2\nMakes, edits, shows and prints presentations.")
-                .arg(zrt::product::name(), zrt::info::version()),
-            BoxInformation);
+        showAboutBox(dialogParent(), QCoreApplication::translate("vyn_vynuil", "Makes, edits, shows and prints presentations."));
         return S_OK;
     }
 };

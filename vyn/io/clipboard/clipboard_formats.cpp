@@ -109,6 +109,10 @@ const std::vector<ClipboardFormat> &clipboardFormats()
     constexpr int Pictured = SlidesCopied | ShapesCopied | CellsCopied, Nobody = 0;
     static const std::vector<ClipboardFormat> all {
         { "text/html", F::Html, 96, Nobody, nullptr },
+        { "text/rtf", F::Html, 96, Nobody, nullptr },
+        { "application/rtf", F::Html, 96, Nobody, nullptr },
+        { "text/richtext", F::Html, 96, Nobody, nullptr },
+        { "Rich Text Format", F::Html, 96, Nobody, nullptr },
         { "text/plain", F::Text, 95, Nobody, nullptr },
         { OfficeObject, F::Object, 92, Nobody, nullptr },
         { "CF_ENHMETAFILE", F::Metafile, 91, Pictured, drawing<1> },

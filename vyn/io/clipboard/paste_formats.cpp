@@ -154,7 +154,8 @@ KPasteSpecItem choosePasteFormat(const QMimeData *data, int pane, PasteMode mode
             // Web pages bring formats that suit no slide: plain text is what people mean, unless they ask for more. Tables
             // stay tables, and a picture that comes in no other way is one.
             const bool isPlainBetter = onlyPicture
-                || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isClipboardFromSpreadsheet(data) && !hasDocClipboardInfo(data));
+                || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isClipboardFromSpreadsheet(data) && !hasDocClipboardInfo(data)
+                    && !hasRichText(data));
             if (isPlainBetter && ((onlyPicture && !(accepted->formats & Pictures)) || !holdsMore(html)))
                 continue;
         }

@@ -69,7 +69,8 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         return E_FAIL;
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;
-    const QString html = !asPlain && (mode == PasteMode::KeepsFormat || !data->hasText()) ? htmlIn(data) : QString();
+    const bool isFromDocument = hasRichText(data);
+    const QString html = !asPlain && (mode == PasteMode::KeepsFormat || isFromDocument || !data->hasText()) ? htmlIn(data) : QString();
     if (piece.isEmpty() && html.isEmpty() && !data->hasText())
         return E_FAIL;
     if (text->isEditLocked())
@@ -93,7 +94,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         // What takes the place of a part of an equation finds its format beside it.
         const bool takesFormat = old.length && !format.has(Chp::Math);
         count = html.isEmpty() ? insertPlainText(text, old.start, data->text(), takesFormat ? format.get() : nullptr)
-                               : insertHtml(text, old.start, html);
+                               : insertHtml(text, old.start, html, isFromDocument && mode == PasteMode::Usual ? HtmlLook::OfTarget : HtmlLook::Own);
     }
     if (auto *box = dynamic_cast<IKVynTextBox *>(text); box && count > 0)
         box->applyScriptLanguages();

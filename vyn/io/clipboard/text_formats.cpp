@@ -7,8 +7,10 @@
 #include "core/runtime/encoding.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
-#include "vyn/io/html/import_html.h"
+#include "core/layer/clipboard.h"
+#include "vyn/io/html/rich_text.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -172,6 +174,23 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
     return out;
 }
 
+/// New text says in which direction a paragraph is read, unless letters were there before.
+static void followNewLetters(KTextStreamBase *text, const TxBeanGCPRange &added)
+{
+    TxBeanGCPRange where;
+    for (int at = added.start; at < added.end(); at = std::max(where.end(), at + 1)) {
+        tv_stdptr<KTextParaBase> para;
+        if (FAILED(text->GetCurTextPara(text->LocateParaGCP(at), para.put(), &where)))
+            return;
+        const QString all = text->data().text.mid(where.start, where.length);
+        const int from = std::max(0, added.start - where.start), to = std::min(all.size(), added.end() - where.start);
+        const QString others = all.left(from) + all.mid(to);
+        const bool isNew = std::none_of(others.begin(), others.end(), [](QChar c) { return c.isLetter(); });
+        if (isNew && all.isRightToLeft() && SUCCEEDED(txTurnParagraph(para.get(), true)))
+            text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
+    }
+}
+
 int insertPlainText(KTextStreamBase *text, int position, const QString &plain, zav::KPropertyBag *format)
 {
     QString own = plain;
@@ -180,13 +199,15 @@ int insertPlainText(KTextStreamBase *text, int position, const QString &plain, z
     const int before = text->GetLength();
     if (own.isEmpty() || FAILED(text->InsertTextEx(position, 0, wstr(own), own.size(), format, 0)))
         return -1;
-    return text->GetLength() - before;
+    const int added = text->GetLength() - before;
+    followNewLetters(text, { position, added });
+    return added;
 }
 
-int insertHtml(KTextStreamBase *text, int position, const QString &html)
+int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLook look)
 {
     const KImportHtml page(html, {}, KImportHtml::OnlyText);
-    return page.pieces().empty() ? -1 : insertText(text, position, page.pieces().front().paragraphs, HtmlLook::Own);
+    return page.pieces().empty() ? -1 : insertText(text, position, page.pieces().front().paragraphs, look);
 }
 
 bool isMimeDataHasOnlyOneHtmlImage(const QString &html)
@@ -197,11 +218,28 @@ bool isMimeDataHasOnlyOneHtmlImage(const QString &html)
     return page.pieces().size() == 1 && page.pieces().front().kind == HtmlPiece::Picture;
 }
 
+static QByteArray richTextIn(const QMimeData *data)
+{
+    for (const QString &type : data ? data->formats() : QStringList()) {
+        static const QStringList names { "text/rtf", "application/rtf", "text/richtext", "Rich Text Format" };
+        if (names.contains(clipboardFormatName(type), Qt::CaseInsensitive)) {
+            if (const QByteArray bytes = data->data(type); isRichText(bytes))
+                return bytes;
+        }
+    }
+    return {};
+}
+
+bool hasRichText(const QMimeData *data)
+{
+    return !richTextIn(data).isEmpty();
+}
+
 QString htmlIn(const QMimeData *data)
 {
     const QByteArray bytes = data ? data->data(QStringLiteral("text/html")) : QByteArray();
     if (bytes.isEmpty())
-        return data ? data->html() : QString();
+        return data && data->hasHtml() ? data->html() : richTextAsMarkup(richTextIn(data));
     // Few programs name the encoding, and browsers write it in 16 bits.
     const QTextCodec *named = QTextCodec::codecForHtml(bytes, nullptr);
     const int guess = _XCorrectGuessEncoding(_XGuessEncoding(bytes.constData(), bytes.size()));

@@ -1,5 +1,7 @@
 #pragma once
 // Text as other programs exchange it.
+#include "vyn/io/html/import_html.h"
+
 #include <QString>
 
 class KTextStreamBase;
@@ -22,9 +24,11 @@ QString htmlPage(const QString &body);
 /// Without a format it takes that of the character before.
 int insertPlainText(KTextStreamBase *text, int position, const QString &plain, zav::KPropertyBag *format = nullptr);
 /// With the formats that the markup names itself.
-int insertHtml(KTextStreamBase *text, int position, const QString &html);
+int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLook look = HtmlLook::Own);
 
 /// Nothing but one picture, as browsers copy them.
 bool isMimeDataHasOnlyOneHtmlImage(const QString &html);
-/// What the data offers as markup; empty when none.
+/// What the data offers as markup, or as rich text that becomes such; empty when none.
 QString htmlIn(const QMimeData *data);
+/// Copied from a document, whose formats people chose themselves. Web pages come without.
+bool hasRichText(const QMimeData *data);

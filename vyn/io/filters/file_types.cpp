@@ -13,7 +13,7 @@
 
 #include <list>
 
-static constexpr char kConverter[] = "converter", kWebPages[] = "vynhtmlrw";
+static constexpr char kConverter[] = "converter", kWebPages[] = "vynhtmlrw", kOutlines[] = "outlines";
 
 static std::vector<FileType> builtinTypes()
 {
@@ -77,6 +77,9 @@ static std::vector<FileType> builtinTypes()
         { FormatDocx, ".docx", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Text Document with Slides"),
             FileWay::Document },
         { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text content"), FileWay::Text },
+        // Behind those that are saved under the same names.
+        { FormatOutline, ".rtf", 0xFFF00020, kOutlines, FilterOpen, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Outline Documents"),
+            FileWay::Module, ".txt .docx .docm" },
     };
 }
 
@@ -130,10 +133,7 @@ const FileType *fileTypeById(uint32_t filterId)
 
 VySaveFormat formatOfPath(const QString &path)
 {
-    const FileType *type = find([&path](const FileType &candidate) {
-        return path.endsWith(QLatin1String(candidate.extension), Qt::CaseInsensitive)
-            || (candidate.otherExtension && path.endsWith(QLatin1String(candidate.otherExtension), Qt::CaseInsensitive));
-    });
+    const FileType *type = find([&path](const FileType &candidate) { return candidate.fits(path); });
     return type ? type->format : FormatUnknown;
 }
 
@@ -164,9 +164,15 @@ VySaveFormat formatOfSetting(int number)
 QStringList FileType::patterns() const
 {
     QStringList all { QLatin1Char('*') + QLatin1String(extension) };
-    if (otherExtension)
-        all.append(QLatin1Char('*') + QLatin1String(otherExtension));
+    for (const QString &other : QString::fromLatin1(otherExtension).split(QLatin1Char(' '), Qt::SkipEmptyParts))
+        all.append(QLatin1Char('*') + other);
     return all;
+}
+
+bool FileType::fits(const QString &path) const
+{
+    const QStringList all = patterns();
+    return std::any_of(all.begin(), all.end(), [&path](const QString &pattern) { return path.endsWith(pattern.midRef(1), Qt::CaseInsensitive); });
 }
 
 /// Somebody has to convert them.
@@ -190,7 +196,7 @@ QStringList openPatterns()
 {
     QStringList patterns;
     for (const FileType *type : openedTypes())
-        patterns += type->patterns();
+        patterns += type->format == FormatOutline ? QStringList() : type->patterns();
     return patterns;
 }
 
@@ -227,10 +233,25 @@ std::vector<const FileType *> savedTypes()
     return types;
 }
 
+std::vector<const FileType *> savedPictureTypes()
+{
+    std::vector<const FileType *> types = savedTypes();
+    types.erase(std::remove_if(types.begin(), types.end(), [](const FileType *type) { return type->way != FileWay::Pictures; }), types.end());
+    return types;
+}
+
+QString dialogFilter(const std::vector<const FileType *> &types)
+{
+    QStringList entries;
+    for (const FileType *type : types)
+        entries << QCoreApplication::translate("vyn_vyncore", type->description) << QLatin1Char('*') + QLatin1String(type->extension);
+    return entries.join(QLatin1Char('|'));
+}
+
 bool isExportFormat(int format)
 {
     const FileType *type = fileType(format);
-    return type && (type->directions == FilterSave || !qstrcmp(type->module, kWebPages));
+    return type && (type->directions == FilterSave || !qstrcmp(type->module, kWebPages) || type->format == FormatOutline);
 }
 
 bool isConverted(int format)

@@ -45,7 +45,8 @@ enum VySaveFormat : int {
     FormatDocx = 44,
     FormatPpa = 45,
     FormatCustom = 46, ///< listeners read and write it, see custom_documents.h
-    FormatSvg = 47,
+    FormatOutline = 47, ///< texts whose headings become slides
+    FormatSvg = 48,
     FormatAdded = 1000, ///< those of modules from elsewhere follow
 };
 
@@ -68,10 +69,11 @@ struct FileType {
     int scriptNumber; ///< how scripts name it when they save
     const char *description; ///< for people, in English
     FileWay way = FileWay::Module;
-    const char *otherExtension = nullptr;
+    const char *otherExtension = nullptr; ///< or several, with blanks between them
     const char *writer = nullptr; ///< the module that writes it, where that is another one
 
     QStringList patterns() const; ///< "*.mht", "*.mhtml"
+    bool fits(const QString &path) const; ///< by its ending
     const char *writingModule() const { return writer ? writer : module; }
     bool isForOldPrograms() const { return writer && !qstrcmp(writer, "pptwriter"); }
 };
@@ -91,7 +93,7 @@ constexpr int ScriptTypeByName = 11; ///< leaves it to the name's ending
 VySaveFormat formatOfSetting(int number);
 /// Those that can be opened.
 std::vector<const FileType *> openedTypes();
-/// All of theirs.
+/// Of presentations, as opposed to texts that can become one.
 QStringList openPatterns();
 /// Presentations on this computer that are dragged here.
 QStringList presentationsIn(const QMimeData *data);
@@ -100,6 +102,10 @@ QStringList presentationsIn(const QMimeData *data);
 bool canSaveFormat(int format);
 /// Those that can be saved, in the order of the dialog.
 std::vector<const FileType *> savedTypes();
+/// The pictures among them: of slides as of shapes.
+std::vector<const FileType *> savedPictureTypes();
+/// For file dialogs, in the user's language: "Presentation|*.pptx|Template|*.potx".
+QString dialogFilter(const std::vector<const FileType *> &types);
 /// What comes back of it isn't what it was, if anything: a document that is written so keeps its own file.
 bool isExportFormat(int format);
 /// Another program has to convert files of this format; what comes of them is a new presentation.

@@ -11,6 +11,7 @@
 #include "vyn/io/import/present_acceptor.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QDir>
 #include <QIODevice>
 
 using zbase::tv_stdptr;
@@ -79,6 +80,13 @@ HRESULT registerFilterModule(const QString &module)
     auto *tell = entryOf<FilterRegister>(module, "filterpluginRegister");
     Registrar registrar(module);
     return tell ? tell(&registrar) : E_FAIL;
+}
+
+void registerAddedFormats()
+{
+    const QDir folder(zbase::moduleFolder() + QStringLiteral("/formats"));
+    for (const QString &file : folder.entryList({ QStringLiteral("lib*.so") }, QDir::Files, QDir::Name))
+        registerFilterModule(folder.absoluteFilePath(file.mid(3).chopped(3))); // as modules are named everywhere
 }
 
 FilterPrepare *contentReaderOf(const char *module)

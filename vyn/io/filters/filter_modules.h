@@ -25,8 +25,10 @@ using FilterRegister = HRESULT(IKFormatRegistrar *);
 /// IKFilterMediaInit, too, and get their file by that; a reader says NotHandled to one that is something else.
 using FilterCreate = HRESULT(uint32_t id, IKFilterEventNotify *, IUnknown **out);
 
-/// Adds the formats of a module: its name, or the whole path of an add-on's.
+/// Adds the formats of a module: its name, or the whole path of one from elsewhere.
 HRESULT registerFilterModule(const QString &module);
+/// Those of all modules in the folder "formats" beside our own ones. Once, before anybody asks for kinds of files.
+void registerAddedFormats();
 
 // What the filter service does with such formats.
 

@@ -32,7 +32,7 @@ std::vector<FilterReader> KVynFilterService::readersFor(const tagFILTERMEDIUM *m
     for (const bool byName : { true, false }) {
         for (const FileType &type : fileTypes()) {
             const QString module = QString::fromUtf8(type.module);
-            const bool fits = path.endsWith(QLatin1String(type.extension), Qt::CaseInsensitive);
+            const bool fits = type.fits(path);
             if (!(type.directions & FilterOpen) || fits != byName || asked.contains(module) || !zbase::moduleExists(module))
                 continue;
             asked.insert(module);

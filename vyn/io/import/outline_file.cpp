@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
+#include "vyn/io/html/rich_text.h"
 
 #include <QFile>
 #include <QHash>
@@ -130,141 +131,13 @@ Lines readPackage(const opc::Package &package)
     return lines;
 }
 
-// ---- Rich text ----
-
-class RichText {
-public:
-    explicit RichText(const QByteArray &bytes)
-        : m_bytes(bytes)
-    {
-    }
-    Lines read()
-    {
-        while (m_at < m_bytes.size()) {
-            const char c = m_bytes[m_at++];
-            if (c == '{') {
-                m_groups.push_back(m_group);
-            } else if (c == '}') {
-                endGroup();
-            } else if (c == '\\') {
-                control();
-            } else if (c != '\r' && c != '\n') {
-                add(m_codec->toUnicode(&c, 1));
-            }
-        }
-        endLine();
-        return std::move(m_lines);
-    }
-
-private:
-    enum Kind { Text, Styles, Nothing };
-    struct Group {
-        Kind kind = Text;
-        int style = 0, level = NoHeading, skip = 1; ///< skip: what stands for a Unicode character in other programs
-    };
-
-    void add(const QString &text)
-    {
-        if (m_skip > 0)
-            m_skip -= text.size();
-        else if (m_group.kind != Nothing)
-            (m_group.kind == Text ? m_text : m_styleName) += text;
-    }
-    void endLine()
-    {
-        m_lines.push_back({ m_group.level, m_text });
-        m_text.clear();
-    }
-    void endGroup()
-    {
-        if (m_group.kind == Styles && !m_styleName.isEmpty()) {
-            const int level = levelOfStyle(m_styleName);
-            if (level != NoHeading)
-                m_styles.insert(m_group.style, level);
-            m_styleName.clear();
-        }
-        if (m_groups.empty())
-            return;
-        m_group = m_groups.back();
-        m_groups.pop_back();
-    }
-    void control()
-    {
-        const char first = m_at < m_bytes.size() ? m_bytes[m_at] : 0;
-        if (!QChar::isLetter(uchar(first))) {
-            ++m_at;
-            if (first == '\'') {
-                const QByteArray code = QByteArray::fromHex(m_bytes.mid(m_at, 2));
-                m_at += 2;
-                add(m_codec->toUnicode(code));
-            } else if (first == '*') {
-                m_group.kind = Nothing;
-            } else if (first == '~') {
-                add(QString(QChar::Nbsp));
-            } else if (strchr("\\{}", first)) {
-                add(QString(QLatin1Char(first)));
-            }
-            return;
-        }
-        const int start = m_at;
-        while (m_at < m_bytes.size() && QChar::isLetter(uchar(m_bytes[m_at])))
-            ++m_at;
-        const QByteArray word = m_bytes.mid(start, m_at - start);
-        const int numberStart = m_at;
-        while (
-            m_at < m_bytes.size() && (isdigit(uchar(m_bytes[m_at])) || (m_at == numberStart && m_bytes[m_at] == '-')))
-            ++m_at;
-        const int number = m_bytes.mid(numberStart, m_at - numberStart).toInt();
-        if (m_at < m_bytes.size() && m_bytes[m_at] == ' ')
-            ++m_at;
-        apply(word, number);
-    }
-    void apply(const QByteArray &word, int number)
-    {
-        static const QHash<QByteArray, ushort> characters { { "tab", ' ' }, { "line", ' ' }, { "emdash", 0x2014 },
-            { "endash", 0x2013 }, { "lquote", 0x2018 }, { "rquote", 0x2019 }, { "ldblquote", 0x201C },
-            { "rdblquote", 0x201D }, { "bullet", 0x2022 } };
-        static const QList<QByteArray> withoutText { "fonttbl", "colortbl", "info", "pict", "object", "header",
-            "headerl", "headerr", "headerf", "footer", "footerl", "footerr", "footerf", "footnote", "listtext",
-            "pntext" };
-        if (const ushort character = characters.value(word)) {
-            add(QString(QChar(character)));
-        } else if (withoutText.contains(word)) {
-            m_group.kind = Nothing;
-        } else if (word == "stylesheet") {
-            m_group.kind = Styles;
-        } else if (word == "ansicpg") {
-            if (QTextCodec *codec = QTextCodec::codecForName("windows-" + QByteArray::number(number)))
-                m_codec = codec;
-        } else if (word == "uc") {
-            m_group.skip = number;
-        } else if (word == "u") {
-            add(QString(QChar(ushort(number))));
-            m_skip = m_group.skip;
-        } else if (word == "bin") {
-            m_at = int(qBound<qint64>(m_at, qint64(m_at) + number, m_bytes.size()));
-        } else if (m_group.kind == Styles && word == "s") {
-            m_group.style = number;
-        } else if (m_group.kind == Text && (word == "par" || word == "sect" || word == "page")) {
-            endLine();
-        } else if (m_group.kind == Text && word == "pard") {
-            m_group.level = NoHeading;
-        } else if (m_group.kind == Text && word == "s") {
-            m_group.level = m_styles.value(number, NoHeading);
-        } else if (m_group.kind == Text && word == "outlinelevel" && number >= 0 && number < 9) {
-            m_group.level = number;
-        }
-    }
-
-    const QByteArray m_bytes;
-    int m_at = 0, m_skip = 0;
-    QTextCodec *m_codec = QTextCodec::codecForName("windows-1252");
-    Group m_group;
-    std::vector<Group> m_groups;
-    QHash<int, int> m_styles;
-    QString m_text, m_styleName;
-    Lines m_lines;
-};
+Lines readRichLines(const QByteArray &bytes)
+{
+    Lines lines;
+    for (const RichParagraph &paragraph : readRichText(bytes))
+        lines.push_back({ paragraph.outlineLevel >= 0 ? paragraph.outlineLevel : levelOfStyle(paragraph.styleName), paragraph.text() });
+    return lines;
+}
 
 }
 
@@ -281,7 +154,7 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         const QByteArray bytes = file.readAll();
         if (bytes.startsWith("\xD0\xCF\x11\xE0"))
             return {}; // nothing that people could read
-        lines = bytes.startsWith("{\\rtf") ? RichText(bytes).read() : readPlainText(bytes);
+        lines = isRichText(bytes) ? readRichLines(bytes) : readPlainText(bytes);
     }
     const bool hasHeadings = std::any_of(lines.begin(), lines.end(),
         [](const OutlineLine &line) { return line.level != NoHeading && !line.text.trimmed().isEmpty(); });

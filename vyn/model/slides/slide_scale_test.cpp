@@ -86,6 +86,7 @@ TEST(SlideScale, TextKeepsItsProportions)
     VynIndividualShape *inherits = add({ PlaceholderBody }, 0), *own = add({ PlaceholderBody }, 480);
     VynIndividualShape *box = add({}, 0), *small = add({}, 30);
     ASSERT_EQ(640, sizeOf(inherits));
+    const int inset = box->textFrame()->textInsetLeft();
 
     const KSlideScale half({ 28800, 21600 }, { 14400, 10800 }, ScaleSlideMode::EnsureFit);
     {
@@ -97,6 +98,8 @@ TEST(SlideScale, TextKeepsItsProportions)
     EXPECT_EQ(240, sizeOf(own));
     EXPECT_EQ(TxDefaultFontSize / 2, sizeOf(box));
     EXPECT_EQ(TxMinFontSize, sizeOf(small));
+    for (VynIndividualShape *shape : { inherits, box })
+        EXPECT_EQ(inset / 2, shape->textFrame()->textInsetLeft());
     EXPECT_EQ(200, int(*levels->level(0, true)->bag()->ownValue(Pap::LeftIndent)));
     EXPECT_EQ(TxParaSpace::lines(20), int(*levels->level(0, true)->bag()->ownValue(Pap::SpaceBefore)));
     p.tool->Undo(0, 1);

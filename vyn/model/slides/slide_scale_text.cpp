@@ -9,6 +9,7 @@
 #include "core/text/text_styles.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_scale.h"
+#include "vyn/model/text/placeholder_text_frame.h"
 #include "vyn/model/text/table_cell_text.h"
 
 #include <cmath>
@@ -126,21 +127,25 @@ void scaleText(AbstractTextFrame *frame, double factor)
     text->OnAfterDataChange(0, text->GetLength(), 2, 0, nullptr);
 }
 
-void changeTextBoxPad(AbstractTextFrame *frame, double x, double y)
-{
-    if (frame->testTextInsetTop())
-        frame->setTextInsetTop(int(frame->textInsetTop() * y));
-    if (frame->testTextInsetLeft())
-        frame->setTextInsetLeft(int(frame->textInsetLeft() * x));
-    if (frame->testTextInsetBottom())
-        frame->setTextInsetBottom(int(frame->textInsetBottom() * y));
-    if (frame->testTextInsetRight())
-        frame->setTextInsetRight(int(frame->textInsetRight() * x));
-}
-
 bool changesNothing(double factor)
 {
     return std::abs(factor - 1) <= 0.00001;
+}
+
+void changeTextBoxPad(AbstractTextFrame *frame, double x, double y)
+{
+    // What placeholders take from others changes there. Nobody else changes what every shape starts with.
+    const auto *placeholder = dynamic_cast<VynPlaceholderTextFrame *>(frame);
+    const bool inherits = placeholder && placeholder->follow();
+    const QMargins inset = frame->textInset();
+    if (!changesNothing(y) && (frame->testTextInsetTop() || !inherits))
+        frame->setTextInsetTop(scaled(inset.top(), y));
+    if (!changesNothing(x) && (frame->testTextInsetLeft() || !inherits))
+        frame->setTextInsetLeft(scaled(inset.left(), x));
+    if (!changesNothing(y) && (frame->testTextInsetBottom() || !inherits))
+        frame->setTextInsetBottom(scaled(inset.bottom(), y));
+    if (!changesNothing(x) && (frame->testTextInsetRight() || !inherits))
+        frame->setTextInsetRight(scaled(inset.right(), x));
 }
 
 }

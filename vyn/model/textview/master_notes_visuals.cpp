@@ -54,11 +54,6 @@ HRESULT VynNotespageTextFrameVisual::createTextFilterHelper(IKTextHost *host, IK
     return createSlideTextEditor<KNotesPageTxFilterHelper>(this, host, out);
 }
 
-HRESULT VynNotespageTextFrameVisual::scrollSelRangeToCenter(int visibleHeight, int *offset)
-{
-    return static_cast<KVynNotesPageTextViewHit *>(viewHit())->ScrollSelRangeToCenter(visibleHeight, offset);
-}
-
 VynTextFrameVisual::Prompt VynNotespageTextFrameVisual::prompt() const
 {
     const bool canEdit = getContext()->getLayoutType() != PresenterNotesView;

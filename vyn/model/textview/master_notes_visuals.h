@@ -20,7 +20,6 @@ public:
 
     /// Twips, at the resolution of the screen.
     static QMargins notesPageTextGap();
-    HRESULT scrollSelRangeToCenter(int visibleHeight, int *offset);
 
     QMargins textInset() const override;
     drawing::TextAnchoringType textAnchorType() const override { return drawing::TextAnchoringType::Top; }

@@ -4,6 +4,7 @@
 #include "vyn/model/layouts/default_placeholders.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/textview/master_notes_visuals.h"
+#include "vyn/model/textview/text_view_hit.h"
 
 #include <gtest/gtest.h>
 
@@ -171,8 +172,9 @@ TEST(SlideTextView, NotesScrollByLines)
     say(shape, lines.chopped(1));
     TestPane pane(d.p, notes.get(), NotesView);
     pane.painted();
-    auto *text = pane.visual<VynNotespageTextFrameVisual>(shape->textFrame());
-    ASSERT_TRUE(text);
+    auto *notesText = pane.visual<VynNotespageTextFrameVisual>(shape->textFrame());
+    ASSERT_TRUE(notesText);
+    auto *text = static_cast<KVynTextViewHit *>(notesText->viewHit());
     int line = 0, moved = 0, offset = 0;
     text->OnTxScroll(TxScrollLineDown, 0, &line, &offset);
     EXPECT_GT(line, 0);
@@ -185,6 +187,7 @@ TEST(SlideTextView, NotesScrollByLines)
     EXPECT_NEAR(-line, moved, 1);
 
     pane.enter(shape->textFrame(), 7 * 20);
-    text->scrollSelRangeToCenter(10 * line, &offset);
+    text = static_cast<KVynTextViewHit *>(notesText->viewHit());
+    text->ScrollSelRangeToCenter(10 * line, &offset);
     EXPECT_NEAR(-15.5 * line, offset, line);
 }

@@ -55,11 +55,6 @@ HRESULT VynTextFrameVisual::createTextFilterHelper(IKTextHost *host, IKTextEdit 
     return createSlideTextEditor<KVynTxFilterHelper>(this, host, out);
 }
 
-HRESULT VynTextFrameVisual::OnTxScroll(int code, int amount, int *delta, int *offset)
-{
-    return static_cast<KVynTextViewHit *>(viewHit())->OnTxScroll(code, amount, delta, offset);
-}
-
 // ------------------------------------------------------------------------------------------------------------- prompts
 
 VynTextFrameVisual::Prompt VynTextFrameVisual::prompt() const

@@ -23,8 +23,6 @@ public:
     KTextViewHitBase *viewHit() const override;
     KTextViewHitBase *createTextViewHit(const QRect &region, int flags) override;
     HRESULT createTextFilterHelper(IKTextHost *host, IKTextEdit **out) override;
-    /// See KVynTextViewHit.
-    HRESULT OnTxScroll(int code, int amount, int *delta, int *offset);
 
 protected:
     struct Prompt {

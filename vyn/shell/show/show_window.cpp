@@ -1,6 +1,7 @@
 #include "vyn/shell/show/show_window.h"
 
 #include "core/app/application/application.h"
+#include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/player.h"
@@ -13,6 +14,7 @@
 #include "vyn/shell/show/show_web_page.h"
 #include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/count_down_widget.h"
+#include "vyn/ui/show/recording_sign.h"
 
 #include <QCloseEvent>
 #include <QGuiApplication>
@@ -39,6 +41,8 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(m_view);
     setFocusProxy(m_view);
+    if (!core->GetDeskWindow())
+        m_recording = new RecordingSign(this, [this] { return zbase::queryInterface<IKShowProgress>(m_core ? m_core->GetActiveShowView() : nullptr); });
 }
 
 KxVynShowWindowFullScreen::~KxVynShowWindowFullScreen()
@@ -154,6 +158,8 @@ void KxVynShowWindowFullScreen::moveEvent(QMoveEvent *event)
 void KxVynShowWindowFullScreen::resizeEvent(QResizeEvent *event)
 {
     QWidget::resizeEvent(event);
+    if (m_recording)
+        m_recording->move(width() - m_recording->width() - px(16), px(16));
     if (m_core && isVisible() && !m_isMoving)
         m_core->SetSize(width(), height());
 }

@@ -47,6 +47,7 @@ private:
     QString m_lostDisplay; ///< the show goes back to it
     bool m_isMoving = false; ///< to another display
     QPointer<QWidget> m_countDown, m_bar;
+    QWidget *m_recording = nullptr; ///< null while a speaker's desk has it
     QPointer<KxRehearsalToolbar> m_rehearsal;
     KInhibitSleep m_awake { QStringLiteral("Slide show") };
 };

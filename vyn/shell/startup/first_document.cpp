@@ -10,7 +10,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/services/start_choice.h"
 #include "vyn/application/windows/main_window_event.h"
-#include "vyn/automation/slides/outline_slides.h"
+#include "vyn/io/import/outline_slides.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/shell/startup/lost_work.h"

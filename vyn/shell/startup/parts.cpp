@@ -21,6 +21,7 @@ void registerParts()
     registerChartShapes();
     registerTextClipboard();
     registerConverter();
+    registerOutlines();
     registerAutomation();
     registerFilmWriter();
     registerSectionMoves();

@@ -16,9 +16,11 @@
 
 #include <QCoreApplication>
 #include <QDataStream>
+#include <QDesktopServices>
 #include <QDir>
 #include <QFileInfo>
 #include <QTimer>
+#include <QUrl>
 
 #include <cstdio>
 
@@ -86,10 +88,12 @@ bool readRequest(VideoRequest *request, const QString &folder)
 /// Behind what people work on.
 void tellItIsThere(const QString &path)
 {
-    constexpr int Shown = 10000; ///< milliseconds
     auto *message = new KRunningWork(VideoJob::tr("“%1” is ready").arg(QFileInfo(path).fileName()), {}, qApp);
-    message->setProgress(1, 1);
-    QTimer::singleShot(Shown, message, &QObject::deleteLater);
+    message->setResult([path] {
+        // Without a program for films people find it at least.
+        if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+            QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).path()));
+    });
 }
 
 QList<VideoJob *> &jobs()

@@ -22,6 +22,7 @@ public:
         , m_title(new QLabel(this))
         , m_bar(new QProgressBar(this))
         , m_left(new QLabel(this))
+        , m_open(new QToolButton(this))
         , m_cancel(new QToolButton(this))
         , m_patience(new QTimer(this))
     {
@@ -29,13 +30,20 @@ public:
         auto *row = new QHBoxLayout(this);
         row->setContentsMargins(px(4), 0, px(4), 0);
         row->setSpacing(px(6));
-        for (QWidget *part : std::initializer_list<QWidget *> { m_title, m_bar, m_left, m_cancel })
+        for (QWidget *part : std::initializer_list<QWidget *> { m_title, m_bar, m_left, m_open, m_cancel })
             row->addWidget(part);
         m_bar->setFixedSize(px(100), px(10));
         m_bar->setTextVisible(false);
         m_cancel->setObjectName(QStringLiteral("cancelWork"));
         m_cancel->setAutoRaise(true);
         m_cancel->setText(QStringLiteral("\u2715"));
+        m_open->setAutoRaise(true);
+        m_open->setText(QCoreApplication::translate("KVynProgressBar", "Open"));
+        connect(m_open, &QToolButton::clicked, this, [] {
+            const QVector<KRunningWork *> works = KRunningWork::all();
+            if (!works.isEmpty())
+                works.first()->openResult();
+        });
         m_patience->setSingleShot(true);
         m_patience->setInterval(Patience);
         connect(m_patience, &QTimer::timeout, this, [this] { show(); });
@@ -67,11 +75,13 @@ private:
         constexpr int Worthwhile = 20, Minute = 60;
         const int left = first->secondsLeft();
         m_left->setVisible(left >= Worthwhile);
+        m_bar->setVisible(!first->isDone());
+        m_open->setVisible(first->isDone());
         m_left->setText(QCoreApplication::translate("KVynProgressBar", "%1:%2 left").arg(left / Minute).arg(left % Minute, 2, 10, QLatin1Char('0')));
         m_bar->setRange(0, first->percent() < 0 ? 0 : 100);
         m_bar->setValue(first->percent());
         m_cancel->setVisible(std::any_of(works.begin(), works.end(), [](KRunningWork *work) { return work->canCancel(); }));
-        m_cancel->setToolTip(QCoreApplication::translate("KVynProgressBar", "Cancel"));
+        m_cancel->setToolTip(first->isDone() ? QCoreApplication::translate("KVynProgressBar", "Close") : QCoreApplication::translate("KVynProgressBar", "Cancel"));
     }
 
     void cancel()
@@ -90,9 +100,10 @@ private:
         menu->setAttribute(Qt::WA_DeleteOnClose);
         for (KRunningWork *work : KRunningWork::all()) {
             // It may end while the menu is open; its entry goes with it.
-            auto *entry = new QAction(QCoreApplication::translate("KVynProgressBar", "Cancel: %1").arg(work->title()), work);
+            const bool isDone = work->isDone();
+            auto *entry = new QAction(isDone ? work->title() : QCoreApplication::translate("KVynProgressBar", "Cancel: %1").arg(work->title()), work);
             entry->setEnabled(work->canCancel());
-            connect(entry, &QAction::triggered, work, [work] { work->cancel(); });
+            connect(entry, &QAction::triggered, work, [work, isDone] { isDone ? work->openResult() : work->cancel(); });
             menu->addAction(entry);
         }
         menu->popup(m_cancel->mapToGlobal(QPoint(0, -menu->sizeHint().height())));
@@ -101,7 +112,7 @@ private:
     QLabel *m_title;
     QProgressBar *m_bar;
     QLabel *m_left;
-    QToolButton *m_cancel;
+    QToolButton *m_open, *m_cancel;
     QTimer *m_patience;
 };
 

@@ -96,13 +96,3 @@ TEST(DrawUtil, diagramStylesDifferFromEachOther)
         }
     }
 }
-
-TEST(DiagramStyles, haveTheNumbersThatDocumentsKnow)
-{
-    using namespace drawing::smartart;
-    const struct {
-        int kind, number, index; ///< -1: there is none
-    } cases[] = { { 1, 13, 13 }, { 1, 14, -1 }, { 2, 9, 9 }, { 2, 10, -1 }, { 3, 5, -1 }, { 3, 15, 5 }, { 3, 20, -1 }, { 0, 0, -1 }, { 7, 0, -1 } };
-    for (const auto &c : cases)
-        EXPECT_EQ(diagramStyleAt(c.kind, c.index), diagramStyle(c.kind, c.number)) << c.kind << ' ' << c.number;
-}

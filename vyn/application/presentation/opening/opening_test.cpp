@@ -23,6 +23,7 @@
 
 #include <QElapsedTimer>
 #include <QFile>
+#include <QFileInfo>
 #include <QImage>
 
 using zbase::adoptPtr;
@@ -69,7 +70,7 @@ TEST_F(ForeignFiles, areConvertedAndStayAsTheyAre)
     EXPECT_EQ(FormatPptx, opened->format());
     EXPECT_EQ(1u, opened->notices().all().count(KPresentationNotices::Converted));
     EXPECT_FALSE(program.open(make("bad.odp")));
-    EXPECT_FALSE(program.open(make("letter.txt"))) << "other files are none of its business";
+    EXPECT_FALSE(program.open(make("letter.bin"))) << "other files are none of its business";
 }
 
 TEST_F(ForeignFiles, canBeGivenUp)
@@ -84,6 +85,32 @@ TEST_F(ForeignFiles, canBeGivenUp)
     EXPECT_LT(time.elapsed(), 5000);
     EXPECT_EQ(0u, program.application->presentations()->GetCount());
     EXPECT_TRUE(program.shell.told.isEmpty());
+}
+
+TEST(Outlines, openAsNewPresentations)
+{
+    registerOutlines();
+    TestProgram program;
+    program.addPresentation()->writeCopy(program.file("old.txt"), FormatPptx);
+    program.application->presentations()->presentationAt(0)->Close(VARIANT_TRUE);
+    const struct {
+        const char *name, *content, *opened;
+        int slides;
+    } cases[] = { { "talk.txt", "One\n\tpoint\nTwo", "talk", 2 }, { "letter.rtf", "{\\rtf1\\outlinelevel0 One\\par}", "letter", 1 },
+        { "old.txt", nullptr, "old.txt", 1 } };
+    for (const auto &one : cases) {
+        QFile file(program.file(one.name));
+        if (one.content && file.open(QIODevice::WriteOnly))
+            file.write(one.content);
+        file.close();
+        KVPresentation *opened = program.open(file.fileName());
+        ASSERT_TRUE(opened) << one.name;
+        EXPECT_EQ(one.opened, QFileInfo(opened->fullPath()).fileName());
+        int count = 0;
+        opened->coreDocument()->slides()->getCount(&count);
+        EXPECT_EQ(one.slides, count) << one.name;
+        opened->Close(VARIANT_TRUE);
+    }
 }
 
 TEST(CustomDocuments, areReadAndWrittenByTheirListener)

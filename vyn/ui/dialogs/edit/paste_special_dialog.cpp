@@ -4,6 +4,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/object_formats.h"
+#include "vyn/io/clipboard/text_formats.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -94,11 +95,11 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
             if (item.format != format || known.contains(item.type))
                 continue;
             known.append(item.type);
-            const bool isObject = item.type == PasteObject;
-            auto *row = new QListWidgetItem(isObject ? item.name.text().replace(QLatin1String("%s"), vynMimeData::objectTypeIn(data)) : item.name.text(), m_formats);
+            const bool isObject = item.type == PasteObject, isRichText = item.type == PasteHtml && !data->hasHtml() && hasRichText(data);
+            auto *row = new QListWidgetItem(isRichText ? tr("Formatted Text (RTF)") : isObject ? item.name.text().replace(QLatin1String("%s"), vynMimeData::objectTypeIn(data)) : item.name.text(), m_formats);
             row->setData(LinkRole, item.type == PasteFiles || (isObject && !vynMimeData::linkIn(data).name.isEmpty()));
             row->setData(TypeRole, item.type);
-            row->setData(ResultRole, item.result.text());
+            row->setData(ResultRole, isRichText ? tr("The contents of the clipboard will be inserted as text with its formatting.") : item.result.text());
         }
     }
     m_formats->setCurrentRow(0);

@@ -62,10 +62,8 @@ KxExportPicturesDlg::KxExportPicturesDlg(QWidget *parent)
     setWindowTitle(tr("Slides as Pictures"));
     setWndClassName(this, "KxExportPicturesDlg");
     m_folder->setMinimumWidth(qRound(KQIVStyle::dpiScaled(320)));
-    for (const FileType *type : savedTypes()) {
-        if (type->way == FileWay::Pictures)
-            m_format->addItem(QCoreApplication::translate("vyn_vyncore", type->description), QString::fromLatin1(type->extension + 1));
-    }
+    for (const FileType *type : savedPictureTypes())
+        m_format->addItem(QCoreApplication::translate("vyn_vyncore", type->description), QString::fromLatin1(type->extension + 1));
     m_width->setRange(16, 20000);
     m_width->setSuffix(tr(" pixels"));
     auto *browse = new QPushButton(tr("&Browse..."), this);

@@ -15,6 +15,7 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/ui/show/capturer_helper.h"
+#include "vyn/ui/show/recording_sign.h"
 #include "vyn/ui/views/pages/podium_comment_zoom.h"
 #include "vyn/ui/views/panes.h"
 #include "vyn/ui/views/pages/plugin_tool_button.h"
@@ -232,6 +233,8 @@ QWidget *KxVynVpPodium::makeLeft()
     for (QWidget *widget : { static_cast<QWidget *>(m_elapsed), static_cast<QWidget *>(m_pause), static_cast<QWidget *>(reset), static_cast<QWidget *>(end) })
         times->addWidget(widget);
     times->addStretch(1);
+    times->addWidget(new RecordingSign(above, [this] { return progress(); }));
+    times->addStretch(1);
     times->addWidget(m_clock);
 
     m_main = new KxVynViewPodium(left, coreView(PresenterShowView), nullptr, nullptr, QStringLiteral("PodiumMain"));
@@ -249,8 +252,8 @@ QWidget *KxVynVpPodium::makeLeft()
     column->addSpacing(px(8));
     column->addLayout(tools);
     addToolButton(tools, "Paint Brush Popup Menu", "BallpointPen", tr("Ink type"));
-    addToolButton(tools, Lights.latin1(), "SpotLight", tr("spotlight"));
-    addToolButton(tools, "More Options Popup Menu", "BlackScreen", tr("more"));
+    addToolButton(tools, Lights.latin1(), "SpotLight", tr("Spotlight"));
+    addToolButton(tools, "More Options Popup Menu", "BlackScreen", tr("More"));
     addServices(tools);
     tools->addStretch(1);
     m_tools = tools;

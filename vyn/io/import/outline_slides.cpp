@@ -1,11 +1,20 @@
-#include "vyn/automation/slides/outline_slides.h"
+#include "vyn/io/import/outline_slides.h"
 
+#include "core/base/com_object.h"
+#include "core/base/filter_medium.h"
+#include "core/base/module_loader.h"
 #include "core/base/ptr.h"
+#include "core/layer/format_guard.h"
+#include "core/markup/filter_service.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/import/outline_file.h"
+#include "vyn/io/registration.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -67,9 +76,8 @@ bool isOutlineFile(const QString &path)
     return QDir::match(QStringLiteral("*.txt;*.rtf;*.docx;*.docm"), QFileInfo(path).fileName().toLower());
 }
 
-HRESULT insertOutline(const QString &path, IPresentation *presentation, int position, int first, int last, int *count)
+static HRESULT insertLines(const std::vector<OutlineLine> &lines, IPresentation *presentation, int position, int first, int last, int *count)
 {
-    const std::vector<OutlineLine> lines = readOutlineFile(path);
     int number = 0, added = 0;
     for (auto line = lines.begin(); line != lines.end();) {
         const auto next = std::find_if(line + 1, lines.end(), [](const OutlineLine &one) { return !one.level; });
@@ -89,4 +97,52 @@ HRESULT insertOutline(const QString &path, IPresentation *presentation, int posi
     if (count)
         *count = added;
     return added ? S_OK : E_FAIL;
+}
+
+HRESULT insertOutline(const QString &path, IPresentation *presentation, int position, int first, int last, int *count)
+{
+    return insertLines(readOutlineFile(path), presentation, position, first, last, count);
+}
+
+// ---- As a presentation of its own
+
+namespace {
+
+class PreparedOutline final : public zbase::KUnknown<IKPrepared> {
+public:
+    explicit PreparedOutline(std::vector<OutlineLine> lines)
+        : m_lines(std::move(lines))
+    {
+    }
+    HRESULT fill(IUnknown *document, IKFilterEventNotify *) override
+    {
+        const auto presentation = zbase::queryInterface<IPresentation>(document);
+        const HRESULT hr = presentation ? KVynObjectCreator::newDefaultBlankDocument(presentation.get()) : E_INVALIDARG;
+        if (FAILED(hr))
+            return hr;
+        const TransactionLockGuard lock(presentation->documentLayer(), true);
+        return insertLines(m_lines, presentation.get(), 0, 1, -1, nullptr);
+    }
+
+private:
+    const std::vector<OutlineLine> m_lines;
+};
+
+}
+
+static HRESULT prepareOutline(uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IBreakIO *, IKPrepared **out)
+{
+    const QString path = medium && medium->kind == MediumFile ? bstrToQString(medium->name) : QString();
+    if (!out || !isOutlineFile(path))
+        return NotHandled;
+    std::vector<OutlineLine> lines = readOutlineFile(path);
+    if (lines.empty())
+        return NotHandled;
+    *out = new PreparedOutline(std::move(lines));
+    return S_OK;
+}
+
+void registerOutlines()
+{
+    zbase::registerBuiltinModule(QStringLiteral("outlines"), { zbase::moduleEntry("filterpluginImportPrepare", prepareOutline) });
 }

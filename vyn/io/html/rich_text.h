@@ -1,0 +1,32 @@
+#pragma once
+// Rich text, as word processors copy and write it.
+#include <QByteArray>
+#include <QString>
+
+#include <vector>
+
+struct RichRun {
+    QString text; ///< with tabs, and line feeds for breaks
+    QString style; ///< as style sheets say it
+    QString link;
+};
+
+struct RichParagraph {
+    std::vector<RichRun> runs;
+    QString styleName;
+    QString sign; ///< of a point, as it was written
+    int outlineLevel = -1; ///< from 0; negative: not said
+    int listLevel = 0; ///< from 0
+    int alignment = 0; ///< TxAlign; 0: not said
+    double left = 0, firstLine = 0; ///< points
+    bool toLeft = false; ///< people read it that way
+    bool isInTable = false, endsCell = false, endsRow = false;
+
+    QString text() const;
+};
+
+bool isRichText(const QByteArray &bytes);
+/// Damaged files give what can be read of them.
+std::vector<RichParagraph> readRichText(const QByteArray &bytes);
+/// The same for those who know web pages.
+QString richTextAsMarkup(const QByteArray &bytes);
