@@ -214,6 +214,13 @@ TEST(TextLayout, justifiedLinesKeepAllLettersBetweenTheEdges)
     }
 }
 
+TEST(TextLayout, numbersOnKeysAreOneSign)
+{
+    const auto width = [](const char *words) { return Text(QString::fromUtf8(words)).layOut(9000)->paragraphs()[0].layout->lines().front().width; };
+    const double key = width("1\xEF\xB8\x8F\xE2\x83\xA3"), heart = width("\xE2\x9D\xA4\xEF\xB8\x8F");
+    EXPECT_NEAR(key, heart, heart / 10);
+}
+
 TEST(TextLayout, justifiedArabicStaysJoined)
 {
     Text text(QString::fromUtf8("الشركة في الأسواق العالمية حيث بلغت المبيعات أكثر"));

@@ -30,17 +30,17 @@ int totalTime(const SlideTimes &times)
 
 void keepTimes(IKPresentationInfo *document, IKApplication *application, const SlideTimes &times, const Narration *narration)
 {
-    constexpr int Yes = 6;
     auto *program = dynamic_cast<IKVynApplication *>(application);
     if (program && narration && narration->isEmpty())
-        program->showMessageBox(QCoreApplication::translate("KShowView", "Nothing was recorded. Is there a microphone?"), BoxInformation);
+        program->showMessageBox(QCoreApplication::translate("KShowView", "Nothing was recorded. Check that a microphone is connected."), BoxInformation);
     const bool hasSounds = narration && !narration->isEmpty();
     const QString question
-        = (hasSounds ? QCoreApplication::translate("KShowView", "The slide show took %1. Do you want to keep your narration and the times of the slides?")
-                     : QCoreApplication::translate("KShowView", "The slide show took %1. Shall the slides advance by these times from now on?"))
+        = (hasSounds ? QCoreApplication::translate("KShowView", "The slide show took %1. Keep your narration and these timings?")
+                     : QCoreApplication::translate("KShowView", "The slide show took %1. Keep these timings?"))
               .arg(timeText(totalTime(times)));
     const auto face = zbase::queryInterface<IKDocument>(document);
-    if (!program || !face || program->showMessageBox(question, BoxYesNo | BoxQuestion) != Yes)
+    const QStringList buttons { QCoreApplication::translate("KShowView", "Keep"), QCoreApplication::translate("KShowView", "Discard") };
+    if (!program || !face || zMessageBox(nullptr, question, {}, BoxYesNo | BoxQuestion, buttons) != AnswerYes)
         return;
     std::map<ISlide *, int> sums;
     for (const auto &time : times)

@@ -176,13 +176,17 @@ KCommand *KMainWindow::popupCommandBar(const QString &name, const QPoint &positi
     menu.setEntrance(QStringLiteral("contextMenu"));
     QPointer<KxMiniToolBar> bar;
     if (!menu.isEmpty()) {
-        // The menu moves up where the screen ends.
-        const int bottom = KPopupWidget::getAvailScreenRect(position).bottom();
-        bar = showMiniToolBar(name, false, QPoint(position.x(), qMin(position.y(), bottom - menu.sizeHint().height())));
+        // The menu opens upwards where the screen ends.
+        const QRect screen = KPopupWidget::getAvailScreenRect(position);
+        const int height = menu.sizeHint().height();
+        const int top = position.y() + height <= screen.bottom() ? position.y() : qMin(position.y() - height, screen.bottom() - height);
+        bar = showMiniToolBar(name, false, QPoint(position.x(), qMax(screen.top(), top)));
     }
     const QAction *chosen = menu.isEmpty() ? nullptr : menu.exec(position);
     if (bar && !chosen && QApplication::mouseButtons() == Qt::LeftButton)
         bar->clickAt(QCursor::pos());
+    else if (bar && chosen)
+        bar->hide();
     return chosen ? m_commands->findCommand(chosen->objectName()) : nullptr;
 }
 
