@@ -474,6 +474,18 @@ TEST(TextBlock, showsEmojiInDocumentsAndAfterwards)
     image.fill(Qt::white);
     draw(&image);
     EXPECT_NEAR(expected, yellow(image), 0.001);
+
+    // Letters with an outline need their shapes.
+    drawing::Outline red;
+    red.setFill(drawing::Fill(drawing::Color::fromQColor(Qt::red)));
+    run.finish = [&red](TxCharFormat &format) { format.outline = drawing::OutlineFetcher({}, red); };
+    for (const TxBlock &one : { TxBlock({ run }), block }) {
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        one.draw(&painter);
+        painter.end();
+        EXPECT_NEAR(expected, yellow(image), 0.001);
+    }
 }
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
