@@ -264,7 +264,7 @@ static const Element *findNamed(const Element &element, const char *kind, const 
 
 /// Of a shape that shows no point. Where points below another one have their place, the words become such points; on
 /// arrows and the like they stay with the shape.
-void Diagram::keepWords(const QString &shapeId, const std::vector<Element> &paragraphs)
+void Diagram::keepWords(const QString &shapeId, Element text)
 {
     const auto shape = std::find_if(model.shapes.begin(), model.shapes.end(),
         [&](const Element &candidate) { return candidate.attribute("modelId") == shapeId; });
@@ -272,8 +272,8 @@ void Diagram::keepWords(const QString &shapeId, const std::vector<Element> &para
     if (!properties)
         return;
     std::vector<Element> words;
-    std::copy_if(paragraphs.begin(), paragraphs.end(), std::back_inserter(words),
-        [](const Element &paragraph) { return !paragraph.wholeText().trimmed().isEmpty(); });
+    std::copy_if(text.children.begin(), text.children.end(), std::back_inserter(words),
+        [](const Element &paragraph) { return paragraph.name == "a:p" && !paragraph.wholeText().trimmed().isEmpty(); });
     const QString above = properties->attribute("presAssocID");
     const Element *definition = findNamed(layout, "dgm:layoutNode", properties->attribute("presName"));
     const Element *shown = definition ? definition->child("dgm:presOf") : nullptr;
@@ -281,17 +281,18 @@ void Diagram::keepWords(const QString &shapeId, const std::vector<Element> &para
         QString last;
         for (const Element &paragraph : words) {
             last = last.isNull() ? model.addBelow(above) : model.addAfter(last);
-            Element *text = model.find(last)->point.child("dgm:t");
-            text->removeChildren("a:p");
-            text->children.push_back(paragraph);
+            Element *own = model.find(last)->point.child("dgm:t");
+            own->removeChildren("a:p");
+            own->children.push_back(paragraph);
         }
         return;
     }
     shape->removeChildren("dgm:t");
     if (words.empty())
         return;
-    Element text("dgm:t", {}, { Element("a:bodyPr"), Element("a:lstStyle") });
-    text.children.insert(text.children.end(), paragraphs.begin(), paragraphs.end());
+    text.name = "dgm:t";
+    if (Element &frame = text.ensureFirst("a:bodyPr"); frame.attribute("anchor").isNull())
+        frame.set("anchor", QStringLiteral("t"));
     const auto end = std::find_if(shape->children.begin(), shape->children.end(), [](const Element &child) { return child.name == "dgm:extLst"; });
     shape->children.insert(end, std::move(text));
 }
@@ -312,7 +313,7 @@ void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
             paragraphs.push_back(paragraph);
     }
     if (!before) {
-        keepWords(shapeId, paragraphs);
+        keepWords(shapeId, now);
         return;
     }
     size_t next = 0;
@@ -756,11 +757,12 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
         }
         return S_OK;
     });
-    const auto emu = [](double points) { return qRound(points * EmuPerPoint); };
-    frame->setTextInsetLeft(emu(placed.margins.left()));
-    frame->setTextInsetTop(emu(placed.margins.top()));
-    frame->setTextInsetRight(emu(placed.margins.right()));
-    frame->setTextInsetBottom(emu(placed.margins.bottom()));
+    // So are the margins, to which files add whatever lies between the shape and its text.
+    const auto fitted = [&](int inset, double margin) { return std::max(0, inset + qRound(margin * (1 - 1 / growth.front()) * EmuPerPoint)); };
+    frame->setTextInsetLeft(fitted(frame->textInsetLeft(), placed.margins.left()));
+    frame->setTextInsetTop(fitted(frame->textInsetTop(), placed.margins.top()));
+    frame->setTextInsetRight(fitted(frame->textInsetRight(), placed.margins.right()));
+    frame->setTextInsetBottom(fitted(frame->textInsetBottom(), placed.margins.bottom()));
     return true;
 }
 
@@ -771,7 +773,7 @@ void Diagram::fitTexts()
     const Layout placed = arranged();
     if (!isShown(placed))
         return;
-    bool isChanged = false;
+    bool isChanged = placed.connections.size() != model.shapeConnections.size(); // lines that became points
     for (int i = 0; i < m_group->childCount(); ++i) {
         AbstractShape *shape = m_group->childAt(i);
         const QString id = dml::diagramOrigin(shape)->name;

@@ -84,7 +84,7 @@ private:
     void takeOverShapes();
     void takeOverShape(AbstractShape *shape, const Element &drawn, opc::PackageWriter &writer, opc::Relationships &ways);
     void takeOverText(AbstractShape *shape, const Element &drawn);
-    void keepWords(const QString &shapeId, const std::vector<Element> &paragraphs);
+    void keepWords(const QString &shapeId, Element text);
     void forgetDeleted(const Element &drawing);
     void nameDefinitions();
     QByteArray packageWith(const Element &drawing, opc::Relationships drawingWays);

@@ -183,7 +183,8 @@ public:
         } else if (const Element *words = ownWords()) {
             shape.children.push_back(*words);
             shape.children.back().name = "dsp:txBody";
-            shape.children.back().ensureFirst("a:bodyPr") = Element("a:bodyPr", { { "anchor", "ctr" } }, { Element("a:normAutofit") });
+            if (Element &properties = shape.children.back().ensureFirst("a:bodyPr"); properties.attributes.empty())
+                properties.set("anchor", QStringLiteral("ctr"));
         }
         return shape;
     }

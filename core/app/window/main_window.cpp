@@ -179,8 +179,14 @@ KCommand *KMainWindow::popupCommandBar(const QString &name, const QPoint &positi
         // The menu opens upwards where the screen ends.
         const QRect screen = KPopupWidget::getAvailScreenRect(position);
         const int height = menu.sizeHint().height();
-        const int top = position.y() + height <= screen.bottom() ? position.y() : qMin(position.y() - height, screen.bottom() - height);
-        bar = showMiniToolBar(name, false, QPoint(position.x(), qMax(screen.top(), top)));
+        int top = position.y();
+        if (top + height > screen.bottom())
+            top = qMax(screen.top(), qMin(top - height, screen.bottom() - height));
+        // Above it, or at its other end.
+        const int room = int(KQIVStyle::dpiScaled(60));
+        if (top < position.y() && top < mapToGlobal(QPoint()).y() + room)
+            top = position.y() + room;
+        bar = showMiniToolBar(name, false, QPoint(position.x(), top));
     }
     const QAction *chosen = menu.isEmpty() ? nullptr : menu.exec(position);
     if (bar && !chosen && QApplication::mouseButtons() == Qt::LeftButton)

@@ -54,7 +54,7 @@ public:
         });
         menu->addSubCommand(removal);
     }
-    QSize sizeHint(ViewType) const override { return { px(230), px(set.colors ? 26 : 42) }; }
+    QSize sizeHint(ViewType) const override { return { px(230), px(set.colors ? 26 : 40) }; }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         const int left = rect.left() + px(8);
