@@ -14,6 +14,7 @@
 #include "core/text/text_frame.h"
 
 #include <QCryptographicHash>
+#include <QPaintEngine>
 #include <QHash>
 #include <QPainter>
 #include <QRawFont>
@@ -147,6 +148,28 @@ void append(QPainterPath &path, const QPainterPath &letter, const QTransform &pl
     }
 }
 
+/// Its letters are coloured pictures, such as emoji.
+bool hasPictures(const QRawFont &font)
+{
+    thread_local QHash<QString, bool> known;
+    const QString family = font.familyName();
+    if (!known.contains(family))
+        known.insert(family, !font.fontTable("CBLC").isEmpty() || !font.fontTable("COLR").isEmpty());
+    return known.value(family);
+}
+
+/// Pictures have no outline, and whoever asks the toolkit for one can't draw them any more: a disc stands for them.
+QPainterPath letterPath(const QRawFont &font, quint32 glyph)
+{
+    if (!hasPictures(font))
+        return font.pathForGlyph(glyph);
+    constexpr double Above = 0.78; // of the disc
+    const double size = font.advancesForGlyphIndexes({ glyph }).value(0).x();
+    QPainterPath path;
+    path.addEllipse(QRectF(0, -Above * size, size, size));
+    return path;
+}
+
 QPainterPath glyphPath(const TxParagraph::Piece &piece, QPointF baseline)
 {
     const QRawFont font = piece.glyphs.rawFont();
@@ -156,7 +179,7 @@ QPainterPath glyphPath(const TxParagraph::Piece &piece, QPointF baseline)
     int elements = 1;
     for (const quint32 index : indexes) {
         if (!letters.contains(index))
-            letters.insert(index, font.pathForGlyph(index));
+            letters.insert(index, letterPath(font, index));
         elements += letters[index].elementCount();
     }
     QPainterPath path;
@@ -396,7 +419,16 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         const drawing::FillType fill = format.fill.type();
         const bool simple = forced || fill == drawing::FillSolid || !format.fill.isVisible();
         const bool outlined = !forced && format.outline.isVisible();
-        if (simple && !outlined && !bent) {
+        if (hasPictures(piece.glyphs.rawFont())) {
+            const QRectF from = bent ? glyphPath(piece, item.baseline).boundingRect() : QRectF(), to = item.path.boundingRect();
+            painter->save();
+            if (bent && !from.isEmpty())
+                painter->setTransform(QTransform(to.width() / from.width(), 0, 0, to.height() / from.height(), to.x() - from.x() * to.width() / from.width(),
+                                          to.y() - from.y() * to.height() / from.height()),
+                    true);
+            drawGlyphs(painter, item, {}, color.isValid() ? color : Qt::black);
+            painter->restore();
+        } else if (simple && !outlined && !bent) {
             if (color.isValid())
                 drawGlyphs(painter, item, {}, color);
         } else {
@@ -416,16 +448,6 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         drawLines(painter, item, color);
     if (item.cut)
         painter->restore();
-}
-
-/// Its letters are coloured pictures, such as emoji.
-static bool hasPictures(const QRawFont &font)
-{
-    thread_local QHash<QString, bool> known;
-    const QString family = font.familyName();
-    if (!known.contains(family))
-        known.insert(family, !font.fontTable("CBLC").isEmpty() || !font.fontTable("COLR").isEmpty());
-    return known.value(family);
 }
 
 /// What a document says its glyphs are. Readers know a sign's place by its first and last glyph, which marks above it
@@ -478,8 +500,8 @@ void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, 
 {
     const TxParagraph::Piece &piece = *item.piece;
     const QPointF at = QPointF(item.baseline.x(), item.baseline.y() - piece.rise) + offset;
-    if (drawing::IsPdfEngine(painter) && hasPictures(piece.glyphs.rawFont())) {
-        // Qt would leave a gap in the document, and could not draw them on the screen any more either.
+    if (painter->paintEngine() && painter->paintEngine()->type() != QPaintEngine::Raster && hasPictures(piece.glyphs.rawFont())) {
+        // Qt would leave a gap in the document, and could not draw them on the screen any more either: it wants their outlines.
         // The heights it tells for pictures are wrong.
         const QRectF letters = piece.glyphs.boundingRect();
         const double size = piece.glyphs.rawFont().pixelSize() * piece.scale;
