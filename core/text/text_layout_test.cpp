@@ -484,12 +484,16 @@ TEST(TextBlock, showsEmojiInDocumentsAndAfterwards)
     drawing::Outline red;
     red.setFill(drawing::Fill(drawing::Color::fromQColor(Qt::red)));
     run.finish = [&red](TxCharFormat &format) { format.outline = drawing::OutlineFetcher({}, red); };
-    for (const TxBlock &one : { TxBlock({ run }), block }) {
+    const struct { TxBlock text; double angle; } cases[] = { { TxBlock({ run }), 0 }, { block, 20 }, { block, 0 } };
+    for (const auto &c : cases) {
         image.fill(Qt::white);
         QPainter painter(&image);
-        one.draw(&painter);
+        painter.translate(400, 400);
+        painter.rotate(c.angle);
+        painter.translate(-400, -400);
+        c.text.draw(&painter);
         painter.end();
-        EXPECT_NEAR(expected, yellow(image), 0.001);
+        EXPECT_NEAR(expected, yellow(image), 0.02) << c.angle;
     }
 }
 

@@ -3,7 +3,6 @@
 #include "core/drawing/blip.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/fill_painter.h"
-#include "core/drawing/look_image.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/text_warp.h"
 #include "core/paint/page_device.h"
@@ -14,8 +13,8 @@
 #include "core/text/text_frame.h"
 
 #include <QCryptographicHash>
-#include <QPaintEngine>
 #include <QHash>
+#include <QPaintEngine>
 #include <QPainter>
 #include <QRawFont>
 
@@ -156,6 +155,31 @@ bool hasPictures(const QRawFont &font)
     if (!known.contains(family))
         known.insert(family, !font.fontTable("CBLC").isEmpty() || !font.fontTable("COLR").isEmpty());
     return known.value(family);
+}
+
+/// The toolkit draws pictures upright and on screens only, and once it was asked for anything else, no more at all.
+void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
+{
+    constexpr double Largest = 512, Above = 1.25, High = 1.75; // pixels, and of the size; the heights that it tells are wrong
+    const QPaintEngine *engine = painter->paintEngine();
+    const QTransform place = painter->combinedTransform();
+    const bool isUpright = place.type() <= QTransform::TxScale && place.m11() > 0 && place.m22() > 0;
+    if ((isUpright && (!engine || engine->type() == QPaintEngine::Raster)) || !hasPictures(run.rawFont()))
+        return painter->drawGlyphRun(at, run);
+    const double size = run.rawFont().pixelSize();
+    const QRectF letters = run.boundingRect(), box(letters.left() - size / 4, -Above * size, letters.width() + size / 2, High * size);
+    const double scale = qMin(std::sqrt(std::abs(place.determinant())), Largest / qMax(box.width(), box.height()));
+    QImage image((box.size() * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+    image.fill(0);
+    QPainter inside(&image);
+    inside.scale(image.width() / box.width(), image.height() / box.height());
+    inside.translate(-box.topLeft());
+    inside.drawGlyphRun(QPointF(), run);
+    inside.end();
+    const bool wasSmooth = painter->testRenderHint(QPainter::SmoothPixmapTransform);
+    painter->setRenderHint(QPainter::SmoothPixmapTransform);
+    painter->drawImage(box.translated(at), image);
+    painter->setRenderHint(QPainter::SmoothPixmapTransform, wasSmooth);
 }
 
 /// Pictures have no outline, and whoever asks the toolkit for one can't draw them any more: a disc stands for them.
@@ -462,7 +486,7 @@ static void drawSpoken(QPainter *painter, const TxParagraph::Piece &piece)
     const QVector<uint> letters = piece.spoken.toUcs4();
     if (blank.isEmpty() || glyphs.isEmpty() || (letters.size() == 1 && glyphs.size() == 1)) {
         const zpt::SpokenText letter(painter, piece.spoken);
-        return painter->drawGlyphRun(QPointF(), piece.glyphs);
+        return drawLetters(painter, QPointF(), piece.glyphs);
     }
     const QVector<QPointF> advances = font.advancesForGlyphIndexes(glyphs);
     double left = places[0].x(), right = left;
@@ -480,7 +504,7 @@ static void drawSpoken(QPainter *painter, const TxParagraph::Piece &piece)
         run.setGlyphIndexes(glyphs);
         run.setPositions(places);
         const zpt::SpokenText letter(painter, text);
-        painter->drawGlyphRun(QPointF(), run);
+        drawLetters(painter, QPointF(), run);
     };
     addBlank(right - width);
     if (!piece.rightToLeft)
@@ -500,21 +524,9 @@ void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, 
 {
     const TxParagraph::Piece &piece = *item.piece;
     const QPointF at = QPointF(item.baseline.x(), item.baseline.y() - piece.rise) + offset;
-    if (painter->paintEngine() && painter->paintEngine()->type() != QPaintEngine::Raster && hasPictures(piece.glyphs.rawFont())) {
-        // Qt would leave a gap in the document, and could not draw them on the screen any more either: it wants their outlines.
-        // The heights it tells for pictures are wrong.
-        const QRectF letters = piece.glyphs.boundingRect();
-        const double size = piece.glyphs.rawFont().pixelSize() * piece.scale;
-        const QRectF box(letters.left() * piece.scale, -1.25 * size, letters.width() * piece.scale, 1.75 * size);
-        drawing::LookImage image(painter, box.translated(at).adjusted(-size / 4, 0, size / 4, 0));
-        if (image.isNull())
-            return;
-        image.paint([&](QPainter *p) { drawGlyphs(p, item, offset, color); });
-        return image.draw(painter);
-    }
     painter->setPen(color);
     if (piece.scale == 1 && !piece.upright && piece.spoken.isEmpty()) {
-        painter->drawGlyphRun(at, piece.glyphs);
+        drawLetters(painter, at, piece.glyphs);
         return;
     }
     painter->save();
@@ -523,7 +535,7 @@ void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, 
     if (!piece.upright && !piece.spoken.isEmpty()) {
         drawSpoken(painter, piece);
     } else if (!piece.upright) {
-        painter->drawGlyphRun(QPointF(), piece.glyphs);
+        drawLetters(painter, QPointF(), piece.glyphs);
     } else {
         const zpt::SpokenText letters(painter, piece.spoken);
         const QTransform line = painter->transform();
@@ -533,7 +545,7 @@ void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, 
             one.setGlyphIndexes({ piece.glyphs.glyphIndexes().at(i) });
             one.setPositions({ QPointF() });
             painter->setTransform(withoutNoise(uprightPlace(piece, i) * line));
-            painter->drawGlyphRun(QPointF(), one);
+            drawLetters(painter, QPointF(), one);
         }
     }
     painter->restore();
