@@ -224,15 +224,20 @@ TEST(TextLayout, numbersOnKeysAreOneSign)
 TEST(TextLayout, justifiedArabicStaysJoined)
 {
     Text text(QString::fromUtf8("الشركة في الأسواق العالمية حيث بلغت المبيعات أكثر"));
-    text.paragraphs(0, 1, { { Pap::RightToLeft, 1 }, { Pap::Alignment, TxAlignJustify } });
-    const auto widthOf = [](const ZavRenderCache &cache, int letter) { return std::abs(cache.caret(letter).x() - cache.caret(letter + 1).x()); };
+    const auto widthOf = [](const ZavRenderCache &cache, int letter) {
+        return std::abs(cache.caret(letter).x() - cache.caret(letter + 1).x());
+    };
+    text.paragraphs(0, 1, { { Pap::RightToLeft, 1 }, { Pap::Alignment, TxAlignRight } });
     const auto single = text.layOut(20000);
-    for (int width = 2000; width < 4000; width += 250) {
-        const auto cache = text.layOut(width);
-        const auto &lines = cache->paragraphs()[0].layout->lines();
-        for (size_t i = 0; i + 1 < lines.size(); ++i) {
-            EXPECT_NEAR(widthOf(*single, lines[i].start), widthOf(*cache, lines[i].start), 2) << width;
-            EXPECT_NEAR(width, cache->caret(lines[i].start).x(), 30) << width;
+    for (const int align : { TxAlignJustify, TxAlignDistribute }) {
+        text.paragraphs(0, 1, { { Pap::Alignment, align } });
+        for (int width = 2000; width < 4000; width += 250) {
+            const auto cache = text.layOut(width);
+            const auto &lines = cache->paragraphs()[0].layout->lines();
+            for (size_t i = 0; i + 1 < lines.size(); ++i) {
+                EXPECT_NEAR(widthOf(*single, lines[i].start), widthOf(*cache, lines[i].start), 2) << width;
+                EXPECT_NEAR(width, cache->caret(lines[i].start).x(), 30) << width;
+            }
         }
     }
 }
