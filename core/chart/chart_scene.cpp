@@ -364,7 +364,10 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     double width = 0;
     for (const QString &line : lines)
         width = std::max(width, textWidth(line, look) + 4);
-    const QSizeF size(label.width ? label.width * m_layout.chart().width() : width, label.height ? label.height * m_layout.chart().height() : height);
+    const double sign = label.key ? lineHeight(look) * 0.8 : 0; // the series' sign before its words
+    const int turn = label.text.isTurned ? label.text.rotation : 0;
+    const QSizeF flat(label.width ? label.width * m_layout.chart().width() : width + sign, label.height ? label.height * m_layout.chart().height() : height);
+    const QSizeF size = QTransform().rotate(turn / 60000.0).mapRect(QRectF({}, flat)).size();
     QRectF box(at.x() - size.width() / 2, at.y() - size.height() / 2, size.width(), size.height());
     const QByteArray where = label.position.isEmpty() ? QByteArray(position) : label.position;
     if (where == "t" || where == "up")
@@ -392,7 +395,16 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         m_behindLabels.push_back({ labelFrame(label.form, box.adjusted(-2, -1, 2, 1), from),
             frameLook(label.look), m_now });
     }
-    words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, label.width ? Wraps : OneLine, paragraphs);
+    // Words turn around their middle, and the sign goes before them.
+    const QPointF along = QTransform().rotate(turn / 60000.0).map(QPointF(1, 0));
+    QRectF upright({}, QSizeF(flat.width() - sign, flat.height()));
+    upright.moveCenter(box.center() + along * sign / 2);
+    if (sign > 0) {
+        QRectF place(0, 0, sign, sign);
+        place.moveCenter(box.center() - along * (flat.width() - sign) / 2);
+        m_labelKeys.push_back({ &group, &series, point, place, sign * 0.8, m_now });
+    }
+    words(upright, text, look, sign > 0 || (where == "r" && !turn) ? 'l' : where == "l" && !turn ? 'r' : 'c', 'c', turn, label.width ? Wraps : OneLine, paragraphs);
 }
 
 // -------------------------------------------------------------------------------------------------- what lies around
@@ -631,6 +643,10 @@ Scene SceneBuilder::build()
     for (const Behind &each : m_behindLabels) {
         as(each.of);
         add(each.path, each.look);
+    }
+    for (const LabelKey &each : m_labelKeys) {
+        as(each.of);
+        key(*each.group, *each.series, each.point, each.box, each.width);
     }
     dataTable();
     legend();

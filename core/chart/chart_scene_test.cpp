@@ -273,6 +273,26 @@ TEST(ChartScene, datesLieAsFarApartAsTheirDays)
     EXPECT_NEAR(334 * day, space.middle(3) - space.middle(0), 1e-9);
 }
 
+TEST(ChartScene, labelsTurnAndShowTheSignOfTheirSeriesInItsOrder)
+{
+    const auto sceneOf = [](const QByteArray &labels, const char *order) {
+        const QByteArray series = "<c:ser><c:idx val=\"0\"/><c:order val=\"" + QByteArray(order) + "\"/>" + labels + points("val", "numCache", { "4" }) + "</c:ser>";
+        return makeScene(read(chartOf("<c:barChart><c:barDir val=\"col\"/>" + series + "<c:ser><c:idx val=\"1\"/><c:order val=\"1\"/>"
+                             + points("val", "numCache", { "2" }) + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:barChart>")), { 8000, 6000 });
+    };
+    const auto labelOf = [](const Scene &scene) {
+        return *std::find_if(scene.texts.begin(), scene.texts.end(), [](const SceneText &text) { return text.of.part == Part::Labels; });
+    };
+    const QByteArray text = "<c:txPr><a:bodyPr rot=\"-2700000\"/></c:txPr>";
+    const Scene plain = sceneOf("<c:dLbls><c:showVal val=\"1\"/></c:dLbls>", "0");
+    const Scene turned = sceneOf("<c:dLbls>" + text + "<c:showLegendKey val=\"1\"/><c:showVal val=\"1\"/></c:dLbls>", "0");
+    EXPECT_EQ(0, labelOf(plain).rotation);
+    EXPECT_EQ(-45, labelOf(turned).rotation);
+    EXPECT_EQ(plain.items.size() + 1, turned.items.size());
+    // Files may name the series in another sequence.
+    EXPECT_LT(labelOf(plain).box.left(), labelOf(sceneOf("<c:dLbls><c:showVal val=\"1\"/></c:dLbls>", "2")).box.left());
+}
+
 TEST(ChartScene, survivesAnything)
 {
     const QByteArray huge = "<c:pieChart><c:ser><c:val><c:x><c:numCache><c:ptCount val=\"2000000000\"/><c:pt idx=\"1999999999\">"

@@ -225,6 +225,7 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
             break;
         case "txPr"_x: label.text = readText(xml).over(label.text); break;
         case "dLblPos"_x: label.position = word(xml); break;
+        case "showLegendKey"_x: label.key = on(xml); break;
         case "showVal"_x: label.value = on(xml); break;
         case "showCatName"_x: label.category = on(xml); break;
         case "showSerName"_x: label.series = on(xml); break;

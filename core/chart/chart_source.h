@@ -93,6 +93,7 @@ struct Formulas {
 struct Label {
     bool value = false, category = false, series = false, percent = false, bubble = false, deleted = false;
     bool cell = false; ///< words of their own from other cells
+    bool key = false; ///< the sign of the series stands before them
     QString separator, format;
     QByteArray position; ///< "outEnd", "ctr", "b" ...
     QByteArray paragraphs; ///< somebody's own words

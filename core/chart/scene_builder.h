@@ -101,6 +101,15 @@ private:
         PartRef of;
     };
     std::vector<Behind> m_behindLabels; ///< drawn over all series
+    struct LabelKey {
+        const Group *group;
+        const Series *series;
+        int point;
+        QRectF box;
+        double width;
+        PartRef of;
+    };
+    std::vector<LabelKey> m_labelKeys; ///< likewise
     QHash<QByteArray, Form> m_forms; ///< equal looks are read once
     int m_seriesCount = 0;
 };
