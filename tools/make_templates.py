@@ -378,8 +378,9 @@ def relations(rows):
         + "</Relationships>")
 
 
-def blank_document():
-    """The parts of the document that new presentations begin with: all usual layouts and no slide."""
+def blank_document(has_lines=False):
+    """The parts of the document that new presentations begin with: all usual layouts and no slide. Without the lines
+    below titles: they would be all that a new slide shows in the list of slides."""
     chosen = [next(row for row in LAYOUTS if row[1] == kind) for kind in BLANK_SET]
     count = len(chosen)
     layout_list = "<p:sldLayoutIdLst>" + "".join(
@@ -400,7 +401,8 @@ def blank_document():
         "ppt/theme/theme1.xml": theme(),
     }
     for n, (_, kind, name, contents) in enumerate(chosen, 1):
-        parts[f"ppt/slideLayouts/slideLayout{n}.xml"] = layout(kind, name, contents)
+        parts[f"ppt/slideLayouts/slideLayout{n}.xml"] = layout(
+            kind, name, [part for part in contents if has_lines or isinstance(part, dict)])
         parts[f"ppt/slideLayouts/_rels/slideLayout{n}.xml.rels"] = relations(
             [(RELATION + "slideMaster", "../slideMasters/slideMaster1.xml")])
     kinds = {"ppt/presentation.xml": "presentationml.presentation.main", "ppt/slideMasters/": "presentationml.slideMaster",
@@ -459,7 +461,7 @@ def behind(number, form, x, y, width, height, color, opacity):
 
 def design(name, colors, heading, body, is_dark, shapes):
     """The blank document in other clothes."""
-    parts = blank_document()
+    parts = blank_document(has_lines=True)
     look = parts["ppt/theme/theme1.xml"].replace('name="Vyn"', f'name="{name}"')
     for (role, usual), color in zip(COLORS, colors.split()):
         look = look.replace(f'<a:{role}><a:srgbClr val="{usual}"/>', f'<a:{role}><a:srgbClr val="{color}"/>')
@@ -501,13 +503,15 @@ def main():
         objects[f"Slide Layout/{file}.xml"] = layout(kind, name, parts)
     for name, content_ in objects.items():
         (OBJECTS / name).write_text(content_, encoding="utf-8")
-    write_package(TEMPLATES / "newfile.pptx", blank_document())
-    for table in TEMPLATES.parent.glob("mui/*/texts.txt"):
-        (table.parent / "templates").mkdir(exist_ok=True)
-        write_package(table.parent / "templates" / "newfile.pptx", translated(blank_document(), table))
+    files = {"newfile.pptx": blank_document()}
+    files.update({f"vyn/Designs/{name}.potx": design(name, *look) for name, look in DESIGNS.items()})
     (TEMPLATES / "vyn" / "Designs").mkdir(parents=True, exist_ok=True)
-    for name, look in DESIGNS.items():
-        write_package(TEMPLATES / "vyn" / "Designs" / f"{name}.potx", design(name, *look))
+    for file, parts in files.items():
+        write_package(TEMPLATES / file, parts)
+    for table in TEMPLATES.parent.glob("mui/*/texts.txt"):
+        (table.parent / "templates" / "vyn" / "Designs").mkdir(parents=True, exist_ok=True)
+        for file, parts in files.items():
+            write_package(table.parent / "templates" / file, translated(parts, table))
 
 
 if __name__ == "__main__":

@@ -9,11 +9,11 @@
 void registerTestedParts();
 
 #ifdef __SANITIZE_ADDRESS__
-/// The platform without a display never frees its screen.
+/// What libraries keep until the process ends. Our own events run below glib's loop, so that only its own memory is named.
 extern "C" const char *__lsan_default_suppressions();
 const char *__lsan_default_suppressions()
 {
-    return "leak:libqoffscreen\nleak:QScreen::QScreen\n";
+    return "leak:libqoffscreen\nleak:QScreen::QScreen\nleak:g_malloc\nleak:libfontconfig\nleak:libQt5WebEngineCore\n";
 }
 #endif
 

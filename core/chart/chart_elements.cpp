@@ -239,7 +239,7 @@ void setGridlinesShown(Node &axis, const char *name, bool shown)
         axis.put(kept->take(old));
         removeFromExtension(axis, kGridExtension, name);
     } else {
-        setLine(*axis.make(name), "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/><a:lumOff val=\"85000\"/></a:schemeClr>"
+        setLine(*axis.make(name), "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:alpha val=\"15000\"/></a:schemeClr>"
                                   "</a:solidFill></a:ln>");
     }
 }
@@ -249,7 +249,7 @@ void setTicks(Node &axis, const char *name, const char *form)
     axis.set(name, form);
     // They look like the axis, so one without a line would hide them.
     if (strcmp(form, "none") != 0 && axis.find("c:spPr/a:ln/a:noFill"))
-        setLine(axis, "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/><a:lumOff val=\"85000\"/></a:schemeClr></a:solidFill></a:ln>");
+        setLine(axis, "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:alpha val=\"15000\"/></a:schemeClr></a:solidFill></a:ln>");
 }
 
 void setDataTableShown(Node &root, bool shown, bool withKeys)
@@ -442,7 +442,7 @@ void applyStyle(Node &root, int number)
         int gap, overlap;
     };
     static constexpr char soft[] = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"65000\"/><a:lumOff val=\"35000\"/></a:schemeClr>",
-                          faint[] = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/><a:lumOff val=\"85000\"/></a:schemeClr>",
+                          faint[] = "<a:schemeClr val=\"tx1\"><a:alpha val=\"15000\"/></a:schemeClr>",
                           white[] = "<a:schemeClr val=\"bg1\"/>", pale[] = "<a:schemeClr val=\"bg1\"><a:lumMod val=\"95000\"/></a:schemeClr>",
                           dark[] = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"75000\"/><a:lumOff val=\"25000\"/></a:schemeClr>",
                           dim[] = "<a:schemeClr val=\"bg1\"><a:alpha val=\"25000\"/></a:schemeClr>",

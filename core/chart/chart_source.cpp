@@ -2,6 +2,8 @@
 
 #include "core/markup/dml.h"
 
+#include <algorithm>
+
 namespace chart {
 
 using namespace xml::literals;
@@ -570,6 +572,8 @@ static Group readGroup(xml::Reader &xml)
             break;
         }
     }
+    // Files keep the order beside the series, not in their sequence.
+    std::stable_sort(group.series.begin(), group.series.end(), [](const Series &a, const Series &b) { return a.order < b.order; });
     for (Series &series : group.series) {
         if (!series.labels.any() && !series.labels.deleted)
             series.labels = labels;

@@ -60,7 +60,10 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
     auto *control = event->getDrawEnvParam().output ? nullptr : dynamic_cast<KCTChartLayerControl *>(getLayerControl());
     if (!control || control->selectedElement().part == Part::None)
         return;
-    const QRectF box = scene->bounds(control->selectedElement()).adjusted(-40, -40, 40, 40);
+    const QRectF bounds = scene->bounds(control->selectedElement());
+    if (bounds.isNull()) // it is gone, and comes back with undo
+        return;
+    const QRectF box = bounds.adjusted(-40, -40, 40, 40);
     QPen pen(QColor(0x40, 0x80, 0xE0));
     pen.setCosmetic(true);
     painter->setPen(pen);

@@ -293,7 +293,7 @@ void followChartFrames(drawing::GroupShape *page)
         AbstractShape *shape = page->childAt(i);
         if (shape->isGroupShape())
             followChartFrames(static_cast<drawing::GroupShape *>(shape));
-        else if (const KCTChartLayer *chart = chartOf(shape))
+        else if (const KCTChartLayer *chart = shape->hasChart() ? chartOf(shape) : nullptr)
             followFrame(chart);
     }
 }

@@ -400,9 +400,7 @@ HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
     case KeyF2:
     case KeyEnter:
         // With Ctrl it leads on to other shapes, which is the program's business.
-        return !(shift & CtrlKey) && enterEdit(m_drawing->shapeSelection()->getShapeSelection()) == S_OK
-            ? S_OK
-            : HRESULT(NotHandled);
+        return !(shift & CtrlKey) && enterWholeText() ? S_OK : HRESULT(NotHandled);
     default:
         return NotHandled;
     }
@@ -417,20 +415,24 @@ HRESULT KShapeEdit::showMenu()
     return ShowPopMenu(corner.x(), corner.y(), menuOf(shapes), 0);
 }
 
-HRESULT KShapeEdit::OnWideChar(ULONG character)
+/// All of it is selected: what is typed next takes its place.
+bool KShapeEdit::enterWholeText()
 {
     const QList<AbstractShape *> shapes = m_drawing->selectedShapes();
-    if (character < 0x20 || shapes.size() != 1)
-        return NotHandled;
-    if (enterEdit(m_drawing->shapeSelection()->getShapeSelection()) != S_OK)
-        return NotHandled;
-    // The text that has just been entered takes the character, in place of what stood there.
+    if (shapes.size() != 1 || enterEdit(m_drawing->shapeSelection()->getShapeSelection()) != S_OK)
+        return false;
     AbstractLayerControl *text = m_drawing->getActiveSubLayerCtrl();
-    if (!text)
-        return S_OK;
-    if (shapes.first()->textFrame() && shapes.first()->textFrame()->hasText())
+    if (text && shapes.first()->textFrame() && shapes.first()->textFrame()->hasText())
         text->exec(nullptr, CmdSelectAll, OLECMDEXECOPT_DODEFAULT, nullptr);
-    return text->onWideChar(character);
+    return true;
+}
+
+HRESULT KShapeEdit::OnWideChar(ULONG character)
+{
+    if (character < 0x20 || !enterWholeText())
+        return NotHandled;
+    AbstractLayerControl *text = m_drawing->getActiveSubLayerCtrl();
+    return text ? text->onWideChar(character) : S_OK;
 }
 
 HRESULT KShapeEdit::nudge(ULONG key, ZAV_ShiftState shift)

@@ -58,6 +58,7 @@ private:
     HRESULT editTextAt(drawing::AbstractShape *shape, int x, int y, ZAV_ShiftState shift);
     HRESULT startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);
     HRESULT onArrow(ULONG key, ZAV_ShiftState shift);
+    bool enterWholeText();
     HRESULT nudge(ULONG key, ZAV_ShiftState shift);
     /// A run of the same changes is one step: a held key would push all else out of the history.
     HRESULT changeByKey(const NamedText &name, const std::function<HRESULT()> &change);

@@ -257,19 +257,7 @@ void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
     shapes.fillFrames();
     frame->setChildOffset({ 0, 0 });
     frame->setChildExtents(frame->extents());
-    for (int i = 0; i < frame->childCount(); ++i) {
-        AbstractShape *child = frame->childAt(i);
-        if (const zav::RawParts::Part *origin = diagramOrigin(child)) {
-            zav::RawParts own = child->rawParts();
-            const QString id = origin->name;
-            own.remove(kDiagramShape, id);
-            own.append({ kDiagramShape, id, shapeDigest(child), zbase::byteSource({}) });
-            child->setRawParts(own);
-        }
-    }
-    zav::RawParts raw = frame->rawParts();
-    raw.append({ QStringLiteral("diagram"), contentDigest(frame), frameDigest(frame), zbase::byteSource({}) });
-    frame->setRawParts(raw);
+    rememberDiagram(frame);
 }
 
 void ShapeReader::replaceDiagram(GroupShape *group)
@@ -446,6 +434,23 @@ void readDiagram(ReadContext &c, GroupShape *group)
 {
     QHash<unsigned, unsigned> ids;
     ShapeReader(c, ids).replaceDiagram(group);
+}
+
+void rememberDiagram(GroupShape *group)
+{
+    for (int i = 0; i < group->childCount(); ++i) {
+        AbstractShape *child = group->childAt(i);
+        if (const zav::RawParts::Part *origin = diagramOrigin(child)) {
+            zav::RawParts own = child->rawParts();
+            const QString id = origin->name;
+            own.remove(kDiagramShape, id);
+            own.append({ kDiagramShape, id, shapeDigest(child), zbase::byteSource({}) });
+            child->setRawParts(own);
+        }
+    }
+    zav::RawParts raw = group->rawParts();
+    raw.append({ QStringLiteral("diagram"), contentDigest(group), frameDigest(group), zbase::byteSource({}) });
+    group->setRawParts(raw);
 }
 
 const zav::RawParts::Part *diagramOrigin(const AbstractShape *shape)

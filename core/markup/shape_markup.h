@@ -23,5 +23,7 @@ QString contentDigest(drawing::GroupShape *);
 /// "width height" of a frame whose shapes lie as their drawing has them; empty once they were stretched or grew out of it.
 QString frameDigest(const drawing::GroupShape *);
 QString frameText(const QSizeF &size);
+/// The shapes of the diagram are as what it keeps for files says.
+void rememberDiagram(drawing::GroupShape *);
 
 }

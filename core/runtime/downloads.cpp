@@ -45,7 +45,7 @@ const std::vector<KDomainMgr::Service> &KDomainMgr::services()
         { "slides", QT_TRANSLATE_NOOP("Services", "&Ready slides:"),
             QT_TRANSLATE_NOOP("Services", "Asked for its list when New Slide opens. Your design is sent only when you look for slides that match it.") },
         { "slidesPage", QT_TRANSLATE_NOOP("Services", "&Page with slides:"),
-            QT_TRANSLATE_NOOP("Services", "Learns colours, fonts and pictures of layouts while More Slides Online is open.") },
+            QT_TRANSLATE_NOOP("Services", "Learns colors, fonts and pictures of layouts while More Slides Online is open.") },
         { "fonts", QT_TRANSLATE_NOOP("Services", "&Fonts:"),
             QT_TRANSLATE_NOOP("Services", "Asked for its list when you choose a font, and when a presentation has one that is missing here. Gives those that you click.") },
         { "assistant", QT_TRANSLATE_NOOP("Services", "&Assistant:"), QT_TRANSLATE_NOOP("Services", "Gets the text that you see in its box when you press Send.") },

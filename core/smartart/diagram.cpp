@@ -1,5 +1,6 @@
 #include "core/smartart/diagram.h"
 
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
@@ -14,6 +15,7 @@
 #include "core/smartart/drawing_markup.h"
 #include "core/smartart/registration.h"
 #include "core/text/font_table.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_target.h"
 
@@ -164,14 +166,14 @@ void Diagram::load()
     const QString data = partOf("r:dm");
     if (!model.read(package->read(data)))
         return;
-    const Element layoutDefinition = Element::parse(package->read(partOf("r:lo")));
+    layout = Element::parse(package->read(partOf("r:lo")));
     colors = Element::parse(package->read(partOf("r:cs")));
     style = Element::parse(package->read(partOf("r:qs")));
     for (const opc::Relationship &way : package->relationships(data))
         m_ways.push_back({ way, package });
     const opc::Relationship *drawing = ways.first("diagramDrawing");
-    takeOverShapes(Element::parse(drawing ? package->read(drawing->target) : QByteArray()));
-    layout = layoutDefinition;
+    m_drawing = Element::parse(drawing ? package->read(drawing->target) : QByteArray());
+    takeOverShapes();
 }
 
 std::vector<Element> Diagram::shownBy(const QString &shapeId) const
@@ -187,9 +189,9 @@ std::vector<Element> Diagram::shownBy(const QString &shapeId) const
 }
 
 /// What people did to single shapes since they were laid out.
-void Diagram::takeOverShapes(const Element &drawing)
+void Diagram::takeOverShapes()
 {
-    const Element *tree = drawing.child("dsp:spTree");
+    const Element *tree = m_drawing.child("dsp:spTree");
     if (!tree)
         return;
     std::vector<std::pair<AbstractShape *, const Element *>> changed;
@@ -203,7 +205,8 @@ void Diagram::takeOverShapes(const Element &drawing)
                 changed.emplace_back(shape, &drawn);
         }
     }
-    if (!changed.empty()) {
+    m_isChanged = !changed.empty();
+    if (m_isChanged) {
         opc::Relationships ways;
         for (const Way &way : m_ways)
             ways.append(way.relationship);
@@ -249,26 +252,77 @@ static void keepStated(Element &paragraph, const Element &before)
     }
 }
 
+static const Element *findNamed(const Element &element, const char *kind, const QString &name)
+{
+    for (const Element &child : element.children) {
+        const Element *found = child.name == kind && child.attribute("name") == name ? &child : findNamed(child, kind, name);
+        if (found)
+            return found;
+    }
+    return nullptr;
+}
+
+/// Of a shape that shows no point. Where points below another one have their place, the words become such points; on
+/// arrows and the like they stay with the shape.
+void Diagram::keepWords(const QString &shapeId, Element text)
+{
+    const auto shape = std::find_if(model.shapes.begin(), model.shapes.end(),
+        [&](const Element &candidate) { return candidate.attribute("modelId") == shapeId; });
+    const Element *properties = shape == model.shapes.end() ? nullptr : shape->child("dgm:prSet");
+    if (!properties)
+        return;
+    std::vector<Element> words;
+    std::copy_if(text.children.begin(), text.children.end(), std::back_inserter(words),
+        [](const Element &paragraph) { return paragraph.name == "a:p" && !paragraph.wholeText().trimmed().isEmpty(); });
+    const QString above = properties->attribute("presAssocID");
+    const Element *definition = findNamed(layout, "dgm:layoutNode", properties->attribute("presName"));
+    const Element *shown = definition ? definition->child("dgm:presOf") : nullptr;
+    if (shown && shown->attribute("axis") == QLatin1String("des") && model.find(above)) {
+        QString last;
+        for (const Element &paragraph : words) {
+            last = last.isNull() ? model.addBelow(above) : model.addAfter(last);
+            Element *own = model.find(last)->point.child("dgm:t");
+            own->removeChildren("a:p");
+            own->children.push_back(paragraph);
+        }
+        return;
+    }
+    shape->removeChildren("dgm:t");
+    if (words.empty())
+        return;
+    text.name = "dgm:t";
+    if (Element &frame = text.ensureFirst("a:bodyPr"); frame.attribute("anchor").isNull())
+        frame.set("anchor", QStringLiteral("t"));
+    const auto end = std::find_if(shape->children.begin(), shape->children.end(), [](const Element &child) { return child.name == "dgm:extLst"; });
+    shape->children.insert(end, std::move(text));
+}
+
 void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
 {
-    const Element *before = drawn.child("dsp:txBody");
-    if (!before || !shape->textFrame())
+    if (!shape->textFrame())
         return;
+    const QString shapeId = drawn.attribute("modelId");
+    std::vector<Element> shown = shownBy(shapeId);
+    shown.erase(std::remove_if(shown.begin(), shown.end(), [this](const Element &way) { return !model.find(way.attribute("srcId")); }), shown.end());
+    const Element *before = shown.empty() ? nullptr : drawn.child("dsp:txBody");
     const Element now = plainText(
-        written([shape](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", shape->textFrame()); }), *before);
+        written([shape](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", shape->textFrame()); }), before ? *before : Element());
     std::vector<Element> paragraphs;
     for (const Element &paragraph : now.children) {
         if (paragraph.name == "a:p")
             paragraphs.push_back(paragraph);
     }
-    const std::vector<Element> shown = shownBy(drawn.attribute("modelId"));
+    if (!before) {
+        keepWords(shapeId, now);
+        return;
+    }
     size_t next = 0;
     QString last;
     for (size_t i = 0; i < shown.size(); ++i) {
         const QString id = shown[i].attribute("srcId");
         Item *item = model.find(id);
         if (!item)
-            continue;
+            continue; // it went with its line
         // A point keeps as many paragraphs as it had; a shape's only point takes all.
         const size_t had = size_t(item->text().count(QLatin1Char('\n')) + 1);
         const size_t count = shown.size() == 1 ? paragraphs.size() : std::min(had, paragraphs.size() - next);
@@ -563,6 +617,14 @@ private:
 
 }
 
+Layout Diagram::arranged() const
+{
+    IThemeAgent *theme = m_group->themeAgent();
+    const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
+    const QString font = fonts ? fonts->minorFont().latinFont().typeface : QString();
+    return arrange(model, layout, m_group->extents() / EmuPerMillimetre, font);
+}
+
 bool Diagram::apply()
 {
     if (!isValid())
@@ -573,10 +635,7 @@ bool Diagram::apply()
     // Without any shape nobody could find it again.
     if (model.root.children.empty())
         model.root.children.push_back(Item::create());
-    IThemeAgent *theme = m_group->themeAgent();
-    const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
-    const QString font = fonts ? fonts->minorFont().latinFont().typeface : QString();
-    const Layout placed = arrange(model, layout, m_group->extents() / EmuPerMillimetre, font);
+    const Layout placed = arranged();
     if (placed.shapes.empty())
         return false;
     const SchemeColorInterpreter scheme = m_group->colorScheme();
@@ -607,8 +666,12 @@ bool Diagram::apply()
 
 bool Diagram::isUnderstood() const
 {
+    return isValid() && isShown(arrange(model, layout, m_group->childExtents() / EmuPerMillimetre, QStringLiteral("Calibri")));
+}
+
+bool Diagram::isShown(const Layout &placed) const
+{
     const QSizeF space = m_group->childExtents();
-    const Layout placed = isValid() ? arrange(model, layout, space / EmuPerMillimetre, QStringLiteral("Calibri")) : Layout();
     QHash<QString, QRectF> places;
     for (const LaidShape &shape : placed.shapes) {
         if (shape.isSeen)
@@ -624,6 +687,112 @@ bool Diagram::isUnderstood() const
             return false;
     }
     return places.size() == m_group->childCount();
+}
+
+static bool statesSize(const Element &paragraph)
+{
+    return std::any_of(paragraph.children.begin(), paragraph.children.end(), [](const Element &run) {
+        const Element *look = run.child("a:rPr");
+        return look && !look->attribute("sz").isEmpty();
+    });
+}
+
+bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
+{
+    const Element *drawn = nullptr;
+    for (const Element &candidate : m_drawing.child("dsp:spTree")->children) {
+        if (candidate.attribute("modelId") == placed.point.attribute("modelId"))
+            drawn = candidate.child("dsp:txBody");
+    }
+    AbstractTextFrame *frame = shape->textFrame();
+    if (!drawn || !frame)
+        return false;
+    constexpr int TwipsPerPoint = 20;
+    std::vector<int> sizes; // of the paragraphs; 0: people chose it
+    for (const LaidText &text : placed.texts) {
+        const Element *own = text.item->point.child("dgm:t");
+        for (const Element &paragraph : own ? own->children : std::vector<Element>()) {
+            if (paragraph.name == "a:p")
+                sizes.push_back(statesSize(paragraph) ? 0 : int(text.level ? placed.smallFontSize : placed.fontSize) * TwipsPerPoint);
+        }
+    }
+    if (sizes.empty())
+        return false;
+    const auto wanted = [&](IKTextFont *font, const TextPiece &run) {
+        const size_t paragraph = size_t(std::max(0, run.stream()->LocateParaGCP(run.start())));
+        const int found = sizes[std::min(paragraph, sizes.size() - 1)];
+        int size = 0;
+        font->GetSize(&size);
+        return found && isDrawnSize(size / double(TwipsPerPoint), *drawn, paragraph) ? found : size;
+    };
+    const TextTarget text({ wholeText(frame) });
+    std::vector<double> growth(sizes.size(), 1);
+    bool isChanged = false;
+    text.readRuns([&](IKTextFont *font, const TextPiece &run) {
+        int size = 0;
+        font->GetSize(&size);
+        const size_t paragraph = size_t(std::max(0, run.stream()->LocateParaGCP(run.start())));
+        if (size > 0 && size != wanted(font, run)) {
+            growth[std::min(paragraph, sizes.size() - 1)] = double(wanted(font, run)) / size;
+            isChanged = true;
+        }
+        return S_OK;
+    });
+    // The layout has found the sizes; nothing shrinks by itself.
+    if (frame->fontScale() != 1 || frame->lineSpaceReduction() != 0) {
+        frame->resetFontScale();
+        frame->resetLineSpaceReduction();
+    }
+    if (!isChanged)
+        return false;
+    text.changeRuns([&](IKTextFont *font, const TextPiece &run) { return font->SetSize(wanted(font, run)); });
+    // Distances are parts of the size.
+    text.changeParas([&](KTextParaBase *para, const TextPiece &piece) {
+        const size_t paragraph = size_t(std::max(0, piece.stream()->LocateParaGCP(piece.start())));
+        const double factor = growth[std::min(paragraph, sizes.size() - 1)] / TwipsPerPoint;
+        const int left = TxIndent::amount(para->GetCoreLeftIndent()), first = para->GetCoreFirstLineIndent();
+        if (left > 0) {
+            para->SetLeftIndent(float(left * factor));
+            para->SetFirstLineIndent(float(first * factor));
+        }
+        return S_OK;
+    });
+    // So are the margins, to which files add whatever lies between the shape and its text.
+    const auto fitted = [&](int inset, double margin) { return std::max(0, inset + qRound(margin * (1 - 1 / growth.front()) * EmuPerPoint)); };
+    frame->setTextInsetLeft(fitted(frame->textInsetLeft(), placed.margins.left()));
+    frame->setTextInsetTop(fitted(frame->textInsetTop(), placed.margins.top()));
+    frame->setTextInsetRight(fitted(frame->textInsetRight(), placed.margins.right()));
+    frame->setTextInsetBottom(fitted(frame->textInsetBottom(), placed.margins.bottom()));
+    return true;
+}
+
+void Diagram::fitTexts()
+{
+    if (!isValid() || !m_isChanged || m_group->extents() != m_group->childExtents())
+        return;
+    const Layout placed = arranged();
+    if (!isShown(placed))
+        return;
+    bool isChanged = placed.connections.size() != model.shapeConnections.size(); // lines that became points
+    for (int i = 0; i < m_group->childCount(); ++i) {
+        AbstractShape *shape = m_group->childAt(i);
+        const QString id = dml::diagramOrigin(shape)->name;
+        const auto own = std::find_if(placed.shapes.begin(), placed.shapes.end(),
+            [&id](const LaidShape &candidate) { return candidate.point.attribute("modelId") == id; });
+        isChanged |= fitText(shape, *own);
+    }
+    if (!isChanged)
+        return;
+    // Else the next layout would take the new sizes for what people chose.
+    model.shapes.clear();
+    for (const LaidShape &shape : placed.shapes)
+        model.shapes.push_back(shape.point);
+    model.shapeConnections = placed.connections;
+    zav::RawParts raw;
+    if (keepInto(raw)) {
+        m_group->setRawParts(raw);
+        dml::rememberDiagram(m_group);
+    }
 }
 
 QString Diagram::pointOf(const AbstractShape *shape) const
@@ -916,6 +1085,21 @@ void followFrames(GroupShape *page)
         if (diagram.isUnderstood())
             diagram.apply();
     }
+}
+
+void followTexts(const std::vector<AbstractModel *> &changed)
+{
+    std::vector<GroupShape *> diagrams;
+    for (AbstractModel *model : changed) {
+        AbstractShape *shape = nullptr;
+        for (; model && !shape; model = model->getParent())
+            shape = dynamic_cast<AbstractShape *>(model);
+        GroupShape *group = diagramAround(shape);
+        if (group && std::find(diagrams.begin(), diagrams.end(), group) == diagrams.end())
+            diagrams.push_back(group);
+    }
+    for (GroupShape *group : diagrams)
+        Diagram(group).fitTexts();
 }
 
 DataModel pointsOf(AbstractTextFrame *text)

@@ -7,6 +7,7 @@
 
 #include <memory>
 
+class AbstractModel;
 namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;
@@ -17,6 +18,8 @@ class RawParts;
 }
 
 namespace drawing::smartart {
+struct LaidShape;
+struct Layout;
 struct ShownPoint;
 
 /// The diagram as it is now: texts and looks that people gave its shapes are in the model. Changes of the members show
@@ -39,6 +42,9 @@ public:
     bool apply();
     /// Whether the layout finds the places that the shapes have: other programs may know tricks that we don't.
     bool isUnderstood() const;
+    /// Gives texts that people changed in their shapes the sizes that a new layout would find, and all others with them.
+    /// The shapes stay. Belongs into a transaction.
+    void fitTexts();
     /// The point that a shape shows; null for others.
     QString pointOf(const AbstractShape *shape) const;
     QList<AbstractShape *> shapesOf(const QString &pointId) const;
@@ -75,17 +81,23 @@ private:
 
     void load();
     void restoreFrame();
-    void takeOverShapes(const Element &drawing);
+    void takeOverShapes();
     void takeOverShape(AbstractShape *shape, const Element &drawn, opc::PackageWriter &writer, opc::Relationships &ways);
     void takeOverText(AbstractShape *shape, const Element &drawn);
+    void keepWords(const QString &shapeId, Element text);
     void forgetDeleted(const Element &drawing);
     void nameDefinitions();
     QByteArray packageWith(const Element &drawing, opc::Relationships drawingWays);
     Element drawingOfShapes(opc::Relationships &ways);
     std::vector<Element> shownBy(const QString &shapeId) const;
+    Layout arranged() const;
+    bool isShown(const Layout &placed) const;
+    bool fitText(AbstractShape *shape, const LaidShape &placed) const;
     std::vector<ShownPoint> shownPoints() const;
 
     GroupShape *m_group;
+    Element m_drawing; ///< the shapes as they were when they were laid out
+    bool m_isChanged = false; ///< some aren't like that any more
     std::vector<Way> m_ways; ///< pictures that points are filled with
 };
 
@@ -106,6 +118,9 @@ bool deletePoints(const QList<AbstractShape *> &shapes, AbstractShape **next);
 /// Lays out the diagrams of a page anew that were stretched, so that their shapes and texts fit the new size. Layouts
 /// that we don't understand stay stretched.
 void followFrames(GroupShape *page);
+
+/// Fits the texts of all diagrams that changed texts belong to.
+void followTexts(const std::vector<AbstractModel *> &changed);
 
 /// A point for each paragraph that says something; indented ones lie below those before them.
 DataModel pointsOf(AbstractTextFrame *text);

@@ -180,11 +180,27 @@ public:
             shape.children.push_back(text());
             if (!m_shape.textPlace.isNull())
                 shape.children.push_back(transform("dsp:txXfrm", m_shape.textPlace, 0));
+        } else if (const Element *words = ownWords()) {
+            shape.children.push_back(*words);
+            shape.children.back().name = "dsp:txBody";
+            if (Element &properties = shape.children.back().ensureFirst("a:bodyPr"); properties.attributes.empty())
+                properties.set("anchor", QStringLiteral("ctr"));
         }
         return shape;
     }
 
 private:
+    /// What people wrote on an arrow or another shape that shows no point.
+    const Element *ownWords() const
+    {
+        for (const Element *point : { &m_shape.point, m_shape.isTransition && m_shape.item ? &m_shape.item->after : nullptr }) {
+            const Element *text = point ? point->child("dgm:t") : nullptr;
+            if (text && !text->wholeText().trimmed().isEmpty())
+                return text;
+        }
+        return nullptr;
+    }
+
     Element color(const char *list) const
     {
         return colorFrom(m_colors ? m_colors->child(list) : nullptr, m_index, m_count, m_looks);
@@ -414,6 +430,12 @@ static QString drawnValue(const Element &drawn, const char *holder, const char *
             break;
     }
     return value;
+}
+
+bool isDrawnSize(double size, const Element &drawn, size_t paragraph)
+{
+    const QString own = QString::number(qRound(size * UnitsPerPoint));
+    return own == drawnValue(drawn, "a:rPr", "sz", paragraph) || own == drawnValue(drawn, "a:endParaRPr", "sz", paragraph);
 }
 
 Element plainText(Element body, const Element &drawn)

@@ -17,5 +17,7 @@ Element drawingOf(const Layout &layout, const Looks &looks);
 
 /// The text of a shape without what its layout had given it, as far as that was not changed: sizes, alignments, bullets.
 Element plainText(Element body, const Element &drawn);
+/// The size that the layout gave the letters of a paragraph; points.
+bool isDrawnSize(double size, const Element &drawn, size_t paragraph);
 
 }

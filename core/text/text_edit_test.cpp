@@ -362,6 +362,12 @@ TEST(TextEditing, paragraphsChangePlacesWithTheirFormats)
     e.selection()->setTextRange(1, 6);
     e.key(KeyDownArrow, altShift);
     EXPECT_EQ("two|o[ne|th]ree100", shown());
+    e.selection()->setTextRange(13, 13);
+    e.type("!");
+    e.key(KeyUpArrow, altShift);
+    e.key(KeyUpArrow, altShift);
+    e.type("?");
+    EXPECT_EQ("three!?[|two|one010", shown());
 }
 
 TEST(TextEditing, pointerPlacesAndSelects)

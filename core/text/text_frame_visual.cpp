@@ -465,9 +465,10 @@ bool AbstractTextframeVisual::isNeedHitTest(const QPointF &point) const
 
 ZavHitTest AbstractTextframeVisual::hitTestSelf(const QPointF &point, bool)
 {
-    const bool hit = isTextEditState() ? rect().contains(point) || calcTextRegion(nullptr, true, 0).contains(point)
-                                       : hasText() && calcTextRegion(nullptr, true, 0).contains(point);
-    if (!hit)
+    // Whoever clicks into a text box wants to write there, also beside the letters.
+    const AbstractShape *shape = getTextFrame() ? getTextFrame()->hostShape() : nullptr;
+    const bool isWhole = isTextEditState() || (hasText() && shape && shape->isTextBox());
+    if (!(isWhole && rect().contains(point)) && !((hasText() || isTextEditState()) && calcTextRegion(nullptr, true, 0).contains(point)))
         return {};
     constexpr unsigned short TextCode = 0x4000;
     ZavHitTest result;

@@ -179,6 +179,8 @@ private:
     /// A stretch of the text, with tabs measured from where its lines start. With letter spacing it is a single line.
     std::unique_ptr<QTextLayout> makeLayout(int from, int end, double start, double letterSpacing = 0) const;
     void spreadLetters(double room);
+    void spreadWords();
+    void replaceLayout(Line &line, std::unique_ptr<QTextLayout> layout, double x);
     void layOutBullet();
     void breakLines(double firstStart);
     void measure(Line &line) const;

@@ -214,6 +214,29 @@ TEST(TextLayout, justifiedLinesKeepAllLettersBetweenTheEdges)
     }
 }
 
+TEST(TextLayout, numbersOnKeysAreOneSign)
+{
+    const auto width = [](const char *words) { return Text(QString::fromUtf8(words)).layOut(9000)->paragraphs()[0].layout->lines().front().width; };
+    const double key = width("1\xEF\xB8\x8F\xE2\x83\xA3"), heart = width("\xE2\x9D\xA4\xEF\xB8\x8F");
+    EXPECT_NEAR(key, heart, heart / 10);
+}
+
+TEST(TextLayout, justifiedArabicStaysJoined)
+{
+    Text text(QString::fromUtf8("الشركة في الأسواق العالمية حيث بلغت المبيعات أكثر"));
+    text.paragraphs(0, 1, { { Pap::RightToLeft, 1 }, { Pap::Alignment, TxAlignJustify } });
+    const auto widthOf = [](const ZavRenderCache &cache, int letter) { return std::abs(cache.caret(letter).x() - cache.caret(letter + 1).x()); };
+    const auto single = text.layOut(20000);
+    for (int width = 2000; width < 4000; width += 250) {
+        const auto cache = text.layOut(width);
+        const auto &lines = cache->paragraphs()[0].layout->lines();
+        for (size_t i = 0; i + 1 < lines.size(); ++i) {
+            EXPECT_NEAR(widthOf(*single, lines[i].start), widthOf(*cache, lines[i].start), 2) << width;
+            EXPECT_NEAR(width, cache->caret(lines[i].start).x(), 30) << width;
+        }
+    }
+}
+
 TEST(TextLayout, tabsLeadToTheSameStopsInBothDirections)
 {
     constexpr int Width = 6000, Stop = 1440;

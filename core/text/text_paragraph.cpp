@@ -326,6 +326,8 @@ void TxParagraph::breakLines(double firstStart)
     } while (from < m_source.text.size());
     if (para.align == TxAlignDistribute && wraps)
         spreadLetters(room);
+    else if (justified)
+        spreadWords();
     m_lines.back().length += 1; // the mark
 
     for (Line &line : m_lines) {
@@ -360,18 +362,63 @@ void TxParagraph::spreadLetters(double room)
         const double rest = room - m_source.para.right - start - line.width;
         if (gaps < 1 || rest <= 0)
             continue;
-        Part part { makeLayout(line.start, line.start + line.length, start, rest / gaps), line.start };
-        part.layout->beginLayout();
-        QTextLine spread = part.layout->createLine();
-        spread.setLineWidth(kEndless);
-        spread.setPosition(QPointF(start / m_unit, 0));
-        part.layout->endLayout();
-        line.part = int(m_parts.size());
-        line.index = 0;
+        auto layout = makeLayout(line.start, line.start + line.length, start, rest / gaps);
+        layout->beginLayout();
+        layout->createLine().setLineWidth(kEndless);
+        layout->endLayout();
+        replaceLayout(line, std::move(layout), start);
         line.x = start;
         line.width += rest;
-        m_parts.push_back(std::move(part));
     }
+}
+
+/// The width of a single line whose blanks are wider by so much.
+static double spaceWords(QTextLayout &layout, double spacing)
+{
+    QVector<QTextLayout::FormatRange> ranges = layout.formats();
+    for (QTextLayout::FormatRange &range : ranges) {
+        QFont font = range.format.font();
+        font.setWordSpacing(spacing);
+        range.format.setFont(font);
+    }
+    layout.setFormats(ranges);
+    layout.beginLayout();
+    QTextLine line = layout.createLine();
+    line.setLineWidth(kEndless);
+    layout.endLayout();
+    return line.naturalTextWidth();
+}
+
+/// Letters that are joined stay so: in their justified lines only the blanks grow, where Qt would tear the letters apart.
+void TxParagraph::spreadWords()
+{
+    const auto isJoined = [](QChar c) { return c.script() == QChar::Script_Arabic || c.script() == QChar::Script_Syriac; };
+    for (Line &line : m_lines) {
+        const int behind = line.start + line.length;
+        int length = line.length;
+        while (length > 0 && m_source.text.at(line.start + length - 1).isSpace())
+            --length;
+        const QStringRef text = m_source.text.midRef(line.start, length);
+        if (behind >= m_source.text.size() || m_source.text.at(behind - 1) == QChar(QChar::LineSeparator)
+            || std::none_of(text.begin(), text.end(), isJoined))
+            continue;
+        auto layout = makeLayout(line.start, line.start + length, m_source.para.left);
+        QTextOption option = layout->textOption();
+        option.setWrapMode(QTextOption::ManualWrap);
+        layout->setTextOption(option);
+        const double room = line.width / m_unit, plain = spaceWords(*layout, 0), gaps = spaceWords(*layout, 1) - plain;
+        const double width = spaceWords(*layout, gaps >= 1 && room > plain ? (room - plain) / gaps : 0);
+        replaceLayout(line, std::move(layout), line.x + (m_source.para.rightToLeft ? (room - width) * m_unit : 0));
+    }
+}
+
+/// The line gets a layout of its own.
+void TxParagraph::replaceLayout(Line &line, std::unique_ptr<QTextLayout> layout, double x)
+{
+    layout->lineAt(0).setPosition(QPointF(x / m_unit, 0));
+    line.part = int(m_parts.size());
+    line.index = 0;
+    m_parts.push_back({ std::move(layout), line.start });
 }
 
 void TxParagraph::measure(Line &line) const

@@ -444,7 +444,12 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             now.upright = piece.upright;
             script = previous;
         } else {
-            if (i + length < out.text.size() && out.text.at(i + length).unicode() == 0xFE0F)
+            const auto next = [&](int after) { return i + length + after < out.text.size() ? out.text.at(i + length + after).unicode() : ushort(0); };
+            constexpr ushort AsEmoji = 0xFE0F, Keycap = 0x20E3;
+            // The font knows numbers on keys only with the key right behind the number.
+            if (next(0) == AsEmoji && next(1) == Keycap)
+                std::swap(out.text.data()[i + length], out.text.data()[i + length + 1]);
+            if (next(0) == AsEmoji || next(0) == Keycap)
                 script = TxFonts::Emoji;
             if (script == TxFonts::Shared)
                 script = previous == TxFonts::Emoji ? (cjk ? TxFonts::Asian : TxFonts::Latin) : previous;

@@ -186,7 +186,15 @@ HRESULT KTxFilterHelper::changeLevels(int by)
 /// Exchanges what lies before and behind the middle one of three paragraph starts.
 static TxData exchanged(const TxData &data, int first, int middle, int end)
 {
-    TxData result = data;
+    // A copy as a whole would remember where paragraphs began before.
+    TxData result;
+    result.text = data.text;
+    result.spans = data.spans;
+    result.paras = data.paras;
+    result.fields = data.fields;
+    result.lists = data.lists;
+    result.boxStyles = data.boxStyles;
+    result.textType = data.textType;
     const int start = data.paraStart(first), cut = data.paraStart(middle);
     const int behind = end < data.paras.size() ? data.paraStart(end) : data.text.size();
     const auto rotate = [](auto &items, int from, int to, int last) {

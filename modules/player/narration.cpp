@@ -13,7 +13,19 @@
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/shapes/shape_tree.h"
 
+#include <QDataStream>
+#include <QFile>
+
+#include <algorithm>
+
 using zbase::tv_stdptr;
+
+constexpr int Header = SoundRecorder::Header, Frame = 2; ///< bytes
+
+static qint64 bytesOf(qint64 milliseconds)
+{
+    return milliseconds * SoundRecorder::Rate / 1000 * Frame;
+}
 
 /// Of the shapes, by which a later recording finds them.
 static const QString kName = QStringLiteral("Narration");
@@ -23,29 +35,88 @@ void Narration::begin(ISlide *slide)
     end();
     if (!slide)
         return;
+    if (!m_time.isValid()) {
+        m_recorder.start(m_folder.filePath(QStringLiteral("All.wav")));
+        m_time.start();
+    }
     m_slide = slide;
-    m_recorder = std::make_unique<SoundRecorder>();
-    m_recorder->start(m_folder.filePath(QStringLiteral("Narration %1.wav").arg(++m_count)));
+    m_from = m_time.elapsed();
 }
 
 void Narration::end()
 {
-    if (!m_recorder)
-        return;
-    if (m_recorder->stop()) {
-        const auto old = std::find_if(m_sounds.begin(), m_sounds.end(), [this](const auto &sound) { return sound.first == m_slide; });
-        if (old != m_sounds.end())
-            m_sounds.erase(old);
-        m_sounds.emplace_back(m_slide, m_recorder->path());
-    }
-    m_recorder.reset();
+    if (m_slide && !m_isPaused)
+        m_parts.push_back({ m_slide, m_from, m_time.elapsed() });
     m_slide.reset();
 }
 
 void Narration::setPaused(bool paused)
 {
-    if (m_recorder)
-        m_recorder->setPaused(paused);
+    const tv_stdptr<ISlide> slide = m_slide;
+    if (m_isPaused == paused)
+        return;
+    end();
+    m_isPaused = paused;
+    begin(slide.get());
+}
+
+void Narration::forget(ISlide *slide)
+{
+    m_parts.erase(std::remove_if(m_parts.begin(), m_parts.end(), [slide](const Part &part) { return part.slide == slide; }), m_parts.end());
+    if (m_slide == slide)
+        m_from = m_time.elapsed();
+}
+
+void Narration::finish()
+{
+    end();
+    if (!m_time.isValid())
+        return;
+    const qint64 length = m_time.elapsed();
+    m_time.invalidate();
+    if (!m_recorder.stop())
+        return;
+    QFile all(m_recorder.path());
+    if (!all.open(QIODevice::ReadOnly))
+        return;
+    // It takes a moment until the microphone is open.
+    const qint64 late = qMax<qint64>(0, length - (all.size() - Header) * 1000 / bytesOf(1000));
+    for (const Part &part : m_parts) {
+        if (std::none_of(m_sounds.begin(), m_sounds.end(), [&part](const auto &sound) { return sound.first == part.slide; }))
+            cut(part.slide.get(), &all, late);
+    }
+}
+
+void Narration::cut(ISlide *slide, QFile *all, qint64 late)
+{
+    QByteArray samples;
+    for (const Part &part : m_parts) {
+        if (part.slide != slide)
+            continue;
+        const qint64 from = qMax(part.from, late);
+        samples.append(int(bytesOf(qMin(from, part.to) - part.from)), '\0');
+        if (from < part.to && all->seek(Header + bytesOf(from - late)))
+            samples += all->read(bytesOf(part.to - from));
+    }
+    // Whoever only passes by says nothing.
+    constexpr int Least = 500;
+    if (samples.size() < bytesOf(Least))
+        return;
+    QFile file(m_folder.filePath(QStringLiteral("Narration %1.wav").arg(m_sounds.size() + 1)));
+    if (!file.open(QIODevice::WriteOnly))
+        return;
+    constexpr quint16 Plain = 1, Channels = 1, Bits = 16;
+    QDataStream out(&file);
+    out.setByteOrder(QDataStream::LittleEndian);
+    out.writeRawData("RIFF", 4);
+    out << quint32(samples.size() + Header - 8);
+    out.writeRawData("WAVEfmt ", 8);
+    out << quint32(16) << Plain << Channels << quint32(SoundRecorder::Rate) << quint32(SoundRecorder::Rate * Frame) << quint16(Frame) << Bits;
+    out.writeRawData("data", 4);
+    out << quint32(samples.size());
+    out.writeRawData(samples.constData(), samples.size());
+    if (file.flush() && out.status() == QDataStream::Ok)
+        m_sounds.emplace_back(slide, file.fileName());
 }
 
 static void removeOld(VynShapeTree *page)

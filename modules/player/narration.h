@@ -5,27 +5,42 @@
 
 #include <QTemporaryDir>
 
-#include <memory>
 #include <vector>
 
+class QFile;
 struct IKPresentationInfo;
 
-/// What the speaker says to each slide while timings are rehearsed. A slide that comes again is spoken to anew.
+/// What the speaker says while timings are rehearsed. It is one recording, so no word is lost while slides change;
+/// afterwards each slide gets what was said to it, also when it came several times.
 class Narration {
 public:
     void begin(ISlide *slide);
     void end();
+    /// What is said meanwhile counts for no slide.
     void setPaused(bool paused);
+    /// What was said to the slide doesn't count.
+    void forget(ISlide *slide);
 
+    /// The show is over.
+    void finish();
     bool isEmpty() const { return m_sounds.empty(); }
     /// Puts each sound on its slide, where it plays by itself, in the place of an earlier narration. Within the caller's
     /// step.
     HRESULT insert(IKPresentationInfo *document) const;
 
 private:
+    struct Part {
+        zbase::tv_stdptr<ISlide> slide;
+        qint64 from, to; ///< milliseconds since the recording began
+    };
+    void cut(ISlide *slide, QFile *all, qint64 late);
+
     QTemporaryDir m_folder;
+    SoundRecorder m_recorder;
+    QElapsedTimer m_time;
+    std::vector<Part> m_parts;
     std::vector<std::pair<zbase::tv_stdptr<ISlide>, QString>> m_sounds; ///< files
     zbase::tv_stdptr<ISlide> m_slide; ///< that is spoken to
-    std::unique_ptr<SoundRecorder> m_recorder;
-    int m_count = 0;
+    qint64 m_from = 0;
+    bool m_isPaused = false;
 };

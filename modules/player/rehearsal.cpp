@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/store/trans_guard.h"
 #include "modules/player/narration.h"
+#include "vyn/animation/timing/rehearsed_clicks.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/presentation_info.h"
@@ -20,38 +21,54 @@ static QString timeText(int milliseconds)
         .arg(seconds % 60, 2, 10, QLatin1Char('0'));
 }
 
-int totalTime(const SlideTimes &times)
+int totalTime(const RehearsedSlides &slides)
 {
     int total = 0;
-    for (const auto &time : times)
-        total += time.second;
+    for (const RehearsedSlide &slide : slides)
+        total += slide.time;
     return total;
 }
 
-void keepTimes(IKPresentationInfo *document, IKApplication *application, const SlideTimes &times, const Narration *narration)
+/// As if each slide had come once, for all of its time.
+static std::map<ISlide *, RehearsedSlide> joined(const RehearsedSlides &slides)
 {
-    constexpr int Yes = 6;
+    std::map<ISlide *, RehearsedSlide> all;
+    for (const RehearsedSlide &slide : slides) {
+        RehearsedSlide &sum = all[slide.slide.get()];
+        // A step that is played again counts from its first time.
+        for (size_t i = 0; i < slide.clicks.size(); ++i) {
+            if (slide.firstClick + i == sum.clicks.size())
+                sum.clicks.push_back(sum.time + slide.clicks[i]);
+        }
+        sum.time += slide.time;
+    }
+    return all;
+}
+
+void keepTimes(IKPresentationInfo *document, IKApplication *application, const RehearsedSlides &slides, Narration *narration)
+{
+    if (narration)
+        narration->finish();
     auto *program = dynamic_cast<IKVynApplication *>(application);
     if (program && narration && narration->isEmpty())
-        program->showMessageBox(QCoreApplication::translate("KShowView", "Nothing was recorded. Is there a microphone?"), BoxInformation);
+        program->showMessageBox(QCoreApplication::translate("KShowView", "Nothing was recorded. Check that a microphone is connected."), BoxInformation);
     const bool hasSounds = narration && !narration->isEmpty();
     const QString question
-        = (hasSounds ? QCoreApplication::translate("KShowView", "The slide show took %1. Do you want to keep your narration and the times of the slides?")
-                     : QCoreApplication::translate("KShowView", "The slide show took %1. Shall the slides advance by these times from now on?"))
-              .arg(timeText(totalTime(times)));
+        = (hasSounds ? QCoreApplication::translate("KShowView", "The slide show took %1. Keep your narration and these timings?")
+                     : QCoreApplication::translate("KShowView", "The slide show took %1. Keep these timings?"))
+              .arg(timeText(totalTime(slides)));
     const auto face = zbase::queryInterface<IKDocument>(document);
-    if (!program || !face || program->showMessageBox(question, BoxYesNo | BoxQuestion) != Yes)
+    const QStringList buttons { QCoreApplication::translate("KShowView", "Keep"), QCoreApplication::translate("KShowView", "Discard") };
+    if (!program || !face || zMessageBox(nullptr, question, {}, BoxYesNo | BoxQuestion, buttons) != AnswerYes)
         return;
-    std::map<ISlide *, int> sums;
-    for (const auto &time : times)
-        sums[time.first.get()] += time.second;
     const QString name = hasSounds ? QCoreApplication::translate("KShowView", "Record Narration")
                                    : QCoreApplication::translate("KShowView", "Rehearse Timings");
     KTransToolGuard step(face->GetTextTransactionTool(), name);
-    for (const auto &sum : sums) {
-        KEzuSlideTransition transition = slideTransition(sum.first);
-        transition.advanceTime = sum.second;
-        setSlideTransition(sum.first, transition);
+    for (const auto &[slide, rehearsed] : joined(slides)) {
+        KEzuSlideTransition transition = slideTransition(slide);
+        transition.advanceTime = rehearsed.time;
+        setSlideTransition(slide, transition);
+        setRehearsedClicks(slide, rehearsed.clicks);
     }
     step.done = !hasSounds || SUCCEEDED(narration->insert(document));
 }

@@ -8,10 +8,16 @@ class Narration;
 struct IKApplication;
 struct IKPresentationInfo;
 
-/// Slides in the order in which they were rehearsed, with their milliseconds. One may come several times.
-using SlideTimes = std::vector<std::pair<zbase::tv_stdptr<ISlide>, int>>;
+/// A slide that was rehearsed. It may come several times.
+struct RehearsedSlide {
+    zbase::tv_stdptr<ISlide> slide;
+    int time = 0; ///< milliseconds
+    std::vector<int> clicks {}; ///< that played its steps: milliseconds after it had come
+    int firstClick = 0; ///< which step the first of them played
+};
+using RehearsedSlides = std::vector<RehearsedSlide>;
 
-int totalTime(const SlideTimes &times);
+int totalTime(const RehearsedSlides &slides);
 /// Asks whether the slides shall advance by these times from now on, and whether what was said to them is kept; the
 /// narration may be null.
-void keepTimes(IKPresentationInfo *document, IKApplication *application, const SlideTimes &times, const Narration *narration);
+void keepTimes(IKPresentationInfo *document, IKApplication *application, const RehearsedSlides &slides, Narration *narration);

@@ -49,7 +49,7 @@ void KShowView::finishNow()
     SoundPlayer::stop();
     const auto document = m_document;
     const auto application = m_show->object<IKApplication>();
-    const SlideTimes times = std::exchange(m_times, {});
+    const RehearsedSlides rehearsed = std::exchange(m_rehearsed, {});
     const ShowInk ink = m_ink;
     const auto narration = m_narration;
     if (!document || document->ExitSlideShow() == E_FAIL)
@@ -59,8 +59,8 @@ void KShowView::finishNow()
     const bool asks = KVApplication::getInstance()->settings()->number(Setting::SlideShowPromptToKeepAnnotation);
     if (!ink.isEmpty() && asks && mayDo(file.get(), RightEdit) && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
         ink.keep(file.get());
-    if (!times.empty() && mayDo(file.get(), RightEdit))
-        keepTimes(document.get(), application.get(), times, narration.get());
+    if (!rehearsed.empty() && mayDo(file.get(), RightEdit))
+        keepTimes(document.get(), application.get(), rehearsed, narration.get());
 }
 
 /// Scripts go on as soon as this returns, so the show must have ended by then.
@@ -121,7 +121,13 @@ HRESULT KShowView::run(uint32_t command)
     case ShowCommand::Help: runDialog(ShowHelpDialog, nullptr, nullptr, nullptr); return S_OK;
     case ShowCommand::RehearsalPause: return run(m_paused ? ShowCommand::Resume : ShowCommand::Pause);
     case ShowCommand::RehearsalRepeat:
+        stopClock();
         m_spent = 0;
+        m_clicks.clear();
+        if (m_narration) {
+            m_narration->setPaused(false);
+            m_narration->forget(m_order->slide());
+        }
         setPaused(false);
         showSlide(AtOnce);
         return S_OK;

@@ -2,6 +2,7 @@
 #include "core/base/notify_records.h"
 #include "modules/player/show_view.h"
 #include "vyn/animation/model/animation_effect.h"
+#include "vyn/animation/timing/rehearsed_clicks.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
@@ -81,8 +82,11 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     if (m_scene)
         m_media->leaveSlide();
     m_scene = sceneOfPage();
-    if (m_narration)
+    if (m_narration) {
         m_narration->begin(m_order->slide());
+        m_timed = m_order->slide();
+    }
+    m_clicks = isRehearsal() || m_preview ? std::vector<int>() : rehearsedClicks(m_order->slide());
     m_played.clear();
     m_cues.clear();
     m_nextStep = 0;
@@ -143,6 +147,12 @@ void KShowView::playStep(int sequence, int step)
 {
     note(ShowInput::ToStep, { sequence, step });
     stopClock();
+    if (const int click = nextClick() - 1; isRehearsal() && !sequence && click >= 0) {
+        if (m_clicks.empty())
+            m_firstClick = click;
+        if (click == m_firstClick + int(m_clicks.size()))
+            m_clicks.push_back(m_spent);
+    }
     // Steps of other sequences go on beside it.
     for (PlayedStep &former : m_played) {
         if (former.sequence == sequence && std::isinf(former.followedAt))
@@ -180,6 +190,11 @@ bool KShowView::takeBackStep()
     goOn();
     announce(NotifyShowAnimation);
     return true;
+}
+
+int KShowView::nextClick() const
+{
+    return m_nextStep - (m_scene && m_scene->timeLine().beginsByItself() ? 1 : 0);
 }
 
 bool KShowView::isMoving() const
@@ -221,13 +236,20 @@ int KShowView::ownTime() const
 {
     // Nobody wants to lose the slide that they draw on, or to light a dark room.
     const bool isHeld = m_paused || QApplication::activePopupWidget() || m_cover.isValid() || m_pointer.tool == ShowPointer::Pen || m_pointer.tool == ShowPointer::Eraser;
-    return isHeld || !m_order->slide() || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime ? -1 : slideTransition(m_order->slide()).advanceTime;
+    const int time = isHeld || !m_order->slide() || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime ? -1 : slideTransition(m_order->slide()).advanceTime;
+    return time >= 0 && hasRehearsedClick() ? m_clicks[size_t(nextClick())] : time;
 }
 
 /// The only thing that moves a show on by itself, so that it can also be played step by step.
 void KShowView::pass(int milliseconds)
 {
+    m_tick.restart();
     m_passed += milliseconds;
+    // What is said while a slide comes belongs to it.
+    if (isRehearsal() && (m_narration || !m_transition)) {
+        m_timed = m_order->slide();
+        m_spent += milliseconds;
+    }
     if (const auto window = m_transition || (m_scene && isMoving()) ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr) {
         zavVynSldShowWinSwitchFrameNotify frame(window.get(), 0);
         window->FireCoreNotify(&frame);
@@ -241,10 +263,6 @@ void KShowView::pass(int milliseconds)
         }
         InvalidateRect(&slide);
         return;
-    }
-    if (isRehearsal()) {
-        m_timed = m_order->slide();
-        m_spent += milliseconds;
     }
     if (!isMoving() && m_cues.empty()) {
         const bool isOver = !isRehearsal() && m_passed >= m_length;
@@ -267,8 +285,9 @@ void KShowView::pass(int milliseconds)
     constexpr double LongestInPreview = 5000;
     if (m_preview && m_played.back().time > LongestInPreview)
         return moveOn();
-    // What repeats for ever keeps no slide.
-    const int time = m_cues.empty() && !isRehearsal() && !m_scene->timeLine().isBusy(m_played) ? ownTime() : -1;
+    // What repeats for ever keeps no slide, and whoever clicked early does so again.
+    const bool isFree = hasRehearsedClick() || (m_cues.empty() && !m_scene->timeLine().isBusy(m_played));
+    const int time = isFree && !isRehearsal() ? ownTime() : -1;
     if (time >= 0 && m_passed >= time)
         moveOn();
 }
@@ -276,21 +295,30 @@ void KShowView::pass(int milliseconds)
 void KShowView::startClock(int milliseconds)
 {
     m_clock = GetTimer()->start(milliseconds);
+    m_tick.start();
 }
 
 void KShowView::stopClock()
 {
+    countTick();
     if (m_clock >= 0)
         GetTimer()->stop(m_clock);
     m_clock = -1;
 }
 
+void KShowView::countTick()
+{
+    if (m_clock >= 0 && m_timed && (m_narration || !m_transition))
+        m_spent += int(m_tick.restart());
+}
+
 void KShowView::noteTime()
 {
+    countTick();
     if (m_narration)
         m_narration->end();
     if (m_timed && m_spent > 0)
-        m_times.emplace_back(m_timed, m_spent);
+        m_rehearsed.push_back({ m_timed, m_spent, std::exchange(m_clicks, {}), m_firstClick });
     m_timed.reset();
     m_spent = 0;
 }

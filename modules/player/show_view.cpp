@@ -161,7 +161,7 @@ void KShowView::stop()
     m_narration.reset();
     m_monitor.reset();
     m_timed.reset();
-    m_times.clear();
+    m_rehearsed.clear();
     m_order.reset();
     m_left.clear();
     m_document.reset();
@@ -447,7 +447,7 @@ HRESULT KShowView::GetRehearsalTimes(int *slide, int *total)
     if (!m_show || !isRehearsal())
         return E_FAIL;
     *slide = m_spent;
-    *total = totalTime(m_times) + m_spent;
+    *total = totalTime(m_rehearsed) + m_spent;
     return S_OK;
 }
 

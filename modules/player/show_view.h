@@ -151,6 +151,11 @@ private:
     void announce(int code);
     /// Notes how long the rehearsed slide took.
     void noteTime();
+    /// The time since the clock rang belongs to the slide, too.
+    void countTick();
+    /// Which click plays the next step.
+    int nextClick() const;
+    bool hasRehearsedClick() const { return !isRehearsal() && nextClick() >= 0 && size_t(nextClick()) < m_clicks.size(); }
     void setPaused(bool paused);
     bool isRehearsal() const { return m_show->GetAdvanceMode() == IKPlayerCtrlPara::Rehearsal; }
 
@@ -256,9 +261,12 @@ private:
 
     std::optional<ShowMonitor> m_monitor; ///< only of a real show
     std::shared_ptr<Narration> m_narration; ///< null unless the speaker records one
-    SlideTimes m_times; ///< while rehearsing
+    RehearsedSlides m_rehearsed; ///< before the present one
     zbase::tv_stdptr<ISlide> m_timed; ///< whose time runs
     int m_spent = 0;
+    std::vector<int> m_clicks; ///< of the slide: as they come while rehearsing, or as they were rehearsed
+    int m_firstClick = 0; ///< while rehearsing: the step that the first of them played
+    QElapsedTimer m_tick; ///< since the clock rang
 
     QColor m_cover; ///< a screen of one colour that hides the slide
     std::optional<std::vector<SlideAction>> m_actions; ///< of the slide, once the pointer moves over it

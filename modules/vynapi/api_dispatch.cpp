@@ -86,8 +86,7 @@ static QString refusal(const std::vector<KVariant> &given, HRESULT hr, Access ho
     return QStringLiteral("doesn't take (%1)").arg(values.join(QLatin1String(", ")));
 }
 
-/// Formats and texts go with the shape, and that with its slide.
-static bool isAlive(IUnknown *object)
+bool isAlive(IUnknown *object)
 {
     if (dynamic_cast<const GoneObject *>(object))
         return false;

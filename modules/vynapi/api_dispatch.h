@@ -20,6 +20,8 @@ struct Outcome {
 
 enum class Access { Read, Write, Call };
 
+/// Formats and texts go with the shape, and that with its slide.
+bool isAlive(IUnknown *object);
 /// Whether the name is a method, to be called, and no property.
 bool isMethod(IUnknown *object, const QString &name);
 /// An empty name means the default member. Errors name object and member, and say what is wrong.

@@ -38,10 +38,10 @@ TEST(ApiServer, answersOtherPrograms)
         { R"({"object":2,"member":"Slides"})", R"({"result":{"$object":3}})" },
         { R"({"object":3,"member":"Add","arguments":[1,1]})", R"({"result":{"$object":4}})" },
         { R"({"object":4,"member":"Name","value":"Größe"})", R"({"result":null})" },
-        { R"({"object":3,"arguments":["Größe"]})", R"({"result":{"$object":5}})" },
-        { R"({"object":5,"member":"Name"})", R"({"result":"Größe"})" },
-        { R"({"object":5,"member":"Delete"})", R"({"error":"Delete is a method: it runs only with \"arguments\""})" },
-        { R"({"object":5,"member":"Nmae"})", R"({"error":"Slide has no member “Nmae”"})" },
+        { R"({"object":3,"arguments":["Größe"]})", R"({"result":{"$object":4}})" },
+        { R"({"object":4,"member":"Name"})", R"({"result":"Größe"})" },
+        { R"({"object":4,"member":"Delete"})", R"({"error":"Delete is a method: it runs only with \"arguments\""})" },
+        { R"({"object":4,"member":"Nmae"})", R"({"error":"Slide has no member “Nmae”"})" },
         { R"({"object":-1,"member":"Name"})", R"({"error":"There is no object of this number"})" },
     };
     for (const auto &c : cases)

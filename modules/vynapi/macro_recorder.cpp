@@ -10,6 +10,9 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QRegularExpression>
+
+#include <algorithm>
 
 using zbase::tv_stdptr;
 
@@ -80,13 +83,48 @@ HRESULT MacroRecorder::start()
     m_undone.clear();
     m_isEnabled = true;
     m_inCommand = m_wroteStep = false;
-    look();
+    forgetVariables();
+    m_page = PageRecord::now(nullptr);
     m_ears.attach(zbase::KComObject<Ears>::create());
     m_ears->recorder = this;
     m_presentation->transactionListeners().Advise(m_ears.get(), 0);
     listenToCommands(this, true);
     m_former = setMacroRecorderFinder([](IKApplication *) -> IKMacroRecorder * { return &instance(); });
     return S_OK;
+}
+
+constexpr const char *Variable = "const ";
+
+/// "const oval5 = …" is of use only to lines that name it.
+static void dropUnusedVariables(QStringList *lines)
+{
+    for (int i = lines->size(); i-- > 0;) {
+        QString &line = (*lines)[i];
+        if (!line.startsWith(QLatin1String(Variable)))
+            continue;
+        const QString name = line.section(QLatin1Char(' '), 1, 1);
+        const QRegularExpression use(QStringLiteral("(^|[^\\w\"])%1([^\\w\"]|$)").arg(name), QRegularExpression::UseUnicodePropertiesOption);
+        if (std::any_of(lines->begin() + i + 1, lines->end(), [&](const QString &later) { return later.contains(use); }))
+            continue;
+        line.remove(0, line.indexOf(QLatin1String(" = ")) + 3);
+        if (line.endsWith(QLatin1Char(')')) && line.contains(QLatin1String(".Shapes.Count")))
+            lines->removeAt(i); // it only looks for what another line made
+    }
+}
+
+void MacroRecorder::writeVariables()
+{
+    const int count = m_page.shapes.size();
+    for (const PageRecord::Shape &shape : qAsConst(m_page.shapes)) {
+        const QString begin = QLatin1String(Variable) + shape.path + QLatin1String(" = ");
+        const auto isThis = [&](const QString &line) { return line.startsWith(begin); };
+        if (shape.path.contains(QLatin1Char('.')) || std::any_of(m_lines.begin(), m_lines.end(), isThis))
+            continue;
+        // New ones come to the front, however many there are elsewhere.
+        const QString page = QStringLiteral("deck.Slides(%1).Shapes").arg(m_page.slides.indexOf(m_page.shown) + 1);
+        const QString behind = shape.number < count ? QStringLiteral(" - %1").arg(count - shape.number) : QString();
+        m_lines.append(QStringLiteral("%1%2(%2.Count%3)").arg(begin, page, behind));
+    }
 }
 
 QString MacroRecorder::stop(const QString &name)
@@ -99,6 +137,7 @@ QString MacroRecorder::stop(const QString &name)
     m_presentation->transactionListeners().Unadvise(m_ears.get());
     m_ears.reset();
     m_presentation.reset();
+    dropUnusedVariables(&m_lines);
     QString text = QStringLiteral("function %1()\n{\n    const deck = Application.ActivePresentation;\n").arg(name);
     for (const QString &line : qAsConst(m_lines))
         text += QLatin1String("    ") + line + QLatin1String(";\n");
@@ -131,6 +170,7 @@ void MacroRecorder::stepMade(ZavCommitTransMode mode)
     look();
     for (const QString &line : differences(m_beforeStep, m_page))
         write(line);
+    writeVariables();
 }
 
 void MacroRecorder::stepsUndone(int steps)
@@ -202,6 +242,7 @@ void MacroRecorder::ScriptCall::succeeded()
         return;
     instance().write(m_line);
     instance().look();
+    instance().writeVariables();
 }
 
 void MacroRecorder::called(const zavMacroNotify &call)
@@ -232,6 +273,7 @@ void MacroRecorder::called(const zavMacroNotify &call)
     }
     write(line);
     look();
+    writeVariables();
 }
 
 // ---- Commands ----
@@ -246,16 +288,18 @@ static QString selectedShapes(const KVariant &window, const KVariant &selection,
 {
     const KVariant range = read(selection.punkVal, "ShapeRange");
     const int count = range.vt == VT_UNKNOWN ? read(range.punkVal, "Count").lVal : 0;
-    QStringList numbers;
-    for (int i = 1; i <= count; ++i) {
-        const KVariant shape = itemOf(range, i);
-        numbers.append(QString::number(shape.vt == VT_UNKNOWN ? read(shape.punkVal, "ZOrderPosition").lVal : 0));
-    }
-    if (count != 1)
-        return count ? QStringLiteral("%1.Shapes.Range([%2])").arg(slide, numbers.join(QLatin1String(", "))) : QString();
     const KVariant view = read(window.punkVal, "View"), shown = view.vt == VT_UNKNOWN ? read(view.punkVal, "Slide") : KVariant();
     const KVariant shapes = shown.vt == VT_UNKNOWN ? read(shown.punkVal, "Shapes") : KVariant();
-    return shapes.vt == VT_UNKNOWN ? shapePath(slide, shapes.punkVal, numbers.first().toInt()) : QString();
+    if (!count || shapes.vt != VT_UNKNOWN)
+        return {};
+    const ShapeList all(shapes.punkVal);
+    QStringList items;
+    for (int i = 1; i <= count; ++i) {
+        const KVariant shape = itemOf(range, i);
+        const int number = shape.vt == VT_UNKNOWN ? read(shape.punkVal, "ZOrderPosition").lVal : 0;
+        items.append(count > 1 ? all.index(number) : all.path(slide, number));
+    }
+    return count > 1 ? QStringLiteral("%1.Shapes.Range([%2])").arg(slide, items.join(QLatin1String(", "))) : items.first();
 }
 
 /// Selects what is selected now.
@@ -285,14 +329,6 @@ static QString selectingLine(const PageRecord &page)
                                  : shapes + QStringLiteral(".Select()");
 }
 
-void MacroRecorder::writeSelection()
-{
-    const QString line = selectingLine(m_page);
-    if (!line.isEmpty() && line != m_selection)
-        write(line);
-    m_selection = line;
-}
-
 void MacroRecorder::commandBegins(const CommandCall &call)
 {
     m_inCommand = true;
@@ -304,9 +340,17 @@ void MacroRecorder::commandBegins(const CommandCall &call)
     if (call.preview || call.id == CmdUndo || call.id == CmdRedo || call.id == CmdRecordMacro)
         return;
     look();
-    writeSelection();
+    m_wanted = selectingLine(m_page);
     m_dialogs = std::make_unique<DialogWatch>();
     m_hasCommandChanged = false;
+}
+
+/// Something is drawn or clicked with it afterwards.
+static bool takesTool(uint32_t command)
+{
+    constexpr uint32_t Tools[] = { CmdDynamicShape, CmdInsertLine, CmdInsertArrow, CmdInsertRectangle, CmdInsertOval,
+        CmdInsertTextboxHorizontal, CmdInsertTextboxVertical, CmdDrawScribble, CmdFormatPainter, CmdAnimationPainter };
+    return std::find(std::begin(Tools), std::end(Tools), command) != std::end(Tools);
 }
 
 void MacroRecorder::commandEnded(const CommandCall &call, HRESULT result)
@@ -318,19 +362,24 @@ void MacroRecorder::commandEnded(const CommandCall &call, HRESULT result)
     const CommandInfo *info = commandInfo(call.id);
     const bool isWork = result == S_OK && info && !call.preview && call.id != CmdUndo && call.id != CmdRedo && call.id != CmdRecordMacro;
     const PageRecord before = m_page;
-    const bool hasAsked = dialogs && dialogs->hasSeen;
-    if (isWork && hasAsked)
+    // What people chose in a dialog is known now; the command would ask again. One that only takes up a tool has done
+    // nothing yet, and whoever plays the macro isn't there to use it.
+    const bool hasAsked = dialogs && dialogs->hasSeen, isTool = takesTool(call.id);
+    if (isWork && (hasAsked || isTool))
         look();
-    // What people chose in a dialog is known now; the command would ask again.
-    const QStringList lines = hasSameObjects(before, m_page) ? differences(before, m_page) : QStringList();
+    const QStringList lines = canTell(before, m_page) ? differences(before, m_page) : QStringList();
     for (const QString &line : lines)
         write(line);
-    if (isWork && lines.isEmpty() && (!hasAsked || m_hasCommandChanged)) {
+    const bool isRun = isWork && lines.isEmpty() && !isTool && (!hasAsked || m_hasCommandChanged);
+    if (isRun && !m_wanted.isEmpty() && m_wanted != m_selection)
+        write(m_wanted);
+    if (isRun)
         write(QStringLiteral("runCommand(%1%2)").arg(literal(QString::fromLatin1(info->name)), m_argument));
-    }
     m_wroteStep = false;
     look();
-    m_selection = selectingLine(m_page); // a macro has the same one then
+    writeVariables();
+    if (isRun)
+        m_selection = selectingLine(m_page); // a macro has the same one then
 }
 
 }

@@ -56,15 +56,15 @@ private:
     void stepMade(ZavCommitTransMode mode);
     void stepsUndone(int steps); ///< negative: redone
     void write(const QString &line);
-    /// What is selected has to be so again when the next command runs.
-    void writeSelection();
-    void look() { m_page = PageRecord::now(); }
+    void look() { m_page = PageRecord::now(&m_page); }
+    /// After lines that made shapes: what they made gets its variable, unless it has one.
+    void writeVariables();
 
     zbase::tv_stdptr<KVPresentation> m_presentation;
     zbase::tv_stdptr<Ears> m_ears;
     QStringList m_lines;
     ScriptCall *m_call = nullptr;
-    QString m_selection;
+    QString m_selection, m_wanted; ///< statements: what a macro has selected here; what it must have for the command that runs
     QString m_argument; ///< of the command that runs, as the macro passes it on
     std::unique_ptr<DialogWatch> m_dialogs; ///< while a command runs
     bool m_hasCommandChanged = false;

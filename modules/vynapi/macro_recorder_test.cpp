@@ -245,6 +245,64 @@ TEST_F(Recorder, writesWhatGalleriesDoToSlides)
     run(QStringLiteral("Recorded"), text);
 }
 
+TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
+{
+    // In two steps, as what is new may be changed later. Their calls tell nothing of themselves.
+    const QString picture = program->file("photo.png");
+    QImage photo(40, 20, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    ASSERT_TRUE(photo.save(picture));
+    const QString script = QStringLiteral(R"(
+        function step(edit)
+        {
+            const deck = Application.ActivePresentation;
+            deck.BeginScriptTransaction();
+            edit(deck.Slides(1), deck.Slides(1).Shapes);
+            deck.CommitScriptTransaction();
+        }
+        function f()
+        {
+            step((slide, shapes) => {
+                shapes.AddPicture("%1", 0, -1, 300, 20, 80, 40);
+                shapes.AddShape(5, 10, 10, 100, 50);
+                shapes.AddConnector(1, 200, 100, 150, 40);
+                shapes.AddCurve([[400, 10], [420, 80], [430, 80], [450, 10]]);
+                slide.TimeLine.MainSequence.AddEffect(shapes(1), 2);
+                slide.TimeLine.MainSequence.AddEffect(shapes(4), 10);
+            });
+            step((slide, shapes) => {
+                shapes(3).PictureFormat.CropLeft = 10;
+                shapes(4).Adjustments.SetItem(1, 0.3);
+                shapes(4).Fill.TwoColorGradient(1, 1);
+                shapes(5).ConnectorFormat.BeginConnect(shapes(4), 1);
+                slide.TimeLine.MainSequence(1).Timing.Duration = 3;
+                slide.TimeLine.MainSequence(1).EffectParameters.Direction = 10;
+                slide.TimeLine.MainSequence(2).MoveTo(1);
+                slide.FollowMasterBackground = 0;
+                slide.Background.Fill.ForeColor.RGB = 0x80FF80;
+            });
+            step((slide, shapes) => {
+                const copy = shapes(4).Duplicate()(1);
+                copy.Left = 500;
+                copy.Top = 200;
+                copy.Rotation = 30;
+                shapes(4).Fill.UserPicture("%1");
+            });
+        })").arg(picture);
+    ASSERT_EQ(S_OK, engine->startRecording());
+    run(QStringLiteral("f"), script);
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+    OpenFreePresentationFileHelper recorded, repeated;
+    reread(&recorded);
+
+    // Shapes have other names and numbers there, and the file of the picture may be gone.
+    QFile::remove(picture);
+    presentation = program->addPresentation();
+    run(QStringLiteral("Recorded"), text);
+    reread(&repeated);
+    EXPECT_EQ("", differences(recorded.document(), repeated.document()).toStdString()) << qPrintable(text);
+}
+
 TEST_F(Recorder, writesCallsOfScriptsAsTheyWere)
 {
     const QString title = QStringLiteral("deck.Slides(1).Shapes(\"Title 1\")");

@@ -6,7 +6,9 @@
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/model_behind.h"
 
+#include <QHash>
 #include <QJsonArray>
 #include <QJsonDocument>
 
@@ -55,18 +57,66 @@ QString literal(const KVariant &value)
     return SUCCEEDED(VariantChangeType(&number, &value, 0, VT_R8)) ? QString::number(number.dblVal, 'g', 10) : QStringLiteral("undefined");
 }
 
-QString shapePath(const QString &page, IUnknown *shapes, int number)
+static QHash<const void *, QString> s_variables;
+
+void addVariable(IUnknown *shape)
 {
-    const auto nameOf = [shapes](int index) {
-        const KVariant shape = call(shapes, "Item", { KVariant(int32_t(index)) });
-        return shape.vt == VT_UNKNOWN ? read(shape.punkVal, "Name").toQString() : QString();
-    };
-    const QString name = nameOf(number);
-    const int count = read(shapes, "Count").lVal;
-    bool isAlone = !name.isEmpty();
-    for (int i = 1; isAlone && i <= count; ++i)
-        isAlone = i == number || nameOf(i) != name;
-    return QStringLiteral("%1.Shapes(%2)").arg(page, isAlone ? literal(name) : QString::number(number));
+    const void *model = modelBehind(shape).first;
+    QString name;
+    for (const QChar c : read(shape, "Name").toQString())
+        name += c.isLetterOrNumber() ? c : QLatin1Char(' ');
+    const QStringList words = name.split(QLatin1Char(' '), Qt::SkipEmptyParts);
+    name.clear();
+    for (const QString &word : words)
+        name += name.isEmpty() ? word.left(1).toLower() + word.mid(1) : word.left(1).toUpper() + word.mid(1);
+    // A number keeps it from being a word of the language.
+    if (name.isEmpty() || name[0].isDigit() || !name.back().isDigit())
+        name = QStringLiteral("shape") + name + QLatin1Char('1');
+    while (s_variables.values().contains(name))
+        name += QStringLiteral("_1");
+    if (!s_variables.contains(model))
+        s_variables.insert(model, name);
+}
+
+QString variableOf(IUnknown *shape)
+{
+    return shape && !s_variables.isEmpty() ? s_variables.value(modelBehind(shape).first) : QString();
+}
+
+void forgetVariables()
+{
+    s_variables.clear();
+}
+
+ShapeList::ShapeList(IUnknown *shapes)
+{
+    for (int i = 1, count = read(shapes, "Count").lVal; i <= count; ++i) {
+        m_shapes.append(call(shapes, "Item", { KVariant(int32_t(i)) }));
+        m_names.append(at(i) ? read(at(i), "Name").toQString() : QString());
+    }
+}
+
+IUnknown *ShapeList::at(int number) const
+{
+    return number > 0 && number <= m_shapes.size() && m_shapes[number - 1].vt == VT_UNKNOWN ? m_shapes[number - 1].punkVal : nullptr;
+}
+
+QString ShapeList::key(int number) const
+{
+    const QString name = m_names.value(number - 1);
+    return !name.isEmpty() && m_names.count(name) == 1 ? literal(name) : QString::number(number);
+}
+
+QString ShapeList::path(const QString &page, int number) const
+{
+    const QString variable = variableOf(at(number));
+    return variable.isEmpty() ? QStringLiteral("%1.Shapes(%2)").arg(page, key(number)) : variable;
+}
+
+QString ShapeList::index(int number) const
+{
+    const QString variable = variableOf(at(number));
+    return variable.isEmpty() ? key(number) : variable + QLatin1String(".ZOrderPosition");
 }
 
 /// The frame of a text answers all of it.
@@ -121,13 +171,15 @@ QString pathOf(IUnknown *object)
         return {};
     if (kind == QLatin1String("Shape") && read(object, "ZOrderPosition").lVal > 0) {
         const KVariant shapes = read(parent, "Shapes");
-        return shapes.vt == VT_UNKNOWN ? shapePath(above, shapes.punkVal, read(object, "ZOrderPosition").lVal) : QString();
+        return shapes.vt == VT_UNKNOWN ? ShapeList(shapes.punkVal).path(above, read(object, "ZOrderPosition").lVal) : QString();
     }
     if (kind == QLatin1String("ShapeRange")) {
         QStringList numbers;
+        const KVariant shapes = read(parent, "Shapes");
+        const ShapeList all(shapes.vt == VT_UNKNOWN ? shapes.punkVal : nullptr);
         for (int i = 1, count = read(object, "Count").lVal; i <= count; ++i) {
             const KVariant shape = call(object, "Item", { KVariant(int32_t(i)) });
-            numbers.append(QString::number(shape.vt == VT_UNKNOWN ? read(shape.punkVal, "ZOrderPosition").lVal : 0));
+            numbers.append(all.index(shape.vt == VT_UNKNOWN ? read(shape.punkVal, "ZOrderPosition").lVal : 0));
         }
         return QStringLiteral("%1.Shapes.Range([%2])").arg(above, numbers.join(QLatin1String(", ")));
     }

@@ -2,7 +2,8 @@
 // Says in JavaScript which object or value is meant, as a macro would.
 #include "core/base/variant.h"
 
-#include <QString>
+#include <QStringList>
+#include <QVector>
 
 namespace script {
 
@@ -13,7 +14,29 @@ QString literal(const QString &text);
 QString literal(const KVariant &value);
 /// "deck.Slides(2).Shapes("Title 1")", deck being the active presentation. Empty when no property leads there.
 QString pathOf(IUnknown *object);
-/// By name where that is the only one, else by number.
-QString shapePath(const QString &page, IUnknown *shapes, int number);
+
+/// All shapes of a page, looked up once.
+class ShapeList {
+public:
+    explicit ShapeList(IUnknown *shapes);
+    int count() const { return m_shapes.size(); }
+    /// From 1; null when there is none.
+    IUnknown *at(int number) const;
+    /// The variable that a macro has for it, else by name where that is the only one, else by number.
+    QString path(const QString &page, int number) const;
+    /// As an item of Shapes.Range([…]).
+    QString index(int number) const;
+
+private:
+    QString key(int number) const;
+    QVector<KVariant> m_shapes;
+    QStringList m_names;
+};
+
+/// From now on the macro has a variable for this shape: another presentation would give it another name.
+void addVariable(IUnknown *shape);
+/// Empty when there is none.
+QString variableOf(IUnknown *shape);
+void forgetVariables();
 
 }

@@ -1,6 +1,10 @@
 #include "modules/vynapi/page_record.h"
 
 #include "core/api/enums.h"
+#include "core/base/files.h"
+#include "core/drawing/fill.h"
+#include "core/drawing/shape.h"
+#include "core/paint/picture_formats.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/macro_writer.h"
 #include "vyn/api/interfaces/slides.h"
@@ -9,10 +13,20 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/automation/macros/macro_store.h"
+#include "vyn/automation/model_behind.h"
+#include "vyn/automation/shapes/formats/shape_nodes.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 
+#include <QCryptographicHash>
+#include <QDir>
+#include <QFileInfo>
+#include <QTransform>
+
 #include <algorithm>
+#include <cmath>
 
 namespace script {
 
@@ -53,6 +67,9 @@ struct Look {
 };
 
 constexpr Look kOfShapes[] = {
+    { "", "Visible", false },
+    { "", "AlternativeText", false },
+    { "Fill", "Transparency", false },
     { "Line", "Visible Weight DashStyle Style", true },
     { "Line", "BeginArrowheadStyle BeginArrowheadLength BeginArrowheadWidth", false },
     { "Line", "EndArrowheadStyle EndArrowheadLength EndArrowheadWidth", false },
@@ -61,6 +78,32 @@ constexpr Look kOfShapes[] = {
     { "SoftEdge", "Radius", true },
     { "Reflection", "Type Transparency Size Offset Blur", true },
     { "TextFrame2", "WarpFormat", false },
+    { "TextFrame2", "VerticalAnchor", false },
+    { "TextFrame2", "WordWrap", false },
+    { "TextFrame2", "AutoSize", false },
+    { "TextFrame2", "MarginLeft", false },
+    { "TextFrame2", "MarginTop", false },
+    { "TextFrame2", "MarginRight", false },
+    { "TextFrame2", "MarginBottom", false },
+};
+
+constexpr Look kOfPictures[] = {
+    { "PictureFormat", "Brightness", false },
+    { "PictureFormat", "Contrast", false },
+    { "PictureFormat", "Transparency", false },
+    { "PictureFormat", "CropLeft CropTop CropRight CropBottom", false },
+};
+
+constexpr Look kOfEffects[] = {
+    { "Timing", "Duration", true },
+    { "Timing", "TriggerType", true },
+    { "Timing", "TriggerDelayTime", true },
+    { "Timing", "RepeatCount", true },
+    { "Timing", "AutoReverse", true },
+    { "Timing", "RewindAtEnd", true },
+    { "EffectParameters", "Direction", true },
+    { "EffectParameters", "Amount", true },
+    { "EffectInformation", "TextUnitEffect", true },
 };
 
 constexpr Look kOfLetters[] = {
@@ -128,6 +171,73 @@ static PageRecord::Color colorOfShape(IUnknown *shape, const char *part)
                                                : PageRecord::Color { name + QLatin1String(".Visible = 0") };
 }
 
+static PageRecord::Color gradientOf(IUnknown *fill)
+{
+    PageRecord::Color lines { QStringLiteral(".Fill.TwoColorGradient(%1, %2)")
+            .arg(qMax(1, int(number(fill, "GradientStyle")))).arg(qMax(1, int(number(fill, "GradientVariant")))) };
+    const KVariant stops = read(fill, "GradientStops");
+    const int count = int(number(objectOf(stops), "Count"));
+    for (int i = 1; i <= count; ++i) {
+        const Outcome stop = access(objectOf(stops), QStringLiteral("Item"), Access::Call, { KVariant(int32_t(i)) });
+        const KVariant color = read(objectOf(stop.value), "Color");
+        lines.append(QStringLiteral(".Fill.GradientStops.Insert(%1, %2, %3, %4)").arg(int(number(objectOf(color), "RGB")))
+                .arg(number(objectOf(stop.value), "Position")).arg(number(objectOf(stop.value), "Transparency")).arg(i));
+        const PageRecord::Color exact = colorOf(objectOf(stop.value), "Color", QStringLiteral(".Fill.GradientStops(%1)").arg(i));
+        if (exact.value(0).contains(QLatin1String("Theme")))
+            lines += exact;
+    }
+    // The two that every gradient begins with.
+    lines.append(QStringLiteral(".Fill.GradientStops.Delete(%1)").arg(count + 2));
+    lines.append(QStringLiteral(".Fill.GradientStops.Delete(%1)").arg(count + 1));
+    const KVariant angle = read(fill, "GradientAngle");
+    if (angle.vt != VT_EMPTY)
+        lines.append(QStringLiteral(".Fill.GradientAngle = %1").arg(literal(angle)));
+    return lines;
+}
+
+/// owner: a shape, or the background of a slide.
+static PageRecord::Fill fillOf(IUnknown *owner, const drawing::Fill &core)
+{
+    enum Type { Patterned = 2, Gradient = 3, Textured = 4, Picture = 6 };
+    const KVariant format = read(owner, "Fill");
+    PageRecord::Fill fill;
+    fill.type = int(number(objectOf(format), "Type"));
+    switch (number(objectOf(format), "Visible") ? fill.type : 0) {
+    case Patterned:
+        fill.statements.append(QStringLiteral(".Fill.Patterned(%1)").arg(int(number(objectOf(format), "Pattern"))));
+        fill.statements += colorOf(objectOf(format), "ForeColor", QStringLiteral(".Fill"));
+        fill.statements += colorOf(objectOf(format), "BackColor", QStringLiteral(".Fill"));
+        break;
+    case Gradient:
+        fill.statements = gradientOf(objectOf(format));
+        break;
+    case Textured:
+    case Picture:
+        fill.picture = core.type() == drawing::FillPicture ? core.blip().blipAtom() : nullptr;
+        if (fill.picture)
+            fill.statements.append(fill.type == Picture ? QStringLiteral(".Fill.UserPicture(%file%)") : QStringLiteral(".Fill.UserTextured(%file%)"));
+        break;
+    default:
+        fill.statements = colorOfShape(owner, "Fill");
+    }
+    return fill;
+}
+
+/// Where a macro finds the picture again: its own file while it is only linked, else a copy beside the macros.
+static QString fileOf(const IKBlipAtom *picture)
+{
+    if (isLinkedBlip(picture) && QFileInfo::exists(picture->fileName()))
+        return literal(picture->fileName());
+    const QByteArray bytes = picture->source() ? picture->source()->read() : QByteArray();
+    const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(picture->type());
+    const QString name = QString::fromLatin1(QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex().left(12));
+    const QString path = QStringLiteral("%1/pictures/%2.%3").arg(KMacroStore::userFolder(), name, QString::fromLatin1(format ? format->suffix() : "png"));
+    QDir().mkpath(QFileInfo(path).path());
+    if (!QFileInfo::exists(path))
+        writeWholeFile(path, bytes);
+    return literal(path);
+}
+
 static QVector<PageRecord::Letters> lettersOf(IUnknown *shape)
 {
     QVector<PageRecord::Letters> letters;
@@ -173,38 +283,93 @@ static QVector<QStringList> cellsOf(const KVariant &table)
     return cells;
 }
 
-/// How one like it comes onto a page. Files behind pictures aren't known: there is a frame in their place.
-static QString makerOf(IUnknown *shape, const PageRecord::Shape &known)
+/// A number as people write it.
+static QString written(double number)
 {
-    enum Kind { TextBox = 17 };
-    if (!known.cells.isEmpty())
-        return QStringLiteral("AddTable(%1, %2, ").arg(known.cells.size()).arg(known.cells.first().size());
-    if (number(shape, "HasChart"))
-        return QStringLiteral("AddChart(%1, ").arg(int(number(objectOf(read(shape, "Chart")), "ChartType")));
-    if (number(shape, "HasSmartArt")) {
-        const KVariant diagram = read(shape, "SmartArt"), layout = read(objectOf(diagram), "Layout");
-        return QStringLiteral("AddSmartArt(%1, ").arg(literal(read(objectOf(layout), "Id")));
-    }
-    return int(number(shape, "Type")) == TextBox ? QStringLiteral("AddTextbox(1, ")
-                                                 : QStringLiteral("AddShape(%1, ").arg(qMax(1, int(number(shape, "AutoShapeType"))));
+    return QString::number(std::round(number * 100) / 100, 'g', 10);
 }
 
-static QStringList effectsOf(IUnknown *slide, const QString &page, IUnknown *shapes)
+static QString connectorMaker(IUnknown *connector, const PageRecord::Shape &known)
 {
-    QStringList effects;
+    const QRectF box(known.left, known.top, known.width, known.height);
+    const QTransform turn = QTransform::fromTranslate(-box.center().x(), -box.center().y()) * QTransform().rotate(known.rotation)
+        * QTransform::fromTranslate(box.center().x(), box.center().y());
+    const auto end = [&](bool right, bool bottom) { return turn.map(QPointF(right ? box.right() : box.left(), bottom ? box.bottom() : box.top())); };
+    const QPointF first = end(known.isFlippedAcross, known.isFlippedDown), last = end(!known.isFlippedAcross, !known.isFlippedDown);
+    return QStringLiteral("AddConnector(%1, %2, %3, %4, %5)").arg(int(number(objectOf(read(connector, "ConnectorFormat")), "Type")))
+        .arg(written(first.x()), written(first.y()), written(last.x()), written(last.y()));
+}
+
+/// How one like it comes onto a page.
+static QString makerOf(IUnknown *shape, const PageRecord::Shape &known)
+{
+    enum Kind { AutoShape = 1, Callout = 2, Freeform = 5, Line = 9, Placeholder = 14, TextBox = 17 };
+    const QString place = QStringLiteral("%1, %2, %3, %4)").arg(written(known.left), written(known.top), written(known.width), written(known.height));
+    if (!known.cells.isEmpty())
+        return QStringLiteral("AddTable(%1, %2, ").arg(known.cells.size()).arg(known.cells.first().size()) + place;
+    if (number(shape, "HasChart"))
+        return QStringLiteral("AddChart(%1, ").arg(int(number(objectOf(read(shape, "Chart")), "ChartType"))) + place;
+    if (number(shape, "HasSmartArt")) {
+        const KVariant diagram = read(shape, "SmartArt"), layout = read(objectOf(diagram), "Layout");
+        return QStringLiteral("AddSmartArt(%1, ").arg(literal(read(objectOf(layout), "Id"))) + place;
+    }
+    if (known.picture)
+        return QStringLiteral("AddPicture(%file%, 0, -1, ") + place;
+    if (number(shape, "Connector") || known.type == Line)
+        return connectorMaker(shape, known);
+    QStringList points;
+    for (const QPointF &point : known.type == Freeform ? curveOf(getCoreShapeOfApiShape(shape)) : QVector<QPointF>())
+        points.append(QStringLiteral("[%1, %2]").arg(written(point.x()), written(point.y())));
+    if (!points.isEmpty())
+        return QStringLiteral("AddCurve([%1])").arg(points.join(QLatin1String(", ")));
+    if (known.type == TextBox)
+        return QStringLiteral("AddTextbox(1, ") + place;
+    const bool isPlain = known.type == AutoShape || known.type == Callout || known.type == Placeholder;
+    return isPlain ? QStringLiteral("AddShape(%1, ").arg(qMax(1, int(number(shape, "AutoShapeType")))) + place : QString();
+}
+
+static QStringList adjustmentsOf(IUnknown *shape)
+{
+    QStringList values;
+    const KVariant adjustments = read(shape, "Adjustments");
+    for (int i = 1, count = int(number(objectOf(adjustments), "Count")); i <= count; ++i)
+        values.append(literal(access(objectOf(adjustments), QStringLiteral("Item"), Access::Call, { KVariant(int32_t(i)) }).value));
+    return values;
+}
+
+/// What the ends of a connector hold on to.
+static QStringList docksOf(IUnknown *connector, const ShapeList &shapes, const QString &page)
+{
+    const KVariant format = read(connector, "ConnectorFormat");
+    QStringList docks;
+    for (const char *end : { "Begin", "End" }) {
+        const auto ask = [&](const char *what) { return read(objectOf(format), (QByteArray(end) + what).constData()); };
+        const KVariant other = ask("ConnectedShape");
+        docks.append(!objectOf(other) ? QString()
+                                      : QStringLiteral(".ConnectorFormat.%1Connect(%2, %3)")
+                                            .arg(QLatin1String(end), shapes.path(page, int(number(objectOf(other), "ZOrderPosition"))), literal(ask("ConnectionSite"))));
+    }
+    return docks;
+}
+
+static QVector<PageRecord::Effect> effectsOf(IUnknown *slide, const QString &page, const ShapeList &shapes)
+{
+    QVector<PageRecord::Effect> effects;
     const KVariant line = read(slide, "TimeLine"), sequence = read(objectOf(line), "MainSequence");
     for (int i = 1, count = int(number(objectOf(sequence), "Count")); i <= count; ++i) {
         Outcome held;
         IUnknown *effect = itemOf(sequence, i, &held);
-        const KVariant shape = read(effect, "Shape"), timing = read(effect, "Timing");
-        effects.append(QStringLiteral("%1, %2, 0, %3, %4")
-                .arg(shapePath(page, shapes, int(number(objectOf(shape), "ZOrderPosition"))))
-                .arg(int(number(effect, "EffectType"))).arg(int(number(objectOf(timing), "TriggerType"))).arg(int(number(effect, "Exit"))));
+        const KVariant shape = read(effect, "Shape"), timing = read(effect, "Timing"), more = read(effect, "EffectInformation");
+        const int paragraph = int(number(effect, "Paragraph")), level = paragraph ? int(number(objectOf(more), "BuildLevel")) : 0;
+        effects.append({ modelBehind(effect).second, paragraph,
+            QStringLiteral("%1, %2, %3, %4, %5").arg(shapes.path(page, int(number(objectOf(shape), "ZOrderPosition"))))
+                .arg(int(number(effect, "EffectType"))).arg(level).arg(int(number(objectOf(timing), "TriggerType"))).arg(int(number(effect, "Exit"))),
+            looksOf(effect, {}, kOfEffects) });
     }
     return effects;
 }
 
-PageRecord PageRecord::now()
+PageRecord PageRecord::now(const PageRecord *before)
 {
     PageRecord record;
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
@@ -234,18 +399,31 @@ PageRecord PageRecord::now()
     const QString page = QStringLiteral("deck.Slides(%1)").arg(record.slides.indexOf(record.shown) + 1);
     const Outcome slide = access(all.get(), QStringLiteral("Item"), Access::Call, { KVariant(int32_t(record.slides.indexOf(record.shown) + 1)) });
     const KVariant shapes = read(objectOf(slide.value), "Shapes");
-    for (int i = 1, count = int(number(objectOf(shapes), "Count")); i <= count; ++i) {
-        const Outcome item = access(objectOf(shapes), QStringLiteral("Item"), Access::Call, { KVariant(int32_t(i)) });
-        IUnknown *object = objectOf(item.value);
+    const ShapeList list(objectOf(shapes));
+    for (int i = 1; i <= list.count(); ++i) {
+        IUnknown *object = list.at(i);
+        drawing::AbstractShape *core = getCoreShapeOfApiShape(object);
+        if (!core)
+            continue;
         Shape shape;
         shape.id = int(number(object, "Id"));
+        const auto isThis = [&](const Shape &old) { return old.id == shape.id && bool(old.picture) == core->isPicture(); };
+        if (before && before->shown == record.shown && std::none_of(before->shapes.begin(), before->shapes.end(), isThis))
+            addVariable(object);
         shape.number = i;
+        shape.type = int(number(object, "Type"));
+        shape.name = read(object, "Name").toQString();
         shape.left = number(object, "Left");
         shape.top = number(object, "Top");
         shape.width = number(object, "Width");
         shape.height = number(object, "Height");
         shape.rotation = number(object, "Rotation");
-        shape.path = shapePath(page, objectOf(shapes), i);
+        shape.isFlippedAcross = core->horizontalFlipped();
+        shape.isFlippedDown = core->verticalFlipped();
+        shape.keepsProportions = number(object, "LockAspectRatio");
+        shape.path = list.path(page, i);
+        if (core->isPicture())
+            shape.picture = core->picture().blip().blipAtom();
         const bool isTable = number(object, "HasTable");
         if (isTable)
             shape.cells = cellsOf(read(object, "Table"));
@@ -258,20 +436,30 @@ PageRecord PageRecord::now()
             const KVariant all = read(object, "TextFrame2");
             shape.paragraphs = looksOf(objectOf(read(objectOf(all), "TextRange")), QStringLiteral(".TextFrame2.TextRange"), kOfParagraphs);
         }
-        shape.fill = colorOfShape(object, "Fill");
+        shape.fill = fillOf(object, core->fill());
         shape.line = colorOfShape(object, "Line");
         shape.looks = looksOf(object, {}, kOfShapes);
+        if (shape.picture)
+            shape.looks += looksOf(object, {}, kOfPictures);
+        shape.adjustments = adjustmentsOf(object);
+        if (number(object, "Connector"))
+            shape.docks = docksOf(object, list, page);
         record.shapes.append(shape);
     }
-    record.effects = effectsOf(objectOf(slide.value), page, objectOf(shapes));
+    record.effects = effectsOf(objectOf(slide.value), page, list);
+    if (!number(objectOf(slide.value), "FollowMasterBackground")) {
+        const KVariant background = read(objectOf(slide.value), "Background");
+        Outcome held;
+        record.background = fillOf(itemOf(background, 1, &held), drawing::Fill());
+    }
     return record;
 }
 
-/// People drag one slide, or some together.
-static void addMoves(QVector<int> slides, const QVector<int> &wanted, QStringList *lines)
+/// People drag one slide or animation, or some together.
+static void addMoves(const QString &list, QVector<int> slides, const QVector<int> &wanted, QStringList *lines)
 {
     const auto move = [&](int from, int to) {
-        lines->append(QStringLiteral("deck.Slides(%1).MoveTo(%2)").arg(from + 1).arg(to + 1));
+        lines->append(QStringLiteral("%1(%2).MoveTo(%3)").arg(list).arg(from + 1).arg(to + 1));
         slides.move(from, to);
     };
     for (int i = 0; i < slides.size(); ++i) {
@@ -305,6 +493,17 @@ static QString textChange(const PageRecord::Shape &before, const PageRecord::Sha
     return QStringLiteral("%1.Characters(%2, %3).Text = %4").arg(range).arg(begin + 1).arg(gone).arg(literal(come));
 }
 
+static PageRecord::Color fillChange(const PageRecord::Fill &before, const PageRecord::Fill &after)
+{
+    constexpr int Solid = 1;
+    PageRecord::Color lines = after.statements;
+    if (after.picture)
+        lines.replaceInStrings(QStringLiteral("%file%"), fileOf(after.picture.get()));
+    if (before.type > Solid && after.type == Solid)
+        lines.prepend(QStringLiteral(".Fill.Solid()"));
+    return lines;
+}
+
 static QStringList formatChanges(const PageRecord::Shape &before, const PageRecord::Shape &after)
 {
     QStringList lines;
@@ -314,8 +513,8 @@ static QStringList formatChanges(const PageRecord::Shape &before, const PageReco
                 lines.append(path + statement);
         }
     };
-    if (before.fill != after.fill)
-        say(after.path, after.fill);
+    if (!(before.fill == after.fill))
+        say(after.path, fillChange(before.fill, after.fill));
     if (before.line != after.line)
         say(after.path, after.line);
     // What is new gets all that it consists of.
@@ -393,29 +592,207 @@ static QStringList slideChanges(const PageRecord &before, const PageRecord &afte
     return designs + lines;
 }
 
-/// From the first to the last one that differs.
-static QStringList effectChanges(const PageRecord &before, const PageRecord &after)
+/// copies: paths of shapes that brought along the animations of their originals.
+static QStringList effectChanges(const PageRecord &before, const PageRecord &after, const QStringList &copies)
 {
     const QString sequence = QStringLiteral("deck.Slides(%1).TimeLine.MainSequence").arg(after.slides.indexOf(after.shown) + 1);
-    const int shorter = std::min(before.effects.size(), after.effects.size());
-    int same = 0, rest = 0;
-    while (same < shorter && before.effects[same] == after.effects[same])
-        ++same;
-    while (rest < shorter - same && before.effects[before.effects.size() - 1 - rest] == after.effects[after.effects.size() - 1 - rest])
-        ++rest;
+    // Another shape, effect or direction of time is another animation.
+    const auto kindOf = [](const PageRecord::Effect &effect) {
+        const QStringList parts = effect.maker.split(QLatin1String(", "));
+        return QStringList(parts.mid(0, parts.size() - 2) + parts.mid(parts.size() - 1));
+    };
+    const auto find = [&](const QVector<PageRecord::Effect> &effects, const PageRecord::Effect &wanted) {
+        const auto found = std::find_if(effects.begin(), effects.end(),
+            [&](const PageRecord::Effect &effect) { return effect.id == wanted.id && kindOf(effect) == kindOf(wanted); });
+        return found == effects.end() ? nullptr : &*found;
+    };
     QStringList lines;
-    for (int i = before.effects.size() - rest; i > same; --i)
-        lines.append(QStringLiteral("%1(%2).Delete()").arg(sequence).arg(i));
-    for (int i = same; i < after.effects.size() - rest; ++i)
-        lines.append(QStringLiteral("%1.AddEffect(%2%3)").arg(sequence, after.effects[i], rest ? QStringLiteral(", %1").arg(i + 1) : QString()));
+    QVector<int> kept, wanted;
+    for (int i = before.effects.size(); i-- > 0;) {
+        if (find(after.effects, before.effects[i]))
+            kept.prepend(before.effects[i].id);
+        else
+            lines.append(QStringLiteral("%1(%2).Delete()").arg(sequence).arg(i + 1));
+    }
+    for (const PageRecord::Effect &effect : after.effects) {
+        if (kept.contains(effect.id) && find(before.effects, effect))
+            wanted.append(effect.id);
+    }
+    addMoves(sequence, kept, wanted, &lines);
+    for (int i = 0; i < after.effects.size(); ++i) {
+        const PageRecord::Effect &effect = after.effects[i], *old = find(before.effects, effect);
+        const bool isLast = i >= wanted.size();
+        // The paragraphs of a text get theirs together.
+        const PageRecord::Effect *former = i ? &after.effects[i - 1] : nullptr;
+        const bool goesAlong = former && former->paragraph && effect.paragraph > former->paragraph && kindOf(*former) == kindOf(effect) && !find(before.effects, *former);
+        const bool isCopied = !old && copies.contains(effect.maker.section(QLatin1String(", "), 0, 0));
+        if (isCopied || (!old && goesAlong)) {
+            wanted.insert(i, effect.id);
+            if (isCopied)
+                continue;
+        } else if (!old) {
+            lines.append(QStringLiteral("%1.AddEffect(%2%3)").arg(sequence, effect.maker, isLast ? QString() : QStringLiteral(", %1").arg(i + 1)));
+            wanted.insert(i, effect.id);
+        }
+        for (int look = 0; look < effect.looks.size(); ++look) {
+            const QStringList now = effect.looks[look].value(0);
+            // AddEffect says the trigger already.
+            const bool isUsual = !old && (now.value(0).endsWith(QLatin1String(" = 0")) || now.value(0).endsWith(QLatin1String(".RepeatCount = 1"))
+                || now.value(0).contains(QLatin1String(".TriggerType")));
+            if (!isUsual && (!old || old->looks.value(look).value(0) != now)) {
+                for (const QString &statement : now)
+                    lines.append(QStringLiteral("%1(%2)%3").arg(sequence).arg(i + 1).arg(statement));
+            }
+        }
+    }
     return lines;
 }
 
-bool hasSameObjects(const PageRecord &one, const PageRecord &other)
+static const PageRecord::Shape *shapeIn(const PageRecord &record, const PageRecord::Shape &wanted)
 {
-    const auto isSame = [](const PageRecord::Shape &a, const PageRecord::Shape &b) { return a.id == b.id; };
-    return one.slides == other.slides && one.shown == other.shown
-        && std::equal(one.shapes.begin(), one.shapes.end(), other.shapes.begin(), other.shapes.end(), isSame);
+    const auto found = std::find_if(record.shapes.begin(), record.shapes.end(),
+        [&](const PageRecord::Shape &shape) { return shape.id == wanted.id && bool(shape.picture) == bool(wanted.picture); });
+    return found == record.shapes.end() ? nullptr : &*found;
+}
+
+bool canTell(const PageRecord &before, const PageRecord &after)
+{
+    return before.slides == after.slides && before.shown == after.shown && std::all_of(after.shapes.begin(), after.shapes.end(),
+        [&](const PageRecord::Shape &shape) { return !shape.maker.isEmpty() || shapeIn(before, shape); });
+}
+
+/// Copied with the mouse: it equals one that was there.
+static const PageRecord::Shape *originalOf(const PageRecord &record, const PageRecord &after, const PageRecord::Shape &copy)
+{
+    constexpr double Same = 0.05;
+    const auto found = std::find_if(record.shapes.begin(), record.shapes.end(), [&](const PageRecord::Shape &shape) {
+        return shapeIn(after, shape) && shape.type == copy.type && std::abs(shape.width - copy.width) < Same && std::abs(shape.height - copy.height) < Same
+            && shape.text == copy.text && shape.cells == copy.cells && shape.fill == copy.fill && shape.line == copy.line && shape.looks == copy.looks;
+    });
+    return found == record.shapes.end() ? nullptr : &*found;
+}
+
+static QString makingLine(const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page)
+{
+    const QString variable = shape.path.contains(QLatin1Char('.')) ? QString() : QStringLiteral("const %1 = ").arg(shape.path);
+    if (original)
+        return QStringLiteral("%1%2.Duplicate()(1)").arg(variable, original->path);
+    if (shape.maker.isEmpty())
+        return QStringLiteral("// %1 can't be recorded").arg(shape.name);
+    QString maker = shape.maker;
+    if (shape.picture)
+        maker.replace(QLatin1String("%file%"), fileOf(shape.picture.get()));
+    return QStringLiteral("%1%2.Shapes.%3").arg(variable, page, maker);
+}
+
+static QStringList backgroundChange(const PageRecord &before, const PageRecord &after, const QString &page)
+{
+    if (before.background == after.background)
+        return {};
+    if (after.background.statements.isEmpty())
+        return { page + QLatin1String(".FollowMasterBackground = -1") };
+    QStringList lines;
+    if (before.background.statements.isEmpty())
+        lines.append(page + QLatin1String(".FollowMasterBackground = 0"));
+    for (const QString &statement : fillChange(before.background, after.background))
+        lines.append(page + QLatin1String(".Background") + statement);
+    return lines;
+}
+
+/// What a shape has that its maker doesn't say.
+static PageRecord::Shape asMade(const PageRecord::Shape &shape)
+{
+    PageRecord::Shape made = shape;
+    made.cells = QVector<QStringList>(shape.cells.size(), shape.cells.isEmpty() ? QStringList() : QVector<QString>(shape.cells.first().size()).toList());
+    made.text.clear();
+    made.docks.clear();
+    if (shape.docks.isEmpty()) {
+        made.rotation = 0;
+        made.isFlippedAcross = made.isFlippedDown = false;
+    }
+    // Lines come without heads, and pictures are called like their files.
+    for (QVector<QStringList> &look : made.looks) {
+        const QString first = look.value(0).value(0);
+        if ((first.contains(QLatin1String("ArrowheadStyle")) && !first.endsWith(QLatin1String(" = 1")))
+            || (shape.picture && first.startsWith(QLatin1String(".AlternativeText"))))
+            look.clear();
+    }
+    return made;
+}
+
+static QStringList placeChanges(const PageRecord::Shape &was, const PageRecord::Shape &shape)
+{
+    QStringList lines;
+    const auto set = [&](const char *property, const QString &value) {
+        lines.append(QStringLiteral("%1.%2 = %3").arg(shape.path, QLatin1String(property), value));
+    };
+    const auto say = [&](double was, double is, const char *property) {
+        constexpr double Same = 0.05; // points
+        if (std::abs(was - is) > Same)
+            set(property, QString::number(is, 'g', 7));
+    };
+    if (was.isFlippedAcross != shape.isFlippedAcross)
+        lines.append(shape.path + QLatin1String(".Flip(0)"));
+    if (was.isFlippedDown != shape.isFlippedDown)
+        lines.append(shape.path + QLatin1String(".Flip(1)"));
+    // The turn first: it says where left and top are.
+    say(was.rotation, shape.rotation, "Rotation");
+    const bool isStretched = shape.keepsProportions && std::abs(was.width * shape.height - was.height * shape.width) > was.width + was.height;
+    if (isStretched)
+        set("LockAspectRatio", QStringLiteral("0"));
+    say(was.width, shape.width, "Width");
+    say(was.height, shape.height, "Height");
+    if (isStretched)
+        set("LockAspectRatio", QStringLiteral("-1"));
+    say(was.left, shape.left, "Left");
+    say(was.top, shape.top, "Top");
+    return lines;
+}
+
+/// old: null for new ones; original: that a new one is copied from, if any.
+static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page)
+{
+    QStringList lines;
+    if (!old)
+        lines.append(makingLine(original, shape, page));
+    if (!old && !original && shape.maker.isEmpty())
+        return lines;
+    if (old && old->name != shape.name)
+        lines.append(QStringLiteral("%1.Name = %2").arg(old->path, literal(shape.name)));
+    PageRecord::Shape was = old ? *old : original ? *original : asMade(shape);
+    for (int end = 0; end < shape.docks.size(); ++end) {
+        const QString dock = shape.docks[end];
+        if (dock != was.docks.value(end))
+            lines.append(shape.path + (!dock.isEmpty() ? dock : end ? QStringLiteral(".ConnectorFormat.EndDisconnect()") : QStringLiteral(".ConnectorFormat.BeginDisconnect()")));
+    }
+    const int cropping = int(std::size(kOfShapes) + std::size(kOfPictures)) - 1;
+    if (was.looks.value(cropping) != shape.looks.value(cropping)) {
+        // The frame shrinks with its picture, but people may have moved one inside the other.
+        for (const QStringList &side : shape.looks[cropping])
+            lines.append(shape.path + side.value(0));
+        was.looks[cropping] = shape.looks[cropping];
+        was.left = was.top = was.width = -1;
+        was.height = 1;
+    }
+    // Docked connectors follow what they hold on to.
+    if (shape.docks.join(QString()).isEmpty()) {
+        lines += placeChanges(was, shape);
+        for (int i = 0; i < shape.adjustments.size() && was.adjustments.size() == shape.adjustments.size(); ++i) {
+            if (was.adjustments[i] != shape.adjustments[i])
+                lines.append(QStringLiteral("%1.Adjustments.SetItem(%2, %3)").arg(shape.path).arg(i + 1).arg(shape.adjustments[i]));
+        }
+    }
+    if (was.text != shape.text)
+        lines.append(textChange(was, shape));
+    lines += formatChanges(was, shape);
+    for (int row = 0; row < shape.cells.size() && was.cells.size() == shape.cells.size(); ++row) {
+        for (int column = 0; column < shape.cells[row].size() && was.cells[row].size() == shape.cells[row].size(); ++column) {
+            if (was.cells[row][column] != shape.cells[row][column])
+                lines.append(QStringLiteral("%1.Table.Cell(%2, %3).Shape.TextFrame.TextRange.Text = %4")
+                        .arg(shape.path).arg(row + 1).arg(column + 1).arg(literal(shape.cells[row][column])));
+        }
+    }
+    return lines;
 }
 
 QStringList differences(const PageRecord &before, const PageRecord &after)
@@ -423,7 +800,7 @@ QStringList differences(const PageRecord &before, const PageRecord &after)
     QStringList lines;
     if (before.slides != after.slides) {
         if (std::is_permutation(before.slides.begin(), before.slides.end(), after.slides.begin(), after.slides.end()))
-            addMoves(before.slides, after.slides, &lines);
+            addMoves(QStringLiteral("deck.Slides"), before.slides, after.slides, &lines);
         for (int i = before.slides.size(); i-- > 0;) {
             if (!after.slides.contains(before.slides[i]))
                 lines.append(QStringLiteral("deck.Slides(%1).Delete()").arg(i + 1));
@@ -438,47 +815,25 @@ QStringList differences(const PageRecord &before, const PageRecord &after)
     const auto designOf = [](const PageRecord &record) { return record.looks.value(record.slides.indexOf(record.shown)).design; };
     if (before.shown != after.shown || designOf(before) != designOf(after))
         return lines;
-    const auto find = [](const PageRecord &record, int id) {
-        return std::find_if(record.shapes.begin(), record.shapes.end(), [id](const PageRecord::Shape &shape) { return shape.id == id; });
-    };
+    const QString page = QStringLiteral("deck.Slides(%1)").arg(after.slides.indexOf(after.shown) + 1);
+    lines += backgroundChange(before, after, page);
     for (int i = before.shapes.size(); i-- > 0;) {
-        if (find(after, before.shapes[i].id) == after.shapes.end())
+        if (!shapeIn(after, before.shapes[i]))
             lines.append(before.shapes[i].path + QStringLiteral(".Delete()"));
     }
-    for (const PageRecord::Shape &shape : after.shapes) {
-        const auto old = find(before, shape.id);
-        const auto say = [&](double was, double is, const char *property) {
-            constexpr double Same = 0.05; // points
-            if (std::abs(was - is) > Same)
-                lines.append(QStringLiteral("%1.%2 = %3").arg(shape.path, QLatin1String(property), QString::number(is, 'g', 7)));
-        };
-        PageRecord::Shape was = old == before.shapes.end() ? shape : *old;
-        if (old == before.shapes.end()) {
-            const QString page = shape.path.left(shape.path.lastIndexOf(QLatin1Char('(')));
-            lines.append(QStringLiteral("%1.%2%3, %4, %5, %6)").arg(page, shape.maker)
-                             .arg(shape.left).arg(shape.top).arg(shape.width).arg(shape.height));
-            was.cells = QVector<QStringList>(shape.cells.size(), shape.cells.isEmpty() ? QStringList() : QVector<QString>(shape.cells.first().size()).toList());
-            was.rotation = 0;
-            was.text.clear();
-        }
-        // The turn first: it says where left and top are.
-        say(was.rotation, shape.rotation, "Rotation");
-        say(was.width, shape.width, "Width");
-        say(was.height, shape.height, "Height");
-        say(was.left, shape.left, "Left");
-        say(was.top, shape.top, "Top");
-        if (was.text != shape.text)
-            lines.append(textChange(was, shape));
-        lines += formatChanges(was, shape);
-        for (int row = 0; row < shape.cells.size() && was.cells.size() == shape.cells.size(); ++row) {
-            for (int column = 0; column < shape.cells[row].size() && was.cells[row].size() == shape.cells[row].size(); ++column) {
-                if (was.cells[row][column] != shape.cells[row][column])
-                    lines.append(QStringLiteral("%1.Table.Cell(%2, %3).Shape.TextFrame.TextRange.Text = %4")
-                            .arg(shape.path).arg(row + 1).arg(column + 1).arg(literal(shape.cells[row][column])));
-            }
+    // Copies are made while their originals are as they were.
+    QStringList copies;
+    for (const bool areNew : { true, false }) {
+        for (const PageRecord::Shape &shape : after.shapes) {
+            if (areNew != !shapeIn(before, shape))
+                continue;
+            const PageRecord::Shape *original = areNew ? originalOf(before, after, shape) : nullptr;
+            lines += shapeChanges(shapeIn(before, shape), original, shape, page);
+            if (original)
+                copies.append(shape.path);
         }
     }
-    return lines + effectChanges(before, after);
+    return lines + effectChanges(before, after, copies);
 }
 
 }

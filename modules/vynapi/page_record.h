@@ -1,5 +1,7 @@
 #pragma once
 // What people change with the mouse or by typing, seen by what differs afterwards.
+#include "core/drawing/blip.h"
+
 #include <QStringList>
 #include <QVector>
 
@@ -16,16 +18,31 @@ struct PageRecord {
         Color color, highlight;
         Looks looks;
     };
+    struct Fill {
+        int type = 0;
+        Color statements; ///< those of pictures name their file as %file%
+        drawing::BlipAtomPtr picture;
+        bool operator==(const Fill &other) const { return statements == other.statements && picture == other.picture; }
+    };
     struct Shape {
-        int id = 0, number = 0;
-        QString maker; ///< "AddShape(1, "; place and size follow
+        int id = 0, number = 0, type = 0;
+        QString maker; ///< "AddShape(1, 10, 10, 80, 40)"; empty for what no macro can make
         double left = 0, top = 0, width = 0, height = 0, rotation = 0;
-        QString text, path;
-        Color fill, line;
+        bool isFlippedAcross = false, isFlippedDown = false, keepsProportions = false;
+        QString name, text, path;
+        Fill fill;
+        Color line;
         Looks looks;
         QVector<Letters> letters;
         Looks paragraphs;
         QVector<QStringList> cells; ///< texts of a table, by row
+        drawing::BlipAtomPtr picture;
+        QStringList adjustments, docks; ///< docks: statements for both ends of a connector, empty for free ones
+    };
+    struct Effect {
+        int id = 0, paragraph = 0; ///< paragraph: 0 for the whole shape
+        QString maker; ///< "shape, effect, level, trigger, exit"
+        Looks looks;
     };
     struct Slide {
         QString design;
@@ -33,15 +50,17 @@ struct PageRecord {
     };
     QVector<int> slides; ///< their ids
     QVector<Slide> looks; ///< of all slides
-    QStringList effects; ///< of the slide that people see: "shape, effect, 0, trigger, exit"
+    QVector<Effect> effects; ///< of the slide that people see
     int shown = 0; ///< id
+    Fill background; ///< of that slide
     QVector<Shape> shapes;
 
-    static PageRecord now();
+    /// before: what was known until now; shapes that came since get variables. Null at the start.
+    static PageRecord now(const PageRecord *before);
 };
 
-/// Only formats, texts and places may differ.
-bool hasSameObjects(const PageRecord &one, const PageRecord &other);
+/// Whether a macro can make all that came. Other slides only by their commands.
+bool canTell(const PageRecord &before, const PageRecord &after);
 /// Lines of a macro that lead from one to the other.
 QStringList differences(const PageRecord &before, const PageRecord &after);
 

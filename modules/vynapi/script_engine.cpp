@@ -9,6 +9,7 @@
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
 #include "modules/vynapi/script_session.h"
+#include "vyn/api/framework/index_argument.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -19,27 +20,19 @@
 #include <QRegularExpression>
 #include <QSaveFile>
 
+using ObjectUse = std::shared_ptr<script::ObjectTable::Use>;
+Q_DECLARE_METATYPE(ObjectUse)
+
 namespace script {
 
-/// Makes the program's objects look like those of the language. "host" is the ScriptEngine.
-static const char s_prelude[] = R"JS((function (host, application, constants, scriptArguments) {
+/// Makes the program's objects look like those of the language. "host" is the ScriptEngine. Answers the function that does it.
+static const char s_prelude[] = R"JS((function (host, constants, scriptArguments) {
     "use strict";
-    // Each object answers its number to this key, which scripts can't get. Maps of the engine are slow when they are long.
-    const wrappers = [], key = Symbol();
-    function wrap(number) {
-        if (wrappers[number])
-            return wrappers[number];
-        // A function can be called: Slides(1) stands for Slides.Item(1).
-        const wrapper = new Proxy(function () {}, new Handler(number));
-        // Most objects are made for one call. Remembering them all would slow down long scripts.
-        if (host.isShared(number))
-            wrappers[number] = wrapper;
-        return wrapper;
-    }
-    function toScript(value) {
-        if (Array.isArray(value))
-            return value.map(toScript);
-        return value !== null && typeof value === "object" && value.$object !== undefined ? wrap(value.$object) : value;
+    // Each object answers its number to this key, which scripts can't get.
+    // A function can be called: Slides(1) stands for Slides.Item(1).
+    const key = Symbol(), target = function () {};
+    function wrap(handle, use, number) {
+        return handle[key] || (handle[key] = new Proxy(target, new Handler(handle, use, number)));
     }
     function fromScript(value) {
         if (Array.isArray(value))
@@ -47,44 +40,44 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
         const number = typeof value === "function" ? value[key] : undefined;
         return number === undefined ? value : { $object: number };
     }
-    function Handler(number) { this.number = number; this.methods = {}; }
+    // The number is that of the object as long as somebody has this.
+    function Handler(handle, use, number) { this.handle = handle; this.use = use; this.number = number; this.methods = {}; }
     Handler.prototype = {
         get: function (target, name) {
-            const number = this.number;
+            const own = this, number = own.number;
             if (name === key)
                 return number;
             if (name === Symbol.iterator)
                 return function* () {
                     // All of them first: loops delete what they come across, or add more.
                     const items = [];
-                    for (let i = 0, item; (item = host.item(number, i)) !== null; ++i)
-                        items.push(toScript(item));
+                    for (let i = 0, item; (item = host.item(own.number, i)) !== null; ++i)
+                        items.push(item);
                     // Rows and columns stand for places, where others lie once some are gone.
                     const arePlaces = /^(Row|Column)$/.test(String(items[0]));
                     for (let i = 0; i < items.length; ++i)
-                        yield arePlaces ? toScript(host.item(number, i - items.length + host.get(number, "Count"))) : items[i];
+                        yield arePlaces ? host.item(own.number, i - items.length + host.get(own.number, "Count")) : items[i];
                 };
             if (name === Symbol.toPrimitive || name === "toString" || name === "toJSON")
-                return () => host.describe(number);
+                return () => host.describe(own.number);
             if (typeof name === "symbol")
                 return undefined;
             if (this.methods[name])
                 return this.methods[name];
             // Slides[1] is the same as Slides(1).
             if (name >= "0" && name < ":")
-                return toScript(host.call(number, "", [Number(name)]));
+                return host.call(number, "", [Number(name)]);
             const value = host.get(number, name);
             if (value !== null && typeof value === "object" && value.$method)
-                return this.methods[name] =
-                    (...given) => toScript(host.call(number, name, given.map(fromScript)));
-            return toScript(value);
+                return this.methods[name] = (...given) => host.call(own.number, name, given.map(fromScript));
+            return value;
         },
         set: function (target, name, value) {
             host.put(this.number, name, fromScript(value));
             return true;
         },
         apply: function (target, self, given) {
-            return toScript(host.call(this.number, "", given.map(fromScript)));
+            return host.call(this.number, "", given.map(fromScript));
         },
         has: function () { return false; }
     };
@@ -132,17 +125,16 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
     newer(all, { globalThis: all });
     for (const name in constants)
         Object.defineProperty(all, name, { value: constants[name] });
-    all.Application = wrap(application);
     all.arguments = scriptArguments;
     all.listen = (what, handler) => {
         if (handler === undefined)
-            return host.listen((event, sender, value, file) => what(event, toScript(sender), value, file));
-        const number = host.follow(fromScript(what).$object, (event, item) => handler(event, toScript(item)));
+            return host.listen(what);
+        const number = host.follow(fromScript(what).$object, handler);
         return () => host.endFollowing(number);
     };
     all.$call = (macro, given) => {
         try {
-            return fromScript(macro(...given.map(toScript)));
+            return fromScript(macro(...given));
         } catch (problem) {
             throw problem instanceof Error ? problem : Object.assign(Error(problem), { lineNumber: 0 });
         }
@@ -152,22 +144,23 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
     all.runCommand = (name, value) => host.runCommand(name, value);
     all.commandState = name => host.commandState(name);
     all.console = { log: all.print, info: all.print, warn: all.print, error: all.print, debug: all.print };
+    return wrap;
 }))JS";
 
 ScriptEngine::ScriptEngine(IUnknown *application, const QStringList &arguments, Printer printer)
-    : m_anchor(m_engine.newObject())
+    : m_objects(application)
     , m_printer(std::move(printer))
-    , m_objects(application)
 {
+    // The engine lets go of what people can't reach any longer, but doesn't delete what has an owner.
+    QQmlEngine::setObjectOwnership(&m_handles, QQmlEngine::JavaScriptOwnership);
     QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
     QJSValue values = m_engine.newObject();
     for (const Constant *constant = constants; constant->name; ++constant)
         values.setProperty(QString::fromLatin1(constant->name), constant->value);
     QJSValue prelude = m_engine.evaluate(QString::fromLatin1(s_prelude));
-    const QJSValue outcome = prelude.call(
-        { m_engine.newQObject(this), 0, values, m_engine.toScriptValue(arguments) });
-    Q_ASSERT(!outcome.isError());
-    Q_UNUSED(outcome)
+    m_wrap = prelude.call({ m_engine.newQObject(this), values, m_engine.toScriptValue(arguments) });
+    Q_ASSERT(m_wrap.isCallable());
+    m_engine.globalObject().setProperty(QStringLiteral("Application"), toScript(KVariant(application)));
 }
 
 static qint64 milliseconds()
@@ -499,7 +492,21 @@ QJSValue ScriptEngine::commandState(const QString &name)
 
 QJSValue ScriptEngine::toScript(const VARIANT &value)
 {
-    return m_engine.toScriptValue(m_objects.toOutside(value));
+    if (value.vt & VT_ARRAY) {
+        QJSValue list = m_engine.newArray();
+        quint32 count = 0;
+        for (const KVariant &item : elementsOf(value))
+            list.setProperty(count++, toScript(item));
+        return list;
+    }
+    IUnknown *object = value.vt == VT_UNKNOWN || value.vt == VT_DISPATCH ? value.punkVal : nullptr;
+    if (!object)
+        return m_engine.toScriptValue(m_objects.toOutside(value));
+    const int number = m_objects.numberOf(object);
+    const ObjectUse use = std::make_shared<ObjectTable::Use>(&m_objects, number);
+    while (m_handles.children().size() <= number)
+        new QObject(&m_handles);
+    return m_wrap.call({ m_engine.newQObject(m_handles.children().at(number)), m_engine.toScriptValue(QVariant::fromValue(use)), number });
 }
 
 }

@@ -16,7 +16,7 @@
 namespace script {
 
 /// Gives scripts the automation objects, and nothing else: no files, no processes, no network.
-/// Lives for one run; objects that a script has seen stay reachable, and equal, until its end.
+/// Lives for one run. An object that a script has seen is the same whenever it comes again, and let go once nobody has it.
 class ScriptEngine : public QObject {
     Q_OBJECT
 public:
@@ -42,7 +42,6 @@ public:
     /// From 0; null behind the last.
     Q_INVOKABLE QJSValue item(int object, int index);
     Q_INVOKABLE QString describe(int object);
-    Q_INVOKABLE bool isShared(int object) const { return m_objects.isShared(object); }
     Q_INVOKABLE void print(const QString &text);
     /// In a message that people close; without anybody there, it is printed.
     Q_INVOKABLE void alert(const QString &text);
@@ -72,10 +71,11 @@ private:
     QString problemOf(const QJSValue &outcome) const;
     QJSValue toScript(const VARIANT &value);
 
-    QJSEngine m_engine;
-    QJSValue m_anchor; ///< the engine maps and unmaps memory for each call while it holds no value at all
-    Printer m_printer;
     ObjectTable m_objects;
+    QObject m_handles; ///< one for each number: the engine finds the object that stands for it again, while it lives
+    QJSEngine m_engine;
+    QJSValue m_wrap; ///< (handle, use, number): an object of the language
+    Printer m_printer;
     std::unique_ptr<EventListener> m_listener;
     std::map<int, std::unique_ptr<CollectionListener>> m_collections;
     int m_lastListener = 0;

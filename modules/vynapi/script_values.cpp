@@ -1,11 +1,13 @@
 #include "modules/vynapi/script_values.h"
 
 #include "core/base/core_object.h"
+#include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
 
 #include <QDateTime>
 
 #include <cmath>
+#include <utility>
 
 namespace script {
 
@@ -14,19 +16,52 @@ static const QString s_object = QStringLiteral("$object");
 ObjectTable::~ObjectTable()
 {
     // Parents find their youngest children first.
-    while (!m_objects.empty())
-        m_objects.pop_back();
+    while (!m_entries.empty())
+        m_entries.pop_back();
 }
 
 int ObjectTable::numberOf(IUnknown *object)
 {
+    endUses();
     const auto identity = zbase::queryInterface<IUnknown>(object);
-    const auto known = m_numbers.constFind(identity.get());
-    if (known != m_numbers.constEnd())
+    const Key key(modelBehind(identity.get()), Interface::of(identity.get()));
+    const auto known = m_numbers.constFind(key);
+    if (known != m_numbers.constEnd()) {
+        // A shape outlives its group, but not the object that belonged to this.
+        zbase::tv_stdptr<IUnknown> &former = m_entries[size_t(*known)].object;
+        if (!isAlive(former.get()))
+            former = identity;
         return *known;
-    m_objects.push_back(identity);
-    m_numbers.insert(identity.get(), int(m_objects.size()) - 1);
-    return int(m_objects.size()) - 1;
+    }
+    if (m_free.empty()) {
+        m_free.push_back(int(m_entries.size()));
+        m_entries.emplace_back();
+    }
+    const int number = m_free.back();
+    m_free.pop_back();
+    m_entries[size_t(number)] = { identity, key, 0 };
+    m_numbers.insert(key, number);
+    return number;
+}
+
+ObjectTable::Use::Use(ObjectTable *table, int number)
+    : m_table(table)
+    , m_number(number)
+{
+    ++table->m_entries[size_t(number)].uses;
+}
+
+void ObjectTable::endUses()
+{
+    for (const int number : std::exchange(m_ended, {})) {
+        Entry &entry = m_entries[size_t(number)];
+        if (--entry.uses > 0)
+            continue;
+        if (m_numbers.value(entry.key, -1) == number)
+            m_numbers.remove(entry.key);
+        const Entry last = std::exchange(entry, {}); // letting it go may bring others here
+        m_free.push_back(number);
+    }
 }
 
 ClosedParts::ClosedParts(ObjectTable *table, IUnknown *object, const QString &member)
@@ -35,8 +70,8 @@ ClosedParts::ClosedParts(ObjectTable *table, IUnknown *object, const QString &me
     if (member.compare(QLatin1String("Close"), Qt::CaseInsensitive) != 0)
         return;
     m_closed = zbase::queryInterface<IKCoreObject>(object);
-    for (size_t i = 1; m_closed && i < table->m_objects.size(); ++i) {
-        const auto core = zbase::queryInterface<IKCoreObject>(table->m_objects[i].get());
+    for (int i = 1; m_closed && i < int(table->m_entries.size()); ++i) {
+        const auto core = table->at(i) ? zbase::queryInterface<IKCoreObject>(table->at(i)) : nullptr;
         IKCoreObject *part = core.get();
         while (part && part != m_closed.get())
             part = part->GetParent();
@@ -50,9 +85,12 @@ ClosedParts::~ClosedParts()
     if (!m_closed || !m_closed->IsDestroyed())
         return;
     for (auto i = m_parts.rbegin(); i != m_parts.rend(); ++i) {
-        zbase::tv_stdptr<IUnknown> &object = m_table->m_objects[*i];
-        m_table->m_numbers.remove(object.get());
-        object = zbase::adoptPtr<IUnknown>(new GoneObject(Interface::of(object.get())));
+        ObjectTable::Entry &entry = m_table->m_entries[size_t(*i)];
+        if (!entry.object)
+            continue;
+        m_table->m_numbers.remove(entry.key);
+        entry.object = zbase::adoptPtr<IUnknown>(new GoneObject(Interface::of(entry.object.get())));
+        entry.key = {};
     }
 }
 

@@ -2,6 +2,7 @@
 // Values on their way between automation objects and languages that know none.
 #include "core/base/ptr.h"
 #include "core/base/variant.h"
+#include "vyn/automation/model_behind.h"
 
 #include <QHash>
 #include <QVariant>
@@ -12,19 +13,32 @@ struct IKCoreObject;
 
 namespace script {
 
-/// The objects that somebody outside has seen. They travel as {"$object": NUMBER}, live as long as this, and have one
-/// number each, so that equal objects are equal outside, too. The first one is the application.
+class Interface;
+
+/// The objects that somebody outside has seen. They travel as {"$object": NUMBER}. Those that stand for the same thing have
+/// one number, so that they are equal outside, too. The first one is the application.
 class ObjectTable {
 public:
     explicit ObjectTable(IUnknown *application) { numberOf(application); }
     ~ObjectTable();
     ObjectTable(const ObjectTable &) = delete;
 
-    /// Null for numbers that were never given out.
-    IUnknown *at(int number) const { return size_t(number) < m_objects.size() ? m_objects[size_t(number)].get() : nullptr; }
+    /// Null for numbers that aren't given out.
+    IUnknown *at(int number) const { return size_t(number) < m_entries.size() ? m_entries[size_t(number)].object.get() : nullptr; }
+    int numberOf(IUnknown *object);
 
-    /// Whether the program keeps the object, too, and so may hand it out again.
-    bool isShared(int number) const { return m_objects[size_t(number)]->AddRef(), m_objects[size_t(number)]->Release() > 1; }
+    /// Somebody who can tell when he needs a number no longer. Once the last of its users is gone, it is free for another
+    /// object; without any, it stays for ever. May end at any time, also while the table works.
+    class Use {
+    public:
+        Use(ObjectTable *table, int number);
+        ~Use() { m_table->m_ended.push_back(m_number); }
+        Use(const Use &) = delete;
+
+    private:
+        ObjectTable *const m_table;
+        const int m_number;
+    };
 
     /// Invalid for nothing at all, a null pointer for no object.
     QVariant toOutside(const VARIANT &value);
@@ -32,10 +46,17 @@ public:
 
 private:
     friend class ClosedParts;
-    int numberOf(IUnknown *object);
+    using Key = QPair<ModelBehind, const Interface *>;
+    struct Entry {
+        zbase::tv_stdptr<IUnknown> object;
+        Key key;
+        int uses = 0;
+    };
+    void endUses();
 
-    std::vector<zbase::tv_stdptr<IUnknown>> m_objects;
-    QHash<IUnknown *, int> m_numbers;
+    std::vector<Entry> m_entries;
+    QHash<Key, int> m_numbers;
+    std::vector<int> m_free, m_ended;
 };
 
 /// Around the use of a member: what belongs to a presentation that this closes is let go, and known as deleted from then on.
@@ -48,7 +69,7 @@ public:
 private:
     ObjectTable *m_table;
     zbase::tv_stdptr<IKCoreObject> m_closed; ///< null when nothing is
-    std::vector<size_t> m_parts;
+    std::vector<int> m_parts;
 };
 
 }

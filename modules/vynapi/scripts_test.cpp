@@ -63,6 +63,14 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
         { "print([1, [2, [3]]].flat().length, [1, 2].flatMap(x => [x, x]), [1, 2, 3].at(-1), 'a.b.c'.replaceAll('.', '-'), ' x '.trimStart() + '|',"
           "[...'a1b22'.matchAll(/\\d+/g)].map(found => found[0]), Object.fromEntries([['k', 5]]).k, typeof globalThis.print)",
             "3 1,1,2,2 3 a-b-c x | 1,22 5 function\n" },
+        // The same thing is the same object, however it is reached, as long as it lives and after undoing.
+        { "const p = Application.Presentations.Add(0), s = p.Slides.Add(1, 1), title = s.Shapes(1), effect = s.TimeLine.MainSequence.AddEffect(title, 10);"
+          "print(p.Slides(1) === s, s.Shapes.Title === title, effect.Shape === title, title.Parent === s, s.TimeLine.MainSequence(1) === effect, s.Shapes(2) === title);"
+          "for (let i = 0; i < 5000; i++) p.Slides(1).Shapes(2).Left; s.Delete(); p.Undo(); print(p.Slides(1) === s, s.Shapes(1) === title)",
+            "true true true true true false\ntrue true\n" },
+        { "const c = Application.Presentations.Add(0).Slides.Add(1, 12).Shapes.AddChart(51).Chart, cells = c.ChartData.Workbook.Worksheets(1);"
+          "cells.Range('A1:B3').Value = [['', 'Sales'], ['North', 4], ['South', 7]]; print(cells.Range('B3').Value, c.SeriesCollection(1).Name)",
+            "7 Sales\n" },
         // What people leave out has its usual value.
         { "const s = Application.Presentations.Add(0).Slides.Add(1, 12), all = s.Shapes; all.AddTextbox(1, 0, 0, 100); all.AddTable(2, 2);"
           "all.Range([1, 2]).Align(zavAlignLefts); all(1).ScaleHeight(0.5, 0);"

@@ -6,6 +6,8 @@
 #include "core/layer/application.h"
 #include "core/store/transaction.h"
 
+#include <QKeyEvent>
+
 namespace {
 
 IKTextTransactionTool *tool()
@@ -14,6 +16,13 @@ IKTextTransactionTool *tool()
     return application ? GetTransactionTool(application) : nullptr;
 }
 
+}
+
+bool isRedoKey(const QKeyEvent *event)
+{
+    // Desktops know only one of them.
+    const int keys = int(event->modifiers()) | event->key();
+    return keys == int(Qt::ControlModifier) + Qt::Key_Y || keys == int(Qt::ControlModifier | Qt::ShiftModifier) + Qt::Key_Z;
 }
 
 KxUndoListCommand::KxUndoListCommand(QObject *host, QObject *parent)

@@ -1,6 +1,11 @@
 #pragma once
 #include "core/app/command/legacy_command.h"
 
+class QKeyEvent;
+
+/// The keys of the command, for windows that take keys for themselves.
+bool isRedoKey(const QKeyEvent *event);
+
 /// Takes back the last step, or several from a list. With `redo`, the other way.
 class KxUndoListCommand : public KxMultiModeCommand {
     Q_OBJECT

@@ -30,6 +30,8 @@ public:
     {
         return !sourceModel()->index(row, 0, parent).data().toString().startsWith(QLatin1String("~$"));
     }
+    /// Here sizes and dates are only words. The files themselves know their order, and that folders come first.
+    void sort(int column, Qt::SortOrder order) override { sourceModel()->sort(column, order); }
 };
 
 QString value(IROStringsMap *parameters, const char16_t *name)
@@ -212,8 +214,21 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
 }
 
 /// first: where to look while no file of the kind was chosen yet.
-static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds,
-    const QString &begin = {}, const QString &first = {})
+/// Where people keep files of a kind; empty when it isn't known.
+static QString usualFolder(const QString &kind)
+{
+    constexpr std::pair<const char *, QStandardPaths::StandardLocation> places[] = {
+        { "*.png", QStandardPaths::PicturesLocation }, { "*.mp4", QStandardPaths::MoviesLocation }, { "*.wav", QStandardPaths::MusicLocation }
+    };
+    for (const auto &[pattern, place] : places) {
+        if (kind.contains(QLatin1String(pattern)))
+            return QStandardPaths::writableLocation(place);
+    }
+    return {};
+}
+
+static QStringList askForFiles(
+    QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds, const QString &begin = {})
 {
     const QVariant prepared = takeTestAnswer(title);
     if (prepared.isValid())
@@ -221,7 +236,7 @@ static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialo
     // Sounds lie elsewhere than pictures: each kind begins where one of its files was found last.
     static QHash<QString, QString> s_folders;
     QString &folder = s_folders[kinds.value(0)];
-    if (folder.isEmpty() && QFileInfo::exists(first))
+    if (const QString first = usualFolder(kinds.value(0)); folder.isEmpty() && QFileInfo::exists(first))
         folder = first;
     QFileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
     dialog.setFileMode(mode);
@@ -241,8 +256,7 @@ static QStringList askForPictures(QWidget *parent, const QString &title, QFileDi
         if (format.can(zpt::PictureFormat::Shown) && !suffixes.isEmpty())
             kinds.append(QString::fromLatin1(format.name).toUpper() + QLatin1String(" (*.") + QString(suffixes).replace(QLatin1Char(' '), QLatin1String(" *.")) + QLatin1Char(')'));
     }
-    return askForFiles(parent, title, mode, kinds << QFileDialog::tr("All files") + QStringLiteral(" (*)"), {},
-        QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
+    return askForFiles(parent, title, mode, kinds << QFileDialog::tr("All files") + QStringLiteral(" (*)"));
 }
 
 QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, const QString &folder)

@@ -9,9 +9,11 @@
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/style/draw_help.h"
 
+#include <QGuiApplication>
 #include <QHelpEvent>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QScreen>
 #include <QScrollBar>
 #include <QTimer>
 #include <QToolTip>
@@ -436,7 +438,8 @@ QSize KScrollGalleryView::sizeHint() const
 {
     if (m_view->model())
         m_view->model()->fetchItems();
-    const int most = m_maxHeight > 0 ? m_maxHeight : px(420);
+    const QScreen *screen = QGuiApplication::primaryScreen();
+    const int most = m_maxHeight > 0 ? m_maxHeight : qBound(px(420), screen ? screen->availableGeometry().height() * 6 / 10 : 0, px(640));
     QSize size = m_view->sizeHint();
     if (m_width > 0)
         size = QSize(m_width, m_view->heightForWidth(m_width));

@@ -18,10 +18,13 @@
 #include "core/edit/shape_commands.h"
 #include "core/layer/application.h"
 #include "core/layer/change_hints.h"
+#include "core/runtime/settings.h"
 #include "core/text/text_frame_property.h"
 
 #include <QHash>
 #include <QPainter>
+
+#include <algorithm>
 
 using namespace drawing;
 
@@ -86,10 +89,32 @@ const std::vector<ShapeSection> &sections()
     return all;
 }
 
-QVector<int> &recentShapes()
+const QString kRecentShapes = QStringLiteral("RecentShapes");
+
+QVector<int> recentShapes()
 {
-    static QVector<int> shapes;
+    QVector<int> shapes;
+    for (const QString &entry : KxSettings().value(kRecentShapes).toString().split(QLatin1Char(','), Qt::SkipEmptyParts)) {
+        // Another version may have had other ones.
+        const int shape = entry.toInt();
+        const bool isOffered = std::any_of(sections().begin(), sections().end(), [shape](const ShapeSection &section) {
+            return std::find(section.shapes.begin(), section.shapes.end(), shape) != section.shapes.end();
+        });
+        if (isOffered)
+            shapes.append(shape);
+    }
     return shapes;
+}
+
+void rememberShape(int shape)
+{
+    constexpr int Count = 12;
+    QStringList entries { QString::number(shape) };
+    for (const int recent : recentShapes()) {
+        if (recent != shape && entries.size() < Count)
+            entries.append(QString::number(recent));
+    }
+    KxSettings().setValue(kRecentShapes, entries.join(QLatin1Char(',')));
 }
 
 QString titleOf(int shape)
@@ -272,11 +297,7 @@ void KxGalleryShapesCommand::on_indexClicked(int index)
     if (!item)
         return;
     m_shape = item->shape;
-    QVector<int> &recent = recentShapes();
-    recent.removeAll(m_shape);
-    recent.prepend(m_shape);
-    if (recent.size() > 12)
-        recent.resize(12);
+    rememberShape(m_shape);
     run(OLECMDEXECOPT_DODEFAULT, this);
 }
 

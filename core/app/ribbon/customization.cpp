@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QDomDocument>
+#include <QMenu>
 #include <QSaveFile>
 #include <QXmlStreamWriter>
 
@@ -229,4 +230,40 @@ void RibbonCustomization::applyToAllWindows() const
     }
     for (KMainWindow *window : windows)
         applyTo(window);
+}
+
+void RibbonCustomization::openMenu(KMainWindow *window, const KCommand *command, const QPoint &position)
+{
+    const auto words = [](const char *text) { return QCoreApplication::translate("RibbonCustomization", text); };
+    const QString name = command ? command->commandName() : QString();
+    RibbonCustomization wishes = load();
+    if (!wishes.hasQuickAccess)
+        wishes.quickAccess = standardQuickAccess(window->commands());
+    const bool isThere = wishes.quickAccess.contains(name);
+    const bool canAdd = !name.isEmpty() && window->commands()->findCommand(name) && !command->icon().isNull();
+
+    QMenu menu(window);
+    QAction *change = canAdd || isThere ? menu.addAction(isThere ? words("Remove from Quick Access Toolbar") : words("Add to Quick Access Toolbar")) : nullptr;
+    KCommand *customize = window->commands()->findCommand(QStringLiteral("CustomizeQuickAccess"));
+    QAction *all = customize ? menu.addAction(words("Customize Quick Access Toolbar...")) : nullptr;
+    menu.addSeparator();
+    QAction *fold = menu.addAction(words("Collapse the Ribbon"));
+    fold->setCheckable(true);
+    fold->setChecked(window->headerBar()->subTabBar()->status() != KRbSubTabBar::Open);
+    const QAction *chosen = menu.exec(position);
+    if (!chosen)
+        return;
+    if (chosen == change) {
+        if (isThere)
+            wishes.quickAccess.removeAll(name);
+        else
+            wishes.quickAccess.append(name);
+        wishes.hasQuickAccess = wishes.quickAccess != standardQuickAccess(window->commands());
+        if (wishes.save())
+            wishes.applyToAllWindows();
+    } else if (chosen == all) {
+        customize->trigger();
+    } else if (chosen == fold) {
+        window->headerBar()->toggleFolded();
+    }
 }

@@ -7,6 +7,7 @@
 class KCommand;
 class KCommands;
 class KMainWindow;
+class QPoint;
 
 struct RibbonCustomization {
     struct Group {
@@ -31,6 +32,9 @@ struct RibbonCustomization {
     /// Its ribbon and keys change at once.
     void applyTo(KMainWindow *window) const;
     void applyToAllWindows() const;
+
+    /// Offers to put a button of the ribbon on the quick access bar, or to take it away from there.
+    static void openMenu(KMainWindow *window, const KCommand *command, const QPoint &position);
 
     static QStringList standardQuickAccess(const KCommands *commands);
     /// As the program has them, several joined by ";".

@@ -4,8 +4,10 @@
 #include "core/app/command/command_widgets.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/popup/popup.h"
+#include "core/app/ribbon/customization.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
 #include "core/runtime/settings.h"
 
 #include <QHBoxLayout>
@@ -13,6 +15,7 @@
 #include <QPainter>
 #include <QToolButton>
 #include <QStackedWidget>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace {
@@ -252,6 +255,8 @@ void KRbTabWidget::clear()
 
 void KRbTabWidget::setCommands(KCommands *commands)
 {
+    const KRbTabCommand *shown = tabCommand(m_tabs->currentIndex());
+    const QString before = shown ? shown->commandName() : QString();
     clear();
     fillBar(static_cast<QHBoxLayout *>(m_quick->layout()), commands->section(QStringLiteral("quickAccess")), QStringLiteral("qaToolbar"));
     fillBar(static_cast<QHBoxLayout *>(m_corner->layout()), commands->section(QStringLiteral("rightCorner")), QStringLiteral("tabButton"));
@@ -281,6 +286,23 @@ void KRbTabWidget::setCommands(KCommands *commands)
             break;
         }
     }
+    if (!before.isEmpty())
+        setCurrentTab(before);
+}
+
+void KRbTabWidget::contextMenuEvent(QContextMenuEvent *event)
+{
+    auto *main = qobject_cast<KMainWindow *>(window());
+    QWidget *under = childAt(event->pos());
+    while (under && under != this && !qobject_cast<KToolButton *>(under))
+        under = under->parentWidget();
+    if (!main || !main->commands())
+        return;
+    const auto *button = qobject_cast<KToolButton *>(under);
+    // The menu may change what the ribbon shows, and this event is still on its way through it.
+    const QPointer<KCommand> command = button && button != m_file ? button->command() : nullptr;
+    const QPoint position = event->globalPos();
+    QTimer::singleShot(0, main, [main, command, position] { RibbonCustomization::openMenu(main, command, position); });
 }
 
 int KRbTabWidget::tabAt(int barIndex) const

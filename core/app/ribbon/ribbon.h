@@ -81,6 +81,7 @@ protected:
     /// Escape leads back to the document.
     void keyPressEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
 
 private:
     struct Tab {

@@ -138,7 +138,8 @@ void KRbGroup::alignFields()
         int width = 0, field = 0;
         for (const QLabel *label : labels) {
             width = qMax(width, qMax(label->sizeHint().width(), label->minimumWidth()));
-            field = qMax(field, label->buddy() ? label->buddy()->sizeHint().boundedTo(label->buddy()->maximumSize()).width() : 0);
+            if (const QWidget *buddy = label->buddy())
+                field = qMax(field, buddy->sizeHint().expandedTo(buddy->minimumSize()).boundedTo(buddy->maximumSize()).width());
         }
         for (QLabel *label : labels) {
             label->setMinimumWidth(width);

@@ -176,13 +176,23 @@ KCommand *KMainWindow::popupCommandBar(const QString &name, const QPoint &positi
     menu.setEntrance(QStringLiteral("contextMenu"));
     QPointer<KxMiniToolBar> bar;
     if (!menu.isEmpty()) {
-        // The menu moves up where the screen ends.
-        const int bottom = KPopupWidget::getAvailScreenRect(position).bottom();
-        bar = showMiniToolBar(name, false, QPoint(position.x(), qMin(position.y(), bottom - menu.sizeHint().height())));
+        // The menu opens upwards where the screen ends.
+        const QRect screen = KPopupWidget::getAvailScreenRect(position);
+        const int height = menu.sizeHint().height();
+        int top = position.y();
+        if (top + height > screen.bottom())
+            top = qMax(screen.top(), qMin(top - height, screen.bottom() - height));
+        // Above it, or at its other end.
+        const int room = int(KQIVStyle::dpiScaled(60));
+        if (top < position.y() && top < mapToGlobal(QPoint()).y() + room)
+            top = position.y() + room;
+        bar = showMiniToolBar(name, false, QPoint(position.x(), top));
     }
     const QAction *chosen = menu.isEmpty() ? nullptr : menu.exec(position);
     if (bar && !chosen && QApplication::mouseButtons() == Qt::LeftButton)
         bar->clickAt(QCursor::pos());
+    else if (bar && chosen)
+        bar->hide();
     return chosen ? m_commands->findCommand(chosen->objectName()) : nullptr;
 }
 

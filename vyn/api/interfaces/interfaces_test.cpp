@@ -47,7 +47,7 @@ public:
 
 TEST(ApiInterfaces, AnObjectAnswersAsTheSharedInterfaceToo)
 {
-    zbase::tv_stdptr<vynoldapi::GroupShapes> group(zbase::KComObject<Group>::create());
+    const auto group = zbase::adoptPtr<vynoldapi::GroupShapes>(zbase::KComObject<Group>::create());
     zbase::tv_stdptr<oldapi::ZavGroupShapes> shared;
     ASSERT_EQ(group->QueryInterface(iidOf<oldapi::ZavGroupShapes>(), shared.putVoid()), S_OK);
     int32_t count = 0;

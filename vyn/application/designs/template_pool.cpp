@@ -15,6 +15,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QSet>
 
 using zbase::tv_stdptr;
 
@@ -71,12 +72,17 @@ std::vector<KVDesignTemplate *> KVDesignTemplatePool::available()
     QStringList folders = zrt::i18n::getFilePaths(QStringLiteral("templates/vyn/Designs"));
     folders.append(zrt::dirs::templates());
     std::vector<KVDesignTemplate *> found;
+    QSet<QString> known; // the installation has its designs in several languages, that of the program first
     for (const QString &folder : folders) {
         const QStringList kinds { "*.potx", "*.potm", "*.thmx", "*.pot", "*.vyt" };
         for (const QFileInfo &file : QDir(folder).entryInfoList(kinds, QDir::Files | QDir::Readable, QDir::Name | QDir::IgnoreCase)) {
             // "~$name" only tells who works on a design.
-            if (!file.fileName().startsWith(QLatin1String("~$")))
+            if (file.fileName().startsWith(QLatin1String("~$")))
+                continue;
+            const QString name = folder == folders.last() ? file.absoluteFilePath() : file.fileName();
+            if (!known.contains(name))
                 found.push_back(AddTemplate(file.absoluteFilePath()));
+            known.insert(name);
         }
     }
     return found;

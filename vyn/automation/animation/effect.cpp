@@ -50,12 +50,21 @@ void EffectRef::setTimesOfBehaviour(KEzuEffect *effect, const KEzuEffect &times)
         *timeOfBehaviour(*own) = *times.markup().child("p:cTn");
 }
 
+/// The shape's object belongs to its slide, as all others do.
+static HRESULT createShapeBeside(IKCoreObject *effect, drawing::AbstractShape *shape, vynoldapi::Shape **out)
+{
+    IKCoreObject *page = effect;
+    while (page && !zbase::queryInterface<ISlideBase>(page))
+        page = page->GetParent();
+    return createZavShape(page ? page : effect, shape, out);
+}
+
 // ---- The effect ----
 
 HRESULT KVEffect::get_Shape(vynoldapi::Shape **result)
 {
     drawing::AbstractShape *shape = result ? m_effect.shape() : nullptr;
-    return !result ? E_INVALIDARG : shape ? createZavShape(this, shape, result) : E_FAIL;
+    return !result ? E_INVALIDARG : shape ? createShapeBeside(this, shape, result) : E_FAIL;
 }
 
 HRESULT KVEffect::put_Shape(vynoldapi::Shape *value)
@@ -354,7 +363,7 @@ HRESULT KVTiming::get_TriggerShape(vynoldapi::Shape **result)
     int32_t id = 0;
     const HRESULT hr = m_effect.read(&id, triggerOf);
     drawing::AbstractShape *shape = SUCCEEDED(hr) && id ? m_effect.page.get()->getShapeTree()->find(unsigned(id)) : nullptr;
-    return !result ? E_INVALIDARG : shape ? createZavShape(this, shape, result) : E_FAIL;
+    return !result ? E_INVALIDARG : shape ? createShapeBeside(this, shape, result) : E_FAIL;
 }
 
 HRESULT KVTiming::put_TriggerShape(vynoldapi::Shape *value)

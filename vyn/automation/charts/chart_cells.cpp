@@ -37,10 +37,20 @@ public:
         }
         return giveVariant(result, values.size() == 1 ? values[0] : arrayOf(values));
     }
-    /// One value goes into all cells; of a shorter array the rest becomes empty.
+    /// One value goes into all cells; of a shorter array the rest becomes empty. Rows may be arrays of their own.
     HRESULT put_Value(VARIANT value) override
     {
-        const QVector<KVariant> values = value.vt & VT_ARRAY ? elementsOf(value) : QVector<KVariant>(m_cells.count(), KVariant(value));
+        if (!(value.vt & VT_ARRAY))
+            return write("Value", QVector<KVariant>(m_cells.count(), KVariant(value)), value);
+        QVector<KVariant> values;
+        for (const KVariant &element : elementsOf(value)) {
+            QVector<KVariant> row = elementsOf(element);
+            if (element.vt & VT_ARRAY)
+                row.resize(m_cells.columns());
+            else
+                row.append(element);
+            values += row;
+        }
         return write("Value", values, value);
     }
     HRESULT get_Address(BSTR *result) override { return element() ? answer(result, m_cells.toFormula()) : E_ACCESSDENIED; }

@@ -8,7 +8,6 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/shapes/individual_shape.h"
-#include "vyn/model/shapes/shape_geometry.h"
 
 using namespace drawing;
 
@@ -21,8 +20,7 @@ AbstractShape *makeChart(KDynamicShapeFactory &factory, chart::ChartType type, c
     if (place) {
         setPageRect(frame, *place);
     } else {
-        const QSizeF page = pageSizeOf(frame), size = adjustShapeSizeToPage(usual, page);
-        setPageRect(frame, QRectF(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size));
+        setPageRect(frame, placeForNew(frame, usual));
         fillEmptyPlaceholder(frame, PlaceholderChart);
     }
     auto *content = adopt<chart::KCTChartLayer>(frame, new chart::KCTChartLayer);

@@ -9,7 +9,6 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/shapes/individual_shape.h"
-#include "vyn/model/shapes/shape_geometry.h"
 
 using namespace drawing;
 using namespace drawing::smartart;
@@ -48,8 +47,7 @@ GroupShape *makeDiagram(ShapeTree *tree, const QString &layoutId, const QRectF *
         takePlaceholder(group, target);
     } else {
         constexpr QSizeF usual(640, 426.65); // points
-        const QSizeF page = pageSizeOf(group), size = adjustShapeSizeToPage(usual, page);
-        setPageRect(group, QRectF(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size));
+        setPageRect(group, placeForNew(group, usual));
     }
     Diagram diagram(group, model ? *model : firstPoints(layout->definition), layout->definition,
         colorSets().front().definition, quickStyles().front().definition);

@@ -304,6 +304,22 @@ QSizeF pageSizeOf(const AbstractShape *shape)
     return (isNotes ? getNotesPageSize(presentation) : getSlideSizeF(presentation)) / TwipsPerPoint;
 }
 
+QRectF placeForNew(const AbstractShape *shape, const QSizeF &usual)
+{
+    const QSizeF page = pageSizeOf(shape), size = adjustShapeSizeToPage(usual, page);
+    const QRectF middle(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size);
+    ISlideBase *slide = getSlideBase(shape);
+    const AbstractShape *title = slide ? GetPlaceholderShape(slide, PlaceholderTitle) : nullptr;
+    const QRectF above = title ? pageRectOf(title) : QRectF();
+    const double margin = page.height() / 20;
+    const QRectF below(0, above.bottom(), page.width(), page.height() - above.bottom() - margin);
+    if (!middle.intersects(above) || below.height() < page.height() / 2)
+        return middle;
+    QRectF place(QPointF(), size.height() > below.height() ? size.scaled(below.size(), Qt::KeepAspectRatio) : size);
+    place.moveCenter(below.center());
+    return place;
+}
+
 QSizeF originalSizeOf(const AbstractShape *shape)
 {
     const IKBlipAtom *blip = shape->hasSvg() ? shape->svg().getSvgBilpAtom() : pictureOf(shape).blip().blipAtom();

@@ -48,6 +48,9 @@ int zOrderOf(const drawing::AbstractShape *shape);
 
 /// Points.
 QSizeF pageSizeOf(const drawing::AbstractShape *shape);
+/// Where something new of that size comes: in the middle of the page, or below the title that it would cover. It becomes
+/// smaller where it doesn't fit. Points.
+QRectF placeForNew(const drawing::AbstractShape *shape, const QSizeF &usual);
 /// The natural size of the shape's picture; its own size when it has none.
 QSizeF originalSizeOf(const drawing::AbstractShape *shape);
 bool canAddText(const drawing::AbstractShape *shape);

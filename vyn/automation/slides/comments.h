@@ -36,6 +36,7 @@ class KVComment : public KCoreObject<vynoldapi::Comment> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, const PageRef &slide, IComment *comment);
+    const IComment *record() const { return m_comment.get(); }
 
     Z_GETTER(BSTR, Author)
     Z_GETTER(BSTR, AuthorInitials)

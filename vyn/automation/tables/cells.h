@@ -18,6 +18,7 @@ public:
     /// Empty once the cell was deleted.
     KObjTableCellRange area() const;
     objtable::TableGraphic *owner() const { return table(); }
+    const objtable::CellModel *model() const { return m_cell.get(); }
 
     Z_GETTER(vynoldapi::Shape *, Shape)
     Z_GETTER(vynoldapi::Borders *, Borders)
@@ -61,6 +62,7 @@ class KVynCellShape : public KVynShape {
     Z_MAP_END
 public:
     void init(KVynCell *cell);
+    const KVynCell *cell() const { return m_cell.get(); }
     BOOL IsObjectValid() override { return !m_cell->area().isEmpty(); }
 
     HRESULT get_Width(float *result) override;

@@ -346,6 +346,31 @@ std::vector<int> animations::selected()
     return own ? selectedEffects(*own) : std::vector<int>();
 }
 
+int animations::commonStart()
+{
+    const auto shown = slide();
+    if (!shown)
+        return 0;
+    const auto timing = timingOf(shown.get());
+    const KEzuEffect *before = nullptr;
+    int found = 0;
+    for (const int id : selected()) {
+        const KEzuEffect *effect = timing->find(id);
+        if (!effect)
+            continue;
+        const EffectTarget target = effect->target();
+        const bool comesAlong = before && effect->start() == KEzuEffect::WithPrevious && target.firstParagraph >= 0
+            && target.shape == before->target().shape && effect->group() == before->group();
+        before = effect;
+        if (comesAlong)
+            continue;
+        if (found && found != effect->start())
+            return 0;
+        found = effect->start();
+    }
+    return found;
+}
+
 HRESULT animations::change(const std::function<bool(KEzuOperation &timing)> &change)
 {
     const auto shown = slide();

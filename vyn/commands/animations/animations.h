@@ -91,4 +91,8 @@ template <class T, class Get> T common(T none, Get &&get)
     }
     return found;
 }
+
+/// When all of them start, as KEzuEffect::Start; 0 when they differ. Lines that come along with the one above them in
+/// their text don't count.
+int commonStart();
 }

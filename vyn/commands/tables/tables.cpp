@@ -81,10 +81,10 @@ Range addColumns(TableGraphic *table, Range cells, TableSide side)
     return insertColumns(table, cells, side);
 }
 
-/// The cell that took the place of the deleted ones, or all cells when they were the last.
+/// The cell that took the place of the deleted ones, or the one before them when they were the last.
 Range afterDeleting(TableGraphic *table, int row, int column)
 {
-    return table->slot(row, column) ? table->area(row, column) : table->wholeRange();
+    return table->area(qMin(row, table->getRowCount() - 1), qMin(column, table->getColCount() - 1));
 }
 
 const GridEdit kEdits[] = {

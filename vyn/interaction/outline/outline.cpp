@@ -406,6 +406,8 @@ void Outline::promote(const Paragraph &paragraph)
     // The mark before it goes, too, or an empty paragraph would stay.
     const int from = qMax(0, paragraph.start - 1);
     deleteText(source, from, source->GetLength() - 1 - from);
+    // Whoever had typed in the old text goes along: it needn't be seen any more when it is empty now.
+    m_text->showPlaceholder(fresh.front());
 }
 
 /// The slide goes, and all its text joins the one before.

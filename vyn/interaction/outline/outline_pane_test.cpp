@@ -111,6 +111,12 @@ TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
     EXPECT_EQ(slides(), 1);
     key(Qt::Key_Backtab, {}, Qt::ShiftModifier);
     EXPECT_EQ(slides(), 2);
+    // The text that it leaves behind goes out of sight, though somebody typed there.
+    key(Qt::Key_Tab, "\t");
+    type("Second");
+    key(Qt::Key_Backtab, {}, Qt::ShiftModifier);
+    type("!");
+    EXPECT_EQ(text(), "First|Second!|");
 }
 
 TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)

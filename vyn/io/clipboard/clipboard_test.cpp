@@ -17,6 +17,7 @@
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/io/clipboard/table_formats.h"
+#include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/tables/model/table_edit.h"
@@ -265,6 +266,31 @@ TEST_F(ClipboardTest, markupBecomesShapesBelowEachOther)
         EXPECT_EQ(mode == PasteMode::KeepsFormat, text.contains("[18 before [24 it")) << text.toStdString();
         for (drawing::AbstractShape *shape : added)
             shape->getParent()->removeChild(shape);
+    }
+}
+
+TEST_F(ClipboardTest, textsOfDocumentsKeepWhatPeopleEmphasised)
+{
+    QMimeData data;
+    data.setText("one two");
+    data.setData("text/rtf", "{\\rtf1\\ansi\\fs80 one {\\b two}}");
+    const std::pair<PasteMode, const char *> cases[] = { { PasteMode::Usual, "[18 one [b18 two" }, { PasteMode::KeepsFormat, "[40 one [b40 two" },
+        { PasteMode::PlainText, "[18 one two" } };
+    for (const auto &[mode, expected] : cases) {
+        const auto target = box();
+        KTextStreamBase *text = textOf(target.get());
+        ASSERT_EQ(S_OK, pasteText(&data, text, {}, mode));
+        EXPECT_EQ(expected, runs(text).toStdString());
+    }
+    data.clear();
+    data.setText(QString::fromUtf8("שלום (abc)\nabc"));
+    const auto target = box();
+    KTextStreamBase *text = textOf(target.get());
+    ASSERT_EQ(S_OK, pasteText(&data, text, {}, PasteMode::Usual));
+    for (const int i : { 0, 1 }) {
+        tv_stdptr<KTextParaBase> para;
+        text->GetCurTextPara(i, para.put(), nullptr);
+        EXPECT_EQ(i == 0, int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1) << "each paragraph runs as it is read";
     }
 }
 

@@ -132,6 +132,20 @@ TEST(Layouts, ContentsMoveToTheNewLayout)
     EXPECT_FALSE(content->hasTransform2D());
 }
 
+TEST(Layouts, TitlesWithoutALayoutFollowTheirMaster)
+{
+    NewDeck p;
+    ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+    insertPlaceholderCopies(slide, { GetPlaceholderShape(p.master, PlaceholderTitle) });
+    VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderTitle);
+    say(title, "Title");
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
+    GetPlaceholderShape(other.get(), PlaceholderTitle)->setOffset({ 123456, 234567 });
+    ASSERT_EQ(S_OK, changeSlideDesign(slide, other.get()));
+    EXPECT_EQ(QPointF(123456, 234567), title->transform2DFetcher()->offset());
+}
+
 TEST(Layouts, NewSlidesHaveThePlaceholdersOfTheirLayout)
 {
     NewDeck deck;

@@ -154,9 +154,10 @@ void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeho
     }
 }
 
+constexpr uint32_t NoIndex = 0xFFFFFFFF;
+
 void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes)
 {
-    constexpr uint32_t NoIndex = 0xFFFFFFFF;
     float width = 0;
     IPageSetup *setup = slide->getPresentation()->pageSetup();
     if (!setup || FAILED(setup->getSlideWidth(&width)))
@@ -171,22 +172,31 @@ void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes)
 
 // -------------------------------------------------------------------------------------------------------------- change
 
-HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
+/// left: what found no placeholder. It still lies where it was.
+static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShapes &left)
 {
     if (!slide || !layout)
         return E_INVALIDARG;
     removeEmptyPlaceholders(slide);
     // What stays without a placeholder is to stay where it was.
     fixInheritedPlaceholderPositions(slide);
-    PlaceholderShapes contents, offered, matched;
-    collectContentPlaceholders(slide, contents);
+    PlaceholderShapes offered, matched;
+    collectContentPlaceholders(slide, left);
     collectContentPlaceholders(layout, offered);
     const HRESULT hr = slide->applyLayout(layout);
     if (FAILED(hr))
         return hr;
-    matchShapesToPlaceholders(offered, matched, contents, true);
-    moveShapesToSlideEdge(slide, contents);
+    matchShapesToPlaceholders(offered, matched, left, true);
     insertPlaceholderCopies(slide, offered);
+    return hr;
+}
+
+HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
+{
+    PlaceholderShapes left;
+    const HRESULT hr = changeLayout(slide, layout, left);
+    if (SUCCEEDED(hr))
+        moveShapesToSlideEdge(slide, left);
     return hr;
 }
 
@@ -274,7 +284,14 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     collectContentPlaceholders(layout ? layout : static_cast<ISlideBase *>(slide), offered);
     int goneTitles = countPlaces(offered).first - countPlaces(had).first;
     int goneContents = countPlaces(offered).second - countPlaces(had).second;
-    const HRESULT hr = changeSlideLayout(slide, match);
+    PlaceholderShapes left;
+    const HRESULT hr = changeLayout(slide, match, left);
+    // A title that the layout doesn't know lies where the master has it, also on the new one.
+    for (VynIndividualShape *shape : left) {
+        shape->setPlaceHolderIndex(NoIndex);
+        if (shape->follow())
+            shape->removeTransform2D();
+    }
     for (const auto &[shape, place] : placed) {
         if (shape->getParent())
             shape->setTransform2D(place);

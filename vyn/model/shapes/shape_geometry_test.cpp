@@ -113,8 +113,7 @@ TEST(ShapeCreation, newFormsHaveTheirTextInTheMiddleAndTextBoxesFollowTheirs)
     drawing::AbstractShape *box = factory->createTextBox(drawing::ShapeRect, true, false);
     EXPECT_EQ(box->textFrame()->autoFit(), drawing::TextAutoFit::ShapeToText);
 
-    auto *onChart = static_cast<drawing::ShapeTree *>(tree->createUserShapeTree());
-    tree->addChild(onChart);
+    drawing::ShapeTree *onChart = adopt(tree, tree->createUserShapeTree());
     const std::unique_ptr<drawing::KDynamicShapeFactory> drawer(onChart->createDynamicShapeFactory());
     drawing::AbstractShape *label = drawer->createTextBox(drawing::ShapeRect, true, false);
     EXPECT_EQ(label->textFrame()->textInset(), QMargins(45720, 45720, 45720, 45720)) << "charts are small";

@@ -140,11 +140,26 @@ static VynIndividualShape *asPlaceholder(AbstractModel *model)
 
 // --- What happens to the shapes
 
+/// Texts that changed, in this layer and those below.
+static void collectTexts(const AbstractLayerTransaction &changes, std::vector<AbstractModel *> &found)
+{
+    for (AbstractModel *model : changes.getModifyModels()) {
+        if (model->getModelType() == ModelType::TextFrame && changes.hintsOf(model) & ChangeHint::Text)
+            found.push_back(model);
+    }
+    for (const AbstractLayerTransaction *inner : changes.getSubLayerTransactions())
+        collectTexts(*inner, found);
+}
+
 void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
 {
     ShapeTree::onSelfAfterTransaction(type);
     if (type != TransactionCommitting)
         return;
+    std::vector<AbstractModel *> texts;
+    if (const AbstractLayerTransaction *changes = getTrans())
+        collectTexts(*changes, texts);
+    drawing::smartart::followTexts(texts);
     drawing::smartart::followFrames(this);
     chart::followChartFrames(this);
 }

@@ -55,7 +55,8 @@ struct DeskTest : WindowTest {
     {
         QElapsedTimer time;
         time.start();
-        while (time.elapsed() < 100)
+        // On a busy machine a single round takes longer.
+        for (int round = 0; round < 5 || time.elapsed() < 100; ++round)
             QCoreApplication::processEvents();
         const auto *found = window->currentView()->window()->findChild<QLabel *>(QLatin1String(name));
         return found ? found->text() : QString();

@@ -124,9 +124,10 @@ void offerLostWork(KVApplication *application)
         const QString time = QLocale().toString(QFileInfo(path).lastModified(), QLocale::ShortFormat);
         names.append(QStringLiteral("• %1 (%2)").arg(QFileInfo(document).fileName(), time));
     }
-    const QString question = tr("The program ended unexpectedly%1. These presentations held unsaved changes:\n\n%2\n\n"
-                                "Open them as they were last backed up?");
-    const int chosen = application->showMessageBox(question.arg(did, names.join(QLatin1Char('\n'))), BoxYesNoCancel | BoxQuestion);
+    const QString question = tr("The program ended unexpectedly%1. These presentations have unsaved changes:\n\n%2\n\n"
+                                "Recover them?");
+    const int chosen = zMessageBox(nullptr, question.arg(did, names.join(QLatin1Char('\n'))), {}, BoxYesNoCancel | BoxQuestion,
+        { tr("Recover"), tr("Discard"), tr("Ask Later") });
     for (const QString &path : lost) {
         // Who closes the box, or isn't there to answer, is asked again next time.
         if (chosen == AnswerYes)

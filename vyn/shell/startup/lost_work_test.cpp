@@ -1,5 +1,6 @@
 #include "vyn/shell/startup/lost_work.h"
 
+#include "core/app/dialog/message_box.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/io/filters/file_types.h"
@@ -23,7 +24,7 @@ TEST(LostWork, anOlderBackupHelpsWhenTheLatestIsBroken)
     broken.write("half of a fi");
     broken.close();
 
-    program.shell.answer = AnswerYes;
+    prepareTestAnswers({ AnswerYes });
     offerLostWork(program.application);
     KVPresentation *recovered = program.application->presentations()->presentationAt(0);
     ASSERT_TRUE(recovered);

@@ -185,7 +185,7 @@ TEST_F(SlideSceneTest, otherFillsLeaveChartsAsTheyAre)
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene scene(&generator, slide(), size(), 1, true);
     ASSERT_EQ(scene.timeLine().stepCount(), 1);
-    EXPECT_LE(difference(scene.picture(scene.allSteps()), paintSlide(&generator, slide(), size())), 1);
+    EXPECT_LE(difference(scene.picture(scene.allSteps()), paintSlide(&generator, slide(), size())), 2) << "lines that let the page through are rounded twice";
 }
 
 TEST_F(SlideSceneTest, otherFillsLeaveTheTextOfGroups)

@@ -1,5 +1,6 @@
 #include "vyn/show/video/show_video.h"
 
+#include "vyn/animation/timing/rehearsed_clicks.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation.h"
@@ -26,10 +27,18 @@ struct SlidePlan {
     double stay = 0;
 };
 
-SlidePlan planFor(const SlideTimeLine &line, double stay)
+/// clicks: when they came while the slide was rehearsed.
+SlidePlan planFor(const SlideTimeLine &line, double stay, const std::vector<int> &clicks)
 {
     SlidePlan plan;
     const int count = line.stepCount(), waiting = count - (line.beginsByItself() ? 1 : 0);
+    if (waiting && int(clicks.size()) == waiting) {
+        if (line.beginsByItself())
+            plan.steps.push_back(0);
+        plan.steps.insert(plan.steps.end(), clicks.begin(), clicks.end());
+        plan.stay = stay;
+        return plan;
+    }
     // Steps that wait for a click share the time of the slide.
     const double share = stay / (waiting + 1);
     double time = line.beginsByItself() || !count ? 0 : share;
@@ -59,6 +68,12 @@ double stayOf(ISlide *slide, const VideoRequest &request)
     return qMax(request.usesOwnTimes && own >= 0 ? own : request.slideTime, Least);
 }
 
+SlidePlan planFor(ISlide *slide, const VideoRequest &request)
+{
+    const bool isRehearsed = request.usesOwnTimes && slideTransition(slide).advanceTime >= 0;
+    return planFor(SlideTimeLine(slide), stayOf(slide, request), isRehearsed ? rehearsedClicks(slide) : std::vector<int>());
+}
+
 bool moves(const KEzuSlideTransition &transition)
 {
     return !isInstantTransition(transition.effect) && transition.length() > 0;
@@ -71,7 +86,7 @@ int lengthOfVideo(VynDocumentLayer *document, const VideoRequest &request)
     double length = 0;
     for (ISlide *slide : shownSlides(document, request)) {
         const KEzuSlideTransition transition = slideTransition(slide);
-        length += planFor(SlideTimeLine(slide), stayOf(slide, request)).stay + (moves(transition) ? transition.length() : 0);
+        length += planFor(slide, request).stay + (moves(transition) ? transition.length() : 0);
     }
     return int(length);
 }
@@ -87,7 +102,7 @@ static ShowInputs inputsOf(VynDocumentLayer *document, const VideoRequest &reque
         inputs.push_back({ time, ShowInput::ToSlide, { idOf(slide), ShowInput::WithTransition, ++seed } });
         if (moves(transition))
             time += transition.length();
-        const SlidePlan plan = planFor(SlideTimeLine(slide), stayOf(slide, request));
+        const SlidePlan plan = planFor(slide, request);
         for (size_t step = 0; step < plan.steps.size(); ++step)
             inputs.push_back({ time + plan.steps[step], ShowInput::ToStep, { 0, int(step) } });
         time += plan.stay;

@@ -12,6 +12,7 @@ function fails(action) {
     }
     throw new Error("should have failed: " + action);
 }
+const different = values => new Set(values).size;
 const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12), shapes = slide.Shapes;
 const outline = art => [...art.AllNodes].map(node => "-".repeat(node.Level - 1) + node.Text).join(" ");
 const words = shape => [...shape.GroupItems].filter(item => item.HasTextFrame && item.TextFrame.HasText).map(item => item.TextFrame.TextRange.Text).join(" ");
@@ -80,6 +81,18 @@ same([shown("a").ParagraphFormat.Alignment, shown("a").Font.Size], "1,11", "alig
 for (let i = 0; i < 5; ++i)
     deck.Undo();
 
+// A long text in one box makes the letters of all boxes smaller, whoever writes it
+const letters = () => [...shape.GroupItems].filter(item => item.HasTextFrame && item.TextFrame.HasText).map(item => item.TextFrame.TextRange.Font.Size);
+const large = letters(), long = "Responsibilities and duties of everybody who takes part in this work";
+shown("a").Text = long;
+same([different(letters()), letters()[0] < large[0]], [1, true], "sizes with a long text " + letters());
+shown(long).Font.Size = 7;
+shown("c").Text = long + long;
+same(letters().filter(size => size === 7).length, 1, "a chosen size among " + letters());
+for (let i = 0; i < 3; ++i)
+    deck.Undo();
+same(letters(), large, "sizes without long texts");
+
 same([...node("a").Shapes].some(own => own.Name === node("a").Shape.Name), true, "shape among those of its point");
 same([...shape.DiagramNode.Children].map(own => own.Shape.TextFrame.TextRange.Text), "a,c,d", "nodes of the diagram's own node");
 same(old("c").NextNode().Shape.TextFrame.TextRange.Text, "d", "next node");
@@ -101,7 +114,7 @@ for (const i of [2, 3, 4, 5])
 staff.ConvertTextToSmartArt(look("organisation"));
 const chart = shapes(shapes.Count), boss = chart.SmartArt.Nodes(1);
 const spots = [...boss.Nodes].map(own => own), bounds = () => spots.map(own => own.Shape).map(own => [own.Left + own.Width / 2, own.Top].map(Math.round));
-const middle = () => Math.round(boss.Shape.Left + boss.Shape.Width / 2), different = values => new Set(values).size;
+const middle = () => Math.round(boss.Shape.Left + boss.Shape.Width / 2);
 for (const [branch, columns, rows, sides] of [[1, 4, 1, 0], [2, 2, 2, 0], [3, 1, 4, -1], [4, 1, 4, 1]]) {
     boss.Shape.DiagramNode.Layout = branch;
     const all = bounds();
@@ -153,10 +166,24 @@ art.Reverse = true;
 same([places(), art.Reverse], "dca,-1", "order from the right");
 art.Reverse = false;
 const first = () => node("a") ? node("a").Shape : art.AllNodes(1).Shape, blue = first().Fill.ForeColor.ObjectThemeColor;
-art.SetColor("Many Colours");
+art.SetColor("Many Colors");
 if (first().Fill.ForeColor.ObjectThemeColor === blue)
     throw new Error("colours don't change");
 art.SetQuickStyle(4);
+
+// Words on an arrow stay there, those in an empty place for lower points become such points
+art.SetLayout(look("steps"));
+const arrow = [...shape.GroupItems].find(item => !item.TextFrame.HasText);
+arrow.TextFrame.TextRange.Text = "then";
+art.AllNodes(1).Text = "begin";
+same(words(shape).split(" ").includes("then"), true, "words on an arrow: " + words(shape));
+art.SetLayout(look("columns"));
+const empty = [...shape.GroupItems].filter(item => !item.TextFrame.HasText).pop(), lines = art.AllNodes.Count;
+empty.TextFrame.TextRange.Text = "one\rtwo";
+art.AllNodes(1).Text = "start";
+same([art.AllNodes.Count, words(shape).includes("two")], [lines + 2, true], "lines below a point: " + words(shape));
+for (let i = 0; i < 6; ++i)
+    deck.Undo();
 
 // Effects on single shapes belong to the diagram, so that they outlive its layouts
 const effects = slide.TimeLine.MainSequence;

@@ -112,7 +112,7 @@ public:
         , m_list(new QListWidget(this))
     {
         setWndClassName(this, "KxBrowseSlidesDlg");
-        setWindowTitle(text("KxDlgBrowseSlides", "Go to Slide"));
+        setWindowTitle(text("KxDlgBrowseSlides", "Slides Roaming"));
         auto *column = new QVBoxLayout(this);
         const auto add = [&](const char *name, QWidget *field) {
             auto *label = new QLabel(text("KxDlgBrowseSlides", name), this);

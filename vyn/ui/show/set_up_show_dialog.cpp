@@ -72,9 +72,9 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     auto *grid = new QGridLayout(this);
 
     QVBoxLayout *type = addBox(grid, 0, 0, tr("Show type"));
-    addChoice(m_type, type, BySpeaker, tr("&Presented by a speaker (full screen)"));
-    addChoice(m_type, type, AtKiosk, tr("Browsed at a &kiosk (full screen)"));
-    addChoice(m_type, type, InWindow, tr("&Browsed by an individual (window)"));
+    addChoice(m_type, type, BySpeaker, tr("&Presented by a speaker(Full screen)"));
+    addChoice(m_type, type, AtKiosk, tr("Browsed at a &kiosk(Full screen)"));
+    addChoice(m_type, type, InWindow, tr("&Browsed by an individual(window)"));
     type->addStretch();
 
     QVBoxLayout *range = addBox(grid, 0, 1, tr("Show slides"));

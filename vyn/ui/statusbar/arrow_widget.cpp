@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QLabel>
 #include <QPainter>
+#include <QPointer>
 #include <QVBoxLayout>
 
 constexpr int Arrow = 10;
@@ -31,6 +32,13 @@ void ArrowWidget::point()
     // It would stand on a show or a dialog.
     if (const QWidget *active = QApplication::activeWindow(); active && active != m_button->window())
         return;
+    // One after the other: they would cover each other.
+    static QPointer<ArrowWidget> shown;
+    if (shown && shown != this && shown->isVisible()) {
+        connect(shown, &QObject::destroyed, this, &ArrowWidget::point, Qt::UniqueConnection);
+        return;
+    }
+    shown = this;
     place();
     if (!isVisible())
         qApp->installEventFilter(this);

@@ -60,6 +60,9 @@ bool KxVynSlideSmartWidget::buildButtons()
     for (int i = m_buttons.size(); list && i < list->count(); ++i) {
         auto *button = new KQuickHelpShadowButton(this);
         button->setDefaultCommand(list->subCommand(i));
+        // Small enough to leave the middle of the slide free, where people click to choose it.
+        button->setExplicitIconMode({ px(16), px(16) });
+        button->innerButton()->setFixedSize(px(24), px(22));
         button->innerButton()->setFocusPolicy(Qt::NoFocus);
         button->innerButton()->installEventFilter(this);
         layout()->addWidget(button);

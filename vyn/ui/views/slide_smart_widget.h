@@ -20,8 +20,8 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
-    /// One beside the buttons is over: the view would wait for its release.
-    void mousePressEvent(QMouseEvent *) override { }
+    /// One beside the buttons means the slide. The view would wait for its release.
+    void mousePressEvent(QMouseEvent *) override { selectHovered(); }
     bool docCoreNotify(IKDocument *document, zavNotify *notify) override;
 
 private:

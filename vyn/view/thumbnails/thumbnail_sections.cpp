@@ -63,7 +63,7 @@ void KThumbnailsPaneBase::paintSections(zpt::PainterExt *painter)
         const QRect header = headerRect(i);
         QString text = nameOf(sections->getSection(i));
         if (!section.expanded)
-            text += QStringLiteral("(%1)").arg(section.slideCount);
+            text += QStringLiteral(" (%1)").arg(section.slideCount);
         drawSectionHeader(painter, header, arrowRect(header), text, section.expanded, all || current == i + 1);
     }
 }

@@ -155,8 +155,13 @@ bool KThumbnailsPaneBase::WantsNotification(PaneChange kind, unsigned)
 HRESULT KThumbnailsPaneBase::OnPaneUpdate(PaneChange kind, unsigned, const SlideChange *)
 {
     // Pictures are copied in no time; what is stale in them is made anew when there is time.
-    if (kind == DocumentChanged || kind == SelectionChanged)
-        invalidate();
+    if (kind != DocumentChanged && kind != SelectionChanged)
+        return S_OK;
+    invalidate();
+    // Undoing a move takes the slide away from where people look.
+    const int shown = m_slides->view() ? m_slides->shownIndex() : -1;
+    if (std::exchange(m_shown, shown) != shown && kind == DocumentChanged)
+        RequestEnsureVisible();
     return S_OK;
 }
 

@@ -6,6 +6,7 @@
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
+#include "vyn/animation/timing/rehearsed_clicks.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/show/player_parameters.h"
@@ -89,6 +90,30 @@ struct ShowTest : testing::Test {
         view->GetViewEvent()->OnPaint(&painter);
         return image;
     }
+
+    /// On the second slide.
+    void addAppearingShape()
+    {
+        // Two shapes side by side; the left one appears at a click, the right one is always there.
+        for (const double left : { 0.0, 5000000.0 }) {
+            KTransToolGuard step(&presentation->undo(), u"shape");
+            drawing::AbstractShape *shape = slide(2)->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+            shape->setOffset({ left, 0 });
+            shape->setExtents({ 3000000, 3000000 });
+            shape->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+            step.done = 1;
+        }
+        const unsigned id = slide(2)->getShapeTree()->childAt(slide(2)->getShapeTree()->childCount() - 2)->id();
+        zav::RawParts parts;
+        parts.append({ QStringLiteral("timing"), QStringLiteral("timing"), {},
+            zbase::byteSource(QByteArray(
+                "<timing xmlns=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><par><cTn nodeType=\"mainSeq\"><childTnLst><par><cTn fill=\"hold\"><stCondLst><cond delay=\"indefinite\"/>"
+                "</stCondLst><childTnLst><set><cBhvr><cTn dur=\"1\" fill=\"hold\"/><tgtEl><spTgt spid=\"%1\"/></tgtEl><attrNameLst>"
+                "<attrName>style.visibility</attrName></attrNameLst></cBhvr><to><strVal val=\"visible\"/></to></set></childTnLst></cTn>"
+                "</par></childTnLst></cTn></par></timing>").replace("%1", QByteArray::number(id))) });
+        slide(2)->getRecord()->setRawParts(parts);
+    }
+    bool isRed(int x) { return picture().pixelColor(x, 20) == QColor(255, 0, 0); }
 
     TestProgram program;
     KVPresentation *presentation;
@@ -275,28 +300,9 @@ TEST_F(ShowTest, leavesNothingBehind)
 
 TEST_F(ShowTest, clicksPlayAnimationsFirst)
 {
-    // Two shapes side by side; the left one appears at a click, the right one is always there.
-    for (const double left : { 0.0, 5000000.0 }) {
-        KTransToolGuard step(&presentation->undo(), u"shape");
-        drawing::AbstractShape *shape = slide(2)->getShapeTree()->createIndividualShape(drawing::ShapeRect);
-        shape->setOffset({ left, 0 });
-        shape->setExtents({ 3000000, 3000000 });
-        shape->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
-        step.done = 1;
-    }
-    const unsigned id = slide(2)->getShapeTree()->childAt(slide(2)->getShapeTree()->childCount() - 2)->id();
-    zav::RawParts parts;
-    parts.append({ QStringLiteral("timing"), QStringLiteral("timing"), {},
-        zbase::byteSource(QByteArray(
-            "<timing xmlns=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><par><cTn nodeType=\"mainSeq\"><childTnLst><par><cTn fill=\"hold\"><stCondLst><cond delay=\"indefinite\"/>"
-            "</stCondLst><childTnLst><set><cBhvr><cTn dur=\"1\" fill=\"hold\"/><tgtEl><spTgt spid=\"%1\"/></tgtEl><attrNameLst>"
-            "<attrName>style.visibility</attrName></attrNameLst></cBhvr><to><strVal val=\"visible\"/></to></set></childTnLst></cTn>"
-            "</par></childTnLst></cTn></par></timing>").replace("%1", QByteArray::number(id))) });
-    slide(2)->getRecord()->setRawParts(parts);
-
+    addAppearingShape();
     start();
     press("N");
-    const auto isRed = [this](int x) { return picture().pixelColor(x, 20) == QColor(255, 0, 0); };
     EXPECT_FALSE(isRed(20));
     EXPECT_TRUE(isRed(150));
     press("N");
@@ -328,6 +334,28 @@ TEST_F(ShowTest, slidesMoveOnWithTime)
     EXPECT_EQ(shown(), 2);
     EXPECT_EQ(clock.interval, 1000);
     pass(1100);
+    EXPECT_EQ(shown(), 3);
+}
+
+TEST_F(ShowTest, clicksComeAgainAsTheyWereRehearsed)
+{
+    addAppearingShape();
+    KEzuSlideTransition transition;
+    transition.advanceTime = 4000;
+    setSlideTransition(slide(2), transition);
+    ASSERT_EQ(S_OK, setRehearsedClicks(slide(2), { 1500 }));
+    start();
+    press("N");
+    EXPECT_EQ(clock.interval, 1500);
+    pass(1400);
+    EXPECT_FALSE(isRed(20));
+    pass(100);
+    pass(20);
+    EXPECT_TRUE(isRed(20)) << "while the speaker said so";
+    EXPECT_EQ(shown(), 2);
+    pass(2400);
+    EXPECT_EQ(shown(), 2);
+    pass(100);
     EXPECT_EQ(shown(), 3);
 }
 

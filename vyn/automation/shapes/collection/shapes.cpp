@@ -103,7 +103,12 @@ HRESULT KVynShapes::get_Count(int32_t *result)
 
 HRESULT KVynShapes::Item(VARIANT index, Shape **result)
 {
-    AbstractShape *shape = findShape(shapes(), index);
+    // Loops ask for one after the other.
+    const VariantArg argument(index);
+    const int number = argument.isNumber() && document() ? argument.toLong() : 0;
+    AbstractShape *shape = number > 0 && number <= m_tree->childCount() ? m_tree->childAt(number - 1)
+        : argument.isNumber()                                           ? nullptr
+                                                                        : findShape(shapes(), index);
     return result && shape ? createZavShape(GetParent(), shape, result) : E_INVALIDARG;
 }
 

@@ -119,6 +119,30 @@ HRESULT KVynShapeNodes::read(Outline *outline) const
     return hr;
 }
 
+QVector<QPointF> KVynShapeNodes::curve() const
+{
+    Outline outline;
+    if (read(&outline) != S_OK)
+        return {};
+    QVector<QPointF> points { outline.start };
+    for (const Segment &segment : qAsConst(outline.segments)) {
+        const QPointF begin = points.last();
+        if (segment.isCurve)
+            points << segment.control1 << segment.control2;
+        else
+            points << (2 * begin + segment.end) / 3 << (begin + 2 * segment.end) / 3;
+        points << segment.end;
+    }
+    return points;
+}
+
+QVector<QPointF> curveOf(AbstractShape *shape)
+{
+    const auto nodes = zbase::adoptPtr(zbase::KComObject<KVynShapeNodes>::create());
+    nodes->init(nullptr, shape);
+    return nodes->curve();
+}
+
 template <class Change>
 HRESULT KVynShapeNodes::change(const char *method, Change &&change)
 {

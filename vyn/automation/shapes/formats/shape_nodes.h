@@ -38,6 +38,9 @@ public:
     HRESULT OpenPathAt(const QPointF &offset, int32_t node) override;
     HRESULT IsPathClosed(int32_t *closed) override;
 
+    /// All of the outline as curves, as AddCurve takes them; empty when there is more than one.
+    QVector<QPointF> curve() const;
+
 private:
     struct Segment {
         bool isCurve = false;
@@ -64,3 +67,5 @@ private:
 };
 
 HRESULT createShapeNodes(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavShapeNodes **out);
+/// See KVynShapeNodes::curve().
+QVector<QPointF> curveOf(drawing::AbstractShape *shape);

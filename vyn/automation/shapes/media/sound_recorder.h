@@ -5,6 +5,9 @@
 /// Records from the microphone into a WAV file, with the system's own tools.
 class SoundRecorder {
 public:
+    /// Of its files: one channel with 16 bits for each sample.
+    static constexpr int Rate = 44100, Header = 44;
+
     /// source: what is recorded, as the system's media tools name it.
     explicit SoundRecorder(const QString &source = QStringLiteral("autoaudiosrc"));
     ~SoundRecorder();

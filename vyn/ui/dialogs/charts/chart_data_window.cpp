@@ -1,5 +1,6 @@
 // The data of a chart as a small sheet. Whatever is typed changes the chart at once; its frame tells which cells count.
 #include "core/app/application/application.h"
+#include "core/app/command/undo_command.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/draw_help.h"
@@ -308,7 +309,7 @@ protected:
             paste();
         else if (history && event->matches(QKeySequence::Undo))
             history->Undo(0, 1);
-        else if (history && event->matches(QKeySequence::Redo))
+        else if (history && isRedoKey(event))
             history->Redo(0, 1);
         else if (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace)
             clear();

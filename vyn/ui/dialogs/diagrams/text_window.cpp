@@ -1,5 +1,6 @@
 // The words of a diagram as an outline beside it: a line for each point, indented ones below the others.
 #include "core/app/application/application.h"
+#include "core/app/command/undo_command.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
@@ -104,7 +105,7 @@ protected:
         };
         if (event->matches(QKeySequence::Undo))
             run(UndoCommand);
-        else if (event->matches(QKeySequence::Redo))
+        else if (isRedoKey(event))
             run(RedoCommand);
         else if (event->key() == Qt::Key_Tab)
             shift(1);
@@ -140,8 +141,7 @@ private:
     bool isEmptyLineNext() const
     {
         const QTextBlock block = textCursor().block(), next = block.next();
-        return textCursor().atBlockEnd() && !block.text().isEmpty() && next.isValid() && next.text().isEmpty()
-            && next.blockFormat().indent() == block.blockFormat().indent();
+        return textCursor().atBlockEnd() && !block.text().isEmpty() && next.isValid() && next.text().isEmpty();
     }
     static void format(QTextCursor &cursor, int level)
     {

@@ -29,7 +29,7 @@ struct Permissions : zbase::KUnknown<IKPermissionInformation> {
     HRESULT changeUser(QWidget *) override { return ++users, S_OK; }
     static HRESULT make(KVPresentation *, void **out)
     {
-        return zbase::KComObject<Permissions>::create()->QueryInterface(iidOf<IKPermissionInformation>(), out);
+        return zbase::adoptPtr(zbase::KComObject<Permissions>::create())->QueryInterface(iidOf<IKPermissionInformation>(), out);
     }
 };
 QVector<PermissionEntry> Permissions::granted;

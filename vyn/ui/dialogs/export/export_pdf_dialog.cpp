@@ -204,14 +204,6 @@ void KxExportPDFDlg::loadPrintOptions()
     if (m_form.slideRadioButton->isChecked())
         m_form.slideLineEdit->setText(buildRangeText(m_options.get()));
 
-    const bool rowsFirst = m_options->getStoredValue(IPrintOption::HandoutOrder) != IPrintOption::ColumnsFirst;
-    (rowsFirst ? m_form.horizontalRadioBtn : m_form.verticalRadioBtn)->setChecked(true);
-    m_presentation->HasHiddenSlide(&hasHidden);
-    m_form.cbHiddenSlide->setEnabled(hasHidden);
-    // A PDF goes to the audience: slides, whatever was printed before, and no solutions that hide among them.
-    if (!m_isOfd)
-        return contentChanged();
-
     int type = IPrintOption::PrintSlides;
     m_options->getOutputType(&type);
     const auto handouts = std::find_if(std::begin(kHandouts), std::end(kHandouts), [=](const auto &each) { return each.type == type; });
@@ -221,13 +213,19 @@ void KxExportPDFDlg::loadPrintOptions()
         : type == IPrintOption::PrintOutline                  ? m_form.rbExportOutlineView
                                                               : m_form.rbExportNotePages;
     content->setChecked(true);
+    const bool rowsFirst = m_options->getStoredValue(IPrintOption::HandoutOrder) != IPrintOption::ColumnsFirst;
+    (rowsFirst ? m_form.horizontalRadioBtn : m_form.verticalRadioBtn)->setChecked(true);
     contentChanged();
     if (areHandouts)
         m_form.slidesPerPage->setCurrentIndex(int(handouts - std::begin(kHandouts)));
     m_options->getFrameSlides(&frame);
     m_options->getPrintHidden(&hidden);
+    m_presentation->HasHiddenSlide(&hasHidden);
     m_form.cbFrameSlide->setChecked(frame);
+    m_form.cbHiddenSlide->setEnabled(hasHidden);
     m_form.cbHiddenSlide->setChecked(hidden);
+    if (!m_isOfd)
+        return;
     // Nobody sees here what else the options say.
     if (m_form.rbCustomShow->isChecked() || m_form.slideRadioButton->isChecked())
         m_form.rbAll->setChecked(true);
@@ -473,10 +471,6 @@ void KxExportPDFDlg::accept()
 {
     if (!arePasswordsSound() || !isRangeSound() || !hasSlides() || !isPathSound())
         return;
-    int type = 0, frame = 0, hidden = 0;
-    m_options->getOutputType(&type);
-    m_options->getFrameSlides(&frame);
-    m_options->getPrintHidden(&hidden);
     savePrintOptions();
     if (m_form.permissionOptionsCheckBox->isChecked())
         savePermissions();
@@ -497,8 +491,4 @@ void KxExportPDFDlg::accept()
     const auto progress = zbase::adoptPtr(new KxExportToPDFProgressDlg(parentWidget()));
     progress->initialize(objParam(), nullptr, nullptr, &request);
     progress->ShowModal();
-    // The printer gets what it got before.
-    m_options->setOutputTypeAndKeyword(type);
-    m_options->setFrameSlides(frame);
-    m_options->setPrintHidden(hidden);
 }

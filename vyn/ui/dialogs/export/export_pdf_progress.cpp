@@ -21,6 +21,7 @@ KxExportToPDFProgressDlg::KxExportToPDFProgressDlg(QWidget *parent)
     , m_bar(new QProgressBar(this))
     , m_open(new QPushButton(tr("&Open File"), this))
     , m_close(new QPushButton(tr("Cancel"), this))
+    , m_openText(m_open->text())
 {
     setWndClassName(this, "KxExportToPDFProgressDlg");
     m_info->setObjectName(QStringLiteral("lbExportInfo"));
@@ -40,6 +41,7 @@ KxExportToPDFProgressDlg::KxExportToPDFProgressDlg(QWidget *parent)
     column->addLayout(buttons);
     connect(m_open, &QPushButton::clicked, this, &KxExportToPDFProgressDlg::openDocument);
     connect(m_close, &QPushButton::clicked, this, &KxExportToPDFProgressDlg::reject);
+    connect(&m_timer, &QTimer::timeout, this, &KxExportToPDFProgressDlg::countDown);
 }
 
 void KxExportToPDFProgressDlg::dialogUserdataChanged()
@@ -86,6 +88,7 @@ bool KxExportToPDFProgressDlg::event(QEvent *event)
 void KxExportToPDFProgressDlg::reject()
 {
     m_cancelled = true;
+    m_timer.stop();
     if (m_finished)
         KxShellDialog::accept();
     else
@@ -157,12 +160,27 @@ void KxExportToPDFProgressDlg::showResult(HRESULT hr, const QString &failure)
     }
     m_info->setText(named(tr("Exporting PDF file is completed.")));
     m_open->setEnabled(true);
-    if (m_request.closesItself)
+    if (m_request.closesItself) {
         KxShellDialog::accept();
+        return;
+    }
+    if (m_request.isOfd) // few have a program for it
+        return;
+    m_open->setText(m_openText + QStringLiteral("(%1s)").arg(m_seconds));
+    m_timer.start(1000);
+}
+
+void KxExportToPDFProgressDlg::countDown()
+{
+    if (--m_seconds > 0)
+        m_open->setText(m_openText + QStringLiteral("(%1s)").arg(m_seconds));
+    else
+        openDocument();
 }
 
 void KxExportToPDFProgressDlg::openDocument()
 {
+    m_timer.stop();
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(m_request.path)))
         zMessageBox(this, named(tr("Encountered an error when opening PDF file!")), windowTitle(), BoxWarning);
     KxShellDialog::accept();

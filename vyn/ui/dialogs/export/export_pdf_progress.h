@@ -5,6 +5,7 @@
 #include "vyn/application/presentation/output/output.h"
 
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include <memory>
 
@@ -39,6 +40,7 @@ private:
     void exportToPDF();
     void showResult(HRESULT hr, const QString &failure);
     void enterStage(int stage);
+    void countDown();
     void openDocument();
 
     PdfRequest m_request;
@@ -47,7 +49,9 @@ private:
     QLabel *m_info;
     QProgressBar *m_bar;
     QPushButton *m_open, *m_close;
-    int m_pages = 0;
+    QString m_openText;
+    QTimer m_timer;
+    int m_pages = 0, m_seconds = 3;
     bool m_started = true, m_finished = false, m_cancelled = false; ///< without a request there is nothing to start
 };
 

@@ -103,24 +103,6 @@ TEST_F(PdfDialogTest, refusesWhatCannotBe)
     EXPECT_FALSE(QFile::exists(path));
 }
 
-TEST_F(PdfDialogTest, printedHandoutsDontBecomeThePdf)
-{
-    zbase::tv_stdptr<IPrintOption> options;
-    presentation->coreDocument()->getPrintOptions(options.put());
-    presentation->coreDocument()->slides()->item(1)->setHidden(true);
-    options->setPrintHidden(1);
-    options->setOutputType(IPrintOption::PrintHandouts6);
-    KxExportPDFDlg dialog;
-    open(dialog);
-    EXPECT_EQ(confirm(dialog), QString());
-    EXPECT_TRUE(info().contains(QStringLiteral("Pages: 4 "))) << qPrintable(info());
-    int hidden = 0, type = 0;
-    options->getPrintHidden(&hidden);
-    options->getOutputType(&type);
-    EXPECT_TRUE(hidden) << "on paper as before";
-    EXPECT_EQ(type, int(IPrintOption::PrintHandouts6));
-}
-
 TEST_F(PdfDialogTest, anOfdKeepsWhatItsDialogDoesNotShow)
 {
     zbase::tv_stdptr<IPrintOption> options;

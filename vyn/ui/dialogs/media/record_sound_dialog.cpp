@@ -83,7 +83,7 @@ private:
             const qint64 length = m_recorder.length();
             m_insert->setEnabled(m_recorder.stop());
             m_state->setText(m_insert->isEnabled() ? tr("Recorded: %1 s").arg(double(length) / 1000, 0, 'f', 1)
-                                                   : tr("Nothing was recorded. Is there a microphone?"));
+                                                   : tr("Nothing was recorded. Check that a microphone is connected."));
         }
         showButton();
     }

@@ -2,6 +2,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/tab_command.h"
+#include "core/app/command/undo_command.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/ribbon/customization.h"
 #include "core/app/style/style.h"
@@ -42,6 +43,9 @@ KCommands *commands()
 
 QString plainText(const KCommand *command)
 {
+    // Their texts tell what they would take back just now.
+    if (const auto *history = qobject_cast<const KxUndoListCommand *>(command))
+        return history->isRedo() ? KxUndoListCommand::tr("Redo") : KxUndoListCommand::tr("Undo");
     return command->text().remove(QLatin1Char('&'));
 }
 

@@ -54,7 +54,7 @@ public:
         });
         menu->addSubCommand(removal);
     }
-    QSize sizeHint(ViewType) const override { return { px(230), px(set.colors ? 26 : 36) }; }
+    QSize sizeHint(ViewType) const override { return { px(230), px(set.colors ? 26 : 40) }; }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         const int left = rect.left() + px(8);
@@ -77,9 +77,16 @@ public:
             sample(set.fonts->minorFont(), 15, 36);
         }
         painter->restore();
-        const int names = left + px(set.colors ? 106 : 64);
-        KDrawHelpFunc::drawColorText(painter, QRect(names, rect.top(), rect.right() - names, rect.height()),
-            Qt::AlignLeft | Qt::AlignVCenter, text(), KAppSkin::instance()->colors().text);
+        QRect names = rect.adjusted(px(set.colors ? 114 : 72), 0, 0, 0);
+        if (set.fonts) {
+            // People look for a font by its name.
+            const QString heading = set.fonts->majorFont().latinFont().typeface, body = set.fonts->minorFont().latinFont().typeface;
+            const QRect below = names.adjusted(0, rect.height() / 2, 0, 0);
+            names.setBottom(below.top());
+            KDrawHelpFunc::drawColorText(painter, below, Qt::AlignLeft | Qt::AlignTop, heading == body ? body : heading + QStringLiteral(", ") + body,
+                KAppSkin::instance()->colors().secondary);
+        }
+        KDrawHelpFunc::drawColorText(painter, names, Qt::AlignLeft | (set.fonts ? Qt::AlignBottom : Qt::AlignVCenter), text(), KAppSkin::instance()->colors().text);
     }
 
     const ThemeSet set;

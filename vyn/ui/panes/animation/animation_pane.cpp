@@ -186,8 +186,10 @@ void KxVynCustomAnimationTp::build()
     m_start = new KComboBox(this);
     for (const KEzuEffect::Start start : { KEzuEffect::OnClick, KEzuEffect::WithPrevious, KEzuEffect::AfterPrevious })
         m_start->addItem(startKindHint(start));
-    for (const int index : { 0, 2 })
-        m_start->setItemIcon(index, startKindIcon(index));
+    QPixmap blank(px(16), px(16)); // or the words beside no icon begin elsewhere
+    blank.fill(Qt::transparent);
+    for (const int index : { 0, 1, 2 })
+        m_start->setItemIcon(index, index == 1 ? QIcon(blank) : startKindIcon(index));
     m_propertyBox = new KxVynEffectPropertyComboBox([this] { openProperty(); }, this);
     m_speed = new KComboBox(this);
     auto *form = new QFormLayout;
@@ -398,7 +400,7 @@ void KxVynCustomAnimationTp::openEffectOptions(bool timing)
 
 void KxVynCustomAnimationTp::openMenu(const QRect &beside)
 {
-    const int start = animations::common(0, [](const KEzuEffect &effect) { return int(effect.start()); });
+    const int start = animations::commonStart();
     QMenu menu(this);
     const char *const starts[] = { QT_TR_NOOP("Start On &Click"), QT_TR_NOOP("Start &With Previous"), QT_TR_NOOP("Start &After Previous") };
     const bool can = animations::canChange();
@@ -554,7 +556,7 @@ void KxVynCustomAnimationTp::updateEffectControls()
     m_down->setEnabled(can && hasEffects && animations::canMove(1));
     m_orderLabel->setEnabled(m_up->isEnabled() || m_down->isEnabled());
 
-    const int start = hasEffects ? animations::common(0, [](const KEzuEffect &effect) { return int(effect.start()); }) : 0;
+    const int start = hasEffects ? animations::commonStart() : 0;
     if (m_start->currentIndex() != start - 1)
         m_start->setCurrentIndex(start - 1);
     updatePropertyControl();

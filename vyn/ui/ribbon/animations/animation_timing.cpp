@@ -94,7 +94,7 @@ public:
     void update() override
     {
         setEnabled(animations::canChange() && !animations::selected().empty());
-        const int start = animations::common(0, [](const KEzuEffect &effect) { return int(effect.start()); });
+        const int start = animations::commonStart();
         if (isNeedUpdate() && start - 1 != selectedIndex())
             setSelectedIndex(start - 1);
     }

@@ -11,8 +11,8 @@
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
 #include <QCheckBox>
-#include <QHBoxLayout>
 #include <QLabel>
+#include <QLayout>
 
 namespace {
 
@@ -65,7 +65,7 @@ public:
         QWidget *panel = createSpinboxPanel(parent);
         auto *label = panel->findChild<QLabel *>();
         auto *check = new QCheckBox(label->text(), panel);
-        static_cast<QHBoxLayout *>(panel->layout())->replaceWidget(label, check);
+        delete panel->layout()->replaceWidget(label, check);
         label->hide();
         const auto refresh = [this, check] {
             const QSignalBlocker quiet(check);

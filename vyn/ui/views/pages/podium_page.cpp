@@ -233,7 +233,8 @@ QWidget *KxVynVpPodium::makeLeft()
     for (QWidget *widget : { static_cast<QWidget *>(m_elapsed), static_cast<QWidget *>(m_pause), static_cast<QWidget *>(reset), static_cast<QWidget *>(end) })
         times->addWidget(widget);
     times->addStretch(1);
-    times->addWidget(new RecordingSign(above, [this] { return progress(); }));
+    // Between two shows there is nothing to ask.
+    times->addWidget(new RecordingSign(above, [this] { return m_notify ? progress() : nullptr; }));
     times->addStretch(1);
     times->addWidget(m_clock);
 
@@ -252,8 +253,8 @@ QWidget *KxVynVpPodium::makeLeft()
     column->addSpacing(px(8));
     column->addLayout(tools);
     addToolButton(tools, "Paint Brush Popup Menu", "BallpointPen", tr("Ink type"));
-    addToolButton(tools, Lights.latin1(), "SpotLight", tr("Spotlight"));
-    addToolButton(tools, "More Options Popup Menu", "BlackScreen", tr("More"));
+    addToolButton(tools, Lights.latin1(), "SpotLight", tr("spotlight"));
+    addToolButton(tools, "More Options Popup Menu", "BlackScreen", tr("more"));
     addServices(tools);
     tools->addStretch(1);
     m_tools = tools;

@@ -1,0 +1,47 @@
+#include "vyn/application/designs/diagram_fonts.h"
+
+#include "core/drawing/group_shape.h"
+#include "core/drawing/theme.h"
+#include "core/smartart/diagram.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+
+using drawing::GroupShape;
+
+static QString fontOf(ISlide *slide)
+{
+    const drawing::ThemeFontScheme *fonts = slide->getThemeAgent() ? slide->getThemeAgent()->fontScheme() : nullptr;
+    return fonts ? fonts->minorFont().latinFont().typeface : QString();
+}
+
+static void layOutDiagrams(GroupShape *shapes)
+{
+    for (int i = 0; i < shapes->childCount(); ++i) {
+        auto *group = dynamic_cast<GroupShape *>(shapes->childAt(i));
+        if (!group)
+            continue;
+        if (!group->hasSmartArt()) {
+            layOutDiagrams(group);
+            continue;
+        }
+        drawing::smartart::Diagram diagram(group);
+        if (diagram.isUnderstood())
+            diagram.apply();
+    }
+}
+
+DiagramFonts::DiagramFonts(IPresentation *presentation)
+{
+    for (int i = 0; ISlide *slide = presentation ? presentation->slides()->item(i) : nullptr; ++i)
+        m_before.emplace_back(slide, fontOf(slide));
+}
+
+void DiagramFonts::follow() const
+{
+    for (const auto &[slide, font] : m_before) {
+        if (fontOf(slide) != font)
+            layOutDiagrams(slide->getShapeTree());
+    }
+}
