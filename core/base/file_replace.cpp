@@ -1,5 +1,7 @@
 #include "core/base/file_lock.h"
 #include "core/base/files.h"
+
+#include "core/base/disk_space.h"
 #include "core/base/strings.h"
 
 #include <QDir>
@@ -244,7 +246,7 @@ HRESULT writeWholeFile(const QString &path, const QByteArray &content)
         return QFileInfo(path).dir().exists() ? STG_E_ACCESSDENIED : STG_E_PATHNOTFOUND;
     // A full disk shows when the buffer is emptied; commit() alone would take a part for the whole.
     if (file.write(content) != content.size() || !file.flush()) {
-        const bool isFull = file.error() == QFileDevice::ResourceError;
+        const bool isFull = file.error() == QFileDevice::ResourceError || isDiskFull(path); // a part that still fitted is no error
         file.cancelWriting();
         return isFull ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT;
     }

@@ -11,6 +11,9 @@
 #include <QImageReader>
 #include <QImageWriter>
 #include <QUrl>
+#include <QtEndian>
+
+#include <zlib.h>
 
 #include <algorithm>
 #include <mutex>
@@ -124,6 +127,41 @@ HRESULT PictureStore::create(BlipType type, const zbase::ByteSourcePtr &bytes, I
     return S_OK;
 }
 
+/// Vector pictures often lie in files packed, which other programs don't expect in presentations.
+static QByteArray unpacked(const QByteArray &bytes)
+{
+    constexpr int Largest = 256 << 20, Gzip = 16;
+    z_stream stream {};
+    if (!bytes.startsWith("\x1F\x8B") || inflateInit2(&stream, MAX_WBITS + Gzip) != Z_OK)
+        return bytes;
+    QByteArray all;
+    stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(bytes.constData()));
+    stream.avail_in = uInt(bytes.size());
+    int state = Z_OK;
+    while (state == Z_OK && all.size() < Largest) {
+        const int done = all.size(), more = std::max(done, 64 << 10);
+        all.resize(done + more);
+        stream.next_out = reinterpret_cast<Bytef *>(all.data() + done);
+        stream.avail_out = uInt(more);
+        state = inflate(&stream, Z_NO_FLUSH);
+        all.resize(done + more - int(stream.avail_out));
+    }
+    inflateEnd(&stream);
+    return state == Z_STREAM_END ? all : bytes;
+}
+
+/// Some plug-ins tell the size only with the pixels, which must not be too many.
+static QSize sizeInHeader(const QByteArray &format, const QByteArray &bytes)
+{
+    constexpr int Longest = 18;
+    if (bytes.size() < Longest)
+        return {};
+    const auto number = [&bytes](int at) { return int(qFromLittleEndian<quint16>(bytes.constData() + at)); };
+    return format == "tga" ? QSize(number(12), number(14))
+        : format == "pcx"  ? QSize(number(8) - number(4) + 1, number(10) - number(6) + 1)
+                           : QSize();
+}
+
 /// Photos of phones and the like, where this computer has a plug-in for them. Null for what must not be read this way.
 static QImage convertible(const QByteArray &bytes, bool *isPhoto)
 {
@@ -133,7 +171,7 @@ static QImage convertible(const QByteArray &bytes, bool *isPhoto)
     QImageReader reader(&source);
     reader.setAutoTransform(true);
     const QByteArray format = reader.format();
-    const QSize size = reader.size();
+    const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format, bytes);
     *isPhoto = zpt::photoFormats().contains(format);
     const bool isAllowed = *isPhoto || zpt::plainFormats().contains(format);
     return isAllowed && !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
@@ -147,7 +185,7 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
     QFile file(path);
     if (!openToRead(file))
         return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
-    const QByteArray bytes = file.readAll();
+    const QByteArray bytes = unpacked(file.readAll());
     const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
     if (image.isNull()) {
         constexpr int Good = 92;

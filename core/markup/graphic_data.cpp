@@ -2,9 +2,11 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_data.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
+#include "core/markup/shape_look.h"
 #include "core/store/raw_parts.h"
 
 namespace dml {
@@ -59,6 +61,14 @@ void readStandIn(ReadContext &c, AbstractShape *frame)
     for (xml::Children child(c.xml); child.next();) {
         if (c.xml.has("spid"_x))
             readOldPicture(c, c.xml.string("spid"_x), frame);
+        if (c.xml.name() == "spPr"_x && c.xml.ns() == xml::Ns::Presentation) {
+            const ShapeLook look = readShapeLook(c);
+            if (!look.fill.isNull())
+                frame->setFill(look.fill);
+            if (!look.outline.isNull())
+                frame->setOutline(look.outline);
+            continue;
+        }
         if (c.xml.name() != "blipFill"_x) {
             readStandIn(c, frame);
             continue;
@@ -197,6 +207,60 @@ static void addOwnPicture(WriteContext &c, const AbstractShape *frame, QByteArra
     markup.remove(shape, markup.indexOf('"', shape + int(strlen(" spid=\""))) + 1 - shape);
 }
 
+/// What an object says of the frame around its picture, and where.
+static std::string_view findPictureLook(xml::Reader &reader, ShapeLook *look)
+{
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() == "spPr"_x && reader.ns() == xml::Ns::Presentation) {
+            const std::string_view place = reader.whole();
+            ReadContext c { reader };
+            *look = readShapeLook(c);
+            return place;
+        }
+        if (const std::string_view inside = findPictureLook(reader, look); inside.data())
+            return inside;
+    }
+    return {};
+}
+
+/// Fill and line of an object belong to the picture that it brings along.
+static void updatePictureLook(WriteContext &c, const AbstractShape *frame, QByteArray &markup)
+{
+    const auto written = [&c](const ShapeLook &look, opc::PackageWriter *package) {
+        xml::Writer out;
+        WriteContext own { out, package, c.part, c.relationships };
+        writeShapeLook(own, "p:spPr", look);
+        c.relationships = own.relationships;
+        return out.finish();
+    };
+    ShapeLook own;
+    own.fill = frame->data().fill;
+    own.outline = frame->data().outline;
+    if (!c.package) { // only compared
+        markup += written(own, nullptr);
+        return;
+    }
+    xml::Reader reader(markup);
+    ShapeLook look;
+    const std::string_view place = markup.contains("oleObj") && reader.readRoot() ? findPictureLook(reader, &look) : std::string_view();
+    if (!place.data())
+        return;
+    ShapeLook was;
+    was.fill = look.fill;
+    was.outline = look.outline;
+    if (written(was, nullptr) == written(own, nullptr))
+        return;
+    look.fill = own.fill;
+    look.outline = own.outline;
+    look.transform = *frame->transform2D();
+    markup.replace(int(place.data() - reader.document().constData()), int(place.size()), written(look, c.package));
+    // Others would go by the page's old drawing, which shows it as it was.
+    const int from = markup.indexOf("<mc:AlternateContent"), inside = markup.indexOf('>', markup.indexOf("<mc:Fallback", from)) + 1;
+    const int end = markup.indexOf("</mc:Fallback>", inside), behind = markup.indexOf("</mc:AlternateContent>", end);
+    if (from >= 0 && inside > from && end > 0 && behind > 0)
+        markup = markup.left(from) + markup.mid(inside, end - inside) + markup.mid(behind + int(strlen("</mc:AlternateContent>")));
+}
+
 /// Pictures that objects bring along are numbered like shapes. A copied object has that of the original, which may also
 /// have gone to a new shape since.
 static void numberPictures(WriteContext &c, const AbstractShape *frame, QByteArray &markup)
@@ -239,6 +303,7 @@ void writeGraphicData(WriteContext &c, AbstractShape *frame)
     if (markup.isEmpty())
         return;
     addOwnPicture(c, frame, markup);
+    updatePictureLook(c, frame, markup);
     numberPictures(c, frame, markup);
     c.xml.raw(markup);
 }

@@ -2,7 +2,9 @@
 
 #include "core/paint/metafile.h"
 
+#include <QBuffer>
 #include <QFontMetricsF>
+#include <QImageReader>
 #include <QPainter>
 #include <QTextCodec>
 #include <QtMath>
@@ -500,8 +502,13 @@ QImage MetafileCanvas::bitmap(const RecordReader &info, const RecordReader &pixe
     const qint64 height = std::abs(core ? qint64(info.u16(6)) : qint64(info.i32(8)));
     const uint32_t compression = core ? 0 : info.u32(16);
     constexpr uint32_t Jpeg = 4, Png = 5;
-    if (compression == Jpeg || compression == Png)
-        return QImage::fromData(pixels.data(), int(pixels.size()), compression == Jpeg ? "JPEG" : "PNG");
+    if (compression == Jpeg || compression == Png) {
+        QByteArray bytes(reinterpret_cast<const char *>(pixels.data()), int(pixels.size()));
+        QBuffer buffer(&bytes);
+        QImageReader reader(&buffer, compression == Jpeg ? "JPEG" : "PNG");
+        const QSize size = reader.size(); // what the record says is no promise
+        return qint64(size.width()) * size.height() > MostPixels ? QImage() : reader.read();
+    }
     if (width <= 0 || height <= 0 || width * height > MostPixels)
         return {};
     if (!core && info.u16(14) == 32 && compression == 0 && pixels.has(0, width * height * 4)) {

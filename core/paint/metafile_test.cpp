@@ -1,5 +1,6 @@
 #include "core/paint/metafile.h"
 
+#include <QBuffer>
 #include <QElapsedTimer>
 #include <QImage>
 #include <QPainter>
@@ -137,6 +138,22 @@ TEST(Metafiles, masksMakeHoles)
     const QImage image = played(file.bytes);
     EXPECT_EQ(qRgba(0, 255, 0, 255), image.pixel(20, 50));
     EXPECT_EQ(0, qAlpha(image.pixel(180, 50)));
+}
+
+TEST(Metafiles, packedPicturesMayNotFillTheMemory)
+{
+    for (const int side : { 100, 9000 }) {
+        QImage packed(side, side, QImage::Format_Mono);
+        packed.fill(0);
+        QByteArray png;
+        QBuffer buffer(&png);
+        ASSERT_TRUE(packed.save(&buffer, "PNG"));
+        png.append(QByteArray(3 - (png.size() + 3) % 4, '\0'));
+        Writer file(true);
+        file.record(81, { 0, 0, 0, 0, 0, 0, 0, 0, side, side, 80, 40, 120, png.size(), 0, 0x00CC0020, 100, 50 },
+            little({ 40, 1, 1, 1, 5, uint32_t(png.size()), 0, 0, 0, 0 }) + png);
+        EXPECT_EQ(played(file.bytes).pixel(100, 50), side == 100 ? qRgb(0, 0, 0) : 0u) << side;
+    }
 }
 
 TEST(Metafiles, theClassicFormatReadsItsArgumentsBackwards)

@@ -17,9 +17,9 @@ const std::vector<PictureFormat> &pictureFormats()
         { 7, "bmp", "bmp dib", "image/bmp", Shown | Written | InFiles },
         { 8, "tiff", "tif tiff", "image/tiff", Shown | Written | InFiles | HasClearParts },
         { 0, "webp", "webp", "image/webp", Shown | HasClearParts },
-        { 11, "svg", "svg", "image/svg+xml", Shown | InFiles | HasClearParts },
-        { 2, "emf", "emf", "image/x-emf", Shown | InFiles | HasClearParts },
-        { 3, "wmf", "wmf", "image/x-wmf", Shown | InFiles | HasClearParts },
+        { 11, "svg", "svg svgz", "image/svg+xml", Shown | InFiles | HasClearParts },
+        { 2, "emf", "emf emz", "image/x-emf", Shown | InFiles | HasClearParts },
+        { 3, "wmf", "wmf wmz", "image/x-wmf", Shown | InFiles | HasClearParts },
         { 4, "pict", "pict pct", "image/pict", Shown | InFiles | HasClearParts },
         { 10, "wdp", "wdp", "image/vnd.ms-photo", InFiles },
     };
@@ -72,7 +72,7 @@ const QList<QByteArray> &photoFormats()
 
 const QList<QByteArray> &plainFormats()
 {
-    static const QList<QByteArray> all { "ico", "ppm", "pgm", "pbm", "xpm", "tga" };
+    static const QList<QByteArray> all { "ico", "ppm", "pgm", "pbm", "xpm", "tga", "pcx" };
     return all;
 }
 

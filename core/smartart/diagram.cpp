@@ -262,6 +262,20 @@ static const Element *findNamed(const Element &element, const char *kind, const 
     return nullptr;
 }
 
+/// The transition of that id, which a shape between two others stands for.
+static Element *findTransition(Item &item, const QString &id)
+{
+    for (Element *own : { &item.before, &item.after }) {
+        if (own->attribute("modelId") == id)
+            return own;
+    }
+    for (Item &child : item.children) {
+        if (Element *found = findTransition(child, id))
+            return found;
+    }
+    return nullptr;
+}
+
 /// Of a shape that shows no point. Where points below another one have their place, the words become such points; on
 /// arrows and the like they stay with the shape.
 void Diagram::keepWords(const QString &shapeId, Element text)
@@ -287,14 +301,16 @@ void Diagram::keepWords(const QString &shapeId, Element text)
         }
         return;
     }
-    shape->removeChildren("dgm:t");
+    // Other layouts have other shapes, but the same transitions.
+    Element *transition = findTransition(model.root, above), &owner = transition ? *transition : *shape;
+    owner.removeChildren("dgm:t");
     if (words.empty())
         return;
     text.name = "dgm:t";
     if (Element &frame = text.ensureFirst("a:bodyPr"); frame.attribute("anchor").isNull())
         frame.set("anchor", QStringLiteral("t"));
-    const auto end = std::find_if(shape->children.begin(), shape->children.end(), [](const Element &child) { return child.name == "dgm:extLst"; });
-    shape->children.insert(end, std::move(text));
+    const auto end = std::find_if(owner.children.begin(), owner.children.end(), [](const Element &child) { return child.name == "dgm:extLst"; });
+    owner.children.insert(end, std::move(text));
 }
 
 void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)

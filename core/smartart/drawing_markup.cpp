@@ -185,6 +185,8 @@ public:
             shape.children.back().name = "dsp:txBody";
             if (Element &properties = shape.children.back().ensureFirst("a:bodyPr"); properties.attributes.empty())
                 properties.set("anchor", QStringLiteral("ctr"));
+        } else if (m_shape.isTransition && !m_shape.form.isEmpty()) {
+            shape.children.push_back(roomForWords());
         }
         return shape;
     }
@@ -199,6 +201,17 @@ private:
                 return text;
         }
         return nullptr;
+    }
+
+    /// Arrows are small, but a short word should fit when somebody writes one.
+    Element roomForWords() const
+    {
+        constexpr double PointsPerMillimetre = 72 / 25.4, PartOfHeight = 0.35, Smallest = 5, Largest = 18;
+        const double size = std::clamp(std::floor(m_shape.place.height() * PointsPerMillimetre * PartOfHeight), Smallest, Largest);
+        const Element frame("a:bodyPr", { { "lIns", "0" }, { "tIns", "0" }, { "rIns", "0" }, { "bIns", "0" }, { "anchor", "ctr" } }, { Element("a:normAutofit") });
+        const Element paragraph("a:p", {},
+            { Element("a:pPr", { { "algn", "ctr" } }), Element("a:endParaRPr", { { "sz", QString::number(int(size) * UnitsPerPoint) } }) });
+        return Element("dsp:txBody", {}, { frame, Element("a:lstStyle"), paragraph });
     }
 
     Element color(const char *list) const

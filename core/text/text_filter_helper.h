@@ -10,6 +10,7 @@
 
 #include <functional>
 
+class KTextStreamBase;
 struct IKTextTransactionTool;
 namespace drawing {
 class AbstractTextframeVisual;
@@ -157,7 +158,9 @@ protected:
     HRESULT changeLevels(int by);
     HRESULT lowerLevels();
     /// The selected ones change places with the one before or behind them.
-    HRESULT moveParagraphs(bool up);
+    virtual HRESULT moveParagraphs(bool up);
+    /// How far they went; 0: there is none.
+    static int moveParagraphs(KTextStreamBase *text, const TxBeanGCPRange &range, bool up);
     /// Deletes a range and puts the caret there.
     HRESULT erase(const TxBeanGCPRange &range);
     void moveCaret(int pos, bool extend, bool lineEnd = false);

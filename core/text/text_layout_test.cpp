@@ -224,15 +224,20 @@ TEST(TextLayout, numbersOnKeysAreOneSign)
 TEST(TextLayout, justifiedArabicStaysJoined)
 {
     Text text(QString::fromUtf8("الشركة في الأسواق العالمية حيث بلغت المبيعات أكثر"));
-    text.paragraphs(0, 1, { { Pap::RightToLeft, 1 }, { Pap::Alignment, TxAlignJustify } });
-    const auto widthOf = [](const ZavRenderCache &cache, int letter) { return std::abs(cache.caret(letter).x() - cache.caret(letter + 1).x()); };
+    const auto widthOf = [](const ZavRenderCache &cache, int letter) {
+        return std::abs(cache.caret(letter).x() - cache.caret(letter + 1).x());
+    };
+    text.paragraphs(0, 1, { { Pap::RightToLeft, 1 }, { Pap::Alignment, TxAlignRight } });
     const auto single = text.layOut(20000);
-    for (int width = 2000; width < 4000; width += 250) {
-        const auto cache = text.layOut(width);
-        const auto &lines = cache->paragraphs()[0].layout->lines();
-        for (size_t i = 0; i + 1 < lines.size(); ++i) {
-            EXPECT_NEAR(widthOf(*single, lines[i].start), widthOf(*cache, lines[i].start), 2) << width;
-            EXPECT_NEAR(width, cache->caret(lines[i].start).x(), 30) << width;
+    for (const int align : { TxAlignJustify, TxAlignDistribute }) {
+        text.paragraphs(0, 1, { { Pap::Alignment, align } });
+        for (int width = 2000; width < 4000; width += 250) {
+            const auto cache = text.layOut(width);
+            const auto &lines = cache->paragraphs()[0].layout->lines();
+            for (size_t i = 0; i + 1 < lines.size(); ++i) {
+                EXPECT_NEAR(widthOf(*single, lines[i].start), widthOf(*cache, lines[i].start), 2) << width;
+                EXPECT_NEAR(width, cache->caret(lines[i].start).x(), 30) << width;
+            }
         }
     }
 }
@@ -474,6 +479,22 @@ TEST(TextBlock, showsEmojiInDocumentsAndAfterwards)
     image.fill(Qt::white);
     draw(&image);
     EXPECT_NEAR(expected, yellow(image), 0.001);
+
+    // Letters with an outline need their shapes.
+    drawing::Outline red;
+    red.setFill(drawing::Fill(drawing::Color::fromQColor(Qt::red)));
+    run.finish = [&red](TxCharFormat &format) { format.outline = drawing::OutlineFetcher({}, red); };
+    const struct { TxBlock text; double angle; } cases[] = { { TxBlock({ run }), 0 }, { block, 20 }, { block, 0 } };
+    for (const auto &c : cases) {
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        painter.translate(400, 400);
+        painter.rotate(c.angle);
+        painter.translate(-400, -400);
+        c.text.draw(&painter);
+        painter.end();
+        EXPECT_NEAR(expected, yellow(image), 0.02) << c.angle;
+    }
 }
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)

@@ -3,7 +3,6 @@
 #include "core/drawing/blip.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/fill_painter.h"
-#include "core/drawing/look_image.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/text_warp.h"
 #include "core/paint/page_device.h"
@@ -15,6 +14,7 @@
 
 #include <QCryptographicHash>
 #include <QHash>
+#include <QPaintEngine>
 #include <QPainter>
 #include <QRawFont>
 
@@ -147,6 +147,53 @@ void append(QPainterPath &path, const QPainterPath &letter, const QTransform &pl
     }
 }
 
+/// Its letters are coloured pictures, such as emoji.
+bool hasPictures(const QRawFont &font)
+{
+    thread_local QHash<QString, bool> known;
+    const QString family = font.familyName();
+    if (!known.contains(family))
+        known.insert(family, !font.fontTable("CBLC").isEmpty() || !font.fontTable("COLR").isEmpty());
+    return known.value(family);
+}
+
+/// The toolkit draws pictures upright and on screens only, and once it was asked for anything else, no more at all.
+void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
+{
+    constexpr double Largest = 512, Above = 1.25, High = 1.75; // pixels, and of the size; the heights that it tells are wrong
+    const QPaintEngine *engine = painter->paintEngine();
+    const QTransform place = painter->combinedTransform();
+    const bool isUpright = place.type() <= QTransform::TxScale && place.m11() > 0 && place.m22() > 0;
+    if ((isUpright && (!engine || engine->type() == QPaintEngine::Raster)) || !hasPictures(run.rawFont()))
+        return painter->drawGlyphRun(at, run);
+    const double size = run.rawFont().pixelSize();
+    const QRectF letters = run.boundingRect(), box(letters.left() - size / 4, -Above * size, letters.width() + size / 2, High * size);
+    const double scale = qMin(std::sqrt(std::abs(place.determinant())), Largest / qMax(box.width(), box.height()));
+    QImage image((box.size() * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+    image.fill(0);
+    QPainter inside(&image);
+    inside.scale(image.width() / box.width(), image.height() / box.height());
+    inside.translate(-box.topLeft());
+    inside.drawGlyphRun(QPointF(), run);
+    inside.end();
+    const bool wasSmooth = painter->testRenderHint(QPainter::SmoothPixmapTransform);
+    painter->setRenderHint(QPainter::SmoothPixmapTransform);
+    painter->drawImage(box.translated(at), image);
+    painter->setRenderHint(QPainter::SmoothPixmapTransform, wasSmooth);
+}
+
+/// Pictures have no outline, and whoever asks the toolkit for one can't draw them any more: a disc stands for them.
+QPainterPath letterPath(const QRawFont &font, quint32 glyph)
+{
+    if (!hasPictures(font))
+        return font.pathForGlyph(glyph);
+    constexpr double Above = 0.78; // of the disc
+    const double size = font.advancesForGlyphIndexes({ glyph }).value(0).x();
+    QPainterPath path;
+    path.addEllipse(QRectF(0, -Above * size, size, size));
+    return path;
+}
+
 QPainterPath glyphPath(const TxParagraph::Piece &piece, QPointF baseline)
 {
     const QRawFont font = piece.glyphs.rawFont();
@@ -156,7 +203,7 @@ QPainterPath glyphPath(const TxParagraph::Piece &piece, QPointF baseline)
     int elements = 1;
     for (const quint32 index : indexes) {
         if (!letters.contains(index))
-            letters.insert(index, font.pathForGlyph(index));
+            letters.insert(index, letterPath(font, index));
         elements += letters[index].elementCount();
     }
     QPainterPath path;
@@ -396,7 +443,16 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         const drawing::FillType fill = format.fill.type();
         const bool simple = forced || fill == drawing::FillSolid || !format.fill.isVisible();
         const bool outlined = !forced && format.outline.isVisible();
-        if (simple && !outlined && !bent) {
+        if (hasPictures(piece.glyphs.rawFont())) {
+            const QRectF from = bent ? glyphPath(piece, item.baseline).boundingRect() : QRectF(), to = item.path.boundingRect();
+            painter->save();
+            if (bent && !from.isEmpty())
+                painter->setTransform(QTransform(to.width() / from.width(), 0, 0, to.height() / from.height(), to.x() - from.x() * to.width() / from.width(),
+                                          to.y() - from.y() * to.height() / from.height()),
+                    true);
+            drawGlyphs(painter, item, {}, color.isValid() ? color : Qt::black);
+            painter->restore();
+        } else if (simple && !outlined && !bent) {
             if (color.isValid())
                 drawGlyphs(painter, item, {}, color);
         } else {
@@ -418,16 +474,6 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         painter->restore();
 }
 
-/// Its letters are coloured pictures, such as emoji.
-static bool hasPictures(const QRawFont &font)
-{
-    thread_local QHash<QString, bool> known;
-    const QString family = font.familyName();
-    if (!known.contains(family))
-        known.insert(family, !font.fontTable("CBLC").isEmpty() || !font.fontTable("COLR").isEmpty());
-    return known.value(family);
-}
-
 /// What a document says its glyphs are. Readers know a sign's place by its first and last glyph, which marks above it
 /// would falsify, and turn the letters of lines that run to the left round one by one. Blanks, which nobody sees, give the
 /// sign its width and each letter a place of its own.
@@ -440,7 +486,7 @@ static void drawSpoken(QPainter *painter, const TxParagraph::Piece &piece)
     const QVector<uint> letters = piece.spoken.toUcs4();
     if (blank.isEmpty() || glyphs.isEmpty() || (letters.size() == 1 && glyphs.size() == 1)) {
         const zpt::SpokenText letter(painter, piece.spoken);
-        return painter->drawGlyphRun(QPointF(), piece.glyphs);
+        return drawLetters(painter, QPointF(), piece.glyphs);
     }
     const QVector<QPointF> advances = font.advancesForGlyphIndexes(glyphs);
     double left = places[0].x(), right = left;
@@ -458,7 +504,7 @@ static void drawSpoken(QPainter *painter, const TxParagraph::Piece &piece)
         run.setGlyphIndexes(glyphs);
         run.setPositions(places);
         const zpt::SpokenText letter(painter, text);
-        painter->drawGlyphRun(QPointF(), run);
+        drawLetters(painter, QPointF(), run);
     };
     addBlank(right - width);
     if (!piece.rightToLeft)
@@ -478,21 +524,9 @@ void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, 
 {
     const TxParagraph::Piece &piece = *item.piece;
     const QPointF at = QPointF(item.baseline.x(), item.baseline.y() - piece.rise) + offset;
-    if (drawing::IsPdfEngine(painter) && hasPictures(piece.glyphs.rawFont())) {
-        // Qt would leave a gap in the document, and could not draw them on the screen any more either.
-        // The heights it tells for pictures are wrong.
-        const QRectF letters = piece.glyphs.boundingRect();
-        const double size = piece.glyphs.rawFont().pixelSize() * piece.scale;
-        const QRectF box(letters.left() * piece.scale, -1.25 * size, letters.width() * piece.scale, 1.75 * size);
-        drawing::LookImage image(painter, box.translated(at).adjusted(-size / 4, 0, size / 4, 0));
-        if (image.isNull())
-            return;
-        image.paint([&](QPainter *p) { drawGlyphs(p, item, offset, color); });
-        return image.draw(painter);
-    }
     painter->setPen(color);
     if (piece.scale == 1 && !piece.upright && piece.spoken.isEmpty()) {
-        painter->drawGlyphRun(at, piece.glyphs);
+        drawLetters(painter, at, piece.glyphs);
         return;
     }
     painter->save();
@@ -501,7 +535,7 @@ void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, 
     if (!piece.upright && !piece.spoken.isEmpty()) {
         drawSpoken(painter, piece);
     } else if (!piece.upright) {
-        painter->drawGlyphRun(QPointF(), piece.glyphs);
+        drawLetters(painter, QPointF(), piece.glyphs);
     } else {
         const zpt::SpokenText letters(painter, piece.spoken);
         const QTransform line = painter->transform();
@@ -511,7 +545,7 @@ void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, 
             one.setGlyphIndexes({ piece.glyphs.glyphIndexes().at(i) });
             one.setPositions({ QPointF() });
             painter->setTransform(withoutNoise(uprightPlace(piece, i) * line));
-            painter->drawGlyphRun(QPointF(), one);
+            drawLetters(painter, QPointF(), one);
         }
     }
     painter->restore();

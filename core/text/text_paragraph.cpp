@@ -348,30 +348,6 @@ void TxParagraph::breakLines(double firstStart)
     }
 }
 
-/// Distributed lines reach from edge to edge, the last one too: each gets a layout with room between its letters.
-void TxParagraph::spreadLetters(double room)
-{
-    for (Line &line : m_lines) {
-        int length = line.length;
-        while (length > 0 && m_source.text.at(line.start + length - 1).isSpace())
-            --length;
-        int gaps = -1;
-        for (int pos = line.start; pos < line.start + length; pos = nextCluster(pos))
-            ++gaps;
-        const double start = line.start == 0 ? line.x : m_source.para.left;
-        const double rest = room - m_source.para.right - start - line.width;
-        if (gaps < 1 || rest <= 0)
-            continue;
-        auto layout = makeLayout(line.start, line.start + line.length, start, rest / gaps);
-        layout->beginLayout();
-        layout->createLine().setLineWidth(kEndless);
-        layout->endLayout();
-        replaceLayout(line, std::move(layout), start);
-        line.x = start;
-        line.width += rest;
-    }
-}
-
 /// The width of a single line whose blanks are wider by so much.
 static double spaceWords(QTextLayout &layout, double spacing)
 {
@@ -389,10 +365,57 @@ static double spaceWords(QTextLayout &layout, double spacing)
     return line.naturalTextWidth();
 }
 
+/// One line as wide as its room, as far as it has blanks. Answers its width.
+static double widenBlanks(QTextLayout &layout, double room)
+{
+    QTextOption option = layout.textOption();
+    option.setWrapMode(QTextOption::ManualWrap);
+    layout.setTextOption(option);
+    const double plain = spaceWords(layout, 0), gaps = spaceWords(layout, 1) - plain;
+    return spaceWords(layout, gaps >= 1 && room > plain ? (room - plain) / gaps : 0);
+}
+
+static bool hasJoinedLetters(const QStringRef &text)
+{
+    return std::any_of(text.begin(), text.end(), [](QChar c) { return c.script() == QChar::Script_Arabic || c.script() == QChar::Script_Syriac; });
+}
+
+/// Distributed lines reach from edge to edge, the last one too: each gets a layout with room between its letters.
+void TxParagraph::spreadLetters(double room)
+{
+    for (Line &line : m_lines) {
+        int length = line.length;
+        while (length > 0 && m_source.text.at(line.start + length - 1).isSpace())
+            --length;
+        if (hasJoinedLetters(m_source.text.midRef(line.start, length))) {
+            const bool toLeft = m_source.para.rightToLeft;
+            const double left = toLeft ? m_source.para.right : line.x, right = toLeft ? line.x + line.width : room - m_source.para.right;
+            auto layout = makeLayout(line.start, line.start + length, m_source.para.left);
+            line.width = widenBlanks(*layout, (right - left) / m_unit) * m_unit;
+            line.x = toLeft ? right - line.width : left;
+            replaceLayout(line, std::move(layout), line.x);
+            continue;
+        }
+        int gaps = -1;
+        for (int pos = line.start; pos < line.start + length; pos = nextCluster(pos))
+            ++gaps;
+        const double start = line.start == 0 ? line.x : m_source.para.left;
+        const double rest = room - m_source.para.right - start - line.width;
+        if (gaps < 1 || rest <= 0)
+            continue;
+        auto layout = makeLayout(line.start, line.start + line.length, start, rest / gaps);
+        layout->beginLayout();
+        layout->createLine().setLineWidth(kEndless);
+        layout->endLayout();
+        replaceLayout(line, std::move(layout), start);
+        line.x = start;
+        line.width += rest;
+    }
+}
+
 /// Letters that are joined stay so: in their justified lines only the blanks grow, where Qt would tear the letters apart.
 void TxParagraph::spreadWords()
 {
-    const auto isJoined = [](QChar c) { return c.script() == QChar::Script_Arabic || c.script() == QChar::Script_Syriac; };
     for (Line &line : m_lines) {
         const int behind = line.start + line.length;
         int length = line.length;
@@ -400,14 +423,10 @@ void TxParagraph::spreadWords()
             --length;
         const QStringRef text = m_source.text.midRef(line.start, length);
         if (behind >= m_source.text.size() || m_source.text.at(behind - 1) == QChar(QChar::LineSeparator)
-            || std::none_of(text.begin(), text.end(), isJoined))
+            || !hasJoinedLetters(text))
             continue;
         auto layout = makeLayout(line.start, line.start + length, m_source.para.left);
-        QTextOption option = layout->textOption();
-        option.setWrapMode(QTextOption::ManualWrap);
-        layout->setTextOption(option);
-        const double room = line.width / m_unit, plain = spaceWords(*layout, 0), gaps = spaceWords(*layout, 1) - plain;
-        const double width = spaceWords(*layout, gaps >= 1 && room > plain ? (room - plain) / gaps : 0);
+        const double room = line.width / m_unit, width = widenBlanks(*layout, room);
         replaceLayout(line, std::move(layout), line.x + (m_source.para.rightToLeft ? (room - width) * m_unit : 0));
     }
 }

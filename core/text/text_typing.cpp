@@ -224,21 +224,26 @@ HRESULT KTxFilterHelper::lowerLevels()
     return withOwnLetters(textStream()) ? changeLevels(1) : _TypeTab(1);
 }
 
+int KTxFilterHelper::moveParagraphs(KTextStreamBase *text, const TxBeanGCPRange &range, bool up)
+{
+    const int first = text->LocateParaGCP(range.start), last = text->LocateParaGCP(qMax(range.start, range.end() - 1));
+    if (first < 0 || (up ? first == 0 : last + 1 >= text->GetParaCount()))
+        return 0;
+    const TxData old = text->data();
+    text->setData(up ? exchanged(old, first - 1, first, last + 1) : exchanged(old, first, last + 1, last + 2));
+    return up ? -old.paras[first - 1].length : old.paras[last + 1].length;
+}
+
 HRESULT KTxFilterHelper::moveParagraphs(bool up)
 {
     KTextStreamBase *stream = withOwnLetters(textStream());
     if (!stream)
         return NotHandled;
-    const TxBeanGCPRange range = m_selection->range();
-    const int first = stream->LocateParaGCP(range.start), last = stream->LocateParaGCP(qMax(range.start, range.end() - 1));
-    if (first < 0 || (up ? first == 0 : last + 1 >= stream->GetParaCount()))
-        return S_FALSE;
     return change(NoRun, [&] {
-        const TxData old = stream->data();
-        const int way = up ? -old.paras[first - 1].length : old.paras[last + 1].length;
-        stream->setData(up ? exchanged(old, first - 1, first, last + 1) : exchanged(old, first, last + 1, last + 2));
+        const TxBeanGCPRange range = m_selection->range();
+        const int way = moveParagraphs(stream, range, up);
         m_selection->setTextRange(range.start + way, range.end() + way);
-        return S_OK;
+        return way ? S_OK : S_FALSE;
     });
 }
 

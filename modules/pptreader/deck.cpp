@@ -74,6 +74,7 @@ uint32_t Deck::newestEdit() const
 uint32_t Deck::readDirectory(uint32_t offset)
 {
     QSet<uint32_t> seen;
+    int unread = m_stream.size(); // each edit has a directory of its own: files that name one again and again would take hours
     uint32_t lock = 0;
     for (bool isFirst = true; isFirst || offset; isFirst = false) {
         const Record edit = recordAt(m_stream, offset);
@@ -84,6 +85,9 @@ uint32_t Deck::readDirectory(uint32_t offset)
         c.skip(8);
         offset = c.u32();
         Cursor directory = recordAt(m_stream, c.u32()).cursor();
+        if (directory.left() > unread)
+            break;
+        unread -= directory.left();
         const uint32_t document = c.u32();
         c.skip(8);
         if (isFirst) {
@@ -113,9 +117,12 @@ bool Deck::unlock(const Record &lock, const AskPassword &ask)
             return false;
     }
     const Record plain = lock;
-    for (auto entry = m_offsets.constBegin(); entry != m_offsets.constEnd(); ++entry) {
-        if (recordAt(m_stream, *entry).data != plain.data)
-            known.openObject(&m_stream, *entry, entry.key());
+    int locked = m_stream.size(); // as below, none lies in another
+    for (auto entry = m_offsets.constBegin(); entry != m_offsets.constEnd() && locked >= 0; ++entry) {
+        if (recordAt(m_stream, *entry).data == plain.data)
+            continue;
+        known.openObject(&m_stream, *entry, entry.key());
+        locked -= recordAt(m_stream, *entry).size;
     }
     known.openPictures(&m_pictures);
     return true;
@@ -196,11 +203,15 @@ void Deck::addLaterStyles(std::vector<Page> *pages) const
 std::vector<Page> Deck::pages(List list) const
 {
     std::vector<Page> pages;
+    int unread = m_stream.size(); // the same page a thousand times would fill the memory
     for (const Record &entry : m_document.find(RtSlideList, list).children()) {
         if (entry.type == RtSlidePersistAtom) {
             Cursor c = entry.cursor();
             Page page;
             page.record = object(c.u32());
+            if (page.record.size > unread)
+                break;
+            unread -= page.record.size;
             c.skip(8);
             page.id = c.u32();
             pages.push_back(page);
@@ -310,8 +321,8 @@ std::vector<ColorScheme> importColorSchemeList(const Record &master)
 static QByteArray placeable(const QByteArray &metafile, const int (&bounds)[4], int widthEmu)
 {
     constexpr uint32_t Key = 0x9AC6CDD7;
-    const int width = bounds[2] - bounds[0];
-    const int unitsPerInch = widthEmu > 0 && width > 0 ? qBound(1, int(width * EmuPerInch / widthEmu), 32767) : 96;
+    const double width = double(bounds[2]) - bounds[0];
+    const int unitsPerInch = widthEmu > 0 && width > 0 ? int(qBound(1., width * EmuPerInch / widthEmu, 32767.)) : 96;
     uint16_t words[11] = { Key & 0xFFFF, Key >> 16, 0, uint16_t(bounds[0]), uint16_t(bounds[1]), uint16_t(bounds[2]),
         uint16_t(bounds[3]), uint16_t(unitsPerInch) };
     for (int i = 0; i < 10; ++i)

@@ -1,6 +1,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
 #include "core/base/storage.h"
+#include "core/base/working_time_for_tests.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
@@ -89,6 +90,8 @@ struct More {
     bool isDual = false; ///< beside the presentation for an older version
     int letter = 1; ///< the style of the title's second one: bold
     QByteArray onMaster {}; ///< shapes
+    int mentions = 1; ///< of the slide in the list of slides
+    int edits = 0; ///< before the newest one, with the same directory
 };
 
 /// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
@@ -117,13 +120,13 @@ QByteArray smallDeck(const More &more = {})
     const auto drawing = [&](const QByteArray &shapes) {
         return record(0x40C, record(0xF002, record(0xF003, page + shapes)));
     };
-    const auto list = [](int kind, U object, U id) {
-        return record(0xFF0, record(0x3F3, bytes(object, U(0), U(0), id, U(0))), kind);
+    const auto list = [](int kind, U object, U id, int mentions = 1) {
+        return record(0xFF0, record(0x3F3, bytes(object, U(0), U(0), id, U(0))).repeated(mentions), kind);
     };
     const QByteArray objects[] = {
         record(0x3E8,
             record(0x3E9, bytes(U(5760), U(4320), U(4320), U(5760), U(0), U(0), U(0), U(0), H(1), H(0), U(0)))
-                + list(1, 2, 0x80000000) + list(0, 3, 256) + more.ofDocument),
+                + list(1, 2, 0x80000000) + list(0, 3, 256, more.mentions) + more.ofDocument),
         record(0x3F8, masterAtom + drawing(more.onMaster) + more.ofMaster),
         record(0x3EE, slideAtom + drawing(title + ellipse) + later + more.ofSlide),
     };
@@ -133,9 +136,14 @@ QByteArray smallDeck(const More &more = {})
         stream += object;
     }
     const U directory = U(stream.size());
-    stream += record(0x1772, places);
-    const U edit = U(stream.size());
-    stream += record(0xFF5, bytes(U(0), U(0), U(0), directory, U(1), U(3), U(0)));
+    const QByteArray unused = bytes(U(0xFFFu << 20 | 4)) + QByteArray(0xFFF * 4, '\0');
+    stream += record(0x1772, places + (more.edits ? unused.repeated(100) : QByteArray()));
+    U edit = 0;
+    for (int i = 0; i <= more.edits; ++i) {
+        const U former = edit;
+        edit = U(stream.size());
+        stream += record(0xFF5, bytes(U(0), U(0), former, directory, U(1), U(3), U(0)));
+    }
 
     zbase::tv_stdptr<IStorage> storage;
     StgCreateDocfile(storage.put());
@@ -469,6 +477,23 @@ TEST(BinaryPresentations, survivesDamage)
             file.truncate(int(random() % unsigned(file.size())));
         TestPresentation p;
         read(p, file);
+    }
+}
+
+TEST(BinaryPresentations, dontGrowByNamingTheSameAgainAndAgain)
+{
+    More slides, directories;
+    slides.mentions = 2000;
+    directories.edits = 40000;
+    for (const More &more : { slides, directories }) {
+        TestPresentation p;
+        const WorkingTime clock;
+        ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+        int count = 0;
+        p->slides()->getCount(&count);
+        EXPECT_GT(count, 0);
+        EXPECT_LT(count, 200);
+        EXPECT_LT(clock.milliseconds(), 20000);
     }
 }
 

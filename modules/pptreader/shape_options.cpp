@@ -5,6 +5,7 @@
 
 #include <QBuffer>
 #include <QImage>
+#include <QImageReader>
 #include <QtMath>
 
 namespace ppt {
@@ -224,9 +225,12 @@ static void writeGradient(Part &part, const VynShapePropDataImpl &options, int t
 /// Patterns are pictures of two colours, which fill or line replace by their own.
 static QImage patternOf(const Part &part, const VynShapePropDataImpl &options, int picture)
 {
-    const QImage pattern = QImage::fromData(part.deck.pictureById(int(options.value(picture))).bytes).convertToFormat(QImage::Format_RGB32);
+    QByteArray bytes = part.deck.pictureById(int(options.value(picture))).bytes;
+    QBuffer buffer(&bytes);
+    QImageReader reader(&buffer);
     constexpr int Largest = 64;
-    return pattern.width() > Largest || pattern.height() > Largest ? QImage() : pattern;
+    const QSize size = reader.size(); // before it takes gigabytes
+    return size.width() > Largest || size.height() > Largest ? QImage() : reader.read().convertToFormat(QImage::Format_RGB32);
 }
 
 /// What a picture of a common pattern is called; null for others. It may begin anywhere in the pattern.

@@ -54,11 +54,17 @@ public:
             if (id == CodePageId)
                 m_codePage = value(at(place)).text.toUShort();
         }
+        int room = 2 * qMin(m_stream.size(), 1 << 29); // values that lie in each other would fill the memory
         for (const auto &[id, place] : places) {
-            if (id == NamesId)
+            if (id == NamesId && section.names.isEmpty())
                 section.names = names(at(place));
-            else if (id != CodePageId)
-                section.values.insert(id, value(at(place)));
+            if (id == NamesId || id == CodePageId)
+                continue;
+            const Value read = value(at(place));
+            room -= read.text.size() + read.bytes.size();
+            if (room < 0)
+                break;
+            section.values.insert(id, read);
         }
         return section;
     }

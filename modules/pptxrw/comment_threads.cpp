@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
+#include "core/markup/xml_writer.h"
 #include "modules/pptxrw/kept.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
@@ -12,6 +13,8 @@
 
 #include <QCryptographicHash>
 #include <QDateTime>
+#include <QRegularExpression>
+#include <QUuid>
 
 #include <algorithm>
 
@@ -22,16 +25,16 @@ using zbase::tv_stdptr;
 
 namespace {
 
-constexpr char kThreads[] = "http://schemas.microsoft.com/office/2018/10/relationships/comments";
-constexpr char kAuthors[] = "http://schemas.microsoft.com/office/2018/10/relationships/authors";
 /// By which the markup of a slide names its threads.
 constexpr char kThreadsExtension[] = "{6950BFC3-D8DA-4A85-94F7-54DA5524770B}";
 constexpr char kMark[] = "threads";
+constexpr char kSpace[] = "http://schemas.microsoft.com/office/powerpoint/2018/8/main";
 
 struct Remark {
     QString author, text;
     QDateTime date;
     QPoint place; ///< twips
+    zav::RawParts raw; ///< what ordinary comments don't know, under "thread"
 };
 
 QString partOf(const opc::Package &package, const QString &part, const char *type)
@@ -70,42 +73,47 @@ QPoint placeOfShape(ISlide *slide, unsigned id)
     return {};
 }
 
-/// A thread, the first remark first.
-std::vector<Remark> readThread(xml::Reader &r, ISlide *slide)
+/// Adds the remark that `c` stands on, and its replies behind it.
+void readRemark(dml::ReadContext c, ISlide *slide, std::vector<Remark> *all)
 {
-    std::vector<Remark> all(1);
-    const auto begin = [&r](Remark *remark) {
-        remark->author = r.string("authorId"_x);
-        remark->date = QDateTime::fromString(r.string("created"_x), Qt::ISODateWithMs);
-        remark->date.setTimeSpec(Qt::UTC);
-    };
-    begin(&all[0]);
+    xml::Reader &r = c.xml;
+    Remark own;
+    std::vector<Remark> replies;
+    own.author = r.string("authorId"_x);
+    own.date = QDateTime::fromString(r.string("created"_x), Qt::ISODateWithMs);
+    own.date.setTimeSpec(Qt::UTC);
+    c.raw = &own.raw;
+    keepAttributes(c, "thread", { "id", "authorId", "status", "startDate", "dueDate", "assignedTo", "complete", "title", "tags", "likes" });
     for (xml::Children child(r); child.next();) {
+        if (r.name() == "replyLst"_x) {
+            for (xml::Children reply(r); reply.next();)
+                readRemark(c, slide, &replies);
+            continue;
+        }
+        xml::Reader inside = r;
         switch (r.name()) {
-        case "txBody"_x: readText(r, &all[0].text); break;
-        case "pos"_x: all[0].place = QPoint(int(r.integer("x"_x) / EmuPerTwip), int(r.integer("y"_x) / EmuPerTwip)); break;
-        case "replyLst"_x:
-            for (xml::Children reply(r); reply.next();) {
-                Remark remark;
-                begin(&remark);
-                for (xml::Children detail(r); detail.next();) {
-                    if (r.name() == "txBody"_x)
-                        readText(r, &remark.text);
-                }
-                all.push_back(remark);
-            }
-            break;
+        case "txBody"_x: readText(inside, &own.text); break;
+        case "pos"_x: own.place = QPoint(int(r.integer("x"_x) / EmuPerTwip), int(r.integer("y"_x) / EmuPerTwip)); break;
         case "deMkLst"_x:
-            for (xml::Children about(r); about.next();) {
-                if (r.name() != "docMk"_x && r.name() != "sldMk"_x && r.has("id"_x))
-                    all[0].place = placeOfShape(slide, unsigned(r.integer("id"_x)));
+            for (xml::Children about(inside); about.next();) {
+                if (inside.name() != "docMk"_x && inside.name() != "sldMk"_x && inside.has("id"_x))
+                    own.place = placeOfShape(slide, unsigned(inside.integer("id"_x)));
             }
             break;
         }
+        keepNamed(c, child, "thread");
     }
-    for (Remark &remark : all)
-        remark.place = all[0].place;
-    return all;
+    for (Remark &reply : replies)
+        reply.place = own.place;
+    all->push_back(std::move(own));
+    std::move(replies.begin(), replies.end(), std::back_inserter(*all));
+}
+
+QByteArray placeText(IComment *comment)
+{
+    int x = 0, y = 0;
+    comment->GetPosition(&x, &y);
+    return QByteArray::number(x) + ' ' + QByteArray::number(y);
 }
 
 QString digestOf(IComments *comments)
@@ -135,7 +143,7 @@ void readThreads(const opc::Package &package, const QString &main, const QString
     if (!authors || !r.readRoot() || FAILED(slide->getComments(comments.put())))
         return;
     QHash<QString, std::pair<QString, QString>> names;
-    const QString known = partOf(package, main, kAuthors);
+    const QString known = partOf(package, main, kThreadAuthors);
     xml::Reader people(known.isEmpty() ? QByteArray() : package.read(known));
     if (people.readRoot()) {
         for (xml::Children child(people); child.next();)
@@ -145,7 +153,9 @@ void readThreads(const opc::Package &package, const QString &main, const QString
         if (r.name() != "cm"_x)
             continue;
         QString parent;
-        for (const Remark &remark : readThread(r, slide)) {
+        std::vector<Remark> thread;
+        readRemark({ r, &package, threads }, slide, &thread);
+        for (const Remark &remark : thread) {
             tv_stdptr<IComment> comment;
             if (FAILED(comments->Add(comment.put())))
                 return;
@@ -158,18 +168,19 @@ void readThreads(const opc::Package &package, const QString &main, const QString
             const QTime time = date.time();
             if (date.isValid())
                 comment->SetDate(day.year(), day.month(), day.dayOfWeek(), day.day(), time.hour(), time.minute(), time.second(), time.msec());
-            zav::KDTDAtom *record = recordOf(comment.get());
+            zav::RawParts raw = remark.raw;
+            raw.append({ QStringLiteral("thread"), QStringLiteral("place"), QString(), zbase::byteSource(placeText(comment.get())) });
             if (parent.isEmpty()) {
                 parent = QStringLiteral("authorId=\"%1\" idx=\"%2\"").arg(comment->GetAuthorId()).arg(comment->GetIndex());
-            } else if (record) { // how ordinary comments say what they answer
-                zav::RawParts raw = record->rawParts();
+            } else { // how ordinary comments say what they answer
                 const QString answer = QStringLiteral("<p:extLst xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\">"
                                                       "<p:ext uri=\"{C676402C-5697-4E1C-873F-D02D1690AC5C}\"><p15:threadingInfo "
                                                       "xmlns:p15=\"http://schemas.microsoft.com/office/powerpoint/2012/main\" timeZoneBias=\"0\">"
                                                       "<p15:parentCm %1/></p15:threadingInfo></p:ext></p:extLst>").arg(parent);
                 raw.append({ QStringLiteral("cm"), QStringLiteral("extLst"), QString(), zbase::byteSource(answer.toUtf8()) });
-                record->setRawParts(raw);
             }
+            if (zav::KDTDAtom *record = recordOf(comment.get()))
+                record->setRawParts(raw);
         }
     }
     tv_stdptr<IComment> first;
@@ -187,24 +198,39 @@ bool leadsToThreads(const opc::Relationships &ways)
     return std::any_of(ways.begin(), ways.end(), [](const opc::Relationship &way) { return way.type == QLatin1String(kThreads); });
 }
 
-bool areThreadsAsRead(const std::vector<ISlide *> &slides)
+static const zav::RawParts::Part *partNamed(const zav::RawParts &raw, const char *name)
 {
-    bool hasSome = false;
+    const auto found = std::find_if(raw.parts().begin(), raw.parts().end(), [name](const auto &part) { return part.name == QLatin1String(name); });
+    return found == raw.parts().end() ? nullptr : &*found;
+}
+
+static QString attributeOf(IComment *comment, const char *name)
+{
+    const zav::KDTDAtom *record = recordOf(comment);
+    const zav::RawParts::Part *kept = record ? record->rawParts().find(QStringLiteral("attributes/thread"), QLatin1String(name)) : nullptr;
+    return kept ? QString::fromUtf8(kept->bytes->read()) : QString();
+}
+
+bool areThreadsAsRead(const std::vector<ISlide *> &slides, const zav::RawParts &document)
+{
+    QSet<QString> known;
     for (ISlide *slide : slides) {
         tv_stdptr<IComments> comments;
         tv_stdptr<IComment> first;
         const bool isEmpty = FAILED(slide->getComments(comments.put())) || !comments || FAILED(comments->Item(0, first.put()));
-        const zav::RawParts &kept = slide->getRecord()->rawParts();
-        if (isEmpty && withoutThreads(kept).parts().size() != kept.parts().size())
+        const bool hadSome = partNamed(slide->getRecord()->rawParts(), kThreads);
+        if (isEmpty && hadSome)
             return false; // the last one was removed
         if (isEmpty)
             continue;
         const zav::KDTDAtom *record = recordOf(first.get());
-        if (!record || !record->rawParts().find(QLatin1String(kMark), digestOf(comments.get())))
+        const QString id = attributeOf(first.get(), "id");
+        // Copies of a slide need threads of their own.
+        if (!hadSome || known.contains(id) || !record || !record->rawParts().find(QLatin1String(kMark), digestOf(comments.get())))
             return false;
-        hasSome = true;
+        known.insert(id);
     }
-    return hasSome;
+    return !known.isEmpty() && partNamed(document, kThreadAuthors);
 }
 
 /// A list of extensions without theirs; empty when there is no other.
@@ -218,7 +244,7 @@ static QByteArray withoutExtension(QByteArray list)
 
 zav::RawParts withoutThreads(const zav::RawParts &raw)
 {
-    const auto isPart = [](const zav::RawParts::Part &part) { return part.name == QLatin1String(kThreads) || part.name == QLatin1String(kAuthors); };
+    const auto isPart = [](const zav::RawParts::Part &part) { return part.name == QLatin1String(kThreads) || part.name == QLatin1String(kThreadAuthors); };
     if (std::none_of(raw.parts().begin(), raw.parts().end(), isPart))
         return raw;
     zav::RawParts rest;
@@ -230,6 +256,211 @@ zav::RawParts withoutThreads(const zav::RawParts &raw)
         rest.append(part);
     }
     return rest;
+}
+
+QByteArray withThreads(const QByteArray &extensions, const opc::Relationships &ways)
+{
+    const auto way = std::find_if(ways.begin(), ways.end(), [](const opc::Relationship &one) { return one.type == QLatin1String(kThreads); });
+    if (way == ways.end() || extensions.contains(kThreadsExtension))
+        return extensions;
+    const QByteArray own = QByteArray("<p:ext uri=\"") + kThreadsExtension + "\"><p188:commentRel xmlns:p188=\"" + kSpace + "\" r:id=\""
+        + way->id.toUtf8() + "\"/></p:ext>";
+    const int end = extensions.lastIndexOf("</");
+    return end < 0 ? "<p:extLst>" + own + "</p:extLst>" : QByteArray(extensions).insert(end, own);
+}
+
+// ---- Writing
+
+static std::vector<tv_stdptr<IComment>> commentsOf(ISlide *slide)
+{
+    std::vector<tv_stdptr<IComment>> all;
+    tv_stdptr<IComments> comments;
+    for (int i = 0; SUCCEEDED(slide->getComments(comments.put())) && comments && i < comments->Count(); ++i) {
+        tv_stdptr<IComment> comment;
+        if (SUCCEEDED(comments->Item(i, comment.put())))
+            all.push_back(comment);
+    }
+    return all;
+}
+
+/// The same for the same words, so that saving twice gives the same file.
+static QString idFor(const QString &words) { return QUuid::createUuidV5(QUuid(), words).toString().toUpper(); }
+
+ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawParts &document)
+{
+    const zav::RawParts::Part *known = partNamed(document, kThreadAuthors);
+    m_knownAuthors = known ? known->bytes->read() : QByteArray();
+    xml::Reader people(m_knownAuthors);
+    if (people.readRoot()) {
+        for (xml::Children child(people); child.next();)
+            m_authors.push_back({ people.string("id"_x), people.string("name"_x), {} });
+    }
+    m_countOfKnown = m_authors.size();
+    for (ISlide *slide : slides) {
+        for (const tv_stdptr<IComment> &comment : commentsOf(slide)) {
+            m_isUsed = m_isUsed || !attributeOf(comment.get(), "authorId").isEmpty();
+            authorOf(comment.get());
+        }
+    }
+}
+
+QString ThreadWriter::authorOf(IComment *comment)
+{
+    const QString id = attributeOf(comment, "authorId"), name = toQString(comment->GetAuthorName());
+    for (const Author &author : m_authors) {
+        if (id.isEmpty() ? author.name == name : author.id == id)
+            return author.id;
+    }
+    m_authors.push_back({ id.isEmpty() ? idFor(name) : id, name, toQString(comment->GetAuthorInitials()) });
+    return m_authors.back().id;
+}
+
+QByteArray ThreadWriter::authors() const
+{
+    if (m_countOfKnown > 0 && m_countOfKnown == m_authors.size())
+        return m_knownAuthors;
+    xml::Writer out;
+    out.start("p188:authorLst").attribute("xmlns:p188", kSpace);
+    xml::Reader people(m_knownAuthors);
+    if (people.readRoot()) {
+        for (xml::Children child(people); child.next();)
+            out.raw(people.fragment());
+    }
+    for (size_t i = m_countOfKnown; i < m_authors.size(); ++i) {
+        out.empty("p188:author")
+            .attribute("id", m_authors[i].id)
+            .attribute("name", m_authors[i].name)
+            .attribute("initials", m_authors[i].initials)
+            .attribute("userId", m_authors[i].name)
+            .attribute("providerId", "None");
+    }
+    return out.finish();
+}
+
+/// The place of each one's first remark among them; its own for those that begin a thread.
+static std::vector<size_t> beginnings(const std::vector<tv_stdptr<IComment>> &comments)
+{
+    static const QRegularExpression answered(QStringLiteral("parentCm authorId=\"(\\d+)\" idx=\"(\\d+)\""));
+    std::vector<size_t> first;
+    for (size_t i = 0; i < comments.size(); ++i) {
+        first.push_back(i);
+        const zav::KDTDAtom *record = recordOf(comments[i].get());
+        const zav::RawParts::Part *kept = record ? record->rawParts().find(QStringLiteral("cm"), QStringLiteral("extLst")) : nullptr;
+        const QRegularExpressionMatch match = answered.match(kept ? QString::fromUtf8(kept->bytes->read()) : QString());
+        for (size_t before = 0; match.hasMatch() && before < i; ++before) {
+            if (comments[before]->GetAuthorId() == match.capturedRef(1).toInt() && comments[before]->GetIndex() == match.capturedRef(2).toInt())
+                first[i] = first[before];
+        }
+    }
+    return first;
+}
+
+void ThreadWriter::begin(dml::WriteContext &c, const char *element, IComment *comment)
+{
+    QString id = attributeOf(comment, "id");
+    while (id.isEmpty() || m_taken.contains(id))
+        id = idFor(id + QStringLiteral("%1 %2 %3").arg(authorOf(comment)).arg(comment->GetIndex()).arg(m_taken.size()));
+    m_taken.insert(id);
+    c.xml.start(element).attribute("id", id).attribute("authorId", authorOf(comment));
+    writeAttributes(c, "thread", { "id", "authorId" });
+    int year, month, weekDay, day, hour, minute, second, millisecond;
+    QDateTime date(QDate(2000, 1, 1), QTime(0, 0), Qt::UTC); // they must have one
+    if (SUCCEEDED(comment->GetDate(&year, &month, &weekDay, &day, &hour, &minute, &second, &millisecond)))
+        date = QDateTime(QDate(year, month, day), QTime(hour, minute, second, millisecond)).toUTC();
+    c.xml.attribute("created", date.toString(QStringLiteral("yyyy-MM-ddTHH:mm:ss.zzz")));
+}
+
+static void writeText(dml::WriteContext &c, IComment *comment)
+{
+    const QString text = toQString(comment->GetText());
+    const QByteArray kept = dml::keptMarkup(c, "thread/txBody");
+    xml::Reader reader(kept);
+    QString was;
+    if (reader.readRoot())
+        readText(reader, &was);
+    if (!kept.isEmpty() && was == text) {
+        c.xml.raw(kept);
+    } else {
+        c.xml.start("p188:txBody").empty("a:bodyPr").empty("a:lstStyle");
+        for (const QString &line : text.split(QLatin1Char('\n'))) {
+            c.xml.start("a:p");
+            if (!line.isEmpty()) {
+                c.xml.start("a:r").start("a:t").text(line);
+                c.xml.end();
+                c.xml.end();
+            }
+            c.xml.end();
+        }
+        c.xml.end();
+    }
+    dml::writeKept(c, "thread/extLst"); // what others think of it
+}
+
+/// What the thread is about, which may have got another number.
+static void writeAnchor(dml::WriteContext &c, ISlide *slide, uint32_t slideId)
+{
+    static const QRegularExpression number(QStringLiteral("\\bsldId=\"\\d*\"")), creation(QStringLiteral("creationId\\b[^>]*\\bval=\"(\\d+)\""));
+    const QString now = QStringLiteral("sldId=\"%1\"").arg(slideId);
+    for (const zav::RawParts::Part &part : c.raw->parts()) {
+        const bool isAnchor = part.owner.startsWith(QLatin1String("thread/")) && part.owner.endsWith(part.name) && part.name != QLatin1String("txBody")
+            && part.name != QLatin1String("extLst") && part.name != QLatin1String("pos");
+        if (isAnchor) {
+            c.xml.raw(QString::fromUtf8(dml::keptMarkup(c, part.owner.toUtf8().constData())).replace(number, now).toUtf8());
+            return;
+        }
+    }
+    const zav::RawParts::Part *extensions = slide->getRecord()->rawParts().find(QStringLiteral("cSld/extLst"), QStringLiteral("extLst"));
+    const QString created = creation.match(extensions ? QString::fromUtf8(extensions->bytes->read()) : QString()).captured(1);
+    c.xml.start("pc:sldMkLst").attribute("xmlns:pc", "http://schemas.microsoft.com/office/powerpoint/2013/main/command").empty("pc:docMk");
+    c.xml.empty("pc:sldMk").attribute("cId", created.isEmpty() ? QStringLiteral("0") : created).attribute("sldId", int64_t(slideId));
+    c.xml.end();
+}
+
+void ThreadWriter::write(dml::WriteContext &c, ISlide *slide, uint32_t slideId)
+{
+    c.xml.start("p188:cmLst")
+        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
+        .attribute("xmlns:p188", kSpace);
+    const std::vector<tv_stdptr<IComment>> comments = commentsOf(slide);
+    const std::vector<size_t> first = beginnings(comments);
+    const zav::RawParts none;
+    const auto rawOf = [&none](IComment *comment) {
+        const zav::KDTDAtom *record = recordOf(comment);
+        return record ? &record->rawParts() : &none;
+    };
+    for (size_t i = 0; i < comments.size(); ++i) {
+        if (first[i] != i)
+            continue;
+        IComment *comment = comments[i].get();
+        c.raw = rawOf(comment);
+        begin(c, "p188:cm", comment);
+        writeAnchor(c, slide, slideId);
+        const zav::RawParts::Part *place = c.raw->find(QStringLiteral("thread"), QStringLiteral("place"));
+        if (place && place->bytes->read() == placeText(comment)) {
+            dml::writeKept(c, "thread/pos");
+        } else {
+            int x = 0, y = 0;
+            comment->GetPosition(&x, &y);
+            c.xml.empty("p188:pos").attribute("x", int64_t(x * EmuPerTwip)).attribute("y", int64_t(y * EmuPerTwip));
+        }
+        if (std::count(first.begin(), first.end(), i) > 1) {
+            c.xml.start("p188:replyLst");
+            for (size_t reply = i + 1; reply < comments.size(); ++reply) {
+                if (first[reply] != i)
+                    continue;
+                c.raw = rawOf(comments[reply].get());
+                begin(c, "p188:reply", comments[reply].get());
+                writeText(c, comments[reply].get());
+                c.xml.end();
+            }
+            c.xml.end();
+            c.raw = rawOf(comment);
+        }
+        writeText(c, comment);
+        c.xml.end();
+    }
+    c.xml.end();
 }
 
 }

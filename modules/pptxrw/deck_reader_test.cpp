@@ -194,6 +194,7 @@ TEST(DeckReader, asksForThePasswordUntilItFits)
         {
             if (event != OpenPassword || int(attempt) >= answers.size())
                 return E_FAIL;
+            VariantClear(value); // the hint
             value->vt = VT_BSTR;
             value->bstrVal = bstrFrom(answers[int(attempt)]);
             return S_OK;

@@ -6,7 +6,6 @@
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/text/text_styles.h"
-#include "modules/pptxrw/comment_threads.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/view_settings.h"
@@ -253,9 +252,13 @@ void DeckWriter::writePresentation(const char *mainType)
     zav::RawParts &raw = m_main->raw;
     if (m_isWhole)
         raw = m_presentation->getRecord()->rawParts();
-    m_keepsThreads = m_isWhole && areThreadsAsRead(m_slides);
-    if (!m_keepsThreads)
+    m_keepsThreads = m_isWhole && areThreadsAsRead(m_slides, raw);
+    if (!m_keepsThreads) {
+        m_threads.emplace(m_slides, raw);
+        if (!m_isWhole || !m_threads->isUsed())
+            m_threads.reset();
         raw = withoutThreads(raw);
+    }
     if (!m_keepsMacros) {
         for (const zav::RawParts::Part &part : zav::RawParts(raw).parts()) {
             if (isMacroPart(part.name))
@@ -425,7 +428,7 @@ std::vector<std::pair<const char *, QString>> DeckWriter::ownParts(ISlideBase *p
     case CategorySlide: {
         auto *slide = static_cast<ISlide *>(page);
         return { { "slideLayout", partOf(page->getFollowedSlide()) }, { "notesSlide", partOf(slide->getNotesPage()) },
-            { "comments", writeComments(slide) } };
+            { m_threads ? kThreads : "comments", writeComments(slide) } };
     }
     case CategoryLayout:
         return { { "slideMaster", partOf(page->getFollowedSlide()) } };
@@ -500,6 +503,8 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
         return false;
     if (!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part)))
         return false;
+    if (std::any_of(own.begin(), own.end(), [](const auto &part) { return part.first == kThreads && !part.second.isEmpty(); }))
+        return false; // its markup has to name them
     for (const Design &design : m_designs) {
         if (design.master == page && !isLayoutListAsRead(*origin, design.layouts, m_names))
             return false;

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/text/font_table.h"
+#include "modules/pptxrw/comment_threads.h"
 #include "modules/pptxrw/write_host.h"
 
 #include <memory>
@@ -99,6 +100,7 @@ private:
     std::vector<drawing::AbstractShape *> m_shapes;
     bool m_isWhole = true, m_keepsMacros = true;
     bool m_keepsThreads = false; ///< comments stay in the parts of their file
+    std::optional<ThreadWriter> m_threads; ///< they are written as threads
     PageNames m_names;
     WriteHost m_host;
     std::unique_ptr<MainPart> m_main;

@@ -394,6 +394,12 @@ void DeckWriter::writeAuthors(dml::WriteContext &presentation)
     tv_stdptr<ICommentAuthors> authors;
     if (m_keepsThreads || FAILED(m_presentation->getCommentAuthors(authors.put())) || !authors || !authors->Count())
         return;
+    if (m_threads) {
+        const QString people = m_package.freeNameLike(QStringLiteral("ppt/authors.xml"));
+        m_package.add(people, QStringLiteral("application/vnd.ms-powerpoint.authors+xml"), m_threads->authors());
+        presentation.relate(kThreadAuthors, people);
+        return;
+    }
     const QString part = m_package.freeNameLike(QStringLiteral("ppt/commentAuthors.xml"));
     xml::Writer out;
     dml::WriteContext c = context(out, part, nullptr);
@@ -426,6 +432,12 @@ QString DeckWriter::writeComments(ISlide *slide)
     const QString part = m_package.freeName(QStringLiteral("ppt/comments/comment%1.xml"));
     xml::Writer out;
     dml::WriteContext c = context(out, part, nullptr);
+    if (m_threads) {
+        m_threads->write(c, slide, m_names.find(slide)->id);
+        m_package.add(part, QStringLiteral("application/vnd.ms-powerpoint.comments+xml"), out.finish());
+        m_package.setRelationships(part, c.relationships);
+        return part;
+    }
     out.start("p:cmLst").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
     for (int i = 0; i < comments->Count(); ++i) {
         tv_stdptr<IComment> comment;

@@ -14,8 +14,10 @@
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/guides/guide_lines.h"
 
@@ -137,9 +139,10 @@ static QByteArray newerDeck()
         { { "slideLayout", "ppt/layout.xml" }, { "chartEx", "ppt/falls.xml" }, { Threads, "ppt/thread.xml" } });
     file.addPlain("ppt/falls.xml", "<chart/>");
     file.addPlain("ppt/authors.xml", "<authorLst><author id=\"{A}\" name=\"Ann\" initials=\"An\"/></authorLst>");
-    file.addPlain("ppt/thread.xml", "<cmLst><cm authorId=\"{A}\" created=\"2024-01-02T03:04:05.000\"><deMkLst><sldMk/><spMk id=\"9\"/></deMkLst><replyLst>"
+    file.addPlain("ppt/thread.xml", "<cmLst xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><cm id=\"{1}\" status=\"resolved\" "
+                                    "authorId=\"{A}\" created=\"2024-01-02T03:04:05.000\"><deMkLst><sldMk/><spMk id=\"9\"/></deMkLst><replyLst>"
                                     "<reply authorId=\"{A}\"><txBody><p><r><t>So</t></r></p></txBody></reply></replyLst><txBody><p><r><t>Why</t></r><r><t>?</t></r></p>"
-                                    "<p/></txBody></cm></cmLst>");
+                                    "<p/></txBody><extLst><likes/></extLst></cm></cmLst>");
     return file.bytes();
 }
 
@@ -175,25 +178,38 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
     EXPECT_EQ("<chart/>", related(*saved, "ppt/s1.xml", "chartEx"));
     EXPECT_TRUE(related(*saved, "ppt/s1.xml", "comments").contains("<reply "));
 
-    // A changed thread goes on as comments that all programs read.
+    // A changed thread keeps what others said and think of it.
     change([&] {
-        tv_stdptr<IComment> first;
+        tv_stdptr<IComment> first, added;
         comments->Item(0, first.put());
         first->SetText(u"Who?");
+        comments->Add(added.put());
+        tv_stdptr<ICommentAuthors> authors;
+        p->getCommentAuthors(authors.put());
+        signComment(added.get(), authors.get(), "Bo", "B");
+        added->SetText(u"New");
         chart->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::red)));
+        tv_stdptr<ISlide> copy;
+        duplicateSlide(slide, 1, copy.put());
     });
     const QByteArray bytes = savedBytes(p);
     saved = opc::Package::fromBytes(bytes);
     page = saved->read("ppt/s1.xml");
-    EXPECT_FALSE(page.contains("commentRel"));
+    EXPECT_EQ(1, page.count("commentRel"));
     EXPECT_FALSE(page.contains("cx1:chart")) << page.toStdString();
     EXPECT_EQ(1u, saved->relationships("ppt/s1.xml").all("comments").size());
-    EXPECT_FALSE(saved->relationships("ppt/main.xml").first("authors"));
+    const QByteArray thread = related(*saved, "ppt/s1.xml", "comments"), authors = related(*saved, "ppt/presentation.xml", "authors");
+    for (const char *part : { "status=\"resolved\"", "<likes", "<t>So</t>", "Who?", "<spMk id=\"9\"", "created=\"2024-01-02T03:04:05.000\"" })
+        EXPECT_TRUE(thread.contains(part)) << part << thread.toStdString();
+    EXPECT_TRUE(authors.contains("\"Ann\"") && authors.contains("\"Bo\"")) << authors.toStdString();
     TestPresentation again;
     ASSERT_EQ(S_OK, readBytes(again, bytes));
-    tv_stdptr<IComments> ordinary;
-    again->slides()->item(0)->getComments(ordinary.put());
-    EXPECT_EQ("Ann:Who? Ann:So", said(ordinary.get()));
+    for (int i = 0; i < 2; ++i) { // a copied slide has its own
+        tv_stdptr<IComments> threads;
+        again->slides()->item(i)->getComments(threads.put());
+        EXPECT_EQ("Ann:Who? Ann:So Bo:New", said(threads.get()));
+    }
+    EXPECT_EQ(thread, related(*opc::Package::fromBytes(savedBytes(again)), "ppt/s1.xml", "comments"));
 }
 
 TEST(DeckWriter, theFormatDecidesAboutMacros)
@@ -292,7 +308,7 @@ TEST(DeckWriter, nothingLeadsToWhatWasDeleted)
 
 TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
 {
-    TestPresentation p, again, locked;
+    TestPresentation p, again;
     ASSERT_EQ(S_OK, readBytes(p, smallDeck()));
     setDocumentProperty(p->documentProperties(BuiltinProperties), PropTitle, KVariant(QStringLiteral("A <title>")));
     const KVariant date = KVariant::fromDate(43000.5);
@@ -335,8 +351,22 @@ TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
     EXPECT_FALSE(holder.query<IKDocumentPasswords>()->isModifyPassword("lire"));
 
     passwords->setOpenPassword("secret");
-    const QByteArray bytes = savedBytes(p);
-    EXPECT_EQ(IoPasswordNeeded, readBytes(locked, bytes));
+    struct Answer : zbase::KFakeUnknown<IKFilterEventNotify> {
+        HRESULT onEvent(uint32_t event, ZVALUE attempt, VARIANT *value) override
+        {
+            if (event != OpenPassword || attempt)
+                return E_FAIL;
+            value->vt = VT_BSTR;
+            value->bstrVal = bstrFrom("secret");
+            return S_OK;
+        }
+    } answer;
+    for (const uint32_t format : { 0xFFF00001, 0xFFF00010 }) { // packed, and as text
+        TestPresentation locked, opened;
+        const QByteArray bytes = savedBytes(p, format);
+        EXPECT_EQ(IoPasswordNeeded, readBytes(locked, bytes));
+        EXPECT_EQ(S_OK, readBytes(opened, bytes, &answer)) << format;
+    }
 }
 
 TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
@@ -344,7 +374,7 @@ TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
     constexpr char object[] = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"2\" name=\"\"/><p:cNvGraphicFramePr/><p:nvPr/>"
         "</p:nvGraphicFramePr><p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"99\" cy=\"99\"/></p:xfrm><a:graphic><a:graphicData "
         "uri=\"http://schemas.openxmlformats.org/presentationml/2006/ole\"><p:oleObj progId=\"X\" r:id=\"rId1\"><p:embed/><p:pic>"
-        "<p:nvPicPr><p:cNvPr id=\"%1\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr></p:pic></p:oleObj></a:graphicData></a:graphic>"
+        "<p:nvPicPr><p:cNvPr id=\"%1\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:spPr/></p:pic></p:oleObj></a:graphicData></a:graphic>"
         "</p:graphicFrame>";
     for (const int pictureId : { 0, 2, 3 }) { // 3 is what the first copy gets
         SmallFile file;
@@ -366,6 +396,14 @@ TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
         const auto ids = reader.valuesOf(xml::nameCode("cNvPr"), xml::nameCode("id"));
         EXPECT_EQ(7u, ids.size()) << "the page, three objects and their pictures";
         EXPECT_EQ(ids.size(), std::set<std::string_view>(ids.begin(), ids.end()).size()) << pictureId;
+
+        TestPresentation again;
+        {
+            const TransactionLockGuard unrecorded(p.document.get(), true);
+            slide->getShapeTree()->childAt(0)->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::red)));
+        }
+        ASSERT_EQ(S_OK, readBytes(again, savedBytes(p)));
+        EXPECT_EQ(drawing::FillSolid, again->slides()->item(0)->getShapeTree()->childAt(0)->fill().type());
     }
 }
 

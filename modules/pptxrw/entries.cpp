@@ -46,6 +46,14 @@ static HRESULT resultOf(opc::PackageFault fault)
     }
 }
 
+/// Packed, or written out as one text.
+static std::unique_ptr<opc::Package> packageIn(const QByteArray &bytes, opc::PackageFault &fault)
+{
+    std::unique_ptr<opc::Package> package = opc::Package::fromBytes(bytes, &fault);
+    const QByteArray archive = fault == opc::PackageFault::NotAPackage ? opc::archiveOf(bytes) : QByteArray();
+    return archive.isEmpty() ? std::move(package) : opc::Package::fromBytes(archive, &fault);
+}
+
 /// Asks for passwords until one fits.
 static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, QString *text, QString *hint, int *keyBits,
     std::unique_ptr<opc::Package> &package)
@@ -70,23 +78,20 @@ static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifi
             break;
     }
     opc::PackageFault fault;
-    package = opc::Package::fromBytes(content, &fault);
+    package = packageIn(content, fault);
     return resultOf(fault);
 }
 
 static std::unique_ptr<opc::Package> openPackage(const tagFILTERMEDIUM *medium, opc::PackageFault &fault)
 {
-    QByteArray bytes;
-    std::unique_ptr<opc::Package> package;
     fault = opc::PackageFault::NoAccess;
-    if (medium->kind == MediumFile)
-        package = opc::Package::open(QString::fromUtf16(medium->name), &fault);
-    else if (readMedium(medium, &bytes))
-        package = opc::Package::fromBytes(bytes, &fault);
-    if (fault != opc::PackageFault::NotAPackage || !readMedium(medium, &bytes))
-        return package;
-    const QByteArray archive = opc::archiveOf(bytes);
-    return archive.isEmpty() ? nullptr : opc::Package::fromBytes(archive, &fault);
+    if (medium->kind == MediumFile) {
+        std::unique_ptr<opc::Package> package = opc::Package::open(QString::fromUtf16(medium->name), &fault);
+        if (fault != opc::PackageFault::NotAPackage)
+            return package;
+    }
+    QByteArray bytes;
+    return readMedium(medium, &bytes) ? packageIn(bytes, fault) : nullptr;
 }
 
 static KPresentation *presentationOf(IUnknown *target)

@@ -5,6 +5,7 @@
 #include "core/drawing/theme.h"
 #include "core/text/font_table.h"
 #include "core/text/text_styles.h"
+#include "modules/pptxrw/comment_threads.h"
 #include "modules/pptxrw/controls.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/timing_targets.h"
@@ -106,7 +107,8 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     if (m_additions == WithAdditions)
         writeHeaderFooter(c);
     writeTextStyles(c);
-    dml::writeKept(c, "page/extLst");
+    if (const QByteArray extensions = withThreads(dml::keptMarkup(c, "page/extLst"), c.relationships); !extensions.isEmpty())
+        out.raw(extensions);
     out.end();
 }
 

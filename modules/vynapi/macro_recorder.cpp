@@ -297,7 +297,7 @@ static QString selectedShapes(const KVariant &window, const KVariant &selection,
     for (int i = 1; i <= count; ++i) {
         const KVariant shape = itemOf(range, i);
         const int number = shape.vt == VT_UNKNOWN ? read(shape.punkVal, "ZOrderPosition").lVal : 0;
-        items.append(count > 1 ? all.index(number) : all.path(slide, number));
+        items.append(count > 1 ? all.index(slide, number) : all.path(slide, number));
     }
     return count > 1 ? QStringLiteral("%1.Shapes.Range([%2])").arg(slide, items.join(QLatin1String(", "))) : items.first();
 }

@@ -94,8 +94,8 @@ TEST_F(Recorder, writesWhatDoesTheSameAgain)
     presentation->Undo(1);
     const QString text = engine->stopRecording(QStringLiteral("Recorded"));
     EXPECT_EQ("function Recorded()\n{\n    const deck = Application.ActivePresentation;\n"
-              "    deck.Slides(1).Shapes(\"Title 1\").Left = 77;\n"
-              "    deck.Slides(1).Shapes(\"Title 1\").Left = 87;\n"
+              "    deck.Slides(1).Shapes.Title.Left = 77;\n"
+              "    deck.Slides(1).Shapes.Title.Left = 87;\n"
               "    deck.Slides(1).Select();\n    runCommand(\"HideSlide\");\n}\n",
         text.toStdString());
 
@@ -155,7 +155,7 @@ TEST_F(Recorder, aLongRowOfCommandsComesOutTheSame)
 
 TEST_F(Recorder, writesColorsOfPalettes)
 {
-    const QString title = QStringLiteral("deck.Slides(1).Shapes(\"Title 1\")");
+    const QString title = QStringLiteral("deck.Slides(1).Shapes.Title");
     run(QStringLiteral("f"), QStringLiteral("function f() { const deck = Application.ActivePresentation; %1.TextFrame.TextRange.Text = 'Plans' }").arg(title));
     drawing::AbstractShape *shape = presentation->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
     const auto color = [this](const std::function<void()> &change) {
@@ -239,7 +239,7 @@ TEST_F(Recorder, writesWhatGalleriesDoToSlides)
     run(QStringLiteral("f"), script);
     const QString text = engine->stopRecording(QStringLiteral("Recorded"));
     for (const char *part : { "deck.Slides(1).SlideShowTransition.EntryEffect = 3073;", ".Shapes.AddTable(2, 2, 100, 300, 400, 80);",
-             ".Table.Cell(2, 1).Shape.TextFrame.TextRange.Text = \"a\";", ".TimeLine.MainSequence.AddEffect(deck.Slides(1).Shapes(\"Title 1\"), 10, 0, 1, 0);" })
+             ".Table.Cell(2, 1).Shape.TextFrame.TextRange.Text = \"a\";", ".TimeLine.MainSequence.AddEffect(deck.Slides(1).Shapes.Title, 10, 0, 1, 0);" })
         EXPECT_TRUE(text.contains(QLatin1String(part))) << part << qPrintable(text);
     presentation->Undo(1);
     run(QStringLiteral("Recorded"), text);
@@ -305,10 +305,10 @@ TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
 
 TEST_F(Recorder, writesCallsOfScriptsAsTheyWere)
 {
-    const QString title = QStringLiteral("deck.Slides(1).Shapes(\"Title 1\")");
+    const QString title = QStringLiteral("deck.Slides(1).Shapes.Title");
     run(QStringLiteral("f"), QStringLiteral("function f() { const deck = Application.ActivePresentation; %1.TextFrame.TextRange.Text = 'Plans' }").arg(title));
     for (const char *call : { ".TextFrame.TextRange.Characters(2, 3).Font.Bold = -1", ".TextFrame.TextRange.ParagraphFormat.Bullet.Type = 1",
-             ".TextFrame.Ruler.TabStops.Add(4, 50)", ".TextFrame2.TextRange.ParagraphFormat.TabStops.DefaultSpacing = 36", ".Fill.Solid()", ".Fill.ForeColor.Brightness = 0.25", ".Line.ForeColor = deck.Slides(1).Shapes(\"Title 1\").Fill.ForeColor",
+             ".TextFrame.Ruler.TabStops.Add(4, 50)", ".TextFrame2.TextRange.ParagraphFormat.TabStops.DefaultSpacing = 36", ".Fill.Solid()", ".Fill.ForeColor.Brightness = 0.25", ".Line.ForeColor = deck.Slides(1).Shapes.Title.Fill.ForeColor",
              ".AutoShapeType = 5", ".Adjustments.SetItem(1, 0.25)", ".Delete()" }) {
         const QString line = title + QLatin1String(call) + QLatin1String(";\n");
         ASSERT_EQ(S_OK, engine->startRecording());

@@ -8,9 +8,9 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/model_behind.h"
 
-#include <QHash>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QRegularExpression>
 
 using zbase::tv_stdptr;
 
@@ -72,8 +72,9 @@ void addVariable(IUnknown *shape)
     // A number keeps it from being a word of the language.
     if (name.isEmpty() || name[0].isDigit() || !name.back().isDigit())
         name = QStringLiteral("shape") + name + QLatin1Char('1');
-    while (s_variables.values().contains(name))
-        name += QStringLiteral("_1");
+    const QRegularExpressionMatch number = QRegularExpression(QStringLiteral("\\d+$")).match(name);
+    for (int next = number.captured().toInt() + 1; s_variables.values().contains(name); ++next)
+        name = name.left(number.capturedStart()) + QString::number(next);
     if (!s_variables.contains(model))
         s_variables.insert(model, name);
 }
@@ -94,6 +95,15 @@ ShapeList::ShapeList(IUnknown *shapes)
         m_shapes.append(call(shapes, "Item", { KVariant(int32_t(i)) }));
         m_names.append(at(i) ? read(at(i), "Name").toQString() : QString());
     }
+    const auto add = [this](const KVariant &shape, const QString &role) {
+        if (shape.vt == VT_UNKNOWN && shape.punkVal)
+            m_roles.insert(modelBehind(shape.punkVal).first, role);
+    };
+    const KVariant placeholders = read(shapes, "Placeholders");
+    IUnknown *all = placeholders.vt == VT_UNKNOWN ? placeholders.punkVal : nullptr;
+    for (int i = 1, count = read(all, "Count").lVal; i <= count; ++i)
+        add(call(all, "Item", { KVariant(int32_t(i)) }), QStringLiteral(".Placeholders(%1)").arg(i));
+    add(read(shapes, "Title"), QStringLiteral(".Title"));
 }
 
 IUnknown *ShapeList::at(int number) const
@@ -109,14 +119,17 @@ QString ShapeList::key(int number) const
 
 QString ShapeList::path(const QString &page, int number) const
 {
-    const QString variable = variableOf(at(number));
-    return variable.isEmpty() ? QStringLiteral("%1.Shapes(%2)").arg(page, key(number)) : variable;
+    IUnknown *shape = at(number);
+    const QString variable = variableOf(shape), role = shape ? m_roles.value(modelBehind(shape).first) : QString();
+    if (!variable.isEmpty())
+        return variable;
+    return page + QLatin1String(".Shapes") + (role.isEmpty() ? QStringLiteral("(%1)").arg(key(number)) : role);
 }
 
-QString ShapeList::index(int number) const
+QString ShapeList::index(const QString &page, int number) const
 {
-    const QString variable = variableOf(at(number));
-    return variable.isEmpty() ? key(number) : variable + QLatin1String(".ZOrderPosition");
+    const QString found = path(page, number);
+    return found.endsWith(QStringLiteral("Shapes(%1)").arg(key(number))) ? key(number) : found + QLatin1String(".ZOrderPosition");
 }
 
 /// The frame of a text answers all of it.
@@ -179,7 +192,7 @@ QString pathOf(IUnknown *object)
         const ShapeList all(shapes.vt == VT_UNKNOWN ? shapes.punkVal : nullptr);
         for (int i = 1, count = read(object, "Count").lVal; i <= count; ++i) {
             const KVariant shape = call(object, "Item", { KVariant(int32_t(i)) });
-            numbers.append(all.index(shape.vt == VT_UNKNOWN ? read(shape.punkVal, "ZOrderPosition").lVal : 0));
+            numbers.append(all.index(above, shape.vt == VT_UNKNOWN ? read(shape.punkVal, "ZOrderPosition").lVal : 0));
         }
         return QStringLiteral("%1.Shapes.Range([%2])").arg(above, numbers.join(QLatin1String(", ")));
     }

@@ -2,6 +2,7 @@
 // Says in JavaScript which object or value is meant, as a macro would.
 #include "core/base/variant.h"
 
+#include <QHash>
 #include <QStringList>
 #include <QVector>
 
@@ -22,15 +23,17 @@ public:
     int count() const { return m_shapes.size(); }
     /// From 1; null when there is none.
     IUnknown *at(int number) const;
-    /// The variable that a macro has for it, else by name where that is the only one, else by number.
+    /// The variable that a macro has for it; placeholders by their role, as other presentations call them differently; else
+    /// by name where that is the only one, else by number.
     QString path(const QString &page, int number) const;
     /// As an item of Shapes.Range([…]).
-    QString index(int number) const;
+    QString index(const QString &page, int number) const;
 
 private:
     QString key(int number) const;
     QVector<KVariant> m_shapes;
     QStringList m_names;
+    QHash<const void *, QString> m_roles; ///< ".Title", ".Placeholders(2)"
 };
 
 /// From now on the macro has a variable for this shape: another presentation would give it another name.

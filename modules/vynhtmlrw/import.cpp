@@ -293,8 +293,11 @@ private:
         putText(table.caption);
         const std::vector<int> cuts = table.cuts();
         const bool repeatsHeader = table.hasHeader && cuts.size() > 2 && cuts[1] == 1;
-        for (size_t from = 0, to = 0; from + 1 < cuts.size(); from = to) {
-            to = std::min(from + Most, cuts.size() - 1);
+        const size_t end = cuts.size() - 1;
+        const auto sharedBy = [end](size_t first, size_t slides) { return first + (end - first + slides - 1) / slides; };
+        for (size_t from = 0, to = 0; from < end; from = to) {
+            to = sharedBy(from, (end - from + Most - 1) / Most);
+            double space = room();
             for (bool isDone = false; !isDone;) {
                 HtmlPiece part;
                 part.kind = HtmlPiece::Table;
@@ -303,17 +306,23 @@ private:
                 if (!shape)
                     return;
                 const double height = shape->extents().height();
-                isDone = height <= room() || to - from == 1;
-                if (height <= room()) {
+                const bool isSingle = to - from == 1, fits = height <= (isSingle ? room() : space);
+                isDone = fits || isSingle;
+                if (fits) {
                     place(shape);
                     placeOverCells(part, shape, [this](const HtmlPiece &inner) { return make(inner); });
                     continue;
                 }
                 m_slide->removeChild(shape);
-                if (isDone)
+                if (isDone) {
                     putCells(table, cuts[from], cuts[to]);
-                else
-                    to = from + std::clamp<size_t>(size_t(double(to - from) * room() / height), 1, to - from - 1);
+                    continue;
+                }
+                // It goes on over several slides, so it can begin below its heading.
+                if (const double rest = m_size.height() - kMargin - m_top; rest > room() / 2)
+                    space = rest;
+                // All slides get about as many rows: a last one with a single row looks forgotten.
+                to = std::clamp(sharedBy(from, size_t(std::ceil(height / space * double(end - from) / double(to - from)))), from + 1, to - 1);
             }
         }
     }

@@ -193,4 +193,8 @@ TEST_F(RibbonTest, becomesOnesOwnAndIsTheSameNextTime)
     EXPECT_EQ(bar->count(), 2);
     EXPECT_EQ(ribbon->count(), 2);
     EXPECT_TRUE(window.commands()->findCommand("CT_Two")->isVisible());
+
+    window.headerBar()->setCurrentTab("CT_Two");
+    RibbonCustomization().applyTo(&window);
+    EXPECT_EQ(window.headerBar()->subTabBar()->currentIndex(), 1) << "people go on where they were";
 }

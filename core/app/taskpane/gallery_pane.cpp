@@ -37,7 +37,17 @@ public:
             view->setGalleryViewWidth(px(300));
         column->addWidget(content, 1);
         m_content = content;
+        if (!below.isEmpty())
+            addBelow(column, below, belowHeading);
+        KApplication::idleService()->add(this, true);
+    }
+
+private:
+    void addBelow(QVBoxLayout *column, const QVector<KCommand *> &below, const QString &heading)
+    {
+        addHeading(column, heading);
         auto *rows = new QGridLayout;
+        column->addLayout(rows);
         rows->setContentsMargins(px(12), px(8), px(12), px(12));
         rows->setColumnStretch(2, 1);
         for (KCommand *command : below) {
@@ -46,14 +56,7 @@ public:
                 item->setItemForm(KItemForm::Medium);
             rows->addWidget(widget, rows->count() / 2, rows->count() % 2, Qt::AlignLeft);
         }
-        if (!below.isEmpty()) {
-            addHeading(column, belowHeading);
-            column->addLayout(rows);
-        }
-        KApplication::idleService()->add(this, true);
     }
-
-private:
     void addHeading(QVBoxLayout *column, const QString &text)
     {
         if (text.isEmpty())

@@ -254,7 +254,16 @@ KxTaskPaneContainer::KxTaskPaneContainer(KxMainWindow *window, IKTaskPanes *pane
     });
 }
 
-KxTaskPaneContainer::~KxTaskPaneContainer() = default;
+KxTaskPaneContainer::~KxTaskPaneContainer()
+{
+    if (m_panes->GetParent())
+        return;
+    // Panes of its own and their collection hold each other, and nobody else lets them go.
+    removeCoreObject(m_panes.get());
+    delete m_stack;
+    qDeleteAll(std::exchange(m_items, {}));
+    m_panes->Destroy();
+}
 
 KxTaskPaneCommand *KxTaskPaneContainer::commandOf(int type) const
 {

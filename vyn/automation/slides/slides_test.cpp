@@ -11,6 +11,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/automation/slides/masters/master_objects.h"
@@ -287,6 +288,32 @@ TEST_F(SlidesApi, anotherDesignBringsNoPlaceholdersBackThatSomebodyTookAway)
     collectContentPlaceholders(document->slides()->item(2), kept);
     EXPECT_EQ(0u, taken.size());
     EXPECT_EQ(2u, kept.size());
+}
+
+TEST_F(SlidesApi, tablesKeepTheirWidthInAnotherDesign)
+{
+    constexpr double Width = 150;
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> table;
+    slide(2)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 3, 10, 10, Width, 60, table.put()));
+    auto *content = dynamic_cast<VynIndividualShape *>(collectSlideShapes(
+        presentation->coreDocument()->slides()->item(1), [](drawing::AbstractShape *shape) { return shape->hasTable(); }).at(0));
+    Placeholder place;
+    place.setType(PlaceholderObject);
+    content->setPlaceholderValue(place);
+    ASSERT_EQ(S_OK, allSlides()->put_Design(design(2).get()));
+    tv_stdptr<vynoldapi::Table> grid;
+    tv_stdptr<vynoldapi::Columns> columns;
+    tv_stdptr<vynoldapi::Column> column;
+    float first = 0, whole = 0;
+    table->get_Table(grid.put());
+    grid->get_Columns(columns.put());
+    columns->Item(1, column.put());
+    column->get_Width(&first);
+    table->get_Width(&whole);
+    EXPECT_NEAR(Width, whole, 1);
+    EXPECT_NEAR(Width / 3, first, 1) << "the columns, too";
 }
 
 TEST_F(SlidesApi, rangesOfLayoutsKeepTheirOrderOnAnotherMaster)

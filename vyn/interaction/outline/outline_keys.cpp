@@ -4,6 +4,7 @@
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame_control.h"
+#include "core/text/text_stream.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/interaction/outline/outline.h"
 #include "vyn/model/outline/outline_stream.h"
@@ -154,6 +155,20 @@ HRESULT KOutlineTxFilterHelper::_TypeTab(int)
 HRESULT KOutlineTxFilterHelper::_TypeShiftTab(int)
 {
     return indent(-1);
+}
+
+HRESULT KOutlineTxFilterHelper::moveParagraphs(bool up)
+{
+    const TxBeanGCPRange range = selection()->range();
+    const KVynObjUnit *unit = outline()->locateUnit(range.start);
+    auto *text = unit && !unit->isTitle ? dynamic_cast<KTextStreamBase *>(unit->text) : nullptr;
+    if (!text || range.end() > unit->end())
+        return S_FALSE;
+    return change(NoRun, [&] {
+        const int way = KVynTxFilterHelper::moveParagraphs(text, { range.start - unit->start, range.length }, up);
+        placeSelection(range.start + way, range.end() + way);
+        return way ? S_OK : S_FALSE;
+    });
 }
 
 HRESULT KOutlineTxFilterHelper::indent(int by)

@@ -86,6 +86,10 @@ TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
     EXPECT_EQ(slides(), 1);
     key(Qt::Key_Return, "\r");
     type("more");
+    key(Qt::Key_Up, {}, Qt::AltModifier | Qt::ShiftModifier);
+    EXPECT_EQ(text(), "First|more|text|");
+    key(Qt::Key_Up, {}, Qt::AltModifier | Qt::ShiftModifier);
+    key(Qt::Key_Down, {}, Qt::AltModifier | Qt::ShiftModifier);
     key(Qt::Key_Backtab, {}, Qt::ShiftModifier);
     EXPECT_EQ(text(), "First|text|more|");
     EXPECT_EQ(slides(), 2);

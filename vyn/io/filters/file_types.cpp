@@ -73,6 +73,7 @@ static std::vector<FileType> builtinTypes()
             FileWay::Pictures },
         { FormatWmf, ".wmf", 0, "", FilterSave, 15, QT_TRANSLATE_NOOP("vyn_vyncore", "Windows Metafile"),
             FileWay::Pictures },
+        { FormatSvg, ".svg", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Scalable Vector Graphics"), FileWay::Pictures },
         { FormatDocx, ".docx", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Text Document with Slides"),
             FileWay::Document },
         { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text content"), FileWay::Text },

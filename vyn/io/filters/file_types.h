@@ -46,6 +46,7 @@ enum VySaveFormat : int {
     FormatPpa = 45,
     FormatCustom = 46, ///< listeners read and write it, see custom_documents.h
     FormatOutline = 47, ///< texts whose headings become slides
+    FormatSvg = 48,
     FormatAdded = 1000, ///< those of modules from elsewhere follow
 };
 

@@ -293,8 +293,13 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
             shape->removeTransform2D();
     }
     for (const auto &[shape, place] : placed) {
-        if (shape->getParent())
-            shape->setTransform2D(place);
+        if (!shape->getParent())
+            continue;
+        if (shape->hasTable()) { // the columns went along
+            shape->setExtents(place.extents());
+            shape->setOffset(place.offset());
+        }
+        shape->setTransform2D(place);
     }
     collectContentPlaceholders(slide, now);
     for (auto shape = now.rbegin(); shape != now.rend(); ++shape) {

@@ -276,7 +276,7 @@ TEST(WebPages, openAsSlides)
     KVPresentation *const withTables = program.open(tables.fileName());
     ASSERT_TRUE(withTables);
     const double lowest = getSlideSizeF(withTables->coreDocument()).height() * EmuPerTwip;
-    int tablesFound = 0, textsFound = 0, rowsFound = 0;
+    int tablesFound = 0, textsFound = 0, rowsFound = 0, fewest = 60, most = 0;
     for (int i = 0; ISlide *slide = withTables->coreDocument()->slides()->item(i); ++i) {
         for (int k = 0; k < slide->getShapeTree()->childCount(); ++k) {
             drawing::AbstractShape *shape = slide->getShapeTree()->childAt(k);
@@ -285,11 +285,13 @@ TEST(WebPages, openAsSlides)
             EXPECT_LE(shape->offset().y() + shape->extents().height(), lowest) << "slide " << i + 1;
             if (!table)
                 continue;
-            rowsFound += table->getRowCount() - 1;
+            const int rows = table->getRowCount() - 1;
+            rowsFound += rows, fewest = std::min(fewest, rows), most = std::max(most, rows);
             EXPECT_EQ("Number", plainTextOf(table, { 0, 1, 0, 1 })) << "the names of the columns are there again";
         }
     }
     EXPECT_EQ(60, rowsFound);
+    EXPECT_LT(most, 2 * fewest) << "no slide is left with a single row";
     EXPECT_GT(tablesFound, 1);
     EXPECT_GT(textsFound, 4);
 
