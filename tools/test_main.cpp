@@ -8,15 +8,6 @@
 /// Each test program has its own.
 void registerTestedParts();
 
-#ifdef __SANITIZE_ADDRESS__
-/// What libraries keep until the process ends. Our own events run below glib's loop, so that only its own memory is named.
-extern "C" const char *__lsan_default_suppressions();
-const char *__lsan_default_suppressions()
-{
-    return "leak:libqoffscreen\nleak:QScreen::QScreen\nleak:g_malloc\nleak:libfontconfig\nleak:libQt5WebEngineCore\n";
-}
-#endif
-
 /// Runs every test of the program with an application object, without a display and away from the user's settings.
 int main(int argc, char **argv)
 {

@@ -530,10 +530,10 @@ HRESULT KShapeEdit::leaveGroup()
 
 HRESULT KShapeEdit::OnCommand(const GUID *, ULONG id, ULONG, void *arguments)
 {
-    return onEditCommand(id, arguments);
+    return NotHandled;
 }
 
 HRESULT KShapeEdit::OnGesture(int code, int x, int y)
 {
-    return onEditGesture(code, x, y);
+    return NotHandled;
 }

@@ -96,11 +96,6 @@ void KxLogger::writeWarning(const QString &category, const QString &text)
     LogFile::instance().write(QLatin1String("warning ") + category + QLatin1Char(' ') + text, false);
 }
 
-void zrt::notWritten(const char *function)
-{
-    KxLogger::writeInfo(QStringLiteral("not written yet:"), QString::fromLatin1(function));
-}
-
 void zrt::reportProblem(const QString &message)
 {
     Problems &all = problems();

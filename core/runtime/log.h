@@ -11,16 +11,7 @@ struct KxLogger {
     static void writeWarning(const QString &category, const QString &text);
 };
 
-/// Logs once for each name: an operation that isn't written yet answers its failure value and says so here.
-#define Z_NOT_WRITTEN()                                                                                                \
-    do {                                                                                                               \
-        static const bool told = (zrt::notWritten(__PRETTY_FUNCTION__), true);                                         \
-        (void)told;                                                                                                    \
-    } while (false)
-
 namespace zrt {
-void notWritten(const char *function);
-
 /// Something the user should know about though the program goes on: names the file and says what is safe.
 /// Told once for each text. Before the application shows such messages they go to the error output.
 void reportProblem(const QString &message);

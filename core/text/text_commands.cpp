@@ -191,7 +191,6 @@ bool KDgTxCmds::isEnable()
 
 HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(const TextTarget &)> &edit)
 {
-    syncDataBeforeStartTrans();
     KTransToolGuard step(m_control->getTransactionTool(), name);
     const TextTarget text = texts(true);
     if (text.isEmpty())
@@ -199,7 +198,6 @@ HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(const T
     const HRESULT hr = text.editAndFit([&] { return edit(text); });
     if (FAILED(hr))
         return hr;
-    syncDataBeforeCommitTrans();
     step.done = 1;
     return hr;
 }

@@ -47,13 +47,9 @@ TX_COMMAND(CharacterSpacingCustom)
 TX_COMMAND(FormatPainter)
 #undef TX_COMMAND
 
-/// The dialogs belong to the program: here they are left to whoever is asked next.
-class KDgTxCmdFontDlg : public KDgTxCmd { };
-class KDgTxCmdParagraphDlg : public KDgTxCmd { };
-
 #define TX_COMMANDS(M)                                                                                                 \
     M(BasicFont) M(ChangeFontSize) M(Alignment) M(FontAlignment) M(BaseLineAlignment) M(LineSpacingNumber)             \
-    M(ChangeSpace) M(ChangeIndent) M(Numbering) M(TextDirection) M(TextDirectionHorizontal) M(FontDlg) M(ParagraphDlg) \
+    M(ChangeSpace) M(ChangeIndent) M(Numbering) M(TextDirection) M(TextDirectionHorizontal)                           \
     M(SelectAll) M(ExitEdit) M(ClearWordArt) M(CharacterSpacing) M(CharacterSpacingCustom)       \
     M(FormatPainter)
 
@@ -78,13 +74,10 @@ public:
     virtual HRESULT GetTextFrame(IKCoreObject **) { return E_NOTIMPL; }
     virtual HRESULT GetTextRange(IKCoreObject **) { return E_NOTIMPL; }
     virtual HRESULT GetFont(IKCoreObject **) { return E_NOTIMPL; }
-    virtual HRESULT GetParagraphFormat(IKCoreObject **) { return E_NOTIMPL; }
 
     /// What the commands work on, as their control says it.
     TextTarget texts(bool forChange = false);
     virtual bool isEnable();
-    virtual HRESULT syncDataBeforeStartTrans() { return S_OK; }
-    virtual HRESULT syncDataBeforeCommitTrans() { return S_OK; }
     AbstractLayerControl *control() const { return m_control; }
 
     /// One undo step; the texts are fitted afterwards. NotHandled when there is no text.

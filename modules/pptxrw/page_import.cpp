@@ -9,6 +9,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
+#include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
@@ -242,8 +243,11 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
     // All of them are there before the first is read: links may lead to any.
     for (const auto &[part, slide] : made)
         m_reader.setSlidePlace(part, slide);
-    for (const auto &[part, slide] : made)
+    for (const auto &[part, slide] : made) {
         m_reader.readSlideInto(part, slide);
+        if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr)
+            keepPlainLooks(source->getShapeTree(), slide->getShapeTree());
+    }
     return made.empty() ? E_FAIL : S_OK;
 }
 
@@ -315,6 +319,11 @@ HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *add
     }
     const int before = tree->childCount();
     const HRESULT result = m_reader.readShapesOnto(part, tree);
+    if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr) {
+        const VynShapeTree *from = source->getShapeTree();
+        for (int i = 0; from->childCount() == tree->childCount() - before && i < from->childCount(); ++i)
+            keepPlainLooks(from->childAt(i), tree->childAt(before + i));
+    }
     for (int i = before; added && i < tree->childCount(); ++i)
         added->push_back(tree->childAt(i));
     return result;

@@ -3,7 +3,7 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/group_shape.h"
 #include "core/text/text_frame.h"
-#include "core/text/text_stream_face.h"
+#include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/automation/charts/new_chart.h"
 #include "vyn/io/filters/presentation_module.h"
@@ -301,4 +301,26 @@ TEST(PageImport, filesKeepTheStyleOfNewTables)
     ASSERT_EQ(S_OK, readBytes(unchanged, savedBytes(again)));
     unchanged.document->getDefaultTableStyle(&style);
     EXPECT_EQ(7, style);
+}
+
+TEST(PageImport, plainTextsLookAsInTheirOwnPresentation)
+{
+    constexpr ZVALUE Large = 960; // twips
+    Deck from({ "A" }), to({ "Z" });
+    tv_stdptr<IKTextInShapeStyles> styles;
+    zav::KStyleSheet *usual = nullptr;
+    from->getDefaultTextStyles(styles.put());
+    ASSERT_TRUE(styles && SUCCEEDED(styles->GetStyleSheet(TextTypeOther, &usual)) && usual);
+    usual->ensureLevel(0, false)->setProperty(Chp::FontSize, Large);
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(from.slide(0)->getShapeTree()->createDynamicShapeFactory());
+    AbstractShape *box = factory->createTextBox(drawing::ShapeRect, true, false);
+    static_cast<AbstractTextStream *>(box->textFrame()->ensureTextStream())->InsertTextEx(0, 0, u"plain", 5, nullptr, 0);
+
+    ASSERT_EQ(S_OK, copySlides(from, { 0 }, to, 1, false));
+    const VynShapeTree *tree = to.slide(1)->getShapeTree();
+    auto *text = dynamic_cast<KTextStreamBase *>(tree->childAt(tree->childCount() - 1)->textFrame()->textstream());
+    auto *own = dynamic_cast<KTextInShapeStyles *>(text->GetTextBoxStyles());
+    ASSERT_TRUE(own);
+    const ZVALUE *size = own->ensureSheet(TextTypeOther)->ensureLevel(0, false)->bag()->ownValue(Chp::FontSize);
+    EXPECT_TRUE(size && *size == Large);
 }

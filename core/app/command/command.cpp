@@ -173,8 +173,6 @@ bool KCommand::canUpdate() const
 void KCommand::trigger()
 {
     const QPointer<KCommand> self(this);
-    if (triggerFilter() || !self)
-        return;
     onTriggered();
     if (self)
         Q_EMIT triggered();
@@ -322,7 +320,6 @@ bool KComboBoxCommand::isNeedUpdate() const
 QWidget *KComboBoxCommand::createPocketWidget(QWidget *parent)
 {
     auto *box = new KCommandComboBox(this, parent);
-    initComboBox(box);
     if (m_labelled)
         return new KLabelledControl(this, box, parent);
     return box;

@@ -57,7 +57,6 @@ private:
 
 class QDomDocument;
 class QDomElement;
-using KDomDocument = QDomDocument;
 using KDomElement = QDomElement;
 
 class KCommands;

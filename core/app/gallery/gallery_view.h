@@ -115,7 +115,6 @@ private:
     KScrollGalleryView *m_view = nullptr;
     QWidget *m_menu = nullptr;
 };
-using KScrollGallery = KGallery;
 
 /// A widget that belongs to a command: shown, usable and refreshed with it.
 template <class W>
@@ -177,8 +176,3 @@ protected Q_SLOTS:
     void extendButtonClicked() override;
 };
 
-class KGalleyInlineStyle : public KGalleryInline {
-    Q_OBJECT
-public:
-    using KGalleryInline::KGalleryInline;
-};

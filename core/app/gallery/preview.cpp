@@ -4,7 +4,6 @@
 #include "core/layer/application.h"
 #include "core/layer/document.h"
 #include "core/layer/view.h"
-#include "core/runtime/log.h"
 
 namespace {
 
@@ -49,8 +48,6 @@ void KTransPreview::repaint()
     IKApplication *application = KxApplication::coreApplication();
     if (IKView *view = application ? application->activeView() : nullptr)
         view->InvalidateRect(nullptr);
-    if (m_view)
-        m_view->repaint();
 }
 
 bool KTransPreview::begin(const QString &name, const QVariantList &arguments)
@@ -69,7 +66,6 @@ bool KTransPreview::begin(const QString &name, const QVariantList &arguments)
     }
     m_tool = tool;
     m_name = name;
-    m_wasModified = current->IsModified();
     Q_EMIT doPreview(arguments);
     repaint();
     m_isApplying = false;
@@ -88,14 +84,6 @@ void KTransPreview::endPreview(bool keep)
     else
         tool->Rollback();
     repaint();
-}
-
-void KTransPreview::restoreDocDirtyStatus()
-{
-    // A rollback gives the contents back; only a document that counts changes by itself is left to do.
-    IKDocument *current = document();
-    if (current && !m_wasModified && current->IsModified())
-        Z_NOT_WRITTEN();
 }
 
 void KTransPreviewEx::beginPreviewEx(const QString &name, const QVariantList &arguments)

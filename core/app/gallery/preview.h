@@ -25,8 +25,6 @@ public:
     static void setWanted(bool (*isWanted)()) { s_isWanted = isWanted; }
     /// Keeps the change as one undo step, or takes it back.
     virtual void endPreview(bool keep);
-    /// The document counts as saved again when it did before the preview.
-    virtual void restoreDocDirtyStatus();
 
 Q_SIGNALS:
     /// Make the change now; it lies in an open step.
@@ -42,10 +40,7 @@ private:
     static bool (*s_isWanted)();
     bool m_isApplying = false;
     zbase::tv_stdptr<IKTransactionTool> m_tool;
-    QPointer<QWidget> m_view;
-    QMetaObject::Connection m_viewGone;
     QString m_name;
-    bool m_wasModified = false;
 };
 
 class KTransPreviewEx : public KTransPreview {

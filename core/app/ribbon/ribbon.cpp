@@ -341,9 +341,8 @@ void KRbTabWidget::syncTabs()
             m_tabs->insertTab(at, tab.command->getDrawText());
             m_order.insert(at, i);
             if (auto *context = qobject_cast<KxContextCategory *>(tab.command.data())) {
-                const QString tag = context->getContextThemeTag();
                 if (tab.context)
-                    m_tabs->setTabAccent(at, KAppSkin::instance()->color(QStringLiteral("KRbTabWidget"), tag.isEmpty() ? QStringLiteral("context") : tag));
+                    m_tabs->setTabAccent(at, KAppSkin::instance()->color(QStringLiteral("KRbTabWidget"), QStringLiteral("context")));
                 if (context->takeVisibleRaise())
                     raise = i;
             }

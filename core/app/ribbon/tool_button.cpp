@@ -133,8 +133,7 @@ QSize KToolButton::sizeHint() const
     KStyleOptionToolButton option;
     initStyleOption(&option);
     option.rect = QRect();
-    const QMargins margins = initCustomMargins();
-    return KToolButtonLayout::of(option).size + QSize(margins.left() + margins.right(), margins.top() + margins.bottom());
+    return KToolButtonLayout::of(option).size;
 }
 
 QSize KToolButton::minimumSizeHint() const
@@ -155,10 +154,8 @@ void KToolButton::paintEvent(QPaintEvent *)
 void KToolButton::mousePressEvent(QMouseEvent *event)
 {
     QAbstractButton::mousePressEvent(event);
-    if (event->button() == Qt::LeftButton) {
-        setAutoRepeat(checkMouseRepeat());
+    if (event->button() == Qt::LeftButton)
         Q_EMIT LButtonPressed();
-    }
 }
 
 void KToolButton::mouseDoubleClickEvent(QMouseEvent *event)

@@ -204,7 +204,7 @@ void KxFormatGroupContent::showEvent(QShowEvent *event)
 {
     QWidget::showEvent(event);
     initUi();
-    setEnabled(isGroupContentEnabled());
+    setEnabled(true);
     onUpdateDataRequest();
 }
 
@@ -645,8 +645,6 @@ void KxFormattingTp::clear()
 
 void KxFormattingTp::disable()
 {
-    for (KxFormatGroupContent *content : findChildren<KxFormatGroupContent *>())
-        content->onTaskPaneDisable();
     clear();
     setEnabled(false);
 }

@@ -227,3 +227,13 @@ void completeCopy(const AbstractModel *source, AbstractModel *copy)
         complete(source, copy, static_cast<KPresentation *>(document->getPresentation()),
             getDocumentLayer(source) != document);
 }
+
+void keepPlainLooks(const AbstractModel *source, AbstractModel *copy)
+{
+    const auto *from = dynamic_cast<const VynTextFrame *>(source);
+    auto *to = dynamic_cast<VynTextFrame *>(copy);
+    if (from && to)
+        keepPlainLook(from, to);
+    for (int i = 0; i < source->getChildCount() && i < copy->getChildCount(); ++i)
+        keepPlainLooks(source->children()[size_t(i)], copy->children()[size_t(i)]);
+}

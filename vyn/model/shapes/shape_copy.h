@@ -6,5 +6,7 @@ struct IKActionSettingsImpl;
 /// Gives the copy of a shape what a presentation keeps beside it: actions and links, also inside groups. What came from
 /// another presentation gets fonts, links, tags and media of its new one. Both shapes lie on pages.
 void completeCopy(const AbstractModel *source, AbstractModel *copy);
+/// Texts that say little of their looks go on looking as the source's presentation has them.
+void keepPlainLooks(const AbstractModel *source, AbstractModel *copy);
 /// The source may be one of another presentation than the copy, which belongs to the target.
 void copyActions(IKActionSettingsImpl *source, IKActionSettingsImpl *copy, KPresentation *target);

@@ -194,8 +194,6 @@ QVector<QWidget *> KxVynSubWindow::focusStops() const
 
 void KxVynSubWindow::refreshCurrentPage()
 {
-    if (KxVynViewPage *page = currentPage())
-        page->refreshAppearance();
     update();
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 #include "core/app/command/spin_command.h"
 
+#include <utility>
+
 /// Seconds with two digits on either side: "05.50".
 class KDurationEdit : public KDoubleSpinBoxBase {
     Q_OBJECT
@@ -44,3 +46,29 @@ protected:
 };
 using KDurationPanel = KTimePanel<KDurationEdit>;
 using KSecondsPanel = KTimePanel<KSecondsEdit>;
+
+/// A time in seconds that the selection has in common; negative: it has none.
+class SecondsCommand : public KxSpinboxCommand {
+public:
+    SecondsCommand(QObject *host, QObject *parent)
+        : KxSpinboxCommand(host, parent)
+    {
+        setDecimals(2);
+        setStep(0.25);
+    }
+    double getValue() const override { return m_seconds; }
+    void update() override
+    {
+        setEnabled(canChange());
+        const double now = read();
+        if (std::exchange(m_seconds, now) != now)
+            notifyChanged();
+    }
+
+protected:
+    virtual bool canChange() const = 0;
+    virtual double read() const = 0;
+
+private:
+    double m_seconds = -1;
+};

@@ -64,8 +64,7 @@ KxVynView::KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxS
         m_comments = new KxCommentWidget(this, control->comments());
     if (control)
         new KxVynMediaBarWidget(this);
-    if (KxApplication::instance() && KxApplication::instance()->IsTouchEnabled())
-        enableGesture(KxGesture::TapAndHold | KxGesture::Pan | KxGesture::Pinch);
+    enableGesture(KxGesture::TapAndHold | KxGesture::Pan | KxGesture::Pinch);
 }
 
 KxVynView::~KxVynView()

@@ -1,6 +1,5 @@
 // The members of a collection of shapes that all programs share, by way of this program's own.
 #include "core/base/variant.h"
-#include "core/runtime/log.h"
 #include "vyn/automation/shapes/collection/shapes.h"
 
 using namespace oldapi;
@@ -116,6 +115,5 @@ HRESULT KVynShapes::AddChart(int32_t type, float left, float top, float width, f
 
 HRESULT KVynShapes::AddOLEControl(BSTR, float, float, float, float, Shape **)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    return E_NOTIMPL; // such controls run on another system only
 }

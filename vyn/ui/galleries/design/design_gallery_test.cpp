@@ -1,7 +1,10 @@
 #include "core/app/gallery/preview.h"
+#include "core/drawing/group_shape.h"
 #include "core/runtime/dirs.h"
+#include "core/smartart/data_model.h"
 #include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/framework/api_call_record.h"
@@ -13,6 +16,7 @@
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/automation/shapes/diagrams.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/design/theme_commands.h"
@@ -23,6 +27,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
@@ -208,6 +213,45 @@ TEST_F(PreviewTest, coloursAndFontsAreKeptAndChosen)
         second->undo().Undo(0, 1);
         EXPECT_EQ(oldHeadings, headings(slide));
     }
+}
+
+TEST_F(PreviewTest, diagramsFitTheirWordsAgainInOtherFonts)
+{
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    const ThemeSet shown = fontsOf(slide);
+    const auto change = [&](const char *family) {
+        ThemeSet set = shown;
+        auto fonts = std::make_shared<drawing::ThemeFontScheme>(*shown.fonts);
+        drawing::FontCollection minor = fonts->minorFont();
+        drawing::FontCollection::Font latin = minor.latinFont();
+        latin.typeface = QLatin1String(family);
+        minor.setLatinFont(latin);
+        fonts->setMinorFont(minor);
+        set.fonts = fonts;
+        KTransToolGuard step(&second->undo(), u"fonts");
+        EXPECT_EQ(S_OK, set.applyTo(slide));
+        step.done = 1;
+    };
+    drawing::GroupShape *diagram = nullptr;
+    {
+        drawing::smartart::DataModel words;
+        words.setOutline({ { 0, QStringLiteral("Administration"), {} }, { 0, QStringLiteral("Communications"), {} } });
+        KTransToolGuard step(&second->undo(), u"diagram");
+        diagram = makeDiagram(slide->getShapeTree(), {}, nullptr, &words);
+        step.done = 1;
+    }
+    ASSERT_TRUE(diagram);
+    const auto size = [&] {
+        tv_stdptr<KTextFontBase> font;
+        static_cast<KTextStreamBase *>(diagram->childAt(0)->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr);
+        return int(font->GetPropA(Chp::FontSize, nullptr));
+    };
+    change("Liberation Sans Narrow");
+    const auto narrow = size();
+    change("DejaVu Sans Mono");
+    EXPECT_LT(size(), narrow);
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(size(), narrow);
 }
 
 TEST_F(PreviewTest, reusedSlidesBringTheirDesignOnce)

@@ -22,24 +22,14 @@ void changeAll(const std::function<void(KEzuEffect &)> &change)
         animations::choose(ids);
 }
 
-class SecondsCommand : public KxSpinboxCommand {
+class EffectTimeCommand : public SecondsCommand {
 public:
-    SecondsCommand(QObject *host, QObject *parent)
-        : KxSpinboxCommand(host, parent)
+    EffectTimeCommand(QObject *host, QObject *parent)
+        : SecondsCommand(host, parent)
     {
-        setDecimals(2);
-        setStep(0.25);
         setUpperBound(59);
     }
-    double getValue() const override { return m_seconds; }
     KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
-    void update() override
-    {
-        const double now = animations::common(-Second, [this](const KEzuEffect &effect) { return read(effect); }) / Second;
-        setEnabled(animations::canChange() && !animations::selected().empty() && isChangeable());
-        if (std::exchange(m_seconds, now) != now)
-            notifyChanged();
-    }
     void onValueChanged(double value) override
     {
         postAnimationUsageEvent(usage());
@@ -47,19 +37,18 @@ public:
     }
 
 protected:
+    double read() const final { return animations::common(-Second, [this](const KEzuEffect &effect) { return read(effect); }) / Second; }
+    bool canChange() const final { return animations::canChange() && !animations::selected().empty() && isChangeable(); }
     virtual double read(const KEzuEffect &effect) const = 0;
     virtual void write(KEzuEffect *effect, double milliseconds) const = 0;
     virtual int usage() const = 0;
     virtual bool isChangeable() const { return true; }
-
-private:
-    double m_seconds = -1;
 };
 
-class KxVynAnimationDurationEditCommand : public SecondsCommand {
+class KxVynAnimationDurationEditCommand : public EffectTimeCommand {
 public:
     KxVynAnimationDurationEditCommand(QObject *host, QObject *parent)
-        : SecondsCommand(host, parent)
+        : EffectTimeCommand(host, parent)
     {
         setLowerBound(0.01);
     }
@@ -85,8 +74,8 @@ private:
     }
 };
 
-class KxVynAnimationDelayTimeEditCommand : public SecondsCommand {
-    using SecondsCommand::SecondsCommand;
+class KxVynAnimationDelayTimeEditCommand : public EffectTimeCommand {
+    using EffectTimeCommand::EffectTimeCommand;
     double read(const KEzuEffect &effect) const override { return effect.delay(); }
     void write(KEzuEffect *effect, double milliseconds) const override { effect->setDelay(milliseconds); }
     int usage() const override { return RibbonDelay; }

@@ -52,7 +52,7 @@ void KxVynListCommand::update()
         subCommand(i)->instantUpdate();
         offers = offers || subCommand(i)->isEnabled();
     }
-    setEnabled(offers && !isDisableByIdMso());
+    setEnabled(offers);
 }
 
 bool KxVynToolbarGroupCommand::canUpdate() const

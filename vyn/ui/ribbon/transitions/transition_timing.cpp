@@ -19,34 +19,19 @@ namespace {
 constexpr double Second = 1000;
 constexpr int Mixed = -1000; ///< leaves the field empty
 
-class SecondsCommand : public KxSpinboxCommand {
-public:
-    SecondsCommand(QObject *host, QObject *parent)
-        : KxSpinboxCommand(host, parent)
-    {
-        setDecimals(2);
-        setStep(0.25);
-    }
-    double getValue() const override { return m_seconds; }
-    void update() override
-    {
-        setEnabled(transitions::isTransitionEditable());
-        const double now = read(transitions::selected());
-        if (std::exchange(m_seconds, now) != now)
-            notifyChanged();
-    }
+class TransitionTimeCommand : public SecondsCommand {
+    using SecondsCommand::SecondsCommand;
 
 protected:
+    bool canChange() const final { return transitions::isTransitionEditable(); }
+    double read() const final { return read(transitions::selected()); }
     virtual double read(const std::vector<KEzuSlideTransition> &selected) const = 0;
-
-private:
-    double m_seconds = -1;
 };
 
-class KxVynDurationEditCommand : public SecondsCommand {
+class KxVynDurationEditCommand : public TransitionTimeCommand {
 public:
     KxVynDurationEditCommand(QObject *host, QObject *parent)
-        : SecondsCommand(host, parent)
+        : TransitionTimeCommand(host, parent)
     {
         setLowerBound(0.01);
         setUpperBound(59);
@@ -65,10 +50,10 @@ protected:
 };
 
 /// Whether the next slide follows by itself, and after which time.
-class KxVynSecondEditCommand : public SecondsCommand {
+class KxVynSecondEditCommand : public TransitionTimeCommand {
 public:
     KxVynSecondEditCommand(QObject *host, QObject *parent)
-        : SecondsCommand(host, parent)
+        : TransitionTimeCommand(host, parent)
     {
         constexpr int LongestMinutes = 60;
         setUpperBound(LongestMinutes * 60);
@@ -96,7 +81,7 @@ public:
         const bool follows
             = transitions::common(transitions::selected(), false, [](const KEzuSlideTransition &own) { return own.advanceTime >= 0; });
         const bool changed = std::exchange(m_follows, follows) != follows;
-        SecondsCommand::update();
+        TransitionTimeCommand::update();
         if (changed)
             notifyChanged();
     }
