@@ -262,6 +262,12 @@ void KGalleryView::addKeyTips(KKeyTipsEvent *event) const
 
 bool KGalleryView::event(QEvent *event)
 {
+    // An item's own menu comes when the button is released; that of the ribbon would be there before.
+    if (event->type() == QEvent::ContextMenu) {
+        const KGalleryModelAbstractItem *item = m_model ? m_model->element(itemAt(static_cast<QContextMenuEvent *>(event)->pos())) : nullptr;
+        if (item && item->contextMenuCommand())
+            return true;
+    }
     if (int(event->type()) == KeyTipsShownEvent) {
         addKeyTips(static_cast<KKeyTipsEvent *>(event));
         return true;
