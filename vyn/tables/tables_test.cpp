@@ -256,6 +256,15 @@ TEST_F(Tables, linesAreDrawnAndErased)
     EXPECT_EQ(table->cellAt(0, 1)->line(BottomLine).fill(), drawing::Fill::No);
     eraseLine(table, false, 3, { 0, 2, 0, 3 });
     EXPECT_EQ(table->cellAt(1, 2)->line(RightLine).fill(), drawing::Fill::No);
+
+    make(2, 3);
+    mergeCells(table, { 0, 1, 0, 3 });
+    drawAcross(table, 1, { 1, 2, 1, 2 }, pen);
+    LineProp line;
+    TableProperties(table).line(BottomLine, 0, 0, line);
+    EXPECT_NE(line.outline, pen) << "the merged cell has it only above the second one";
+    TableProperties(table).line(BottomLine, 0, 1, line);
+    EXPECT_EQ(line.outline, pen);
 }
 
 TEST_F(Tables, takeCellsFromElsewhere)

@@ -226,9 +226,30 @@ HRESULT KVynKeyboardSelectHandle::goOn()
         : S_FALSE;
 }
 
+/// Whoever has just added a slide in the list writes its title next.
+HRESULT KVynKeyboardSelectHandle::writeTitleOfSelected(ULONG character)
+{
+    const bool isList = host().window && host().pane->GetPaneKind() == ThumbnailsView;
+    IKVynView *editing = isList && m_control->selectTool()->GetSelectedCount() == 1 ? host().window->GetPaneByKind(SlideView) : nullptr;
+    drawing::ShapeTreeControl *shapes = editing ? editing->GetShownShapeTreeControl() : nullptr;
+    ISlideBase *slide = shapes && shapes->canEdit() ? getSlideBase(shapes->getShapeTree()) : nullptr;
+    for (VynIndividualShape *shape : slide ? slidePlaceholders(slide) : std::vector<VynIndividualShape *>()) {
+        const PlaceholderType type = shape->placeholderType();
+        if (type != PlaceholderTitle && type != PlaceholderCenterTitle)
+            continue;
+        if (character == ' ' || !shape->textFrame() || shape->textFrame()->hasText())
+            return NotHandled;
+        editing->ActivatePane();
+        return startWriting(shapes, shape) ? shape->textFrame()->getLayerControl(shapes->getContext())->onWideChar(character) : HRESULT(S_FALSE);
+    }
+    return NotHandled;
+}
+
 HRESULT KVynKeyboardSelectHandle::OnWideChar(ULONG character)
 {
     constexpr ULONG Delete = 0x7F;
+    if (m_edits && character >= ' ' && character != Delete)
+        return writeTitleOfSelected(character);
     VynSlideControl *slide = host().document->getActiveSlideControl();
     drawing::ShapeTreeControl *shapes = slide ? slide->getShapeTreeControl() : nullptr;
     if (character < ' ' || character == Delete || m_edits || !shapes)

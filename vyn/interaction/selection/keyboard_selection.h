@@ -30,6 +30,7 @@ private:
     HRESULT goOn();
     HRESULT selectShape(bool last);
     HRESULT showMenu();
+    HRESULT writeTitleOfSelected(ULONG character);
 
     const bool m_edits;
 };

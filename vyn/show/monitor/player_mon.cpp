@@ -64,6 +64,8 @@ public:
     ~PlayerMonIPCServer() override
     {
         constexpr int Patience = 200;
+        if (!m_player)
+            waitForNewConnection(Patience); // the show was over before this thread heard of it
         while (m_player && m_player->waitForReadyRead(Patience)) { } // what was sent last
         m_dump.write("{ \"id\":\"eof\" }\n]\n");
     }

@@ -413,13 +413,15 @@ KObjTableCellRange splitCellsUxV(TableGraphic *table, const KObjTableCellRange &
 
 // --------------------------------------------------------------------------------------------------------------- lines
 
-/// Both cells at a line get it, so that neither hides it from the other.
+/// Both cells at a line get it, so that neither hides it from the other. A merged one tells it of its first column or row,
+/// so it gets only what is drawn there, too.
 void drawAcross(TableGraphic *table, int line, const KObjTableCellRange &cells, const drawing::Outline &pen)
 {
     for (int column = cells.firstCol; column < cells.endCol; ++column) {
         if (CellModel *above = line > 0 ? table->slot(line - 1, column) : nullptr) {
             above->setLine(BottomLine, pen);
-            table->cellAt(line - 1, column)->setLine(BottomLine, pen);
+            if (table->area(line - 1, column).firstCol >= cells.firstCol)
+                table->cellAt(line - 1, column)->setLine(BottomLine, pen);
         }
         if (CellModel *below = table->slot(line, column))
             below->setLine(TopLine, pen);
@@ -431,7 +433,8 @@ void drawDown(TableGraphic *table, int line, const KObjTableCellRange &cells, co
     for (int row = cells.firstRow; row < cells.endRow; ++row) {
         if (CellModel *before = line > 0 ? table->slot(row, line - 1) : nullptr) {
             before->setLine(RightLine, pen);
-            table->cellAt(row, line - 1)->setLine(RightLine, pen);
+            if (table->area(row, line - 1).firstRow >= cells.firstRow)
+                table->cellAt(row, line - 1)->setLine(RightLine, pen);
         }
         if (CellModel *after = table->slot(row, line))
             after->setLine(LeftLine, pen);

@@ -619,6 +619,11 @@ TEST_F(InteractionTest, typingBeginsInTheTitleAndGoesOnToTheNextSlide)
     int count = 0;
     presentation->coreDocument()->slides()->getCount(&count);
     EXPECT_EQ(count, 9);
+
+    use(ThumbnailsView);
+    click(5);
+    pane->OnWideChar('L');
+    EXPECT_EQ(text(4, 0), "L") << "from the list, too";
 }
 
 TEST_F(InteractionTest, servicesOfDocumentsHearOfWriting)

@@ -1,0 +1,216 @@
+#include "core/chart/chart_cells.h"
+
+#include "core/chart/chart_filter.h"
+#include "core/chart/extensions.h"
+
+#include <algorithm>
+
+namespace chart {
+
+static void setPoints(Node &cache, const QStringList &texts)
+{
+    cache.remove("c:ptCount");
+    cache.remove("c:pt");
+    cache.set("c:ptCount", texts.size());
+    for (int i = 0; i < texts.size(); ++i) {
+        if (texts[i].isNull())
+            continue;
+        Node *point = cache.add("c:pt");
+        point->setAttribute("idx", QString::number(i));
+        point->make("c:v")->setText(texts[i]);
+    }
+}
+
+void setNumbers(Node &data, const std::vector<double> &values, const QString &formula, const QString &format)
+{
+    QStringList texts;
+    for (const double value : values)
+        texts.append(std::isnan(value) ? QString() : QString::number(value, 'g', 15));
+    data.clear();
+    Node *way = data.make(formula.isEmpty() ? "c:numLit" : "c:numRef");
+    if (!formula.isEmpty()) {
+        way->make("c:f")->setText(formula);
+        way = way->make("c:numCache");
+    }
+    way->make("c:formatCode")->setText(format.isEmpty() ? QStringLiteral("General") : format);
+    setPoints(*way, texts);
+}
+
+void setTexts(Node &data, const QStringList &texts, const QString &formula)
+{
+    data.clear();
+    if (formula.isEmpty() && data.is("c:tx")) {
+        data.make("c:v")->setText(texts.join(QLatin1Char(' ')));
+        return;
+    }
+    Node *way = data.make(formula.isEmpty() ? "c:strLit" : "c:strRef");
+    if (!formula.isEmpty()) {
+        way->make("c:f")->setText(formula);
+        way = way->make("c:strCache");
+    }
+    setPoints(*way, texts);
+}
+
+static std::vector<const Cell *> cellsIn(const Workbook &book, const std::vector<Range> &ranges)
+{
+    constexpr int Most = 100000;
+    std::vector<const Cell *> cells;
+    for (const Range &range : ranges) {
+        for (int row = range.top; row <= range.bottom && int(cells.size()) < Most; ++row) {
+            for (int column = range.left; column <= range.right && int(cells.size()) < Most; ++column)
+                cells.push_back(&book.cell(range.sheet, row, column));
+        }
+    }
+    return cells;
+}
+
+void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges, bool wantsNumbers)
+{
+    const std::vector<const Cell *> cells = cellsIn(book, ranges);
+    const bool hasText = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Text; });
+    const bool hasNumber = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Number; });
+    if (!wantsNumbers && (hasText || !hasNumber || data.is("c:tx"))) {
+        QStringList texts;
+        for (const Cell *cell : cells)
+            texts.append(cell->kind == Cell::Empty ? QString() : book.shownText(*cell));
+        setTexts(data, texts, Range::toFormula(ranges));
+        return;
+    }
+    std::vector<double> values;
+    QString format;
+    for (const Cell *cell : cells) {
+        // Words among numbers count as nothing, but leave no gap.
+        values.push_back(cell->kind == Cell::Empty ? Missing : cell->kind == Cell::Text ? 0 : cell->number);
+        if (format.isEmpty() && cell->kind == Cell::Number)
+            format = book.formatOf(*cell);
+    }
+    setNumbers(data, values, Range::toFormula(ranges), format);
+}
+
+static void refreshLevels(Node &way, const Workbook &book, const std::vector<Range> &ranges)
+{
+    const Range all = Range::parse(allCellsOf(way)), &first = all.isEmpty() ? ranges.front() : all;
+    const bool upright = first.rows() >= first.columns();
+    Node *cache = way.make("c:multiLvlStrCache");
+    cache->clear();
+    int count = 0;
+    for (const Range &range : ranges)
+        count += upright ? range.rows() : range.columns();
+    cache->set("c:ptCount", count);
+    for (int level = (upright ? first.columns() : first.rows()) - 1; level >= 0; --level) {
+        Node *names = cache->add("c:lvl");
+        int index = 0;
+        for (const Range &range : ranges) {
+            for (int i = 0; i < (upright ? range.rows() : range.columns()); ++i, ++index) {
+                const Cell &cell = upright ? book.cell(range.sheet, range.top + i, range.left + level) : book.cell(range.sheet, range.top + level, range.left + i);
+                if (cell.kind == Cell::Empty)
+                    continue;
+                Node *point = names->add("c:pt");
+                point->setAttribute("idx", QString::number(index));
+                point->make("c:v")->setText(book.shownText(cell));
+            }
+        }
+    }
+}
+
+/// On the element that names the cells.
+static void fillLabelCells(Node &labels, const Workbook &book)
+{
+    const std::vector<const Cell *> cells = cellsIn(book, Range::parseAll(labels.make("c15:f")->text()));
+    Node *cache = labels.make("c15:dlblRangeCache");
+    cache->clear();
+    cache->set("c:ptCount", int(cells.size()));
+    for (size_t i = 0; i < cells.size(); ++i) {
+        if (cells[i]->kind == Cell::Empty)
+            continue;
+        Node *point = cache->add("c:pt");
+        point->setAttribute("idx", QString::number(i));
+        point->make("c:v")->setText(book.shownText(*cells[i]));
+    }
+}
+
+void setLabelCells(Node &series, const Workbook &book, const Range &cells)
+{
+    removeFromExtension(series, kDataExtension, "c15:datalabelsRange");
+    if (cells.isEmpty())
+        return;
+    Node *labels = extensionOf(series, kDataExtension, true)->make("c15:datalabelsRange");
+    labels->make("c15:f")->setText(cells.toFormula());
+    fillLabelCells(*labels, book);
+}
+
+static void refreshBelow(Node &node, const Workbook &book)
+{
+    for (const auto &child : node.children()) {
+        if (child->is("c15:datalabelsRange")) {
+            fillLabelCells(*child, book);
+            continue;
+        }
+        const Node *formula = child->find("c:f");
+        const std::vector<Range> ranges = formula ? Range::parseAll(formula->text()) : std::vector<Range>();
+        if (ranges.empty()) {
+            refreshBelow(*child, book);
+        } else if (child->is("c:multiLvlStrRef")) {
+            refreshLevels(*child, book, ranges);
+        } else if (child->is("c:numRef") || child->is("c:strRef")) {
+            const bool isName = node.is("c:tx") || node.is("c:cat") || node.is("c:xVal");
+            const Node *extensions = child->find("c:extLst"); // they know the cells of hidden categories
+            std::unique_ptr<Node> kept = extensions ? child->take(extensions) : nullptr;
+            takeOver(node, book, ranges, !isName);
+            if (kept)
+                node.children().front()->put(std::move(kept));
+            return; // the node holds other children now
+        }
+    }
+}
+
+void refreshValues(Node &root, const Workbook &workbook)
+{
+    refreshBelow(root, workbook);
+}
+
+Range cellsOf(const Node &series, const char *data)
+{
+    static const std::vector<std::unique_ptr<Node>> none;
+    const Node *node = series.find(data);
+    for (const auto &way : node ? node->children() : none) {
+        if (way->find("c:f"))
+            return Range::parse(allCellsOf(*way));
+    }
+    return {};
+}
+
+bool writeCells(Node &root, const Node &series, const char *data, Workbook &book, const std::vector<Cell> &cells)
+{
+    const Range old = cellsOf(series, data);
+    if (old.isEmpty() || cells.empty() || (old.rows() > 1 && old.columns() > 1) || !hiddenCategories(root).empty())
+        return false;
+    const bool across = old.columns() > 1;
+    Range range = old;
+    (across ? range.right : range.bottom) = (across ? old.left : old.top) + int(cells.size()) - 1;
+    const auto at = [&](int place) { return across ? std::pair(old.top, old.left + place) : std::pair(old.top + place, old.left); };
+    for (int i = old.count(); i < range.count(); ++i) {
+        const auto [row, column] = at(i);
+        if (row >= Workbook::MostRows || column >= Workbook::MostColumns || book.cell(old.sheet, row, column).kind != Cell::Empty)
+            return false;
+    }
+    for (int i = 0; i < std::max(old.count(), range.count()); ++i) {
+        const auto [row, column] = at(i);
+        const Cell cell = size_t(i) < cells.size() ? cells[size_t(i)] : Cell();
+        if (cell.kind == Cell::Number)
+            book.set(old.sheet, row, column, cell.number);
+        else if (cell.kind == Cell::Text)
+            book.set(old.sheet, row, column, cell.text);
+        else
+            book.clear(old.sheet, row, column);
+    }
+    for (Node *each : allSeriesOf(root)) {
+        for (const char *name : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
+            if (cellsOf(*each, name) == old)
+                takeOver(*each->find(name), book, { range }, strcmp(name, "c:val") == 0 || strcmp(name, "c:yVal") == 0 || strcmp(name, "c:bubbleSize") == 0);
+        }
+    }
+    return true;
+}
+
+}

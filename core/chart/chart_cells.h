@@ -1,0 +1,10 @@
+#pragma once
+// What a chart remembers of its cells.
+#include "core/chart/chart_edit.h"
+
+namespace chart {
+
+/// Values or names of a series from cells, as numbers where they are some.
+void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges, bool wantsNumbers);
+
+}
