@@ -263,18 +263,6 @@ QString NumberFormat::format(double value, const QLocale &given) const
     return sign && !isZero ? QLatin1Char('-') + text : text;
 }
 
-QString NumberFormat::format(const QString &value) const
-{
-    const Part &part = m_parts.size() > 3 ? m_parts[3] : m_parts[0];
-    QString text;
-    bool used = false;
-    for (const Token &token : part.tokens) {
-        used = used || token.kind == Token::Text;
-        text += token.kind == Token::Text ? value : token.kind == Token::Literal ? token.text : QString();
-    }
-    return used || m_parts.size() > 3 ? text : value;
-}
-
 QLocale currentLocale()
 {
     return QLocale(zrt::i18n::language());

@@ -17,7 +17,6 @@ public:
 
     /// Patterns for dates take the number as days since 1899-12-30. The language is the pattern's, else this one.
     QString format(double value, const QLocale &locale) const;
-    QString format(const QString &text) const;
 
     struct Token {
         enum Kind {

@@ -23,8 +23,6 @@ TEST(NumberFormat, numbers)
     };
     for (const auto &c : cases)
         EXPECT_STREQ(c.text, qPrintable(NumberFormat(QString::fromUtf8(c.pattern)).format(c.value, QLocale("en_US")))) << c.pattern << ' ' << c.value;
-    EXPECT_EQ("<Ann>", NumberFormat("0;0;0;\"<\"@\">\"").format("Ann"));
-    EXPECT_EQ("Ann", NumberFormat("0.00").format("Ann"));
 }
 
 TEST(NumberFormat, datesAndTimes)
