@@ -530,10 +530,10 @@ HRESULT KShapeEdit::leaveGroup()
 
 HRESULT KShapeEdit::OnCommand(const GUID *, ULONG id, ULONG, void *arguments)
 {
-    return NotHandled;
+    return onEditCommand(id, arguments);
 }
 
 HRESULT KShapeEdit::OnGesture(int code, int x, int y)
 {
-    return NotHandled;
+    return onEditGesture(code, x, y);
 }

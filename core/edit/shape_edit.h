@@ -43,7 +43,10 @@ public:
     virtual HRESULT OnRButtonUp(ZAV_ShiftState shift, int x, int y, int flag);
     /// May text of the selected shapes be edited? S_OK enters it.
     virtual HRESULT enterEdit(IKShapeRange *range);
+    virtual bool canOpenVBAView(drawing::AbstractShape *) { return false; }
     virtual HRESULT _onTextFrameDoubleClick(drawing::AbstractShape *shape, int x, int y);
+    virtual HRESULT onEditCommand(ULONG id, void *arguments) { return NotHandled; }
+    virtual HRESULT onEditGesture(int code, int x, int y) { return NotHandled; }
 
     HRESULT draw(zpt::PainterExt *painter) override { return S_OK; }
 

@@ -173,6 +173,8 @@ bool KCommand::canUpdate() const
 void KCommand::trigger()
 {
     const QPointer<KCommand> self(this);
+    if (triggerFilter() || !self)
+        return;
     onTriggered();
     if (self)
         Q_EMIT triggered();
@@ -320,6 +322,7 @@ bool KComboBoxCommand::isNeedUpdate() const
 QWidget *KComboBoxCommand::createPocketWidget(QWidget *parent)
 {
     auto *box = new KCommandComboBox(this, parent);
+    initComboBox(box);
     if (m_labelled)
         return new KLabelledControl(this, box, parent);
     return box;

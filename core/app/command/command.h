@@ -102,6 +102,7 @@ public:
 
     /// Runs it, whatever the last refresh said: widgets, menus and shortcuts test isEnabled().
     virtual void trigger();
+    virtual bool triggerFilter() { return false; }
     virtual void onTriggered() { }
     virtual void execute(IDataPump *arguments, OLECMDEXECOPT option);
     virtual void beforePopup() { }
@@ -125,11 +126,28 @@ public:
     virtual int indexOf(KCommand *) const { return -1; }
     /// The face of a split button runs something.
     virtual bool isTriggerable() const { return true; }
+    virtual bool isCustomWidget() const { return false; }
     virtual bool isExtensible() const { return false; }
 
     virtual void reset() { }
     virtual void raise() { }
+    virtual void syncCommandInfo() { }
+    virtual void syncTrigger() { }
+    virtual void syncCore() { }
+    virtual void coreTrigger() { }
+    virtual bool hasRespond() const { return false; }
+    virtual bool hasOnactionOrHyperLink() const { return false; }
+    virtual void F4Repeat() { }
     virtual QString GetRedoRepeatInfo() { return QString(); }
+
+    // Answers of add-ons that rebuild the ribbon; there are none.
+    virtual bool isDisableByIdMso() const { return false; }
+    virtual bool isCancelByIdMsoTriggered() const { return false; }
+    virtual bool isIgnoreShellUpdate() const { return false; }
+    virtual bool isIgnoreShellEnabled() const { return true; }
+    virtual bool isIgnoreShellVisible() const { return true; }
+    virtual bool isCustomRibbonEnabled() const { return true; }
+    virtual bool isCustomRibbonVisible() const { return true; }
 
 Q_SIGNALS:
     void changed();
@@ -292,6 +310,7 @@ public:
     void setSelected(bool) { }
 
     QWidget *createPocketWidget(QWidget *parent) override;
+    virtual void initComboBox(QWidget *) { }
     /// The user chose an entry or finished typing.
     virtual void comboBoxTriggered(const QString &text);
 

@@ -57,6 +57,7 @@ private:
 
 class QDomDocument;
 class QDomElement;
+using KDomDocument = QDomDocument;
 using KDomElement = QDomElement;
 
 class KCommands;

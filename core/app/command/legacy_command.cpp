@@ -113,28 +113,39 @@ void KLegacyBinding::refresh()
     if (!m_item->flags)
         return;
 
+    void *in = queryParam();
     const auto ask = [&](uint32_t kind, void *argument) {
         ZVALUE answer = 0;
         target->Get(m_item->group, stateCode(kind, m_item->id & 0xFFFF), argument, &answer);
         return answer;
     };
-    ask(StateRefresh, nullptr);
+    ask(StateRefresh, in);
 
     KCommand &c = *m_command;
-    if (c.isEnabled(KMultiControlBool::DocumentRights) && m_item->flags & AskEnabled)
-        c.setEnabled(ask(StateEnabled, nullptr) != 0);
+    if (c.isEnabled(KMultiControlBool::DocumentRights)) {
+        if (c.isDisableByIdMso() || !c.isCustomRibbonEnabled())
+            c.setEnabled(false);
+        else if (c.isIgnoreShellUpdate())
+            c.setEnabled(c.isIgnoreShellEnabled());
+        else if (m_item->flags & AskEnabled)
+            c.setEnabled(ask(StateEnabled, nullptr) != 0);
+    }
 
-    if (c.testFlag(KCommand::VisibleWithoutAsking))
+    if (!c.isCustomRibbonVisible())
+        c.setVisible(false);
+    else if (c.isIgnoreShellUpdate())
+        c.setVisible(c.isIgnoreShellVisible());
+    else if (c.testFlag(KCommand::VisibleWithoutAsking))
         c.setVisible(true);
     else if (m_item->flags & AskVisible) {
         // A command that nobody answers for stays where people look for it; it is greyed out.
         ZVALUE visible = 1;
-        target->Get(m_item->group, stateCode(StateVisible, m_item->id & 0xFFFF), nullptr, &visible);
+        target->Get(m_item->group, stateCode(StateVisible, m_item->id & 0xFFFF), in, &visible);
         c.setVisible(visible != 0);
     }
 
     if (m_item->flags & AskChecked) {
-        const ZVALUE state = ask(StateChecked, nullptr);
+        const ZVALUE state = ask(StateChecked, in);
         if (auto *box = qobject_cast<KCheckBoxCommand *>(m_command))
             box->setCheckState(state == MixedValue ? Qt::PartiallyChecked : state ? Qt::Checked : Qt::Unchecked);
         else
@@ -142,14 +153,14 @@ void KLegacyBinding::refresh()
     }
 
     if (m_item->flags & AskCaption) {
-        const BSTR caption = reinterpret_cast<BSTR>(ask(StateCaption, nullptr));
+        const BSTR caption = reinterpret_cast<BSTR>(ask(StateCaption, in));
         if (SysStringLen(caption))
             c.setText(bstrToQString(caption));
         SysFreeString(caption);
     }
 
     zavUpdate(target);
-    ask(StateEnd, nullptr);
+    ask(StateEnd, in);
 }
 
 /// Of the click that triggered the command.
@@ -173,7 +184,7 @@ bool KLegacyBinding::handleEvent(QEvent *event)
 {
     if (event->type() != QEvent::Type(RunCommandEvent))
         return false;
-    if (!m_command->testFlag(KCommand::DropDeferredRun))
+    if (!m_command->isCancelByIdMsoTriggered() && !m_command->testFlag(KCommand::DropDeferredRun))
         run(clickOption(m_command), this);
     return true;
 }

@@ -23,6 +23,8 @@ class KLegacyBinding : public zbase::KFakeUnknown<IDataPump> {
 public:
     /// Called near the end of every refresh that asked the target.
     virtual void zavUpdate(IActionTarget *target) { }
+    /// Goes along with most questions.
+    virtual void *queryParam() { return nullptr; }
 
     const tagZavCmdItem *item() const { return m_item; }
     QString zavCmd() const { return m_item ? m_item->name : QString(); }
@@ -79,6 +81,7 @@ using KxLegacyCommandBase_KListCommand = KxLegacyCommandBase<KListCommand>;
 using KxLegacyCommandBase_KComboBoxCommand = KxLegacyCommandBase<KComboBoxCommand>;
 using KxLegacyCommandBase_KMRUCommand = KxLegacyCommandBase<KMRUCommand>;
 using KxLegacyCommandBase_KMultiModeCommand = KxLegacyCommandBase<KMultiModeCommand>;
+using KxLegacyCommandBase_KStatusItemCommand = KxLegacyCommandBase<KStatusItemCommand>;
 using KxLegacyCommandBase_KCheckBoxCommand = KxLegacyCommandBase<KCheckBoxCommand>;
 using KxLegacyCommandBase_KLiteLineEditorCommand = KxLegacyCommandBase<KLiteLineEditorCommand>;
 

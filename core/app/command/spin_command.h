@@ -27,6 +27,7 @@ private:
     KDoubleSpinBoxBase *m_box = nullptr;
 };
 using KFormatSpinboxPanel = KFormatSpinboxPanelBase;
+using KFormatTimeSpinBoxPanel = KFormatSpinboxPanelBase;
 
 /// A number bound to a core command, in the unit that the user works with when it is a length.
 class KxSpinboxCommand : public KxLegacyCommandBase_KCommand {

@@ -35,6 +35,7 @@ public:
     Q_INVOKABLE KxContextCategory(QObject *host, QObject *parent);
 
     /// Names the colour of the tab in the theme class "KRbTabWidget"; empty for the common one.
+    virtual QString getContextThemeTag() { return QString(); }
     bool isOrdinary() const override { return false; }
     /// Whether the tab belongs on the ribbon for what is selected now. Asked after each idle pass.
     virtual bool isCoreVisible() { return false; }

@@ -9,6 +9,8 @@ class KDialogWrapperBase : public QObject {
     Q_OBJECT
 public:
     virtual void initialize(IShellDialog *dialog) { m_dialog = dialog; }
+    /// The dialog's parameters are new.
+    virtual void paramChanged() { }
 
     /// Values that the dialog and its pages share. Pointers go in as quintptr.
     void setContext(const QString &name, const QVariant &value) { m_context.insert(name, value); }

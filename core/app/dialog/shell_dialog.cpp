@@ -254,6 +254,8 @@ HRESULT KxShellDialogRefless::initialize(IUnknown *objParam, IUnknown *envParam,
     m_environment = envParam;
     m_event = event;
     m_userData = reinterpret_cast<ZVALUE>(userData);
+    if (m_wrapper)
+        m_wrapper->paramChanged();
     dialogObjParamChanged();
     dialogEnvParamChanged();
     dialogUserdataChanged();

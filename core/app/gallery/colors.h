@@ -92,6 +92,7 @@ public:
     void drawItem(QPainter *painter, const QRect &rect, ViewType type) override;
     bool isSelectable() const override { return false; }
 };
+using KxTextItem = KGalleryModelTitleItem;
 
 class KxColorModel : public KGalleryAbstractModel {
     Q_OBJECT
@@ -167,6 +168,7 @@ public:
     virtual void applyGradient(int index);
     /// The colour of an entry; false for entries that are none.
     bool getColorItem(KThemeColorItem &color, bool &noColor, int index) const;
+    virtual int getFormatOptionType() const { return 0; }
     /// The colour that the face applies; an empty one takes the colour away.
     virtual KThemeColorItem lastColor() const { return m_last; }
     virtual void setLastColor(const KThemeColorItem &color) { m_last = color; }

@@ -115,6 +115,7 @@ private:
     KScrollGalleryView *m_view = nullptr;
     QWidget *m_menu = nullptr;
 };
+using KScrollGallery = KGallery;
 
 /// A widget that belongs to a command: shown, usable and refreshed with it.
 template <class W>
@@ -176,3 +177,8 @@ protected Q_SLOTS:
     void extendButtonClicked() override;
 };
 
+class KGalleyInlineStyle : public KGalleryInline {
+    Q_OBJECT
+public:
+    using KGalleryInline::KGalleryInline;
+};

@@ -23,6 +23,7 @@ public:
     /// Owned from now on.
     virtual void setContentWidget(QWidget *content);
     void setPopupStyle(uint32_t style) { m_style = style; }
+    virtual void enableDrawShadow(bool on) { m_shadow = on; }
     /// The click that closes it also reaches what lies there, except on this widget.
     void repeatClicks(const QWidget *except = nullptr);
 
@@ -101,6 +102,7 @@ class KPopupCefWidget : public KPopupWidgetEx {
 public:
     using KPopupWidgetEx::KPopupWidgetEx;
 };
+using KCefPopupWidgetExTr = KPopupCefWidget;
 
 /// The soft edge around a frameless window.
 class KLiteShadowBorder : public QWidget {

@@ -166,7 +166,7 @@ QPoint KQuickHelpShadowButton::getPopupWidgetTopLeft(const QRect &anchor, const 
 {
     const QSize size = m_popup ? m_popup->getPreferSize() : QSize();
     const QMargins margins = popupMargins();
-    const int top = qBound(screen.top(), anchor.top(), qMax(screen.top(), screen.bottom() - size.height()));
+    const int top = qBound(screen.top(), anchor.top() - px(arrowOffset()), qMax(screen.top(), screen.bottom() - size.height()));
     const bool right = anchor.right() + margins.right() + size.width() <= screen.right();
     return QPoint(right ? anchor.right() + margins.right() : anchor.left() - margins.left() - size.width(), top);
 }

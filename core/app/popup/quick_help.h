@@ -61,6 +61,8 @@ public:
     virtual void showPopup(const QRect &anchor);
     virtual QPoint getPopupWidgetTopLeft(const QRect &anchor, const QRect &screen);
     virtual QMargins popupMargins() const;
+    /// How far the pop-up begins above the button.
+    virtual int arrowOffset() const { return 0; }
 
 public Q_SLOTS:
     virtual void onLButtonClicked();
@@ -109,6 +111,7 @@ public:
     /// True when the bar would be in the way or has nothing to say.
     virtual bool needHidding(IKShapeRange *range);
     virtual void updateHelpBar();
+    virtual bool isDiagramShape(IKShapeRange *) { return false; }
     void hideContainer();
 
     // Rectangles on the screen.

@@ -85,6 +85,12 @@ void KMenuWidget::addCommand(KCommand *command)
         addEntries(texts);
         return;
     }
+    if (command->isCustomWidget()) {
+        auto *row = new QWidgetAction(this);
+        row->setDefaultWidget(command->requestWidget(this, KCommand::PocketWidget));
+        addAction(row);
+        return;
+    }
 
     QString text = command->text();
     // Keys are shown, not bound: the window's shortcuts run the command.

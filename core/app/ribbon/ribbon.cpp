@@ -341,8 +341,9 @@ void KRbTabWidget::syncTabs()
             m_tabs->insertTab(at, tab.command->getDrawText());
             m_order.insert(at, i);
             if (auto *context = qobject_cast<KxContextCategory *>(tab.command.data())) {
+                const QString tag = context->getContextThemeTag();
                 if (tab.context)
-                    m_tabs->setTabAccent(at, KAppSkin::instance()->color(QStringLiteral("KRbTabWidget"), QStringLiteral("context")));
+                    m_tabs->setTabAccent(at, KAppSkin::instance()->color(QStringLiteral("KRbTabWidget"), tag.isEmpty() ? QStringLiteral("context") : tag));
                 if (context->takeVisibleRaise())
                     raise = i;
             }

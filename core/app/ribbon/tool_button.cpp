@@ -133,7 +133,8 @@ QSize KToolButton::sizeHint() const
     KStyleOptionToolButton option;
     initStyleOption(&option);
     option.rect = QRect();
-    return KToolButtonLayout::of(option).size;
+    const QMargins margins = initCustomMargins();
+    return KToolButtonLayout::of(option).size + QSize(margins.left() + margins.right(), margins.top() + margins.bottom());
 }
 
 QSize KToolButton::minimumSizeHint() const
@@ -154,8 +155,10 @@ void KToolButton::paintEvent(QPaintEvent *)
 void KToolButton::mousePressEvent(QMouseEvent *event)
 {
     QAbstractButton::mousePressEvent(event);
-    if (event->button() == Qt::LeftButton)
+    if (event->button() == Qt::LeftButton) {
+        setAutoRepeat(checkMouseRepeat());
         Q_EMIT LButtonPressed();
+    }
 }
 
 void KToolButton::mouseDoubleClickEvent(QMouseEvent *event)

@@ -50,8 +50,11 @@ Q_SIGNALS:
 
 protected:
     virtual void initStyleOption(KStyleOptionToolButton *option) const;
+    virtual QMargins initCustomMargins() const { return QMargins(); }
     /// A click with the left button, or its key.
     virtual void handleLeftClick();
+    /// True while holding the button down repeats the command.
+    virtual bool checkMouseRepeat() const { return false; }
 
     bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;

@@ -204,7 +204,7 @@ void KxFormatGroupContent::showEvent(QShowEvent *event)
 {
     QWidget::showEvent(event);
     initUi();
-    setEnabled(true);
+    setEnabled(isGroupContentEnabled());
     onUpdateDataRequest();
 }
 
@@ -645,6 +645,8 @@ void KxFormattingTp::clear()
 
 void KxFormattingTp::disable()
 {
+    for (KxFormatGroupContent *content : findChildren<KxFormatGroupContent *>())
+        content->onTaskPaneDisable();
     clear();
     setEnabled(false);
 }

@@ -65,7 +65,9 @@ public:
     explicit KxFormatGroupContent(KxFormattingTp *pane, QWidget *parent = nullptr);
     ~KxFormatGroupContent() override;
 
+    virtual bool isGroupContentEnabled() { return true; }
     virtual void initUi() { m_initialised = true; }
+    virtual void onTaskPaneDisable() { }
     FormatOptionType optionPaneType() const;
     KxFormattingTp *pane() const { return m_pane; }
     bool isInitialised() const { return m_initialised; }
@@ -195,6 +197,7 @@ public:
     virtual FormatOptionType type() const = 0;
     virtual QString text() const { return tr(rawText()); }
     virtual const char *rawText() const = 0;
+    virtual bool hasPopup() const { return false; }
     virtual void showPopup(QWidget *parent, const QRect &rect, const QPoint &point) { }
     /// Null for kinds that the page has no tab for.
     virtual KxFormatProperty *createProperty(FormatPropertyType type);
@@ -244,6 +247,8 @@ public:
     void disable();
     /// What a page formats; null when there is nothing.
     virtual FormatTargetPtr target(FormatOptionType option, bool forChange);
+    /// An element of a chart is selected, which its chart places.
+    virtual bool isChartItem() const { return false; }
     /// The page that works on what a group shows.
     QBoxLayout *buttonRow() const { return m_buttons; }
 

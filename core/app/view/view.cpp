@@ -212,14 +212,12 @@ bool KxView::viewCoreNotify(IKView *, zavNotify *notify)
             other->viewActivated(); // the two share a place, and nobody can work in the one behind
         break;
     }
-    case NotifyScroll: {
-        constexpr int Pause = 150;
+    case NotifyScroll:
         if (static_cast<zavNotfiyArg1<short> *>(notify)->a1)
-            m_repeat.start(Pause, this);
+            m_repeat.start(_scrollRepeatSpeed(), this);
         else
             m_repeat.stop();
         break;
-    }
     default:
         break;
     }

@@ -91,8 +91,14 @@ public:
     virtual void notifyResize();
 
     // For derived views; nothing happens here.
+    virtual void onOleControlKeyDown(int) { }
+    virtual bool needDrawGassblurBackGround() const { return false; }
+    virtual void updateGaussianBlurArea() { }
+    virtual void clearCacheDeviceForGaussianBlur(zpt::PainterExt *) { }
     virtual ZxIme *zxime() { return nullptr; }
     virtual const ZxIme *zxime() const { return nullptr; }
+    virtual QWidget *SubWindow() { return this; }
+    virtual bool CacheImgInvalid() const { return false; }
 
 protected:
     bool event(QEvent *event) override;
@@ -120,6 +126,7 @@ protected:
 
     /// Lets the sink paint into a painter that is clipped to what changed.
     virtual void doPaint(zpt::PainterExt *painter);
+    virtual int _scrollRepeatSpeed() const { return 150; }
 
     bool viewInvalidateNotify(IKView *view, zavNotify *notify) override;
     bool viewCoreNotify(IKView *view, zavNotify *notify) override;

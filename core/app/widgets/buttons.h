@@ -16,6 +16,7 @@ class KCheckBox : public QCheckBox {
 public:
     using QCheckBox::QCheckBox;
 };
+using KTaskPaneCheckBox = KCheckBox;
 
 class KRadioButton : public QRadioButton {
     Q_OBJECT
@@ -32,6 +33,7 @@ protected:
         Q_EMIT doubleClicked();
     }
 };
+using KRadioButtonCtrl = KRadioButton;
 
 class KLiteButton : public QPushButton {
     Q_OBJECT
@@ -39,13 +41,25 @@ public:
     using QPushButton::QPushButton;
     void applyThemeClass(const QString &, bool = false) { }
 };
+using KTaskPanePushButton = KLiteButton;
 using KContentPushButton = KLiteButton;
+using KLeftIconPushButton = KLiteButton;
 
 /// An icon without a frame.
 class KIconButton : public KToolButton {
     Q_OBJECT
 public:
     using KToolButton::KToolButton;
+};
+using KIconPushButton = KIconButton;
+using KRbLabelToolButton = KIconButton;
+using KRNCloseButton = KIconButton;
+using KTaskPaneCloseButton = KIconButton;
+
+class KLiteLabel : public QLabel {
+    Q_OBJECT
+public:
+    using QLabel::QLabel;
 };
 
 /// Text that acts like a link.
@@ -65,6 +79,7 @@ private:
     QString m_text;
 };
 
+using KLineEdit = QLineEdit;
 class KPwdLineEdit : public QLineEdit {
     Q_OBJECT
 public:
@@ -91,3 +106,4 @@ class KLiteScrollBar : public QScrollBar {
 public:
     using QScrollBar::QScrollBar;
 };
+using KScrollBarWheelFixed = KLiteScrollBar;

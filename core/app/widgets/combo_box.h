@@ -35,6 +35,11 @@ class KComboBoxEx : public KComboBox {
 public:
     using KComboBox::KComboBox;
 };
+class KTaskPaneComboBox : public KComboBoxEx {
+    Q_OBJECT
+public:
+    using KComboBoxEx::KComboBoxEx;
+};
 class KFormatComboBox : public KComboBoxEx {
     Q_OBJECT
 public:
@@ -48,3 +53,8 @@ public:
     void selectFont(const QString &family) { setCurrentFont(QFont(family)); }
 };
 
+class KComboBoxDelegate : public QStyledItemDelegate {
+    Q_OBJECT
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+};

@@ -50,6 +50,11 @@ private:
     QString m_suffix; ///< an empty field has no unit either
     bool m_cleared = false;
 };
+using KLiteDoubleSpinBox = KDoubleSpinBoxBase;
+using KFdmtlDoubleSpinBox = KDoubleSpinBoxBase;
+using KFormatAbstractSpinBox = KDoubleSpinBoxBase;
+using KFormatDoubleSpinBox = KDoubleSpinBoxBase;
+using KFormatDoubleSpinBoxEx = KDoubleSpinBoxBase;
 
 /// A whole number. Tells why it refuses what somebody types.
 class KxHexSpinBox : public QSpinBox {

@@ -59,12 +59,23 @@ public:
     virtual void _CreateQuickHelpBar(KCommand *) { }
     /// 1 is the ordinary one.
     virtual void setDisplayMode(int mode) { m_displayMode = mode - 1; }
+    virtual void rebuildDeviceDependentResources() { }
+    virtual void executeIdZavEx(const QString &) { }
+    virtual IKCoreNotifyFilter *commandBarNotifyFilter() { return nullptr; }
     virtual void closeWindow() { close(); }
     virtual QWidget *currentView() { return nullptr; }
     /// Names the description of the commands; false when the window has none.
     virtual bool ribbonDescriptionFile(QString &) { return false; }
+    virtual QWidget *createDrTipWidget() { return nullptr; }
+    virtual QWidget *drTipWidget() { return nullptr; }
+    virtual void pyrelNotifyOpenFiles(const QStringList &, const QVariantMap &) { }
     virtual void startPendingShows() { }
     virtual KxFormatGetter *formatGetter() { return nullptr; }
+    virtual void updatePluginPageTaskPane() { }
+    virtual void reattachTopLevels() { }
+    virtual bool isBlankPresentation(IUnknown *, int *) { return false; }
+    virtual bool globalFlag() const { return false; }
+    virtual void setGlobalFlag(bool) { }
 
     /// Reads the description and builds ribbon, status bar and shortcuts from it. Once, after construction.
     virtual void buildCommands();
@@ -126,6 +137,8 @@ public:
     bool curSubwindowIsPluginPage() const;
 
     virtual void set2022PrintPreview(bool on) { m_printPreview = on; }
+    /// Tool-bar group of the active view.
+    virtual int toolbarGroupIndex() const { return 0; }
 
     /// Where F6 stops: the tabs of the ribbon, the panes of the document, the pane beside it, the status bar.
     QVector<QWidget *> focusStops() const;

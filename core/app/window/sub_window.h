@@ -34,6 +34,8 @@ public:
     virtual QPixmap getPreviewImg();
     virtual QIcon smallIcon() const { return QIcon(); }
     virtual QIcon largeIcon() const { return QIcon(); }
+    virtual QIcon securityIcon() const { return QIcon(); }
+    virtual bool queryWindowFlag() const { return false; }
     virtual bool queryStateFlag() const { return false; }
     /// False keeps the window open.
     virtual bool queryClose() { return true; }
@@ -41,6 +43,7 @@ public:
     virtual void refreshCurrentPage() { }
     /// Its parts that take keys, in the order of F6.
     virtual QVector<QWidget *> focusStops() const { return { const_cast<KSubWindow *>(this) }; }
+    virtual void windowDeactivated() { }
 };
 
 class KxSubWindow : public KSubWindow, public KxWindowBase, public KxWindowCoreNotify, public KxViewsCoreNotify {

@@ -254,6 +254,7 @@ bool KProxyPrinter::run(const std::vector<Range> &ranges)
     m_params.collate ? PrintCollated(pages) : PrintUncollated(pages);
     m_params.copies = copies;
     const PrintStep step(QStringLiteral("1"));
+    m_context->OnBeforeEndDoc(this, m_result);
     if (m_result != Success) {
         m_target->abort();
     } else if (!(oneFile && m_duplexPass == 1)) {
@@ -335,12 +336,15 @@ bool KProxyPrinter::printPage(int page)
     zpt::PainterExt *painter = m_target->startPaper();
     if (!painter)
         return fail(PaperFailed);
+    m_context->OnStartPaper(this, painter);
     bool skip = page < 1;
     if (!skip)
         m_context->OnBeforeStartPage(this, page, &skip);
     if (!skip)
         drawPage(page, painter);
+    m_context->OnPagePainted(this, page, painter);
     m_context->OnAfterEndPage(this, page, m_result);
+    m_context->OnBeforeEndPaper(this);
     const HRESULT hr = m_target->endPaper();
     if (FAILED(hr))
         return fail(PaperFailed, hr);

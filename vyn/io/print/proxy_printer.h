@@ -19,11 +19,15 @@ struct IKPrintContext {
     virtual void OnAfterStartDoc(KProxyPrinter *) { }
     virtual void OnBeforeCopy(KProxyPrinter *, int copy, bool *cancel) { }
     virtual void OnBeforeStartPaper(KProxyPrinter *) { }
+    virtual void OnStartPaper(KProxyPrinter *, zpt::PainterExt *) { }
     /// A true skip leaves the sheet blank.
     virtual void OnBeforeStartPage(KProxyPrinter *, int page, bool *skip) { }
     virtual void OnStartPage(KProxyPrinter *, int page, zpt::PainterExt *) { }
+    virtual void OnPagePainted(KProxyPrinter *, int page, zpt::PainterExt *) { }
     virtual void OnAfterEndPage(KProxyPrinter *, int page, int result) { }
+    virtual void OnBeforeEndPaper(KProxyPrinter *) { }
     virtual void OnAfterEndPaper(KProxyPrinter *) { }
+    virtual void OnBeforeEndDoc(KProxyPrinter *, int result) { }
     virtual void OnAfterEndDoc(KProxyPrinter *, int result) { }
     /// The paper is known: pages can be laid out.
     virtual void OnPrepare(KProxyPrinter *) = 0;

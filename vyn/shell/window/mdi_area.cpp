@@ -32,6 +32,12 @@ void KxVynMdiSubWindow::moveEvent(QMoveEvent *event)
 {
     KMdiSubWindow::moveEvent(event);
     tellPlace();
+    // What they show of the window behind them has moved.
+    const auto *document = qobject_cast<KxVynSubWindow *>(widget());
+    if (const KxVynViewPage *page = document ? document->currentPage() : nullptr) {
+        for (KxView *view : page->findChildren<KxView *>())
+            view->updateGaussianBlurArea();
+    }
 }
 
 void KxVynMdiSubWindow::resizeEvent(QResizeEvent *event)

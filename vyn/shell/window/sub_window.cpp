@@ -194,6 +194,8 @@ QVector<QWidget *> KxVynSubWindow::focusStops() const
 
 void KxVynSubWindow::refreshCurrentPage()
 {
+    if (KxVynViewPage *page = currentPage())
+        page->refreshAppearance();
     update();
 }
 

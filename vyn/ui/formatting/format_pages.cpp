@@ -51,7 +51,9 @@ void KxVynFormatProperty_FillAndLine::addFill(KxFormattingTp *pane)
 void KxVynFormatProperty_SizePro::addSizeProperties(KxFormattingTp *pane)
 {
     addSize(pane);
-    useGroup(pane, GroupContentType::Position, QT_TR_NOOP("POSITION"), FormatContent::Position, "KxFormatGroup_POSITION");
+    if (!pane->isChartItem())
+        useGroup(pane, GroupContentType::Position, QT_TR_NOOP("POSITION"), FormatContent::Position,
+            "KxFormatGroup_POSITION");
     if (pane->formatTypes() & (FormatTypes(FormatShape) | FormatGroup) && !(pane->formatTypes() & FormatNoText))
         addTextBox(pane);
     addAltText(pane);

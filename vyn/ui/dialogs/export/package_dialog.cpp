@@ -33,7 +33,7 @@ public:
     using KTriggerCommand::KTriggerCommand;
     void update() override
     {
-        setEnabled(selection::presentation() && selection::presentation()->slides()->item(0) && !isActiveDocumentReadOnly());
+        setEnabled(selection::presentation() && selection::presentation()->slides()->item(0) && !isActiveDocumentReadOnly() && !isDisableByIdMso());
     }
 
 protected:

@@ -280,7 +280,7 @@ void KxGallerySlideLayoutCommand::update()
 {
     IKVynView *view = selection::view();
     setVisible(!showsMasters());
-    setEnabled(!isActiveDocumentReadOnly() && view && view->GetKind() != NotesPageView && !selection::slides().empty());
+    setEnabled(!isDisableByIdMso() && !isActiveDocumentReadOnly() && view && view->GetKind() != NotesPageView && !selection::slides().empty());
     static_cast<KLayoutThumbnailModel *>(dataSource())->follow();
 }
 

@@ -52,7 +52,7 @@ void KxVynListCommand::update()
         subCommand(i)->instantUpdate();
         offers = offers || subCommand(i)->isEnabled();
     }
-    setEnabled(offers);
+    setEnabled(offers && !isDisableByIdMso());
 }
 
 bool KxVynToolbarGroupCommand::canUpdate() const

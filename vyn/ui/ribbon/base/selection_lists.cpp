@@ -40,7 +40,7 @@ void KxVynFillEffectCommand::update()
 void KxArrangeCommand::update()
 {
     if (const KxMainWindow *window = KxApplication::currentMainWindow())
-        setEnabled(hasDocument(window) && !isActiveDocumentReadOnly());
+        setEnabled(hasDocument(window) && !isActiveDocumentReadOnly() && !isDisableByIdMso());
 }
 
 void KxMediaCommand::update()

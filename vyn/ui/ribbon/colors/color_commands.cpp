@@ -62,7 +62,7 @@ void KxVynColorCommand::update()
     if (text)
         KxColorCommand::update();
     else
-        setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly());
+        setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly() && !isDisableByIdMso());
     if (isEnabled() && !fitsSelection())
         setEnabled(false);
     updateColorIcon(lastColor().toQColor());

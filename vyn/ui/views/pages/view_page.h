@@ -28,6 +28,8 @@ public:
     virtual KxVynView *mainView() const = 0;
     /// Its panes that take keys, in the order of F6.
     QVector<QWidget *> focusStops() const;
+    /// The look of the program changed.
+    virtual void refreshAppearance() { }
     /// The core shows this page now, or another one. True: others may hear it too.
     virtual bool onCorePageActivated();
     virtual bool onCorePageDeactivated() { return true; }
