@@ -110,7 +110,7 @@ TEST(ReplaceFile, fullDiskLeavesEverythingAsItWas)
         refused += !rest.open(QIODevice::WriteOnly | QIODevice::Unbuffered) || rest.write(QByteArray(1000, 'r')) <= 0;
         while (rest.write(QByteArray(1000, 'r')) > 0) { }
     }
-    EXPECT_EQ(STG_E_MEDIUMFULL, writeWholeFile(target, "a few words"));
+    EXPECT_EQ(STG_E_MEDIUMFULL, writeWholeFile(target, QByteArray(12000, 'w'))) << "few enough to wait in a buffer";
     EXPECT_EQ("new", content(target));
 }
 

@@ -356,6 +356,7 @@ TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
         {
             if (event != OpenPassword || attempt)
                 return E_FAIL;
+            VariantClear(value); // it holds the hint
             value->vt = VT_BSTR;
             value->bstrVal = bstrFrom("secret");
             return S_OK;
