@@ -11,7 +11,7 @@ dpkg-deb -x "$out"/vyn_*.deb "$out/root"
 dpkg-deb -f "$out"/vyn_*.deb Depends | grep -q libqt5widgets5 || { echo "The package doesn't say what it needs"; exit 1; }
 if grep -rlF "$build" "$out/root" | head -n 3 | grep .; then echo "These files lead back to the build folder"; exit 1; fi
 deck=$(find "$samples" -name '*.pptx' -size -200k | sort | head -n 1)
-env -i PATH=/usr/bin:/bin HOME="$out/home" XDG_RUNTIME_DIR="$out/home/run" \
+env -i PATH=/usr/bin:/bin HOME="$out/home" XDG_RUNTIME_DIR="$out/home/run" LSAN_OPTIONS="${LSAN_OPTIONS-}" \
     "$out/root/usr/bin/vyn-thumbnailer" "$deck" "$out/preview.png" 256
 file=$(od -An -c -N4 "$out/preview.png")
 [ "$file" = " 211   P   N   G" ] || { echo "No preview of $deck"; exit 1; }
