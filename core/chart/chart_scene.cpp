@@ -402,7 +402,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     if (sign > 0) {
         QRectF place(0, 0, sign, sign);
         place.moveCenter(box.center() - along * (flat.width() - sign) / 2);
-        m_labelKeys.push_back({ &group, &series, point, place, sign * 0.8, m_now });
+        m_labelKeys.push_back({ &group, series.index, point, place, sign * 0.8, m_now });
     }
     words(upright, text, look, sign > 0 || (where == "r" && !turn) ? 'l' : where == "l" && !turn ? 'r' : 'c', 'c', turn, label.width ? Wraps : OneLine, paragraphs);
 }
@@ -645,8 +645,11 @@ Scene SceneBuilder::build()
         add(each.path, each.look);
     }
     for (const LabelKey &each : m_labelKeys) {
+        const std::vector<Series> &all = each.group->series;
+        const auto series = std::find_if(all.begin(), all.end(), [&each](const Series &known) { return known.index == each.series; });
         as(each.of);
-        key(*each.group, *each.series, each.point, each.box, each.width);
+        if (series != all.end())
+            key(*each.group, *series, each.point, each.box, each.width);
     }
     dataTable();
     legend();

@@ -103,7 +103,7 @@ private:
     std::vector<Behind> m_behindLabels; ///< drawn over all series
     struct LabelKey {
         const Group *group;
-        const Series *series;
+        int series; ///< its index: labels are laid out with copies
         int point;
         QRectF box;
         double width;
