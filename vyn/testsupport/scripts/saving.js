@@ -82,6 +82,21 @@ for (const name of ["pages.pdf", "text.txt", "pictures.png", "page.html"])
     again.SaveAs(arguments[0] + "/" + name);
 same(again.FullName, path, "name after exports");
 
+// Pages for browsers open as the slides that they show, with what the speaker says.
+again.Slides(1).NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text = "1 < 2 & 3\rthen";
+for (const [name, width, height] of [["wide.html", 960, 540], ["narrow.mht", 720, 540], ["tall.html", 540, 960]]) {
+    again.PageSetup.SetSlideDimensions(width, height, 0);
+    again.SaveCopyAs(arguments[0] + "/" + name);
+    const page = Application.Presentations.Open(arguments[0] + "/" + name, 0, 0, 0), picture = page.Slides(1).Shapes(1);
+    same([page.Slides.Count, page.Slides(1).Shapes.Count], [again.Slides.Count, 1], "slides of " + name);
+    const size = [page.PageSetup.SlideWidth, page.PageSetup.SlideHeight].map(Math.round);
+    same(Math.round(100 * size[0] / size[1]), Math.round(100 * width / height), "form of " + name);
+    same([picture.Left, picture.Top, picture.Width, picture.Height].map(Math.round), [0, 0, ...size], "picture of " + name);
+    same(picture.AlternativeText.includes("deep"), true, "words of " + name);
+    same(page.Slides(1).NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text, "1 < 2 & 3\rthen", "notes of " + name);
+    page.Close();
+}
+
 // Names alone mean files beside the presentation.
 again.Slides(1).Export(arguments[0] + "/beside.png", "PNG");
 const beside = again.Slides(1).Shapes.AddPicture("beside.png");
