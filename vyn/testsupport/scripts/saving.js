@@ -1,8 +1,4 @@
 // What scripts set is there again after saving and opening. Argument: a folder to write to.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
 const click = (deck, shape) => deck.Slides(1).Shapes(shape).ActionSettings(1);
 const words = deck => deck.Slides(1).Shapes(2).TextFrame.TextRange.Characters(2, 2).ActionSettings(1);
 let oval = "";

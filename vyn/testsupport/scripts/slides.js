@@ -1,16 +1,4 @@
 // Slides in ranges, sections and designs, and what belongs to them. Argument: a folder to write to.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
-function fails(action, what) {
-    try {
-        action();
-    } catch (error) {
-        return;
-    }
-    throw new Error("should have failed: " + what);
-}
 const names = deck => [...deck.Slides].map(slide => slide.Name).join("");
 function make(count) {
     const deck = Application.Presentations.Add(0);
