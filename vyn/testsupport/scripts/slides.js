@@ -281,4 +281,15 @@ place.SubAddress = "2";
 pages.Slides(2).MoveTo(3);
 same(place.SubAddress.split(",")[1], 3, "number of a linked slide that moved");
 
+// Footers lie where each design has them, also when the slide comes back to an earlier one
+const signed = make(2), low = signed.Slides(2), footers = [...low.CustomLayout.Shapes].filter(shape => /Footer|Number/.test(shape.Name));
+low.HeadersFooters.Footer.Visible = low.HeadersFooters.SlideNumber.Visible = true;
+const ends = () => [...low.Shapes].filter(shape => /Footer|Number/.test(shape.Name)).map(shape => Math.round(shape.Top));
+const old = low.Design, given = ends(), high = signed.Designs.Clone(old);
+[...high.SlideMaster.CustomLayouts].forEach(layout => [...layout.Shapes].filter(shape => /Footer|Number/.test(shape.Name)).forEach(shape => shape.Top = 7));
+low.Design = high;
+same([footers.length, ends()], "2,7,7", "footers in another design");
+low.Design = old;
+same(ends(), given, "footers in the old design again");
+
 print("slides, sections, designs: fine");
