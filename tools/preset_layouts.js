@@ -44,7 +44,9 @@ function write(made, words, size, color, bold, align, anchor) {
 
 function words(x, y, width, height, content, size = 16, options = {}) {
     const { color = text1, bold = false, align = left, anchor = top } = options;
-    return write(slide.Shapes.AddTextbox(1, x, y, width, height), content, size, color, bold, align, anchor);
+    const made = write(slide.Shapes.AddTextbox(1, x, y, width, height), content, size, color, bold, align, anchor);
+    [made.Top, made.Height] = [y, height]; // it had shrunk to one line
+    return made;
 }
 
 const more = t("Say in a sentence or two what matters here.");
