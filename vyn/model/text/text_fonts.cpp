@@ -97,11 +97,7 @@ void KVynTextFont::markFollowed()
 
 void KVynTextFont::copyTo(KTextFontBase *copy) const
 {
-    copy->SetProperty(m_bag.get());
-    copy->SetFontTable(m_fontTable);
-    copy->SetTheme(m_theme);
-    copy->SetStyleList(m_styles);
-    copy->SetGlobalLCID(m_language);
+    txPrepareFont(copy, m_bag.get(), m_styles, m_fontTable, m_theme, m_language);
     copy->Init(nullptr, m_frame);
     copy->SetGCPRange(m_range);
 }
