@@ -176,7 +176,7 @@ TEST(Equations, keepTheirFormWhenTheirRunsAreFormattedOneByOne)
     TextBox box;
     MathEditor editor(box.frame);
     TxBeanGCPRange place { 1, 0 };
-    drawing::TestStep step(*box.document);
+    TestStep step(*box.document);
     ASSERT_EQ(S_OK, editor.insert(place, QStringLiteral("v=1/n R^(2/3) √S")));
     const std::string before = box.shown().toStdString();
     const TextTarget all({ wholeText(box.frame) });

@@ -33,17 +33,6 @@ Blip shownPicture()
     return fill.type() == FillPicture ? fill.blip() : Blip();
 }
 
-/// The picture keeps its form and covers the page: what reaches over it is cut off.
-void cropToPage(Fill &picture)
-{
-    const QSizeF page = getSlideSizeF(selection::presentation()), natural = naturalSizeOf(picture);
-    if (page.isEmpty() || natural.isEmpty())
-        return;
-    const QSizeF all = natural.scaled(page, Qt::KeepAspectRatioByExpanding);
-    const double x = (1 - page.width() / all.width()) / 2, y = (1 - page.height() / all.height()) / 2;
-    picture.setSourceRectangle({ x, y, x, y });
-}
-
 /// As one undo step. How clear the old picture was, the new one is, too.
 void usePicture(const NamedText &name, const Blip &picture)
 {
@@ -57,7 +46,7 @@ void usePicture(const NamedText &name, const Blip &picture)
             Fill fill(FillPicture);
             fill.setStretched(true);
             fill.setBlip(picture);
-            cropToPage(fill);
+            cropToCover(fill, getSlideSizeF(selection::presentation()));
             if (opacity < 100)
                 Imp_Helper::_setTransparency(fill, opacity);
             return page.setFill(fill);
