@@ -37,7 +37,7 @@ QString shape(const List &list, const QString &text)
 struct TextBox {
     TextBox()
     {
-        drawing::TestStep step(*document);
+        TestStep step(*document);
         frame = document->add(drawing::ShapeRect, { 0, 0, 4e6, 2e6 })->makeTextFrame();
         const QString text = QStringLiteral("ab");
         frame->ensureTextStream()->InsertText(0, 0, reinterpret_cast<const WCHAR *>(text.utf16()), 2, nullptr, 0);
@@ -135,12 +135,12 @@ TEST(Equations, editsKeepThemWholeAndUndoBringsThemBack)
     MathEditor editor(box.frame);
     TxBeanGCPRange caret { 1, 0 };
     {
-        drawing::TestStep step(*box.document);
+        TestStep step(*box.document);
         EXPECT_EQ(S_OK, editor.insert(caret, QStringLiteral("x/y")));
     }
     EXPECT_EQ("a<f{x,y}>b", box.shown().toStdString());
     const auto type = [&](int at, const char *text) {
-        drawing::TestStep step(*box.document);
+        TestStep step(*box.document);
         const TxUserEdit byUser(box.frame->textstream());
         const QString typed = QString::fromUtf8(text);
         box.frame->textstream()->InsertText(at, 0, reinterpret_cast<const WCHAR *>(typed.utf16()), typed.size(), nullptr, 0);
@@ -186,7 +186,7 @@ TEST(Equations, buildUpAsTheyAreTyped)
     };
     for (const auto &c : cases) {
         TextBox box;
-        drawing::TestStep step(*box.document);
+        TestStep step(*box.document);
         MathEditor editor(box.frame);
         TxBeanGCPRange place { 2, 0 };
         ASSERT_EQ(S_OK, editor.insert(place, QString()));

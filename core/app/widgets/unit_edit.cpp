@@ -96,14 +96,7 @@ QString KUnitCtrl::textOf(double value) const
 {
     const Unit &unit = m_units.at(m_current);
     const double shown = KUnitDefine::getInstance()->Convert(value, m_units.first().name, unit.name);
-    QString text = locale().toString(shown, 'f', unit.decimals);
-    const QString point = locale().decimalPoint();
-    if (text.contains(point)) {
-        while (text.endsWith(QLatin1Char('0')))
-            text.chop(1);
-        if (text.endsWith(point))
-            text.chop(point.size());
-    }
+    const QString text = shortNumber(locale().toString(shown, 'f', unit.decimals), locale());
     return m_labelHidden ? text : text + QLatin1Char(' ') + unit.name;
 }
 

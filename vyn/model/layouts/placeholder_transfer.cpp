@@ -179,7 +179,7 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
         return E_INVALIDARG;
     removeEmptyPlaceholders(slide);
     // What stays without a placeholder is to stay where it was.
-    fixInheritedPlaceholderPositions(slide);
+    const PlaceholderShapes fixed = fixInheritedPlaceholderPositions(slide);
     PlaceholderShapes offered, matched;
     collectContentPlaceholders(slide, left);
     collectContentPlaceholders(layout, offered);
@@ -188,6 +188,10 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
         return hr;
     matchShapesToPlaceholders(offered, matched, left, true);
     insertPlaceholderCopies(slide, offered);
+    for (VynIndividualShape *shape : fixed) {
+        if (isHeaderFooterType(shape->placeholderType()) && shape->follow())
+            shape->removeTransform2D();
+    }
     return hr;
 }
 
