@@ -1,6 +1,8 @@
 #include "core/app/gallery/color_combo.h"
 #include "core/app/gallery/gradient_stops.h"
 #include "core/app/widgets/widgets.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/text_table.h"
 
 #include <gtest/gtest.h>
 
@@ -162,6 +164,14 @@ TEST(Widgets, lengthsKeepTheirUnit)
         Q_EMIT field.editingFinished();
         EXPECT_NEAR(c.points, field.value(), 0.01) << c.typed;
     }
+    TextTable chinese(zrt::dirs::resources() + "/mui/zh_CN/texts.txt");
+    QCoreApplication::installTranslator(&chinese);
+    field.lineEdit()->setText(QStringLiteral("5.08厘米"));
+    field.lineEdit()->setModified(true);
+    Q_EMIT field.editingFinished();
+    EXPECT_EQ(QStringLiteral("5.08 厘米"), field.lineEdit()->text());
+    EXPECT_NEAR(144, field.value(), 0.01);
+    QCoreApplication::removeTranslator(&chinese);
 }
 
 TEST(Widgets, anEmptyNumberHasNoUnitAndComesBackWithIt)
