@@ -115,7 +115,8 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         return;
     QRectF place = room->rect();
     if (content->isPicture() || content->hasMedia() || content->isOleObjectShape())
-        place = fitted(content->extents(), place, content->isPicture() && !content->hasMedia() && !content->isOleObjectShape());
+        place = fitted(content->extents(), place,
+            content->isVideoShape() || (content->isPicture() && !content->hasMedia() && !content->isOleObjectShape()));
     else if (content->hasTable())
         place.setHeight(content->extents().height()); // its rows know best
     content->setOffset(place.topLeft());
