@@ -106,7 +106,10 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         EXPECT_NE(std::string::npos, error.find(c.part)) << c.source << " said " << error;
     }
     EXPECT_EQ("caught\n", run("try { Application.Nothing } catch (e) { print('caught') }"));
-    EXPECT_EQ("Error: Application has no member “Nothing”\n", run("try { Application.Nothing() } catch (e) { print(e) }"));
+    EXPECT_EQ("Error: Application has no member “Nothing”\nApplication has no member “Nothing” Error true\n",
+        run("function f() { try { Application.Nothing() } catch (größe) { print(größe); throw größe } }\n"
+            "try { f() }\ncatch(e)\n{ print(e.message, e.name, e instanceof Error) }"));
+    EXPECT_NE(std::string::npos, run("\ntry { Application.Nothing() } catch (e) { throw e }").find("script.js:2: Application has no member “Nothing”"));
 }
 
 TEST_F(Scripts, haveNothingBeyondTheObjects)
