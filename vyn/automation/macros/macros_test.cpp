@@ -7,6 +7,7 @@
 #include "vyn/automation/macros/macro_security.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/presentation/script_application.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
@@ -126,6 +127,8 @@ TEST_F(Macros, saveIntoTheFileOnlyWhereItHoldsThem)
     ASSERT_EQ(S_OK, store.write(places.first(), text));
     program.shell.answer = AnswerNo;
     program.shell.chosen = program.file("talk.pptm");
+    while (savedTypes().at(size_t(program.shell.kind - 1))->format != FormatPptm)
+        ++program.shell.kind;
     EXPECT_EQ(S_OK, saveByUser(presentation));
     OpenFreePresentationFileHelper file;
     ASSERT_EQ(S_OK, file.read(program.file("talk.pptm"), nullptr));

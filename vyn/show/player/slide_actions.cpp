@@ -44,6 +44,26 @@ static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
     return sound;
 }
 
+/// False when nothing happens.
+static bool readAction(IKActionSettingImpl *record, SlideAction *action)
+{
+    action->kind = qMax(0, record->GetAction());
+    action->sound = soundOf(record);
+    if (action->kind == SlideAction::Nothing && action->sound.kind == KEzuSoundEffect::None)
+        return false;
+    zbase::tv_stdptr<IKHyperlink> link;
+    if (SUCCEEDED(record->GetHyperlink(link.put())) && link) {
+        action->address = toQString(link->GetAddress());
+        action->slide = toQString(link->GetSubAddress());
+        action->tip = toQString(link->GetScreenTip());
+    }
+    if (action->kind == SlideAction::RunProgram || action->kind == SlideAction::RunMacro)
+        action->address = toQString(record->GetRun());
+    action->show = toQString(record->GetSlideShowName());
+    action->returns = record->GetShowAndReturn();
+    return true;
+}
+
 static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAction> &found)
 {
     if (shape->isHidden())
@@ -58,23 +78,12 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
         const auto record = action.record();
         if (!record)
             continue;
-        SlideAction made { placeOfShape(shape), qMax(0, record->GetAction()) };
+        SlideAction made { placeOfShape(shape) };
         made.event = event;
-        made.sound = soundOf(record.get());
         made.shape = shape->id();
         made.pagesAbove = pagesAbove;
-        if (made.kind == SlideAction::Nothing && made.sound.kind == KEzuSoundEffect::None)
-            continue;
-        if (const auto link = action.link()) {
-            made.address = toQString(link->GetAddress());
-            made.slide = toQString(link->GetSubAddress());
-            made.tip = toQString(link->GetScreenTip());
-        }
-        if (made.kind == SlideAction::RunProgram || made.kind == SlideAction::RunMacro)
-            made.address = toQString(record->GetRun());
-        made.show = toQString(record->GetSlideShowName());
-        made.returns = record->GetShowAndReturn();
-        found.push_back(made);
+        if (readAction(record.get(), &made))
+            found.push_back(made);
     }
 }
 
@@ -120,8 +129,23 @@ std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generato
 {
     std::vector<SlideAction> found;
     const QRectF page(QPointF(), getSlideSizeF(slide->getPresentation()));
-    for (const SlideTextLink &link : generator->links(slide, page))
-        found.push_back({ link.rect, SlideAction::OpenLink, link.address, link.place });
+    for (const SlideTextLink &link : generator->links(slide, page)) {
+        for (const auto event : { SlideAction::OnClick, SlideAction::OnHover }) {
+            zbase::tv_stdptr<IKActionSettingImpl> record;
+            SlideAction made { link.rect };
+            made.event = event;
+            const bool isAction = SUCCEEDED(link.actions->GetItem(event, record.put())) && record && readAction(record.get(), &made);
+            // Words that lead to a slide are links, however they say it.
+            if (event == SlideAction::OnClick && made.kind <= SlideAction::LastSlide && !(link.address + link.place).isEmpty()) {
+                made.kind = SlideAction::OpenLink;
+                made.address = link.address;
+                made.slide = link.place;
+                found.push_back(made);
+            } else if (isAction) {
+                found.push_back(made);
+            }
+        }
+    }
     ISlideBase *layer = slide;
     for (int pagesAbove = 0; layer; ++pagesAbove) {
         VynShapeTree *tree = layer->getShapeTree();

@@ -25,12 +25,13 @@ template <class Visit> static void visitLinksIn(drawing::AbstractShape *shape, d
             break;
         end = range.start + range.length;
         auto *slideFont = dynamic_cast<KVynTextFont *>(font.get());
-        if (const auto link = slideFont ? slideFont->link() : nullptr)
-            visit(shape, frame, range, slideFont, link.get());
+        const auto actions = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(slideFont ? slideFont->GetHyperlink() : 0));
+        if (actions)
+            visit(shape, frame, range, slideFont, actions.get());
     }
 }
 
-/// visit: (AbstractShape *, AbstractTextFrame *, const TxBeanGCPRange &, KVynTextFont *, IKHyperlink *). Also in groups
+/// visit: (AbstractShape *, AbstractTextFrame *, const TxBeanGCPRange &, KVynTextFont *, IKActionSettingsImpl *). Also in groups
 /// and the cells of tables, but not where nothing is shown.
 template <class Visit> static void visitLinks(drawing::AbstractShape *shape, Visit &&visit)
 {
@@ -51,14 +52,15 @@ std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *vi
     std::vector<SlideTextLink> found;
     const AbstractVisual *page = slide->getSlideLayer()->getVisual(view);
     VynShapeTree *tree = slide->getShapeTree();
-    const auto add = [&](drawing::AbstractShape *, drawing::AbstractTextFrame *text, const TxBeanGCPRange &range, KVynTextFont *, IKHyperlink *link) {
+    const auto add = [&](drawing::AbstractShape *, drawing::AbstractTextFrame *text, const TxBeanGCPRange &range, KVynTextFont *font, IKActionSettingsImpl *actions) {
         auto *visual = dynamic_cast<drawing::AbstractTextframeVisual *>(text->getVisual(view));
         RECT rect;
         if (!visual || FAILED(visual->getTxtRangeRect(&range, true, &rect, 0, false)))
             return;
         const QRectF own(rect.left, rect.top, rect.width(), rect.height());
-        found.push_back({ visual->calcTransFromCurrent2AncestorVisual(page).mapRect(own), toQString(link->GetAddress()),
-            toQString(link->GetSubAddress()) });
+        const auto link = font->link();
+        found.push_back({ visual->calcTransFromCurrent2AncestorVisual(page).mapRect(own), link ? toQString(link->GetAddress()) : QString(),
+            link ? toQString(link->GetSubAddress()) : QString(), actions });
     };
     for (int i = 0; page && tree && i < tree->childCount(); ++i)
         visitLinks(tree->childAt(i), add);
@@ -67,8 +69,9 @@ std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *vi
 
 void markFollowed(ISlideBase *slide, const QString &address, const QString &place)
 {
-    const auto mark = [&](drawing::AbstractShape *shape, drawing::AbstractTextFrame *, const TxBeanGCPRange &, KVynTextFont *font, IKHyperlink *link) {
-        if (toQString(link->GetAddress()) != address || toQString(link->GetSubAddress()) != place)
+    const auto mark = [&](drawing::AbstractShape *shape, drawing::AbstractTextFrame *, const TxBeanGCPRange &, KVynTextFont *font, IKActionSettingsImpl *) {
+        const auto link = font->link();
+        if (!link || toQString(link->GetAddress()) != address || toQString(link->GetSubAddress()) != place)
             return;
         font->markFollowed();
         shape->OnThemeChange();

@@ -1,4 +1,7 @@
 #pragma once
+#include "core/base/ptr.h"
+#include "vyn/model/records/action_settings.h"
+
 #include <QRectF>
 #include <QString>
 
@@ -7,11 +10,12 @@
 class AbstractContext;
 struct ISlideBase;
 
-/// Words of a slide that lead somewhere.
+/// Words of a slide that lead somewhere, or do something in a show.
 struct SlideTextLink {
     QRectF rect; ///< twips of the slide
     QString address; ///< empty for places in the presentation
     QString place; ///< such as "257,3,Title" or "-1,-1,NEXT"
+    zbase::tv_stdptr<IKActionSettingsImpl> actions {}; ///< all that they do
 };
 
 /// Makes the visuals of texts with links in that view, and only those.

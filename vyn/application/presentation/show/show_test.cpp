@@ -6,11 +6,13 @@
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_target.h"
 #include "vyn/animation/timing/rehearsed_clicks.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/show/player_parameters.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/records/action_settings.h"
@@ -282,6 +284,28 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
     press("N");
     EXPECT_EQ(shown(), 1);
     EXPECT_EQ(clickOn(3), 2);
+}
+
+TEST_F(ShowTest, wordsDoWhatShapesDo)
+{
+    {
+        KTransToolGuard step(&presentation->undo(), u"words");
+        drawing::AbstractShape *shape = slide(1)->getShapeTree()->childAt(0);
+        shape->setOffset({});
+        shape->setExtents(getSlideSizeF(presentation->coreDocument()) * EmuPerTwip);
+        const QString letters(2000, QLatin1Char('M')); // wherever people click
+        shape->textFrame()->ensureTextStream()->InsertText(0, 0, wstr(letters), letters.size(), nullptr, 0);
+        tv_stdptr<vynoldapi::ActionSettings> settings;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        createActionSettings(static_cast<vynoldapi::_Presentation *>(presentation), TextTarget({ wholeText(shape->textFrame()) }), settings.put());
+        ASSERT_EQ(S_OK, settings->Item(IKActionSettingsImpl::MouseClick, click.put()));
+        ASSERT_EQ(S_OK, click->put_Action(SlideAction::EndShow));
+        step.done = 1;
+    }
+    start();
+    EXPECT_EQ(shown(), 1);
+    view->GetViewEvent()->OnMouse(MouseClick, 0, 0, 160, 90);
+    EXPECT_EQ(shown(), 0);
 }
 
 TEST_F(ShowTest, leavesNothingBehind)
