@@ -44,24 +44,47 @@ static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
     return sound;
 }
 
-/// False when nothing happens.
-static bool readAction(IKActionSettingImpl *record, SlideAction *action)
+/// Nothing when the record says nothing.
+static SlideAction actionOf(IKActionSettingImpl *record)
 {
-    action->kind = qMax(0, record->GetAction());
-    action->sound = soundOf(record);
-    if (action->kind == SlideAction::Nothing && action->sound.kind == KEzuSoundEffect::None)
-        return false;
+    SlideAction made;
+    made.kind = qMax(0, record->GetAction());
+    made.sound = soundOf(record);
     zbase::tv_stdptr<IKHyperlink> link;
     if (SUCCEEDED(record->GetHyperlink(link.put())) && link) {
-        action->address = toQString(link->GetAddress());
-        action->slide = toQString(link->GetSubAddress());
-        action->tip = toQString(link->GetScreenTip());
+        made.address = toQString(link->GetAddress());
+        made.slide = toQString(link->GetSubAddress());
+        made.tip = toQString(link->GetScreenTip());
     }
-    if (action->kind == SlideAction::RunProgram || action->kind == SlideAction::RunMacro)
-        action->address = toQString(record->GetRun());
-    action->show = toQString(record->GetSlideShowName());
-    action->returns = record->GetShowAndReturn();
-    return true;
+    if (made.kind == SlideAction::RunProgram || made.kind == SlideAction::RunMacro)
+        made.address = toQString(record->GetRun());
+    made.show = toQString(record->GetSlideShowName());
+    made.returns = record->GetShowAndReturn();
+    return made;
+}
+
+static bool doesSomething(const SlideAction &action)
+{
+    return action.kind != SlideAction::Nothing || action.sound.kind != KEzuSoundEffect::None;
+}
+
+static void addWords(const SlideTextActions &words, int pagesAbove, std::vector<SlideAction> &found)
+{
+    for (const auto event : { SlideAction::OnClick, SlideAction::OnHover }) {
+        zbase::tv_stdptr<IKActionSettingImpl> record;
+        if (FAILED(words.actions->GetItem(event, record.put())) || !record)
+            continue;
+        SlideAction made = actionOf(record.get());
+        made.place = words.rect;
+        made.event = event;
+        made.textOf = words.shape;
+        made.paragraph = words.paragraph;
+        made.pagesAbove = pagesAbove;
+        if (made.kind == SlideAction::Nothing && !(made.address + made.slide).isEmpty())
+            made.kind = SlideAction::OpenLink;
+        if (doesSomething(made))
+            found.push_back(made);
+    }
 }
 
 static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAction> &found)
@@ -78,11 +101,12 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
         const auto record = action.record();
         if (!record)
             continue;
-        SlideAction made { placeOfShape(shape) };
+        SlideAction made = actionOf(record.get());
+        made.place = placeOfShape(shape);
         made.event = event;
         made.shape = shape->id();
         made.pagesAbove = pagesAbove;
-        if (readAction(record.get(), &made))
+        if (doesSomething(made))
             found.push_back(made);
     }
 }
@@ -129,25 +153,13 @@ std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generato
 {
     std::vector<SlideAction> found;
     const QRectF page(QPointF(), getSlideSizeF(slide->getPresentation()));
-    for (const SlideTextLink &link : generator->links(slide, page)) {
-        for (const auto event : { SlideAction::OnClick, SlideAction::OnHover }) {
-            zbase::tv_stdptr<IKActionSettingImpl> record;
-            SlideAction made { link.rect };
-            made.event = event;
-            const bool isAction = SUCCEEDED(link.actions->GetItem(event, record.put())) && record && readAction(record.get(), &made);
-            // Words that lead to a slide are links, however they say it.
-            if (event == SlideAction::OnClick && made.kind <= SlideAction::LastSlide && !(link.address + link.place).isEmpty()) {
-                made.kind = SlideAction::OpenLink;
-                made.address = link.address;
-                made.slide = link.place;
-                found.push_back(made);
-            } else if (isAction) {
-                found.push_back(made);
-            }
-        }
-    }
     ISlideBase *layer = slide;
     for (int pagesAbove = 0; layer; ++pagesAbove) {
+        // Words lie over their shape.
+        generator->withVisual(layer, page, [&](AbstractVisual *) {
+            for (const SlideTextActions &words : slideTextActions(layer, generator->context()))
+                addWords(words, pagesAbove, found);
+        });
         VynShapeTree *tree = layer->getShapeTree();
         for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i)
             addActions(tree->childAt(i), pagesAbove, found);

@@ -11,6 +11,7 @@
 #include "core/text/text_view_hit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/table_selection.h"
+#include "vyn/tables/styles/table_properties.h"
 #include "vyn/tables/view/table_painter.h"
 
 #include <cmath>
@@ -27,10 +28,12 @@ TableGraphic *TableVisual::table() const
 // -------------------------------------------------------------------------------------------------------------- layout
 
 /// How high a cell has to be for its text at that width; 0 when the text doesn't ask.
-static int neededHeight(CellModel *cell, AbstractContext *context, int width)
+static int neededHeight(CellModel *cell, AbstractContext *context, int width, const void *style)
 {
     VynObjTableTextFrame *frame = cell->textFrame();
     auto *text = frame ? dynamic_cast<AbstractTextframeVisual *>(frame->getVisual(context)) : nullptr;
+    if (text && static_cast<CellVisual *>(text->getSupVisual())->setTextStyle(style))
+        text->updateGeometry(text->geometry()); // lays it out anew
     if (!text || text->verticalType() != drawing::TextVerticalType::Horizontal)
         return 0;
     text->setGeometry(QRectF(0, 0, width, text->geometry().height()));
@@ -51,6 +54,7 @@ void TableVisual::makeSureToFitText() const
         rows.push_back(int(std::lround(double(position) / EmuPerTwip)));
     table->setLayout(rows);
     const std::vector<int> columns = table->columnPositions();
+    const TableProperties looks(table);
     // From above, so that a merged cell only adds what the rows that it covers still lack.
     for (int row = 0; row < table->getRowCount(); ++row) {
         int missing = 0;
@@ -59,7 +63,7 @@ void TableVisual::makeSureToFitText() const
             if (area.endRow != row + 1 || area.firstCol != column)
                 continue;
             const int width = columns[size_t(area.endCol)] - columns[size_t(area.firstCol)];
-            const int needed = neededHeight(table->slot(area.firstRow, area.firstCol), getContext(), width);
+            const int needed = neededHeight(table->slot(area.firstRow, area.firstCol), getContext(), width, looks.textStyle(area.firstRow, area.firstCol));
             missing = std::max(missing, needed - (rows[size_t(row) + 1] - rows[size_t(area.firstRow)]));
         }
         for (size_t i = size_t(row) + 1; missing > 0 && i < rows.size(); ++i)
