@@ -2,6 +2,7 @@
 #include "core/maths/math_editor.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 
 #include <gtest/gtest.h>
 
@@ -168,6 +169,37 @@ TEST(Equations, editsKeepThemWholeAndUndoBringsThemBack)
     while (box.document->tool->GetUndoCount() > 1)
         box.document->tool->Undo(0, 1);
     EXPECT_EQ("ab", box.shown().toStdString());
+}
+
+TEST(Equations, keepTheirFormWhenTheirRunsAreFormattedOneByOne)
+{
+    TextBox box;
+    MathEditor editor(box.frame);
+    TxBeanGCPRange place { 1, 0 };
+    TestStep step(*box.document);
+    ASSERT_EQ(S_OK, editor.insert(place, QStringLiteral("v=1/n R^(2/3) √S")));
+    const std::string before = box.shown().toStdString();
+    const TextTarget all({ wholeText(box.frame) });
+    const auto sizes = [&] {
+        std::vector<int> sizes;
+        all.readRuns([&](IKTextFont *font, const TextPiece &run) {
+            int size = 0;
+            font->GetSize(&size);
+            sizes.insert(sizes.end(), size_t(run.length()), size);
+            return S_OK;
+        });
+        return sizes;
+    };
+    // Each run gets another size, and none takes that of its neighbour.
+    std::vector<int> given;
+    all.changeRuns([&](IKTextFont *font, const TextPiece &run) {
+        const int size = 200 + 20 * int(given.size());
+        given.insert(given.end(), size_t(run.length()), size);
+        return font->SetSize(size);
+    });
+    EXPECT_EQ(before, box.shown().toStdString());
+    given.resize(sizes().size());
+    EXPECT_EQ(given, sizes());
 }
 
 TEST(Equations, buildUpAsTheyAreTyped)

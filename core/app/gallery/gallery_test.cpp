@@ -203,6 +203,22 @@ TEST(Widgets, aNumberTypedBeyondTheRangeBecomesTheNearestOne)
     EXPECT_EQ(59, box.value());
 }
 
+TEST(Widgets, aNumberTypedOverItsUnitCounts)
+{
+    KDoubleSpinBoxBase box;
+    box.setSuffix(" cm");
+    box.setValue(12.5);
+    double edited = 0;
+    QObject::connect(&box, &KDoubleSpinBoxBase::valueEdited, [&](double value) { edited = value; });
+    box.lineEdit()->selectAll(); // as a triple click does
+    for (const int code : { Qt::Key_7, Qt::Key_Return }) {
+        QKeyEvent key(QEvent::KeyPress, code, Qt::NoModifier, code == Qt::Key_Return ? QString() : QString(QChar(code)));
+        QCoreApplication::sendEvent(&box, &key);
+    }
+    EXPECT_EQ(7, edited);
+    EXPECT_EQ("7 cm", box.text());
+}
+
 TEST(GalleryView, aChoiceClosesThePopupAroundIt)
 {
     KGalleryAbstractModel model(nullptr, nullptr);

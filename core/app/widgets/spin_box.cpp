@@ -22,6 +22,8 @@ KDoubleSpinBoxBase::KDoubleSpinBoxBase(QWidget *parent)
     // Only finished input changes the document.
     setKeyboardTracking(false);
     connect(this, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, &KDoubleSpinBoxBase::restore);
+    // Where the unit was overwritten, too, the validator puts it back, and the field forgets that somebody typed.
+    connect(lineEdit(), &QLineEdit::textEdited, this, [this] { lineEdit()->setModified(true); });
 }
 
 bool KDoubleSpinBoxBase::isFocused() const

@@ -14,9 +14,14 @@ using zbase::tv_stdptr;
 
 // ------------------------------------------------------------------------------------------------------------- actions
 
+tv_stdptr<IKActionSettingsImpl> KVynTextFont::actions()
+{
+    return zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(GetHyperlink()));
+}
+
 tv_stdptr<IKActionSettingImpl> KVynTextFont::action(int kind)
 {
-    const auto settings = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(GetHyperlink()));
+    const auto settings = actions();
     tv_stdptr<IKActionSettingImpl> answer;
     if (settings)
         settings->GetItem(kind, answer.put());

@@ -184,7 +184,7 @@ private:
         const int linked = m_old.address.isEmpty() && m_old.jump == LinkValue::ToAddress ? idIn(m_old.place) : 0;
         for (int i = 0; presentation->slides()->item(i); ++i) {
             const QString place = placeOfSlide(presentation, i);
-            add(slides, slideCaption(presentation, i, ""), SlidePlace, place, linked && linked == idIn(place));
+            add(slides, slideCaption(presentation, i), SlidePlace, place, linked && linked == idIn(place));
         }
         const QStringList shows = customShowNames(presentation);
         QTreeWidgetItem *custom = shows.isEmpty() ? nullptr : addNode(nullptr, tr("Custom Show"), ShowGroup, {}, nullptr);
