@@ -591,7 +591,8 @@ void ShapeVisual::onModelChanged(AbstractModel *model, unsigned hint)
     if (!(hint & matters))
         return;
     for (AbstractVisual *child : existingSubVisuals()) {
-        if (child->getModel()->getModelType() == ModelType::TextFrame)
+        const int type = child->getModel()->getModelType();
+        if (type == ModelType::TextFrame || (type == ModelType::Table && hint & ChangeHint::Theme))
             child->onModelChanged(child->getModel(), hint);
     }
 }

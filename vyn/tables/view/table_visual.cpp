@@ -29,15 +29,23 @@ TableGraphic *TableVisual::table() const
 /// How high a cell has to be for its text at that width; 0 when the text doesn't ask.
 static int neededHeight(CellModel *cell, AbstractContext *context, int width)
 {
+    if (const int known = cell->knownHeight(width); known >= 0)
+        return known;
     VynObjTableTextFrame *frame = cell->textFrame();
     auto *text = frame ? dynamic_cast<AbstractTextframeVisual *>(frame->getVisual(context)) : nullptr;
-    if (!text || text->verticalType() != drawing::TextVerticalType::Horizontal)
+    if (!text)
         return 0;
-    text->setGeometry(QRectF(0, 0, width, text->geometry().height()));
-    ZavRenderCache *lines = text->viewHit() ? text->viewHit()->upToDateCache() : nullptr;
-    const QMargins inset = text->textInset();
-    return lines ? int(std::ceil(lines->height() + double(inset.top() + inset.bottom()) / EmuPerTwip))
-                 : 0;
+    int height = 0;
+    if (text->verticalType() == drawing::TextVerticalType::Horizontal) {
+        text->setGeometry(QRectF(0, 0, width, text->geometry().height()));
+        const ZavRenderCache *lines = text->viewHit() ? text->viewHit()->upToDateCache() : nullptr;
+        const QMargins inset = text->textInset();
+        if (lines)
+            height = int(std::ceil(lines->height() + double(inset.top() + inset.bottom()) / EmuPerTwip));
+    }
+    cell->setKnownHeight(width, height);
+    cell->getVisual(context)->markGeometryDirty(); // the cell may be higher than its text
+    return height;
 }
 
 void TableVisual::makeSureToFitText() const
@@ -46,6 +54,7 @@ void TableVisual::makeSureToFitText() const
     if (!table->needAutoFit() || m_layingOut)
         return;
     m_layingOut = true;
+    const std::vector<int> oldRows = table->rowPositions(), oldColumns = table->columnPositions();
     std::vector<int> rows;
     for (const int position : table->rowBorders())
         rows.push_back(int(std::lround(double(position) / EmuPerTwip)));
@@ -66,9 +75,11 @@ void TableVisual::makeSureToFitText() const
             rows[i] += missing;
     }
     table->setLayout(rows);
-    for (const AbstractModel *cell : table->children()) {
-        for (const AbstractModel::ViewVisual &view : cell->visuals())
-            view.visual->markGeometryDirty();
+    if (rows != oldRows || columns != oldColumns) {
+        for (const AbstractModel *cell : table->children()) {
+            for (const AbstractModel::ViewVisual &view : cell->visuals())
+                view.visual->markGeometryDirty();
+        }
     }
     m_layingOut = false;
     // The frame shows the size of its table also before anybody changes it.
@@ -109,12 +120,30 @@ void TableVisual::updateChildGeometry(AbstractVisual *child)
         child->setGeometry(cellRect(table()->area(row, column)));
 }
 
+/// Styles, the theme and the place in the grid change how all cells write.
+void TableVisual::forgetTexts(unsigned hint)
+{
+    for (AbstractModel *child : table()->children()) {
+        auto *cell = static_cast<CellModel *>(child);
+        cell->forgetHeight();
+        VynObjTableTextFrame *text = cell->textFrame();
+        for (size_t i = 0; text && i < text->visuals().size(); ++i) {
+            if (text->visuals()[i].context == getContext())
+                text->visuals()[i].visual->onModelChanged(text, hint);
+        }
+    }
+}
+
 void TableVisual::onModelChanged(AbstractModel *model, unsigned hint)
 {
-    constexpr unsigned Shape = ChangeHint::Everything & ~(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects);
-    if (hint & (Shape | ChangeHint::Text | ChangeHint::Theme))
+    // A cell tells of its text alone. Then the new layout moves what has to, which mostly is nothing.
+    constexpr unsigned Looks = ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects, Selection = ChangeHint::Structure;
+    const bool isWhole = hint & (ChangeHint::Everything | ChangeHint::Theme) & ~(Looks | Selection);
+    if (isWhole || hint & ChangeHint::Text)
         table()->markNeedAutoFit();
-    DefaultVisual::onModelChanged(model, hint);
+    if (isWhole)
+        forgetTexts(hint);
+    DefaultVisual::onModelChanged(model, isWhole ? hint : hint & ~Selection);
 }
 
 void CellVisual::updateChildGeometry(AbstractVisual *child)

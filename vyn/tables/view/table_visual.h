@@ -45,6 +45,7 @@ private:
     drawing::EffectListFeather effects(drawing::IThemeAgent *theme) const;
     drawing::EffectSource effectSource() const;
     void makeSureToFitText() const;
+    void forgetTexts(unsigned hint);
     bool hitTestForBorder(const QPointF &point, ZavHitTest &hit);
     bool hitTestForSelect(const QPointF &point, ZavHitTest &hit);
     ZavHitTest hitOf(int code, int row, int column);
