@@ -75,13 +75,14 @@ void TableVisual::makeSureToFitText() const
             rows[i] += missing;
     }
     table->setLayout(rows);
+    m_layingOut = false;
     if (rows != oldRows || columns != oldColumns) {
-        for (const AbstractModel *cell : table->children()) {
-            for (const AbstractModel::ViewVisual &view : cell->visuals())
-                view.visual->markGeometryDirty();
+        for (const AbstractModel::ViewVisual &view : table->visuals()) {
+            view.visual->markGeometryDirty();
+            if (!oldRows.empty())
+                view.visual->markRedrawDirty(RedrawGeometry);
         }
     }
-    m_layingOut = false;
     // The frame shows the size of its table also before anybody changes it.
     AbstractVisual *frame = getSupVisual();
     const QRectF now = frame ? frame->geometry() : QRectF();
@@ -136,11 +137,13 @@ void TableVisual::forgetTexts(unsigned hint)
 
 void TableVisual::onModelChanged(AbstractModel *model, unsigned hint)
 {
-    // A cell tells of its text alone. Then the new layout moves what has to, which mostly is nothing.
     constexpr unsigned Looks = ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects, Selection = ChangeHint::Structure;
     const bool isWhole = hint & (ChangeHint::Everything | ChangeHint::Theme) & ~(Looks | Selection);
     if (isWhole || hint & ChangeHint::Text)
         table()->markNeedAutoFit();
+    // A cell told of its text. It repaints itself, and the new layout moves what has to, which mostly is nothing.
+    if (hint == ChangeHint::Text && !hasEffects())
+        return;
     if (isWhole)
         forgetTexts(hint);
     DefaultVisual::onModelChanged(model, isWhole ? hint : hint & ~Selection);
@@ -173,6 +176,12 @@ drawing::EffectListFeather TableVisual::effects(drawing::IThemeAgent *theme) con
     if (!style->effects.isNull() || !reference.index())
         return { style->effects, colors };
     return { theme->effectAt(int(reference.index())), colors.withPhColor(reference.color()) };
+}
+
+bool TableVisual::hasEffects() const
+{
+    drawing::IThemeAgent *theme = themeOf(this);
+    return theme && effects(theme).hasVisibleEffect();
 }
 
 drawing::EffectSource TableVisual::effectSource() const
@@ -305,16 +314,21 @@ bool TableVisual::hitTestForBorder(const QPointF &point, ZavHitTest &hit)
         return false;
     const std::vector<int> &rows = table->rowPositions(), &columns = table->columnPositions();
     const int row = findRow(qBound(0.0, point.y(), box.bottom())), column = findCol(qBound(0.0, point.x(), box.right()));
+    // Small cells keep most of their room for clicks into their text.
+    const auto zoneIn = [&](const std::vector<int> &lines, int place) {
+        return box.contains(point) ? std::min(zone, (lines[size_t(place) + 1] - lines[size_t(place)]) / 4.0) : zone;
+    };
+    const double across = zoneIn(columns, column), down = zoneIn(rows, row);
     for (size_t i = 0; i < columns.size(); ++i) {
         const bool hidden = i > 0 && table->getIdxOfCell(row, int(i)) == table->getIdxOfCell(row, int(i) - 1);
-        if (std::abs(table->shownX(columns[i]) - point.x()) < zone && !hidden) {
+        if (std::abs(table->shownX(columns[i]) - point.x()) < across && !hidden) {
             hit = hitOf(HitTableVertBorder, row, int(i));
             return true;
         }
     }
     for (size_t i = 0; i < rows.size(); ++i) {
         const bool hidden = i > 0 && table->getIdxOfCell(int(i), column) == table->getIdxOfCell(int(i) - 1, column);
-        if (std::abs(rows[i] - point.y()) < zone && !hidden) {
+        if (std::abs(rows[i] - point.y()) < down && !hidden) {
             hit = hitOf(HitTableHoriBorder, int(i), column);
             return true;
         }
