@@ -591,8 +591,7 @@ void ShapeVisual::onModelChanged(AbstractModel *model, unsigned hint)
     if (!(hint & matters))
         return;
     for (AbstractVisual *child : existingSubVisuals()) {
-        const int type = child->getModel()->getModelType();
-        if (type == ModelType::TextFrame || (type == ModelType::Table && hint & ChangeHint::Theme))
+        if (child->getModel()->getModelType() == ModelType::TextFrame)
             child->onModelChanged(child->getModel(), hint);
     }
 }

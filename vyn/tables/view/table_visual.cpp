@@ -121,32 +121,17 @@ void TableVisual::updateChildGeometry(AbstractVisual *child)
         child->setGeometry(cellRect(table()->area(row, column)));
 }
 
-/// Styles, the theme and the place in the grid change how all cells write.
-void TableVisual::forgetTexts(unsigned hint)
-{
-    for (AbstractModel *child : table()->children()) {
-        auto *cell = static_cast<CellModel *>(child);
-        cell->forgetHeight();
-        VynObjTableTextFrame *text = cell->textFrame();
-        for (size_t i = 0; text && i < text->visuals().size(); ++i) {
-            if (text->visuals()[i].context == getContext())
-                text->visuals()[i].visual->onModelChanged(text, hint);
-        }
-    }
-}
-
 void TableVisual::onModelChanged(AbstractModel *model, unsigned hint)
 {
-    constexpr unsigned Looks = ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects, Selection = ChangeHint::Structure;
-    const bool isWhole = hint & (ChangeHint::Everything | ChangeHint::Theme) & ~(Looks | Selection);
-    if (isWhole || hint & ChangeHint::Text)
-        table()->markNeedAutoFit();
     // A cell told of its text. It repaints itself, and the new layout moves what has to, which mostly is nothing.
     if (hint == ChangeHint::Text && !hasEffects())
         return;
-    if (isWhole)
-        forgetTexts(hint);
-    DefaultVisual::onModelChanged(model, isWhole ? hint : hint & ~Selection);
+    const bool isWhole = TableGraphic::changesTexts(hint);
+    for (AbstractVisual *cell : isWhole ? existingSubVisuals() : QList<AbstractVisual *>()) {
+        for (AbstractVisual *text : cell->existingSubVisuals())
+            text->onModelChanged(text->getModel(), hint);
+    }
+    DefaultVisual::onModelChanged(model, isWhole ? hint : hint & ~unsigned(ChangeHint::Structure)); // other cells are selected
 }
 
 void CellVisual::updateChildGeometry(AbstractVisual *child)
@@ -316,7 +301,7 @@ bool TableVisual::hitTestForBorder(const QPointF &point, ZavHitTest &hit)
     const int row = findRow(qBound(0.0, point.y(), box.bottom())), column = findCol(qBound(0.0, point.x(), box.right()));
     // Small cells keep most of their room for clicks into their text.
     const auto zoneIn = [&](const std::vector<int> &lines, int place) {
-        return box.contains(point) ? std::min(zone, (lines[size_t(place) + 1] - lines[size_t(place)]) / 4.0) : zone;
+        return box.contains(point) ? std::min(zone, (lines[size_t(place) + 1] - lines[size_t(place)]) / 8.0) : zone;
     };
     const double across = zoneIn(columns, column), down = zoneIn(rows, row);
     for (size_t i = 0; i < columns.size(); ++i) {

@@ -46,7 +46,6 @@ private:
     bool hasEffects() const;
     drawing::EffectSource effectSource() const;
     void makeSureToFitText() const;
-    void forgetTexts(unsigned hint);
     bool hitTestForBorder(const QPointF &point, ZavHitTest &hit);
     bool hitTestForSelect(const QPointF &point, ZavHitTest &hit);
     ZavHitTest hitOf(int code, int row, int column);
