@@ -13,9 +13,43 @@ static bool hangs(QChar c)
     return QStringLiteral("、。，．").contains(c);
 }
 
-void txKeepLineEnds(QTextLine &line, const QString &text, double width, const TxParaFormat &para)
+/// Whether a line of Chinese text may end before the character, which the usual rules forbid beside any quote.
+static bool endsAtQuote(const QString &text, int at)
+{
+    const QChar before = text.at(at - 1), behind = text.at(at);
+    if (behind == QChar(0x2018) || behind == QChar(0x201C))
+        return isEastAsian(before) && !QStringLiteral("（《〈【「『〔［｛").contains(before);
+    return (before == QChar(0x2019) || before == QChar(0x201D)) && isEastAsian(behind)
+        && (behind.isLetterOrNumber() || QStringLiteral("（《〈【「『〔［｛").contains(behind));
+}
+
+/// Makes the line longer by what fits before or behind a quote. Returns where it ends.
+static int fillUpToQuote(QTextLine &line, const QString &text, double width)
 {
     const int start = line.textStart(), end = start + line.textLength();
+    constexpr int Farthest = 16; // only the next few letters were taken along with a quote
+    int best = end;
+    for (int at = end + 1; at < qMin(text.size(), end + Farthest) && !text.at(at - 1).isSpace(); ++at) {
+        if (!endsAtQuote(text, at))
+            continue;
+        line.setNumColumns(at - start);
+        if (line.cursorToX(at) > width)
+            break;
+        best = at;
+    }
+    if (best != end)
+        line.setNumColumns(best - start, width);
+    else if (line.textLength() != end - start)
+        line.setLineWidth(width);
+    return best;
+}
+
+void txKeepLineEnds(QTextLine &line, const QString &text, double width, const TxParaFormat &para)
+{
+    const int start = line.textStart(), whole = start + line.textLength();
+    if (whole >= text.size() || line.textLength() < 1 || text.at(whole - 1) == QChar::LineSeparator)
+        return;
+    const int end = fillUpToQuote(line, text, width);
     if (end >= text.size() || line.textLength() < 2 || !isEastAsian(text.at(end)) || text.at(end - 1).isSpace())
         return;
     // The usual rules took a character along with the one that may not begin the next line.

@@ -7,8 +7,10 @@
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/app/window/sub_window.h"
 #include "core/layer/application.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -225,6 +227,14 @@ KTaskPaneDock::KTaskPaneDock(KxMainWindow *window, const QString &name)
 
 void KTaskPaneDock::closeEvent(QCloseEvent *event)
 {
+    // The keys go back to the document, not to the next button.
+    const QWidget *above = parentWidget();
+    while (above && !qobject_cast<const KxMainWindow *>(above))
+        above = above->parentWidget();
+    const auto *main = static_cast<const KxMainWindow *>(above);
+    QWidget *document = main && isAncestorOf(QApplication::focusWidget()) ? main->currentSubWindow() : nullptr;
+    if (document)
+        document->setFocus(Qt::OtherFocusReason);
     Q_EMIT closed();
     event->accept();
 }

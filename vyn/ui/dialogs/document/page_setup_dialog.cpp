@@ -5,6 +5,7 @@
 #include "core/app/widgets/combo_box.h"
 #include "core/app/widgets/unit_edit.h"
 #include "core/runtime/product.h"
+#include "core/runtime/text_table.h"
 #include "vyn/application/presentation/output/print_helper.h"
 #include "vyn/commands/design/page_setup.h"
 #include "vyn/model/document/presentation.h"
@@ -364,7 +365,7 @@ KxVynScaleSlideModeDlg::KxVynScaleSlideModeDlg(QWidget *parent)
     setWindowTitle(tr("Scale Slide Mode"));
     setWndClassName(this, "KxVynScaleSlideModeDlg");
     auto *text = new QLabel(tr("You are scaling to a new slide size. Would you like to maximize the size of your content, or scale "
-                               "it down to ensure it will fit on the new slide ?"), this);
+                               "it down to ensure it will fit on the new slide?"), this);
     text->setWordWrap(true);
     text->setMinimumWidth(KQIVStyle::dpiScaled(360));
     auto *buttons = new QDialogButtonBox(this);
@@ -380,7 +381,7 @@ KxVynScaleSlideModeDlg::KxVynScaleSlideModeDlg(QWidget *parent)
         picture->setIcon(pictureOf(mode, KAppSkin::instance()->colors()));
         picture->setIconSize({ px(155), px(90) });
         picture->setFixedSize(px(180), px(120));
-        picture->setAccessibleName(QString(name).remove(QLatin1Char('&')));
+        picture->setAccessibleName(withoutAccessKey(name));
         picture->setToolTip(picture->accessibleName());
         connect(picture, &QPushButton::clicked, this, choose);
         auto *caption = new QLabel(picture->accessibleName(), this);
