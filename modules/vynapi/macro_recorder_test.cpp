@@ -298,6 +298,12 @@ TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
                 text().Paragraphs(2).IndentLevel = 2;
             });
             step(slide => slide.Select());
+            step((slide, shapes) => shapes.Title.TextFrame.TextRange.Text = "Some words");
+            step((slide, shapes) => {
+                const more = shapes.Title.TextFrame.TextRange.InsertAfter(" are bold");
+                more.Characters(6, 4).Font.Bold = true;
+                more.Characters(6, 4).Font.Color.RGB = 255;
+            });
             step(() => {
                 text().Paragraphs(2).InsertBefore("new\r");
                 text().Paragraphs(2).IndentLevel = 1;

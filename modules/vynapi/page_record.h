@@ -60,6 +60,8 @@ struct PageRecord {
 
     /// before: what was known until now; shapes that came since get variables. Null at the start.
     static PageRecord now(const PageRecord *before);
+    /// The id of the slide that people see; 0 for none.
+    static int shownNow();
 };
 
 /// Whether a macro can make all that came. Other slides only by their commands.
