@@ -2,6 +2,10 @@
 
 #include "core/api/enums.h"
 #include "core/base/files.h"
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
+#include "core/chart/workbook.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/paint/picture_formats.h"
@@ -97,6 +101,12 @@ constexpr Look kOfPictures[] = {
     { "PictureFormat", "Contrast", false },
     { "PictureFormat", "Transparency", false },
     { "PictureFormat", "CropLeft CropTop CropRight CropBottom", false },
+};
+
+constexpr Look kOfCharts[] = {
+    { "", "HasTitle", false },
+    { "ChartTitle", "Text", false },
+    { "", "HasLegend", false },
 };
 
 constexpr Look kOfEffects[] = {
@@ -317,6 +327,27 @@ static QVector<QStringList> cellsOf(const KVariant &table)
     return cells;
 }
 
+static PageRecord::Data dataOf(const chart::Node &markup, const chart::Workbook &book)
+{
+    constexpr int Most = 400; // as in tables
+    PageRecord::Data data;
+    const int height = book.rowCount(), width = book.columnCount();
+    for (int row = 0; row < height && height * width <= Most; ++row) {
+        data.cells.append(QStringList());
+        for (int column = 0; column < width; ++column) {
+            const chart::Cell &cell = book.cell(row, column);
+            data.cells.last().append(cell.kind == chart::Cell::Number ? QString::number(cell.number, 'g', 15)
+                    : cell.kind == chart::Cell::Text                  ? literal(cell.text)
+                                                                      : QString());
+        }
+    }
+    bool inColumns = true;
+    const chart::Range shown = chart::sourceRange(markup, &inColumns);
+    if (!shown.isEmpty())
+        data.range = QStringLiteral(".Chart.SetSourceData(%1, %2)").arg(literal(shown.toFormula())).arg(inColumns ? 2 : 1);
+    return data;
+}
+
 /// A number as people write it.
 static QString written(double number)
 {
@@ -342,7 +373,7 @@ static QString makerOf(IUnknown *shape, const PageRecord::Shape &known)
     if (!known.cells.isEmpty())
         return QStringLiteral("AddTable(%1, %2, ").arg(known.cells.size()).arg(known.cells.first().size()) + place;
     if (number(shape, "HasChart"))
-        return QStringLiteral("AddChart(%1, ").arg(int(number(objectOf(read(shape, "Chart")), "ChartType"))) + place;
+        return QStringLiteral("AddChart(%1, ").arg(known.chartType) + place;
     if (number(shape, "HasSmartArt")) {
         const KVariant diagram = read(shape, "SmartArt"), layout = read(objectOf(diagram), "Layout");
         return QStringLiteral("AddSmartArt(%1, ").arg(literal(read(objectOf(layout), "Id"))) + place;
@@ -475,6 +506,11 @@ PageRecord PageRecord::now(const PageRecord *before)
         const bool isTable = number(object, "HasTable");
         if (isTable)
             shape.cells = cellsOf(read(object, "Table"));
+        if (const chart::KCTChartLayer *content = chart::chartOf(core)) {
+            shape.chartType = int(number(objectOf(read(object, "Chart")), "ChartType"));
+            if (const auto book = content->workbook())
+                shape.data = dataOf(content->shown(), *book);
+        }
         shape.maker = makerOf(object, shape);
         const KVariant frame = read(object, "TextFrame");
         if (!isTable && number(objectOf(frame), "HasText")) { // else asking would make one
@@ -490,6 +526,8 @@ PageRecord PageRecord::now(const PageRecord *before)
         shape.looks = looksOf(object, {}, kOfShapes);
         if (shape.picture)
             shape.looks += looksOf(object, {}, kOfPictures);
+        if (shape.chartType)
+            shape.looks += looksOf(objectOf(read(object, "Chart")), QStringLiteral(".Chart"), kOfCharts);
         shape.adjustments = adjustmentsOf(object);
         if (number(object, "Connector"))
             shape.docks = docksOf(object, list, page);
@@ -828,6 +866,11 @@ static PageRecord::Shape asMade(const PageRecord::Shape &shape)
     made.text.clear();
     made.levels.clear();
     made.docks.clear();
+    if (shape.chartType) {
+        chart::Workbook examples;
+        const auto markup = chart::newChart(chart::chartTypeFromApi(shape.chartType), examples);
+        made.data = dataOf(*markup, examples);
+    }
     if (shape.docks.isEmpty()) {
         made.rotation = 0;
         made.isFlippedAcross = made.isFlippedDown = false;
@@ -871,6 +914,24 @@ static QStringList placeChanges(const PageRecord::Shape &was, const PageRecord::
     return lines;
 }
 
+static QStringList dataChanges(const PageRecord::Shape &was, const PageRecord::Shape &shape)
+{
+    QStringList lines;
+    const auto &old = was.data.cells, &now = shape.data.cells;
+    for (int row = 0; row < std::max(old.size(), now.size()) && !now.isEmpty(); ++row) {
+        for (int column = 0; column < std::max(old.value(row).size(), now.value(row).size()); ++column) {
+            const QString value = now.value(row).value(column);
+            if (value == old.value(row).value(column))
+                continue;
+            const QString cell = QStringLiteral("%1.Chart.ChartData.Workbook.Worksheets(1).Range(\"%2%3\")").arg(shape.path, chart::Range::columnName(column)).arg(row + 1);
+            lines.append(cell + (value.isEmpty() ? QStringLiteral(".ClearContents()") : QLatin1String(".Value = ") + value));
+        }
+    }
+    if (was.data.range != shape.data.range && !shape.data.range.isEmpty())
+        lines.append(shape.path + shape.data.range);
+    return lines;
+}
+
 /// old: null for new ones; original: that a new one is copied from, if any.
 static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page)
 {
@@ -888,7 +949,7 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
             lines.append(shape.path + (!dock.isEmpty() ? dock : end ? QStringLiteral(".ConnectorFormat.EndDisconnect()") : QStringLiteral(".ConnectorFormat.BeginDisconnect()")));
     }
     const int cropping = int(std::size(kOfShapes) + std::size(kOfPictures)) - 1;
-    if (was.looks.value(cropping) != shape.looks.value(cropping)) {
+    if (shape.picture && was.looks.value(cropping) != shape.looks.value(cropping)) {
         // The frame shrinks with its picture, but people may have moved one inside the other.
         for (const QStringList &side : shape.looks[cropping])
             lines.append(shape.path + side.value(0));
@@ -907,6 +968,7 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
     if (was.text != shape.text)
         lines.append(textChange(was, shape));
     lines += levelChanges(was, shape);
+    lines += dataChanges(was, shape);
     lines += formatChanges(was, shape);
     for (int row = 0; row < shape.cells.size() && was.cells.size() == shape.cells.size(); ++row) {
         for (int column = 0; column < shape.cells[row].size() && was.cells[row].size() == shape.cells[row].size(); ++column) {
