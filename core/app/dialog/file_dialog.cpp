@@ -49,6 +49,10 @@ void addPreview(QFileDialog &dialog)
     auto *preview = new QLabel(&dialog);
     preview->setFixedWidth(side);
     preview->setAlignment(Qt::AlignCenter);
+    // Where pictures are sought, nothing moves aside when the first one is chosen.
+    QSizePolicy room = preview->sizePolicy();
+    room.setRetainSizeWhenHidden(dialog.nameFilters().value(0).contains(QLatin1String("*.png")));
+    preview->setSizePolicy(room);
     preview->hide();
     layout->addWidget(preview, 1, layout->columnCount());
     QObject::connect(&dialog, &QFileDialog::currentChanged, preview, [preview, side](const QString &path) {
