@@ -428,13 +428,11 @@ private:
         const Fill &picture = linked.isNull() ? stored : linked;
         // What was said of the old picture isn't true of the new one.
         shape->setDescription(isLinked ? path : QFileInfo(path).completeBaseName());
-        if (!shape->isPicture())
-            return fill(shape, picture);
+        ShapeVisual *visual = drawing->visualOf(shape);
         shape->notifyModelChanging(ChangeHint::Fill);
-        shape->setPicture(picture);
-        shape->notifyModelChanged(ChangeHint::Fill);
-        if (ShapeVisual *visual = drawing->visualOf(shape))
-            visual->setAnchorRect(placeInFrame(visual->getAnchorRect(), naturalSize(stored, {})));
+        const QRectF place = exchangePicture(shape, picture, visual ? visual->getAnchorRect() : QRectF(), naturalSize(stored, {}));
+        if (visual && shape->isPicture())
+            visual->setAnchorRect(place);
     }
     QList<AbstractShape *> targets()
     {

@@ -11,7 +11,6 @@
 #include "core/text/text_stream.h"
 #include "modules/vynhtmlrw/saved_slides.h"
 #include "vyn/automation/shapes/table_clipboard.h"
-#include "vyn/commands/slides/notes_text.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/html/html_table.h"
 #include "vyn/model/document/document_layer.h"
@@ -21,6 +20,7 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_resize.h"
 
