@@ -164,8 +164,12 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     QString name = value(parameters, save ? u"DefaultFileName" : u"FileName");
     if (name.isEmpty())
         name = value(parameters, u"FileName");
-    if (!name.isEmpty())
+    if (!name.isEmpty()) {
+        // A folder may have the bare name: it would be opened instead.
+        if (save)
+            name = withExtension(name, filters.value(filterIndex - 1), extension);
         dialog.selectFile(name);
+    }
 
     QCheckBox *readOnly = nullptr;
     // The desktop's own dialog has no room for it.
@@ -197,6 +201,9 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
             return InputCancelled;
         if (!save)
             break;
+        // Some dialogs leave the proposed name as it is when another kind is chosen.
+        if (chosenFilter != filterIndex && !prepared.isValid() && QFileInfo(chosen.first()).fileName() == name)
+            chosen.first().chop(withExtension({}, filters.value(filterIndex - 1), extension).size());
         chosenFilter = filterOfTypedName(chosen.first(), filters, chosenFilter - 1) + 1;
         const QString typed = chosen.first(), complete = withExtension(typed, filters.value(chosenFilter - 1), extension);
         // The dialog asked about the name that was typed, not about the one that it becomes.

@@ -657,15 +657,19 @@ private:
         QPainterPath path;
         for (int band = 0; band < warp.bandCount(); ++band) {
             QPainterPath text;
-            text.addText(0, 0, font, QStringLiteral("abcde"));
-            QRectF box = text.boundingRect();
             if (warp.followsPath()) {
-                const double scale = px(11) / 40.0;
+                // As many letters as show the way.
+                const double scale = px(11) / 40.0, length = warp.guideLength(band);
+                QString letters = QStringLiteral("abcdefghijklmnopqrstuvwxyz");
+                while (letters.size() > 3 && QFontMetricsF(font).horizontalAdvance(letters) * scale > length)
+                    letters.chop(1);
+                text.addText(0, 0, font, letters);
                 text = QTransform::fromScale(scale, scale).map(text);
-                const double length = warp.guideLength(band);
-                box = QRectF(text.boundingRect().center().x() - length / 2, -px(11), length, px(11));
+                path.addPath(warp.map(text, QRectF(text.boundingRect().center().x() - length / 2, -px(11), length, px(11)), band));
+                continue;
             }
-            path.addPath(warp.map(text, box, band));
+            text.addText(0, 0, font, QStringLiteral("abcde"));
+            path.addPath(warp.map(text, text.boundingRect(), band));
         }
         path.setFillRule(Qt::WindingFill);
         return path;
