@@ -258,7 +258,7 @@ public:
     }
 
 private:
-    static constexpr double Width = 7200, Height = 1400; // twips, about what the text takes
+    static constexpr double Width = 7200, Height = 1400; // twips, until the text says what it takes
     static constexpr int FontSize = 54 * 20;
 
     static bool write(AbstractShape *box, const TextPiece *selected)
