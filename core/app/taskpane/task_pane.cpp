@@ -320,6 +320,7 @@ bool KxTaskPaneContainer::isActivated(const KxTaskPaneCommand *command) const
 
 void KxTaskPaneContainer::activateItem(int type)
 {
+    Q_EMIT wanted(type);
     KxTaskPaneApiAdapter *item = getItem(type);
     if (!item)
         return;

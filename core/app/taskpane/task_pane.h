@@ -121,6 +121,9 @@ public:
     bool hideAll();
     void putBack();
 
+Q_SIGNALS:
+    void wanted(int type); ///< also when it stands there already
+
 protected:
     bool activeItemNotify(zavNotify *notify) override;
 
