@@ -131,6 +131,8 @@ private:
     friend class KxTaskPaneApiAdapter;
     void show(KxTaskPaneApiAdapter *item);
     void hideItem(KxTaskPaneApiAdapter *item);
+    void hideDock(QDockWidget *dock);
+    QList<KTaskPaneDock *> docks();
     KxTaskPaneCommand *commandOf(int type) const;
 
     KxMainWindow *m_window;
