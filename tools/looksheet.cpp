@@ -2,7 +2,7 @@
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/outline_painter.h"
-#include "core/drawing/renderer.h"
+#include "core/drawing/render_model_for_tests.h"
 #include "core/drawing/text_warp.h"
 #include "core/paint/hatch.h"
 #include "core/paint/painter_ext.h"
@@ -17,33 +17,25 @@ using namespace drawing;
 
 namespace {
 
-struct Sample : DefaultRenderModel {
+struct Sample : TestRenderModel {
     QString name;
-    QSizeF size { 1800, 1200 };
-    Geometry2D geometry { ShapeRect };
-    Fill body { Color::fromRgb(0x4472C4) };
-    Outline line;
-    EffectList effectList;
-    Scene3D scene;
-    Shape3D relief;
-    double turn = 0;
     QPainterPath outlineOfText;
 
-    QRectF rect() const override { return { QPointF(), size }; }
+    Sample(const QString &name = {}, PresetShapeType shape = ShapeRect)
+        : name(name)
+    {
+        size = { 1800, 1200 };
+        body = Fill(Color::fromRgb(0x4472C4));
+        geometry = Geometry2D(shape);
+    }
     PathItemList getPaths() const override
     {
         if (outlineOfText.isEmpty())
-            return geometry.paths(size * EmuPerTwip, {}, 1 / EmuPerTwip);
+            return TestRenderModel::getPaths();
         PainterPathItem item;
         item.path = outlineOfText;
         return { item };
     }
-    FillFetcher fill() const override { return { {}, body }; }
-    OutlineFetcher outline() const override { return { {}, line }; }
-    EffectListFeather effects() const override { return { effectList, {} }; }
-    Scene3D scene3D() const override { return scene; }
-    Shape3D shape3DProps() const override { return relief; }
-    double rotation() const override { return turn; }
 };
 
 Outline solidLine(double points, unsigned rgb = 0x203864)
@@ -68,11 +60,8 @@ QVector<Sample> fills()
 {
     QVector<Sample> all;
     const auto add = [&](const QString &name, const Fill &fill, PresetShapeType shape = ShapeRect) -> Sample & {
-        Sample s;
-        s.name = name;
-        s.body = fill;
-        s.geometry = Geometry2D(shape);
-        all.append(s);
+        all.append(Sample(name, shape));
+        all.last().body = fill;
         return all.last();
     };
     for (double angle : { 0, 45, 90, 225 })
@@ -110,12 +99,9 @@ QVector<Sample> lines()
 {
     QVector<Sample> all;
     const auto add = [&](const QString &name, const Outline &line, PresetShapeType shape = ShapeRect) -> Sample & {
-        Sample s;
-        s.name = name;
-        s.body = Fill::No;
-        s.line = line;
-        s.geometry = Geometry2D(shape);
-        all.append(s);
+        all.append(Sample(name, shape));
+        all.last().body = Fill::No;
+        all.last().line = line;
         return all.last();
     };
     for (int dash = DashSolid; dash <= DashSysDashDotDot; ++dash) {
@@ -173,11 +159,8 @@ QVector<Sample> effects()
 {
     QVector<Sample> all;
     const auto add = [&](const QString &name, const EffectList &effects, PresetShapeType shape = ShapeRoundRect) -> Sample & {
-        Sample s;
-        s.name = name;
-        s.effectList = effects;
-        s.geometry = Geometry2D(shape);
-        all.append(s);
+        all.append(Sample(name, shape));
+        all.last().effectList = effects;
         return all.last();
     };
     const auto shadow = [](double blur, double distance, double direction) {
@@ -316,11 +299,8 @@ QVector<Sample> pictures()
     };
     QVector<Sample> all;
     const auto add = [&](const QString &name, const Fill &fill, PresetShapeType shape = ShapeRect) -> Sample & {
-        Sample s;
-        s.name = name;
-        s.body = fill;
-        s.geometry = Geometry2D(shape);
-        all.append(s);
+        all.append(Sample(name, shape));
+        all.last().body = fill;
         return all.last();
     };
     const Fill plain = fill(testPicture(false)), clear = fill(testPicture(true));

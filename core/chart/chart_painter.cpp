@@ -95,6 +95,31 @@ int alignmentOf(char side)
     return side == 'l' ? TxAlignLeft : side == 'r' ? TxAlignRight : TxAlignCenter;
 }
 
+/// From 1 for equal colours to 21 for black on white.
+double contrast(const QColor &a, const QColor &b)
+{
+    const auto light = [](const QColor &color) {
+        const auto linear = [](double part) { return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4); };
+        return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF()) + 0.05;
+    };
+    const double first = light(a), second = light(b);
+    return std::max(first, second) / std::min(first, second);
+}
+
+/// Words on a bar or slice take the page's colour, or that of its texts, where their own would hardly be seen.
+QColor readableOn(const QColor &under, const QColor &color, const SchemeColorInterpreter &scheme)
+{
+    constexpr double Readable = 3;
+    if (!under.isValid() || contrast(color, under) >= Readable)
+        return color;
+    QColor page = Color(Color::Background1).toRgb(scheme), ink = Color(Color::Text1).toRgb(scheme);
+    if (!page.isValid() || !ink.isValid() || contrast(page, ink) < Readable) { // without a theme
+        page = Qt::white;
+        ink = Qt::black;
+    }
+    return contrast(page, under) >= Readable || contrast(page, under) >= contrast(ink, under) ? page : ink;
+}
+
 void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
 {
     const SchemeColorInterpreter scheme = theme ? theme->colorInterpreter() : SchemeColorInterpreter();
@@ -108,7 +133,7 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
         out.bold = run.bold;
         out.italic = run.italic;
         const QColor color = FillFetcher(scheme, run.fill).fillColor();
-        out.color = color.isValid() ? color : QColor(Qt::black);
+        out.color = readableOn(text.under.isNull() ? QColor() : FillFetcher(scheme, text.under).fillColor(), color.isValid() ? color : QColor(Qt::black), scheme);
         out.align = run.align ? alignmentOf(run.align) : -1;
         isAligned |= run.align != 0;
         if (run.details || run.fill.type() != FillSolid)

@@ -310,7 +310,8 @@ static QPointF besideEdge(const QPointF &edge, const QPointF &point, const QSize
 
 /// position: where labels go that don't say it; "away" is beyond `at`, as seen from the edge. edge: where lines to moved
 /// labels begin.
-void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const char *position, const QPointF *edge)
+void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const char *position, const QPointF *edge,
+    const Paint *under)
 {
     const auto own = series.pointLabels.find(point);
     const Label &label = own == series.pointLabels.end() ? series.labels : own->second;
@@ -404,7 +405,10 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         place.moveCenter(box.center() - along * (flat.width() - sign) / 2);
         m_labelKeys.push_back({ &group, series.index, point, place, sign * 0.8, m_now });
     }
+    const size_t before = m_scene.texts.size();
     words(upright, text, look, sign > 0 || (where == "r" && !turn) ? 'l' : where == "l" && !turn ? 'r' : 'c', 'c', turn, label.width ? Wraps : OneLine, paragraphs);
+    if (under && moved.isNull() && label.text.fill.isEmpty() && paragraphs.isEmpty() && !shows(label.look.fill) && m_scene.texts.size() > before)
+        m_scene.texts.back().under = formOf(under->look, under->style).fill;
 }
 
 // -------------------------------------------------------------------------------------------------- what lies around

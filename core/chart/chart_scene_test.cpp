@@ -2,9 +2,12 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layout.h"
+#include "core/chart/chart_painter.h"
 #include "core/chart/solid.h"
 
 #include <gtest/gtest.h>
+
+#include <QPainter>
 
 using namespace chart;
 
@@ -140,6 +143,35 @@ TEST(ChartScene, labelsBesideSlicesLeaveThemFree)
                 EXPECT_FALSE(text.of.part == Part::Labels && item.of.part == Part::Series && item.path.intersects(text.box)) << values << text.of.point;
         }
     }
+}
+
+TEST(ChartScene, labelsOnDarkSlicesCanBeRead)
+{
+    const Scene scene = makeScene(read(chartOf("<c:doughnutChart><c:ser><c:idx val=\"0\"/><c:spPr><a:solidFill><a:srgbClr val=\"101010\"/></a:solidFill>"
+                                               "</c:spPr><c:dLbls><c:showVal val=\"1\"/></c:dLbls>" + points("val", "numCache", { "48", "52" })
+                                           + "</c:ser><c:holeSize val=\"40\"/></c:doughnutChart>")),
+        { 8000, 6000 });
+    QImage picture(800, 600, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    painter.scale(0.1, 0.1);
+    paintScene(&painter, scene, nullptr, {}, {});
+    painter.end();
+    int labels = 0;
+    for (const SceneText &text : scene.texts) {
+        if (text.of.part != Part::Labels)
+            continue;
+        ++labels;
+        const QRect box = QRectF(text.box.topLeft() / 10, text.box.size() / 10).toAlignedRect();
+        int light = 0;
+        for (int y = box.top(); y <= box.bottom(); ++y) {
+            for (int x = box.left(); x <= box.right(); ++x)
+                light += qGray(picture.pixel(x, y)) > 150;
+        }
+        EXPECT_GT(light, 5) << "white letters";
+        EXPECT_LT(light, box.width() * box.height() / 2);
+    }
+    EXPECT_EQ(2, labels);
 }
 
 TEST(ChartScene, slantedNamesStayAboveTheLegend)

@@ -290,7 +290,11 @@ void SceneBuilder::bars(const Group &group)
                 at += space.horizontal ? QPointF(depth.x(), depth.y() / 2) : QPointF(depth.x() / 2, depth.y());
             if ((labels == series.pointLabels.end() ? series.labels : labels->second).any()) {
                 const Series shown = withoutPlaces(series);
-                label(group, shown, i, at, !outside ? "ctr" : space.horizontal ? (end < from ? "l" : "r") : (end < from ? "b" : "t"));
+                const bool varied = group.varied && count == 1;
+                const Paint paint = fillOf(own == series.points.end() ? Look() : own->second.look, series.look, varied ? i : series.index,
+                    varied ? space.categories : m_seriesCount);
+                label(group, shown, i, at, !outside ? "ctr" : space.horizontal ? (end < from ? "l" : "r") : (end < from ? "b" : "t"), nullptr,
+                    outside ? nullptr : &paint);
             }
         }
         if (!together.isEmpty()) {
@@ -624,7 +628,7 @@ void SceneBuilder::pie(const Group &group)
                 label(group, withoutPlaces(series), int(i), side + normal / std::hypot(normal.x(), normal.y()) * 3, "away", &side);
             } else {
                 const double far = place == "inEnd" ? outer - m_layout.text().size / 100.0 : (inner + outer) / (inner > 0 ? 2 : 1.6);
-                label(group, withoutPlaces(series), int(i), center + unit * far, "ctr", &edge);
+                label(group, withoutPlaces(series), int(i), center + unit * far, "ctr", &edge, &paint);
             }
             begin -= angle;
         }

@@ -92,7 +92,7 @@ TEST_F(ChartUserShapes, comeAndGoWithUndo)
     EXPECT_TRUE(saved("/chartUserShapes").isEmpty());
     const QByteArray before = saved("/chart");
     {
-        drawing::TestStep step(document);
+        TestStep step(document);
         drawing::AbstractShape *shape = chart->ensureUserShapeTree()->createIndividualShape(drawing::ShapeEllipse);
         shape->setExtents({ 1000000, 500000 });
     }

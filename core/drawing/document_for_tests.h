@@ -1,12 +1,11 @@
 #pragma once
 // A document with one drawing, an undo history and a theme, for tests.
-#include "core/base/com_object.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/theme.h"
+#include "core/layer/history_for_tests.h"
 #include "core/layer/root_model.h"
 #include "core/store/data_layer.h"
-#include "core/store/trans_guard.h"
 
 namespace drawing {
 
@@ -72,7 +71,7 @@ public:
         _zav_CreateDataLayer(&data->layer);
         m_globalData = data;
         theme = &data->theme;
-        m_notify.root = this;
+        m_notify.document = this;
         _zav_CreateTransactionToolEx(tool.put(), data->layer, nullptr, &m_notify);
         IKDrawingService *service = nullptr;
         CreateDrawingService2(&service);
@@ -98,26 +97,7 @@ public:
     TestTheme *theme;
 
 private:
-    struct Notify : zbase::KFakeUnknown<IKTransactionNotify> {
-        AbstractRootModel *root = nullptr;
-        HRESULT OnTransaction(IKTransactionTool *tool, int kind) override
-        {
-            passTransaction(root, tool, kind);
-            return S_OK;
-        }
-        HRESULT OnTransactionValue(ZVALUE, int) override { return S_OK; }
-    };
-    Notify m_notify;
-};
-
-/// One undo step around some edits.
-class TestStep : public KTransToolGuard {
-public:
-    explicit TestStep(TestDocument &document)
-        : KTransToolGuard(document.tool.get(), u"edit")
-    {
-        done = 1;
-    }
+    TestNotify m_notify;
 };
 
 }

@@ -1,7 +1,7 @@
 #include "core/base/units.h"
 #include "core/base/working_time_for_tests.h"
 #include "core/drawing/image_effects.h"
-#include "core/drawing/renderer.h"
+#include "core/drawing/render_model_for_tests.h"
 #include "core/paint/painter_ext.h"
 
 #include <gtest/gtest.h>
@@ -14,25 +14,7 @@ namespace {
 
 constexpr double TwipsPerPixel = 15; // at 96 dots per inch
 
-/// 100 x 60 pixels.
-struct Model : DefaultRenderModel {
-    Geometry2D geometry { ShapeRect };
-    Fill body { Color::fromRgb(0x0000FF) };
-    Outline line;
-    EffectList effectList;
-    Scene3D scene;
-    Shape3D relief;
-    double turn = 0;
-
-    QRectF rect() const override { return { 0, 0, 1500, 900 }; }
-    PathItemList getPaths() const override { return geometry.paths(rect().size() * EmuPerTwip, {}, 1 / EmuPerTwip); }
-    FillFetcher fill() const override { return { {}, body }; }
-    OutlineFetcher outline() const override { return { {}, line }; }
-    EffectListFeather effects() const override { return { effectList, {} }; }
-    Scene3D scene3D() const override { return scene; }
-    Shape3D shape3DProps() const override { return relief; }
-    double rotation() const override { return turn; }
-};
+using Model = TestRenderModel;
 
 /// The model in the middle of a clear picture of 300 x 260 pixels, its corner at (100, 100).
 QImage painted(Model &model, int stage = RenderEverything, double degrees = 0, double pixelRatio = 1)

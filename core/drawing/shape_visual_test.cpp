@@ -2,8 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/drawing/adjust_handle.h"
-#include "core/drawing/document_for_tests.h"
-#include "core/layer/scene_for_tests.h"
+#include "core/drawing/shown_document_for_tests.h"
 
 #include <gtest/gtest.h>
 
@@ -13,45 +12,10 @@ namespace {
 
 constexpr double TwipsPerPixel = 15; // at 96 dots per inch
 
-struct GlobalData : AbstractGlobalData {
-    using AbstractGlobalData::AbstractGlobalData;
-    IThemeAgent *getThemeAgent() override { return &theme; }
-    TestTheme theme;
-};
-
-class TreeControl : public DefaultLayerControl {
+/// A document with nothing but a shape tree.
+class Page : public ShownDocument {
 public:
-    using DefaultLayerControl::DefaultLayerControl;
-    AbstractVisualFactory *getVisualFactory() override
-    {
-        static ShapeTreeFactory factory;
-        return &factory;
-    }
-};
-
-struct TreeControls : AbstractVisualFactory {
-    AbstractLayerControl *createLayerControl(AbstractLayer *layer, AbstractContext *context) override
-    {
-        return new TreeControl(layer, context);
-    }
-};
-
-/// A document with nothing but a shape tree, shown in one pane.
-class Page : public AbstractRootModel {
-public:
-    Page()
-    {
-        m_globalData = std::make_shared<GlobalData>(this);
-        tree = adopt(static_cast<AbstractModel *>(this), new ShapeTree);
-        AbstractContext *context = allotContext(allotSelDescriptor(), SlideView);
-        pane = new scene::RootControl(this, context);
-        pane->factory = &controls;
-        addVisual(context, new scene::RootVisual(context));
-        addControl(context, pane);
-    }
-    int getModelType() const override { return ModelType::Document; }
-    int getLayerType() const override { return LayerType::Document; }
-    AbstractContext *getActiveContext() override { return pane->getContext(); }
+    Page() { tree = adopt(static_cast<AbstractModel *>(this), new ShapeTree); }
 
     /// Pixels at 100 %.
     AbstractShape *add(const QRectF &place, unsigned rgb, double degrees = 0, GroupShape *group = nullptr)
@@ -85,18 +49,9 @@ public:
     {
         return static_cast<ShapeVisual *>(shape->getVisual(pane->getContext()));
     }
-    QImage painted()
-    {
-        zpt::ImagePainter painter(400, 300);
-        painter.setupPageCoordinate();
-        tree->getVisual(pane->getContext())->renderSelf(&painter, nullptr);
-        painter.end();
-        return painter.image();
-    }
+    QImage painted() { return paint(tree); }
 
-    TreeControls controls;
     ShapeTree *tree;
-    scene::RootControl *pane;
 };
 
 struct ShapeVisuals : testing::Test {

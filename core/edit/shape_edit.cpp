@@ -211,6 +211,7 @@ bool KShapeEdit::isHandle(const ZavHitTest &hit) const
 HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
     m_pressed = nullptr;
+    m_pressedBody = false;
     ShapeTreeSelection *selection = m_drawing->shapeSelection();
     if (!selection)
         return NotHandled;
@@ -230,6 +231,7 @@ HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
         selection->selectModel(selected.first(), ReplaceSelection);
     if (isHandle(hit))
         return S_OK;
+    m_pressedBody = true;
 
     // Inside of a group whose members are selected, single members go on being selected.
     AbstractShape *target = outermost(under);
@@ -320,10 +322,11 @@ HRESULT KShapeEdit::startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x,
     if (!dispatcher || FAILED(_zav_HitTest(x, y, shift, &hit)))
         return NotHandled;
     m_pressed = nullptr;
-    // A drag that starts on the text of a shape, or inside of a table, moves the shape.
+    // A drag that starts on the text of a shape, or inside of a table, moves the shape. So does one from where a shape got
+    // its handles only by that press.
     ZavHitTest raw;
     HitTest(x, y, &raw);
-    if (hit.code >> 16 == HitText || (raw.kind == HitShape && raw.control != m_drawing))
+    if (hit.code >> 16 == HitText || (raw.kind == HitShape && (raw.control != m_drawing || m_pressedBody)))
         hit.code = hitCode(HitShape, HitShapeBody);
     const HRESULT result = dispatcher->start(hit, event, shift, x, y);
     return FAILED(result) ? NotHandled : result;
@@ -352,10 +355,10 @@ HRESULT KShapeEdit::enterEdit(IKShapeRange *range)
     zbase::tv_stdptr<IKShape> first;
     range->GetShapeByIndex(0, first.put());
     AbstractShape *shape = shapeOf(first.get());
-    // Frames have no place for text in files, and lines none that anybody expects.
-    const bool isFrame = shape->hasGraphicData() || shape->isForeignFrame();
-    const bool isLine = shape->isConnector() || shape->geometryType() == ShapeLine || shape->geometryType() == ShapeLineInv;
-    if (count != 1 || !shape->canEdit() || shape->isGroupShape() || isFrame || isLine || !m_drawing->canEdit())
+    // Frames and pictures have no place for text in files, and lines none that anybody expects.
+    const bool isWritten = shape->isPicture() && shape->textFrame() && shape->textFrame()->hasText();
+    const bool isLine = shape->geometryType() == ShapeLine || shape->geometryType() == ShapeLineInv;
+    if (count != 1 || !shape->canEdit() || (!takesText(shape) && !isWritten) || isLine || !m_drawing->canEdit())
         return S_FALSE;
     if (!shape->textFrame()) {
         // Any form can take text; it gets its frame as part of this step.

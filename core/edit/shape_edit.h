@@ -70,6 +70,7 @@ private:
     HRESULT showMenu();
 
     drawing::AbstractShape *m_pressed = nullptr; ///< selected before the press, so the click decides
+    bool m_pressedBody = false; ///< not one of the handles that were seen
     struct {
         uint32_t step = 0; ///< that the last one went into
         const NamedText *name = nullptr;

@@ -74,6 +74,14 @@ TEST_F(ShapeEditing, aDragMovesEverythingSelectedInOneStep)
     EXPECT_TRUE(near({ 3000, 2000, 3000, 2000 }, seen(above)));
 }
 
+TEST_F(ShapeEditing, whatHadNoHandlesYetIsMoved)
+{
+    drag({ 2500, 1010 }, { 2900, 1410 }); // where the upper one appears with the press
+    EXPECT_TRUE(near({ 1400, 1400, 3000, 2000 }, seen(below)));
+    drag({ 2900, 1410 }, { 2900, 1010 });
+    EXPECT_TRUE(near({ 1400, 1000, 3000, 2400 }, seen(below)));
+}
+
 TEST_F(ShapeEditing, keysChangeAMove)
 {
     drag({ 1500, 1500 }, { 2500, 1700 }, ShiftKey); // along one axis

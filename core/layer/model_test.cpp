@@ -1,5 +1,6 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/format_guard.h"
+#include "core/layer/history_for_tests.h"
 #include "core/layer/root_model.h"
 #include "core/layer/selection.h"
 #include "core/store/data_layer.h"
@@ -113,17 +114,6 @@ public:
     int transactions = 0;
 };
 
-class Notify : public zbase::KFakeUnknown<IKTransactionNotify> {
-public:
-    AbstractRootModel *root = nullptr;
-    HRESULT OnTransaction(IKTransactionTool *tool, int kind) override
-    {
-        passTransaction(root, tool, kind);
-        return S_OK;
-    }
-    HRESULT OnTransactionValue(ZVALUE, int) override { return S_OK; }
-};
-
 class Document : public WatchedLayer<AbstractRootModel> {
 public:
     Document()
@@ -137,7 +127,7 @@ public:
         auto store = std::make_shared<Store>(this);
         _zav_CreateDataLayer(&store->layer);
         m_globalData = store;
-        m_notify.root = this;
+        m_notify.document = this;
         _zav_CreateTransactionToolEx(tool.put(), store->layer, nullptr, &m_notify);
     }
     int getModelType() const override { return ModelType::Document; }
@@ -149,7 +139,7 @@ public:
     tv_stdptr<IKTransactionTool> tool;
 
 private:
-    Notify m_notify;
+    TestNotify m_notify;
 };
 
 /// The tree as text: "1=5(2=0,3=7)".

@@ -2,9 +2,7 @@
 #include "core/base/working_time_for_tests.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
-#include "core/drawing/document_for_tests.h"
-#include "core/drawing/shape_visual.h"
-#include "core/layer/scene_for_tests.h"
+#include "core/drawing/shown_document_for_tests.h"
 #include "core/markup/dml.h"
 #include "core/markup/math_markup.h"
 #include "core/store/data_layer.h"
@@ -25,48 +23,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-class TreeControl : public DefaultLayerControl {
-public:
-    using DefaultLayerControl::DefaultLayerControl;
-    AbstractVisualFactory *getVisualFactory() override
-    {
-        static ShapeTreeFactory factory;
-        return &factory;
-    }
-};
-
-struct TreeControls : AbstractVisualFactory {
-    AbstractLayerControl *createLayerControl(AbstractLayer *layer, AbstractContext *context) override
-    {
-        return new TreeControl(layer, context);
-    }
-};
-
-/// Something to hang a drawing in and to look at it.
-class Root : public AbstractRootModel {
-public:
-    Root()
-    {
-        struct Data : AbstractGlobalData {
-            using AbstractGlobalData::AbstractGlobalData;
-            IThemeAgent *getThemeAgent() override { return &theme; }
-            TestTheme theme;
-        };
-        m_globalData = std::make_shared<Data>(this);
-        AbstractContext *context = allotContext(allotSelDescriptor(), SlideView);
-        pane = new scene::RootControl(this, context);
-        pane->factory = &controls;
-        addVisual(context, new scene::RootVisual(context));
-        addControl(context, pane);
-    }
-    int getModelType() const override { return ModelType::Document; }
-    int getLayerType() const override { return LayerType::Document; }
-    AbstractContext *getActiveContext() override { return pane->getContext(); }
-
-    TreeControls controls;
-    scene::RootControl *pane;
-};
-
 /// A drawing to read into.
 struct Drawing {
     Drawing()
@@ -81,14 +37,7 @@ struct Drawing {
 
     ~Drawing() { root->destroyDataOfView(root->pane->getContext()); }
 
-    QImage paint()
-    {
-        zpt::ImagePainter painter(400, 300);
-        painter.setupPageCoordinate();
-        tree->getVisual(root->pane->getContext())->renderSelf(&painter, nullptr);
-        painter.end();
-        return painter.image();
-    }
+    QImage paint() { return root->paint(tree); }
 
     void read(const QByteArray &markup, const opc::Package *package = nullptr, const QString &part = {})
     {
@@ -121,7 +70,7 @@ struct Drawing {
         return markup;
     }
 
-    ObjectRef<Root> root = ObjectRef<Root>::adopt(new Root);
+    ObjectRef<ShownDocument> root = ObjectRef<ShownDocument>::adopt(new ShownDocument);
     tv_stdptr<IKDataLayer> store;
     tv_stdptr<IKDrawingDataMgr> pictures;
     tv_stdptr<IKFontTable> fonts = zbase::adoptPtr<IKFontTable>(zbase::KComObject<KFontTable>::create());

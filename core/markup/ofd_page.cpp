@@ -110,7 +110,7 @@ class OfdPage::Engine : public PathEngine {
 public:
     Engine(const QSizeF &size, OfdResources *resources)
         : PathEngine(PrimitiveTransform | PixmapTransform | AlphaBlend | PainterPaths | Antialiasing | ConstantOpacity
-            | LinearGradientFill | RadialGradientFill)
+            | LinearGradientFill | RadialGradientFill | BrushStroke)
         , m_page(QPointF(), size)
         , m_resources(resources)
     {
@@ -119,7 +119,6 @@ public:
     bool begin(QPaintDevice *) override { return true; }
     bool end() override { return true; }
     Type type() const override { return User; }
-    void updateState(const QPaintEngineState &) override { }
 
     void drawPath(const QPainterPath &path) override;
     void drawImage(const QRectF &target, const QImage &image, const QRectF &source, Qt::ImageConversionFlags) override;
@@ -132,7 +131,7 @@ private:
     /// Begins an object that fills the box, in whose corner its own lengths begin.
     void start(const char *name, const QRectF &box);
     void writeClip(const QRectF &box);
-    void writeFill(const QBrush &brush, const QTransform &toBox);
+    void writeBrush(const char *name, const QBrush &brush, const QTransform &toBox);
     void writeStroke(const QPen &pen, double scale);
 
     const QRectF m_page;
@@ -167,18 +166,18 @@ void OfdPage::Engine::writeClip(const QRectF &box)
         w.end();
 }
 
-void OfdPage::Engine::writeFill(const QBrush &brush, const QTransform &toBox)
+void OfdPage::Engine::writeBrush(const char *name, const QBrush &brush, const QTransform &toBox)
 {
     const QGradient *gradient = brush.gradient();
     if (!gradient)
-        return writeColor(w, "ofd:FillColor", brush.color());
+        return writeColor(w, name, brush.color());
     const QTransform place = brush.transform() * toBox;
     const auto point = [&place](const QPointF &p) {
         const QPointF at = place.map(p);
         return numbers({ at.x(), at.y() });
     };
     constexpr int BothWays = 3;
-    w.start("ofd:FillColor");
+    w.start(name);
     if (gradient->type() == QGradient::RadialGradient) {
         const auto *g = static_cast<const QRadialGradient *>(gradient);
         w.start("ofd:RadialShd").attribute("StartPoint", point(g->focalPoint())).attribute("EndPoint", point(g->center()));
@@ -220,7 +219,7 @@ void OfdPage::Engine::drawPath(const QPainterPath &path)
 {
     const QPen pen = painter()->pen();
     const QBrush brush = painter()->brush();
-    const bool strokes = pen.style() != Qt::NoPen && pen.color().alpha(), fills = brush.style() != Qt::NoBrush;
+    const bool strokes = isSeen(pen), fills = brush.style() != Qt::NoBrush;
     const QTransform place = toPage();
     const QPainterPath outline = place.map(path);
     const double scale = std::sqrt(std::abs(place.determinant()));
@@ -238,10 +237,11 @@ void OfdPage::Engine::drawPath(const QPainterPath &path)
     if (fills && path.fillRule() == Qt::OddEvenFill)
         w.attribute("Rule", "Even-Odd");
     writeClip(box);
+    const QTransform toBox = place * QTransform::fromTranslate(-box.x(), -box.y());
     if (strokes)
-        writeColor(w, "ofd:StrokeColor", pen.color());
+        writeBrush("ofd:StrokeColor", pen.brush(), toBox);
     if (fills)
-        writeFill(brush, place * QTransform::fromTranslate(-box.x(), -box.y()));
+        writeBrush("ofd:FillColor", brush, toBox);
     w.start("ofd:AbbreviatedData");
     w.text(QString::fromLatin1(pathData(outline.translated(-box.topLeft()))));
     w.end();

@@ -28,8 +28,6 @@ struct IKOMathMgr : IKOMathTextFace {
     /// What is typed at the position belongs to the equation there, or stays outside.
     virtual void EnterEdit(int position) = 0;
     virtual void LeaveEdit() = 0;
-    /// Counted: while locked, text goes in exactly as it is given.
-    virtual void LockMathEdit(bool on) = 0;
     virtual AbstractTextStream *stream() const = 0;
 };
 Z_IID(IKOMathMgr, "5F5531E4-56DE-4F46-BD26-A24FC6E238A9")

@@ -2,6 +2,7 @@
 #include "core/maths/math_editor.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 
 #include <gtest/gtest.h>
 
@@ -37,7 +38,7 @@ QString shape(const List &list, const QString &text)
 struct TextBox {
     TextBox()
     {
-        drawing::TestStep step(*document);
+        TestStep step(*document);
         frame = document->add(drawing::ShapeRect, { 0, 0, 4e6, 2e6 })->makeTextFrame();
         const QString text = QStringLiteral("ab");
         frame->ensureTextStream()->InsertText(0, 0, reinterpret_cast<const WCHAR *>(text.utf16()), 2, nullptr, 0);
@@ -135,12 +136,12 @@ TEST(Equations, editsKeepThemWholeAndUndoBringsThemBack)
     MathEditor editor(box.frame);
     TxBeanGCPRange caret { 1, 0 };
     {
-        drawing::TestStep step(*box.document);
+        TestStep step(*box.document);
         EXPECT_EQ(S_OK, editor.insert(caret, QStringLiteral("x/y")));
     }
     EXPECT_EQ("a<f{x,y}>b", box.shown().toStdString());
     const auto type = [&](int at, const char *text) {
-        drawing::TestStep step(*box.document);
+        TestStep step(*box.document);
         const TxUserEdit byUser(box.frame->textstream());
         const QString typed = QString::fromUtf8(text);
         box.frame->textstream()->InsertText(at, 0, reinterpret_cast<const WCHAR *>(typed.utf16()), typed.size(), nullptr, 0);
@@ -170,6 +171,37 @@ TEST(Equations, editsKeepThemWholeAndUndoBringsThemBack)
     EXPECT_EQ("ab", box.shown().toStdString());
 }
 
+TEST(Equations, keepTheirFormWhenTheirRunsAreFormattedOneByOne)
+{
+    TextBox box;
+    MathEditor editor(box.frame);
+    TxBeanGCPRange place { 1, 0 };
+    TestStep step(*box.document);
+    ASSERT_EQ(S_OK, editor.insert(place, QStringLiteral("v=1/n R^(2/3) √S")));
+    const std::string before = box.shown().toStdString();
+    const TextTarget all({ wholeText(box.frame) });
+    const auto sizes = [&] {
+        std::vector<int> sizes;
+        all.readRuns([&](IKTextFont *font, const TextPiece &run) {
+            int size = 0;
+            font->GetSize(&size);
+            sizes.insert(sizes.end(), size_t(run.length()), size);
+            return S_OK;
+        });
+        return sizes;
+    };
+    // Each run gets another size, and none takes that of its neighbour.
+    std::vector<int> given;
+    all.changeRuns([&](IKTextFont *font, const TextPiece &run) {
+        const int size = 200 + 20 * int(given.size());
+        given.insert(given.end(), size_t(run.length()), size);
+        return font->SetSize(size);
+    });
+    EXPECT_EQ(before, box.shown().toStdString());
+    given.resize(sizes().size());
+    EXPECT_EQ(given, sizes());
+}
+
 TEST(Equations, buildUpAsTheyAreTyped)
 {
     const struct {
@@ -186,7 +218,7 @@ TEST(Equations, buildUpAsTheyAreTyped)
     };
     for (const auto &c : cases) {
         TextBox box;
-        drawing::TestStep step(*box.document);
+        TestStep step(*box.document);
         MathEditor editor(box.frame);
         TxBeanGCPRange place { 2, 0 };
         ASSERT_EQ(S_OK, editor.insert(place, QString()));

@@ -286,7 +286,6 @@ public:
     bool begin(QPaintDevice *) override { return true; }
     bool end() override { return true; }
     Type type() const override { return User; }
-    void updateState(const QPaintEngineState &) override { }
     QByteArray file() { return m_writer->file(); }
 
     void drawPath(const QPainterPath &path) override
@@ -294,7 +293,7 @@ public:
         const QPen pen = painter()->pen();
         const QBrush brush = painter()->brush();
         const QTransform toPage = state->transform();
-        const bool strokes = pen.style() != Qt::NoPen;
+        const bool strokes = isSeen(pen);
         if (brush.style() != Qt::NoBrush)
             fill(toPage.map(path), path.fillRule(), brush, [&](QPainter &p) { p.fillPath(path, brush); });
         if (!strokes)

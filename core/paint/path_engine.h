@@ -10,6 +10,13 @@ class PathEngine : public QPaintEngine {
 public:
     using QPaintEngine::QPaintEngine;
 
+    void updateState(const QPaintEngineState &) override
+    {
+        // Where the clip lies the painter works out when it is first asked, and wrongly while it hands over pictures.
+        if (painter()->hasClipping())
+            painter()->clipBoundingRect();
+    }
+
     void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
     {
         QPainterPath path;
@@ -24,6 +31,11 @@ public:
         painter()->setBrush(Qt::NoBrush);
         drawPath(path);
         painter()->setBrush(brush);
+    }
+    /// Letters in drawings have lines without any colour.
+    static bool isSeen(const QPen &pen)
+    {
+        return pen.style() != Qt::NoPen && pen.brush().style() != Qt::NoBrush && (pen.brush().gradient() || pen.color().alpha());
     }
     void drawPixmap(const QRectF &target, const QPixmap &pixmap, const QRectF &source) override
     {

@@ -66,7 +66,7 @@ QString picturePatterns(int abilities, QChar separator)
 
 const QList<QByteArray> &photoFormats()
 {
-    static const QList<QByteArray> all { "heic", "heif", "avif", "jp2", "jxl" };
+    static const QList<QByteArray> all { "heic", "heif", "avif", "jp2", "j2k", "jpf", "jpx", "jxl" };
     return all;
 }
 

@@ -90,12 +90,12 @@ QByteArray matrix(const QTransform &t)
         + number(t.dx()) + ' ' + number(t.dy()) + ')';
 }
 
-QByteArray attribute(const char *name, const QByteArray &value)
+QByteArray attribute(const QByteArray &name, const QByteArray &value)
 {
-    return QByteArray(" ") + name + "=\"" + value + '"';
+    return ' ' + name + "=\"" + value + '"';
 }
 
-QByteArray colour(const char *name, const char *opacity, const QColor &color)
+QByteArray colour(const QByteArray &name, const QByteArray &opacity, const QColor &color)
 {
     return attribute(name, color.name().toLatin1())
         + (color.alpha() < 255 ? attribute(opacity, number(color.alphaF())) : QByteArray());
@@ -108,7 +108,7 @@ class SvgDevice::Engine : public PathEngine {
 public:
     explicit Engine(const QSize &size, Definitions *definitions)
         : PathEngine(PrimitiveTransform | PixmapTransform | AlphaBlend | PainterPaths | Antialiasing | ConstantOpacity
-            | LinearGradientFill | RadialGradientFill)
+            | LinearGradientFill | RadialGradientFill | BrushStroke)
         , m_page(QRectF(QPointF(), size))
         , m_definitions(definitions)
     {
@@ -117,7 +117,6 @@ public:
     bool begin(QPaintDevice *) override { return true; }
     bool end() override { return true; }
     Type type() const override { return User; }
-    void updateState(const QPaintEngineState &) override { }
 
     void drawPath(const QPainterPath &path) override
     {
@@ -125,11 +124,11 @@ public:
         const QBrush brush = painter()->brush();
         const QTransform toPage = state->transform(); // not the painter's own, which stays while it hands over pictures
         const QPainterPath outline = toPage.map(path);
-        const bool strokes = pen.style() != Qt::NoPen && pen.color().alpha(), fills = brush.style() != Qt::NoBrush;
+        const bool strokes = isSeen(pen), fills = brush.style() != Qt::NoBrush;
         if (path.isEmpty() || (!strokes && !fills)
             || !outline.controlPointRect().adjusted(-99, -99, 99, 99).intersects(m_page))
             return;
-        const QByteArray look = (fills ? fill(brush, toPage) : attribute("fill", "none"))
+        const QByteArray look = (fills ? painted("fill", brush, toPage) : attribute("fill", "none"))
             + (fills && path.fillRule() == Qt::OddEvenFill ? attribute("fill-rule", "evenodd") : QByteArray())
             + (strokes ? stroke(pen, toPage) : QByteArray()) + common();
         elements += "<path" + look + attribute("d", PathData(outline).text) + "/>\n";
@@ -190,11 +189,12 @@ private:
         return name;
     }
 
-    QByteArray fill(const QBrush &brush, const QTransform &toPage)
+    /// kind: "fill" or "stroke".
+    QByteArray painted(const QByteArray &kind, const QBrush &brush, const QTransform &toPage)
     {
         const QGradient *gradient = brush.gradient();
         if (!gradient)
-            return colour("fill", "fill-opacity", brush.color());
+            return colour(kind, kind + "-opacity", brush.color());
         const QByteArray name = newName();
         const auto points = [](std::initializer_list<std::pair<const char *, double>> values) {
             QByteArray text;
@@ -202,10 +202,10 @@ private:
                 text += attribute(key, number(value));
             return text;
         };
-        QByteArray kind = "linearGradient", place;
+        QByteArray element = "linearGradient", place;
         if (gradient->type() == QGradient::RadialGradient) {
             const auto *g = static_cast<const QRadialGradient *>(gradient);
-            kind = "radialGradient";
+            element = "radialGradient";
             place = points({ { "cx", g->center().x() }, { "cy", g->center().y() }, { "r", g->radius() },
                 { "fx", g->focalPoint().x() }, { "fy", g->focalPoint().y() } });
         } else {
@@ -216,19 +216,19 @@ private:
         const char *spread = gradient->spread() == QGradient::RepeatSpread ? "repeat"
             : gradient->spread() == QGradient::ReflectSpread               ? "reflect"
                                                                            : "pad";
-        elements += "<defs><" + kind + attribute("id", name) + " gradientUnits=\"userSpaceOnUse\"" + place
+        elements += "<defs><" + element + attribute("id", name) + " gradientUnits=\"userSpaceOnUse\"" + place
             + attribute("spreadMethod", spread) + attribute("gradientTransform", matrix(brush.transform() * toPage)) + '>';
         for (const QGradientStop &stop : gradient->stops())
             elements += "<stop" + attribute("offset", number(stop.first)) + colour("stop-color", "stop-opacity", stop.second) + "/>";
-        elements += "</" + kind + "></defs>\n";
-        return attribute("fill", "url(#" + name + ')');
+        elements += "</" + element + "></defs>\n";
+        return attribute(kind, "url(#" + name + ')');
     }
 
-    static QByteArray stroke(const QPen &pen, const QTransform &toPage)
+    QByteArray stroke(const QPen &pen, const QTransform &toPage)
     {
         const double scale = pen.isCosmetic() ? 1 : std::sqrt(std::abs(toPage.determinant()));
         const double width = pen.widthF() > 0 ? pen.widthF() * scale : 1;
-        QByteArray text = colour("stroke", "stroke-opacity", pen.color()) + attribute("stroke-width", number(width));
+        QByteArray text = painted("stroke", pen.brush(), toPage) + attribute("stroke-width", number(width));
         if (pen.capStyle() != Qt::FlatCap)
             text += attribute("stroke-linecap", pen.capStyle() == Qt::RoundCap ? "round" : "square");
         if (pen.joinStyle() == Qt::RoundJoin || pen.joinStyle() == Qt::BevelJoin)

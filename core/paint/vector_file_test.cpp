@@ -54,6 +54,24 @@ TEST(VectorFile, clipsAndTheLikeAreNotPaintedThemselves)
     }
 }
 
+TEST(VectorFile, keepsClipsInPlaceWhateverLiesInThem)
+{
+    const QByteArray file = vectorFile("svg", { 200, 100 }, [](QPaintDevice *device) {
+        QPainter p(device);
+        p.setClipRect(QRect(10, 20, 80, 40));
+        QConicalGradient turn(50, 40, 0);
+        turn.setColorAt(1, Qt::red);
+        p.scale(2, 2);
+        p.fillRect(QRect(5, 10, 40, 20), turn); // becomes pixels
+        p.setPen(QPen(QBrush(Qt::NoBrush), 1)); // as letters in drawings have it
+        p.setBrush(Qt::black);
+        p.drawRect(QRect(10, 10, 10, 10));
+    });
+    EXPECT_EQ(1, file.count("<clipPath")) << file.constData();
+    EXPECT_EQ(1, file.count("<image"));
+    EXPECT_EQ(0, file.count("stroke="));
+}
+
 TEST(VectorFile, comesBackAsItWasPainted)
 {
     const QSize size(450, 300);

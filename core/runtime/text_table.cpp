@@ -1,13 +1,14 @@
 #include "core/runtime/text_table.h"
 
 #include <QFile>
+#include <QRegularExpression>
 
 namespace {
 
 struct Words {
     QString text; ///< as it stands in the table
     QChar key; ///< to reach it with Alt
-    QString end {}; ///< "..." or ":"
+    QString end {}; ///< "...", ":" or " >>"
 };
 
 Words wordsOf(QString text)
@@ -23,7 +24,7 @@ Words wordsOf(QString text)
             break;
         }
     }
-    for (const QString &end : { QStringLiteral("..."), QStringLiteral("…"), QStringLiteral(":") }) {
+    for (const QString &end : { QStringLiteral("..."), QStringLiteral("…"), QStringLiteral(":"), QStringLiteral(" >>") }) {
         if (words.text.endsWith(end) && words.text.size() > end.size()) {
             words.end = end;
             words.text = words.text.left(words.text.size() - end.size()).trimmed();
@@ -34,6 +35,13 @@ Words wordsOf(QString text)
     return words;
 }
 
+}
+
+QString withoutAccessKey(QString text)
+{
+    static const QRegularExpression behind(QStringLiteral("\\(&\\w\\)"));
+    text.remove(behind).replace(QLatin1String("&&"), QLatin1String("\x1"));
+    return text.remove(QLatin1Char('&')).replace(QLatin1Char('\x1'), QLatin1Char('&'));
 }
 
 TextTable::TextTable(const QString &path, QObject *parent, QString (*rewrite)(const QString &))
@@ -57,5 +65,8 @@ QString TextTable::translate(const char *context, const char *source, const char
     const QString text = m_texts.value(words.text + '\t' + QString::fromUtf8(context), m_texts.value(words.text + '\t'));
     if (text.isEmpty())
         return {};
-    return text + (words.key.isNull() ? QString() : QStringLiteral("(&%1)").arg(words.key)) + words.end;
+    const bool isHan = text.at(text.size() - 1).script() == QChar::Script_Han;
+    const QString end = isHan && words.end == QLatin1String(":") ? QStringLiteral("：") : words.end;
+    const QString before = *source == ' ' && !text.startsWith(QLatin1Char(' ')) ? QStringLiteral(" ") : QString();
+    return before + text + (words.key.isNull() ? QString() : QStringLiteral("(&%1)").arg(words.key)) + end;
 }

@@ -24,6 +24,7 @@
 #include <QSet>
 
 #include <algorithm>
+#include <cmath>
 
 namespace drawing::smartart {
 
@@ -713,13 +714,31 @@ static bool statesSize(const Element &paragraph)
     });
 }
 
+/// Its text as the layout made it; null when it has none.
+const Element *Diagram::drawnText(const LaidShape &placed) const
+{
+    const Element *tree = m_drawing.child("dsp:spTree");
+    if (!tree)
+        return nullptr;
+    const auto shape = std::find_if(tree->children.begin(), tree->children.end(), [&placed](const Element &candidate) {
+        return candidate.attribute("modelId") == placed.point.attribute("modelId");
+    });
+    return shape == tree->children.end() ? nullptr : shape->child("dsp:txBody");
+}
+
+bool Diagram::hasLettersFor(const QString &font, double tolerance) const
+{
+    const Layout placed = arrange(model, layout, m_group->extents() / EmuPerMillimetre, font);
+    return std::all_of(placed.shapes.begin(), placed.shapes.end(), [&](const LaidShape &shape) {
+        const Element *drawn = shape.texts.empty() ? nullptr : drawnText(shape);
+        const double size = drawn ? drawnSize(*drawn) : 0;
+        return size <= 0 || std::abs(size - std::floor(shape.fontSize)) <= size * tolerance;
+    });
+}
+
 bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
 {
-    const Element *drawn = nullptr;
-    for (const Element &candidate : m_drawing.child("dsp:spTree")->children) {
-        if (candidate.attribute("modelId") == placed.point.attribute("modelId"))
-            drawn = candidate.child("dsp:txBody");
-    }
+    const Element *drawn = drawnText(placed);
     AbstractTextFrame *frame = shape->textFrame();
     if (!drawn || !frame)
         return false;

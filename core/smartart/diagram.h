@@ -42,6 +42,8 @@ public:
     bool apply();
     /// Whether the layout finds the places that the shapes have: other programs may know tricks that we don't.
     bool isUnderstood() const;
+    /// Whether the letters are as large as the layout finds for a font, give or take that part of their size.
+    bool hasLettersFor(const QString &font, double tolerance = 0) const;
     /// Gives texts that people changed in their shapes the sizes that a new layout would find, and all others with them.
     /// The shapes stay. Belongs into a transaction.
     void fitTexts();
@@ -92,6 +94,7 @@ private:
     std::vector<Element> shownBy(const QString &shapeId) const;
     Layout arranged() const;
     bool isShown(const Layout &placed) const;
+    const Element *drawnText(const LaidShape &placed) const;
     bool fitText(AbstractShape *shape, const LaidShape &placed) const;
     std::vector<ShownPoint> shownPoints() const;
 

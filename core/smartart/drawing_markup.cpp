@@ -451,6 +451,11 @@ bool isDrawnSize(double size, const Element &drawn, size_t paragraph)
     return own == drawnValue(drawn, "a:rPr", "sz", paragraph) || own == drawnValue(drawn, "a:endParaRPr", "sz", paragraph);
 }
 
+double drawnSize(const Element &drawn)
+{
+    return drawnValue(drawn, "a:rPr", "sz", 0).toDouble() / UnitsPerPoint;
+}
+
 Element plainText(Element body, const Element &drawn)
 {
     size_t index = 0;

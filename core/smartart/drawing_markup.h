@@ -19,5 +19,7 @@ Element drawingOf(const Layout &layout, const Looks &looks);
 Element plainText(Element body, const Element &drawn);
 /// The size that the layout gave the letters of a paragraph; points.
 bool isDrawnSize(double size, const Element &drawn, size_t paragraph);
+/// Of the first letters; 0 when there are none.
+double drawnSize(const Element &drawn);
 
 }

@@ -59,6 +59,8 @@ struct IKOMathTextFace : IUnknown {
     virtual void enusureMathPropChangeIntegrity(TxBeanGCPRange *range) = 0;
     virtual void makeRangeIntegral(TxBeanGCPRange *range) const = 0;
     virtual bool IsEditingMath() const = 0;
+    /// While locked, text and formats are stored exactly as they are given. Counts.
+    virtual void LockMathEdit(bool) { }
     /// Gives new text the format of the equation it comes to, or takes that of its neighbour away.
     /// A null bag stands for the format of the character before.
     virtual void fitInserted(int, QString &, zav::KPropertyBagRef &) { }

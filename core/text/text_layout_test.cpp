@@ -523,3 +523,23 @@ TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
         EXPECT_EQ(line, found.trimmed().toStdString());
     }
 }
+
+/// Quotes, dashes and dots are the same characters in Chinese and in Latin texts, but not as wide.
+TEST(TextFonts, signsLookLikeTheLettersAroundThem)
+{
+    const struct {
+        const char16_t *text;
+        const char *fonts; ///< of each character: Chinese or Latin
+    } cases[] = { { u"称“AI”者", "CCLLCC" }, { u"他说“Hi”", "CCCLLC" }, { u"He’s “in”", "LLLLLLLLL" }, { u"——20年", "CCLLC" }, { u"2—3年……", "LCLCCC" } };
+    for (const auto &c : cases) {
+        TxParaSource source;
+        TxCharFormat format;
+        format.latin = "Carlito";
+        format.asian = "Noto Sans CJK SC";
+        TxSourceReader::append(source, format, QString::fromUtf16(c.text));
+        QString fonts;
+        for (const TxSegment &segment : source.segments)
+            fonts += QString(segment.family == format.asian ? "C" : "L").repeated(segment.length);
+        EXPECT_EQ(QString(c.fonts), fonts) << QString::fromUtf16(c.text).toStdString();
+    }
+}

@@ -125,6 +125,12 @@ static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, const QString 
     const double end = width > 0 ? start + width : last + 40 * distance;
     for (double at = (std::floor(last / distance) + 1) * distance; at < end && tabs.size() < 200; at += distance)
         tabs.append(QTextOption::Tab((at - start) / unit, QTextOption::LeftTab));
+    // Text that ends right at a stop goes on at the next one, whatever its width is rounded to.
+    constexpr double Twip = 1;
+    for (QTextOption::Tab &tab : tabs) {
+        if (tab.type == QTextOption::LeftTab)
+            tab.position -= Twip / unit;
+    }
     // Qt means the side of the text that is seen at the stop; here it is where reading begins.
     for (QTextOption::Tab &tab : tabs) {
         if (para.rightToLeft && tab.type <= QTextOption::RightTab)
@@ -282,7 +288,7 @@ void TxParagraph::breakLines(double firstStart)
             if (to < m_source.text.size() && from + line.textStart() + line.textLength() >= to
                 && (line.lineNumber() > 0 || length < kLongestLine)) {
                 if (line.lineNumber() == 0)
-                    length = kLongestLine;
+                    length = length < kLayoutLength ? kLayoutLength : kLongestLine;
                 break;
             }
 
@@ -321,6 +327,9 @@ void TxParagraph::breakLines(double firstStart)
             option.setAlignment(Qt::AlignJustify);
             part.layout->setTextOption(option);
         }
+        // A word that fills several lines is looked through from each of them to its end.
+        if (length <= kLayoutLength && !m_lines.empty() && to < m_source.text.size() && !part.layout->text().contains(QLatin1Char(' ')))
+            length = qMin(4 * m_lines.back().length + 1, kLayoutLength);
         m_parts.push_back(std::move(part));
         from = m_lines.empty() ? 0 : m_lines.back().start + m_lines.back().length;
     } while (from < m_source.text.size());

@@ -393,16 +393,45 @@ static bool writeVertically(QChar &c)
 {
     static const QString across = QStringLiteral("，、。：；！？…（）｛｝〔〕【】《》〈〉「」『』［］");
     static const QString down = QStringLiteral("︐︑︒︓︔︕︖︙︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄﹇﹈");
-    static const QString along = QStringLiteral("ー～〜—–―‥");
+    static const QString along = QStringLiteral("ー～〜—–―‥‘’“”");
     const int at = across.indexOf(c);
     if (at >= 0)
         c = down.at(at);
     return !along.contains(c);
 }
 
-/// Splits what was added to the text from a position on into pieces of one font.
-static void addSegments(TxParaSource &out, int from, int format, TxUpright upright)
+/// Which fonts show quotes, dashes and dots, which Chinese and Latin texts have in common: wide ones where Chinese letters
+/// stand on either side. after: the paragraph's text behind the one that is known yet.
+static TxFonts::Script scriptOfSharedSign(const QString &text, int at, const QStringRef &after, bool cjk)
 {
+    const auto isLetter = [](QChar c) { return c.isLetter() || TxFonts::scriptOf(c.unicode()) == TxFonts::Asian; };
+    const auto isAsian = [](QChar c) { return TxFonts::scriptOf(c.unicode()) == TxFonts::Asian; };
+    const QChar sign = text.at(at);
+    if (sign == QChar(0x2019) || sign == QChar(0x201D)) {
+        // A closing quote looks like the one that opened.
+        const int opening = text.lastIndexOf(QChar(sign.unicode() - 1), at);
+        if (opening >= 0 && text.indexOf(sign, opening) == at)
+            at = opening;
+    }
+    int before = at - 1, behind = at + 1;
+    while (before >= 0 && !isLetter(text.at(before)))
+        --before;
+    if (before >= 0 && isAsian(text.at(before)))
+        return TxFonts::Asian;
+    while (behind < text.size() && !isLetter(text.at(behind)))
+        ++behind;
+    if (behind < text.size())
+        return isAsian(text.at(behind)) ? TxFonts::Asian : TxFonts::Latin;
+    const auto next = std::find_if(after.begin(), after.end(), isLetter);
+    if (next != after.end())
+        return isAsian(*next) ? TxFonts::Asian : TxFonts::Latin;
+    return before < 0 && cjk ? TxFonts::Asian : TxFonts::Latin;
+}
+
+/// Splits what was added to the text from a position on into pieces of one font.
+static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
+{
+    static const QString sharedSigns = QStringLiteral("‘’“”—…");
     const TxCharFormat &f = out.formats.at(format);
     const bool cjk = __IsCjk(f.language);
     TxFonts::Script previous = cjk ? TxFonts::Asian : TxFonts::Latin;
@@ -451,7 +480,9 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
                 std::swap(out.text.data()[i + length], out.text.data()[i + length + 1]);
             if (next(0) == AsEmoji || next(0) == Keycap)
                 script = TxFonts::Emoji;
-            if (script == TxFonts::Shared)
+            if (script == TxFonts::Shared && sharedSigns.contains(first))
+                script = scriptOfSharedSign(out.text, i, after, cjk);
+            else if (script == TxFonts::Shared)
                 script = previous == TxFonts::Emoji ? (cjk ? TxFonts::Asian : TxFonts::Latin) : previous;
             const bool blank = c == ' ' && i > from && previous != TxFonts::Emoji;
             if (blank)
@@ -678,7 +709,7 @@ bool TxSourceReader::next(TxParaSource &out)
         }
         if (out.text.size() == from)
             continue;
-        addSegments(out, from, d->addFormat(out), d->upright);
+        addSegments(out, from, d->addFormat(out), d->upright, stored.midRef(pos - range.start, end - pos));
     }
     // The mark's own format gives an empty paragraph its height.
     d->moveTo(end);

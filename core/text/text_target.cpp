@@ -2,6 +2,7 @@
 
 #include "core/drawing/shape.h"
 #include "core/layer/context.h"
+#include "core/text/math_face.h"
 #include "core/text/text_selection.h"
 
 using zbase::tv_stdptr;
@@ -185,12 +186,39 @@ HRESULT TextTarget::changeFonts(const FontVisit &change, AtCaret atCaret) const
     return forEachPiece(*this, [&](const TextPiece &piece) { return storeFont(formatted(piece, atCaret), change, true); });
 }
 
+namespace {
+
+/// What a run of an equation is would else go to the whole function around it, together with its looks.
+class ExactRuns {
+public:
+    explicit ExactRuns(const TextPiece &text)
+        : m_math(text.frame() ? text.frame()->mathFace() : nullptr)
+    {
+        if (m_math)
+            m_math->LockMathEdit(true);
+    }
+    ~ExactRuns()
+    {
+        if (m_math)
+            m_math->LockMathEdit(false);
+    }
+    ExactRuns(const ExactRuns &) = delete;
+    ExactRuns &operator=(const ExactRuns &) = delete;
+
+private:
+    IKOMathTextFace *m_math;
+};
+
+}
+
 HRESULT TextTarget::changeRuns(const FontVisit &change, AtCaret atCaret) const
 {
     return forEachPiece(*this, [&](const TextPiece &piece) {
-        const TextPiece all = formatted(piece, atCaret);
+        TextPiece all = formatted(piece, atCaret);
         if (!all.length())
             return storeFont(all, change, false);
+        all = all.part(all.stream()->integralRange(all.where()));
+        const ExactRuns exact(all);
         // Storing formats divides and joins runs.
         std::vector<TextPiece> runs;
         HRESULT hr = forEachRun(all, all.where(), [&](const TextPiece &run) {

@@ -40,8 +40,11 @@ void ShowPointer::paint(QPainter *painter, const QSize &view, const std::functio
             painter->setRenderHint(QPainter::SmoothPixmapTransform);
             paintSlide();
             painter->restore();
-            painter->setPen(QPen(QColor(240, 240, 240), 3));
-            painter->drawPath(circle);
+            // On light and on dark slides.
+            for (const QPen &rim : { QPen(QColor(90, 90, 90), 5), QPen(QColor(240, 240, 240), 3) }) {
+                painter->setPen(rim);
+                painter->drawPath(circle);
+            }
         } else {
             QPainterPath rest;
             rest.addRect(QRect(QPoint(), view));

@@ -61,7 +61,7 @@ const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event e
     const QPointF twips = QPointF(point - slide.topLeft()) * scale;
     for (const SlideAction &action : *m_actions) {
         if (action.event == event && action.place.containsPoint(twips, Qt::WindingFill)
-            && (!m_scene || m_scene->isShown(action.shape, m_played, action.pagesAbove, mediumLooks())))
+            && (!m_scene || m_scene->isShown(action.shape ? action.shape : action.textOf, m_played, action.pagesAbove, mediumLooks(), action.paragraph)))
             return &action;
     }
     return nullptr;

@@ -114,7 +114,7 @@ void KShowView::openMenu(const QPoint &point)
         action->setChecked(slide == m_order->slide());
     }
     if (count > MostInMenu)
-        command(slides, "All Slides...", ShowCommand::AllSlides);
+        command(slides, "All Slides...", ShowCommand::AllSlides, "Ctrl+S");
     const QStringList names = m_show->GetNamedShows();
     QMenu *shows = names.isEmpty() ? nullptr : menu->addMenu(text("&Custom Show"));
     for (const QString &name : names)

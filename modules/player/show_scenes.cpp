@@ -3,6 +3,7 @@
 #include "vyn/view/images/slide_image_generator.h"
 
 #include <algorithm>
+#include <cmath>
 
 // A picture of a large display takes 30 megabytes.
 constexpr size_t MostScenes = 5;
@@ -53,9 +54,23 @@ std::shared_ptr<const SlideScene> ShowScenes::scene(ISlideBase *slide, SlideTime
     return m_size.isEmpty() ? nullptr : std::make_shared<SlideScene>(m_generator.get(), slide, m_size, m_ratio, std::move(line));
 }
 
+std::shared_ptr<const SlideScene> ShowScenes::sharpScene(ISlideBase *slide, bool make)
+{
+    if (m_sharp && m_sharp->slide() == slide)
+        return m_sharp;
+    // Displays with that many pixels are sharp enough.
+    constexpr double MostPixels = 24e6, Larger = 2, Least = 1.2;
+    const double scale = m_size.isEmpty() ? 0 : qMin(Larger, std::sqrt(MostPixels / m_size.width() / m_size.height()));
+    if (!make || !slide || scale < Least)
+        return nullptr;
+    m_sharp = std::make_shared<SlideScene>(m_generator.get(), slide, m_size * scale, m_ratio * scale, m_withAnimations);
+    return m_sharp;
+}
+
 void ShowScenes::drop()
 {
     m_scenes.clear();
+    m_sharp.reset();
     m_morph.reset();
 }
 

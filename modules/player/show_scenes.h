@@ -19,6 +19,8 @@ public:
     /// With animations of another time line; not kept.
     std::shared_ptr<const SlideScene> scene(ISlideBase *slide, SlideTimeLine line) const;
     bool has(ISlideBase *slide) const;
+    /// With more pixels than the show has, for the magnifier. The last one is kept. Null when it isn't there and make is false.
+    std::shared_ptr<const SlideScene> sharpScene(ISlideBase *slide, bool make);
     /// The last one is kept.
     std::shared_ptr<const SlideMorph> morph(ISlide *from, ISlide *to);
     void drop();
@@ -27,6 +29,7 @@ public:
 private:
     std::unique_ptr<SlideImgGenerator> m_generator;
     std::deque<std::shared_ptr<const SlideScene>> m_scenes; ///< the latest first
+    std::shared_ptr<const SlideScene> m_sharp;
     std::shared_ptr<const SlideMorph> m_morph;
     QSize m_size;
     double m_ratio = 1;

@@ -207,6 +207,11 @@ void KShowView::prepareNext()
 {
     if (!m_order || m_transition)
         return;
+    if (m_pointer.tool == ShowPointer::Magnifier && !m_scenes->sharpScene(m_order->slide(), false) && m_scenes->sharpScene(m_order->slide(), true)) {
+        InvalidateRect(nullptr);
+        m_preparing.start(0);
+        return;
+    }
     for (ISlide *slide : { m_order->after(), m_order->before() }) {
         if (!slide || m_scenes->has(slide))
             continue;
@@ -270,11 +275,11 @@ void KShowView::GetClientSize(int *width, int *height)
         *height = m_size.height();
 }
 
-void KShowView::paintSlide(QPainter *painter, const QRect &place)
+void KShowView::paintSlide(QPainter *painter, const QRect &place, const SlideScene &scene)
 {
     for (const QRect &bar : QRegion(QRect(QPoint(), m_size)) - place)
         painter->fillRect(bar, Qt::black);
-    m_scene->paint(painter, place.topLeft(), m_played, mediumLooks());
+    scene.paint(painter, place.topLeft(), m_played, mediumLooks());
     if (m_showsInk)
         m_ink.paint(painter, m_order->slide(), place);
 }
@@ -295,8 +300,11 @@ void KShowView::paintFrame(QPainter *painter)
             painter->fillRect(bar, Qt::black);
         paintTransition(painter, *m_transition);
     } else if (m_scene) {
-        paintSlide(painter, slide);
-        m_pointer.paint(painter, m_size, [&] { paintSlide(painter, slide); });
+        paintSlide(painter, slide, *m_scene);
+        m_pointer.paint(painter, m_size, [&] {
+            const auto sharp = m_preview ? nullptr : m_scenes->sharpScene(m_order->slide(), bool(m_film));
+            paintSlide(painter, slide, sharp ? *sharp : *m_scene);
+        });
     } else {
         static const NamedText starting { "vyn_vyncore", "Start slide show...", "VY_START_PLAYING" };
         const bool isOver = m_order && m_order->isAtEnd();

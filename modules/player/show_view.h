@@ -224,7 +224,7 @@ private:
     // ---- Painting ----
     void resize(double ratio);
     MediumLooks mediumLooks() const;
-    void paintSlide(QPainter *painter, const QRect &place);
+    void paintSlide(QPainter *painter, const QRect &place, const SlideScene &scene);
     QString stepsForMonitor() const;
 
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over

@@ -14,8 +14,9 @@ namespace {
 /// Waits for the first picture that is not black: many videos begin in the dark.
 class FirstPicture final : public QAbstractVideoSurface {
 public:
-    explicit FirstPicture(QEventLoop *loop)
+    FirstPicture(QEventLoop *loop, QTimer *patience)
         : m_loop(loop)
+        , m_patience(patience)
     {
     }
     QList<QVideoFrame::PixelFormat> supportedPixelFormats(QAbstractVideoBuffer::HandleType type) const override
@@ -28,6 +29,9 @@ public:
         QVideoFrame copy(frame);
         if (m_isFound || !copy.map(QAbstractVideoBuffer::ReadOnly))
             return m_isFound;
+        constexpr int LongestNight = 3000;
+        if (image.isNull())
+            m_patience->start(LongestNight);
         const QImage shared(
             copy.bits(), copy.width(), copy.height(), copy.bytesPerLine(), QVideoFrame::imageFormatFromPixelFormat(copy.pixelFormat()));
         image = shared.copy();
@@ -44,6 +48,7 @@ public:
 
 private:
     QEventLoop *m_loop;
+    QTimer *m_patience;
     bool m_isFound = false;
 };
 
@@ -51,9 +56,13 @@ private:
 
 MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *length)
 {
-    constexpr int Patience = 3000;
+    // The first film after the start, and a busy machine, need more than a moment.
+    constexpr int Patience = 10000;
     QEventLoop loop;
-    FirstPicture picture(&loop);
+    QTimer patience;
+    patience.setSingleShot(true);
+    QObject::connect(&patience, &QTimer::timeout, &loop, &QEventLoop::quit);
+    FirstPicture picture(&loop, &patience);
     OfflinePlayer player;
     player.setMuted(true);
     if (face) // a sound has none: its length is enough
@@ -68,9 +77,9 @@ MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *l
         if (status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia)
             loop.quit();
     });
-    QTimer::singleShot(Patience, &loop, &QEventLoop::quit);
     if (!player.open(*path))
         return E_FAIL;
+    patience.start(Patience);
     player.play();
     loop.exec(QEventLoop::ExcludeUserInputEvents);
     if (player.duration() <= 0 && (!face || !picture.image.isNull())) { // told a little later, also without a loudspeaker

@@ -13,6 +13,7 @@
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/view_settings.h"
 #include "modules/pptxrw/words.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
@@ -157,11 +158,9 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
 
 void DeckWriter::writeNamedShows(dml::WriteContext &c)
 {
-    tv_stdptr<ISlideShowSettings> settings;
-    tv_stdptr<INamedSlideShows> shows;
+    const auto shows = customShowsOf(m_presentation);
     int count = 0;
-    if (FAILED(m_presentation->getSlideShowSettings(settings.put())) || !settings
-        || FAILED(settings->GetNamedSlideShows(shows.put())) || !shows || FAILED(shows->GetCount(&count)) || !count)
+    if (!shows || FAILED(shows->GetCount(&count)) || !count)
         return;
     c.xml.start("p:custShowLst");
     for (int i = 0; i < count; ++i) {

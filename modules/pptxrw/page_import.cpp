@@ -221,6 +221,21 @@ HRESULT PageImport::layouts(int index, IMaster *master)
 
 // --- Slides
 
+/// What another design has no place for stays where it was; else it would have neither place nor size.
+static void keepPlaces(ISlideBase *source, ISlideBase *slide)
+{
+    const std::vector<VynIndividualShape *> known = source ? slidePlaceholders(source) : std::vector<VynIndividualShape *>();
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        const auto from = std::find_if(known.begin(), known.end(), [shape](const VynIndividualShape *candidate) {
+            const Placeholder &own = shape->placeholderValue(), &other = candidate->placeholderValue();
+            return own.type() == other.type() && own.index() == other.index();
+        });
+        const Transform2D *place = shape->transform2DFetcher() || from == known.end() ? nullptr : (*from)->transform2DFetcher();
+        if (place)
+            shape->setTransform2D(*place);
+    }
+}
+
 HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
 {
     std::vector<std::pair<QString, ISlide *>> made;
@@ -247,6 +262,8 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         m_reader.readSlideInto(part, slide);
         if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr)
             keepPlainLooks(source->getShapeTree(), slide->getShapeTree());
+        if (!keepsDesign && design)
+            keepPlaces(pageOf(part), slide);
     }
     return made.empty() ? E_FAIL : S_OK;
 }

@@ -52,7 +52,7 @@ struct Recorder : Commands, WindowTest {
     {
         tv_stdptr<IKMacroProject> project;
         QString problem;
-        ASSERT_EQ(S_OK, engine->load(QStringLiteral("test"), text, project.put(), &problem));
+        ASSERT_EQ(S_OK, engine->load(QStringLiteral("test"), text, false, project.put(), &problem));
         EXPECT_EQ(S_OK, project->run(function, nullptr, nullptr, &problem)) << qPrintable(problem + text);
     }
     /// What its file holds.
@@ -90,6 +90,7 @@ TEST_F(Recorder, writesWhatDoesTheSameAgain)
     shape(1, 1)->put_Left(77);
     drag(0, 127000);
     EXPECT_EQ(S_OK, runCommand(CommandCall::here(CmdHideSlide)));
+    EXPECT_EQ(S_OK, runCommand(CommandCall::here(CmdSlideTransition))) << "a pane is no work";
     shape(1, 1)->put_Top(5);
     presentation->Undo(1);
     const QString text = engine->stopRecording(QStringLiteral("Recorded"));
@@ -267,6 +268,7 @@ TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
                 shapes.AddShape(5, 10, 10, 100, 50);
                 shapes.AddConnector(1, 200, 100, 150, 40);
                 shapes.AddCurve([[400, 10], [420, 80], [430, 80], [450, 10]]);
+                shapes.AddChart(51, 10, 300, 300, 200).Chart.ChartData.Workbook.Worksheets(1).Range("B2").Value = 9;
                 slide.TimeLine.MainSequence.AddEffect(shapes(1), 2);
                 slide.TimeLine.MainSequence.AddEffect(shapes(4), 10);
             });
@@ -287,6 +289,30 @@ TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
                 copy.Top = 200;
                 copy.Rotation = 30;
                 shapes(4).Fill.UserPicture("%1");
+                const chart = shapes(7).Chart, cells = chart.ChartData.Workbook.Worksheets(1);
+                cells.Range("A6:D6").Value = [["More", 1, 2, 3]];
+                cells.Range("B1").Value = "Sales";
+                chart.SetSourceData("Sheet1!$A$1:$D$6");
+                chart.ChartTitle.Text = "Numbers";
+                slide.NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text = "Slowly";
+            });
+            // As in the outline: it needn't be the slide that people see.
+            const text = () => Application.ActivePresentation.Slides(2).Shapes.Placeholders(2).TextFrame.TextRange;
+            step(slide => {
+                slide.Parent.Slides.Add(2, vyLayoutText).Shapes.Title.TextFrame.TextRange.Text = "Two";
+                text().Text = "a\rb\rc";
+                text().Paragraphs(2).IndentLevel = 2;
+            });
+            step(slide => slide.Select());
+            step((slide, shapes) => shapes.Title.TextFrame.TextRange.Text = "Some words");
+            step((slide, shapes) => {
+                const more = shapes.Title.TextFrame.TextRange.InsertAfter(" are bold");
+                more.Characters(6, 4).Font.Bold = true;
+                more.Characters(6, 4).Font.Color.RGB = 255;
+            });
+            step(() => {
+                text().Paragraphs(2).InsertBefore("new\r");
+                text().Paragraphs(2).IndentLevel = 1;
             });
         })").arg(picture);
     ASSERT_EQ(S_OK, engine->startRecording());

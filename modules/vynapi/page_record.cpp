@@ -2,9 +2,15 @@
 
 #include "core/api/enums.h"
 #include "core/base/files.h"
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
+#include "core/chart/workbook.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/paint/picture_formats.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/macro_writer.h"
 #include "vyn/api/interfaces/slides.h"
@@ -18,7 +24,10 @@
 #include "vyn/automation/shapes/formats/shape_nodes.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -94,6 +103,12 @@ constexpr Look kOfPictures[] = {
     { "PictureFormat", "CropLeft CropTop CropRight CropBottom", false },
 };
 
+constexpr Look kOfCharts[] = {
+    { "", "HasTitle", false },
+    { "ChartTitle", "Text", false },
+    { "", "HasLegend", false },
+};
+
 constexpr Look kOfEffects[] = {
     { "Timing", "Duration", true },
     { "Timing", "TriggerType", true },
@@ -145,7 +160,7 @@ template <size_t Count> static PageRecord::Looks looksOf(IUnknown *owner, const 
             constexpr int Mixed = -2, MixedLength = -100000;
             const KVariant value = objectOf(format) ? read(objectOf(format), member.constData()) : KVariant();
             const double size = objectOf(value) || value.vt == VT_EMPTY ? 1 : number(objectOf(format), member.constData());
-            const bool isKind = member.endsWith("Type") || member.endsWith("Style") || member.endsWith("Format") || member == "Alignment";
+            const bool isKind = !qstrcmp(look.format, "ParagraphFormat") || member.endsWith("Type") || member.endsWith("Style") || member.endsWith("Format");
             members.append(QStringList());
             if (objectOf(value))
                 members.last() = colorOf(objectOf(format), member.constData(), path);
@@ -260,6 +275,35 @@ static QVector<PageRecord::Letters> lettersOf(IUnknown *shape)
     return letters;
 }
 
+static QVector<int> levelsOf(drawing::AbstractTextFrame *frame)
+{
+    QVector<int> levels;
+    AbstractTextStream *text = frame ? frame->textstream() : nullptr;
+    for (int i = 0; text && i < text->GetParaCount(); ++i) {
+        zbase::tv_stdptr<zav::KPropertyBag> format;
+        TxBeanGCPRange place;
+        text->GetCurPapx(i, format.put(), &place, 0);
+        // Macros can't reach an empty last paragraph: there it is like the one before, until something is written.
+        const bool isReached = !i || place.length > 1 || i + 1 < text->GetParaCount();
+        levels.append(isReached ? 1 + int(getPropBagValue(format.get(), Pap::Level)) : levels.last());
+    }
+    return levels;
+}
+
+static QVector<PageRecord::Shape> textsOf(ISlide *slide)
+{
+    QVector<PageRecord::Shape> texts;
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        texts.append(PageRecord::Shape());
+        drawing::AbstractTextFrame *frame = shape->textFrame();
+        if (!frame || !frame->hasText())
+            continue;
+        texts.last().text = frame->textstream()->text().chopped(1);
+        texts.last().levels = levelsOf(frame);
+    }
+    return texts;
+}
+
 static IUnknown *itemOf(const KVariant &list, int index, Outcome *held)
 {
     *held = access(objectOf(list), QStringLiteral("Item"), Access::Call, { KVariant(int32_t(index)) });
@@ -281,6 +325,27 @@ static QVector<QStringList> cellsOf(const KVariant &table)
         }
     }
     return cells;
+}
+
+static PageRecord::Data dataOf(const chart::Node &markup, const chart::Workbook &book)
+{
+    constexpr int Most = 400; // as in tables
+    PageRecord::Data data;
+    const int height = book.rowCount(), width = book.columnCount();
+    for (int row = 0; row < height && height * width <= Most; ++row) {
+        data.cells.append(QStringList());
+        for (int column = 0; column < width; ++column) {
+            const chart::Cell &cell = book.cell(row, column);
+            data.cells.last().append(cell.kind == chart::Cell::Number ? QString::number(cell.number, 'g', 15)
+                    : cell.kind == chart::Cell::Text                  ? literal(cell.text)
+                                                                      : QString());
+        }
+    }
+    bool inColumns = true;
+    const chart::Range shown = chart::sourceRange(markup, &inColumns);
+    if (!shown.isEmpty())
+        data.range = QStringLiteral(".Chart.SetSourceData(%1, %2)").arg(literal(shown.toFormula())).arg(inColumns ? 2 : 1);
+    return data;
 }
 
 /// A number as people write it.
@@ -308,7 +373,7 @@ static QString makerOf(IUnknown *shape, const PageRecord::Shape &known)
     if (!known.cells.isEmpty())
         return QStringLiteral("AddTable(%1, %2, ").arg(known.cells.size()).arg(known.cells.first().size()) + place;
     if (number(shape, "HasChart"))
-        return QStringLiteral("AddChart(%1, ").arg(int(number(objectOf(read(shape, "Chart")), "ChartType"))) + place;
+        return QStringLiteral("AddChart(%1, ").arg(known.chartType) + place;
     if (number(shape, "HasSmartArt")) {
         const KVariant diagram = read(shape, "SmartArt"), layout = read(objectOf(diagram), "Layout");
         return QStringLiteral("AddSmartArt(%1, ").arg(literal(read(objectOf(layout), "Id"))) + place;
@@ -369,17 +434,32 @@ static QVector<PageRecord::Effect> effectsOf(IUnknown *slide, const QString &pag
     return effects;
 }
 
+static int idOf(ISlide *slide)
+{
+    int id = 0;
+    slide->getSlideId(&id);
+    return id;
+}
+
+static zbase::tv_stdptr<ISlide> shownSlide(KVPresentation *presentation)
+{
+    auto *window = presentation ? dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow()) : nullptr;
+    zbase::tv_stdptr<ISlide> shown;
+    return window && window->selection()->GetDisplayedSlide(shown.put()) == S_OK ? shown : nullptr;
+}
+
+int PageRecord::shownNow()
+{
+    const auto shown = shownSlide(KVApplication::getInstance()->activePresentation());
+    return shown ? idOf(shown.get()) : 0;
+}
+
 PageRecord PageRecord::now(const PageRecord *before)
 {
     PageRecord record;
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     if (!presentation || !presentation->coreDocument())
         return record;
-    const auto idOf = [](ISlide *slide) {
-        int id = 0;
-        slide->getSlideId(&id);
-        return id;
-    };
     ISlides *slides = presentation->coreDocument()->slides();
     for (int i = 0; ISlide *slide = slides->item(i); ++i)
         record.slides.append(idOf(slide));
@@ -388,12 +468,11 @@ PageRecord PageRecord::now(const PageRecord *before)
     for (int i = 1; i <= record.slides.size(); ++i) {
         Outcome held;
         IUnknown *slide = itemOf(KVariant(static_cast<IUnknown *>(all.get())), i, &held);
-        record.looks.append({ read(objectOf(read(slide, "Design")), "Name").toQString(), looksOf(slide, {}, kOfSlides) });
+        record.looks.append({ read(objectOf(read(slide, "Design")), "Name").toQString(), looksOf(slide, {}, kOfSlides), textsOf(slides->item(i - 1)) });
     }
 
-    auto *window = dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow());
-    zbase::tv_stdptr<ISlide> shown;
-    if (!window || window->selection()->GetDisplayedSlide(shown.put()) != S_OK)
+    const auto shown = shownSlide(presentation);
+    if (!shown)
         return record;
     record.shown = idOf(shown.get());
     const QString page = QStringLiteral("deck.Slides(%1)").arg(record.slides.indexOf(record.shown) + 1);
@@ -427,12 +506,18 @@ PageRecord PageRecord::now(const PageRecord *before)
         const bool isTable = number(object, "HasTable");
         if (isTable)
             shape.cells = cellsOf(read(object, "Table"));
+        if (const chart::KCTChartLayer *content = chart::chartOf(core)) {
+            shape.chartType = int(number(objectOf(read(object, "Chart")), "ChartType"));
+            if (const auto book = content->workbook())
+                shape.data = dataOf(content->shown(), *book);
+        }
         shape.maker = makerOf(object, shape);
         const KVariant frame = read(object, "TextFrame");
         if (!isTable && number(objectOf(frame), "HasText")) { // else asking would make one
             const KVariant range = read(objectOf(frame), "TextRange");
             shape.text = read(objectOf(range), "Text").toQString();
             shape.letters = lettersOf(object);
+            shape.levels = levelsOf(core->textFrame());
             const KVariant all = read(object, "TextFrame2");
             shape.paragraphs = looksOf(objectOf(read(objectOf(all), "TextRange")), QStringLiteral(".TextFrame2.TextRange"), kOfParagraphs);
         }
@@ -441,10 +526,17 @@ PageRecord PageRecord::now(const PageRecord *before)
         shape.looks = looksOf(object, {}, kOfShapes);
         if (shape.picture)
             shape.looks += looksOf(object, {}, kOfPictures);
+        if (shape.chartType)
+            shape.looks += looksOf(objectOf(read(object, "Chart")), QStringLiteral(".Chart"), kOfCharts);
         shape.adjustments = adjustmentsOf(object);
         if (number(object, "Connector"))
             shape.docks = docksOf(object, list, page);
         record.shapes.append(shape);
+    }
+    zbase::tv_stdptr<IKShape> notes;
+    if (shown->getNotesPage() && SUCCEEDED(shown->getNotesPage()->getNotesTextShape(notes.put())) && notes) {
+        const drawing::AbstractTextFrame *text = notes->coreShape()->textFrame();
+        record.notes = text && text->hasText() ? text->textstream()->text().chopped(1) : QString();
     }
     record.effects = effectsOf(objectOf(slide.value), page, list);
     if (!number(objectOf(slide.value), "FollowMasterBackground")) {
@@ -472,25 +564,69 @@ static void addMoves(const QString &list, QVector<int> slides, const QVector<int
     }
 }
 
+namespace {
+/// Letters, or paragraphs, from begin on that went and came.
+struct Exchange {
+    template <class List> Exchange(const List &old, const List &now)
+    {
+        const int shorter = std::min(old.size(), now.size());
+        int end = 0;
+        while (begin < shorter && old[begin] == now[begin])
+            ++begin;
+        while (end < shorter - begin && old[old.size() - 1 - end] == now[now.size() - 1 - end])
+            ++end;
+        gone = old.size() - begin - end;
+        come = now.size() - begin - end;
+    }
+    int begin = 0, gone = 0, come = 0;
+};
+}
+
 static QString textChange(const PageRecord::Shape &before, const PageRecord::Shape &after)
 {
     const QString range = after.path + QStringLiteral(".TextFrame.TextRange");
-    const QString &old = before.text, &now = after.text;
-    if (old.isEmpty() || now.isEmpty())
-        return QStringLiteral("%1.Text = %2").arg(range, literal(now));
-    const int shorter = std::min(old.size(), now.size());
-    int begin = 0, end = 0;
-    while (begin < shorter && old[begin] == now[begin])
-        ++begin;
-    while (end < shorter - begin && old[old.size() - 1 - end] == now[now.size() - 1 - end])
-        ++end;
-    const int gone = old.size() - begin - end;
-    const QString come = now.mid(begin, now.size() - begin - end);
-    if (begin == old.size())
+    if (before.text.isEmpty() || after.text.isEmpty())
+        return QStringLiteral("%1.Text = %2").arg(range, literal(after.text));
+    const Exchange edit(before.text, after.text);
+    const QString come = after.text.mid(edit.begin, edit.come);
+    if (edit.begin == before.text.size())
         return QStringLiteral("%1.InsertAfter(%2)").arg(range, literal(come));
-    if (!gone)
-        return QStringLiteral("%1.Characters(%2, 1).InsertBefore(%3)").arg(range).arg(begin + 1).arg(literal(come));
-    return QStringLiteral("%1.Characters(%2, %3).Text = %4").arg(range).arg(begin + 1).arg(gone).arg(literal(come));
+    if (!edit.gone)
+        return QStringLiteral("%1.Characters(%2, 1).InsertBefore(%3)").arg(range).arg(edit.begin + 1).arg(literal(come));
+    return QStringLiteral("%1.Characters(%2, %3).Text = %4").arg(range).arg(edit.begin + 1).arg(edit.gone).arg(literal(come));
+}
+
+/// New paragraphs have the level of the one in which people wrote them.
+static QStringList levelChanges(const PageRecord::Shape &before, const PageRecord::Shape &after)
+{
+    const QStringList old = before.text.split(QLatin1Char('\r')), now = after.text.split(QLatin1Char('\r'));
+    const Exchange edit(old, now);
+    QStringList lines;
+    for (int i = 0; i < after.levels.size(); ++i) {
+        const int source = i < edit.begin ? i
+            : i >= edit.begin + edit.come ? i - edit.come + edit.gone
+                                          : std::min(edit.begin, old.size() - 1);
+        if (before.levels.value(source, 1) != after.levels[i])
+            lines.append(QStringLiteral("%1.TextFrame.TextRange.Paragraphs(%2).IndentLevel = %3").arg(after.path).arg(i + 1).arg(after.levels[i]));
+    }
+    return lines;
+}
+
+/// known: the slide whose shapes are compared one by one.
+static QStringList otherTexts(const PageRecord &before, const PageRecord &after, int known)
+{
+    QStringList lines;
+    for (int i = 0; i < after.slides.size(); ++i) {
+        const PageRecord::Slide was = before.looks.value(before.slides.indexOf(after.slides[i]));
+        for (int text = 0; text < after.looks[i].texts.size() && after.slides[i] != known; ++text) {
+            PageRecord::Shape old = was.texts.value(text), now = after.looks[i].texts[text];
+            now.path = QStringLiteral("deck.Slides(%1).Shapes.Placeholders(%2)").arg(i + 1).arg(text + 1);
+            if (old.text != now.text)
+                lines.append(textChange(old, now));
+            lines += levelChanges(old, now);
+        }
+    }
+    return lines;
 }
 
 static PageRecord::Color fillChange(const PageRecord::Fill &before, const PageRecord::Fill &after)
@@ -529,7 +665,30 @@ static QStringList formatChanges(const PageRecord::Shape &before, const PageReco
     const auto memberOf = [](const PageRecord::Looks &looks, int i, int member) { return looks.value(i).value(member); };
     sayLooks(after.path, after.looks,
         [&](int i, int member) { return memberOf(before.looks, i, member) != memberOf(after.looks, i, member); });
-    if (before.text != after.text)
+    if (before.text != after.text) {
+        // A macro writes like the letter beside it; people may have chosen another look before they typed.
+        const Exchange edit(before.text, after.text);
+        const int beside = std::min(edit.begin + 1, before.text.size());
+        const auto model = std::find_if(before.letters.begin(), before.letters.end(),
+            [=](const PageRecord::Letters &letters) { return letters.start <= beside && beside < letters.start + letters.length; });
+        const bool hasLevels = std::adjacent_find(after.levels.begin(), after.levels.end(), std::not_equal_to<>()) != after.levels.end();
+        for (const PageRecord::Letters &now : model == before.letters.end() ? QVector<PageRecord::Letters>() : after.letters) {
+            const int first = std::max(now.start, edit.begin + 1), behind = std::min(now.start + now.length, edit.begin + 1 + edit.come);
+            if (first >= behind)
+                continue;
+            const QString path = QStringLiteral("%1.TextFrame2.TextRange.Characters(%2, %3)").arg(after.path).arg(first).arg(behind - first);
+            for (const auto member : { &PageRecord::Letters::color, &PageRecord::Letters::highlight }) {
+                if (now.*member != (*model).*member)
+                    say(path, now.*member);
+            }
+            sayLooks(path, now.looks, [&](int i, int member) {
+                const bool isOfLevel = hasLevels && !qstrcmp(kOfLetters[i].members, "Size");
+                return !isOfLevel && memberOf(model->looks, i, member) != memberOf(now.looks, i, member);
+            });
+        }
+        return lines;
+    }
+    if (before.levels != after.levels) // each has a look of its own
         return lines;
     sayLooks(after.path, after.paragraphs,
         [&](int i, int member) { return memberOf(before.paragraphs, i, member) != memberOf(after.paragraphs, i, member); });
@@ -705,7 +864,13 @@ static PageRecord::Shape asMade(const PageRecord::Shape &shape)
     PageRecord::Shape made = shape;
     made.cells = QVector<QStringList>(shape.cells.size(), shape.cells.isEmpty() ? QStringList() : QVector<QString>(shape.cells.first().size()).toList());
     made.text.clear();
+    made.levels.clear();
     made.docks.clear();
+    if (shape.chartType) {
+        chart::Workbook examples;
+        const auto markup = chart::newChart(chart::chartTypeFromApi(shape.chartType), examples);
+        made.data = dataOf(*markup, examples);
+    }
     if (shape.docks.isEmpty()) {
         made.rotation = 0;
         made.isFlippedAcross = made.isFlippedDown = false;
@@ -749,6 +914,24 @@ static QStringList placeChanges(const PageRecord::Shape &was, const PageRecord::
     return lines;
 }
 
+static QStringList dataChanges(const PageRecord::Shape &was, const PageRecord::Shape &shape)
+{
+    QStringList lines;
+    const auto &old = was.data.cells, &now = shape.data.cells;
+    for (int row = 0; row < std::max(old.size(), now.size()) && !now.isEmpty(); ++row) {
+        for (int column = 0; column < std::max(old.value(row).size(), now.value(row).size()); ++column) {
+            const QString value = now.value(row).value(column);
+            if (value == old.value(row).value(column))
+                continue;
+            const QString cell = QStringLiteral("%1.Chart.ChartData.Workbook.Worksheets(1).Range(\"%2%3\")").arg(shape.path, chart::Range::columnName(column)).arg(row + 1);
+            lines.append(cell + (value.isEmpty() ? QStringLiteral(".ClearContents()") : QLatin1String(".Value = ") + value));
+        }
+    }
+    if (was.data.range != shape.data.range && !shape.data.range.isEmpty())
+        lines.append(shape.path + shape.data.range);
+    return lines;
+}
+
 /// old: null for new ones; original: that a new one is copied from, if any.
 static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page)
 {
@@ -766,7 +949,7 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
             lines.append(shape.path + (!dock.isEmpty() ? dock : end ? QStringLiteral(".ConnectorFormat.EndDisconnect()") : QStringLiteral(".ConnectorFormat.BeginDisconnect()")));
     }
     const int cropping = int(std::size(kOfShapes) + std::size(kOfPictures)) - 1;
-    if (was.looks.value(cropping) != shape.looks.value(cropping)) {
+    if (shape.picture && was.looks.value(cropping) != shape.looks.value(cropping)) {
         // The frame shrinks with its picture, but people may have moved one inside the other.
         for (const QStringList &side : shape.looks[cropping])
             lines.append(shape.path + side.value(0));
@@ -784,6 +967,8 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
     }
     if (was.text != shape.text)
         lines.append(textChange(was, shape));
+    lines += levelChanges(was, shape);
+    lines += dataChanges(was, shape);
     lines += formatChanges(was, shape);
     for (int row = 0; row < shape.cells.size() && was.cells.size() == shape.cells.size(); ++row) {
         for (int column = 0; column < shape.cells[row].size() && was.cells[row].size() == shape.cells[row].size(); ++column) {
@@ -813,10 +998,19 @@ QStringList differences(const PageRecord &before, const PageRecord &after)
     lines += slideChanges(before, after);
     // Another design changes all that doesn't say it itself.
     const auto designOf = [](const PageRecord &record) { return record.looks.value(record.slides.indexOf(record.shown)).design; };
-    if (before.shown != after.shown || designOf(before) != designOf(after))
+    const bool isKnown = before.shown == after.shown && designOf(before) == designOf(after);
+    lines += otherTexts(before, after, isKnown ? after.shown : 0);
+    if (!isKnown)
         return lines;
     const QString page = QStringLiteral("deck.Slides(%1)").arg(after.slides.indexOf(after.shown) + 1);
     lines += backgroundChange(before, after, page);
+    if (before.notes != after.notes) {
+        PageRecord::Shape old, now;
+        now.path = page + QLatin1String(".NotesPage.Shapes.Placeholders(2)");
+        old.text = before.notes;
+        now.text = after.notes;
+        lines.append(textChange(old, now));
+    }
     for (int i = before.shapes.size(); i-- > 0;) {
         if (!shapeIn(after, before.shapes[i]))
             lines.append(before.shapes[i].path + QStringLiteral(".Delete()"));

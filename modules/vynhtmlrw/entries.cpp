@@ -106,7 +106,7 @@ public:
         const auto presentation = zbase::queryInterface<IPresentation>(document);
         return presentation ? fillSlides(*page, presentation.get()) : E_INVALIDARG;
     }
-    std::unique_ptr<KImportHtml> page;
+    std::unique_ptr<WebPage> page;
 };
 
 }

@@ -9,7 +9,9 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
+#include "modules/vynhtmlrw/saved_slides.h"
 #include "vyn/automation/shapes/table_clipboard.h"
+#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/html/html_table.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/object_creator.h"
@@ -18,7 +20,9 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <QFileInfo>
 #include <QTextCodec>
@@ -215,6 +219,23 @@ public:
         m_top = kMargin;
     }
 
+    /// A slide again, from edge to edge.
+    void put(const SavedSlide &saved)
+    {
+        begin();
+        if (!m_slide)
+            return;
+        if (AbstractShape *shape = picture(saved.picture)) {
+            shape->setOffset({});
+            shape->setExtents(m_size);
+            shape->setDescription(saved.words);
+        }
+        auto *slide = dynamic_cast<ISlide *>(m_slide->getSlide());
+        auto *notes = saved.notes.isEmpty() ? nullptr : dynamic_cast<KTextStreamBase *>(notesText(slide, true));
+        if (notes)
+            insertPlainText(notes, 0, saved.notes);
+    }
+
 private:
     double room() const { return m_size.height() - 2 * kMargin; }
 
@@ -378,7 +399,7 @@ private:
 
 }
 
-std::unique_ptr<KImportHtml> readWebPage(const QString &path, const QByteArray &bytes)
+std::unique_ptr<WebPage> readWebPage(const QString &path, const QByteArray &bytes)
 {
     constexpr int Beginning = 1024;
     const QByteArray start = bytes.left(Beginning).toLower();
@@ -386,18 +407,41 @@ std::unique_ptr<KImportHtml> readWebPage(const QString &path, const QByteArray &
     const bool isPage = start.contains("<html") || start.contains("<!doctype html") || start.contains("<body")
         || (start.contains('<') && QFileInfo(path).suffix().startsWith(QLatin1String("htm"), Qt::CaseInsensitive));
     const QString text = isMail ? pageInMail(bytes) : isPage ? textOf(bytes) : QString();
-    return text.isEmpty() ? nullptr : std::make_unique<KImportHtml>(text, isMail ? QUrl() : QUrl::fromLocalFile(path), KImportHtml::WholePage);
+    if (text.isEmpty())
+        return nullptr;
+    const QUrl place = isMail ? QUrl() : QUrl::fromLocalFile(path);
+    std::vector<SavedSlide> slides = savedSlides(text, KImportHtml(QString(), place));
+    KImportHtml contents(slides.empty() ? text : QString(), place, KImportHtml::WholePage);
+    return std::make_unique<WebPage>(WebPage { std::move(contents), std::move(slides) });
 }
 
-HRESULT fillSlides(const KImportHtml &page, IPresentation *presentation)
+/// Slides get the form that the pictures have.
+static void fitSlides(const WebPage &page, IPresentation *presentation)
+{
+    QSizeF picture;
+    const QSizeF usual = slideSize(presentation);
+    if (!page.contents.importImage(page.slides.front().picture, &picture) || picture.isEmpty())
+        return;
+    const double shape = picture.width() / picture.height(), side = usual.height();
+    const QSizeF size = shape < 1 ? QSizeF(side, side / shape) : QSizeF(side * shape, side);
+    if (std::abs(size.width() - usual.width()) > 1 || std::abs(size.height() - usual.height()) > 1)
+        resizeSlides(presentation, size, ScaleSlideMode::EnsureFit);
+}
+
+HRESULT fillSlides(const WebPage &page, IPresentation *presentation)
 {
     const HRESULT hr = KVynObjectCreator::newDefaultBlankDocument(presentation);
     if (FAILED(hr))
         return hr;
     const TransactionLockGuard lock(presentation->documentLayer(), true);
-    Slides slides(page, presentation);
-    slides.begin();
-    for (const HtmlPiece &piece : page.pieces())
+    if (!page.slides.empty())
+        fitSlides(page, presentation);
+    Slides slides(page.contents, presentation);
+    for (const SavedSlide &slide : page.slides)
+        slides.put(slide);
+    if (page.slides.empty())
+        slides.begin();
+    for (const HtmlPiece &piece : page.contents.pieces())
         slides.put(piece);
     return S_OK;
 }

@@ -74,10 +74,7 @@ TEST(WebPage, holdsTextsAndLinksButRunsNothingOfTheDocument)
     EXPECT_FALSE(page.contains("script:"));
     EXPECT_TRUE(page.contains("href=\"https://example.org/?a=1&amp;b="));
     EXPECT_EQ(2, page.count("href=\"#slide2\"")); // in the list, and on the slide
-    // The line's gradient comes as a picture, as large as the shape.
-    const QRegularExpressionMatch picture
-        = QRegularExpression(QStringLiteral("<image id=\"\\w+\" width=\"(\\d+)\"")).match(QString::fromUtf8(page));
-    EXPECT_NEAR(5000000. / 9144000 * 1920, picture.captured(1).toInt(), 40);
+    EXPECT_TRUE(page.contains("stroke=\"url(#")) << "a line with a gradient";
     for (const QString &name : QDir(folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot))
         EXPECT_TRUE(name.startsWith(QStringLiteral("a & b"))) << qPrintable(name);
 

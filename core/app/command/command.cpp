@@ -7,6 +7,7 @@
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/skin.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/text_table.h"
 
 #include <QMetaProperty>
 #include <QWidget>
@@ -67,10 +68,7 @@ void KCommand::setText(const QString &text)
 
 QString KCommand::getDrawText() const
 {
-    QString text = m_text;
-    text.replace(QLatin1String("&&"), QLatin1String("\x1"));
-    text.remove(QLatin1Char('&'));
-    return text.replace(QLatin1Char('\x1'), QLatin1Char('&'));
+    return withoutAccessKey(m_text);
 }
 
 void KCommand::setDetail(const QString &detail)

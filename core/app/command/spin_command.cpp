@@ -58,7 +58,7 @@ void KFormatSpinboxPanelBase::refresh()
     m_box->setDecimals(spin->decimals());
     m_box->setRange(spin->lowerBound(), spin->upperBound());
     m_box->setSingleStep(spin->step());
-    m_box->setSuffix(spin->suffix().isEmpty() ? QString() : QLatin1Char(' ') + spin->suffix());
+    m_box->setSuffix(spin->suffix().isEmpty() ? QString() : QLatin1Char(' ') + KUnitDefine::shownName(spin->suffix()));
     const double value = spin->getValue();
     if (value < 0 && spin->lowerBound() >= 0)
         m_box->clear();

@@ -1,6 +1,8 @@
 #include "core/app/gallery/color_combo.h"
 #include "core/app/gallery/gradient_stops.h"
 #include "core/app/widgets/widgets.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/text_table.h"
 
 #include <gtest/gtest.h>
 
@@ -162,6 +164,14 @@ TEST(Widgets, lengthsKeepTheirUnit)
         Q_EMIT field.editingFinished();
         EXPECT_NEAR(c.points, field.value(), 0.01) << c.typed;
     }
+    TextTable chinese(zrt::dirs::resources() + "/mui/zh_CN/texts.txt");
+    QCoreApplication::installTranslator(&chinese);
+    field.lineEdit()->setText(QStringLiteral("5.08厘米"));
+    field.lineEdit()->setModified(true);
+    Q_EMIT field.editingFinished();
+    EXPECT_EQ(QStringLiteral("5.08 厘米"), field.lineEdit()->text());
+    EXPECT_NEAR(144, field.value(), 0.01);
+    QCoreApplication::removeTranslator(&chinese);
 }
 
 TEST(Widgets, anEmptyNumberHasNoUnitAndComesBackWithIt)
@@ -191,6 +201,22 @@ TEST(Widgets, aNumberTypedBeyondTheRangeBecomesTheNearestOne)
         QCoreApplication::sendEvent(&box, &key);
     }
     EXPECT_EQ(59, box.value());
+}
+
+TEST(Widgets, aNumberTypedOverItsUnitCounts)
+{
+    KDoubleSpinBoxBase box;
+    box.setSuffix(" cm");
+    box.setValue(12.5);
+    double edited = 0;
+    QObject::connect(&box, &KDoubleSpinBoxBase::valueEdited, [&](double value) { edited = value; });
+    box.lineEdit()->selectAll(); // as a triple click does
+    for (const int code : { Qt::Key_7, Qt::Key_Return }) {
+        QKeyEvent key(QEvent::KeyPress, code, Qt::NoModifier, code == Qt::Key_Return ? QString() : QString(QChar(code)));
+        QCoreApplication::sendEvent(&box, &key);
+    }
+    EXPECT_EQ(7, edited);
+    EXPECT_EQ("7 cm", box.text());
 }
 
 TEST(GalleryView, aChoiceClosesThePopupAroundIt)

@@ -44,10 +44,12 @@ KTransPreview::~KTransPreview()
 
 void KTransPreview::repaint()
 {
-    // News of an open step wait for its end, but people look at it now.
-    IKApplication *application = KxApplication::coreApplication();
-    if (IKView *view = application ? application->activeView() : nullptr)
-        view->InvalidateRect(nullptr);
+    // News of an open step wait for its end, but people look at it now; the caret may stand in a pane beside the changed one.
+    IKDocument *shown = document();
+    IKWindow *window = shown ? shown->GetActiveDocumentWindow() : nullptr;
+    IKCoreObjects *views = window ? window->GetViews() : nullptr;
+    for (uint32_t i = 0; views && i < views->GetCount(); ++i)
+        static_cast<IKView *>(views->GetItem(i))->InvalidateRect(nullptr);
 }
 
 bool KTransPreview::begin(const QString &name, const QVariantList &arguments)

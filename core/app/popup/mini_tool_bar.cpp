@@ -44,14 +44,15 @@ KxMiniToolBar::KxMiniToolBar(KListCommand *commands, QWidget *window)
     hide();
 }
 
-void KxMiniToolBar::showAt(const QPoint &point)
+void KxMiniToolBar::showAt(const QPoint &point, int below)
 {
     adjustSize();
     const QPoint place = parentWidget()->mapFromGlobal(point);
     const int gap = px(12);
     const int above = place.y() - gap - height();
     const int left = qBound(0, place.x(), qMax(0, parentWidget()->width() - width()));
-    move(left, above >= 0 ? above : place.y() + 2 * gap);
+    const int under = below ? parentWidget()->mapFromGlobal(QPoint(0, below)).y() + gap : place.y() + 2 * gap;
+    move(left, above >= 0 ? above : under);
     m_near = distance();
     static_cast<QGraphicsOpacityEffect *>(graphicsEffect())->setOpacity(1);
     raise();

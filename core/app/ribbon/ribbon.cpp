@@ -18,6 +18,8 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
+#include <utility>
+
 namespace {
 
 /// The sheet on which the pages lie.
@@ -197,14 +199,17 @@ KRbTabWidget::KRbTabWidget(QWidget *parent)
     m_card->setFixedHeight(KRbGroup::contentHeight() + KRbGroup::titleHeight() + px(9));
 
     connect(m_tabs, &QTabBar::currentChanged, this, [this](int index) {
-        if (!m_syncing)
-            showPage(tabAt(index));
+        if (m_syncing)
+            return;
+        m_left = -1;
+        showPage(tabAt(index));
     });
     connect(m_tabs, &QTabBar::tabBarDoubleClicked, this, [this](int index) {
         if (index >= 0 && _zav_RegQueryValueI(RootCommon, u"Application Settings", u"HideRibbonWithTab", 0))
             toggleFolded();
     });
     connect(m_tabs, &QTabBar::tabBarClicked, this, [this](int index) {
+        m_left = -1;
         if (index >= 0 && m_tabs->status() == KRbSubTabBar::Folded) {
             m_tabs->setCurrentIndex(index);
             openOverDocument();
@@ -251,6 +256,7 @@ void KRbTabWidget::clear()
     m_all.clear();
     m_order.clear();
     m_lastOrdinary = 0;
+    m_left = -1;
 }
 
 void KRbTabWidget::setCommands(KCommands *commands)
@@ -331,9 +337,13 @@ void KRbTabWidget::setCurrentTab(const QString &commandName)
 
 void KRbTabWidget::syncTabs()
 {
+    if (m_updating) {
+        m_outdated = true;
+        return;
+    }
     m_syncing = true;
     const int current = tabAt(m_tabs->currentIndex());
-    int raise = -1, at = 0;
+    int raise = -1, at = 0, newest = -1;
     for (int i = 0; i < m_all.size(); ++i) {
         Tab &tab = m_all[i];
         const bool wanted = tab.command && tab.command->isVisible();
@@ -346,6 +356,9 @@ void KRbTabWidget::syncTabs()
                     m_tabs->setTabAccent(at, KAppSkin::instance()->color(QStringLiteral("KRbTabWidget"), tag.isEmpty() ? QStringLiteral("context") : tag));
                 if (context->takeVisibleRaise())
                     raise = i;
+                // What is about the words of an object stands beside the tab of the object.
+                if (tab.context && !qobject_cast<KxTextToolContext *>(context))
+                    newest = i;
             }
         } else if (!wanted && tab.shown) {
             m_tabs->removeTab(at);
@@ -356,16 +369,23 @@ void KRbTabWidget::syncTabs()
         tab.shown = wanted;
         at += wanted;
     }
-    // A tab that went away gives its place to the last ordinary one.
-    int next = raise >= 0 ? raise : current;
-    if (next < 0 || !m_all.at(next).shown)
-        next = m_lastOrdinary;
+    // Whoever works with the tab of what is selected goes on with that of what is selected next, and finds it again after
+    // a click beside everything. Else a tab that went away gives its place to the last ordinary one.
+    int next = raise >= 0 ? raise : current, left = m_left;
+    if (next < 0 || !m_all.at(next).shown) {
+        const bool isContext = next >= 0 && m_all.at(next).context;
+        left = isContext && newest < 0 ? next : -1;
+        next = isContext && newest >= 0 ? newest : m_lastOrdinary;
+    } else if (raise < 0 && left >= 0 && m_all.at(left).shown) {
+        next = std::exchange(left, -1);
+    }
     m_syncing = false;
     const int index = m_order.indexOf(next);
     if (index < 0)
         return;
     m_tabs->setCurrentIndex(index);
     showPage(next);
+    m_left = left;
 }
 
 void KRbTabWidget::showPage(int index)
@@ -391,10 +411,15 @@ void KRbTabWidget::showPage(int index)
 
 void KRbTabWidget::updateContextTabs()
 {
+    // All at once: one goes because another comes.
+    m_updating = true;
     for (const Tab &tab : m_all) {
         if (auto *context = qobject_cast<KxContextCategory *>(tab.command.data()))
             context->setVisible(context->isWanted() && context->isCoreVisible());
     }
+    m_updating = false;
+    if (std::exchange(m_outdated, false))
+        syncTabs();
 }
 
 void KRbTabWidget::toggleFolded()

@@ -106,5 +106,6 @@ private:
     QVector<int> m_order; ///< tab bar index to tab
     QPointer<KPopupWidget> m_floating;
     int m_lastOrdinary = 0;
-    bool m_syncing = false;
+    int m_left = -1; ///< the contextual tab that went away while it was the current one; -1: somebody chose another since
+    bool m_syncing = false, m_updating = false, m_outdated = false;
 };

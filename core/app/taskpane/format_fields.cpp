@@ -8,6 +8,7 @@
 #include "core/base/units.h"
 #include "core/drawing/format_imp.h"
 #include "core/layer/format_guard.h"
+#include "core/runtime/text_table.h"
 
 #include <QApplication>
 #include <QGridLayout>
@@ -58,7 +59,7 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
     const auto labelled = [&](QWidget *control) {
         auto *label = new QLabel(text, this);
         label->setBuddy(control);
-        control->setAccessibleName(QString(text).remove(QLatin1Char('&')));
+        control->setAccessibleName(withoutAccessKey(text));
         row.label = label;
         row.control = control;
         if (field.kind != KFormatField::Percent && field.kind != KFormatField::Paragraph)

@@ -22,6 +22,8 @@ KDoubleSpinBoxBase::KDoubleSpinBoxBase(QWidget *parent)
     // Only finished input changes the document.
     setKeyboardTracking(false);
     connect(this, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, &KDoubleSpinBoxBase::restore);
+    // Where the unit was overwritten, too, the validator puts it back, and the field forgets that somebody typed.
+    connect(lineEdit(), &QLineEdit::textEdited, this, [this] { lineEdit()->setModified(true); });
 }
 
 bool KDoubleSpinBoxBase::isFocused() const
@@ -50,14 +52,9 @@ void KDoubleSpinBoxBase::setValue(double value)
     QDoubleSpinBox::setValue(value);
 }
 
-QString KDoubleSpinBoxBase::textFromValue(double value) const
+QString shortNumber(QString text, const QLocale &locale)
 {
-    // Whatever has the text made anew, an empty field stays empty.
-    if (m_cleared && value == this->value())
-        return {};
-    // Without the zeros that carry nothing: 2.5, not 2.50.
-    QString text = QDoubleSpinBox::textFromValue(value);
-    const QString point = locale().decimalPoint();
+    const QString point = locale.decimalPoint();
     if (text.contains(point)) {
         while (text.endsWith(QLatin1Char('0')))
             text.chop(1);
@@ -65,6 +62,14 @@ QString KDoubleSpinBoxBase::textFromValue(double value) const
             text.chop(point.size());
     }
     return text;
+}
+
+QString KDoubleSpinBoxBase::textFromValue(double value) const
+{
+    // Whatever has the text made anew, an empty field stays empty.
+    if (m_cleared && value == this->value())
+        return {};
+    return shortNumber(QDoubleSpinBox::textFromValue(value), locale());
 }
 
 bool KDoubleSpinBoxBase::isTooMuch(const QString &text) const

@@ -3,6 +3,9 @@
 #include <QPointer>
 #include <QSpinBox>
 
+/// Without the zeros that carry nothing: 2.5, not 2.50.
+QString shortNumber(QString text, const QLocale &locale);
+
 /// A field with steps; the common base of number, time and unit fields.
 class KLiteSpinEditor : public QAbstractSpinBox {
     Q_OBJECT

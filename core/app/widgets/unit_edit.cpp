@@ -3,6 +3,7 @@
 #include "core/app/style/style.h"
 #include "core/runtime/settings.h"
 
+#include <QCoreApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QLocale>
@@ -55,6 +56,21 @@ QString KUnitDefine::currentUnitName() const
     return QLatin1String(Units[getCurrentMeasurementUnit()].name);
 }
 
+QString KUnitDefine::shownName(const QString &unit)
+{
+    return QCoreApplication::translate("KUnitDefine", unit.toUtf8().constData());
+}
+
+QString KUnitDefine::unitOf(const QString &typed)
+{
+    for (const UnitSize &unit : Units) {
+        const QString name = QLatin1String(unit.name);
+        if (!typed.compare(name, Qt::CaseInsensitive) || !typed.compare(shownName(name), Qt::CaseInsensitive))
+            return name;
+    }
+    return {};
+}
+
 KUnitCtrl::KUnitCtrl(QWidget *parent)
     : KLiteSpinEditor(parent)
 {
@@ -96,15 +112,8 @@ QString KUnitCtrl::textOf(double value) const
 {
     const Unit &unit = m_units.at(m_current);
     const double shown = KUnitDefine::getInstance()->Convert(value, m_units.first().name, unit.name);
-    QString text = locale().toString(shown, 'f', unit.decimals);
-    const QString point = locale().decimalPoint();
-    if (text.contains(point)) {
-        while (text.endsWith(QLatin1Char('0')))
-            text.chop(1);
-        if (text.endsWith(point))
-            text.chop(point.size());
-    }
-    return m_labelHidden ? text : text + QLatin1Char(' ') + unit.name;
+    const QString text = shortNumber(locale().toString(shown, 'f', unit.decimals), locale());
+    return m_labelHidden ? text : text + QLatin1Char(' ') + KUnitDefine::shownName(unit.name);
 }
 
 void KUnitCtrl::show()
@@ -136,11 +145,11 @@ void KUnitCtrl::commit()
     if (!lineEdit()->isModified())
         return;
     lineEdit()->setModified(false);
-    static const QRegularExpression form(QStringLiteral("^\\s*([-+]?[\\d.,]+)\\s*([a-zA-Z]*)\\s*$"));
+    static const QRegularExpression form(QStringLiteral("^\\s*([-+]?[\\d.,]+)\\s*([^\\d\\s]*)\\s*$"));
     const QRegularExpressionMatch match = form.match(lineEdit()->text());
     bool valid = false;
     const double typed = match.hasMatch() ? locale().toDouble(match.captured(1), &valid) : 0;
-    const QString unit = match.captured(2).isEmpty() ? currentUnitName() : match.captured(2);
+    const QString unit = match.captured(2).isEmpty() ? currentUnitName() : KUnitDefine::unitOf(match.captured(2));
     if (!valid || pointsOf(unit) <= 0) {
         show();
         return;
@@ -179,6 +188,6 @@ void KUnitCtrl::stepBy(int steps)
 
 QSize KUnitCtrl::sizeHint() const
 {
-    return QSize(fontMetrics().horizontalAdvance(QStringLiteral("8888.88 cm")) + qRound(KQIVStyle::dpiScaled(26)),
+    return QSize(fontMetrics().horizontalAdvance(QStringLiteral("8888.88 ") + KUnitDefine::shownName(KUnitDefine::Centimeters)) + qRound(KQIVStyle::dpiScaled(26)),
         qRound(KQIVStyle::dpiScaled(24)));
 }

@@ -15,6 +15,10 @@ public:
     /// another.
     int getCurrentMeasurementUnit() const;
     QString currentUnitName() const;
+    /// As people read it: "cm", or what their language says instead.
+    static QString shownName(const QString &unit);
+    /// The unit that somebody typed; empty when it is none.
+    static QString unitOf(const QString &typed);
 };
 
 /// A length with its unit. value() is in the unit of the first entry of setUnits, whatever the field shows.

@@ -182,11 +182,9 @@ KCommand *KMainWindow::popupCommandBar(const QString &name, const QPoint &positi
         int top = position.y();
         if (top + height > screen.bottom())
             top = qMax(screen.top(), qMin(top - height, screen.bottom() - height));
-        // Above it, or at its other end.
-        const int room = int(KQIVStyle::dpiScaled(60));
-        if (top < position.y() && top < mapToGlobal(QPoint()).y() + room)
-            top = position.y() + room;
         bar = showMiniToolBar(name, false, QPoint(position.x(), top));
+        if (bar)
+            bar->showAt(QPoint(position.x(), top), top + height);
     }
     const QAction *chosen = menu.isEmpty() ? nullptr : menu.exec(position);
     if (bar && !chosen && QApplication::mouseButtons() == Qt::LeftButton)

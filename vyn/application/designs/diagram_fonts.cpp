@@ -16,18 +16,20 @@ static QString fontOf(ISlide *slide)
     return fonts ? fonts->minorFont().latinFont().typeface : QString();
 }
 
-static void layOutDiagrams(GroupShape *shapes)
+static void layOutDiagrams(GroupShape *shapes, const QString &oldFont, const QString &font)
 {
+    // Other programs measure letters a little otherwise. What they found stays as long as it would do here, too.
+    constexpr double Alike = 0.1;
     for (int i = 0; i < shapes->childCount(); ++i) {
         auto *group = dynamic_cast<GroupShape *>(shapes->childAt(i));
         if (!group)
             continue;
         if (!group->hasSmartArt()) {
-            layOutDiagrams(group);
+            layOutDiagrams(group, oldFont, font);
             continue;
         }
         drawing::smartart::Diagram diagram(group);
-        if (diagram.isUnderstood())
+        if (diagram.isUnderstood() && (diagram.hasLettersFor(oldFont) || !diagram.hasLettersFor(font, Alike)))
             diagram.apply();
     }
 }
@@ -41,7 +43,7 @@ DiagramFonts::DiagramFonts(IPresentation *presentation)
 void DiagramFonts::follow() const
 {
     for (const auto &[slide, font] : m_before) {
-        if (fontOf(slide) != font)
-            layOutDiagrams(slide->getShapeTree());
+        if (const QString now = fontOf(slide); now != font)
+            layOutDiagrams(slide->getShapeTree(), font, now);
     }
 }

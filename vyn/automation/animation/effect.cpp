@@ -768,15 +768,14 @@ HRESULT KVSoundEffect2::get_Type(int32_t *result)
 
 HRESULT KVSoundEffect2::put_Type(int32_t value)
 {
-    if (value != KEzuSoundEffect::None && value != KEzuSoundEffect::StopsPrevious)
-        return E_FAIL;
     KEzuSoundEffect sound;
-    sound.kind = value;
-    return setSound("put_Type", sound, value);
+    const HRESULT hr = chooseSound(value, &sound);
+    return FAILED(hr) ? hr : setSound("put_Type", sound, value);
 }
 
 HRESULT KVSoundEffect2::ImportFromFile(BSTR fileName)
 {
-    const KEzuSoundEffect sound = soundOfFile(bstrToQString(fileName));
-    return sound.kind == KEzuSoundEffect::Plays ? setSound("ImportFromFile", sound, fileName) : QFileInfo::exists(bstrToQString(fileName)) ? E_FAIL : STG_E_FILENOTFOUND;
+    KEzuSoundEffect sound;
+    const HRESULT hr = chooseSound(bstrToQString(fileName), &sound);
+    return FAILED(hr) ? hr : setSound("ImportFromFile", sound, fileName);
 }

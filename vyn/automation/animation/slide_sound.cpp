@@ -3,7 +3,23 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
+
+HRESULT chooseSound(int32_t type, KEzuSoundEffect *out)
+{
+    if (type != KEzuSoundEffect::None && type != KEzuSoundEffect::StopsPrevious)
+        return E_FAIL;
+    out->kind = type;
+    return S_OK;
+}
+
+HRESULT chooseSound(const QString &file, KEzuSoundEffect *out)
+{
+    *out = soundOfFile(file);
+    return out->kind == KEzuSoundEffect::Plays ? S_OK : QFileInfo::exists(file) ? E_FAIL : STG_E_FILENOTFOUND;
+}
 
 void KVSoundEffect::init(IKCoreObject *parent, const PageRefs &pages)
 {
@@ -74,15 +90,14 @@ HRESULT KVSoundEffect::get_Type(int32_t *result)
 
 HRESULT KVSoundEffect::put_Type(int32_t value)
 {
-    if (value != KEzuSoundEffect::None && value != KEzuSoundEffect::StopsPrevious)
-        return E_FAIL;
     KEzuSoundEffect sound;
-    sound.kind = value;
-    return change("put_Type", sound, value);
+    const HRESULT hr = chooseSound(value, &sound);
+    return FAILED(hr) ? hr : change("put_Type", sound, value);
 }
 
 HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
 {
-    const KEzuSoundEffect sound = soundOfFile(bstrToQString(fileName));
-    return sound.kind == KEzuSoundEffect::Plays ? change("ImportFromFile", sound, fileName) : QFileInfo::exists(bstrToQString(fileName)) ? E_FAIL : STG_E_FILENOTFOUND;
+    KEzuSoundEffect sound;
+    const HRESULT hr = chooseSound(bstrToQString(fileName), &sound);
+    return FAILED(hr) ? hr : change("ImportFromFile", sound, fileName);
 }

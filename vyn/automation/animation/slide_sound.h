@@ -5,6 +5,10 @@
 
 #include <optional>
 
+/// Sounds as scripts choose them: none and the end of the last one by type, others by file.
+HRESULT chooseSound(int32_t type, KEzuSoundEffect *out);
+HRESULT chooseSound(const QString &file, KEzuSoundEffect *out);
+
 /// What all pages have in common; -2 where they differ. get: (ISlideBase *).
 template <class T, class Get> HRESULT commonOfPages(const PageRefs &pages, T *result, Get &&get)
 {

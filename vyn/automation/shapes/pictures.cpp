@@ -66,14 +66,24 @@ QSizeF naturalSizeOf(const Fill &picture)
                           : QSizeF(image.widthIn(zpt::LengthUnit::Point), image.heightIn(zpt::LengthUnit::Point));
 }
 
+void cropToCover(Fill &picture, const QSizeF &room)
+{
+    const QSizeF natural = naturalSizeOf(picture);
+    if (room.isEmpty() || natural.isEmpty())
+        return;
+    const QSizeF all = natural.scaled(room, Qt::KeepAspectRatioByExpanding);
+    const double x = (1 - room.width() / all.width()) / 2, y = (1 - room.height() / all.height()) / 2;
+    picture.setSourceRectangle({ x, y, x, y });
+}
+
 HRESULT changePicture(AbstractShape *shape, const Fill &picture)
 {
     if (!hasPicture(shape) || picture.isNull())
         return E_INVALIDARG;
     const QRectF frame = pageRectOf(shape);
     shape->notifyModelChanging(ChangeHint::Fill);
-    setPictureOf(shape, picture);
-    return shape->isPicture() ? setPageRect(shape, placeInFrame(frame, naturalSizeOf(picture))) : S_OK;
+    const QRectF place = exchangePicture(shape, picture, frame, naturalSizeOf(picture));
+    return shape->isPicture() ? setPageRect(shape, place) : S_OK;
 }
 
 void paintVisual(ShapeVisual *visual, zpt::PainterExt *painter)

@@ -23,6 +23,8 @@ enum class PictureFile { Stored, Linked, StoredAndLinked };
 HRESULT readPicture(VynShapeTree *page, const QString &path, PictureFile way, drawing::Fill *out);
 /// Points.
 QSizeF naturalSizeOf(const drawing::Fill &picture);
+/// The picture keeps its form and covers a room of that form: what reaches over it is cut off.
+void cropToCover(drawing::Fill &picture, const QSizeF &room);
 /// The new picture shows whole and undistorted inside the old one's frame.
 HRESULT changePicture(drawing::AbstractShape *shape, const drawing::Fill &picture);
 

@@ -311,8 +311,14 @@ QRectF placeForNew(const AbstractShape *shape, const QSizeF &usual)
     ISlideBase *slide = getSlideBase(shape);
     const AbstractShape *title = slide ? GetPlaceholderShape(slide, PlaceholderTitle) : nullptr;
     const QRectF above = title ? pageRectOf(title) : QRectF();
-    const double margin = page.height() / 20;
-    const QRectF below(0, above.bottom(), page.width(), page.height() - above.bottom() - margin);
+    double bottom = page.height() * 19 / 20;
+    // Footers may come later, and then stand where the layout has them.
+    for (const PlaceholderType type : { PlaceholderFooter, PlaceholderSlideNumber }) {
+        const AbstractShape *footer = slide && slide->getFollowedSlide() ? GetPlaceholderShape(slide->getFollowedSlide(), type) : nullptr;
+        if (const double top = footer ? pageRectOf(footer).top() : 0; top > page.height() / 2)
+            bottom = qMin(bottom, top);
+    }
+    const QRectF below(0, above.bottom(), page.width(), bottom - above.bottom());
     if (!middle.intersects(above) || below.height() < page.height() / 2)
         return middle;
     QRectF place(QPointF(), size.height() > below.height() ? size.scaled(below.size(), Qt::KeepAspectRatio) : size);

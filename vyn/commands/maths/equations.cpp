@@ -372,7 +372,7 @@ bool equations::canInsert()
     if (!selection::view() || isActiveDocumentReadOnly())
         return false;
     // Of a table it is open which cell is meant.
-    return selection::editedText() || (selection::slide() && tables::selected().empty());
+    return selection::editedText() || (selection::slide() && selection::activePaneKind() != SorterView && tables::selected().empty());
 }
 
 bool equations::isEditing() { return Edited().isMath; }

@@ -15,6 +15,7 @@
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/view/preview_options.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -222,7 +223,7 @@ class KCommandPrint final : public CommandHandler {
             && (!isOrientation || what != IPrintOption::PrintSlides)
             && (call.id != CmdPrevFrameSlides || what != IPrintOption::PrintOutline)
             && (call.id != CmdPrevPrintHiddenSlide || hasHiddenSlides())
-            && (call.id != CmdPrintRangeNamedSlide || !customShowNames(KVApplication::getInstance()->activePresentation()).isEmpty()));
+            && (call.id != CmdPrintRangeNamedSlide || !customShowNames(KVApplication::getInstance()->activePresentation()->coreDocument()).isEmpty()));
         if (call.id == CmdPrintCollate) {
             static const NamedText together { "vyn_vynuil", "Collated", "VyPrintCollated" }, apart { "vyn_vynuil", "UnCollated", "VyPrintUnCollated" };
             item.setText((now ? together : apart).characters());

@@ -13,6 +13,7 @@
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/view/preview_options.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/records/named_slide_shows.h"
@@ -230,23 +231,10 @@ class KCommand_PrintAttribute final : public CommandHandler {
 
 // ---- Which slides ----
 
-QStringList customShows()
+QStringList offeredShows()
 {
-    zbase::tv_stdptr<ISlideShowSettings> settings;
-    zbase::tv_stdptr<INamedSlideShows> shows;
-    QStringList names;
-    int count = 0;
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    if (presentation && SUCCEEDED(presentation->coreDocument()->getSlideShowSettings(settings.put())) && settings
-        && SUCCEEDED(settings->GetNamedSlideShows(shows.put())) && shows)
-        shows->GetCount(&count);
-    for (int i = 0; i < count; ++i) {
-        zbase::tv_stdptr<INamedSlideShow> show;
-        const WCHAR *name = nullptr;
-        if (SUCCEEDED(shows->GetItem(i, show.put())) && SUCCEEDED(show->GetName(&name)))
-            names.append(toQString(name));
-    }
-    return names;
+    return presentation ? customShowNames(presentation->coreDocument()) : QStringList();
 }
 
 QString chosenShow(const PreviewOptions &settings)
@@ -257,11 +245,11 @@ QString chosenShow(const PreviewOptions &settings)
 }
 
 class KCommand_PrintRangeNamedSlideShows final : public KCommandPrintPreviewBase {
-    QStringList entries() override { return customShows(); }
+    QStringList entries() override { return offeredShows(); }
     HRESULT run(const CommandCall &call) override
     {
         const PreviewOptions settings;
-        const QStringList shows = customShows();
+        const QStringList shows = offeredShows();
         if (!settings || shows.isEmpty())
             return S_FALSE;
         const int index = call.number(StateIndex, 0);

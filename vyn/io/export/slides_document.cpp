@@ -39,6 +39,9 @@ constexpr char kStyles[] = "<w:styles xmlns:w=\"" WORDS "\">"
     "<w:pPr><w:keepNext/><w:spacing w:before=\"360\" w:after=\"120\"/><w:outlineLvl w:val=\"0\"/></w:pPr><w:rPr><w:b/><w:sz w:val=\"32\"/></w:rPr></w:style>"
     "<w:style w:type=\"paragraph\" w:styleId=\"Heading2\"><w:name w:val=\"heading 2\"/><w:basedOn w:val=\"Normal\"/><w:next w:val=\"Normal\"/>"
     "<w:pPr><w:keepNext/><w:spacing w:before=\"240\" w:after=\"60\"/><w:outlineLvl w:val=\"1\"/></w:pPr><w:rPr><w:b/><w:sz w:val=\"24\"/></w:rPr></w:style>"
+    "<w:style w:type=\"paragraph\" w:styleId=\"NotesHeading\"><w:name w:val=\"Notes Heading\"/><w:basedOn w:val=\"Heading2\"/>"
+    "<w:next w:val=\"SlideNotes\"/><w:pPr><w:outlineLvl w:val=\"9\"/></w:pPr></w:style>"
+    "<w:style w:type=\"paragraph\" w:styleId=\"SlideNotes\"><w:name w:val=\"" SLIDE_NOTES_STYLE "\"/><w:basedOn w:val=\"Normal\"/></w:style>"
     "</w:styles>";
 
 /// One list for all slides: a level for each of theirs.
@@ -79,7 +82,7 @@ public:
 
     void heading(const char *style, const QString &text) { paragraph(text, style, -1); }
     /// listed: paragraphs get the bullets that most slides have.
-    void texts(AbstractTextStream *text, bool listed)
+    void texts(AbstractTextStream *text, bool listed, const char *style = nullptr)
     {
         auto *stream = dynamic_cast<KTextStreamBase *>(text);
         TxBeanGCPRange range;
@@ -89,7 +92,7 @@ public:
                 break;
             const QString words = stream->text(range.start, qMax(0, range.length - 1));
             if (!words.trimmed().isEmpty())
-                paragraph(words, nullptr, listed && format ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1);
+                paragraph(words, style, listed && format ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1);
         }
     }
     void table(const TableGraphic *table)
@@ -191,6 +194,8 @@ private:
             }
             if (toLeft)
                 m_body.empty("w:bidi");
+            if (level >= 0 && !style)
+                m_body.empty("w:outlineLvl").attribute("w:val", level + 1); // points can become slides again
             m_body.end();
         }
         m_body.start("w:r");
@@ -243,8 +248,8 @@ HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path)
             [&](const TableGraphic *table) { document.table(table); });
         const VynIndividualShape *notes = slide->getNotesPage() ? GetPlaceholderShape(slide->getNotesPage(), PlaceholderBody) : nullptr;
         if (notes && notes->hasTextFrame() && notes->textFrame()->hasText()) {
-            document.heading("Heading2", text("Notes"));
-            document.texts(notes->textFrame()->textstream(), false);
+            document.heading("NotesHeading", text("Notes"));
+            document.texts(notes->textFrame()->textstream(), false, "SlideNotes");
         }
     }
     return document.finish() ? writeWholeFile(path, file.data()) : E_FAIL;

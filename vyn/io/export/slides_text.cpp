@@ -74,12 +74,17 @@ void visitSlideTexts(
         visit(shapes, text, table);
 }
 
-QString slidesAsText(IPresentation *presentation)
+QString slideHeading()
 {
     static constexpr NamedText header { "vyn_vyncore", "Slide %1:", "KVyn2TxtExportTool" };
+    return header.text();
+}
+
+QString slidesAsText(IPresentation *presentation)
+{
     QString text;
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
-        text += (i ? kLineEnd : QString()) + header.text().arg(i + 1) + kLineEnd;
+        text += (i ? kLineEnd : QString()) + slideHeading().arg(i + 1) + kLineEnd;
         visitSlideTexts(
             slide, [&text](const AbstractShape *shape) { text += textOf(shape->textFrame()) + kLineEnd; },
             [&text](const objtable::TableGraphic *table) { appendTable(table, &text); });

@@ -16,5 +16,7 @@ class TableGraphic;
 void visitSlideTexts(ISlide *slide, const std::function<void(const drawing::AbstractShape *)> &text,
     const std::function<void(const objtable::TableGraphic *)> &table);
 
+/// "Slide %1:"
+QString slideHeading();
 /// What the slides say, each under its number: texts and tables in their order, without dates, numbers and pictures.
 QString slidesAsText(IPresentation *presentation);

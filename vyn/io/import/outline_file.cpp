@@ -3,6 +3,8 @@
 #include "core/base/files.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
+#include "vyn/io/export/slides_document.h"
+#include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
 
 #include <QFile>
@@ -18,16 +20,37 @@ using Lines = std::vector<OutlineLine>;
 
 namespace {
 
-constexpr int NoHeading = -1;
+constexpr int NoHeading = -1, BodyText = 9; ///< the latter in files
 
 int levelOfStyle(const QString &name)
 {
     static const QRegularExpression heading(
         QStringLiteral("^\\s*heading ([1-9])"), QRegularExpression::CaseInsensitiveOption);
     const QRegularExpressionMatch match = heading.match(name);
+    if (name == QLatin1String(SLIDE_NOTES_STYLE))
+        return OutlineLine::Notes;
     return match.hasMatch()                                    ? match.captured(1).toInt() - 1
         : name.trimmed().compare("Title", Qt::CaseInsensitive) ? NoHeading
                                                                : 0;
+}
+
+/// The texts of slides, as they were saved: the first one of each is its title. Empty for other lines.
+Lines readSlideTexts(const Lines &lines)
+{
+    const QRegularExpression heading(QRegularExpression::anchoredPattern(
+        QRegularExpression::escape(slideHeading()).replace(QLatin1String("\\%1"), QLatin1String("\\d+"))));
+    const auto isHeading = [&heading](const OutlineLine &line) { return heading.match(line.text).hasMatch(); };
+    const auto first = std::find_if(lines.begin(), lines.end(), [](const OutlineLine &line) { return !line.text.isEmpty(); });
+    Lines slides;
+    for (auto line = first; line != lines.end() && isHeading(*first); ++line) {
+        if (!isHeading(*line)) {
+            slides.push_back({ 1, line->text });
+            continue;
+        }
+        const bool hasTexts = line + 1 != lines.end() && !(line + 1)->text.isEmpty() && !isHeading(*(line + 1));
+        slides.push_back({ 0, hasTexts ? (++line)->text : line->text.chopped(1) });
+    }
+    return slides;
 }
 
 Lines readPlainText(const QByteArray &bytes)
@@ -42,7 +65,8 @@ Lines readPlainText(const QByteArray &bytes)
         const auto start = std::find_if(line.begin(), line.end(), [](QChar c) { return c != QLatin1Char('\t'); });
         lines.push_back({ int(start - line.begin()), line.trimmed() });
     }
-    return lines;
+    const Lines slides = readSlideTexts(lines);
+    return slides.empty() ? lines : slides;
 }
 
 // ---- Packages ----
@@ -104,8 +128,8 @@ OutlineLine readParagraph(xml::Reader &reader, const QHash<QString, int> &styles
         for (xml::Children format(reader); format.next();) {
             if (reader.name() == "pStyle"_x)
                 line.level = styles.value(value(reader, "val"_x), line.level);
-            else if (reader.name() == "outlineLvl"_x && value(reader, "val"_x).toInt() < 9)
-                line.level = value(reader, "val"_x).toInt();
+            else if (reader.name() == "outlineLvl"_x)
+                line.level = value(reader, "val"_x).toInt() < BodyText ? value(reader, "val"_x).toInt() : NoHeading;
         }
     }
     readRuns(runs, line.text);
@@ -159,13 +183,15 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
     const bool hasHeadings = std::any_of(lines.begin(), lines.end(),
         [](const OutlineLine &line) { return line.level != NoHeading && !line.text.trimmed().isEmpty(); });
     Lines outline;
+    int above = -1;
     for (OutlineLine &line : lines) {
         line.text = line.text.simplified();
         if (line.text.isEmpty() || (hasHeadings && line.level == NoHeading))
             continue;
         constexpr int Deepest = 9;
-        const int above = outline.empty() ? -1 : outline.back().level;
-        outline.push_back({ qBound(0, line.level, qMin(above + 1, Deepest)), line.text });
+        const bool isNote = line.level == OutlineLine::Notes && above >= 0;
+        above = isNote ? above : qBound(0, line.level, qMin(above + 1, Deepest));
+        outline.push_back({ isNote ? line.level : above, line.text });
     }
     return outline;
 }

@@ -32,6 +32,7 @@ TEST(OutlineFile, LinesAndHeadings)
             "0\xD0\x90{b}|1\xE2\x82\xAC"
             "5 \xE2\x80\x94|" },
         { "{\\rtf1 one\\par two}", "0one|0two|" },
+        { "Slide 1:\r\nTitle\r\n\r\na\tb\r\n\r\nSlide 2:\r\n\r\nSlide 3:\r\nEnd", "0Title|1a b|0Slide 2|0End|" },
         { "", "" },
         { "{\\rtf1\\bin99999999 {{{\\'", "" },
     };

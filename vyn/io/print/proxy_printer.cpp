@@ -142,7 +142,10 @@ bool KProxyPrinter::askForFile()
 {
     KROStringsMapImpl parameters;
     parameters.addString(QStringLiteral("Title"), text("Save Print Output As"));
-    parameters.addString(QStringLiteral("DefaultFileName"), QFileInfo(m_params.documentName).completeBaseName());
+    const QFileInfo document(m_params.documentName);
+    parameters.addString(QStringLiteral("DefaultFileName"), document.completeBaseName());
+    if (document.exists()) // beside what is printed
+        parameters.addString(QStringLiteral("InitialDir"), document.absolutePath());
     parameters.addString(QStringLiteral("Filter"), text("PDF document") + QStringLiteral("|*.pdf"));
     tv_stdptr<IROStringsMap> answer;
     if (!m_shell || m_shell->InputBox(0x3001 /* a file to save */, &parameters, answer.put()) != 1 || !answer)

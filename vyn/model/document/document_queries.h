@@ -1,5 +1,14 @@
 #pragma once
-class QString;
+#include "core/base/ptr.h"
+
+#include <QStringList>
+
+struct INamedSlideShows;
+struct IPresentation;
 
 /// The reference of a page leads to a file beside it: it is neither an address nor a full path.
 bool isRelativeReference(const QString &reference);
+
+/// The shows that a presentation offers besides all of its slides; null before there was one.
+zbase::tv_stdptr<INamedSlideShows> customShowsOf(IPresentation *presentation);
+QStringList customShowNames(IPresentation *presentation);

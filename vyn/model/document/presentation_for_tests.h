@@ -1,8 +1,7 @@
 #pragma once
 // A presentation with an undo history, for tests.
-#include "core/base/com_object.h"
+#include "core/layer/history_for_tests.h"
 #include "core/store/data_layer.h"
-#include "core/store/trans_guard.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -47,24 +46,5 @@ public:
     zbase::tv_stdptr<KPresentation> document;
 
 private:
-    struct Notify : zbase::KFakeUnknown<IKTransactionNotify> {
-        KPresentation *document = nullptr;
-        HRESULT OnTransaction(IKTransactionTool *tool, int kind) override
-        {
-            passTransaction(document, tool, kind);
-            return S_OK;
-        }
-        HRESULT OnTransactionValue(ZVALUE, int) override { return S_OK; }
-    };
-    Notify m_notify;
-};
-
-/// One undo step around some edits.
-class TestStep : public KTransToolGuard {
-public:
-    explicit TestStep(TestPresentation &presentation)
-        : KTransToolGuard(presentation.tool.get(), u"edit")
-    {
-        done = 1;
-    }
+    TestNotify m_notify;
 };

@@ -146,6 +146,25 @@ TEST(Layouts, TitlesWithoutALayoutFollowTheirMaster)
     EXPECT_EQ(QPointF(123456, 234567), title->transform2DFetcher()->offset());
 }
 
+TEST(Layouts, ThoseThatPeopleMadeGoAlongToAnotherMaster)
+{
+    NewDeck p;
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
+    tv_stdptr<ISlideLayout> own;
+    ASSERT_EQ(S_OK, DuplicateLayout(p.master, p.layout(vyLayoutPictureWithCaption), own.put()));
+    own->setName(u"Photo and words");
+    own->setSlideLayoutType(LayoutCustom);
+    GetPlaceholderShape(own.get(), PlaceholderPicture)->setOffset({ 123456, 234567 });
+    ISlide *first = p.addSlide(own.get()), *second = p.addSlide(own.get());
+    for (ISlide *slide : { first, second })
+        ASSERT_EQ(S_OK, changeSlideDesign(slide, other.get()));
+    ISlideBase *taken = first->getFollowedSlide();
+    EXPECT_EQ(taken, second->getFollowedSlide());
+    EXPECT_EQ(static_cast<ISlideBase *>(other.get()), taken->getFollowedSlide());
+    EXPECT_EQ(QPointF(123456, 234567), GetPlaceholderShape(taken, PlaceholderPicture)->offset());
+}
+
 TEST(Layouts, NewSlidesHaveThePlaceholdersOfTheirLayout)
 {
     NewDeck deck;

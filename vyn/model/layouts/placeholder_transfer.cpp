@@ -115,7 +115,8 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         return;
     QRectF place = room->rect();
     if (content->isPicture() || content->hasMedia() || content->isOleObjectShape())
-        place = fitted(content->extents(), place, content->isPicture() && !content->hasMedia() && !content->isOleObjectShape());
+        place = fitted(content->extents(), place,
+            content->isVideoShape() || (content->isPicture() && !content->hasMedia() && !content->isOleObjectShape()));
     else if (content->hasTable())
         place.setHeight(content->extents().height()); // its rows know best
     content->setOffset(place.topLeft());
@@ -179,7 +180,7 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
         return E_INVALIDARG;
     removeEmptyPlaceholders(slide);
     // What stays without a placeholder is to stay where it was.
-    fixInheritedPlaceholderPositions(slide);
+    const PlaceholderShapes fixed = fixInheritedPlaceholderPositions(slide);
     PlaceholderShapes offered, matched;
     collectContentPlaceholders(slide, left);
     collectContentPlaceholders(layout, offered);
@@ -188,6 +189,10 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
         return hr;
     matchShapesToPlaceholders(offered, matched, left, true);
     insertPlaceholderCopies(slide, offered);
+    for (VynIndividualShape *shape : fixed) {
+        if (isHeaderFooterType(shape->placeholderType()) && shape->follow())
+            shape->removeTransform2D();
+    }
     return hr;
 }
 
@@ -268,6 +273,10 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     if (!master || (layout && layout->getFollowedSlide() == master))
         return master ? S_FALSE : E_INVALIDARG;
     ISlideLayout *match = layout ? master->findMatchLayout(layout) : nullptr;
+    zbase::tv_stdptr<ISlideLayout> copy;
+    // A layout that people made goes along: no other master knows its places.
+    if (!match && layout && layout->slideLayoutType() == LayoutCustom && SUCCEEDED(DuplicateLayout(master, layout, copy.put())))
+        match = copy.get();
     if (!match)
         match = layoutOfType(master, layout ? layout->slideLayoutType() : int(vyLayoutObject));
     if (!match)

@@ -4,6 +4,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QMap>
 #include <QSettings>
@@ -77,7 +78,7 @@ QString KPresetCustomLayoutHelper::title(const QString &name)
 {
     const QSettings names(
         zrt::i18n::getFilePath(QStringLiteral("presetLayout/names.ini"), QString()), QSettings::IniFormat);
-    return names.value(QStringLiteral("names/") + name, name).toString();
+    return QCoreApplication::translate("PresetLayout", names.value(QStringLiteral("names/") + name, name).toString().toUtf8().constData());
 }
 
 HRESULT KPresetCustomLayoutHelper::newPresetSlide(IPresentation *presentation, const QString &name, int position)

@@ -37,7 +37,8 @@ double KSlideScale::getShapeScalingRatio() const
     case ScaleSlideMode::EnsureFit:
         return grows ? 1 : smaller;
     case ScaleSlideMode::Maximize:
-        return grows ? smaller : shrinks ? 1 : qMax(width, height);
+        // A slide that only gets wider has room for everything: nobody wants to see its title cut off.
+        return smaller > 1 / One ? smaller : shrinks ? 1 : qMax(width, height);
     default:
         return smaller;
     }

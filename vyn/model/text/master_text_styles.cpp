@@ -1,5 +1,6 @@
 #include "vyn/model/text/master_text_styles.h"
 
+#include "core/text/text_services.h"
 #include "core/text/text_styles.h"
 
 using zav::KPropertyBagRef;
@@ -169,11 +170,7 @@ HRESULT KVynTextFontStyle::Clone(KTextFontBase **out)
     if (!out)
         return E_INVALIDARG;
     auto *copy = zbase::KComObject<KVynTextFontStyle>::create(m_text.get(), m_textRange);
-    copy->SetProperty(m_bag.get());
-    copy->SetFontTable(m_fontTable);
-    copy->SetTheme(m_theme);
-    copy->SetStyleList(m_styles);
-    copy->SetGlobalLCID(m_language);
+    txPrepareFont(copy, m_bag.get(), m_styles, m_fontTable, m_theme, m_language);
     copy->Init(nullptr, m_frame);
     copy->SetGCPRange(m_range);
     *out = copy;

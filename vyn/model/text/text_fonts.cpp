@@ -14,9 +14,14 @@ using zbase::tv_stdptr;
 
 // ------------------------------------------------------------------------------------------------------------- actions
 
+tv_stdptr<IKActionSettingsImpl> KVynTextFont::actions()
+{
+    return zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(GetHyperlink()));
+}
+
 tv_stdptr<IKActionSettingImpl> KVynTextFont::action(int kind)
 {
-    const auto settings = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(GetHyperlink()));
+    const auto settings = actions();
     tv_stdptr<IKActionSettingImpl> answer;
     if (settings)
         settings->GetItem(kind, answer.put());
@@ -97,11 +102,7 @@ void KVynTextFont::markFollowed()
 
 void KVynTextFont::copyTo(KTextFontBase *copy) const
 {
-    copy->SetProperty(m_bag.get());
-    copy->SetFontTable(m_fontTable);
-    copy->SetTheme(m_theme);
-    copy->SetStyleList(m_styles);
-    copy->SetGlobalLCID(m_language);
+    txPrepareFont(copy, m_bag.get(), m_styles, m_fontTable, m_theme, m_language);
     copy->Init(nullptr, m_frame);
     copy->SetGCPRange(m_range);
 }

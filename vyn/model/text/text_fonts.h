@@ -6,6 +6,7 @@
 #include <QColor>
 
 struct IKActionSettingImpl;
+struct IKActionSettingsImpl;
 struct IKHyperlink;
 
 /// The format of characters on slides, which may lead somewhere or do something when they are clicked.
@@ -17,6 +18,8 @@ public:
     bool GetHlinkUnderline(int &on) override;
     bool HasTextAction() override;
     bool TextActionTriggered() override;
+    /// What clicks and the mouse do there; null for plain words.
+    zbase::tv_stdptr<IKActionSettingsImpl> actions();
     /// Where a click leads; null when it leads nowhere.
     zbase::tv_stdptr<IKHyperlink> link();
     void markFollowed();

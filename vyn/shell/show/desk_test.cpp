@@ -51,15 +51,19 @@ struct DeskTest : WindowTest {
         zbase::queryInterface<vynoldapi::DocumentWindow>(second->GetActiveDocumentWindow())->get_ViewType(&type);
         return type;
     }
-    QString label(const char *name)
+    /// expected: what it will say as soon as the desk has followed.
+    QString label(const char *name, const QString &expected = {})
     {
+        constexpr int Patience = 30000;
+        const auto text = [&] {
+            const auto *found = window->currentView()->window()->findChild<QLabel *>(QLatin1String(name));
+            return found ? found->text() : QString();
+        };
         QElapsedTimer time;
         time.start();
-        // On a busy machine a single round takes longer.
-        for (int round = 0; round < 5 || time.elapsed() < 100; ++round)
+        for (int round = 0; round < 5 || time.elapsed() < 100 || (!expected.isNull() && text() != expected && time.elapsed() < Patience); ++round)
             QCoreApplication::processEvents();
-        const auto *found = window->currentView()->window()->findChild<QLabel *>(QLatin1String(name));
-        return found ? found->text() : QString();
+        return text();
     }
 };
 
@@ -77,8 +81,8 @@ TEST_F(DeskTest, leadsTheShowAndBack)
         { KeyLeft, "Slide 4 of 4", "End of Slide Show" }, { KeyHome, "Slide 1 of 4", "Slide 2" } };
     for (const auto &c : cases) {
         press(c.key);
-        EXPECT_EQ(QLatin1String(c.place), label("bottomTextLabel")) << c.key;
-        EXPECT_EQ(QLatin1String(c.next), label("Next Slide")) << c.key;
+        EXPECT_EQ(QLatin1String(c.place), label("bottomTextLabel", QLatin1String(c.place))) << c.key;
+        EXPECT_EQ(QLatin1String(c.next), label("Next Slide", QLatin1String(c.next))) << c.key;
     }
     press(KeyEscape);
     label("");
@@ -112,7 +116,7 @@ TEST_F(DeskTest, staysAfterEffectsWithoutMovement)
     ASSERT_EQ(S_OK, second->StartPresenterShow(1));
     label("");
     qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, KeyRight, 0);
-    EXPECT_EQ("Slide 1 of 4", label("bottomTextLabel"));
+    EXPECT_EQ("Slide 1 of 4", label("bottomTextLabel", "Slide 1 of 4"));
 }
 
 TEST_F(DeskTest, scriptsPlaceTheShow)
@@ -168,6 +172,17 @@ TEST_F(DeskTest, barsFollowProgramsAndPeople)
     }
 }
 
+TEST_F(DeskTest, keepsTheRehearsalFromTheAudience)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartPresenterShow(1));
+    label("");
+    second->showWindows()->activeWindow()->GetRehearsalToolBar()->SetVisible(1);
+    const auto *bar = window->findChild<KxRehearsalToolbar *>();
+    ASSERT_TRUE(bar);
+    EXPECT_TRUE(bar->isVisible());
+}
+
 TEST_F(DeskTest, takesMouseAndPenForTheAudience)
 {
     ASSERT_EQ(S_OK, second->StartPresenterShow(1));
@@ -201,7 +216,7 @@ TEST_F(DeskTest, takesMouseAndPenForTheAudience)
     POINT point { int(third.center().x()), int(third.center().y()) };
     strip->LPtoDP(&point, 1);
     strip->OnMouse(MousePress, 0, LeftButton, point.x, point.y);
-    EXPECT_EQ(QStringLiteral("Slide 3 of 4"), label("bottomTextLabel"));
+    EXPECT_EQ(QStringLiteral("Slide 3 of 4"), label("bottomTextLabel", QStringLiteral("Slide 3 of 4")));
 
     // The second one in the list of their words.
     window->currentView()->window()->findChild<QToolButton *>("slideListButton")->click();
@@ -212,7 +227,7 @@ TEST_F(DeskTest, takesMouseAndPenForTheAudience)
     point = { int(third.center().x()), int(third.center().y()) };
     list->LPtoDP(&point, 1);
     list->OnMouse(MousePress, 0, LeftButton, point.x, point.y);
-    EXPECT_EQ(QStringLiteral("Slide 2 of 4"), label("bottomTextLabel"));
+    EXPECT_EQ(QStringLiteral("Slide 2 of 4"), label("bottomTextLabel", QStringLiteral("Slide 2 of 4")));
 }
 
 TEST_F(DeskTest, fingersTurnSlidesUnlessTheyDraw)

@@ -2,7 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/style/style.h"
-#include "core/app/window/main_window.h"
+#include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/faces.h"
@@ -16,6 +16,7 @@
 #include "vyn/ui/show/count_down_widget.h"
 #include "vyn/ui/show/recording_sign.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QGuiApplication>
 #include <QScopedValueRollback>
@@ -219,10 +220,27 @@ void KxVynShowWindowFullScreen::followCountDown()
     m_countDown->raise();
 }
 
+/// The window in which the speaker sees the show; null without one.
+static QWidget *deskOf(IKSlideShowWindow *show)
+{
+    const IKWindow *desk = show->GetDeskWindow();
+    for (QWidget *widget : desk ? QApplication::allWidgets() : QWidgetList()) {
+        const auto *document = qobject_cast<KxSubWindow *>(widget);
+        if (document && document->coreWindow() == desk)
+            return widget;
+    }
+    return nullptr;
+}
+
 void KxVynShowWindowFullScreen::followRehearsal()
 {
-    if (!m_rehearsal)
-        m_rehearsal = new KxRehearsalToolbar(this, m_core);
+    if (!m_rehearsal) {
+        QWidget *desk = deskOf(m_core);
+        m_rehearsal = new KxRehearsalToolbar(desk ? desk : this, m_core);
+        if (desk) // between the timer and the clock
+            m_rehearsal->move(px(230), px(16));
+        m_rehearsal->raise();
+    }
     m_rehearsal->setVisible(m_core->GetRehearsalToolBar()->IsVisible());
     m_rehearsal->refresh();
 }

@@ -48,6 +48,6 @@ private:
     bool m_isMoving = false; ///< to another display
     QPointer<QWidget> m_countDown, m_bar;
     QWidget *m_recording = nullptr; ///< null while a speaker's desk has it
-    QPointer<KxRehearsalToolbar> m_rehearsal;
+    QPointer<KxRehearsalToolbar> m_rehearsal; ///< on the speaker's desk when there is one
     KInhibitSleep m_awake { QStringLiteral("Slide show") };
 };

@@ -44,6 +44,49 @@ static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
     return sound;
 }
 
+/// Nothing when the record says nothing.
+static SlideAction actionOf(IKActionSettingImpl *record)
+{
+    SlideAction made;
+    made.kind = qMax(0, record->GetAction());
+    made.sound = soundOf(record);
+    zbase::tv_stdptr<IKHyperlink> link;
+    if (SUCCEEDED(record->GetHyperlink(link.put())) && link) {
+        made.address = toQString(link->GetAddress());
+        made.slide = toQString(link->GetSubAddress());
+        made.tip = toQString(link->GetScreenTip());
+    }
+    if (made.kind == SlideAction::RunProgram || made.kind == SlideAction::RunMacro)
+        made.address = toQString(record->GetRun());
+    made.show = toQString(record->GetSlideShowName());
+    made.returns = record->GetShowAndReturn();
+    return made;
+}
+
+static bool doesSomething(const SlideAction &action)
+{
+    return action.kind != SlideAction::Nothing || action.sound.kind != KEzuSoundEffect::None;
+}
+
+static void addWords(const SlideTextActions &words, int pagesAbove, std::vector<SlideAction> &found)
+{
+    for (const auto event : { SlideAction::OnClick, SlideAction::OnHover }) {
+        zbase::tv_stdptr<IKActionSettingImpl> record;
+        if (FAILED(words.actions->GetItem(event, record.put())) || !record)
+            continue;
+        SlideAction made = actionOf(record.get());
+        made.place = words.rect;
+        made.event = event;
+        made.textOf = words.shape;
+        made.paragraph = words.paragraph;
+        made.pagesAbove = pagesAbove;
+        if (made.kind == SlideAction::Nothing && !(made.address + made.slide).isEmpty())
+            made.kind = SlideAction::OpenLink;
+        if (doesSomething(made))
+            found.push_back(made);
+    }
+}
+
 static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAction> &found)
 {
     if (shape->isHidden())
@@ -58,23 +101,13 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
         const auto record = action.record();
         if (!record)
             continue;
-        SlideAction made { placeOfShape(shape), qMax(0, record->GetAction()) };
+        SlideAction made = actionOf(record.get());
+        made.place = placeOfShape(shape);
         made.event = event;
-        made.sound = soundOf(record.get());
         made.shape = shape->id();
         made.pagesAbove = pagesAbove;
-        if (made.kind == SlideAction::Nothing && made.sound.kind == KEzuSoundEffect::None)
-            continue;
-        if (const auto link = action.link()) {
-            made.address = toQString(link->GetAddress());
-            made.slide = toQString(link->GetSubAddress());
-            made.tip = toQString(link->GetScreenTip());
-        }
-        if (made.kind == SlideAction::RunProgram || made.kind == SlideAction::RunMacro)
-            made.address = toQString(record->GetRun());
-        made.show = toQString(record->GetSlideShowName());
-        made.returns = record->GetShowAndReturn();
-        found.push_back(made);
+        if (doesSomething(made))
+            found.push_back(made);
     }
 }
 
@@ -120,10 +153,13 @@ std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generato
 {
     std::vector<SlideAction> found;
     const QRectF page(QPointF(), getSlideSizeF(slide->getPresentation()));
-    for (const SlideTextLink &link : generator->links(slide, page))
-        found.push_back({ link.rect, SlideAction::OpenLink, link.address, link.place });
     ISlideBase *layer = slide;
     for (int pagesAbove = 0; layer; ++pagesAbove) {
+        // Words lie over their shape.
+        generator->withVisual(layer, page, [&](AbstractVisual *) {
+            for (const SlideTextActions &words : slideTextActions(layer, generator->context()))
+                addWords(words, pagesAbove, found);
+        });
         VynShapeTree *tree = layer->getShapeTree();
         for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i)
             addActions(tree->childAt(i), pagesAbove, found);

@@ -29,6 +29,8 @@ struct SlideAction {
     KEzuSoundEffect sound {};
     QString tip {};
     unsigned shape = 0; ///< its id; 0 for words
+    unsigned textOf = 0; ///< of words: the shape in which they stand
+    int paragraph = -1; ///< of words
     int pagesAbove = 0; ///< 0: it lies on the slide, 1: on its layout, 2: on the master
 };
 

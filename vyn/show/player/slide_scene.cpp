@@ -1,8 +1,10 @@
 #include "vyn/show/player/slide_scene.h"
 
+#include "core/drawing/group_shape.h"
 #include "core/text/fonts.h"
 #include "vyn/animation/model/animation_effect.h"
 #include "vyn/show/player/part_painter.h"
+#include "vyn/show/player/slide_actions.h"
 
 #include <QPainter>
 
@@ -102,17 +104,25 @@ static bool isSeen(const MediaUse &use, const MediumLook &look)
     return !use.isHidden || (look.isPlaying && !look.picture.isNull());
 }
 
-bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove, const MediumLooks &media) const
+bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove, const MediumLooks &media, int paragraph) const
 {
     if (!pagesAbove && !isSeen(m_timeLine->mediaUse(shape), media ? media(shape) : MediumLook()))
         return false;
     const std::vector<AnimatedObject> &objects = m_timeLine->objects();
     const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
+    const auto holds = [paragraph](const AnimatedObject &object) {
+        return object.isWhole() || (paragraph < 0 ? object.isBackground : object.whole < 0 && object.firstParagraph <= paragraph && paragraph <= object.lastParagraph);
+    };
     for (size_t i = 0; i < objects.size(); ++i) {
-        if (objects[i].isOfShape(shape, pagesAbove) && (objects[i].isWhole() || objects[i].isBackground) && !looks[i].isVisible)
+        if (objects[i].isOfShape(shape, pagesAbove) && holds(objects[i]) && !looks[i].isVisible)
             return false;
     }
-    return true;
+    ISlideBase *page = m_slide.get();
+    for (int above = 0; page && above < pagesAbove; ++above)
+        page = page->getFollowedSlide();
+    const drawing::AbstractShape *own = page ? shapeOfSlide(page, shape) : nullptr;
+    const drawing::GroupShape *group = own ? own->parentGroup() : nullptr;
+    return !group || isShown(group->id(), played, pagesAbove);
 }
 
 unsigned SlideScene::fullScreenMedium(const MediumLooks &media) const

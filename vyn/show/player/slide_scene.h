@@ -30,9 +30,9 @@ public:
     /// Of all steps that a click on the slide plays.
     std::vector<PlayedStep> allSteps() const;
 
-    /// False while an animation keeps the shape away, or it hides until it plays. pagesAbove: where it lies, as AnimatedObject
-    /// has it.
-    bool isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove = 0, const MediumLooks &media = {}) const;
+    /// False while an animation keeps the shape or its group away, or it hides until it plays. pagesAbove: where it lies, as
+    /// AnimatedObject has it. paragraph: of its text, which may come later; -1: the shape itself.
+    bool isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove = 0, const MediumLooks &media = {}, int paragraph = -1) const;
 
     /// The video or sound of the slide that lies there; 0 for none. place: out, all of it. In units of the painter.
     unsigned mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, const MediumLooks &media, QRectF *place) const;

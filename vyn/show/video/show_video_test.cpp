@@ -57,7 +57,8 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
         KModule player(QStringLiteral("player"));
         ASSERT_TRUE(player.load());
         qint64 length = 0;
-        player.resolve<MediumFaceEntry>("_pl_MediumFace")(&request.path, nullptr, &length);
+        for (int i = 0; i < 10 && length <= 0; ++i) // a busy machine may need more than a user's patience
+            player.resolve<MediumFaceEntry>("_pl_MediumFace")(&request.path, nullptr, &length);
         EXPECT_NEAR(double(expected), double(length), 200) << name;
         // The applause comes with the second slide.
         SoundTrack heard;

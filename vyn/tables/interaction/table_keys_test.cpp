@@ -9,8 +9,10 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/registration.h"
+#include "vyn/tables/styles/table_style.h"
 #include "vyn/tables/view/table_visual.h"
 #include "vyn/view/panes/pane_for_tests.h"
 
@@ -133,4 +135,21 @@ TEST_F(TableKeys, TheFormatPainterPaintsAllCellsThatItIsDraggedOver)
     EXPECT_FALSE(isBold(1, 0));
     EXPECT_FALSE(KTextFormatPainter::isActive(control));
     pane->tools = nullptr;
+}
+
+TEST_F(TableKeys, TextsTakeTheLookOfTheirNewRow)
+{
+    for (int i = 0; i < 4; ++i)
+        wholeText(table->cellAt(i / 2, i % 2)->makeTextFrame()).range()->InsertText(u"word", 4, nullptr);
+    table->setStyle(TableStyleManager::Default);
+    table->setOptions(UseFirstRow);
+    const QImage before = pane->painted();
+    {
+        TestStep step(p);
+        deleteRows(table, 0, 1);
+    }
+    const auto fresh = ShownPane::create(p.document.get(), SlideView, selection, { 960, 720 });
+    EXPECT_EQ(fresh->painted(), pane->painted());
+    p.tool->Undo(0, 1);
+    EXPECT_EQ(before, pane->painted());
 }

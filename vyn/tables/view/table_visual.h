@@ -43,6 +43,7 @@ public:
 
 private:
     drawing::EffectListFeather effects(drawing::IThemeAgent *theme) const;
+    bool hasEffects() const;
     drawing::EffectSource effectSource() const;
     void makeSureToFitText() const;
     bool hitTestForBorder(const QPointF &point, ZavHitTest &hit);

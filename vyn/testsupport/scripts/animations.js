@@ -1,16 +1,4 @@
 // Effects, their times, options and behaviours, and the older settings of shapes. Argument: a folder to write to.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
-function fails(action, what) {
-    try {
-        action();
-    } catch (error) {
-        return;
-    }
-    throw new Error("should have failed: " + what);
-}
 const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, vyLayoutObject);
 const list = slide.Shapes.Item(2), box = slide.Shapes.AddShape(1, 100, 100, 200, 80), star = slide.Shapes.AddShape(92, 300, 100, 90, 90);
 list.TextFrame.TextRange.Text = "One\rTwo\rThree";

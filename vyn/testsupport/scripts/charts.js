@@ -1,16 +1,4 @@
 // Charts: kinds, data, elements and looks, each change undone and redone; saved and opened again. Argument: a folder.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
-function fails(action) {
-    try {
-        action();
-    } catch (error) {
-        return;
-    }
-    throw new Error("should have failed: " + action);
-}
 const file = arguments[0] + "/charts.pptx";
 const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12);
 const frame = slide.Shapes.AddChart2(-1, 51, 50, 60, 400, 300, true), chart = frame.Chart;

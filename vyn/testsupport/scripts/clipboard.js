@@ -1,8 +1,4 @@
 // Copies between presentations, as scripts make them. Argument: a folder to write to.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
 const from = Application.Presentations.Add(0), to = Application.Presentations.Add(0);
 const source = from.Slides.Add(1, vyLayoutTitle), target = to.Slides.Add(1, vyLayoutTitle);
 

@@ -1,8 +1,4 @@
 // Two decks that differ in one value give a report with that value alone. Argument: a folder.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
 const folder = arguments[0], before = folder + "/before.pptx", after = folder + "/after.pptx", report = folder + "/report.txt";
 const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 2);
 const box = slide.Shapes.AddShape(1, 20, 300, 120, 80), words = slide.Shapes(2).TextFrame.TextRange;

@@ -1,17 +1,5 @@
 // Diagrams: their points, layouts and looks, each change undone; what people do to single shapes stays with them, also
 // in files. Argument: a folder.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
-function fails(action) {
-    try {
-        action();
-    } catch (error) {
-        return;
-    }
-    throw new Error("should have failed: " + action);
-}
 const different = values => new Set(values).size;
 const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12), shapes = slide.Shapes;
 const outline = art => [...art.AllNodes].map(node => "-".repeat(node.Level - 1) + node.Text).join(" ");

@@ -1,16 +1,4 @@
 // Opening, editing, undoing, saving and opening again. Argument: a folder to write to.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
-function fails(action, what) {
-    try {
-        action();
-    } catch (error) {
-        return error.message;
-    }
-    throw new Error("should have failed: " + what);
-}
 const file = arguments[0] + "/edited.pptx", heard = [];
 listen((event, sender, value, name) => { heard.push(event + name.slice(arguments[0].length)); });
 const made = Application.Presentations.Add(0);

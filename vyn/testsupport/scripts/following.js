@@ -1,8 +1,4 @@
 // Effects follow what happens to their texts, shapes and diagrams, and undo brings all back. Argument: a folder to write to.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
 const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12), shapes = slide.Shapes;
 const main = slide.TimeLine.MainSequence;
 const starts = () => [...main].map(effect => effect.DisplayName + effect.Timing.TriggerType).join(" ");

@@ -1,8 +1,4 @@
 // Looks of groups and of empty places in a text.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
 const red = 0x0000FF, green = 0x00FF00, blue = 0xFF0000;
 const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, vyLayoutBlank);
 const group = () => {

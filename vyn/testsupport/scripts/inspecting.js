@@ -1,8 +1,4 @@
 // What a presentation tells beyond its slides is found, shown and removed.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
 const deck = Application.Presentations.Add();
 for (let i = 1; i <= 3; ++i)
     deck.Slides.Add(i, vyLayoutBlank).Name = "S" + i;

@@ -1,12 +1,4 @@
 // What add-ins find beside the document: words, languages, sounds, layouts, and notes for each other.
-function same(found, wanted, what) {
-    if (String(found) !== String(wanted)) throw Error(`${what}: ${found} instead of ${wanted}`);
-}
-function fails(work, what) {
-    try { work(); } catch (error) { return; }
-    throw Error(`${what} went through`);
-}
-
 const service = id => Application.Service("{" + id + "}");
 const spelling = service("66AC9E61-23DA-44F5-8CB1-41372CEEA204"), lists = spelling.Dictionaries;
 fails(() => service("00000000-0000-0000-0000-000000000001"), "a service that doesn't exist");

@@ -1,16 +1,4 @@
 // Shapes and their formats: written, undone, saved and opened again; connected, grouped, merged, drawn by points. Argument: a folder.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
-function fails(action) {
-    try {
-        action();
-    } catch (error) {
-        return;
-    }
-    throw new Error("should have failed: " + action);
-}
 const rounded = value => typeof value === "number" ? Math.round(value * 100) / 100 : value;
 const file = arguments[0] + "/shapes.pptx";
 const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 2), shapes = slide.Shapes;

@@ -1,8 +1,4 @@
 // Windows, what they show, and slide shows from start to end. Argument: a folder to write to.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
 const deck = Application.Presentations.Add(), slides = deck.Slides;
 while (slides.Count < 5)
     slides.Add(slides.Count + 1, vyLayoutTitle).Name = "S" + slides.Count;

@@ -1,16 +1,4 @@
 // Slides in ranges, sections and designs, and what belongs to them. Argument: a folder to write to.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
-function fails(action, what) {
-    try {
-        action();
-    } catch (error) {
-        return;
-    }
-    throw new Error("should have failed: " + what);
-}
 const names = deck => [...deck.Slides].map(slide => slide.Name).join("");
 function make(count) {
     const deck = Application.Presentations.Add(0);
@@ -292,5 +280,16 @@ const pages = make(3), place = pages.Slides(1).Shapes.AddShape(1, 0, 0, 50, 50).
 place.SubAddress = "2";
 pages.Slides(2).MoveTo(3);
 same(place.SubAddress.split(",")[1], 3, "number of a linked slide that moved");
+
+// Footers lie where each design has them, also when the slide comes back to an earlier one
+const signed = make(2), low = signed.Slides(2), footers = [...low.CustomLayout.Shapes].filter(shape => /Footer|Number/.test(shape.Name));
+low.HeadersFooters.Footer.Visible = low.HeadersFooters.SlideNumber.Visible = true;
+const ends = () => [...low.Shapes].filter(shape => /Footer|Number/.test(shape.Name)).map(shape => Math.round(shape.Top));
+const old = low.Design, given = ends(), high = signed.Designs.Clone(old);
+[...high.SlideMaster.CustomLayouts].forEach(layout => [...layout.Shapes].filter(shape => /Footer|Number/.test(shape.Name)).forEach(shape => shape.Top = 7));
+low.Design = high;
+same([footers.length, ends()], "2,7,7", "footers in another design");
+low.Design = old;
+same(ends(), given, "footers in the old design again");
 
 print("slides, sections, designs: fine");

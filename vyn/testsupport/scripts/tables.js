@@ -1,16 +1,4 @@
 // Tables: their grid, texts and looks, each change undone and redone; saved and opened again. Argument: a folder.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
-function fails(action) {
-    try {
-        action();
-    } catch (error) {
-        return;
-    }
-    throw new Error("should have failed: " + action);
-}
 const file = arguments[0] + "/tables.pptx";
 const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12), shapes = slide.Shapes;
 const frame = shapes.AddTable(3, 4, 50, 60, 400, 120), table = frame.Table;
@@ -126,6 +114,21 @@ frame.Height = 2 * size[1];
 same(heights(), rowsBefore.split(" ").map(height => 2 * height).join(" "), "rows of a higher frame");
 deck.Undo();
 same([widths(), heights()], ["115 115 115 115", rowsBefore], "grid after undoing");
+
+// Only what changed is laid out anew: rows must be as high as those of a copy, which never was before.
+const page = deck.Slides.Add(2, 12), cells = page.Shapes.AddTable(4, 4, 20, 20, 400, 80).Table;
+const textAt = (row, column) => cells.Cell(row, column).Shape.TextFrame.TextRange;
+const rowsOf = table => { const all = []; for (let i = 1; i <= table.Rows.Count; ++i) all.push(table.Rows(i).Height.toFixed(1)); return all.join(" "); };
+const undo = () => deck.Undo();
+for (const change of [() => textAt(1, 1).Text = "a few words that need several lines", () => textAt(2, 3).Text = "short", () => textAt(2, 3).Font.Size = 40,
+    () => textAt(1, 1).Font.Bold = true, () => cells.Columns(1).Width = 60, () => cells.Cell(2, 2).Merge(cells.Cell(3, 2)),
+    () => textAt(2, 2).Text = "one two three four five six seven eight nine ten", () => cells.FirstRow = false, undo, () => cells.Rows(1).Delete(), undo,
+    () => cells.Cell(1, 1).Shape.TextFrame.MarginTop = 30, () => cells.Rows(2).Height = 90, () => textAt(1, 1).Text = "", undo, undo, undo,
+    () => cells.Columns.Add(1), () => cells.ApplyStyle("{5940675A-B579-460E-94D1-54222C63F5DA}")]) {
+    change();
+    same(rowsOf(cells), rowsOf(page.Duplicate().Shapes(1).Table), "heights after " + change);
+    undo();
+}
 
 deck.SaveAs(file);
 deck.Close();

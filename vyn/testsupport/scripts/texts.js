@@ -1,16 +1,4 @@
 // Characters, paragraphs, bullets and frames: read, written, undone, saved and opened again. Argument: a folder.
-function same(actual, expected, what) {
-    if (String(actual) !== String(expected))
-        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
-}
-function fails(action, what) {
-    try {
-        action();
-    } catch (error) {
-        return error.message;
-    }
-    throw new Error("should have failed: " + what);
-}
 const rounded = value => typeof value === "number" ? Math.round(value * 100) / 100 : value;
 const file = arguments[0] + "/texts.pptx";
 const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 2);

@@ -319,7 +319,7 @@ std::vector<F> seriesFields()
             },
             0, 0,
             { words(QT_TR_NOOP("Automatic")), words(QT_TR_NOOP("None")), words(QT_TR_NOOP("Circle")), words(QT_TR_NOOP("Square")), words(QT_TR_NOOP("Diamond")),
-                words(QT_TR_NOOP("Triangle")), words(QT_TR_NOOP("X")), words(QT_TR_NOOP("Star")), words(QT_TR_NOOP("Plus")), words(QT_TR_NOOP("Dash")),
+                words(QT_TR_NOOP("Triangle")), words(QT_TR_NOOP("X")), words(QT_TR_NOOP("Star")), words(QT_TR_NOOP("Plus Sign")), words(QT_TR_NOOP("Dash")),
                 words(QT_TR_NOOP("Dot")) }),
         field(QT_TR_NOOP("Pi&e explosion (%)"), F::Number, [](const Node &series, const Node &) { return QVariant(series.number("c:explosion")); },
             [](Node &series, Node &root, const QVariant &value) {

@@ -70,6 +70,7 @@ public:
             { "Number followed by Enter", "Go to that slide" },
             { "Press Esc", "End of the slide show" },
             { "1+Enter", "Return to the first slide" },
+            { "Ctrl+S", "All Slides" },
             { "Right click, or Shift+F10", "Shortcut menu" },
             { "'B' or '.', 'W' or ','", "Black or white screen" },
             { "Ctrl+P, Ctrl+I, Ctrl+L", "Pen, highlighter, laser pointer" },

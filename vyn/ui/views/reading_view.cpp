@@ -18,7 +18,7 @@ bool keepForShow(QEvent *event)
     if (event->type() != QEvent::ShortcutOverride)
         return false;
     const auto *key = static_cast<QKeyEvent *>(event);
-    static constexpr int keys[] = { Qt::Key_A, Qt::Key_E, Qt::Key_I, Qt::Key_L, Qt::Key_M, Qt::Key_P };
+    static constexpr int keys[] = { Qt::Key_A, Qt::Key_E, Qt::Key_I, Qt::Key_L, Qt::Key_M, Qt::Key_P, Qt::Key_S };
     const bool isOfShow = key->modifiers() == Qt::ControlModifier && std::find(std::begin(keys), std::end(keys), key->key()) != std::end(keys);
     if (isOfShow)
         event->accept();

@@ -6,6 +6,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -25,13 +26,13 @@ template <class Visit> static void visitLinksIn(drawing::AbstractShape *shape, d
             break;
         end = range.start + range.length;
         auto *slideFont = dynamic_cast<KVynTextFont *>(font.get());
-        if (const auto link = slideFont ? slideFont->link() : nullptr)
-            visit(shape, frame, range, slideFont, link.get());
+        if (slideFont && slideFont->actions())
+            visit(shape, frame, range, slideFont);
     }
 }
 
-/// visit: (AbstractShape *, AbstractTextFrame *, const TxBeanGCPRange &, KVynTextFont *, IKHyperlink *). Also in groups
-/// and the cells of tables, but not where nothing is shown.
+/// visit: (AbstractShape *, AbstractTextFrame *, const TxBeanGCPRange &, KVynTextFont *). Also in groups and the cells of tables,
+/// but not where nothing is shown.
 template <class Visit> static void visitLinks(drawing::AbstractShape *shape, Visit &&visit)
 {
     if (shape->isHidden())
@@ -46,29 +47,45 @@ template <class Visit> static void visitLinks(drawing::AbstractShape *shape, Vis
     }
 }
 
-std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *view)
+std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContext *view)
 {
-    std::vector<SlideTextLink> found;
+    std::vector<SlideTextActions> found;
     const AbstractVisual *page = slide->getSlideLayer()->getVisual(view);
     VynShapeTree *tree = slide->getShapeTree();
-    const auto add = [&](drawing::AbstractShape *, drawing::AbstractTextFrame *text, const TxBeanGCPRange &range, KVynTextFont *, IKHyperlink *link) {
+    const auto add = [&](const drawing::AbstractShape *shape, drawing::AbstractTextFrame *text, const TxBeanGCPRange &range, KVynTextFont *font) {
         auto *visual = dynamic_cast<drawing::AbstractTextframeVisual *>(text->getVisual(view));
         RECT rect;
         if (!visual || FAILED(visual->getTxtRangeRect(&range, true, &rect, 0, false)))
             return;
         const QRectF own(rect.left, rect.top, rect.width(), rect.height());
-        found.push_back({ visual->calcTransFromCurrent2AncestorVisual(page).mapRect(own), toQString(link->GetAddress()),
-            toQString(link->GetSubAddress()) });
+        found.push_back({ visual->calcTransFromCurrent2AncestorVisual(page).mapRect(own), font->actions(), shape->id(),
+            text == shape->textFrame() ? text->textstream()->LocateParaGCP(range.start) : -1 });
     };
-    for (int i = 0; page && tree && i < tree->childCount(); ++i)
-        visitLinks(tree->childAt(i), add);
+    for (int i = 0; page && tree && i < tree->childCount(); ++i) {
+        if (!slide->isMasterKind() || !tree->childAt(i)->isPlaceholder())
+            visitLinks(tree->childAt(i), add);
+    }
+    return found;
+}
+
+std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *view)
+{
+    std::vector<SlideTextLink> found;
+    for (const SlideTextActions &words : slideTextActions(slide, view)) {
+        zbase::tv_stdptr<IKActionSettingImpl> click;
+        zbase::tv_stdptr<IKHyperlink> link;
+        if (SUCCEEDED(words.actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && click
+            && SUCCEEDED(click->GetHyperlink(link.put())) && link)
+            found.push_back({ words.rect, toQString(link->GetAddress()), toQString(link->GetSubAddress()) });
+    }
     return found;
 }
 
 void markFollowed(ISlideBase *slide, const QString &address, const QString &place)
 {
-    const auto mark = [&](drawing::AbstractShape *shape, drawing::AbstractTextFrame *, const TxBeanGCPRange &, KVynTextFont *font, IKHyperlink *link) {
-        if (toQString(link->GetAddress()) != address || toQString(link->GetSubAddress()) != place)
+    const auto mark = [&](drawing::AbstractShape *shape, drawing::AbstractTextFrame *, const TxBeanGCPRange &, KVynTextFont *font) {
+        const auto link = font->link();
+        if (!link || toQString(link->GetAddress()) != address || toQString(link->GetSubAddress()) != place)
             return;
         font->markFollowed();
         shape->OnThemeChange();

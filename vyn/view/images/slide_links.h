@@ -1,10 +1,13 @@
 #pragma once
+#include "core/base/ptr.h"
+
 #include <QRectF>
 #include <QString>
 
 #include <vector>
 
 class AbstractContext;
+struct IKActionSettingsImpl;
 struct ISlideBase;
 
 /// Words of a slide that lead somewhere.
@@ -14,7 +17,18 @@ struct SlideTextLink {
     QString place; ///< such as "257,3,Title" or "-1,-1,NEXT"
 };
 
-/// Makes the visuals of texts with links in that view, and only those.
+/// Words of a slide that do something when they are clicked, or when the mouse comes.
+struct SlideTextActions {
+    QRectF rect; ///< twips of the slide
+    zbase::tv_stdptr<IKActionSettingsImpl> actions;
+    unsigned shape = 0; ///< in which they stand
+    int paragraph = -1; ///< of its text; -1 in tables
+};
+
+/// Makes the visuals of texts with actions in that view, and only those. Placeholders of masters and layouts have none: slides
+/// don't show them.
+std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContext *view);
+/// Those whose click leads somewhere.
 std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *view);
 /// Words that lead there have the colour of followed links from now on, until the document closes.
 void markFollowed(ISlideBase *slide, const QString &address, const QString &place);

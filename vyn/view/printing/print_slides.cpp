@@ -1,6 +1,7 @@
 #include "vyn/view/printing/print_slides.h"
 
 #include "core/base/strings.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -68,12 +69,10 @@ void addRange(Collector &collector, IPresentation *presentation, int start, int 
 
 void addNamedShow(Collector &collector, IPresentation *presentation, const QString &name)
 {
-    tv_stdptr<ISlideShowSettings> settings;
-    tv_stdptr<INamedSlideShows> shows;
+    const auto shows = customShowsOf(presentation);
     tv_stdptr<INamedSlideShow> show;
     int count = 0;
-    if (FAILED(presentation->getSlideShowSettings(settings.put())) || FAILED(settings->GetNamedSlideShows(shows.put()))
-        || FAILED(shows->FindByName(wstr(name), show.put())) || FAILED(show->GetCount(&count)))
+    if (!shows || FAILED(shows->FindByName(wstr(name), show.put())) || FAILED(show->GetCount(&count)))
         return;
     for (int i = 0; i < count; ++i) {
         int id = 0;

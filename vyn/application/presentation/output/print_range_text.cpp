@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/records/print_options.h"
@@ -46,24 +47,6 @@ QString buildRangeText(IPrintOption *options)
         parts += start == end ? QString::number(start) : QStringLiteral("%1-%2").arg(start).arg(end);
     }
     return parts.join(QLatin1Char(','));
-}
-
-QStringList customShowNames(KVPresentation *presentation)
-{
-    QStringList names;
-    tv_stdptr<ISlideShowSettings> settings;
-    tv_stdptr<INamedSlideShows> shows;
-    int count = 0;
-    if (SUCCEEDED(presentation->coreDocument()->getSlideShowSettings(settings.put())) && settings
-        && SUCCEEDED(settings->GetNamedSlideShows(shows.put())) && shows)
-        shows->GetCount(&count);
-    for (int i = 0; i < count; ++i) {
-        tv_stdptr<INamedSlideShow> show;
-        const WCHAR *name = nullptr;
-        if (SUCCEEDED(shows->GetItem(i, show.put())) && SUCCEEDED(show->GetName(&name)))
-            names += toQString(name);
-    }
-    return names;
 }
 
 KPrintRangeParser::KPrintRangeParser(KVPresentation *presentation, const QString &text)
@@ -149,7 +132,7 @@ void forgetLostPrintRange(KVPresentation *presentation)
         return;
     const WCHAR *show = nullptr;
     const bool isLost = range == IPrintOption::PrintNamedShow
-        ? FAILED(options->getCustomShowName(&show)) || !customShowNames(presentation).contains(toQString(show))
+        ? FAILED(options->getCustomShowName(&show)) || !customShowNames(presentation->coreDocument()).contains(toQString(show))
         : range == IPrintOption::PrintSlideRange && !KPrintRangeParser(presentation, buildRangeText(options.get())).parseAndApply(false);
     if (isLost)
         options->setRangeType(IPrintOption::PrintAll);

@@ -35,5 +35,3 @@ void forgetLostPrintRange(KVPresentation *presentation);
 QString buildRangeText(IPrintOption *options);
 /// The numbers of the first and the last slide; 0 and -1 when there is none.
 std::pair<int, int> slideNumbers(KVPresentation *presentation);
-/// The shows that the presentation offers besides all of its slides.
-QStringList customShowNames(KVPresentation *presentation);

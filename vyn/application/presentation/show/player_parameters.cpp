@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
@@ -108,7 +109,7 @@ HRESULT KPlayerCtrlPara::setup(KVPresentation *presentation)
 
 HRESULT KPlayerCtrlPara::chooseShow(const QString &name)
 {
-    const auto shows = namedShows();
+    const auto shows = customShowsOf(m_presentation->coreDocument());
     tv_stdptr<INamedSlideShow> show;
     const auto slides = zbase::adoptPtr(zbase::KComObject<KShowSlides>::create());
     if (!shows || FAILED(shows->FindByName(wstr(name), show.put()))
@@ -168,7 +169,7 @@ HRESULT KPlayerCtrlPara::QueryObject(const GUID &id, void **out)
     if (id == iidOf<IKSessionHost>())
         return m_host ? m_host->QueryInterface(id, out) : E_NOINTERFACE;
     if (id == iidOf<INamedSlideShows>()) {
-        const auto shows = namedShows();
+        const auto shows = customShowsOf(m_presentation->coreDocument());
         return shows ? shows->QueryInterface(id, out) : E_NOINTERFACE;
     }
     if (id == iidOf<vynoldapi::_Presentation>() || id == iidOf<IKPresentationInfo>() || id == iidOf<IKDocument>()
@@ -185,30 +186,9 @@ HRESULT KPlayerCtrlPara::GetShowSlides(IKShowSlides **out)
     return S_OK;
 }
 
-tv_stdptr<INamedSlideShows> KPlayerCtrlPara::namedShows() const
-{
-    tv_stdptr<ISlideShowSettings> settings;
-    tv_stdptr<INamedSlideShows> shows;
-    KPresentation *model = m_presentation->coreDocument();
-    if (model && SUCCEEDED(model->getSlideShowSettings(settings.put())) && settings)
-        settings->GetNamedSlideShows(shows.put());
-    return shows;
-}
-
 QStringList KPlayerCtrlPara::GetNamedShows()
 {
-    QStringList names;
-    const auto shows = namedShows();
-    int count = 0;
-    if (shows)
-        shows->GetCount(&count);
-    for (int i = 0; i < count; ++i) {
-        tv_stdptr<INamedSlideShow> show;
-        const WCHAR *name = nullptr;
-        if (SUCCEEDED(shows->GetItem(i, show.put())) && SUCCEEDED(show->GetName(&name)) && name)
-            names.append(toQString(name));
-    }
-    return names;
+    return customShowNames(m_presentation->coreDocument());
 }
 
 HRESULT KPlayerCtrlPara::GetNamedShow(const QString &name, IKShowSlides **out)

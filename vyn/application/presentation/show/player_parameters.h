@@ -88,7 +88,6 @@ private:
     void readSettings(ISlideShowSettings *settings);
 
     bool m_recordsNarration = false;
-    zbase::tv_stdptr<INamedSlideShows> namedShows() const;
 
     KVPresentation *m_presentation = nullptr;
     IKView *m_pane = nullptr;

@@ -6,11 +6,15 @@
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/rehearsed_clicks.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/text.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/show/player_parameters.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/records/action_settings.h"
@@ -282,6 +286,38 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
     press("N");
     EXPECT_EQ(shown(), 1);
     EXPECT_EQ(clickOn(3), 2);
+}
+
+TEST_F(ShowTest, wordsActOnceTheyAreSeen)
+{
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> box;
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    tv_stdptr<vynoldapi::ActionSettings> actions;
+    tv_stdptr<vynoldapi::ActionSetting> onClick;
+    ASSERT_EQ(S_OK, createShapes(presentation, slide(2)->getShapeTree(), shapes.put()));
+    ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 600, 100, box.put()));
+    ASSERT_EQ(S_OK, box->get_TextFrame(frame.put()));
+    ASSERT_EQ(S_OK, frame->get_TextRange(text.put()));
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr("MMMMMMMMMMMMMMMM").get()));
+    ASSERT_EQ(S_OK, text->get_ActionSettings(actions.put()));
+    ASSERT_EQ(S_OK, actions->Item(IKActionSettingsImpl::MouseClick, onClick.put()));
+    ASSERT_EQ(S_OK, onClick->put_Action(SlideAction::LastSlideViewed));
+    KEzuOperation timing(slide(2));
+    constexpr int Appear = 1;
+    addPreset(&timing, getCoreShapeOfApiShape(box.get()), *findEffectCatalogueEntry(KEzuEffect::Entrance, Appear));
+    timing.store();
+
+    start(5);
+    press("2\r");
+    const auto clickOnWords = [this] {
+        view->GetViewEvent()->OnMouse(MouseClick, 0, 0, 40, 7);
+        return shown();
+    };
+    EXPECT_EQ(2, clickOnWords()) << "they only come";
+    pass(20);
+    EXPECT_EQ(5, clickOnWords());
 }
 
 TEST_F(ShowTest, leavesNothingBehind)

@@ -11,6 +11,7 @@
 #include "vyn/automation/shapes/formats/format_object.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -157,14 +158,11 @@ HRESULT ShapeAction::setJumpHyperlink(int action) const
         target = QStringLiteral("-1,-1,") + QLatin1String(jumps[action - NextSlide]);
     } else {
         const auto record = this->record();
-        tv_stdptr<ISlideShowSettings> settings;
-        tv_stdptr<INamedSlideShows> shows;
         tv_stdptr<INamedSlideShow> show;
         IPresentation *presentation = this->presentation();
+        const auto shows = customShowsOf(presentation);
         int slide = 0, index = -1;
-        if (!record || !presentation || FAILED(presentation->getSlideShowSettings(settings.put()))
-            || FAILED(settings->GetNamedSlideShows(shows.put()))
-            || FAILED(shows->FindByName(record->GetSlideShowName(), show.put())) || !show
+        if (!record || !shows || FAILED(shows->FindByName(record->GetSlideShowName(), show.put())) || !show
             || FAILED(show->GetSlideId(0, &slide)))
             return E_INVALIDARG;
         for (int i = 0, id = 0; ISlide *one = presentation->slides()->item(i); ++i) {

@@ -59,7 +59,7 @@ void SoundRecorder::setPaused(bool paused)
 bool SoundRecorder::stop()
 {
     setPaused(false);
-    constexpr int Patience = 5000;
+    constexpr int Patience = 20000; // the end of the file, on a busy machine
     m_length.invalidate();
     if (isRunning())
         ::kill(pid_t(m_process.processId()), SIGINT);

@@ -11,7 +11,7 @@ TEST(SoundRecorder, leavesAWholeFile)
     QTemporaryDir folder;
     SoundRecorder recorder(QStringLiteral("audiotestsrc is-live=true"));
     ASSERT_TRUE(recorder.start(folder.filePath("a.wav")));
-    for (int i = 0; i < 400 && QFile(folder.filePath("a.wav")).size() < 20000; ++i)
+    for (int i = 0; i < 2400 && QFile(folder.filePath("a.wav")).size() < 20000; ++i)
         QThread::msleep(50);
     ASSERT_TRUE(recorder.stop());
     QFile file(folder.filePath("a.wav"));

@@ -406,8 +406,12 @@ public:
         all->addWidget(m_view, 1);
         resize(qRound(KQIVStyle::dpiScaled(760)), qRound(KQIVStyle::dpiScaled(260)));
         m_view->setCurrentIndex(m_model->index(std::max(0, m_model->range().top), std::max(0, m_model->range().left)));
-        connect(m_model, &QAbstractItemModel::dataChanged, this, [this] { m_rows->setChecked(!m_model->inColumns()); });
+        connect(m_model, &QAbstractItemModel::dataChanged, this, [this] {
+            m_rows->setChecked(!m_model->inColumns());
+            widenColumns();
+        });
         m_rows->setChecked(!m_model->inColumns());
+        widenColumns();
         // Undoing, and whoever deletes the chart, tell nobody outside of the document.
         constexpr int Interval = 200;
         auto *timer = new QTimer(this);
@@ -422,6 +426,17 @@ public:
     KCTChartLayer *chart() const { return m_model->chart(); }
 
 private:
+    /// Names of series and categories are read in whole, unless they are very long.
+    void widenColumns()
+    {
+        const int widest = qRound(KQIVStyle::dpiScaled(220));
+        const Range shown = m_model->range();
+        for (int column = std::max(0, shown.left); column <= shown.right; ++column) {
+            const int before = m_view->columnWidth(column);
+            m_view->resizeColumnToContents(column);
+            m_view->setColumnWidth(column, std::max(before, std::min(m_view->columnWidth(column), widest)));
+        }
+    }
     void shift(int way, bool rows)
     {
         const Range range = m_view->selected();

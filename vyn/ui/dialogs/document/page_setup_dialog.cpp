@@ -5,6 +5,7 @@
 #include "core/app/widgets/combo_box.h"
 #include "core/app/widgets/unit_edit.h"
 #include "core/runtime/product.h"
+#include "core/runtime/text_table.h"
 #include "vyn/application/presentation/output/print_helper.h"
 #include "vyn/commands/design/page_setup.h"
 #include "vyn/model/document/presentation.h"
@@ -380,7 +381,7 @@ KxVynScaleSlideModeDlg::KxVynScaleSlideModeDlg(QWidget *parent)
         picture->setIcon(pictureOf(mode, KAppSkin::instance()->colors()));
         picture->setIconSize({ px(155), px(90) });
         picture->setFixedSize(px(180), px(120));
-        picture->setAccessibleName(QString(name).remove(QLatin1Char('&')));
+        picture->setAccessibleName(withoutAccessKey(name));
         picture->setToolTip(picture->accessibleName());
         connect(picture, &QPushButton::clicked, this, choose);
         auto *caption = new QLabel(picture->accessibleName(), this);

@@ -9,6 +9,7 @@
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/application/services/document_rights.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/dialogs/export/export_pdf_progress.h"
@@ -182,7 +183,7 @@ void KxExportPDFDlg::setDefaultExportPath()
 void KxExportPDFDlg::loadPrintOptions()
 {
     int range = 1, frame = 0, hasHidden = 0, hidden = 0;
-    const QStringList shows = customShowNames(m_presentation.get());
+    const QStringList shows = customShowNames(m_presentation->coreDocument());
     m_form.cmbCustomShow->clear();
     m_form.cmbCustomShow->addItems(shows);
     m_form.rbCustomShow->setEnabled(!shows.isEmpty());

@@ -10,6 +10,7 @@
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/ui/dialogs/dialogs.h"
@@ -183,9 +184,9 @@ private:
         const int linked = m_old.address.isEmpty() && m_old.jump == LinkValue::ToAddress ? idIn(m_old.place) : 0;
         for (int i = 0; presentation->slides()->item(i); ++i) {
             const QString place = placeOfSlide(presentation, i);
-            add(slides, slideCaption(presentation, i, ""), SlidePlace, place, linked && linked == idIn(place));
+            add(slides, slideCaption(presentation, i), SlidePlace, place, linked && linked == idIn(place));
         }
-        const QStringList shows = customShows(presentation);
+        const QStringList shows = customShowNames(presentation);
         QTreeWidgetItem *custom = shows.isEmpty() ? nullptr : addNode(nullptr, tr("Custom Show"), ShowGroup, {}, nullptr);
         for (const QString &show : shows)
             add(custom, show, ShowPlace, show, m_old.jump == LinkValue::ToShow && m_old.show == show);

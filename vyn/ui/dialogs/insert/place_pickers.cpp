@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/insert/place_pickers.h"
 
 #include "core/app/style/style.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
@@ -81,7 +82,7 @@ int KxVynLinkToSlidesDlg::selectedSlideNumber() const
 }
 
 KxVynLinkToCustomShowsDlg::KxVynLinkToCustomShowsDlg(IPresentation *presentation, QWidget *parent)
-    : KPlacePicker(tr("Link To Custom Show"), tr("C&ustom slide shows:"), customShows(presentation), parent)
+    : KPlacePicker(tr("Link To Custom Show"), tr("C&ustom slide shows:"), customShowNames(presentation), parent)
     , m_returns(new QCheckBox(tr("&Show and return"), this))
 {
     m_left->addWidget(m_returns);

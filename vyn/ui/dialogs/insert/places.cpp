@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/named_slide_shows.h"
@@ -20,31 +21,6 @@ QString slideCaption(IPresentation *presentation, int index, const char *gap)
     ISlide *slide = presentation->slides()->item(index);
     const QString place = placeOfSlide(presentation, index), number = place.section(',', 1, 1), title = place.section(',', 2);
     return slide && slide->isHidden() ? '(' + number + ')' + title : number + '.' + QLatin1String(gap) + title;
-}
-
-static tv_stdptr<INamedSlideShows> showsOf(IPresentation *presentation)
-{
-    tv_stdptr<ISlideShowSettings> settings;
-    tv_stdptr<INamedSlideShows> shows;
-    if (SUCCEEDED(presentation->getSlideShowSettings(settings.put())) && settings)
-        settings->GetNamedSlideShows(shows.put());
-    return shows;
-}
-
-QStringList customShows(IPresentation *presentation)
-{
-    QStringList names;
-    const auto shows = showsOf(presentation);
-    int count = 0;
-    if (shows)
-        shows->GetCount(&count);
-    for (int i = 0; i < count; ++i) {
-        tv_stdptr<INamedSlideShow> show;
-        const WCHAR *name = nullptr;
-        if (SUCCEEDED(shows->GetItem(i, show.put())) && SUCCEEDED(show->GetName(&name)))
-            names.append(toQString(name));
-    }
-    return names;
 }
 
 ISlide *slideOfPlace(IPresentation *presentation, const LinkValue &value)
@@ -68,7 +44,7 @@ ISlide *slideOfPlace(IPresentation *presentation, const LinkValue &value)
     tv_stdptr<INamedSlideShow> show;
     tv_stdptr<ISlide> first;
     int id = 0;
-    const auto shows = value.jump == LinkValue::ToShow ? showsOf(presentation) : nullptr;
+    const auto shows = value.jump == LinkValue::ToShow ? customShowsOf(presentation) : nullptr;
     if (shows && SUCCEEDED(shows->FindByName(wstr(value.show), show.put())) && show && SUCCEEDED(show->GetSlideId(0, &id)))
         presentation->slides()->getById(id, first.put());
     return first.get(); // the presentation keeps it

@@ -7,4 +7,3 @@ struct ISlide;
 ISlide *slideOfPlace(IPresentation *presentation, const LinkValue &value);
 /// "3. Title", or "(3)Title" for a slide that shows pass over. The index counts from 0.
 QString slideCaption(IPresentation *presentation, int index, const char *gap = " ");
-QStringList customShows(IPresentation *presentation);

@@ -8,6 +8,7 @@
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/text_table.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/ui/dialogs/options/options_page.h"
 
@@ -46,7 +47,7 @@ QString plainText(const KCommand *command)
     // Their texts tell what they would take back just now.
     if (const auto *history = qobject_cast<const KxUndoListCommand *>(command))
         return history->isRedo() ? KxUndoListCommand::tr("Redo") : KxUndoListCommand::tr("Undo");
-    return command->text().remove(QLatin1Char('&'));
+    return withoutAccessKey(command->text());
 }
 
 /// Commands by kind, to choose from.
@@ -96,7 +97,7 @@ private:
             for (const MacroSource &source : KMacroStore::instance().sources()) {
                 for (const QString &macro : KMacroStore::macros(source.text)) {
                     const QString name = source.module() + QLatin1Char('.') + macro;
-                    auto *item = new QListWidgetItem(KApplication::loadIcon(QStringLiteral("ListMacros")), name, m_list);
+                    auto *item = new QListWidgetItem(KApplication::loadIcon(QStringLiteral("Macros")), name, m_list);
                     item->setData(Name, QStringLiteral("macro:") + name);
                 }
             }

@@ -12,6 +12,7 @@
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/ui/dialogs/form_rows.h"
@@ -283,7 +284,8 @@ QGroupBox *KPrintSettings::contentGroup()
     kinds->setColumnStretch(1, 1);
     kinds->addWidget(labelOf(m_printWhatCombo, tr("Print &what:")), 0, 0);
     kinds->addWidget(m_printWhatCombo, 0, 1);
-    kinds->addWidget(labelOf(m_colorCombo, tr("Colo&r:")), 1, 0);
+    // Chinese has another word for the choice than for the first of its entries, which has this dialog's own.
+    kinds->addWidget(labelOf(m_colorCombo, QCoreApplication::translate("QLabel", "Colo&r:")), 1, 0);
     kinds->addWidget(m_colorCombo, 1, 1);
     kinds->setRowStretch(2, 1);
     auto *grid = new QGridLayout(group);
@@ -511,7 +513,7 @@ void KPrintSettings::readRange()
     forgetLostPrintRange(m_presentation);
     int type = IPrintOption::PrintAll;
     m_record->getRangeType(&type);
-    const QStringList shows = customShowNames(m_presentation);
+    const QStringList shows = customShowNames(m_presentation->coreDocument());
     m_customShowCombo->clear();
     m_customShowCombo->addItems(shows);
     m_customShowCombo->setEnabled(!shows.isEmpty());

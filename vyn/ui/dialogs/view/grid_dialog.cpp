@@ -2,6 +2,7 @@
 
 #include "core/app/style/style.h"
 #include "core/app/widgets/combo_box.h"
+#include "core/app/widgets/unit_edit.h"
 #include "core/base/strings.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
@@ -76,7 +77,7 @@ KxGridAndGuidsDlg::KxGridAndGuidsDlg(QWidget *parent)
         m_spacing->addItem(tr(spacing.text));
     row->addWidget(label);
     row->addWidget(m_spacing, 1);
-    row->addWidget(new QLabel(QStringLiteral("cm"), this));
+    row->addWidget(new QLabel(KUnitDefine::shownName(KUnitDefine::Centimeters), this));
     section->addLayout(row);
     m_grid = check(tr("&Display grid on screen"));
     group(tr("Guide settings"));

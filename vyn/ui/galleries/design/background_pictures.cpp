@@ -10,10 +10,12 @@
 #include "core/drawing/shape.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/texts.h"
+#include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/design/page_background.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 using namespace drawing;
 
@@ -44,6 +46,7 @@ void usePicture(const NamedText &name, const Blip &picture)
             Fill fill(FillPicture);
             fill.setStretched(true);
             fill.setBlip(picture);
+            cropToCover(fill, getSlideSizeF(selection::presentation()));
             if (opacity < 100)
                 Imp_Helper::_setTransparency(fill, opacity);
             return page.setFill(fill);

@@ -141,16 +141,19 @@ KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, c
     setDetail(slide.name);
 }
 
+/// Wide enough for the names of all usual layouts.
+constexpr int NameWidth = 140;
+
 QSize KLayoutoutThumbnailItem::sizeHint(ViewType) const
 {
-    const QSize picture = pictureSize(px(124));
+    const QSize picture = pictureSize(px(NameWidth));
     return { picture.width() + px(12), picture.height() + px(isCompact() ? 12 : 32) };
 }
 
 void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
 {
     const KSkinColors &c = KAppSkin::instance()->colors();
-    const QSize size = pictureSize(px(124));
+    const QSize size = pictureSize(px(NameWidth));
     const QRect place(rect.left() + (rect.width() - size.width()) / 2, rect.top() + px(6), size.width(), size.height());
     const double ratio = painter->device()->devicePixelRatioF();
     if (!m_template.name.isEmpty())
@@ -167,7 +170,7 @@ void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, 
     KDrawHelper::drawBorder(painter, place, c.fieldBorder);
     if (isCompact())
         return;
-    const QRect line(rect.left() + px(4), place.bottom() + px(3), rect.width() - px(8), px(18));
+    const QRect line(rect.left() + px(2), place.bottom() + px(3), rect.width() - px(4), px(18));
     KDrawHelpFunc::drawColorText(painter, line, Qt::AlignCenter, painter->fontMetrics().elidedText(text(), Qt::ElideRight, line.width()), c.text);
 }
 

@@ -252,8 +252,8 @@ bool KxSpecialTextBoxGalleryModel::prepareItems()
     };
     const QString names[] = { tr("Title"), tr("Subtitle"), tr("Text") };
     addHeader(tr("Default textbox"));
-    addElement(new KxSpecialTextBoxTitleButton(this, tr("Horizontal"), QStringLiteral("InsertTextboxHorizontal"), false));
-    addElement(new KxSpecialTextBoxTitleButton(this, tr("Vertical"), QStringLiteral("InsertTextboxVertical"), true));
+    addElement(new KxSpecialTextBoxTitleButton(this, tr("Horizontal Text"), QStringLiteral("InsertTextboxHorizontal"), false));
+    addElement(new KxSpecialTextBoxTitleButton(this, tr("Vertical Text"), QStringLiteral("InsertTextboxVertical"), true));
     const int first = count();
     // What people need most comes first.
     for (const int kind : { 2, 0, 1 })

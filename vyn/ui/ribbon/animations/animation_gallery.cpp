@@ -8,6 +8,7 @@
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/text_table.h"
 #include "core/text/fonts.h"
 #include "vyn/animation/presets/recently_used.h"
 #include "vyn/commands/animations/animations.h"
@@ -609,7 +610,7 @@ public:
         , m_picture(picture)
     {
         setText(name);
-        setDetail(QString(name).remove(QLatin1Char('&')));
+        setDetail(withoutAccessKey(name));
         setChecked(isChosen);
     }
     QSize sizeHint(ViewType) const override { return { px(200), px(28) }; }

@@ -1,6 +1,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/gallery/shape_galleries.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/input.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -10,7 +11,7 @@ namespace {
 class KxVynActionButtonCommand : public KxGalleryShapesCommand {
 public:
     using KxGalleryShapesCommand::KxGalleryShapesCommand;
-    void update() override { setEnabled(selection::page() && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(selection::page() && selection::activePaneKind() != SorterView && !isActiveDocumentReadOnly()); }
 };
 
 const KCommandRegistration<KxVynActionButtonCommand, KxMainWindow> buttons(u"KxVynActionButtonCommand");

@@ -1,14 +1,19 @@
-// How wide and how dashed the lines of shapes are.
+// How wide and how dashed the lines of shapes are, and how they end.
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/format_helper.h"
 #include "core/app/gallery/preview_gallery.h"
+#include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/base/units.h"
+#include "core/drawing/shape.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/galleries/tables/border_samples.h"
 
+#include <QPainter>
+
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -86,7 +91,109 @@ private:
     }
 };
 
+struct LineEnds {
+    drawing::LineEndType begin, end;
+    bool operator==(const LineEnds &other) const { return begin == other.begin && end == other.end; }
+};
+
+constexpr std::array<LineEnds, 11> kLineEnds { {
+    { drawing::EndNone, drawing::EndNone },
+    { drawing::EndNone, drawing::EndTriangle },
+    { drawing::EndTriangle, drawing::EndNone },
+    { drawing::EndTriangle, drawing::EndTriangle },
+    { drawing::EndNone, drawing::EndArrow },
+    { drawing::EndArrow, drawing::EndArrow },
+    { drawing::EndNone, drawing::EndStealth },
+    { drawing::EndNone, drawing::EndOval },
+    { drawing::EndOval, drawing::EndTriangle },
+    { drawing::EndOval, drawing::EndOval },
+    { drawing::EndDiamond, drawing::EndDiamond },
+} };
+
+/// A line from left to right with its ends.
+class LineEndsItem : public BorderSampleItem {
+public:
+    LineEndsItem(KGalleryAbstractModel *model, const LineEnds &ends)
+        : BorderSampleItem(model, drawing::DashSolid, 1)
+        , m_ends(ends)
+    {
+    }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const QColor ink = KAppSkin::instance()->colors().text;
+        const double size = px(8), y = rect.center().y() + 0.5;
+        const QPointF left(rect.left() + px(14), y), right(rect.right() - px(14), y);
+        painter->save();
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->setPen(QPen(ink, KQIVStyle::dpiScaled(1.5)));
+        painter->drawLine(left, right);
+        drawEnd(painter, m_ends.begin, left, size, ink);
+        drawEnd(painter, m_ends.end, right, -size, ink);
+        painter->restore();
+    }
+
+private:
+    /// size: how far it reaches back into the line, negative to the left.
+    static void drawEnd(QPainter *painter, drawing::LineEndType type, const QPointF &tip, double size, const QColor &ink)
+    {
+        const double half = qAbs(size) / 2;
+        const QPointF up = tip + QPointF(size, -half), down = tip + QPointF(size, half);
+        painter->setBrush(type == drawing::EndArrow ? QBrush(Qt::NoBrush) : QBrush(ink));
+        switch (type) {
+        case drawing::EndNone: break;
+        case drawing::EndTriangle: painter->drawPolygon(QVector<QPointF> { tip, up, down }); break;
+        case drawing::EndStealth: painter->drawPolygon(QVector<QPointF> { tip, up, tip + QPointF(size * 0.6, 0), down }); break;
+        case drawing::EndDiamond: painter->drawPolygon(QVector<QPointF> { tip - QPointF(half, 0), tip - QPointF(0, half), tip + QPointF(half, 0), tip + QPointF(0, half) }); break;
+        case drawing::EndOval: painter->drawEllipse(tip, half * 0.8, half * 0.8); break;
+        case drawing::EndArrow: painter->drawPolyline(QVector<QPointF> { up, tip, down }); break;
+        }
+    }
+    LineEnds m_ends;
+};
+
+QVector<BorderSampleItem *> addLineEnds(KGalleryAbstractModel *model)
+{
+    QVector<BorderSampleItem *> items;
+    for (const LineEnds &ends : kLineEnds)
+        items.append(new LineEndsItem(model, ends));
+    return items;
+}
+
+/// Closed forms have no ends.
+bool canHaveEnds(const drawing::AbstractShape *shape)
+{
+    const drawing::PresetShapeType form = shape->geometryType();
+    return shape->isConnector() || form == drawing::ShapeLine || form == drawing::ShapeLineInv || form == drawing::ShapeArc
+        || form == drawing::ShapeCustom;
+}
+
+class KxVynSAShapesArrowStyleCommand : public ShapeLineCommand {
+public:
+    KxVynSAShapesArrowStyleCommand(QObject *host, QObject *parent)
+        : ShapeLineCommand(host, parent, addLineEnds)
+    {
+    }
+    void update() override
+    {
+        const auto shapes = selection::shapes();
+        setEnabled(std::any_of(shapes.begin(), shapes.end(), canHaveEnds) && !isActiveDocumentReadOnly());
+    }
+
+private:
+    QString step() const override { return QCoreApplication::translate("KxVynLineColorCommand", "Arrows"); }
+    int indexOf(const drawing::Outline &line) const override
+    {
+        return placeIn(kLineEnds, LineEnds { line.headEndType(), line.tailEndType() });
+    }
+    void choose(drawing::Outline &line, size_t index) const override
+    {
+        line.setHeadEndType(kLineEnds[index].begin);
+        line.setTailEndType(kLineEnds[index].end);
+    }
+};
+
 const KCommandRegistration<KxVynSAShapesLineStyleCommand, KxMainWindow> widths(u"KxVynSAShapesLineStyleCommand");
 const KCommandRegistration<KxVynSAShapesDashStyleCommand, KxMainWindow> dashes(u"KxVynSAShapesDashStyleCommand");
+const KCommandRegistration<KxVynSAShapesArrowStyleCommand, KxMainWindow> arrows(u"KxVynSAShapesArrowStyleCommand");
 
 }

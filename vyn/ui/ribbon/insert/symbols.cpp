@@ -6,6 +6,7 @@
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/input.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/symbols.h"
 
@@ -64,7 +65,7 @@ public:
         model->setColumns(8);
         setDataSource(model);
     }
-    void update() override { setEnabled(selection::view() && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(selection::view() && selection::activePaneKind() != SorterView && !isActiveDocumentReadOnly()); }
 
 protected:
     void onIndexClicked(int index) override

@@ -2,16 +2,31 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/format_helper.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/gallery/color_snapper.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
+#include "core/layer/format_guard.h"
 #include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/design/format_dialogs.h"
 #include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/all_pages.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/ui/dialogs/format/compress_pictures_dialog.h"
+
+#include <QCoreApplication>
+
+#include <algorithm>
 
 using namespace drawing;
 
@@ -78,10 +93,58 @@ class KxCompressPicturesCommand final : public PictureCommand {
                 _PicDecreResolution(shape, wanted.dpi);
             _PicCompress(shape, &hr);
         };
-        change(name, compress);
+        if (wanted.onlySelected)
+            return change(name, compress);
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        KTransToolGuard step(presentation->GetTextTransactionTool(), name.text());
+        visitAllShapes(presentation->coreDocument(), [&](AbstractShape *shape) {
+            if (hasPicture(shape))
+                compress(shape);
+        });
+        step.done = 1;
     }
 };
 
+/// A picture inside of the selected shapes.
+class KxVynPictureFillCommand final : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(!filled().isEmpty() && !isActiveDocumentReadOnly()); }
+    void onTriggered() override
+    {
+        const auto page = selection::slide();
+        const QString path = page ? promptPictureFileName(mainWindow()) : QString();
+        Fill picture;
+        if (path.isEmpty())
+            return;
+        if (FAILED(readPicture(page->getShapeTree(), path, PictureFile::Stored, &picture))) {
+            KxApplication::messageBox(QObject::tr("“%1” is no picture that can be shown.").arg(path.section(QLatin1Char('/'), -1)), {}, BoxWarning);
+            return;
+        }
+        picture.setStretched(true);
+        KxFormatGetter::active().change(FormatOptionShape, QCoreApplication::translate("KxVynFillColorCommand", "Picture Fill"), FormatReach::Members, [&](FormatItem &item) {
+            if (!takesPicture(item.shape()))
+                return S_OK;
+            Fill fill = picture;
+            cropToCover(fill, item.shape()->extents());
+            return item.setFill(fill);
+        });
+    }
+
+private:
+    static bool takesPicture(const AbstractShape *shape)
+    {
+        return shape && !shape->isPicture() && !shape->isConnector() && !shape->hasGraphicData();
+    }
+    static QList<AbstractShape *> filled()
+    {
+        QList<AbstractShape *> shapes = selection::shapes();
+        shapes.erase(std::remove_if(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return !takesPicture(shape); }), shapes.end());
+        return shapes;
+    }
+};
+
+const KCommandRegistration<KxVynPictureFillCommand, KxMainWindow> fill(u"KxVynPictureFillCommand");
 const KCommandRegistration<KxPictureClearColorCommand, KxMainWindow> clearColor(u"KxPictureClearColorCommand");
 const KCommandRegistration<KxCompressPicturesCommand, KxMainWindow> compress(u"KxCompressPicturesCommand");
 

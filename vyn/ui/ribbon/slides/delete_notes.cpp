@@ -7,10 +7,10 @@
 #include "core/text/text_stream_face.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/commands/slides/notes_text.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/text/find_text.h"
 

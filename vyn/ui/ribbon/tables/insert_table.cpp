@@ -3,6 +3,7 @@
 #include "core/app/ribbon/menu.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/input.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/model/slides/slide_base.h"
@@ -78,7 +79,7 @@ private:
 class KxVynInsertTableCommand : public KListCommand {
 public:
     using KListCommand::KListCommand;
-    void update() override { setEnabled(selection::slide() && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(selection::slide() && selection::activePaneKind() != SorterView && !isActiveDocumentReadOnly()); }
     QWidget *createExtendedWidget(QWidget *parent) override
     {
         auto *menu = new KMenuWidget(this, parent);

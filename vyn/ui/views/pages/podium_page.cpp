@@ -235,7 +235,7 @@ QWidget *KxVynVpPodium::makeLeft()
     times->addStretch(1);
     // Between two shows there is nothing to ask.
     times->addWidget(new RecordingSign(above, [this] { return m_notify ? progress() : nullptr; }));
-    times->addStretch(1);
+    times->addSpacing(px(12));
     times->addWidget(m_clock);
 
     m_main = new KxVynViewPodium(left, coreView(PresenterShowView), nullptr, nullptr, QStringLiteral("PodiumMain"));

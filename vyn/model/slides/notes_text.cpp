@@ -1,4 +1,4 @@
-#include "vyn/commands/slides/notes_text.h"
+#include "vyn/model/slides/notes_text.h"
 
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
