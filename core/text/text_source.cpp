@@ -193,8 +193,8 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
 
     int size = 0;
     font->GetSize(&size);
-    // Shrunk text takes whole points.
-    f.size = scale == 1 ? size : qMax(20.0, std::floor(size * scale / 20 + 0.5) * 20);
+    // Shrunk text takes whole points. A half goes down: what just fitted shall fit still.
+    f.size = scale == 1 ? size : qMax(20.0, std::ceil(size * scale / 20 - 0.5) * 20);
     const int kerning = number(Chp::Kerning);
     f.kerning = kerning > 0 && size * 5 >= kerning;
     f.spacing = number(Chp::Spacing) / 5.0 * scale;
