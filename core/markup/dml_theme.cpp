@@ -384,6 +384,8 @@ auto readFromFile(const QString &file, IKDrawingDataMgr *pictures, const char *e
     if (!xml.readRoot())
         return nullptr;
     dml::ReadContext c { xml, package.get(), part, pictures };
+    if (xml.localName() == element) // a file of colours or fonts alone
+        return read(c);
     for (xml::Children child(xml); child.next();) {
         if (xml.name() != xml::nameCode("themeElements"))
             continue;

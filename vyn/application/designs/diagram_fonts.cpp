@@ -10,40 +10,37 @@
 
 using drawing::GroupShape;
 
-static QString fontOf(ISlide *slide)
+QString diagramFont(ISlideBase *page)
 {
-    const drawing::ThemeFontScheme *fonts = slide->getThemeAgent() ? slide->getThemeAgent()->fontScheme() : nullptr;
+    const drawing::ThemeFontScheme *fonts = page->getThemeAgent() ? page->getThemeAgent()->fontScheme() : nullptr;
     return fonts ? fonts->minorFont().latinFont().typeface : QString();
 }
 
-static void layOutDiagrams(GroupShape *shapes, const QString &oldFont, const QString &font)
+void followFont(drawing::AbstractShape *shape, const QString &before, const QString &now)
 {
     // Other programs measure letters a little otherwise. What they found stays as long as it would do here, too.
     constexpr double Alike = 0.1;
-    for (int i = 0; i < shapes->childCount(); ++i) {
-        auto *group = dynamic_cast<GroupShape *>(shapes->childAt(i));
-        if (!group)
-            continue;
-        if (!group->hasSmartArt()) {
-            layOutDiagrams(group, oldFont, font);
-            continue;
-        }
-        drawing::smartart::Diagram diagram(group);
-        if (diagram.isUnderstood() && (diagram.hasLettersFor(oldFont) || !diagram.hasLettersFor(font, Alike)))
-            diagram.apply();
+    auto *group = dynamic_cast<GroupShape *>(shape);
+    if (!group || before == now)
+        return;
+    if (!group->hasSmartArt()) {
+        for (int i = 0; i < group->childCount(); ++i)
+            followFont(group->childAt(i), before, now);
+        return;
     }
+    drawing::smartart::Diagram diagram(group);
+    if (diagram.isUnderstood() && (diagram.hasLettersFor(before) || !diagram.hasLettersFor(now, Alike)))
+        diagram.apply();
 }
 
 DiagramFonts::DiagramFonts(IPresentation *presentation)
 {
     for (int i = 0; ISlide *slide = presentation ? presentation->slides()->item(i) : nullptr; ++i)
-        m_before.emplace_back(slide, fontOf(slide));
+        m_before.emplace_back(slide, diagramFont(slide));
 }
 
 void DiagramFonts::follow() const
 {
-    for (const auto &[slide, font] : m_before) {
-        if (const QString now = fontOf(slide); now != font)
-            layOutDiagrams(slide->getShapeTree(), font, now);
-    }
+    for (const auto &[slide, font] : m_before)
+        followFont(slide->getShapeTree(), font, diagramFont(slide));
 }
