@@ -6,7 +6,7 @@
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/words.h"
-#include "vyn/application/designs/diagram_fonts.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
@@ -266,7 +266,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         ISlideBase *source = keepsDesign || !design ? nullptr : pageOf(part);
         if (source) {
             keepPlaces(source, slide);
-            followFont(slide->getShapeTree(), diagramFont(source), diagramFont(slide));
+            followDesign(slide, bodyFont(source));
         }
     }
     return made.empty() ? E_FAIL : S_OK;
@@ -348,7 +348,7 @@ HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *add
     ISlideBase *const page = pageOf(part);
     for (int i = before; i < tree->childCount(); ++i) {
         if (page)
-            followFont(tree->childAt(i), diagramFont(page), diagramFont(tree->getSlide()));
+            followFont(tree->childAt(i), bodyFont(page), bodyFont(tree->getSlide()));
         if (added)
             added->push_back(tree->childAt(i));
     }

@@ -1,16 +1,19 @@
-#include "vyn/application/designs/diagram_fonts.h"
+#include "vyn/model/design/slide_fonts.h"
 
 #include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
 #include "core/smartart/diagram.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/shapes/fit_text.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 using drawing::GroupShape;
 
-QString diagramFont(ISlideBase *page)
+QString bodyFont(ISlideBase *page)
 {
     const drawing::ThemeFontScheme *fonts = page->getThemeAgent() ? page->getThemeAgent()->fontScheme() : nullptr;
     return fonts ? fonts->minorFont().latinFont().typeface : QString();
@@ -21,8 +24,10 @@ void followFont(drawing::AbstractShape *shape, const QString &before, const QStr
     // Other programs measure letters a little otherwise. What they found stays as long as it would do here, too.
     constexpr double Alike = 0.1;
     auto *group = dynamic_cast<GroupShape *>(shape);
-    if (!group || before == now)
+    if (before == now)
         return;
+    if (!group)
+        return fitText(shape);
     if (!group->hasSmartArt()) {
         for (int i = 0; i < group->childCount(); ++i)
             followFont(group->childAt(i), before, now);
@@ -33,14 +38,23 @@ void followFont(drawing::AbstractShape *shape, const QString &before, const QStr
         diagram.apply();
 }
 
-DiagramFonts::DiagramFonts(IPresentation *presentation)
+void followDesign(ISlideBase *slide, const QString &fontBefore)
 {
-    for (int i = 0; ISlide *slide = presentation ? presentation->slides()->item(i) : nullptr; ++i)
-        m_before.emplace_back(slide, diagramFont(slide));
+    const QString now = bodyFont(slide);
+    if (now != fontBefore)
+        return followFont(slide->getShapeTree(), fontBefore, now);
+    for (VynIndividualShape *shape : slidePlaceholders(slide))
+        fitText(shape);
 }
 
-void DiagramFonts::follow() const
+SlideFonts::SlideFonts(IPresentation *presentation)
+{
+    for (int i = 0; ISlide *slide = presentation ? presentation->slides()->item(i) : nullptr; ++i)
+        m_before.emplace_back(slide, bodyFont(slide));
+}
+
+void SlideFonts::follow() const
 {
     for (const auto &[slide, font] : m_before)
-        followFont(slide->getShapeTree(), font, diagramFont(slide));
+        followFont(slide->getShapeTree(), font, bodyFont(slide));
 }
