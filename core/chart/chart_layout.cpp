@@ -492,8 +492,8 @@ void Layout::placeEntries()
     if (!legend.present)
         return;
     const TextLook look = legend.text.over(m_text);
-    const double size = look.size / 100.0, height = lineHeight(look) * 1.17;
-    double widest = 0;
+    const double size = look.size / 100.0, loose = 1.17;
+    double height = lineHeight(look) * loose, widest = 0;
     const bool isSurface = !m_source.groups.empty() && m_source.groups[0].spanned;
     for (LegendEntry &entry : isSurface ? stepEntries(m_source.groups[0]) : legendEntries(m_source)) {
         if (std::find(legend.hidden.begin(), legend.hidden.end(), entry.number) != legend.hidden.end())
@@ -517,7 +517,9 @@ void Layout::placeEntries()
         if (first.kind == Group::Bars && first.horizontal != first.stacked && !first.varied)
             std::reverse(m_legend.begin(), m_legend.end());
         widest = std::min(widest, m_chart.width() / 3);
-        while (!m_legend.empty() && double(m_legend.size()) * height > m_free.height())
+        // Lines close up before names are left out.
+        height = std::clamp(m_free.height() / double(m_legend.size()), height / loose, height);
+        while (!m_legend.empty() && double(m_legend.size()) * height > m_free.height() + 0.01)
             m_legend.pop_back();
         const double total = double(m_legend.size()) * height;
         double y = std::max(m_free.top(), m_chart.center().y() - total / 2);

@@ -4,6 +4,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_effect.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_tree.h"
@@ -25,21 +26,10 @@ constexpr double TwipsPerInch = 1440;
 constexpr double ScreenDpi = 220;
 constexpr int PictureDpi = 192;
 
-/// The picture of a shape: its own, or that of its fill.
-Fill pictureOf(const AbstractShape *shape)
-{
-    return shape->hasPictureProp() ? shape->picture() : shape->fill();
-}
-
 IKBlipAtom *atomOf(const AbstractShape *shape)
 {
     const Fill picture = shape ? pictureOf(shape) : Fill();
     return picture.type() == FillPicture ? picture.blip().blipAtom() : nullptr;
-}
-
-void setPicture(AbstractShape *shape, const Fill &picture)
-{
-    shape->hasPictureProp() ? shape->setPicture(picture) : shape->setFill(picture);
 }
 
 IKPictureStore *storeOf(const AbstractShape *shape)
@@ -104,6 +94,29 @@ QRectF drawing::placeInFrame(const QRectF &frame, const QSizeF &natural)
     return place;
 }
 
+QRectF drawing::exchangePicture(AbstractShape *shape, Fill picture, const QRectF &frame, const QSizeF &natural)
+{
+    const Fill old = pictureOf(shape);
+    Blip blip = picture.blip();
+    blip.mutableEffects() = old.blip().effects();
+    blip.mutableEffects().removeAll(ColorChangeEffect::TypeCode); // a colour of the old picture was clear
+    picture.setBlip(blip);
+
+    constexpr double Nothing = 0.001;
+    const RelativeRectangle crop = old.sourceRectangle();
+    const bool wasCropped = crop.left > Nothing || crop.top > Nothing || crop.right > Nothing || crop.bottom > Nothing;
+    const bool keepsFrame = shape->isPicture() && (wasCropped || shape->geometryType() != ShapeRect) && !natural.isEmpty() && !frame.isEmpty();
+    if (keepsFrame) {
+        const QSizeF shown = natural.scaled(frame.size(), Qt::KeepAspectRatioByExpanding);
+        RelativeRectangle sides;
+        sides.left = sides.right = (1 - frame.width() / shown.width()) / 2;
+        sides.top = sides.bottom = (1 - frame.height() / shown.height()) / 2;
+        picture.setSourceRectangle(sides);
+    }
+    setPictureOf(shape, picture);
+    return keepsFrame || !shape->isPicture() ? frame : placeInFrame(frame, natural);
+}
+
 Fill drawing::pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture)
 {
     const zpt::VariantImage image = picture ? picture->image() : zpt::VariantImage();
@@ -151,7 +164,7 @@ HRESULT _PicDecreResolution(AbstractShape *shape, double dpi, int)
     Fill picture = pictureOf(shape);
     picture.mutableBlip().setBlipAtom(reduced.get());
     mutableImageLayer(picture.mutableBlip()) = PictureLayer(); // the original would bring everything back
-    setPicture(shape, picture);
+    setPictureOf(shape, picture);
     return S_OK;
 }
 
@@ -171,7 +184,7 @@ void _PicCompress(AbstractShape *shape, HRESULT *result)
     Fill picture = pictureOf(shape);
     picture.mutableBlip().setBlipAtom(packed.get());
     mutableImageLayer(picture.mutableBlip()) = PictureLayer(); // the original would bring everything back
-    setPicture(shape, picture);
+    setPictureOf(shape, picture);
 }
 
 void _PicDeleteCroppedSides(AbstractShape *shape, HRESULT *result)
@@ -200,5 +213,5 @@ void _PicDeleteCroppedSides(AbstractShape *shape, HRESULT *result)
     mutableImageLayer(picture.mutableBlip()) = PictureLayer();
     picture.setSourceRectangle({ qMin(0.0, crop.left) / w, qMin(0.0, crop.top) / h, qMin(0.0, crop.right) / w,
         qMin(0.0, crop.bottom) / h });
-    setPicture(shape, picture);
+    setPictureOf(shape, picture);
 }

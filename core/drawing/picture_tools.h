@@ -23,6 +23,10 @@ Fill pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture);
 /// or as wide keeps its own size. All in one unit.
 QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);
 
+/// The shape shows another picture, with the colours and light of the old one. Answers its new place, as placeInFrame; but
+/// one that was cropped, or has a form of its own, keeps its frame, and the picture is cropped to fill that.
+QRectF exchangePicture(AbstractShape *shape, Fill picture, const QRectF &frame, const QSizeF &natural);
+
 }
 
 // These change the picture of the shape, as part of the caller's transaction. Shapes without a picture stay as they are.

@@ -1,6 +1,7 @@
 #include "core/drawing/picture_tools.h"
 
 #include "core/drawing/document_for_tests.h"
+#include "core/drawing/picture_colors.h"
 #include "core/paint/variant_image.h"
 
 #include <gtest/gtest.h>
@@ -51,4 +52,26 @@ TEST_F(PictureTools, keepWhatIsSeen)
     EXPECT_EQ(S_OK, _PicDecreResolution(shape, 96));
     EXPECT_EQ(96, image().orgHeight());
     EXPECT_FALSE(_CanPicDecreResolution(shape, 96));
+}
+
+TEST_F(PictureTools, anotherPictureTakesPlaceAndColorsOfTheOldOne)
+{
+    const Fill another = shape->picture(); // twice as wide as high
+    const QRectF frame(100, 100, 300, 300);
+    EXPECT_EQ(QRectF(100, 175, 300, 150), exchangePicture(shape, another, frame, { 800, 400 }));
+    EXPECT_EQ(0, shape->picture().sourceRectangle().left);
+
+    Fill grey = another;
+    Blip blip = grey.blip();
+    setPictureColors(blip.mutableEffects(), PictureColors::Grayscale);
+    setClearColor(blip.mutableEffects(), Color::fromRgb(0xFF0000));
+    grey.setBlip(blip);
+    grey.setSourceRectangle({ 0, 0.2, 0, 0 });
+    shape->setPicture(grey);
+    EXPECT_EQ(frame, exchangePicture(shape, another, frame, { 800, 400 })) << "it was cut to fill its frame";
+    EXPECT_NEAR(0.25, shape->picture().sourceRectangle().left, 1e-9);
+    EXPECT_NEAR(0.25, shape->picture().sourceRectangle().right, 1e-9);
+    EXPECT_NEAR(0, shape->picture().sourceRectangle().top, 1e-9);
+    EXPECT_EQ(1, shape->picture().blip().effects().count());
+    EXPECT_EQ(PictureColors::Grayscale, pictureColors(shape->picture().blip().effects()));
 }

@@ -146,7 +146,11 @@ QString AbstractShape::getOriginalName() const
 
 QString AbstractShape::getName() const
 {
-    return getOriginalName();
+    // Files have the names that programs give in English; people read them in their own language.
+    const QString name = getOriginalName(), given = getInnerEnglishName() + QLatin1Char(' ');
+    bool isGiven = false;
+    const int number = name.startsWith(given) ? name.midRef(given.size()).toInt(&isGiven) : 0;
+    return isGiven ? getInnerTranslateName() + getInnerNameSuffix(number) : name;
 }
 
 QString AbstractShape::getChartNameToSave(int n) const

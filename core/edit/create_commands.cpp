@@ -245,7 +245,7 @@ public:
                 return E_FAIL;
             const QPointF centre = pageOf(drawing).center();
             visual->setAnchorRect({ centre - QPointF(Width, Height) / 2, QSizeF(Width, Height) });
-            if (isText && visual->textFrameVisual()) {
+            if (visual->textFrameVisual()) {
                 visual->textFrameVisual()->autoFit(0);
                 QRectF place = visual->getAnchorRect();
                 place.moveCenter(centre);
@@ -258,7 +258,7 @@ public:
     }
 
 private:
-    static constexpr double Width = 7200, Height = 1400; // twips, about what the text takes
+    static constexpr double Width = 7200, Height = 1400; // twips, until the text says what it takes
     static constexpr int FontSize = 54 * 20;
 
     static bool write(AbstractShape *box, const TextPiece *selected)
@@ -424,13 +424,11 @@ private:
         const Fill &picture = linked.isNull() ? stored : linked;
         // What was said of the old picture isn't true of the new one.
         shape->setDescription(isLinked ? path : QFileInfo(path).completeBaseName());
-        if (!shape->isPicture())
-            return fill(shape, picture);
+        ShapeVisual *visual = drawing->visualOf(shape);
         shape->notifyModelChanging(ChangeHint::Fill);
-        shape->setPicture(picture);
-        shape->notifyModelChanged(ChangeHint::Fill);
-        if (ShapeVisual *visual = drawing->visualOf(shape))
-            visual->setAnchorRect(placeInFrame(visual->getAnchorRect(), naturalSize(stored, {})));
+        const QRectF place = exchangePicture(shape, picture, visual ? visual->getAnchorRect() : QRectF(), naturalSize(stored, {}));
+        if (visual && shape->isPicture())
+            visual->setAnchorRect(place);
     }
     QList<AbstractShape *> targets()
     {

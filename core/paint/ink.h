@@ -16,6 +16,7 @@ public:
         : m_colors(colors)
     {
     }
+    InkColors colors() const { return m_colors; }
     QPen pen(QPen pen) const;
     QBrush brush(const QBrush &brush) const;
     QImage image(const QImage &image) const;

@@ -511,7 +511,10 @@ QImage MetafileCanvas::bitmap(const RecordReader &info, const RecordReader &pixe
     }
     if (width <= 0 || height <= 0 || width * height > MostPixels)
         return {};
-    if (!core && info.u16(14) == 32 && compression == 0 && pixels.has(0, width * height * 4)) {
+    constexpr uint32_t Masks = 3; // after the header or at its end, which is the same place
+    const bool usual = compression == 0
+        || (compression == Masks && info.u32(40) == 0xFF0000 && info.u32(44) == 0xFF00 && info.u32(48) == 0xFF);
+    if (!core && info.u16(14) == 32 && usual && pixels.has(0, width * height * 4)) {
         // Readers of files lose how clear each pixel is.
         QImage image(int(width), int(height), QImage::Format_RGB32);
         const bool upwards = info.i32(8) > 0;

@@ -169,10 +169,21 @@ void Player::draw(const QPainterPath &form, int verb)
         m_canvas.drawPath(form, verb != Frame, verb == Frame);
 }
 
+/// All that the pen, which hangs below and behind its point, covers on its way. Dots are lines without a length.
 void Player::line(const QPointF &to)
 {
-    setColors(Frame);
-    m_canvas.lineTo(to);
+    QRectF first(m_canvas.state().position, m_pen), last(to, m_pen);
+    if (first.x() > last.x())
+        std::swap(first, last);
+    const bool rises = last.y() < first.y();
+    QPainterPath form;
+    form.addPolygon(rises
+            ? QVector<QPointF> { first.topLeft(), last.topLeft(), last.topRight(), last.bottomRight(), first.bottomRight(), first.bottomLeft() }
+            : QVector<QPointF> { first.topLeft(), first.topRight(), last.topRight(), last.bottomRight(), last.bottomLeft(), first.bottomLeft() });
+    form.closeSubpath();
+    if (!m_pen.isEmpty())
+        draw(form, Paint);
+    m_canvas.moveTo(to);
 }
 
 void Player::arc(int verb, int from, int sweep)

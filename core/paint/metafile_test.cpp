@@ -140,6 +140,22 @@ TEST(Metafiles, masksMakeHoles)
     EXPECT_EQ(0, qAlpha(image.pixel(180, 50)));
 }
 
+TEST(Metafiles, blendedPicturesAreClearWhereTheySaySo)
+{
+    // Two pixels: a clear one and a red one. Some writers list the masks of the colours.
+    for (const uint32_t masks : { 0u, 3u }) {
+        QByteArray info = little({ 40, 2, 1, 1 | 32 << 16, masks, 0, 0, 0, 0, 0 });
+        if (masks)
+            info += little({ 0xFF0000, 0xFF00, 0xFF });
+        Writer file(true);
+        file.record(114, { 0, 0, 0, 0, 0, 0, 100, 50, 0x01FF0000, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 108, info.size(), 108 + info.size(), 8, 2, 1 },
+            info + little({ 0, 0xFFFF0000 }));
+        const QImage image = played(file.bytes);
+        EXPECT_EQ(0u, image.pixel(20, 50)) << masks;
+        EXPECT_EQ(qRgba(255, 0, 0, 255), image.pixel(180, 50)) << masks;
+    }
+}
+
 TEST(Metafiles, packedPicturesMayNotFillTheMemory)
 {
     for (const int side : { 100, 9000 }) {
@@ -223,6 +239,22 @@ TEST(Metafiles, macintoshPicturesAreDrawn)
             zpt::playMetafile(&other, damaged, canvas.rect());
         }
     }
+}
+
+TEST(Metafiles, aMacintoshPenHangsBelowItsPoint)
+{
+    // Small text of old programs is made of lines without a length.
+    const QByteArray dot = QByteArray::fromHex("0000" "0000" "0000" "0032" "0064" "1101" "07" "0014" "000a" "22" "000a" "0005" "00" "00" "ff");
+    QImage image(100, 50, QImage::Format_ARGB32);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    ASSERT_TRUE(zpt::playMetafile(&painter, dot, image.rect()));
+    painter.end();
+    EXPECT_EQ(QColor(Qt::black), image.pixelColor(6, 11));
+    EXPECT_EQ(QColor(Qt::black), image.pixelColor(13, 28));
+    EXPECT_EQ(QColor(Qt::white), image.pixelColor(3, 15));
+    EXPECT_EQ(QColor(Qt::white), image.pixelColor(17, 15));
+    EXPECT_EQ(QColor(Qt::white), image.pixelColor(10, 32));
 }
 
 TEST(Metafiles, endlessOnesEnd)

@@ -24,6 +24,7 @@ public:
     {
     }
     QPainter *document() const { return m_document; }
+    const Ink &ink() const { return m_ink; }
     Type type() const override { return Pdf; }
 
     bool begin(QPaintDevice *) override
@@ -217,6 +218,12 @@ template <QIODevice *QPdf::ByteStream::*Member> struct PageStream {
     friend QIODevice *streamOf(QPdf::ByteStream &page) { return page.*Member; }
 };
 template struct PageStream<&QPdf::ByteStream::dev>;
+
+bool isBlackAndWhite(const QPainter *painter)
+{
+    const auto *device = dynamic_cast<const PageDevice *>(painter->device());
+    return device && device->m_engine->ink().colors() == InkColors::BlackAndWhite;
+}
 
 SpokenText::SpokenText(QPainter *painter, const QString &text)
     : m_text(text)

@@ -27,9 +27,13 @@ protected:
 
 private:
     friend class SpokenText;
+    friend bool isBlackAndWhite(const QPainter *painter);
     class Engine;
     std::unique_ptr<Engine> m_engine;
 };
+
+/// Black ink on white paper: shadows would be as black as what throws them.
+bool isBlackAndWhite(const QPainter *painter);
 
 /// Tells a document which letters stand behind the glyphs that are drawn meanwhile, for searching and copying. Glyphs
 /// alone don't know: many show a letter in its place in a word, or several letters in another order.

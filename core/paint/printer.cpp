@@ -67,7 +67,16 @@ QRectF printPaperRectInTwips(const QPrinter &printer)
 
 QRectF printableAreaInTwips(const QPrinter &printer)
 {
-    return inTwips(printer.pageLayout().paintRect(QPageLayout::Point));
+    // Whoever paints on the whole sheet has no margins, but the printer has them still.
+    QPageLayout layout = printer.pageLayout();
+    layout.setUnits(QPageLayout::Point);
+    QMarginsF edges = layout.minimumMargins(); // of an upright sheet
+    if (layout.orientation() == QPageLayout::Landscape) {
+        // Which way it gets turned is the printer's business.
+        const double beside = std::max(edges.top(), edges.bottom()), above = std::max(edges.left(), edges.right());
+        edges = { beside, above, beside, above };
+    }
+    return inTwips(layout.fullRect().marginsRemoved(edges));
 }
 
 }

@@ -332,6 +332,21 @@ private:
         return png;
     }
 
+    /// What stands before the damage; null if that is nothing.
+    QImage readDamagedPng() const
+    {
+        QByteArray bytes = withRightChecksums(m_bytes);
+        QBuffer buffer(&bytes);
+        QImageReader reader(&buffer, "png");
+        // The decoder fills a picture that suits it, row by row.
+        QImage image(m_facts.size, reader.imageFormat());
+        if (image.isNull())
+            return {};
+        image.fill(0);
+        const QImage empty = image.copy();
+        return reader.read(&image) || (image.size() == empty.size() && image != empty) ? image : QImage();
+    }
+
     void readRasterFacts() const
     {
         using State = VariantImage::State;
@@ -372,7 +387,7 @@ private:
                 reader.setScaledSize(size);
             image = reader.read();
             if (image.isNull() && m_facts.header.format == "png")
-                image = QImage::fromData(withRightChecksums(m_bytes), "PNG");
+                image = readDamagedPng();
         }
         if (!image.isNull() && image.size() != size)
             image = scaledInStrips(image, size);

@@ -142,10 +142,18 @@ TEST(VariantImage, badInputIsRefusedPolitely)
         EXPECT_EQ(S_FALSE, picture.render(&painter, QRectF(2, 2, 10, 10))) << c.name;
     }
     // The header is fine, so the damage shows only when the pixels are wanted.
-    const VariantImage cut = VariantImage::fromRawData(good.left(good.size() - 40));
+    const VariantImage cut = VariantImage::fromRawData(good.left(good.indexOf("IDAT") + 4));
     EXPECT_EQ(State::Good, cut.state());
     EXPECT_TRUE(cut.toImage().isNull());
     EXPECT_EQ(State::Damaged, cut.state());
+    // Of a larger one that lost its end, people see the rest.
+    QImage noise(200, 200, QImage::Format_RGB32);
+    for (int i = 0; i < 200 * 200; ++i)
+        noise.setPixel(i % 200, i / 200, 0xFF000000u | uint(i) * 2654435761u);
+    const QByteArray whole = encoded(noise, "PNG");
+    const QImage half = VariantImage::fromRawData(whole.left(whole.size() / 2)).toImage();
+    ASSERT_EQ(noise.size(), half.size());
+    EXPECT_EQ(noise.pixel(5, 5), half.pixel(5, 5));
     // Right pixels count more than a wrong checksum.
     QByteArray miscounted = good;
     const int name = miscounted.indexOf("IDAT"), length = int(qFromBigEndian<quint32>(miscounted.constData() + name - 4));

@@ -13,6 +13,16 @@ static bool hangs(QChar c)
     return QStringLiteral("、。，．").contains(c);
 }
 
+/// How many letters stand in the line, whatever their width; width: what it is aligned in.
+static void setLength(QTextLine &line, int letters, double width)
+{
+    int columns = letters;
+    line.setNumColumns(columns);
+    while (line.textLength() > letters && columns > 1) // two dashes may share one sign, which counts once
+        line.setNumColumns(--columns);
+    line.setNumColumns(columns, qMax(width, line.naturalTextWidth() + 0.05));
+}
+
 /// Whether a line of Chinese text may end before the character, which the usual rules forbid beside any quote.
 static bool endsAtQuote(const QString &text, int at)
 {
@@ -32,13 +42,13 @@ static int fillUpToQuote(QTextLine &line, const QString &text, double width)
     for (int at = end + 1; at < qMin(text.size(), end + Farthest) && !text.at(at - 1).isSpace(); ++at) {
         if (!endsAtQuote(text, at))
             continue;
-        line.setNumColumns(at - start);
+        setLength(line, at - start, width);
         if (line.cursorToX(at) > width)
             break;
         best = at;
     }
     if (best != end)
-        line.setNumColumns(best - start, width);
+        setLength(line, best - start, width);
     else if (line.textLength() != end - start)
         line.setLineWidth(width);
     return best;
@@ -56,10 +66,10 @@ void txKeepLineEnds(QTextLine &line, const QString &text, double width, const Tx
     const bool movedAlong = end + 1 < text.size() && !text.at(end + 1).isLetterOrNumber();
     if (movedAlong && (!para.kinsoku || (para.hanging && hangs(text.at(end + 1))))) {
         const int hanging = para.kinsoku ? 1 : 0, wanted = end - start + 1 + hanging;
-        line.setNumColumns(wanted);
+        setLength(line, wanted, width);
         const double fitting = line.cursorToX(end + 1);
         if (fitting <= width)
-            return line.setNumColumns(wanted, width + line.cursorToX(end + 1 + hanging) - fitting);
+            return setLength(line, wanted, width + line.cursorToX(end + 1 + hanging) - fitting);
         line.setLineWidth(width);
     }
     if (!para.kinsoku)
@@ -68,5 +78,5 @@ void txKeepLineEnds(QTextLine &line, const QString &text, double width, const Tx
     while (best > start + 1 && (para.notFirst.contains(text.at(best)) || para.notLast.contains(text.at(best - 1))))
         --best;
     if (best != end && best > start + 1)
-        line.setNumColumns(best - start, width);
+        setLength(line, best - start, width);
 }

@@ -19,6 +19,7 @@ TEST(LineEnds, followTheRulesOfTheParagraph)
         { "own characters that may not end a line", true, false, u"", u"丙", 2 },
         { "lines end before quotes", true, false, u"", u"", 4, QStringLiteral("甲乙丙丁“戊己”庚辛") },
         { "and behind them", true, false, u"", u"", 4, QStringLiteral("“甲乙”丙丁戊己") },
+        { "also when two dashes share a sign", true, false, u"", u"", 4, QStringLiteral("——甲乙“戊己”庚辛") },
         { "but not beside those of Latin words", true, false, u"", u"", 2, QStringLiteral("甲乙word“word”") },
     };
     for (const auto &c : cases) {

@@ -405,6 +405,8 @@ void TxPainter::drawWithEffects(const std::vector<const Item *> &items, const dr
     }
     source.silhouetteKey = hash.result();
 
+    if (zpt::isBlackAndWhite(m_painter))
+        return source.look(m_painter);
     const drawing::EffectPainter painter(source, effects);
     painter.paintOuterShadow(m_painter);
     painter.paintGlow(m_painter);
@@ -438,7 +440,7 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         item.math.layout->paint(painter, item.math.baseline, item.math.line, look);
     }
     if (!piece.glyphs.isEmpty()) {
-        if (format.shadow && !forced && !bent)
+        if (format.shadow && !forced && !bent && !zpt::isBlackAndWhite(painter))
             drawGlyphs(painter, item, QPointF(format.size, format.size) * 0.05, QColor(128, 128, 128, 160));
         const drawing::FillType fill = format.fill.type();
         const bool simple = forced || fill == drawing::FillSolid || !format.fill.isVisible();

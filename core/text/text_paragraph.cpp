@@ -125,6 +125,12 @@ static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, const QString 
     const double end = width > 0 ? start + width : last + 40 * distance;
     for (double at = (std::floor(last / distance) + 1) * distance; at < end && tabs.size() < 200; at += distance)
         tabs.append(QTextOption::Tab((at - start) / unit, QTextOption::LeftTab));
+    // Text that ends right at a stop goes on at the next one, whatever its width is rounded to.
+    constexpr double Twip = 1;
+    for (QTextOption::Tab &tab : tabs) {
+        if (tab.type == QTextOption::LeftTab)
+            tab.position -= Twip / unit;
+    }
     // Qt means the side of the text that is seen at the stop; here it is where reading begins.
     for (QTextOption::Tab &tab : tabs) {
         if (para.rightToLeft && tab.type <= QTextOption::RightTab)

@@ -134,6 +134,7 @@ MODULE_ENTRY int VynRunScript(IUnknown *application, const QString &path, const 
         std::fflush(stdout);
     });
     engine.allowFiles();
+    engine.standAlone();
     const StopWatch watch(&engine);
     const script::QuietProgram quiet;
     const QString error = engine.run(QString::fromUtf8(file.readAll()), path);

@@ -50,9 +50,11 @@ MacroProject::MacroProject(IUnknown *application)
 
 MacroProject::~MacroProject() = default;
 
-HRESULT MacroProject::load(const QString &name, const QString &text, QString *problem)
+HRESULT MacroProject::load(const QString &name, const QString &text, bool mayUseFiles, QString *problem)
 {
     const Running running(&m_engine);
+    if (mayUseFiles)
+        m_engine.allowFiles();
     *problem = m_engine.run(text, name);
     return problem->isEmpty() ? S_OK : E_FAIL;
 }
@@ -89,12 +91,12 @@ HRESULT MacroEngine::QueryInterface(const GUID &, void **out)
     return E_NOINTERFACE;
 }
 
-HRESULT MacroEngine::load(const QString &name, const QString &text, IKMacroProject **out, QString *problem)
+HRESULT MacroEngine::load(const QString &name, const QString &text, bool mayUseFiles, IKMacroProject **out, QString *problem)
 {
     zbase::tv_stdptr<IUnknown> application;
     KVApplication::getInstance()->QueryInterface(iidOf<IUnknown>(), application.putVoid());
     const auto project = zbase::adoptPtr(zbase::KComObject<MacroProject>::create(application.get()));
-    const HRESULT hr = project->load(name, text, problem);
+    const HRESULT hr = project->load(name, text, mayUseFiles, problem);
     if (SUCCEEDED(hr)) {
         project->AddRef();
         *out = project.get();

@@ -15,7 +15,7 @@ public:
     explicit MacroProject(IUnknown *application);
     virtual ~MacroProject();
 
-    HRESULT load(const QString &name, const QString &text, QString *problem);
+    HRESULT load(const QString &name, const QString &text, bool mayUseFiles, QString *problem);
     HRESULT run(const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem) override;
 
 private:
@@ -27,7 +27,7 @@ class MacroEngine : public zbase::KNonAddRefReleaseUnknown<IKMacroEngine> {
 public:
     static MacroEngine &instance();
     HRESULT QueryInterface(const GUID &, void **out) override;
-    HRESULT load(const QString &name, const QString &text, IKMacroProject **out, QString *problem) override;
+    HRESULT load(const QString &name, const QString &text, bool mayUseFiles, IKMacroProject **out, QString *problem) override;
     void interrupt() override;
     HRESULT startRecording() override { return MacroRecorder::instance().start(); }
     QString stopRecording(const QString &name) override { return MacroRecorder::instance().stop(name); }

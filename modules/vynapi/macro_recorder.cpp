@@ -1,5 +1,8 @@
 #include "modules/vynapi/macro_recorder.h"
 
+#include "core/app/application/application.h"
+#include "core/app/taskpane/task_pane.h"
+#include "core/app/window/main_window.h"
 #include "core/layer/command_ids.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
@@ -18,11 +21,17 @@ using zbase::tv_stdptr;
 
 namespace script {
 
-/// Notices dialogs that open while it lives.
+/// Notices dialogs and panes that open while it lives.
 class MacroRecorder::DialogWatch : public QObject {
 public:
-    DialogWatch() { qApp->installEventFilter(this); }
-    bool hasSeen = false;
+    DialogWatch()
+    {
+        qApp->installEventFilter(this);
+        const KxMainWindow *window = KApplication::currentMainWindow();
+        if (const KxTaskPaneContainer *panes = window ? window->taskpaneContainer() : nullptr)
+            connect(panes, &KxTaskPaneContainer::wanted, this, [this] { hasSeenPane = true; });
+    }
+    bool hasSeen = false, hasSeenPane = false;
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
@@ -329,6 +338,12 @@ static QString selectingLine(const PageRecord &page)
                                  : shapes + QStringLiteral(".Select()");
 }
 
+/// Undoing takes lines out; recording, and what only shows panes, is none of the work.
+static bool isNoWork(uint32_t command)
+{
+    return command == CmdUndo || command == CmdRedo || command == CmdRecordMacro || command == CmdTaskPane;
+}
+
 void MacroRecorder::commandBegins(const CommandCall &call)
 {
     m_inCommand = true;
@@ -336,8 +351,7 @@ void MacroRecorder::commandBegins(const CommandCall &call)
     m_argument = !value.isValid()            ? QString()
         : value.type() == QVariant::String ? QLatin1String(", ") + literal(value.toString())
                                            : QStringLiteral(", %1").arg(value.toInt());
-    // Undoing takes lines out; recording, and what only asks, is none of the work.
-    if (call.preview || call.id == CmdUndo || call.id == CmdRedo || call.id == CmdRecordMacro)
+    if (call.preview || isNoWork(call.id))
         return;
     look();
     m_wanted = selectingLine(m_page);
@@ -360,11 +374,11 @@ void MacroRecorder::commandEnded(const CommandCall &call, HRESULT result)
     if (!m_presentation)
         return;
     const CommandInfo *info = commandInfo(call.id);
-    const bool isWork = result == S_OK && info && !call.preview && call.id != CmdUndo && call.id != CmdRedo && call.id != CmdRecordMacro;
+    const bool isWork = result == S_OK && info && !call.preview && !isNoWork(call.id);
     const PageRecord before = m_page;
-    // What people chose in a dialog is known now; the command would ask again. One that only takes up a tool has done
-    // nothing yet, and whoever plays the macro isn't there to use it.
-    const bool hasAsked = dialogs && dialogs->hasSeen, isTool = takesTool(call.id);
+    // What people chose in a dialog is known now; the command would ask again. One that only takes up a tool or opens a
+    // pane has done nothing yet, and whoever plays the macro isn't there to use it.
+    const bool hasAsked = dialogs && (dialogs->hasSeen || dialogs->hasSeenPane), isTool = takesTool(call.id);
     if (isWork && (hasAsked || isTool))
         look();
     const QStringList lines = canTell(before, m_page) ? differences(before, m_page) : QStringList();

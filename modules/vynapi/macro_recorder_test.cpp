@@ -52,7 +52,7 @@ struct Recorder : Commands, WindowTest {
     {
         tv_stdptr<IKMacroProject> project;
         QString problem;
-        ASSERT_EQ(S_OK, engine->load(QStringLiteral("test"), text, project.put(), &problem));
+        ASSERT_EQ(S_OK, engine->load(QStringLiteral("test"), text, false, project.put(), &problem));
         EXPECT_EQ(S_OK, project->run(function, nullptr, nullptr, &problem)) << qPrintable(problem + text);
     }
     /// What its file holds.
@@ -90,6 +90,7 @@ TEST_F(Recorder, writesWhatDoesTheSameAgain)
     shape(1, 1)->put_Left(77);
     drag(0, 127000);
     EXPECT_EQ(S_OK, runCommand(CommandCall::here(CmdHideSlide)));
+    EXPECT_EQ(S_OK, runCommand(CommandCall::here(CmdSlideTransition))) << "a pane is no work";
     shape(1, 1)->put_Top(5);
     presentation->Undo(1);
     const QString text = engine->stopRecording(QStringLiteral("Recorded"));
@@ -287,6 +288,19 @@ TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
                 copy.Top = 200;
                 copy.Rotation = 30;
                 shapes(4).Fill.UserPicture("%1");
+                slide.NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text = "Slowly";
+            });
+            // As in the outline: it needn't be the slide that people see.
+            const text = () => Application.ActivePresentation.Slides(2).Shapes.Placeholders(2).TextFrame.TextRange;
+            step(slide => {
+                slide.Parent.Slides.Add(2, vyLayoutText).Shapes.Title.TextFrame.TextRange.Text = "Two";
+                text().Text = "a\rb\rc";
+                text().Paragraphs(2).IndentLevel = 2;
+            });
+            step(slide => slide.Select());
+            step(() => {
+                text().Paragraphs(2).InsertBefore("new\r");
+                text().Paragraphs(2).IndentLevel = 1;
             });
         })").arg(picture);
     ASSERT_EQ(S_OK, engine->startRecording());

@@ -5,6 +5,8 @@
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/paint/picture_formats.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/macro_writer.h"
 #include "vyn/api/interfaces/slides.h"
@@ -18,7 +20,10 @@
 #include "vyn/automation/shapes/formats/shape_nodes.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -260,6 +265,35 @@ static QVector<PageRecord::Letters> lettersOf(IUnknown *shape)
     return letters;
 }
 
+static QVector<int> levelsOf(drawing::AbstractTextFrame *frame)
+{
+    QVector<int> levels;
+    AbstractTextStream *text = frame ? frame->textstream() : nullptr;
+    for (int i = 0; text && i < text->GetParaCount(); ++i) {
+        zbase::tv_stdptr<zav::KPropertyBag> format;
+        TxBeanGCPRange place;
+        text->GetCurPapx(i, format.put(), &place, 0);
+        // Macros can't reach an empty last paragraph: there it is like the one before, until something is written.
+        const bool isReached = !i || place.length > 1 || i + 1 < text->GetParaCount();
+        levels.append(isReached ? 1 + int(getPropBagValue(format.get(), Pap::Level)) : levels.last());
+    }
+    return levels;
+}
+
+static QVector<PageRecord::Shape> textsOf(ISlide *slide)
+{
+    QVector<PageRecord::Shape> texts;
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        texts.append(PageRecord::Shape());
+        drawing::AbstractTextFrame *frame = shape->textFrame();
+        if (!frame || !frame->hasText())
+            continue;
+        texts.last().text = frame->textstream()->text().chopped(1);
+        texts.last().levels = levelsOf(frame);
+    }
+    return texts;
+}
+
 static IUnknown *itemOf(const KVariant &list, int index, Outcome *held)
 {
     *held = access(objectOf(list), QStringLiteral("Item"), Access::Call, { KVariant(int32_t(index)) });
@@ -388,7 +422,7 @@ PageRecord PageRecord::now(const PageRecord *before)
     for (int i = 1; i <= record.slides.size(); ++i) {
         Outcome held;
         IUnknown *slide = itemOf(KVariant(static_cast<IUnknown *>(all.get())), i, &held);
-        record.looks.append({ read(objectOf(read(slide, "Design")), "Name").toQString(), looksOf(slide, {}, kOfSlides) });
+        record.looks.append({ read(objectOf(read(slide, "Design")), "Name").toQString(), looksOf(slide, {}, kOfSlides), textsOf(slides->item(i - 1)) });
     }
 
     auto *window = dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow());
@@ -433,6 +467,7 @@ PageRecord PageRecord::now(const PageRecord *before)
             const KVariant range = read(objectOf(frame), "TextRange");
             shape.text = read(objectOf(range), "Text").toQString();
             shape.letters = lettersOf(object);
+            shape.levels = levelsOf(core->textFrame());
             const KVariant all = read(object, "TextFrame2");
             shape.paragraphs = looksOf(objectOf(read(objectOf(all), "TextRange")), QStringLiteral(".TextFrame2.TextRange"), kOfParagraphs);
         }
@@ -445,6 +480,11 @@ PageRecord PageRecord::now(const PageRecord *before)
         if (number(object, "Connector"))
             shape.docks = docksOf(object, list, page);
         record.shapes.append(shape);
+    }
+    zbase::tv_stdptr<IKShape> notes;
+    if (shown->getNotesPage() && SUCCEEDED(shown->getNotesPage()->getNotesTextShape(notes.put())) && notes) {
+        const drawing::AbstractTextFrame *text = notes->coreShape()->textFrame();
+        record.notes = text && text->hasText() ? text->textstream()->text().chopped(1) : QString();
     }
     record.effects = effectsOf(objectOf(slide.value), page, list);
     if (!number(objectOf(slide.value), "FollowMasterBackground")) {
@@ -491,6 +531,42 @@ static QString textChange(const PageRecord::Shape &before, const PageRecord::Sha
     if (!gone)
         return QStringLiteral("%1.Characters(%2, 1).InsertBefore(%3)").arg(range).arg(begin + 1).arg(literal(come));
     return QStringLiteral("%1.Characters(%2, %3).Text = %4").arg(range).arg(begin + 1).arg(gone).arg(literal(come));
+}
+
+/// New paragraphs have the level of the one in which people wrote them.
+static QStringList levelChanges(const PageRecord::Shape &before, const PageRecord::Shape &after)
+{
+    const QStringList old = before.text.split(QLatin1Char('\r')), now = after.text.split(QLatin1Char('\r'));
+    const int shorter = std::min(old.size(), now.size());
+    int begin = 0, end = 0;
+    while (begin < shorter && old[begin] == now[begin])
+        ++begin;
+    while (end < shorter - begin && old[old.size() - 1 - end] == now[now.size() - 1 - end])
+        ++end;
+    QStringList lines;
+    for (int i = 0; i < after.levels.size(); ++i) {
+        const int source = i < begin ? i : i >= now.size() - end ? i - now.size() + old.size() : std::min(begin, old.size() - 1);
+        if (before.levels.value(source, 1) != after.levels[i])
+            lines.append(QStringLiteral("%1.TextFrame.TextRange.Paragraphs(%2).IndentLevel = %3").arg(after.path).arg(i + 1).arg(after.levels[i]));
+    }
+    return lines;
+}
+
+/// known: the slide whose shapes are compared one by one.
+static QStringList otherTexts(const PageRecord &before, const PageRecord &after, int known)
+{
+    QStringList lines;
+    for (int i = 0; i < after.slides.size(); ++i) {
+        const PageRecord::Slide was = before.looks.value(before.slides.indexOf(after.slides[i]));
+        for (int text = 0; text < after.looks[i].texts.size() && after.slides[i] != known; ++text) {
+            PageRecord::Shape old = was.texts.value(text), now = after.looks[i].texts[text];
+            now.path = QStringLiteral("deck.Slides(%1).Shapes.Placeholders(%2)").arg(i + 1).arg(text + 1);
+            if (old.text != now.text)
+                lines.append(textChange(old, now));
+            lines += levelChanges(old, now);
+        }
+    }
+    return lines;
 }
 
 static PageRecord::Color fillChange(const PageRecord::Fill &before, const PageRecord::Fill &after)
@@ -705,6 +781,7 @@ static PageRecord::Shape asMade(const PageRecord::Shape &shape)
     PageRecord::Shape made = shape;
     made.cells = QVector<QStringList>(shape.cells.size(), shape.cells.isEmpty() ? QStringList() : QVector<QString>(shape.cells.first().size()).toList());
     made.text.clear();
+    made.levels.clear();
     made.docks.clear();
     if (shape.docks.isEmpty()) {
         made.rotation = 0;
@@ -784,6 +861,7 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
     }
     if (was.text != shape.text)
         lines.append(textChange(was, shape));
+    lines += levelChanges(was, shape);
     lines += formatChanges(was, shape);
     for (int row = 0; row < shape.cells.size() && was.cells.size() == shape.cells.size(); ++row) {
         for (int column = 0; column < shape.cells[row].size() && was.cells[row].size() == shape.cells[row].size(); ++column) {
@@ -813,10 +891,19 @@ QStringList differences(const PageRecord &before, const PageRecord &after)
     lines += slideChanges(before, after);
     // Another design changes all that doesn't say it itself.
     const auto designOf = [](const PageRecord &record) { return record.looks.value(record.slides.indexOf(record.shown)).design; };
-    if (before.shown != after.shown || designOf(before) != designOf(after))
+    const bool isKnown = before.shown == after.shown && designOf(before) == designOf(after);
+    lines += otherTexts(before, after, isKnown ? after.shown : 0);
+    if (!isKnown)
         return lines;
     const QString page = QStringLiteral("deck.Slides(%1)").arg(after.slides.indexOf(after.shown) + 1);
     lines += backgroundChange(before, after, page);
+    if (before.notes != after.notes) {
+        PageRecord::Shape old, now;
+        now.path = page + QLatin1String(".NotesPage.Shapes.Placeholders(2)");
+        old.text = before.notes;
+        now.text = after.notes;
+        lines.append(textChange(old, now));
+    }
     for (int i = before.shapes.size(); i-- > 0;) {
         if (!shapeIn(after, before.shapes[i]))
             lines.append(before.shapes[i].path + QStringLiteral(".Delete()"));

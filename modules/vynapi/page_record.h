@@ -35,6 +35,7 @@ struct PageRecord {
         Looks looks;
         QVector<Letters> letters;
         Looks paragraphs;
+        QVector<int> levels; ///< of each paragraph, as a macro that wrote the text would find them
         QVector<QStringList> cells; ///< texts of a table, by row
         drawing::BlipAtomPtr picture;
         QStringList adjustments, docks; ///< docks: statements for both ends of a connector, empty for free ones
@@ -47,12 +48,14 @@ struct PageRecord {
     struct Slide {
         QString design;
         Looks transition;
+        QVector<Shape> texts; ///< of all placeholders, with nothing but text and levels: people write in the outline, too
     };
     QVector<int> slides; ///< their ids
     QVector<Slide> looks; ///< of all slides
     QVector<Effect> effects; ///< of the slide that people see
     int shown = 0; ///< id
     Fill background; ///< of that slide
+    QString notes; ///< below it
     QVector<Shape> shapes;
 
     /// before: what was known until now; shapes that came since get variables. Null at the start.

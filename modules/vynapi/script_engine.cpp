@@ -81,12 +81,6 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
         },
         has: function () { return false; }
     };
-    // Calling what isn't there, the language complains about our error.
-    const written = TypeError.prototype.toString;
-    TypeError.prototype.toString = function () {
-        const ours = /^Property '.*' of object (Error: .*) is not a function$/.exec(this.message);
-        return ours ? ours[1] : written.call(this);
-    };
     // What people know from newer engines.
     const newer = (type, members) => {
         for (const name in members) {
@@ -139,6 +133,15 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
             throw problem instanceof Error ? problem : Object.assign(Error(problem), { lineNumber: 0 });
         }
     };
+    // Calling what isn't there, the language complains about our error.
+    all.$caught = problem => {
+        const ours = problem instanceof TypeError && /^Property '.*' of object Error: ([^]*) is not a function$/.exec(problem.message);
+        if (ours) {
+            problem.name = "Error";
+            problem.message = ours[1];
+        }
+        return problem;
+    };
     all.print = (...given) => host.print(given.map(String).join(" "));
     all.alert = text => host.alert(String(text));
     all.runCommand = (name, value) => host.runCommand(name, value);
@@ -175,12 +178,20 @@ void ScriptEngine::begin()
     m_lastVisit = milliseconds();
 }
 
+/// What a script catches says what ours said.
+static QString withCleanErrors(QString source)
+{
+    static const QRegularExpression begin(
+        QStringLiteral("(\\bcatch\\s*\\(\\s*([\\p{L}_$][\\w$]*)\\s*\\)\\s*\\{)"), QRegularExpression::UseUnicodePropertiesOption);
+    return source.replace(begin, QStringLiteral("\\1 \\2 = $caught(\\2);"));
+}
+
 QString ScriptEngine::run(const QString &source, const QString &name)
 {
     m_name = name;
     begin();
     // Only who gets there answers the last value: what a script throws needn't be an error.
-    const QJSValue outcome = m_engine.evaluate(source + QLatin1String("\n;$call"), name);
+    const QJSValue outcome = m_engine.evaluate(withCleanErrors(source) + QLatin1String("\n;$call"), name);
     return m_interrupted || outcome.isError() || outcome.isCallable() ? problemOf(outcome) : name + QStringLiteral(": ") + outcome.toString();
 }
 
@@ -286,7 +297,7 @@ QJSValue ScriptEngine::call(int object, const QString &name, const QJSValue &giv
     IUnknown *target = m_objects.at(object);
     const ClosedParts closed(&m_objects, target, name);
     const Outcome outcome = access(target, name, Access::Call, std::move(arguments));
-    if (m_isOfPeople && name.compare(QLatin1String("Close"), Qt::CaseInsensitive) == 0)
+    if (m_isAlone && name.compare(QLatin1String("Close"), Qt::CaseInsensitive) == 0)
         removeClosedFrames();
     if (!outcome.error.isEmpty()) {
         m_engine.throwError(outcome.error);
@@ -345,7 +356,7 @@ void ScriptEngine::listen(const QJSValue &handler)
         m_objects.at(0), [this, handler](IUnknown *sender, int event, int value, const QString &file) {
             const QJSValue answer = QJSValue(handler).call({ event, toScript(KVariant(sender)), value, file });
             if (answer.isError())
-                print(answer.toString());
+                print(problemOf(answer));
             return !answer.isError() && answer.toBool();
         });
 }
@@ -361,7 +372,7 @@ int ScriptEngine::follow(int object, const QJSValue &handler)
     m_collections[++m_lastListener] = std::make_unique<CollectionListener>(collection, [this, handler](int event, IUnknown *item) {
         const QJSValue answer = QJSValue(handler).call({ event, toScript(KVariant(item)) });
         if (answer.isError())
-            print(answer.toString());
+            print(problemOf(answer));
     });
     return m_lastListener;
 }
@@ -385,13 +396,18 @@ void ScriptEngine::alert(const QString &text)
 
 void ScriptEngine::allowFiles()
 {
-    m_isOfPeople = true;
     QJSValue give = m_engine.evaluate(QStringLiteral(R"JS((host, all) => {
-        all.replay = file => host.replay(String(file));
         all.readFile = path => host.readFile(String(path));
         all.writeFile = (path, text) => host.writeFile(String(path), String(text));
         all.listFolder = path => host.listFolder(String(path));
     })JS"));
+    give.call({ m_engine.newQObject(this), m_engine.globalObject() });
+}
+
+void ScriptEngine::standAlone()
+{
+    m_isAlone = true;
+    QJSValue give = m_engine.evaluate(QStringLiteral("(host, all) => { all.replay = file => host.replay(String(file)); }"));
     give.call({ m_engine.newQObject(this), m_engine.globalObject() });
 }
 

@@ -25,9 +25,10 @@ public:
 
     /// Empty when all went well, else "FILE:LINE: message". Name is shown in errors.
     QString run(const QString &source, const QString &name);
-    /// For scripts that people start themselves, and no others: readFile(PATH), writeFile(PATH, TEXT), listFolder(PATH), and
-    /// replay(FILE), which works in the program's window like a recorded user.
+    /// For what people wrote themselves, and nothing else: readFile(PATH), writeFile(PATH, TEXT), listFolder(PATH).
     void allowFiles();
+    /// For scripts with the program to themselves: replay(FILE) works in its window like a recorded user.
+    void standAlone();
     /// A function of the texts that were run. False when there is none of this name.
     bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
     /// Ends the script at its next step; from any thread. What runs afterwards isn't touched.
@@ -80,7 +81,7 @@ private:
     std::map<int, std::unique_ptr<CollectionListener>> m_collections;
     int m_lastListener = 0;
     std::atomic<bool> m_interrupted { false };
-    bool m_isOfPeople = false; ///< see allowFiles(): no view of the program waits for its end
+    bool m_isAlone = false; ///< no view of the program waits for its end
     std::atomic<int> m_visits { 0 };
     std::atomic<qint64> m_lastVisit { 0 };
     QString m_name; ///< of the text, as problems call it

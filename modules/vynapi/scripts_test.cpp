@@ -76,6 +76,9 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
           "all.Range([1, 2]).Align(zavAlignLefts); all(1).ScaleHeight(0.5, 0);"
           "print(s.TimeLine.MainSequence.AddEffect(all(1), 10).Index, all(2).Left)",
             "1 0\n" },
+        { "const t = Application.Presentations.Add(0).Slides.Add(1, 12).Shapes.AddTable(2, 2, 40, 50, 300);"
+          "print(t.Left, t.Top, t.Width, t.Height, [...t.Table.Cell(1, 1).Shape.TextFrame.TextRange.Runs()].length)",
+            "40 50 300 60 1\n" },
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.printed, run(c.source, { QStringLiteral("one"), QStringLiteral("two") })) << c.source;
@@ -106,7 +109,10 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         EXPECT_NE(std::string::npos, error.find(c.part)) << c.source << " said " << error;
     }
     EXPECT_EQ("caught\n", run("try { Application.Nothing } catch (e) { print('caught') }"));
-    EXPECT_EQ("Error: Application has no member “Nothing”\n", run("try { Application.Nothing() } catch (e) { print(e) }"));
+    EXPECT_EQ("Error: Application has no member “Nothing”\nApplication has no member “Nothing” Error true\n",
+        run("function f() { try { Application.Nothing() } catch (größe) { print(größe); throw größe } }\n"
+            "try { f() }\ncatch(e)\n{ print(e.message, e.name, e instanceof Error) }"));
+    EXPECT_NE(std::string::npos, run("\ntry { Application.Nothing() } catch (e) { throw e }").find("script.js:2: Application has no member “Nothing”"));
 }
 
 TEST_F(Scripts, haveNothingBeyondTheObjects)

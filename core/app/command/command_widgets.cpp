@@ -60,6 +60,8 @@ KCommandComboBox::KCommandComboBox(KComboBoxCommand *command, QWidget *parent)
     addItems(command->itemList());
     if (isEditable()) {
         setCompleter(nullptr);
+        // Qt would choose the entry that reads like the typed text once more.
+        disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
         setEditText(command->selectedText());
         connect(lineEdit(), &QLineEdit::returnPressed, this, [this] { commit(currentText()); });
     } else {

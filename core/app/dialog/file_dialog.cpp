@@ -8,7 +8,9 @@
 #include "core/runtime/file_dialog_parameters.h"
 
 #include <QCheckBox>
+#include <QDir>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QGridLayout>
 #include <QHash>
 #include <QHeaderView>
@@ -140,8 +142,9 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     if (!title.isEmpty())
         dialog.setWindowTitle(title);
     const QString start = value(parameters, folder ? u"Root" : u"InitialDir");
+    // Nobody knows the folder that the program was started in.
     if (!start.isEmpty())
-        dialog.setDirectory(start);
+        dialog.setDirectory(QFileInfo(start).isDir() ? start : QDir::homePath());
     dialog.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(folder                                                    ? QFileDialog::Directory
             : save                                                               ? QFileDialog::AnyFile

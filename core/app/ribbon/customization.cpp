@@ -125,7 +125,7 @@ KCommand *RibbonCustomization::find(KCommands *commands, const QString &name)
         return nullptr;
     const QString macro = name.mid(Macro.size());
     button->setText(macro);
-    button->setIconName(QStringLiteral("ListMacros"));
+    button->setIconName(QStringLiteral("Macros"));
     button->setProperty("action", macro);
     commands->addCommand(button, name);
     return button;

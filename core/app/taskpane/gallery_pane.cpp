@@ -50,11 +50,15 @@ private:
         column->addLayout(rows);
         rows->setContentsMargins(px(12), px(8), px(12), px(12));
         rows->setColumnStretch(2, 1);
+        int next = 0; // two places in a row; what is wider than one takes both
         for (KCommand *command : below) {
             QWidget *widget = command->requestWidget(this, KCommand::PocketWidget);
             if (auto *item = dynamic_cast<KRibbonItem *>(widget))
                 item->setItemForm(KItemForm::Medium);
-            rows->addWidget(widget, rows->count() / 2, rows->count() % 2, Qt::AlignLeft);
+            const bool isWide = widget->sizeHint().width() > px(136);
+            next += isWide && next % 2;
+            rows->addWidget(widget, next / 2, next % 2, 1, isWide ? 2 : 1, Qt::AlignLeft);
+            next += isWide ? 2 : 1;
         }
     }
     void addHeading(QVBoxLayout *column, const QString &text)

@@ -320,6 +320,7 @@ bool KxTaskPaneContainer::isActivated(const KxTaskPaneCommand *command) const
 
 void KxTaskPaneContainer::activateItem(int type)
 {
+    Q_EMIT wanted(type);
     KxTaskPaneApiAdapter *item = getItem(type);
     if (!item)
         return;
@@ -409,23 +410,44 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
 void KxTaskPaneContainer::hideItem(KxTaskPaneApiAdapter *item)
 {
     if (item->m_dock)
-        return item->m_dock->hide();
+        return hideDock(item->m_dock);
     if (item != m_active)
         return;
     m_active = nullptr;
     item->Deactivate();
-    hide();
+    hideDock(this);
 }
 
-bool KxTaskPaneContainer::hideAll()
+QList<KTaskPaneDock *> KxTaskPaneContainer::docks()
 {
     QList<KTaskPaneDock *> docks { this };
     for (const KxTaskPaneApiAdapter *item : m_items) {
         if (item->m_dock)
             docks.append(item->m_dock);
     }
+    return docks;
+}
+
+/// The slide gets the room, not the panes beside this one.
+void KxTaskPaneContainer::hideDock(QDockWidget *dock)
+{
+    QList<QDockWidget *> others;
+    QList<int> widths;
+    for (KTaskPaneDock *other : docks()) {
+        if (other != dock && other->isVisible() && !other->isFloating()) {
+            others.append(other);
+            widths.append(other->width());
+        }
+    }
+    dock->hide();
+    if (!others.isEmpty())
+        m_window->dockArea()->resizeDocks(others, widths, Qt::Horizontal);
+}
+
+bool KxTaskPaneContainer::hideAll()
+{
     bool hidAny = false;
-    for (KTaskPaneDock *dock : docks) {
+    for (KTaskPaneDock *dock : docks()) {
         if (!dock->isVisible())
             continue;
         m_hidden.append(dock);

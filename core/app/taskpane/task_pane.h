@@ -121,6 +121,9 @@ public:
     bool hideAll();
     void putBack();
 
+Q_SIGNALS:
+    void wanted(int type); ///< also when it stands there already
+
 protected:
     bool activeItemNotify(zavNotify *notify) override;
 
@@ -128,6 +131,8 @@ private:
     friend class KxTaskPaneApiAdapter;
     void show(KxTaskPaneApiAdapter *item);
     void hideItem(KxTaskPaneApiAdapter *item);
+    void hideDock(QDockWidget *dock);
+    QList<KTaskPaneDock *> docks();
     KxTaskPaneCommand *commandOf(int type) const;
 
     KxMainWindow *m_window;

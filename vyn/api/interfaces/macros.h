@@ -15,8 +15,9 @@ struct IKMacroProject : IUnknown {
 Z_NAMED_IID(IKMacroProject)
 
 struct IKMacroEngine : IUnknown {
-    /// Runs the text once, so that its functions are there. The name stands in problems.
-    virtual HRESULT load(const QString &name, const QString &text, IKMacroProject **out, QString *problem) = 0;
+    /// Runs the text once, so that its functions are there. The name stands in problems. What people wrote themselves may
+    /// read and write files.
+    virtual HRESULT load(const QString &name, const QString &text, bool mayUseFiles, IKMacroProject **out, QString *problem) = 0;
     /// Ends what is running at its next step; from any thread.
     virtual void interrupt() = 0;
 

@@ -86,10 +86,10 @@ static QString defaultFileNameFromDocument(KVPresentation *presentation)
 }
 
 static const NamedText MacrosGetLost { "vyn_vyncore",
-    "The following features cannot be saved in macro-free presentations:\n · VB project\nTo save a file with these "
-    "features, click No, and then choose a macro-enabled file type in the File Type list.\nTo continue saving as a "
+    "The following features cannot be saved in macro-free presentations:\n · VB project\n · JS project\nTo save a file "
+    "with these features, click No, and then choose a macro-enabled file type in the File Type list.\nTo continue saving as a "
     "macro-free presentation, click Yes.\n",
-    "VY_SAVEMACROWARNING_JSDISABLED" };
+    "VY_SAVEMACROWARNING" };
 
 static const NamedText OnlyTextStays { "vyn_vynuil",
     "When saved as a text file, only the text content in the slide will be retained, and other content will be lost.\n"
@@ -102,8 +102,11 @@ static const NamedText EachSlideIsAFile { "vyn_vynuil",
 static bool mayLoseMacros(KVPresentation *presentation, int format)
 {
     const bool loses = format == FormatPptx || format == FormatPotx || format == FormatPpsx;
-    return !loses || !presentation->coreDocument()->hasVbaProject()
-        || presentation->application()->showMessageBox(MacrosGetLost.text(), BoxYesNo | BoxInformation) == AnswerYes;
+    if (!loses || !presentation->coreDocument()->hasVbaProject())
+        return true;
+    const bool mayGo = presentation->application()->showMessageBox(MacrosGetLost.text(), BoxYesNo | BoxInformation) == AnswerYes;
+    presentation->saving().areLossesAccepted = mayGo;
+    return mayGo;
 }
 
 /// Anybody can read a web page.
@@ -399,6 +402,8 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
     }
     const auto shell = presentation->application()->shellService();
     if (canReplace && shell && !presentation->saving().areLossesAccepted) {
+        if (!mayLoseMacros(presentation, presentation->format()))
+            return saveAsByUser(presentation, way, FormatPptm);
         const int answer = askAboutLosses(presentation, shell.get(), presentation->format());
         if (answer != KeepOldFormat)
             return answer == SaveAsPptx ? saveAsByUser(presentation, way, FormatPptx) : S_FALSE;

@@ -129,7 +129,7 @@ HRESULT KVynAddIn::load()
     if (m_trust == Refused)
         return E_ACCESSDENIED;
     QString problem;
-    hr = m_macros->engine()->load(m_source.name, m_source.text, m_project.put(), &problem);
+    hr = m_macros->engine()->load(m_source.name, m_source.text, false, m_project.put(), &problem);
     if (SUCCEEDED(hr))
         m_project->run(QStringLiteral("Auto_Open"), nullptr, nullptr, &problem);
     return hr;

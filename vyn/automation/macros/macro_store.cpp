@@ -11,6 +11,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/automation/macros/add_ins.h"
 #include "vyn/automation/macros/macro_security.h"
 #include "vyn/automation/presentation/script_application.h"
@@ -48,7 +49,7 @@ static MacroSource macrosIn(KVPresentation *presentation)
         document ? macrosOf(document) : QString() };
 }
 
-QVector<MacroSource> KMacroStore::sources() const
+QVector<MacroSource> KMacroStore::sources(bool withEmpty) const
 {
     QVector<MacroSource> all { macrosIn(m_application->activePresentation()) };
     KVPresentations *open = m_application->presentations();
@@ -68,7 +69,10 @@ QVector<MacroSource> KMacroStore::sources() const
         if (text.open(QFile::ReadOnly))
             all.append({ MacroSource::OfUser, file.fileName(), file.filePath(), QString::fromUtf8(text.readAll()) });
     }
-    all.erase(std::remove_if(all.begin(), all.end(), [](const MacroSource &source) { return source.text.isEmpty(); }), all.end());
+    const auto isLeftOut = [=](const MacroSource &source) {
+        return source.text.isEmpty() && (!withEmpty || source.name.isEmpty() || source.kind == MacroSource::OfAddIn);
+    };
+    all.erase(std::remove_if(all.begin(), all.end(), isLeftOut), all.end());
     return all;
 }
 
@@ -132,7 +136,7 @@ HRESULT KMacroStore::run(
     const KVApplication::MacroStep step(m_application, tr("Run Macro %1").arg(macro));
     tv_stdptr<IKMacroProject> project = source.project;
     if (!project)
-        hr = engine()->load(source.name, source.text, project.put(), problem);
+        hr = engine()->load(source.name, source.text, source.kind == MacroSource::OfUser, project.put(), problem);
     return SUCCEEDED(hr) ? project->run(macro, arguments, result, problem) : hr;
 }
 
@@ -198,6 +202,7 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
         KTransToolGuard step(&presentation->undo(), tr("Edit Macros"));
         const HRESULT hr = setMacros(presentation->coreDocument(), text);
         step.done = SUCCEEDED(hr);
+        presentation->saving().areLossesAccepted = false; // the file may hold no macros
         if (step.done)
             KSettingsStore::user().setValue(kTrusted, fingerprint(text), 1);
         return hr;

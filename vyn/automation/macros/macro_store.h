@@ -32,8 +32,8 @@ public:
     /// The program's own.
     static KMacroStore &instance();
 
-    /// Those of the presentation in front come first.
-    QVector<MacroSource> sources() const;
+    /// Those of the presentation in front come first. withEmpty: also where people could write the first one.
+    QVector<MacroSource> sources(bool withEmpty = false) const;
     /// The functions that begin at the left margin. Runs nothing.
     static QStringList macros(const QString &text);
     /// Where files of the user's own macros lie.

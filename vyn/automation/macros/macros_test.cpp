@@ -2,8 +2,12 @@
 #include "core/app/dialog/message_box.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/automation/macros/macro_security.h"
+#include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/presentation/script_application.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
@@ -108,6 +112,41 @@ TEST_F(Macros, ofPresentationsRunOnlyWithTrust)
         ASSERT_TRUE(copy) << c.file;
         EXPECT_EQ(c.has ? text + QStringLiteral("\n// changed") : QString(), macrosOf(copy->coreDocument())) << c.file;
     }
+}
+
+TEST_F(Macros, saveIntoTheFileOnlyWhereItHoldsThem)
+{
+    presentation->ensureFirstSlide();
+    program.shell.chosen = program.file("talk.pptx");
+    ASSERT_EQ(S_OK, saveByUser(presentation));
+    KMacroStore &store = KMacroStore::instance();
+    const QVector<MacroSource> places = store.sources(true);
+    ASSERT_FALSE(places.isEmpty());
+    EXPECT_EQ("talk.pptx", places.first().name) << "its first macro can be written there";
+    const QString text = QStringLiteral("function f() {}\n");
+    ASSERT_EQ(S_OK, store.write(places.first(), text));
+    program.shell.answer = AnswerNo;
+    program.shell.chosen = program.file("talk.pptm");
+    while (savedTypes().at(size_t(program.shell.kind - 1))->format != FormatPptm)
+        ++program.shell.kind;
+    EXPECT_EQ(S_OK, saveByUser(presentation));
+    OpenFreePresentationFileHelper file;
+    ASSERT_EQ(S_OK, file.read(program.file("talk.pptm"), nullptr));
+    EXPECT_EQ(text, macrosOf(file.document()));
+}
+
+TEST_F(Macros, userMacrosReadAndWriteFiles)
+{
+    const QString text = QStringLiteral("function Copy() { writeFile('%1', readFile('%2').toUpperCase()) }").arg(program.file("b.txt"), write(program.file("a.csv"), "a;b"));
+    write(KMacroStore::userFolder() + "/Own.js", text.toUtf8());
+    EXPECT_EQ(S_OK, run("Own.Copy"));
+    QFile copy(program.file("b.txt"));
+    EXPECT_TRUE(copy.open(QFile::ReadOnly));
+    EXPECT_EQ("A;B", copy.readAll().toStdString());
+    QFile::remove(KMacroStore::userFolder() + "/Own.js");
+    giveMacros(text);
+    program.shell.answer = AnswerYes;
+    EXPECT_EQ(E_FAIL, run("Copy")) << "those of presentations have no files";
 }
 
 TEST_F(Macros, addInsStayAndComeBack)

@@ -35,14 +35,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-void visitShapes(drawing::GroupShape *group, const std::function<void(AbstractShape *)> &visit)
-{
-    for (int i = 0; group && i < group->childCount(); ++i) {
-        visit(group->childAt(i));
-        visitShapes(dynamic_cast<drawing::GroupShape *>(group->childAt(i)), visit);
-    }
-}
-
 class KVPresentationEx : public KCoreObject<oldapi::PresentationEx> {
     Z_MAP_BEGIN(KVPresentationEx)
     Z_ITEM(oldapi::PresentationEx)
@@ -182,8 +174,7 @@ private:
 
     void visitAll(const std::function<void(AbstractShape *)> &visit) const
     {
-        for (ISlideBase *page : allPages(m_presentation->coreDocument()))
-            visitShapes(page->getShapeTree(), visit);
+        visitAllShapes(m_presentation->coreDocument(), visit);
     }
 
     struct Named {

@@ -82,8 +82,8 @@ HRESULT changePicture(AbstractShape *shape, const Fill &picture)
         return E_INVALIDARG;
     const QRectF frame = pageRectOf(shape);
     shape->notifyModelChanging(ChangeHint::Fill);
-    setPictureOf(shape, picture);
-    return shape->isPicture() ? setPageRect(shape, placeInFrame(frame, naturalSizeOf(picture))) : S_OK;
+    const QRectF place = exchangePicture(shape, picture, frame, naturalSizeOf(picture));
+    return shape->isPicture() ? setPageRect(shape, place) : S_OK;
 }
 
 void paintVisual(ShapeVisual *visual, zpt::PainterExt *painter)

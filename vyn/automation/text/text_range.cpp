@@ -236,7 +236,8 @@ MEMBER::item(int index, Range **result)
             return makePart(TextTarget({ piece.part(units[size_t(index)]) }), TextUnit::Whole, result);
         index -= int(units.size());
     }
-    return E_INVALIDARG;
+    // The only run of an empty text, which get_Count tells of.
+    return m_unit == TextUnit::Run && !index && m_text.text().isEmpty() ? makePart(m_text, TextUnit::Whole, result) : E_INVALIDARG;
 }
 
 HRESULT KVTextRange2::Item(VARIANT index, Range **result)

@@ -15,6 +15,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 
 #include <algorithm>
 
@@ -453,4 +454,69 @@ void Outline::indent(const TxBeanGCPRange &range, int by)
     }
     if (!before.empty())
         fit(before.front().slide - 1, before.back().slide + int(before.size()));
+}
+
+// -------------------------------------------------------------------------------------------------------------- moving
+
+int Outline::moveSlides(int first, int last, bool up)
+{
+    int start = 0, end = 0;
+    if (!m_text->slideTextRange(up ? first - 1 : last + 1, &start, &end))
+        return 0;
+    std::vector<ISlide *> slides;
+    for (int i = first; i <= last; ++i)
+        slides.push_back(slideAt(i));
+    if (::moveSlides(slides, up ? first - 1 : first + 1) != S_OK)
+        return 0;
+    if (up && first == 1)
+        joinSectionBehind(slides);
+    m_text->sync();
+    return up ? start - end : end - start;
+}
+
+int Outline::moveToNextText(const KVynObjUnit &unit, const std::vector<Paragraph> &moved, bool up)
+{
+    const std::vector<KVynObjUnit> &units = m_text->units();
+    const auto bodyAt = [&](int start) {
+        const KVynObjUnit *found = start >= 0 && start < units.back().end() ? m_text->locateUnit(start) : nullptr;
+        return found && !found->isTitle ? found->shape : nullptr;
+    };
+    const int behind = unit.end(), slide = unit.slide + (up ? -1 : 1);
+    VynIndividualShape *target = bodyAt(up ? unit.start - 1 : behind); // another text of the slide
+    int slideStart = 0, slideEnd = 0;
+    if (!target && !m_text->slideTextRange(slide, &slideStart, &slideEnd))
+        return 0;
+    if (!target && !up)
+        target = bodyAt(m_text->locateUnit(behind)->end());
+    if (!target)
+        target = ensureBody(slide);
+    KTextStreamBase *source = streamOf(unit.shape), *text = streamOf(target);
+    if (!source || !text)
+        return 0;
+    const int from = moved.front().start, length = moved.back().start + moved.back().length - from, before = unit.start + from;
+    int place = 0;
+    if (up) {
+        appendTextRange(source, from, length, text);
+        place = text->GetLength() - 1 - length;
+    } else {
+        if (text->GetLength() > 1)
+            text->InsertParagraph(0);
+        copyRichRange(source, from, length, text, 0, true);
+    }
+    // One of the marks beside it goes, too, or an empty paragraph would stay.
+    deleteText(source, up ? from : qMax(0, from - 1), length + 1);
+    m_text->showPlaceholder(target);
+    fit(qMin(slide, unit.slide), qMax(slide, unit.slide));
+    return m_text->positionOf(target->textFrame(), place) - before;
+}
+
+int Outline::moveOn(const TxBeanGCPRange &range, bool up)
+{
+    const std::vector<Paragraph> moved = collectParagraphs(range);
+    if (moved.empty())
+        return 0;
+    if (std::any_of(moved.begin(), moved.end(), [](const Paragraph &one) { return !one.level; }))
+        return moveSlides(moved.front().slide, moved.back().slide, up);
+    const KVynObjUnit unit = *m_text->locateUnit(range.start);
+    return moved.back().shape == unit.shape ? moveToNextText(unit, moved, up) : 0;
 }

@@ -45,6 +45,10 @@ public:
     /// All paragraphs stay in their order. Only an empty title goes, unless the caret stands there.
     void indent(const TxBeanGCPRange &range, int by);
 
+    /// Paragraphs at the edge of their text come into the next one, also on another slide. With a title its slide moves.
+    /// Answers how far they went; 0: there is no way.
+    int moveOn(const TxBeanGCPRange &range, bool up);
+
 private:
     struct Paragraph {
         int slide;
@@ -61,6 +65,8 @@ private:
     void joinTexts(const KVynObjUnit &first, int from, const KVynObjUnit &last, int to);
     void promote(const Paragraph &paragraph);
     void demoteTitle(const Paragraph &title, bool keepsEmpty);
+    int moveSlides(int first, int last, bool up);
+    int moveToNextText(const KVynObjUnit &unit, const std::vector<Paragraph> &moved, bool up);
     /// Texts that have changed fit their frames again.
     void fit(int firstSlide, int lastSlide);
 

@@ -159,15 +159,19 @@ HRESULT KOutlineTxFilterHelper::_TypeShiftTab(int)
 
 HRESULT KOutlineTxFilterHelper::moveParagraphs(bool up)
 {
-    const TxBeanGCPRange range = selection()->range();
-    const KVynObjUnit *unit = outline()->locateUnit(range.start);
-    auto *text = unit && !unit->isTitle ? dynamic_cast<KTextStreamBase *>(unit->text) : nullptr;
-    if (!text || range.end() > unit->end())
-        return S_FALSE;
+    endTyping();
     return change(NoRun, [&] {
-        const int way = KVynTxFilterHelper::moveParagraphs(text, { range.start - unit->start, range.length }, up);
-        placeSelection(range.start + way, range.end() + way);
-        return way ? S_OK : S_FALSE;
+        const int ref = selection()->getRef(), insertion = selection()->getInsertion();
+        const TxBeanGCPRange range = selection()->range();
+        const KVynObjUnit *unit = outline()->locateUnit(range.start);
+        auto *text = unit && !unit->isTitle && range.end() <= unit->end() ? dynamic_cast<KTextStreamBase *>(unit->text) : nullptr;
+        int way = text ? KVynTxFilterHelper::moveParagraphs(text, { range.start - unit->start, range.length }, up) : 0;
+        if (!way)
+            way = Outline(outline()).moveOn(range, up);
+        if (!way)
+            return S_FALSE;
+        placeSelection(ref + way, insertion + way);
+        return S_OK;
     });
 }
 

@@ -19,7 +19,6 @@ protected:
     HRESULT _TypeEnter(ZAV_ShiftState shift) override;
     HRESULT _TypeTab(int force) override;
     HRESULT _TypeShiftTab(int force) override;
-    /// Within a text of a slide.
     HRESULT moveParagraphs(bool up) override;
     HRESULT _Delete(ULONG key, ZAV_ShiftState shift, int flag) override;
     HRESULT _Deal_PageDown_PageUp(ULONG key, ZAV_ShiftState shift) override;

@@ -123,6 +123,60 @@ TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
     EXPECT_EQ(text(), "First|Second!|");
 }
 
+TEST_F(OutlinePaneTest, paragraphsMoveFromSlideToSlide)
+{
+    ASSERT_TRUE(view);
+    type("One");
+    key(Qt::Key_Return, "\r");
+    key(Qt::Key_Tab, "\t");
+    type("a");
+    key(Qt::Key_Return, "\r");
+    type("b");
+    key(Qt::Key_Return, "\r");
+    key(Qt::Key_Backtab, {}, Qt::ShiftModifier);
+    type("Two");
+    ASSERT_EQ(text(), "One|a|b|Two|");
+    constexpr Qt::KeyboardModifiers Move = Qt::AltModifier | Qt::ShiftModifier;
+    const struct {
+        int key;
+        Qt::KeyboardModifiers keys;
+        const char *result;
+    } steps[] = {
+        { Qt::Key_Up, {}, "One|a|b|Two|" },
+        { Qt::Key_Down, Move, "One|a|Two|b|" },
+        { Qt::Key_Down, Move, "One|a|Two|b|" },
+        { Qt::Key_Home, Qt::ShiftModifier, "One|a|Two|b|" },
+        { Qt::Key_Up, Move, "One|a|b|Two|" },
+        { Qt::Key_Up, Move, "One|b|a|Two|" },
+        { Qt::Key_Up, Move, "One|b|a|Two|" },
+        { Qt::Key_Home, {}, "One|b|a|Two|" },
+        { Qt::Key_Down, Qt::ShiftModifier, "One|b|a|Two|" },
+        { Qt::Key_End, Qt::ShiftModifier, "One|b|a|Two|" }, // both
+        { Qt::Key_Down, Move, "One|Two|b|a|" },
+        { Qt::Key_Left, {}, "One|Two|b|a|" },
+        { Qt::Key_Up, {}, "One|Two|b|a|" },
+        { Qt::Key_Up, Move, "Two|b|a|One|" }, // the whole slide
+        { Qt::Key_Down, Move, "One|Two|b|a|" },
+        { Qt::Key_Down, {}, "One|Two|b|a|" },
+    };
+    std::vector<std::pair<int, QString>> before;
+    auto &&undo = second->undo();
+    for (const auto &step : steps) {
+        const int count = undo.GetUndoCount();
+        const QString old = text();
+        key(step.key, {}, step.keys);
+        ASSERT_EQ(text(), step.result) << (&step - steps);
+        ASSERT_EQ(undo.GetUndoCount(), count + (old != text())) << (&step - steps);
+        before.emplace_back(count, old);
+    }
+    type("!");
+    EXPECT_EQ(text(), "One|Two|!b|a|") << "the caret goes along";
+    for (auto one = before.rbegin(); one != before.rend(); ++one) {
+        undo.Undo(0, undo.GetUndoCount() - one->first);
+        ASSERT_EQ(text(), one->second);
+    }
+}
+
 TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
 {
     ASSERT_TRUE(view);
@@ -216,7 +270,8 @@ TEST_F(OutlinePaneTest, whateverIsTypedGoesBackStepByStep)
         { Qt::Key_Return, "\r", Qt::ControlModifier }, { Qt::Key_Tab, "\t", {} }, { Qt::Key_Backtab, "", Qt::ShiftModifier },
         { Qt::Key_Backspace, "", {} }, { Qt::Key_Delete, "", {} }, { Qt::Key_Home, "", {} }, { Qt::Key_End, "", {} },
         { Qt::Key_Up, "", {} }, { Qt::Key_Down, "", {} }, { Qt::Key_Up, "", Qt::ShiftModifier },
-        { Qt::Key_Down, "", Qt::ShiftModifier }, { Qt::Key_Right, "", Qt::ShiftModifier }, { Qt::Key_Left, "", {} } };
+        { Qt::Key_Down, "", Qt::ShiftModifier }, { Qt::Key_Right, "", Qt::ShiftModifier }, { Qt::Key_Left, "", {} },
+        { Qt::Key_Up, "", Qt::AltModifier | Qt::ShiftModifier }, { Qt::Key_Down, "", Qt::AltModifier | Qt::ShiftModifier } };
     // An empty text is listed only as long as the caret stands there.
     const auto written = [this] { return QString(QString::number(slides()) + text()).replace(QRegularExpression("\\|+"), "|").toStdString(); };
     std::mt19937 random(3);

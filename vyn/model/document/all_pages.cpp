@@ -1,7 +1,9 @@
 #include "vyn/model/document/all_pages.h"
 
+#include "core/drawing/group_shape.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
@@ -28,4 +30,18 @@ std::vector<ISlideBase *> allPages(IPresentation *presentation)
     add(presentation->notesMaster());
     add(presentation->handoutMaster());
     return pages;
+}
+
+static void visitShapes(drawing::GroupShape *group, const std::function<void(drawing::AbstractShape *)> &visit)
+{
+    for (int i = 0; group && i < group->childCount(); ++i) {
+        visit(group->childAt(i));
+        visitShapes(dynamic_cast<drawing::GroupShape *>(group->childAt(i)), visit);
+    }
+}
+
+void visitAllShapes(IPresentation *presentation, const std::function<void(drawing::AbstractShape *)> &visit)
+{
+    for (ISlideBase *page : allPages(presentation))
+        visitShapes(page->getShapeTree(), visit);
 }

@@ -26,13 +26,13 @@ QString placeholderPromptText(PlaceholderType type, bool shortForm)
         { "Footer Area", "VyPLACEHOLDER_MST_FOOTER" },
         { "Header Area", "VyPLACEHOLDER_MST_HEADER" },
         { "Click to add text", "VyPLACEHOLDER_ADD_TEXT" },
-        { "Click icon to add chart", "VyPLACEHOLDER_ADD_CHART", "Chart", "VyPLACEHOLDER_CHART" },
-        { "Click icon to add table", "VyPLACEHOLDER_ADD_TABLE", "Table", "VyPLACEHOLDER_TABLE" },
+        { "Click icon to add chart", "VyPLACEHOLDER_ADD_CHART", "chart", "VyPLACEHOLDER_CHART" },
+        { "Click icon to add table", "VyPLACEHOLDER_ADD_TABLE", "table", "VyPLACEHOLDER_TABLE" },
         { nullptr, nullptr },
-        { "Click icon to add diagram", "VyPLACEHOLDER_ADD_ORGCHART", "Diagram", "VyPLACEHOLDER_SMARTART" },
-        { "Click icon to add media clip", "VyPLACEHOLDER_ADD_MEDIA", "Media", "VyPLACEHOLDER_MEDIA" },
+        { "Click icon to add smartArt", "VyPLACEHOLDER_ADD_ORGCHART", "smartArt", "VyPLACEHOLDER_SMARTART" },
+        { "Click icon to add media clip", "VyPLACEHOLDER_ADD_MEDIA", "media", "VyPLACEHOLDER_MEDIA" },
         { nullptr, nullptr },
-        { "Click icon to add picture", "VyPLACEHOLDER_ADD_PICTURE", "Picture", "VyPLACEHOLDER_PICTURE" },
+        { "Click icon to add picture", "VyPLACEHOLDER_ADD_PICTURE", "picture", "VyPLACEHOLDER_PICTURE" },
     };
     const auto &prompt = prompts[qBound(0, int(type), int(PlaceholderPicture))];
     if (!prompt.text)

@@ -16,6 +16,7 @@
 #include <gtest/gtest.h>
 
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 
 using drawing::AbstractShape;
@@ -149,6 +150,16 @@ TEST_F(HomeCommandsTest, sizesArePointsOnTheRibbonAndTwentiethsInTheCore)
     Q_EMIT box->lineEdit()->returnPressed();
     size->update();
     EXPECT_EQ("10.5", box->currentText());
+    // A size that the list has, too, is one step to undo.
+    QCoreApplication::processEvents();
+    window->target.run.clear();
+    box->lineEdit()->selectAll();
+    for (const auto &key : { std::pair(Qt::Key_2, "2"), std::pair(Qt::Key_4, "4"), std::pair(Qt::Key_Return, "\r") }) {
+        QKeyEvent press(QEvent::KeyPress, key.first, {}, key.second);
+        QCoreApplication::sendEvent(box, &press);
+    }
+    QCoreApplication::processEvents();
+    EXPECT_EQ(std::vector<uint32_t> { CmdFontSize }, window->target.run);
     window->target.answers.insert(stateCode(StateValue, CmdFontSize), MixedValue);
     size->update();
     EXPECT_EQ("", size->selectedText());

@@ -18,6 +18,7 @@
 #include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/flash_objects.h"
 #include "vyn/model/slides/slide.h"
@@ -58,13 +59,12 @@ void saveElsewhere(KVPresentation *presentation)
 void makePicturesSmaller(KVPresentation *presentation)
 {
     constexpr double Dpi = 220;
-    KPresentation *document = presentation->coreDocument();
     presentation->notices().remove(KPresentationNotices::LargePictures);
     KTransToolGuard step(presentation->GetTextTransactionTool(), QCoreApplication::translate("KxVynDrTipWidget", "Compress Pictures"));
-    for (int i = 0; ISlide *slide = document->slides()->item(i); ++i) {
-        for (drawing::AbstractShape *shape : collectSlideShapes(slide, [](drawing::AbstractShape *one) { return one->isPicture(); }))
+    visitAllShapes(presentation->coreDocument(), [](drawing::AbstractShape *shape) {
+        if (shape->isPicture())
             _PicDecreResolution(shape, Dpi);
-    }
+    });
     step.done = 1;
 }
 

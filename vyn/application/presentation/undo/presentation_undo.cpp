@@ -1,5 +1,7 @@
 #include "vyn/application/presentation/undo/presentation_undo.h"
 
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
 #include "core/app/gallery/preview.h"
 #include "core/base/memory.h"
 #include "core/base/strings.h"
@@ -57,6 +59,10 @@ HRESULT KPresentationUndo::Notify::OnTransaction(IKTransactionTool *tool, int ki
     passTransaction(layer, tool, kind == TransactionUnchanged ? TransactionCommitted : kind);
     undo->m_deriving = false;
     undo->onTransaction(kind);
+    // Macros and other programs change documents, too, while nobody touches a key that would refresh the buttons.
+    KAppIdleService *idle = kind == TransactionCommitted || kind == TransactionReplayed ? KApplication::idleService() : nullptr;
+    if (idle)
+        idle->markDirty();
     return S_OK;
 }
 

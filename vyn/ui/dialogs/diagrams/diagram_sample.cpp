@@ -43,7 +43,11 @@ public:
         m_painter.translate(-place.width() / 2, -place.height() / 2);
         const QColor fill = fillOf(shape, look.fill);
         const bool hasLine = look.outline.fill().type() == FillSolid;
-        m_painter.setPen(hasLine ? QPen(m_colors.toRgb(look.outline.fill().color()), 1) : QPen(Qt::NoPen));
+        const QColor line = hasLine ? m_colors.toRgb(look.outline.fill().color()) : QColor(Qt::transparent);
+        // White forms, which shadows set off on a slide, have to be seen here, too.
+        const auto isPale = [](const QColor &color) { return !color.alpha() || color.lightnessF() > 0.95; };
+        const QColor seen = fill.alpha() && isPale(fill) && isPale(line) ? QColor(Qt::lightGray) : line;
+        m_painter.setPen(seen.alpha() ? QPen(seen, 1) : QPen(Qt::NoPen));
         for (const PainterPathItem &item : look.geometry.paths(look.transform.extents(), {}, m_scale)) {
             m_painter.setBrush(item.fill && fill.alpha() ? QBrush(fill) : QBrush(Qt::NoBrush));
             m_painter.drawPath(item.path);

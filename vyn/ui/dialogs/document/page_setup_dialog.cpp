@@ -365,7 +365,7 @@ KxVynScaleSlideModeDlg::KxVynScaleSlideModeDlg(QWidget *parent)
     setWindowTitle(tr("Scale Slide Mode"));
     setWndClassName(this, "KxVynScaleSlideModeDlg");
     auto *text = new QLabel(tr("You are scaling to a new slide size. Would you like to maximize the size of your content, or scale "
-                               "it down to ensure it will fit on the new slide?"), this);
+                               "it down to ensure it will fit on the new slide ?"), this);
     text->setWordWrap(true);
     text->setMinimumWidth(KQIVStyle::dpiScaled(360));
     auto *buttons = new QDialogButtonBox(this);

@@ -13,6 +13,7 @@ KxCompressPicturesDlg::KxCompressPicturesDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_resolution(new QButtonGroup(this))
     , m_cropped(new QCheckBox(tr("&Delete cropped areas of pictures"), this))
+    , m_selected(new QCheckBox(tr("&Only the selected pictures"), this))
 {
     setWindowTitle(tr("Compress Pictures"));
     setWndClassName(this, "KxCompressPicturesDlg");
@@ -31,11 +32,13 @@ KxCompressPicturesDlg::KxCompressPicturesDlg(QWidget *parent)
     }
     m_resolution->button(150)->setChecked(true);
     m_cropped->setChecked(true);
+    m_selected->setChecked(true);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     connect(buttons, &QDialogButtonBox::accepted, this, &KxCompressPicturesDlg::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     column->addWidget(group);
     column->addWidget(m_cropped);
+    column->addWidget(m_selected);
     column->addWidget(buttons);
     column->setSizeConstraint(QLayout::SetFixedSize);
 }
@@ -48,6 +51,6 @@ int KxCompressPicturesDlg::dialogType() const
 void KxCompressPicturesDlg::accept()
 {
     if (auto *wanted = static_cast<PictureCompression *>(userData()))
-        *wanted = { double(m_resolution->checkedId()), m_cropped->isChecked() };
+        *wanted = { double(m_resolution->checkedId()), m_cropped->isChecked(), m_selected->isChecked() };
     KxShellDialog::accept();
 }

@@ -8,9 +8,10 @@ class QCheckBox;
 struct PictureCompression {
     double dpi = 0; ///< at most; 0 keeps all pixels
     bool deletesCropped = false;
+    bool onlySelected = true; ///< or all of the presentation
 };
 
-/// How much smaller the selected pictures get.
+/// How much smaller pictures get.
 class KxCompressPicturesDlg : public KxShellDialog {
     Q_OBJECT
 public:
@@ -20,5 +21,5 @@ public:
 
 private:
     QButtonGroup *m_resolution;
-    QCheckBox *m_cropped;
+    QCheckBox *m_cropped, *m_selected;
 };

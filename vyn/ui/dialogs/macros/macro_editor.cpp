@@ -11,6 +11,7 @@
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QShortcut>
+#include <QSplitter>
 #include <QTextBlock>
 #include <QVBoxLayout>
 
@@ -18,11 +19,16 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
     : QDialog(parent)
     , m_source(source)
     , m_text(new QPlainTextEdit(source.text, this))
+    , m_printed(new QPlainTextEdit(this))
     , m_message(new QLabel(this))
 {
     setWindowTitle(tr("Macros of “%1”").arg(source.name));
     setAttribute(Qt::WA_DeleteOnClose);
-    m_text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    for (QPlainTextEdit *one : { m_text, m_printed })
+        one->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    m_text->installEventFilter(this);
+    m_printed->setReadOnly(true);
+    m_printed->hide();
     m_text->setTabStopDistance(4 * m_text->fontMetrics().horizontalAdvance(QLatin1Char(' ')));
     m_text->setLineWrapMode(QPlainTextEdit::NoWrap);
     m_message->setWordWrap(true);
@@ -35,7 +41,13 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
         buttons->addWidget(button);
     }
     auto *column = new QVBoxLayout(this);
-    column->addWidget(m_text);
+    auto *texts = new QSplitter(Qt::Vertical, this);
+    texts->addWidget(m_text);
+    texts->addWidget(m_printed);
+    texts->setStretchFactor(0, 3);
+    texts->setStretchFactor(1, 1);
+    texts->setChildrenCollapsible(false);
+    column->addWidget(texts, 1);
     column->addLayout(buttons);
     resize(qRound(KQIVStyle::dpiScaled(640)), qRound(KQIVStyle::dpiScaled(480)));
     connect(run, &QPushButton::clicked, this, &KxMacroEditor::run);
@@ -106,8 +118,9 @@ void KxMacroEditor::run()
     KMacroStore &store = KMacroStore::instance();
     store.run(m_source, macro, nullptr, nullptr, &problem);
     const QString printed = store.engine() ? store.engine()->takePrinted() : QString();
-    m_message->setText(!problem.isEmpty() ? problem : printed.isEmpty() ? tr("“%1” has run").arg(macro) : printed.section(QLatin1Char('\n'), -1));
-    m_message->setToolTip(printed);
+    m_message->setText(problem.isEmpty() ? tr("“%1” has run").arg(macro) : problem);
+    m_printed->setPlainText(printed);
+    m_printed->setVisible(!printed.isEmpty());
     mark(problem.mid(m_source.name.size() + 1).section(QLatin1Char(':'), 0, 0).toInt());
 }
 
@@ -117,6 +130,21 @@ bool KxMacroEditor::mayClose()
         return true;
     const int chosen = zMessageBox(this, tr("Save the changes of “%1”?").arg(m_source.name), {}, BoxYesNoCancel | BoxQuestion);
     return chosen == AnswerNo || (chosen == AnswerYes && save());
+}
+
+bool KxMacroEditor::eventFilter(QObject *object, QEvent *event)
+{
+    const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+    if (!key || (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter) || key->modifiers() & ~Qt::KeypadModifier)
+        return QDialog::eventFilter(object, event);
+    QTextCursor cursor = m_text->textCursor();
+    const QString line = cursor.block().text().left(cursor.positionInBlock());
+    int blanks = 0;
+    while (blanks < line.size() && line[blanks].isSpace())
+        ++blanks;
+    cursor.insertText(QLatin1Char('\n') + line.left(blanks) + QLatin1String(line.trimmed().endsWith(QLatin1Char('{')) ? "    " : ""));
+    m_text->setTextCursor(cursor);
+    return true;
 }
 
 void KxMacroEditor::closeEvent(QCloseEvent *event)

@@ -6,7 +6,8 @@
 class QLabel;
 class QPlainTextEdit;
 
-/// A plain editor for one text with macros. Ctrl+S keeps it, F5 runs the macro around the caret; a line that fails is marked.
+/// A plain editor for one text with macros. Ctrl+S keeps it, F5 runs the macro around the caret; a line that fails is
+/// marked, and what was printed stands below.
 class KxMacroEditor : public QDialog {
     Q_OBJECT
 public:
@@ -20,12 +21,14 @@ public:
 protected:
     void closeEvent(QCloseEvent *event) override;
     void reject() override;
+    /// A new line begins below the one before it.
+    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     void mark(int line);
     bool mayClose();
 
     MacroSource m_source;
-    QPlainTextEdit *m_text;
+    QPlainTextEdit *m_text, *m_printed;
     QLabel *m_message;
 };

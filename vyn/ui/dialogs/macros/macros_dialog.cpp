@@ -40,7 +40,7 @@ KxMacrosDlg::KxMacrosDlg(QWidget *parent)
     m_run->setDefault(true);
 
     m_where->addItem(tr("All open presentations, add-ins and my own"));
-    m_sources = KMacroStore::instance().sources();
+    m_sources = KMacroStore::instance().sources(true);
     for (const MacroSource &source : qAsConst(m_sources))
         m_where->addItem(source.kind == MacroSource::OfUser ? tr("My macros: %1").arg(source.name) : source.name);
     fill();

@@ -97,7 +97,7 @@ private:
             for (const MacroSource &source : KMacroStore::instance().sources()) {
                 for (const QString &macro : KMacroStore::macros(source.text)) {
                     const QString name = source.module() + QLatin1Char('.') + macro;
-                    auto *item = new QListWidgetItem(KApplication::loadIcon(QStringLiteral("ListMacros")), name, m_list);
+                    auto *item = new QListWidgetItem(KApplication::loadIcon(QStringLiteral("Macros")), name, m_list);
                     item->setData(Name, QStringLiteral("macro:") + name);
                 }
             }

@@ -284,7 +284,8 @@ QGroupBox *KPrintSettings::contentGroup()
     kinds->setColumnStretch(1, 1);
     kinds->addWidget(labelOf(m_printWhatCombo, tr("Print &what:")), 0, 0);
     kinds->addWidget(m_printWhatCombo, 0, 1);
-    kinds->addWidget(labelOf(m_colorCombo, tr("Colo&r/Grayscale:")), 1, 0);
+    // Chinese has another word for the choice than for the first of its entries, which has this dialog's own.
+    kinds->addWidget(labelOf(m_colorCombo, QCoreApplication::translate("QLabel", "Colo&r:")), 1, 0);
     kinds->addWidget(m_colorCombo, 1, 1);
     kinds->setRowStretch(2, 1);
     auto *grid = new QGridLayout(group);

@@ -13,12 +13,12 @@ KxInvolvedTemplateDlg::KxInvolvedTemplateDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_designs(this, KxVynDesignModel::UsedAndBlank)
 {
-    setWindowTitle(tr("Themes in This Presentation"));
+    setWindowTitle(tr("Involved Template"));
     auto *view = new KScrollGalleryView(&m_designs, {}, this);
     view->setGalleryViewWidth(px(420));
     view->setMaxHeight(px(240));
     auto *column = new QVBoxLayout(this);
-    column->addWidget(new QLabel(tr("Choose a theme:"), this));
+    column->addWidget(new QLabel(tr("Select Involved Template"), this));
     column->addWidget(view);
     auto *row = new QHBoxLayout;
     row->addStretch();
@@ -33,9 +33,9 @@ KxInvolvedTemplateDlg::KxInvolvedTemplateDlg(QWidget *parent)
             accept();
         });
     };
-    add(tr("Apply to Selected Slides"), kDesignForSelection, hasSlides);
-    add(tr("Apply to All"), kDesignForAll, true);
-    add(tr("Apply to Matching Slides"), kDesignForMasters, hasSlides);
+    add(tr("Apply Current"), kDesignForSelection, hasSlides);
+    add(tr("Apply All"), kDesignForAll, true);
+    add(tr("Apply Master"), kDesignForMasters, hasSlides);
     column->addLayout(row);
     column->setSizeConstraint(QLayout::SetFixedSize);
     connect(&m_designs, &KGalleryAbstractModel::indexClicked, &m_designs, [this](int index) { m_designs.setCurrentIndex(index); });

@@ -137,7 +137,7 @@ public:
 class BlankItem : public KxVynDesignItem {
 public:
     explicit BlankItem(KGalleryAbstractModel *model)
-        : KxVynDesignItem(model, KxVynDesignCommand::tr("Blank Theme"), -1)
+        : KxVynDesignItem(model, KxVynDesignCommand::tr("Use Blank Template"), -1)
     {
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override

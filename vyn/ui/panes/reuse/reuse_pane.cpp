@@ -21,6 +21,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/ui/galleries/design/slide_pictures.h"
 
 #include <QApplication>
@@ -52,13 +53,19 @@ public:
         setDetail(text());
     }
     QSize sizeHint(ViewType) const override { return { px(136), px(102) }; }
+    QSize pictureSize() const
+    {
+        const QSizeF page = slideSize(slide->getPresentation());
+        return page.scaled(px(124), px(70), Qt::KeepAspectRatio).toSize();
+    }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
-        const QRect place(rect.left() + px(6), rect.top() + px(6), rect.width() - px(12), px(70));
+        QRect place(QPoint(rect.left(), rect.top() + px(6)), pictureSize());
+        place.moveLeft(rect.left() + (rect.width() - place.width()) / 2);
         zpt::PainterExt picture(painter);
         static_cast<KVynReuseSlidesListModel *>(model())->pictures().DrawPicture(&picture, {}, number, place, true);
         KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
-        const QRect line(rect.left() + px(4), place.bottom() + px(3), rect.width() - px(8), px(18));
+        const QRect line(rect.left() + px(4), rect.top() + px(79), rect.width() - px(8), px(18));
         KDrawHelpFunc::drawColorText(painter, line, Qt::AlignCenter, painter->fontMetrics().elidedText(text(), Qt::ElideRight, line.width()),
             KAppSkin::instance()->colors().text);
     }
@@ -130,7 +137,7 @@ void KVynReuseSlidesListModel::paintNext()
         auto *item = static_cast<KVynReuseSlidesListItem *>(element(i));
         if (m_pictures.hasDesign({}, item->number))
             continue;
-        m_pictures.AddDesign(item->slide, {}, item->number, QSize(px(124), px(70)) * qApp->devicePixelRatio());
+        m_pictures.AddDesign(item->slide, {}, item->number, item->pictureSize() * qApp->devicePixelRatio());
         item->statusChanged();
         return m_painting.start(0);
     }
@@ -233,7 +240,7 @@ void KxVynReuseSlidesPane::fillRecent()
     for (const QString &path : KxSettings().value(kRecentKey).toStringList()) {
         const QFileInfo file(path);
         if (file.isFile())
-            m_files->addItem(QStringLiteral("%1（%2）").arg(file.fileName(), path), path);
+            m_files->addItem(QStringLiteral("%1 (%2)").arg(file.fileName(), path), path);
     }
 }
 

@@ -181,6 +181,7 @@ public:
     {
         for (int palette = 1; palette <= PaletteCount; ++palette)
             addElement(new PaletteItem(this, palette));
+        setColumns(1); // colours of neighbours would read as one set
         setDirty(false);
     }
 };

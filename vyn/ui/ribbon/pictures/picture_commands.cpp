@@ -12,10 +12,15 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/design/format_dialogs.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/all_pages.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/ui/dialogs/format/compress_pictures_dialog.h"
 
@@ -88,7 +93,15 @@ class KxCompressPicturesCommand final : public PictureCommand {
                 _PicDecreResolution(shape, wanted.dpi);
             _PicCompress(shape, &hr);
         };
-        change(name, compress);
+        if (wanted.onlySelected)
+            return change(name, compress);
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        KTransToolGuard step(presentation->GetTextTransactionTool(), name.text());
+        visitAllShapes(presentation->coreDocument(), [&](AbstractShape *shape) {
+            if (hasPicture(shape))
+                compress(shape);
+        });
+        step.done = 1;
     }
 };
 
