@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/automation/registration.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -74,6 +75,8 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
         if (!known.count(master))
             scale.updateMasterAndLayoutShapeState(master);
     }
+    for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i)
+        fitPlaceholderTexts(how.target->slides()->item(how.position + i));
     return hr;
 }
 

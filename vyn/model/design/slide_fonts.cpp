@@ -38,13 +38,19 @@ void followFont(drawing::AbstractShape *shape, const QString &before, const QStr
         diagram.apply();
 }
 
+void fitPlaceholderTexts(ISlideBase *slide)
+{
+    for (VynIndividualShape *shape : slidePlaceholders(slide))
+        fitText(shape);
+}
+
 void followDesign(ISlideBase *slide, const QString &fontBefore)
 {
     const QString now = bodyFont(slide);
     if (now != fontBefore)
-        return followFont(slide->getShapeTree(), fontBefore, now);
-    for (VynIndividualShape *shape : slidePlaceholders(slide))
-        fitText(shape);
+        followFont(slide->getShapeTree(), fontBefore, now);
+    else
+        fitPlaceholderTexts(slide);
 }
 
 SlideFonts::SlideFonts(IPresentation *presentation)

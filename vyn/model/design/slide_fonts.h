@@ -16,7 +16,9 @@ QString bodyFont(ISlideBase *page);
 /// Words in diagrams are as large as their boxes allow, texts shrink and boxes grow: all of a shape that came from that font.
 void followFont(drawing::AbstractShape *shape, const QString &before, const QString &now);
 
-/// The same for a slide that has got another design; placeholders may have another size there.
+/// When placeholders may have got another size.
+void fitPlaceholderTexts(ISlideBase *slide);
+/// Both, for a slide that has got another design.
 void followDesign(ISlideBase *slide, const QString &fontBefore);
 
 /// Slides whose fonts a change of themes may exchange.

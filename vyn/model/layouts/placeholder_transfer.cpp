@@ -204,7 +204,7 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
     if (FAILED(hr))
         return hr;
     moveShapesToSlideEdge(slide, left);
-    followDesign(slide, bodyFont(slide));
+    fitPlaceholderTexts(slide);
     return hr;
 }
 

@@ -308,5 +308,8 @@ full.ApplyTemplate(arguments[0] + "/wide.pptx");
 same([note.Height > lines, isInside(points), isInside(note)], "true,true,true", "texts with wide letters");
 long.Undo();
 same(note.Height, lines, "box after undoing");
+full.CustomLayout = long.SlideMaster.CustomLayouts(2);
+long.PageSetup.SetSlideDimensions(600, 540, 0);
+same([points.Width < 600, isInside(points)], "true,true", "a long text on a narrow slide");
 
 print("slides, sections, designs: fine");
