@@ -311,5 +311,12 @@ same(note.Height, lines, "box after undoing");
 full.CustomLayout = long.SlideMaster.CustomLayouts(2);
 long.PageSetup.SetSlideDimensions(600, 540, 0);
 same([points.Width < 600, isInside(points)], "true,true", "a long text on a narrow slide");
+const room = points.TextFrame.TextRange.BoundHeight, plan = full.Master.Shapes(2);
+for (const change of [() => plan.TextFrame.TextRange.Font.Size = 40, () => plan.Height /= 2]) {
+    change();
+    same(isInside(points), true, "a long text after " + change);
+    long.Undo();
+    same(points.TextFrame.TextRange.BoundHeight, room, "a long text after undoing " + change);
+}
 
 print("slides, sections, designs: fine");
