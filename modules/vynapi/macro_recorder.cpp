@@ -46,7 +46,12 @@ struct MacroRecorder::Ears : ITransactionEvent {
     Z_ITEM(ITransactionEvent)
     Z_MAP_END
 public:
-    HRESULT OnStartTransEvent(ITransactionEventHost *) override { return S_OK; }
+    HRESULT OnStartTransEvent(ITransactionEventHost *) override
+    {
+        if (recorder)
+            recorder->stepBegins();
+        return S_OK;
+    }
     HRESULT OnCommitTransEvent(ITransactionEventHost *, const WCHAR *, ZavCommitTransMode mode) override
     {
         if (recorder && mode != CommitNothing)
@@ -160,6 +165,13 @@ void MacroRecorder::write(const QString &line)
 }
 
 // ---- Steps ----
+
+void MacroRecorder::stepBegins()
+{
+    // People have gone to another slide since.
+    if (!m_inCommand && PageRecord::shownNow() != m_page.shown)
+        look();
+}
 
 void MacroRecorder::stepMade(ZavCommitTransMode mode)
 {

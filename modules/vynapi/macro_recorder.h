@@ -53,6 +53,7 @@ private:
     struct Ears;
     class DialogWatch;
 
+    void stepBegins();
     void stepMade(ZavCommitTransMode mode);
     void stepsUndone(int steps); ///< negative: redone
     void write(const QString &line);

@@ -268,6 +268,7 @@ TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
                 shapes.AddShape(5, 10, 10, 100, 50);
                 shapes.AddConnector(1, 200, 100, 150, 40);
                 shapes.AddCurve([[400, 10], [420, 80], [430, 80], [450, 10]]);
+                shapes.AddChart(51, 10, 300, 300, 200).Chart.ChartData.Workbook.Worksheets(1).Range("B2").Value = 9;
                 slide.TimeLine.MainSequence.AddEffect(shapes(1), 2);
                 slide.TimeLine.MainSequence.AddEffect(shapes(4), 10);
             });
@@ -288,6 +289,11 @@ TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
                 copy.Top = 200;
                 copy.Rotation = 30;
                 shapes(4).Fill.UserPicture("%1");
+                const chart = shapes(7).Chart, cells = chart.ChartData.Workbook.Worksheets(1);
+                cells.Range("A6:D6").Value = [["More", 1, 2, 3]];
+                cells.Range("B1").Value = "Sales";
+                chart.SetSourceData("Sheet1!$A$1:$D$6");
+                chart.ChartTitle.Text = "Numbers";
                 slide.NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text = "Slowly";
             });
             // As in the outline: it needn't be the slide that people see.
@@ -298,6 +304,12 @@ TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
                 text().Paragraphs(2).IndentLevel = 2;
             });
             step(slide => slide.Select());
+            step((slide, shapes) => shapes.Title.TextFrame.TextRange.Text = "Some words");
+            step((slide, shapes) => {
+                const more = shapes.Title.TextFrame.TextRange.InsertAfter(" are bold");
+                more.Characters(6, 4).Font.Bold = true;
+                more.Characters(6, 4).Font.Color.RGB = 255;
+            });
             step(() => {
                 text().Paragraphs(2).InsertBefore("new\r");
                 text().Paragraphs(2).IndentLevel = 1;

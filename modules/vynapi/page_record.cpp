@@ -2,6 +2,10 @@
 
 #include "core/api/enums.h"
 #include "core/base/files.h"
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
+#include "core/chart/workbook.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/paint/picture_formats.h"
@@ -99,6 +103,12 @@ constexpr Look kOfPictures[] = {
     { "PictureFormat", "CropLeft CropTop CropRight CropBottom", false },
 };
 
+constexpr Look kOfCharts[] = {
+    { "", "HasTitle", false },
+    { "ChartTitle", "Text", false },
+    { "", "HasLegend", false },
+};
+
 constexpr Look kOfEffects[] = {
     { "Timing", "Duration", true },
     { "Timing", "TriggerType", true },
@@ -150,7 +160,7 @@ template <size_t Count> static PageRecord::Looks looksOf(IUnknown *owner, const 
             constexpr int Mixed = -2, MixedLength = -100000;
             const KVariant value = objectOf(format) ? read(objectOf(format), member.constData()) : KVariant();
             const double size = objectOf(value) || value.vt == VT_EMPTY ? 1 : number(objectOf(format), member.constData());
-            const bool isKind = member.endsWith("Type") || member.endsWith("Style") || member.endsWith("Format") || member == "Alignment";
+            const bool isKind = !qstrcmp(look.format, "ParagraphFormat") || member.endsWith("Type") || member.endsWith("Style") || member.endsWith("Format");
             members.append(QStringList());
             if (objectOf(value))
                 members.last() = colorOf(objectOf(format), member.constData(), path);
@@ -317,6 +327,27 @@ static QVector<QStringList> cellsOf(const KVariant &table)
     return cells;
 }
 
+static PageRecord::Data dataOf(const chart::Node &markup, const chart::Workbook &book)
+{
+    constexpr int Most = 400; // as in tables
+    PageRecord::Data data;
+    const int height = book.rowCount(), width = book.columnCount();
+    for (int row = 0; row < height && height * width <= Most; ++row) {
+        data.cells.append(QStringList());
+        for (int column = 0; column < width; ++column) {
+            const chart::Cell &cell = book.cell(row, column);
+            data.cells.last().append(cell.kind == chart::Cell::Number ? QString::number(cell.number, 'g', 15)
+                    : cell.kind == chart::Cell::Text                  ? literal(cell.text)
+                                                                      : QString());
+        }
+    }
+    bool inColumns = true;
+    const chart::Range shown = chart::sourceRange(markup, &inColumns);
+    if (!shown.isEmpty())
+        data.range = QStringLiteral(".Chart.SetSourceData(%1, %2)").arg(literal(shown.toFormula())).arg(inColumns ? 2 : 1);
+    return data;
+}
+
 /// A number as people write it.
 static QString written(double number)
 {
@@ -342,7 +373,7 @@ static QString makerOf(IUnknown *shape, const PageRecord::Shape &known)
     if (!known.cells.isEmpty())
         return QStringLiteral("AddTable(%1, %2, ").arg(known.cells.size()).arg(known.cells.first().size()) + place;
     if (number(shape, "HasChart"))
-        return QStringLiteral("AddChart(%1, ").arg(int(number(objectOf(read(shape, "Chart")), "ChartType"))) + place;
+        return QStringLiteral("AddChart(%1, ").arg(known.chartType) + place;
     if (number(shape, "HasSmartArt")) {
         const KVariant diagram = read(shape, "SmartArt"), layout = read(objectOf(diagram), "Layout");
         return QStringLiteral("AddSmartArt(%1, ").arg(literal(read(objectOf(layout), "Id"))) + place;
@@ -403,17 +434,32 @@ static QVector<PageRecord::Effect> effectsOf(IUnknown *slide, const QString &pag
     return effects;
 }
 
+static int idOf(ISlide *slide)
+{
+    int id = 0;
+    slide->getSlideId(&id);
+    return id;
+}
+
+static zbase::tv_stdptr<ISlide> shownSlide(KVPresentation *presentation)
+{
+    auto *window = presentation ? dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow()) : nullptr;
+    zbase::tv_stdptr<ISlide> shown;
+    return window && window->selection()->GetDisplayedSlide(shown.put()) == S_OK ? shown : nullptr;
+}
+
+int PageRecord::shownNow()
+{
+    const auto shown = shownSlide(KVApplication::getInstance()->activePresentation());
+    return shown ? idOf(shown.get()) : 0;
+}
+
 PageRecord PageRecord::now(const PageRecord *before)
 {
     PageRecord record;
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     if (!presentation || !presentation->coreDocument())
         return record;
-    const auto idOf = [](ISlide *slide) {
-        int id = 0;
-        slide->getSlideId(&id);
-        return id;
-    };
     ISlides *slides = presentation->coreDocument()->slides();
     for (int i = 0; ISlide *slide = slides->item(i); ++i)
         record.slides.append(idOf(slide));
@@ -425,9 +471,8 @@ PageRecord PageRecord::now(const PageRecord *before)
         record.looks.append({ read(objectOf(read(slide, "Design")), "Name").toQString(), looksOf(slide, {}, kOfSlides), textsOf(slides->item(i - 1)) });
     }
 
-    auto *window = dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow());
-    zbase::tv_stdptr<ISlide> shown;
-    if (!window || window->selection()->GetDisplayedSlide(shown.put()) != S_OK)
+    const auto shown = shownSlide(presentation);
+    if (!shown)
         return record;
     record.shown = idOf(shown.get());
     const QString page = QStringLiteral("deck.Slides(%1)").arg(record.slides.indexOf(record.shown) + 1);
@@ -461,6 +506,11 @@ PageRecord PageRecord::now(const PageRecord *before)
         const bool isTable = number(object, "HasTable");
         if (isTable)
             shape.cells = cellsOf(read(object, "Table"));
+        if (const chart::KCTChartLayer *content = chart::chartOf(core)) {
+            shape.chartType = int(number(objectOf(read(object, "Chart")), "ChartType"));
+            if (const auto book = content->workbook())
+                shape.data = dataOf(content->shown(), *book);
+        }
         shape.maker = makerOf(object, shape);
         const KVariant frame = read(object, "TextFrame");
         if (!isTable && number(objectOf(frame), "HasText")) { // else asking would make one
@@ -476,6 +526,8 @@ PageRecord PageRecord::now(const PageRecord *before)
         shape.looks = looksOf(object, {}, kOfShapes);
         if (shape.picture)
             shape.looks += looksOf(object, {}, kOfPictures);
+        if (shape.chartType)
+            shape.looks += looksOf(objectOf(read(object, "Chart")), QStringLiteral(".Chart"), kOfCharts);
         shape.adjustments = adjustmentsOf(object);
         if (number(object, "Connector"))
             shape.docks = docksOf(object, list, page);
@@ -512,40 +564,48 @@ static void addMoves(const QString &list, QVector<int> slides, const QVector<int
     }
 }
 
+namespace {
+/// Letters, or paragraphs, from begin on that went and came.
+struct Exchange {
+    template <class List> Exchange(const List &old, const List &now)
+    {
+        const int shorter = std::min(old.size(), now.size());
+        int end = 0;
+        while (begin < shorter && old[begin] == now[begin])
+            ++begin;
+        while (end < shorter - begin && old[old.size() - 1 - end] == now[now.size() - 1 - end])
+            ++end;
+        gone = old.size() - begin - end;
+        come = now.size() - begin - end;
+    }
+    int begin = 0, gone = 0, come = 0;
+};
+}
+
 static QString textChange(const PageRecord::Shape &before, const PageRecord::Shape &after)
 {
     const QString range = after.path + QStringLiteral(".TextFrame.TextRange");
-    const QString &old = before.text, &now = after.text;
-    if (old.isEmpty() || now.isEmpty())
-        return QStringLiteral("%1.Text = %2").arg(range, literal(now));
-    const int shorter = std::min(old.size(), now.size());
-    int begin = 0, end = 0;
-    while (begin < shorter && old[begin] == now[begin])
-        ++begin;
-    while (end < shorter - begin && old[old.size() - 1 - end] == now[now.size() - 1 - end])
-        ++end;
-    const int gone = old.size() - begin - end;
-    const QString come = now.mid(begin, now.size() - begin - end);
-    if (begin == old.size())
+    if (before.text.isEmpty() || after.text.isEmpty())
+        return QStringLiteral("%1.Text = %2").arg(range, literal(after.text));
+    const Exchange edit(before.text, after.text);
+    const QString come = after.text.mid(edit.begin, edit.come);
+    if (edit.begin == before.text.size())
         return QStringLiteral("%1.InsertAfter(%2)").arg(range, literal(come));
-    if (!gone)
-        return QStringLiteral("%1.Characters(%2, 1).InsertBefore(%3)").arg(range).arg(begin + 1).arg(literal(come));
-    return QStringLiteral("%1.Characters(%2, %3).Text = %4").arg(range).arg(begin + 1).arg(gone).arg(literal(come));
+    if (!edit.gone)
+        return QStringLiteral("%1.Characters(%2, 1).InsertBefore(%3)").arg(range).arg(edit.begin + 1).arg(literal(come));
+    return QStringLiteral("%1.Characters(%2, %3).Text = %4").arg(range).arg(edit.begin + 1).arg(edit.gone).arg(literal(come));
 }
 
 /// New paragraphs have the level of the one in which people wrote them.
 static QStringList levelChanges(const PageRecord::Shape &before, const PageRecord::Shape &after)
 {
     const QStringList old = before.text.split(QLatin1Char('\r')), now = after.text.split(QLatin1Char('\r'));
-    const int shorter = std::min(old.size(), now.size());
-    int begin = 0, end = 0;
-    while (begin < shorter && old[begin] == now[begin])
-        ++begin;
-    while (end < shorter - begin && old[old.size() - 1 - end] == now[now.size() - 1 - end])
-        ++end;
+    const Exchange edit(old, now);
     QStringList lines;
     for (int i = 0; i < after.levels.size(); ++i) {
-        const int source = i < begin ? i : i >= now.size() - end ? i - now.size() + old.size() : std::min(begin, old.size() - 1);
+        const int source = i < edit.begin ? i
+            : i >= edit.begin + edit.come ? i - edit.come + edit.gone
+                                          : std::min(edit.begin, old.size() - 1);
         if (before.levels.value(source, 1) != after.levels[i])
             lines.append(QStringLiteral("%1.TextFrame.TextRange.Paragraphs(%2).IndentLevel = %3").arg(after.path).arg(i + 1).arg(after.levels[i]));
     }
@@ -605,7 +665,30 @@ static QStringList formatChanges(const PageRecord::Shape &before, const PageReco
     const auto memberOf = [](const PageRecord::Looks &looks, int i, int member) { return looks.value(i).value(member); };
     sayLooks(after.path, after.looks,
         [&](int i, int member) { return memberOf(before.looks, i, member) != memberOf(after.looks, i, member); });
-    if (before.text != after.text)
+    if (before.text != after.text) {
+        // A macro writes like the letter beside it; people may have chosen another look before they typed.
+        const Exchange edit(before.text, after.text);
+        const int beside = std::min(edit.begin + 1, before.text.size());
+        const auto model = std::find_if(before.letters.begin(), before.letters.end(),
+            [=](const PageRecord::Letters &letters) { return letters.start <= beside && beside < letters.start + letters.length; });
+        const bool hasLevels = std::adjacent_find(after.levels.begin(), after.levels.end(), std::not_equal_to<>()) != after.levels.end();
+        for (const PageRecord::Letters &now : model == before.letters.end() ? QVector<PageRecord::Letters>() : after.letters) {
+            const int first = std::max(now.start, edit.begin + 1), behind = std::min(now.start + now.length, edit.begin + 1 + edit.come);
+            if (first >= behind)
+                continue;
+            const QString path = QStringLiteral("%1.TextFrame2.TextRange.Characters(%2, %3)").arg(after.path).arg(first).arg(behind - first);
+            for (const auto member : { &PageRecord::Letters::color, &PageRecord::Letters::highlight }) {
+                if (now.*member != (*model).*member)
+                    say(path, now.*member);
+            }
+            sayLooks(path, now.looks, [&](int i, int member) {
+                const bool isOfLevel = hasLevels && !qstrcmp(kOfLetters[i].members, "Size");
+                return !isOfLevel && memberOf(model->looks, i, member) != memberOf(now.looks, i, member);
+            });
+        }
+        return lines;
+    }
+    if (before.levels != after.levels) // each has a look of its own
         return lines;
     sayLooks(after.path, after.paragraphs,
         [&](int i, int member) { return memberOf(before.paragraphs, i, member) != memberOf(after.paragraphs, i, member); });
@@ -783,6 +866,11 @@ static PageRecord::Shape asMade(const PageRecord::Shape &shape)
     made.text.clear();
     made.levels.clear();
     made.docks.clear();
+    if (shape.chartType) {
+        chart::Workbook examples;
+        const auto markup = chart::newChart(chart::chartTypeFromApi(shape.chartType), examples);
+        made.data = dataOf(*markup, examples);
+    }
     if (shape.docks.isEmpty()) {
         made.rotation = 0;
         made.isFlippedAcross = made.isFlippedDown = false;
@@ -826,6 +914,24 @@ static QStringList placeChanges(const PageRecord::Shape &was, const PageRecord::
     return lines;
 }
 
+static QStringList dataChanges(const PageRecord::Shape &was, const PageRecord::Shape &shape)
+{
+    QStringList lines;
+    const auto &old = was.data.cells, &now = shape.data.cells;
+    for (int row = 0; row < std::max(old.size(), now.size()) && !now.isEmpty(); ++row) {
+        for (int column = 0; column < std::max(old.value(row).size(), now.value(row).size()); ++column) {
+            const QString value = now.value(row).value(column);
+            if (value == old.value(row).value(column))
+                continue;
+            const QString cell = QStringLiteral("%1.Chart.ChartData.Workbook.Worksheets(1).Range(\"%2%3\")").arg(shape.path, chart::Range::columnName(column)).arg(row + 1);
+            lines.append(cell + (value.isEmpty() ? QStringLiteral(".ClearContents()") : QLatin1String(".Value = ") + value));
+        }
+    }
+    if (was.data.range != shape.data.range && !shape.data.range.isEmpty())
+        lines.append(shape.path + shape.data.range);
+    return lines;
+}
+
 /// old: null for new ones; original: that a new one is copied from, if any.
 static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page)
 {
@@ -843,7 +949,7 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
             lines.append(shape.path + (!dock.isEmpty() ? dock : end ? QStringLiteral(".ConnectorFormat.EndDisconnect()") : QStringLiteral(".ConnectorFormat.BeginDisconnect()")));
     }
     const int cropping = int(std::size(kOfShapes) + std::size(kOfPictures)) - 1;
-    if (was.looks.value(cropping) != shape.looks.value(cropping)) {
+    if (shape.picture && was.looks.value(cropping) != shape.looks.value(cropping)) {
         // The frame shrinks with its picture, but people may have moved one inside the other.
         for (const QStringList &side : shape.looks[cropping])
             lines.append(shape.path + side.value(0));
@@ -862,6 +968,7 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
     if (was.text != shape.text)
         lines.append(textChange(was, shape));
     lines += levelChanges(was, shape);
+    lines += dataChanges(was, shape);
     lines += formatChanges(was, shape);
     for (int row = 0; row < shape.cells.size() && was.cells.size() == shape.cells.size(); ++row) {
         for (int column = 0; column < shape.cells[row].size() && was.cells[row].size() == shape.cells[row].size(); ++column) {

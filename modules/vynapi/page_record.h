@@ -24,6 +24,11 @@ struct PageRecord {
         drawing::BlipAtomPtr picture;
         bool operator==(const Fill &other) const { return statements == other.statements && picture == other.picture; }
     };
+    /// What a chart shows.
+    struct Data {
+        QVector<QStringList> cells; ///< as a macro writes them; empty: nothing
+        QString range; ///< the statement that chooses those it shows
+    };
     struct Shape {
         int id = 0, number = 0, type = 0;
         QString maker; ///< "AddShape(1, 10, 10, 80, 40)"; empty for what no macro can make
@@ -37,6 +42,8 @@ struct PageRecord {
         Looks paragraphs;
         QVector<int> levels; ///< of each paragraph, as a macro that wrote the text would find them
         QVector<QStringList> cells; ///< texts of a table, by row
+        int chartType = 0;
+        Data data;
         drawing::BlipAtomPtr picture;
         QStringList adjustments, docks; ///< docks: statements for both ends of a connector, empty for free ones
     };
@@ -60,6 +67,8 @@ struct PageRecord {
 
     /// before: what was known until now; shapes that came since get variables. Null at the start.
     static PageRecord now(const PageRecord *before);
+    /// The id of the slide that people see; 0 for none.
+    static int shownNow();
 };
 
 /// Whether a macro can make all that came. Other slides only by their commands.

@@ -63,6 +63,9 @@ void copyRichRange(const KTextStreamBase *source, int from, int length, KTextStr
         if (format->state(Pap::ListId) == zav::PropertyState::Present && list >= 0 && list < data.lists.size())
             format.set(Pap::ListId, target->ensureListEntry(data.lists.at(list)));
         target->SetParaProp({ pos + at - from, 0 }, const_cast<zav::KPropertyBag *>(format.get()), TxReplace, 0, 0);
+        // Its mark has a format, too: that of what is typed behind it.
+        const TxSpan &mark = data.spans.at(data.spanAt(end - 1));
+        target->SetTextProp({ pos + end - 1 - from, 1 }, const_cast<zav::KPropertyBag *>(mark.chp.get()), TxReplace, 0, 0, nullptr);
         at = end;
     }
 }

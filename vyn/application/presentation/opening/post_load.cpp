@@ -1,4 +1,5 @@
 // What every presentation gets before people see it.
+#include "core/base/com_object.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
@@ -10,22 +11,38 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/sections.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/text/used_fonts.h"
 
 using zbase::tv_stdptr;
 
+/// The usual masters are made for usual pages.
+static void fitToPages(ISlideBase *master)
+{
+    for (drawing::AbstractShape *shape : collectSlideShapes(master, [](drawing::AbstractShape *) { return true; }))
+        rescaleNotesMasterPlaceholder(master, dynamic_cast<VynIndividualShape *>(shape));
+}
+
 HRESULT KVPresentation::ensurePageMasters()
 {
     HRESULT hr = S_OK;
-    if (!m_model->notesMaster())
+    if (!m_model->notesMaster()) {
         hr = m_model->newDefaultNotesMaster(tv_stdptr<INotesMaster>().put());
-    if (SUCCEEDED(hr) && !m_model->handoutMaster())
+        fitToPages(m_model->notesMaster());
+        const QSizeF slide = slideSize(m_model.get());
+        KSlideScale(slide, slide, ScaleSlideMode::Fit).changeNotespageImageSlidePh(m_model->notesMaster());
+    }
+    if (SUCCEEDED(hr) && !m_model->handoutMaster()) {
         hr = m_model->newDefaultHandoutMaster(tv_stdptr<IHandoutMaster>().put());
+        fitToPages(m_model->handoutMaster());
+    }
     return hr;
 }
 
@@ -92,6 +109,22 @@ HRESULT KVPresentation::ensureFirstSlide()
     return SUCCEEDED(hr) ? m_undo.CommitTrans(u"Being New Presentation", CommitReset, 0) : m_undo.Rollback();
 }
 
+/// What a presentation remembers of its fonts between two changes.
+struct IKFontSearch : IUnknown {
+    MissingFontSearch search;
+};
+Z_IID(IKFontSearch, "6C0B7E52-91D4-4D0E-A35F-2E8817C460D9")
+
+namespace {
+class FontSearch : public IKFontSearch {
+    Z_MAP_BEGIN(FontSearch)
+    Z_ITEM(IKFontSearch)
+    Z_MAP_END
+protected:
+    ~FontSearch() = default;
+};
+}
+
 /// Looking through all texts takes time. Changes make a difference only to files that came with missing fonts.
 QStringList KVPresentation::missingFonts()
 {
@@ -105,7 +138,11 @@ QStringList KVPresentation::missingFonts()
         m_missingFontsAt = Never;
         return {};
     }
-    m_missingFonts = ::missingFonts(m_model.get());
+    const GUID id = iidOf<IKFontSearch>();
+    auto known = std::find_if(m_services.begin(), m_services.end(), [&id](const auto &own) { return own.first == id; });
+    if (known == m_services.end())
+        known = m_services.emplace(known, id, zbase::adoptPtr<IUnknown>(zbase::KComObject<FontSearch>::create()));
+    m_missingFonts = static_cast<IKFontSearch *>(known->second.get())->search.find(m_model.get());
     m_missingFontsAt = first && m_missingFonts.isEmpty() ? Never : now;
     return m_missingFonts;
 }
