@@ -119,3 +119,18 @@ same([title.Font.Name, body.ParagraphFormat.Bullet.Font.Name], "DejaVu Serif,Win
     moved.ApplyTemplate(arguments[0] + "/narrow.pptx");
     same(letters(moved.Shapes(1)), letters(art), "letters in the old design again");
 }
+
+// Layouts that come in with slides get the size of their new place
+{
+    const from = Application.Presentations.Add(0), small = Application.Presentations.Add(0);
+    small.PageSetup.SetSlideDimensions(600, 540, 0);
+    small.Slides.Add(1, vyLayoutBlank);
+    for (let i = small.SlideMaster.CustomLayouts.Count; i > 0; --i) {
+        if (small.SlideMaster.CustomLayouts(i).Name !== small.Slides(1).CustomLayout.Name)
+            small.SlideMaster.CustomLayouts(i).Delete();
+    }
+    from.Slides.Add(1, vyLayoutTitle).Shapes(1).TextFrame.TextRange.Text = "title";
+    from.Slides(1).Copy();
+    const title = small.Slides.Paste(2)(1).Shapes(1);
+    same([small.SlideMaster.CustomLayouts.Count, title.Left >= 0 && title.Left + title.Width <= 600], "2,true", "place of a title on a smaller slide");
+}
