@@ -103,6 +103,17 @@ constexpr Look kOfPictures[] = {
     { "PictureFormat", "CropLeft CropTop CropRight CropBottom", false },
 };
 
+constexpr Look kOfTables[] = {
+    { "", "Visible", false },
+    { "", "AlternativeText", false },
+    { "Table", "FirstRow", false },
+    { "Table", "LastRow", false },
+    { "Table", "FirstCol", false },
+    { "Table", "LastCol", false },
+    { "Table", "HorizBanding", false },
+    { "Table", "VertBanding", false },
+};
+
 constexpr Look kOfCharts[] = {
     { "", "HasTitle", false },
     { "ChartTitle", "Text", false },
@@ -310,21 +321,28 @@ static IUnknown *itemOf(const KVariant &list, int index, Outcome *held)
     return objectOf(held->value);
 }
 
-static QVector<QStringList> cellsOf(const KVariant &table)
+static void readTable(const KVariant &table, PageRecord::Shape *shape)
 {
     constexpr int Most = 400; // reading more takes too long after each step
-    const KVariant rows = read(objectOf(table), "Rows"), columns = read(objectOf(table), "Columns");
+    const KVariant rows = read(objectOf(table), "Rows"), columns = read(objectOf(table), "Columns"), style = read(objectOf(table), "Style");
     const int height = int(number(objectOf(rows), "Count")), width = int(number(objectOf(columns), "Count"));
-    QVector<QStringList> cells;
+    shape->tableStyle = QStringLiteral(".Table.ApplyStyle(%1)").arg(literal(read(objectOf(style), "Id")));
+    Outcome held;
+    for (int i = 1; i <= width; ++i)
+        shape->columnWidths.append(number(itemOf(columns, i, &held), "Width"));
+    for (int i = 1; i <= height; ++i)
+        shape->rowHeights.append(number(itemOf(rows, i, &held), "Height"));
     for (int row = 1; row <= height && height * width <= Most; ++row) {
-        cells.append(QStringList());
+        shape->cells.append(QStringList());
+        shape->cellLooks.append(QStringList());
         for (int column = 1; column <= width; ++column) {
             const Outcome cell = access(objectOf(table), QStringLiteral("Cell"), Access::Call, { KVariant(int32_t(row)), KVariant(int32_t(column)) });
-            const KVariant frame = read(objectOf(cell.value), "TextFrame"), range = read(objectOf(frame), "TextRange");
-            cells.last().append(read(objectOf(range), "Text").toQString());
+            const KVariant face = read(objectOf(cell.value), "Shape"), frame = read(objectOf(cell.value), "TextFrame"), range = read(objectOf(frame), "TextRange");
+            shape->cells.last().append(read(objectOf(range), "Text").toQString());
+            shape->cellLooks.last().append((colorOfShape(objectOf(face), "Fill") + colorOf(objectOf(read(objectOf(range), "Font")), "Color", QStringLiteral(".TextFrame.TextRange.Font")))
+                    .join(QLatin1Char('\n')));
         }
     }
-    return cells;
 }
 
 static PageRecord::Data dataOf(const chart::Node &markup, const chart::Workbook &book)
@@ -505,7 +523,7 @@ PageRecord PageRecord::now(const PageRecord *before)
             shape.picture = core->picture().blip().blipAtom();
         const bool isTable = number(object, "HasTable");
         if (isTable)
-            shape.cells = cellsOf(read(object, "Table"));
+            readTable(read(object, "Table"), &shape);
         if (const chart::KCTChartLayer *content = chart::chartOf(core)) {
             shape.chartType = int(number(objectOf(read(object, "Chart")), "ChartType"));
             if (const auto book = content->workbook())
@@ -521,9 +539,11 @@ PageRecord PageRecord::now(const PageRecord *before)
             const KVariant all = read(object, "TextFrame2");
             shape.paragraphs = looksOf(objectOf(read(objectOf(all), "TextRange")), QStringLiteral(".TextFrame2.TextRange"), kOfParagraphs);
         }
-        shape.fill = fillOf(object, core->fill());
-        shape.line = colorOfShape(object, "Line");
-        shape.looks = looksOf(object, {}, kOfShapes);
+        if (!isTable) {
+            shape.fill = fillOf(object, core->fill());
+            shape.line = colorOfShape(object, "Line");
+        }
+        shape.looks = isTable ? looksOf(object, {}, kOfTables) : looksOf(object, {}, kOfShapes);
         if (shape.picture)
             shape.looks += looksOf(object, {}, kOfPictures);
         if (shape.chartType)
@@ -863,6 +883,8 @@ static PageRecord::Shape asMade(const PageRecord::Shape &shape)
 {
     PageRecord::Shape made = shape;
     made.cells = QVector<QStringList>(shape.cells.size(), shape.cells.isEmpty() ? QStringList() : QVector<QString>(shape.cells.first().size()).toList());
+    made.columnWidths.fill(shape.columnWidths.isEmpty() ? 0 : shape.width / shape.columnWidths.size());
+    made.rowHeights.fill(shape.rowHeights.isEmpty() ? 0 : shape.height / shape.rowHeights.size());
     made.text.clear();
     made.levels.clear();
     made.docks.clear();
@@ -932,6 +954,70 @@ static QStringList dataChanges(const PageRecord::Shape &was, const PageRecord::S
     return lines;
 }
 
+/// Where rows or columns came or went: the lines that do it, and the cells as they are then.
+static QStringList gridChanges(QVector<QStringList> *cells, const PageRecord::Shape &shape)
+{
+    const auto columnOf = [](const QVector<QStringList> &all) { return all.isEmpty() ? QStringList() : all.first(); };
+    const auto say = [&](const char *lines, int change, int at, int count) {
+        const QString list = QStringLiteral("%1.Table.%2").arg(shape.path, QLatin1String(lines));
+        return change < 0     ? QStringLiteral("%1(%2).Delete()").arg(list).arg(at + 1)
+            : at == count ? list + QLatin1String(".Add()")
+                          : QStringLiteral("%1.Add(%2)").arg(list).arg(at + 1);
+    };
+    QStringList lines;
+    while (!shape.cells.isEmpty() && !cells->isEmpty() && cells->size() != shape.cells.size()) {
+        const int change = shape.cells.size() - cells->size(), at = std::min(Exchange(*cells, shape.cells).begin, change < 0 ? cells->size() - 1 : cells->size());
+        lines.append(say("Rows", change, at, cells->size()));
+        if (change < 0)
+            cells->removeAt(at);
+        else
+            cells->insert(at, QVector<QString>(columnOf(*cells).size()).toList());
+    }
+    while (!shape.cells.isEmpty() && !cells->isEmpty() && columnOf(*cells).size() != columnOf(shape.cells).size()) {
+        const QStringList old = columnOf(*cells), now = columnOf(shape.cells);
+        const int change = now.size() - old.size(), at = std::min(Exchange(old, now).begin, change < 0 ? old.size() - 1 : old.size());
+        lines.append(say("Columns", change, at, old.size()));
+        for (QStringList &row : *cells) {
+            if (change < 0)
+                row.removeAt(at);
+            else
+                row.insert(at, QString());
+        }
+    }
+    return lines;
+}
+
+static QStringList tableChanges(const PageRecord::Shape &was, const PageRecord::Shape &shape)
+{
+    QVector<QStringList> cells = was.cells;
+    QStringList lines = gridChanges(&cells, shape);
+    const bool isSameGrid = lines.isEmpty(), isSameStyle = was.tableStyle == shape.tableStyle && was.looks == shape.looks;
+    if (was.tableStyle != shape.tableStyle)
+        lines.append(shape.path + shape.tableStyle);
+    const auto sizes = [&](const char *list, const char *side, const QVector<double> &old, const QVector<double> &now) {
+        constexpr double Same = 0.05; // points
+        for (int i = 0; i < now.size() && isSameGrid; ++i) {
+            if (std::abs(old.value(i) - now[i]) > Same)
+                lines.append(QStringLiteral("%1.Table.%2(%3).%4 = %5").arg(shape.path, QLatin1String(list)).arg(i + 1).arg(QLatin1String(side), written(now[i])));
+        }
+    };
+    sizes("Columns", "Width", was.columnWidths, shape.columnWidths);
+    for (int row = 0; row < shape.cells.size(); ++row) {
+        for (int column = 0; column < shape.cells[row].size(); ++column) {
+            const QString cell = QStringLiteral("%1.Table.Cell(%2, %3).Shape").arg(shape.path).arg(row + 1).arg(column + 1);
+            if (cells.value(row).value(column) != shape.cells[row][column])
+                lines.append(QStringLiteral("%1.TextFrame.TextRange.Text = %2").arg(cell, literal(shape.cells[row][column])));
+            const QString look = shape.cellLooks.value(row).value(column);
+            if (isSameGrid && isSameStyle && was.cellLooks.value(row).value(column) != look) {
+                for (const QString &statement : look.split(QLatin1Char('\n'), Qt::SkipEmptyParts))
+                    lines.append(cell + statement);
+            }
+        }
+    }
+    sizes("Rows", "Height", was.rowHeights, shape.rowHeights);
+    return lines;
+}
+
 /// old: null for new ones; original: that a new one is copied from, if any.
 static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page)
 {
@@ -970,14 +1056,7 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
     lines += levelChanges(was, shape);
     lines += dataChanges(was, shape);
     lines += formatChanges(was, shape);
-    for (int row = 0; row < shape.cells.size() && was.cells.size() == shape.cells.size(); ++row) {
-        for (int column = 0; column < shape.cells[row].size() && was.cells[row].size() == shape.cells[row].size(); ++column) {
-            if (was.cells[row][column] != shape.cells[row][column])
-                lines.append(QStringLiteral("%1.Table.Cell(%2, %3).Shape.TextFrame.TextRange.Text = %4")
-                        .arg(shape.path).arg(row + 1).arg(column + 1).arg(literal(shape.cells[row][column])));
-        }
-    }
-    return lines;
+    return shape.cells.isEmpty() ? lines : lines + tableChanges(was, shape);
 }
 
 QStringList differences(const PageRecord &before, const PageRecord &after)

@@ -42,6 +42,9 @@ struct PageRecord {
         Looks paragraphs;
         QVector<int> levels; ///< of each paragraph, as a macro that wrote the text would find them
         QVector<QStringList> cells; ///< texts of a table, by row
+        QVector<QStringList> cellLooks; ///< statements for their colours
+        QString tableStyle;
+        QVector<double> columnWidths, rowHeights;
         int chartType = 0;
         Data data;
         drawing::BlipAtomPtr picture;
