@@ -321,6 +321,15 @@ static IUnknown *itemOf(const KVariant &list, int index, Outcome *held)
     return objectOf(held->value);
 }
 
+/// The style of a table may have made it lighter, which a new colour of the theme alone would keep.
+static QString cellColor(IUnknown *owner, const char *property, const QString &name)
+{
+    PageRecord::Color lines = colorOf(owner, property, name);
+    if (lines.value(0).contains(QLatin1String("Theme")))
+        lines.prepend(QStringLiteral("%1.%2.RGB = %3").arg(name, QLatin1String(property), literal(read(objectOf(read(owner, property)), "RGB"))));
+    return lines.join(QLatin1Char('\n'));
+}
+
 static void readTable(const KVariant &table, PageRecord::Shape *shape)
 {
     constexpr int Most = 400; // reading more takes too long after each step
@@ -334,13 +343,16 @@ static void readTable(const KVariant &table, PageRecord::Shape *shape)
         shape->rowHeights.append(number(itemOf(rows, i, &held), "Height"));
     for (int row = 1; row <= height && height * width <= Most; ++row) {
         shape->cells.append(QStringList());
-        shape->cellLooks.append(QStringList());
+        shape->cellFills.append(QStringList());
+        shape->cellColors.append(QStringList());
         for (int column = 1; column <= width; ++column) {
             const Outcome cell = access(objectOf(table), QStringLiteral("Cell"), Access::Call, { KVariant(int32_t(row)), KVariant(int32_t(column)) });
             const KVariant face = read(objectOf(cell.value), "Shape"), frame = read(objectOf(cell.value), "TextFrame"), range = read(objectOf(frame), "TextRange");
             shape->cells.last().append(read(objectOf(range), "Text").toQString());
-            shape->cellLooks.last().append((colorOfShape(objectOf(face), "Fill") + colorOf(objectOf(read(objectOf(range), "Font")), "Color", QStringLiteral(".TextFrame.TextRange.Font")))
-                    .join(QLatin1Char('\n')));
+            const KVariant fill = read(objectOf(face), "Fill"), font = read(objectOf(range), "Font");
+            shape->cellFills.last().append(number(objectOf(fill), "Visible") ? cellColor(objectOf(fill), "ForeColor", QStringLiteral(".Fill"))
+                                                                            : QStringLiteral(".Fill.Visible = 0"));
+            shape->cellColors.last().append(cellColor(objectOf(font), "Color", QStringLiteral(".TextFrame.TextRange.Font")));
         }
     }
 }
@@ -954,35 +966,30 @@ static QStringList dataChanges(const PageRecord::Shape &was, const PageRecord::S
     return lines;
 }
 
-/// Where rows or columns came or went: the lines that do it, and the cells as they are then.
-static QStringList gridChanges(QVector<QStringList> *cells, const PageRecord::Shape &shape)
+static QVector<QStringList> turned(const QVector<QStringList> &rows)
 {
-    const auto columnOf = [](const QVector<QStringList> &all) { return all.isEmpty() ? QStringList() : all.first(); };
-    const auto say = [&](const char *lines, int change, int at, int count) {
-        const QString list = QStringLiteral("%1.Table.%2").arg(shape.path, QLatin1String(lines));
-        return change < 0     ? QStringLiteral("%1(%2).Delete()").arg(list).arg(at + 1)
-            : at == count ? list + QLatin1String(".Add()")
-                          : QStringLiteral("%1.Add(%2)").arg(list).arg(at + 1);
-    };
-    QStringList lines;
-    while (!shape.cells.isEmpty() && !cells->isEmpty() && cells->size() != shape.cells.size()) {
-        const int change = shape.cells.size() - cells->size(), at = std::min(Exchange(*cells, shape.cells).begin, change < 0 ? cells->size() - 1 : cells->size());
-        lines.append(say("Rows", change, at, cells->size()));
-        if (change < 0)
-            cells->removeAt(at);
-        else
-            cells->insert(at, QVector<QString>(columnOf(*cells).size()).toList());
+    QVector<QStringList> columns(rows.isEmpty() ? 0 : rows.first().size());
+    for (const QStringList &row : rows) {
+        for (int i = 0; i < columns.size(); ++i)
+            columns[i].append(row.value(i));
     }
-    while (!shape.cells.isEmpty() && !cells->isEmpty() && columnOf(*cells).size() != columnOf(shape.cells).size()) {
-        const QStringList old = columnOf(*cells), now = columnOf(shape.cells);
-        const int change = now.size() - old.size(), at = std::min(Exchange(old, now).begin, change < 0 ? old.size() - 1 : old.size());
-        lines.append(say("Columns", change, at, old.size()));
-        for (QStringList &row : *cells) {
-            if (change < 0)
-                row.removeAt(at);
-            else
-                row.insert(at, QString());
-        }
+    return columns;
+}
+
+/// list: "Rows" or "Columns", which came or went; old becomes as many as there are now.
+static QStringList countChanges(const QString &list, QVector<QStringList> *old, const QVector<QStringList> &now)
+{
+    QStringList lines;
+    while (!now.isEmpty() && !old->isEmpty() && old->size() != now.size()) {
+        const bool isMore = now.size() > old->size();
+        const int at = std::min(Exchange(*old, now).begin, isMore ? old->size() : old->size() - 1);
+        const QString number = QString::number(at + 1);
+        lines.append(!isMore ? QStringLiteral("%1(%2).Delete()").arg(list, number)
+                             : QStringLiteral("%1.Add(%2)").arg(list, at == old->size() ? QString() : number));
+        if (isMore)
+            old->insert(at, QVector<QString>(old->first().size()).toList());
+        else
+            old->removeAt(at);
     }
     return lines;
 }
@@ -990,7 +997,10 @@ static QStringList gridChanges(QVector<QStringList> *cells, const PageRecord::Sh
 static QStringList tableChanges(const PageRecord::Shape &was, const PageRecord::Shape &shape)
 {
     QVector<QStringList> cells = was.cells;
-    QStringList lines = gridChanges(&cells, shape);
+    QStringList lines = countChanges(shape.path + QLatin1String(".Table.Rows"), &cells, shape.cells);
+    cells = turned(cells);
+    lines += countChanges(shape.path + QLatin1String(".Table.Columns"), &cells, turned(shape.cells));
+    cells = turned(cells);
     const bool isSameGrid = lines.isEmpty(), isSameStyle = was.tableStyle == shape.tableStyle && was.looks == shape.looks;
     if (was.tableStyle != shape.tableStyle)
         lines.append(shape.path + shape.tableStyle);
@@ -1007,8 +1017,10 @@ static QStringList tableChanges(const PageRecord::Shape &was, const PageRecord::
             const QString cell = QStringLiteral("%1.Table.Cell(%2, %3).Shape").arg(shape.path).arg(row + 1).arg(column + 1);
             if (cells.value(row).value(column) != shape.cells[row][column])
                 lines.append(QStringLiteral("%1.TextFrame.TextRange.Text = %2").arg(cell, literal(shape.cells[row][column])));
-            const QString look = shape.cellLooks.value(row).value(column);
-            if (isSameGrid && isSameStyle && was.cellLooks.value(row).value(column) != look) {
+            for (const auto looks : { &PageRecord::Shape::cellFills, &PageRecord::Shape::cellColors }) {
+                const QString look = (shape.*looks).value(row).value(column);
+                if (!isSameGrid || !isSameStyle || (was.*looks).value(row).value(column) == look)
+                    continue;
                 for (const QString &statement : look.split(QLatin1Char('\n'), Qt::SkipEmptyParts))
                     lines.append(cell + statement);
             }
@@ -1042,6 +1054,10 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
         was.looks[cropping] = shape.looks[cropping];
         was.left = was.top = was.width = -1;
         was.height = 1;
+    }
+    if (!shape.cells.isEmpty()) { // rows and columns say it
+        was.width = shape.width;
+        was.height = shape.height;
     }
     // Docked connectors follow what they hold on to.
     if (shape.docks.join(QString()).isEmpty()) {

@@ -42,7 +42,7 @@ struct PageRecord {
         Looks paragraphs;
         QVector<int> levels; ///< of each paragraph, as a macro that wrote the text would find them
         QVector<QStringList> cells; ///< texts of a table, by row
-        QVector<QStringList> cellLooks; ///< statements for their colours
+        QVector<QStringList> cellFills, cellColors; ///< statements for them and for their letters
         QString tableStyle;
         QVector<double> columnWidths, rowHeights;
         int chartType = 0;
