@@ -9,6 +9,7 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
 #include "core/layer/layer.h"
+#include "core/layer/layer_types.h"
 #include "core/layer/visual.h"
 
 namespace drawing {
@@ -742,6 +743,9 @@ void AbstractShape::OnThemeChange()
 {
     markAllVisualGeometryDirty();
     notifyModelChanged(ChangeHint::Theme);
+    // Its rows are as high as their texts, also while nobody sees them.
+    if (hasGraphicData() && getGraphicData()->getModelType() == ModelType::Table)
+        getGraphicData()->notifyModelChanged(ChangeHint::Theme);
 }
 
 void AbstractShape::copyDataFrom(const AbstractShape &other)

@@ -8,11 +8,16 @@ namespace {
 thread_local PaintTurn *s_offered = nullptr;
 thread_local PaintTurn *s_running = nullptr;
 
-double workOfThread()
+double seconds(clockid_t clock)
 {
     timespec time {};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    clock_gettime(clock, &time);
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+double workOfThread()
+{
+    return seconds(CLOCK_THREAD_CPUTIME_ID);
 }
 
 }
@@ -43,6 +48,7 @@ void PaintTurn::run(const std::function<void()> &paintPage)
     m_next = 0;
     m_isOver = false;
     m_isFinished = true;
+    m_start = seconds(CLOCK_MONOTONIC);
     m_end = workOfThread() + m_length;
     PaintTurn *const outer = std::exchange(s_running, this);
     paintPage();
@@ -61,6 +67,7 @@ bool PaintTurn::arrive(const std::function<bool()> &paintVisual)
     m_arrived.push_back(paintVisual());
     s_running = outer;
     ++m_next;
-    m_isOver = workOfThread() >= m_end;
+    // The clock of work takes as long as a small visual, and never runs ahead of that on the wall.
+    m_isOver = seconds(CLOCK_MONOTONIC) - m_start >= m_length && workOfThread() >= m_end;
     return m_arrived.back();
 }

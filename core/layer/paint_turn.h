@@ -39,6 +39,6 @@ private:
     const double m_length; ///< of work: by the clock, a busy machine would show common pages in pieces
     std::vector<bool> m_arrived; ///< at the visuals so far, in order: what they answered
     size_t m_next = 0;
-    double m_end = 0;
+    double m_start = 0, m_end = 0;
     bool m_isOver = false, m_isFinished = true;
 };

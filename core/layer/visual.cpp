@@ -288,14 +288,15 @@ QRectF AbstractVisual::dirtyInParent()
 QRectF AbstractVisual::calcDirtyRegion()
 {
     QRectF area = m_goneArea;
-    if (m_redrawDirty)
-        area = united(area, getDirtyRect(RedrawContent));
     if (m_subDirty) {
         for (AbstractVisual *child : existingSubVisuals()) {
             if (child->isDirty())
                 area = united(area, child->dirtyInParent());
         }
     }
+    // Last: whoever lays out its children only now may find that all of them moved.
+    if (m_redrawDirty)
+        area = united(area, getDirtyRect(RedrawContent));
     // Tools may have drawn somewhere else than they would now.
     const AbstractLayer *layer = m_model ? m_model->ownLayer() : nullptr;
     if (auto *control = layer ? layer->getLayerControlNoCreate(m_context->getVisualDescriptor()) : nullptr)

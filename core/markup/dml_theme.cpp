@@ -384,6 +384,9 @@ auto readFromFile(const QString &file, IKDrawingDataMgr *pictures, const char *e
     if (!xml.readRoot())
         return nullptr;
     dml::ReadContext c { xml, package.get(), part, pictures };
+    // People's own sets of fonts and colours lie in files without the rest of a theme.
+    if (xml.localName() == element)
+        return read(c);
     for (xml::Children child(xml); child.next();) {
         if (xml.name() != xml::nameCode("themeElements"))
             continue;

@@ -264,7 +264,7 @@ void AbstractTextframeVisual::updateGeometry(const QRectF &rect)
 void AbstractTextframeVisual::setGeometry(const QRectF &rect)
 {
     if (rect.size() != geometry().size())
-        m_needReRender = true;
+        m_isResized = true;
     DefaultVisual::setGeometry(rect);
 }
 
@@ -283,16 +283,18 @@ KTextViewHitBase *AbstractTextframeVisual::viewHit() const
     // Asked for first: a shape that was resized places its text anew, and only then the lines are known to be out of
     // date.
     geometry();
-    if (m_viewHit && !m_needReRender)
+    if (m_viewHit && !m_needReRender && !m_isResized)
         return m_viewHit.get();
-    m_needReRender = false;
+    const bool isChanged = m_needReRender;
+    m_needReRender = m_isResized = false;
     const QRect region(QPoint(), getStreamPage().size().toSize());
     unsigned flags = textWarpLine() ? 0 : IKTextViewHit::NoWrap, second = 0;
     if (!m_viewHit) {
         m_viewHit = zbase::adoptPtr(self->createTextViewHit(region, int(flags)));
     } else {
         m_viewHit->SetTextRegion(region, &flags, &second);
-        m_viewHit->_ClearRender();
+        if (isChanged)
+            m_viewHit->_ClearRender();
     }
     return m_viewHit.get();
 }

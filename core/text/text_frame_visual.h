@@ -112,6 +112,7 @@ public:
 protected:
     mutable zbase::tv_stdptr<KTextViewHitBase> m_viewHit;
     mutable bool m_needReRender = true;
+    mutable bool m_isResized = false;
 
 private:
     double anchorOffset(double textHeight) const;

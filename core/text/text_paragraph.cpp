@@ -288,7 +288,7 @@ void TxParagraph::breakLines(double firstStart)
             if (to < m_source.text.size() && from + line.textStart() + line.textLength() >= to
                 && (line.lineNumber() > 0 || length < kLongestLine)) {
                 if (line.lineNumber() == 0)
-                    length = kLongestLine;
+                    length = length < kLayoutLength ? kLayoutLength : kLongestLine;
                 break;
             }
 
@@ -327,6 +327,9 @@ void TxParagraph::breakLines(double firstStart)
             option.setAlignment(Qt::AlignJustify);
             part.layout->setTextOption(option);
         }
+        // A word that fills several lines is looked through from each of them to its end.
+        if (length <= kLayoutLength && !m_lines.empty() && to < m_source.text.size() && !part.layout->text().contains(QLatin1Char(' ')))
+            length = qMin(4 * m_lines.back().length + 1, kLayoutLength);
         m_parts.push_back(std::move(part));
         from = m_lines.empty() ? 0 : m_lines.back().start + m_lines.back().length;
     } while (from < m_source.text.size());

@@ -35,7 +35,10 @@ ITextStream *KTextViewHitBase::GetTextStream() const
 HRESULT KTextViewHitBase::SetTextRegion(const QRect &region, unsigned *wrapFlags, unsigned *)
 {
     const unsigned flags = wrapFlags ? *wrapFlags : m_wrapFlags;
-    if (region != m_region || flags != m_wrapFlags)
+    const drawing::AbstractTextFrame *frame = m_render ? m_render->getTextFrame() : nullptr;
+    // Lines that stand in one column are the same in any height.
+    const bool isSame = region == m_region || (region.width() == m_region.width() && frame && frame->column() <= 1);
+    if (!isSame || flags != m_wrapFlags)
         m_isCurrent = false;
     m_region = region;
     m_wrapFlags = flags;

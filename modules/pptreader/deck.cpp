@@ -153,7 +153,23 @@ void Deck::readLists()
         c.skip(2);
         m_fonts.insert(number, { text.left(text.indexOf(QChar(0))), charSet, c.u8() });
     }
+    const auto addFirst = [](QHash<uint32_t, Record> *all, uint32_t id, const Record &entry) {
+        if (!all->contains(id))
+            all->insert(id, entry);
+    };
     for (const Record &entry : m_document.find(RtExObjList).children()) {
+        const bool isFilm = entry.type == RtAviMovie || entry.type == RtMciMovie;
+        const Record medium = isFilm ? entry.find(RtVideo) : entry;
+        if (Cursor c = medium.find(RtMediaAtom).cursor(); c.left())
+            addFirst(&m_media, c.u32(), medium);
+        if (entry.type == RtExOleEmbed || entry.type == RtExOleLink) {
+            Cursor c = entry.find(RtExOleObjAtom).cursor();
+            c.skip(8);
+            const uint32_t id = c.u32();
+            c.skip(4);
+            if (object(c.u32()).type == RtExOleObjStorage)
+                addFirst(&m_objects, id, entry);
+        }
         if (entry.type != RtExHyperlink)
             continue;
         Link link;
@@ -173,6 +189,11 @@ void Deck::readLists()
         const auto link = later.type == RtLaterHyperlink ? m_links.find(later.find(RtExHyperlinkAtom).cursor().u32()) : m_links.end();
         if (link != m_links.end())
             link->tip = later.find(RtString).string();
+    }
+    for (const Record &entry : m_document.find(RtSoundCollection).children()) {
+        constexpr int Number = 2;
+        if (entry.type == RtSound)
+            addFirst(&m_sounds, entry.find(RtString, Number).string().toUInt(), entry);
     }
     const Record art = m_document.find(RtDrawingGroup).find(RtArtGroup);
     m_pictureEntries = art.find(RtPictureStore).children();
@@ -492,53 +513,46 @@ QByteArray Deck::macros() const
 Object Deck::oleObjectById(uint32_t id) const
 {
     constexpr int ProgramName = 2, AsIcon = 4;
-    for (const Record &entry : m_document.find(RtExObjList).children()) {
-        Cursor c = entry.find(RtExOleObjAtom).cursor();
-        const uint32_t aspect = c.u32();
-        c.skip(4);
-        if ((entry.type != RtExOleEmbed && entry.type != RtExOleLink) || c.u32() != id)
-            continue;
-        c.skip(4);
-        const QByteArray stored = storedUnder(c.u32());
-        if (stored.isEmpty())
-            continue;
-        Object found { entry.find(RtString, ProgramName).string(), stored, {}, aspect == AsIcon };
-        if (entry.type == RtExOleLink) {
-            const std::shared_ptr<StorageEntry> root = readCompoundFile(std::exchange(found.storage, {}));
-            const QByteArray link = root ? streamOf(*root, "\1Ole") : QByteArray();
-            // A record of the system names the file; the last one has the whole path.
-            const int place = link.lastIndexOf(QByteArray::fromHex("0303000000000000C000000000000046"));
-            if (place >= 0) {
-                found.file = linkedFile(link.mid(place));
-                found.item = linkedItem(link.mid(place));
-            }
-            Cursor mode = entry.find(RtExOleLinkAtom).cursor();
-            constexpr uint32_t Always = 1;
-            mode.skip(4);
-            found.updatesItself = mode.u32() == Always;
+    const Record entry = m_objects.value(id);
+    Cursor c = entry.find(RtExOleObjAtom).cursor();
+    const uint32_t aspect = c.u32();
+    c.skip(12);
+    const QByteArray stored = storedUnder(c.u32());
+    if (stored.isEmpty())
+        return {};
+    Object found { entry.find(RtString, ProgramName).string(), stored, {}, aspect == AsIcon };
+    if (entry.type == RtExOleLink) {
+        const std::shared_ptr<StorageEntry> root = readCompoundFile(std::exchange(found.storage, {}));
+        const QByteArray link = root ? streamOf(*root, "\1Ole") : QByteArray();
+        // A record of the system names the file; the last one has the whole path.
+        const int place = link.lastIndexOf(QByteArray::fromHex("0303000000000000C000000000000046"));
+        if (place >= 0) {
+            found.file = linkedFile(link.mid(place));
+            found.item = linkedItem(link.mid(place));
         }
-        return found;
+        Cursor mode = entry.find(RtExOleLinkAtom).cursor();
+        constexpr uint32_t Always = 1;
+        mode.skip(4);
+        found.updatesItself = mode.u32() == Always;
     }
-    return {};
+    return found;
 }
 
 Sound Deck::soundById(uint32_t number) const
 {
-    enum Text { Name = 0, Number = 2, BuiltIn = 3 };
-    for (const Record &entry : m_document.find(RtSoundCollection).children()) {
-        if (entry.type != RtSound || !number || entry.find(RtString, Number).string().toUInt() != number)
-            continue;
-        const Record data = entry.find(RtSoundData);
-        Sound sound { entry.find(RtString, Name).string(), QByteArray(data.data, data.size) };
-        const int builtIn = entry.find(RtString, BuiltIn).string().toInt();
-        for (const BuiltInSound &known : builtInSounds()) {
-            QFile file(known.path());
-            if (sound.bytes.isEmpty() && known.id == builtIn && file.open(QIODevice::ReadOnly))
-                sound.bytes = file.readAll();
-        }
-        return sound;
+    enum Text { Name = 0, BuiltIn = 3 };
+    const Record entry = number ? m_sounds.value(number) : Record();
+    if (!entry)
+        return {};
+    const Record data = entry.find(RtSoundData);
+    Sound sound { entry.find(RtString, Name).string(), QByteArray(data.data, data.size) };
+    const int builtIn = entry.find(RtString, BuiltIn).string().toInt();
+    for (const BuiltInSound &known : builtInSounds()) {
+        QFile file(known.path());
+        if (sound.bytes.isEmpty() && known.id == builtIn && file.open(QIODevice::ReadOnly))
+            sound.bytes = file.readAll();
     }
-    return {};
+    return sound;
 }
 
 Medium Deck::medium(uint32_t id) const
@@ -547,24 +561,21 @@ Medium Deck::medium(uint32_t id) const
     static constexpr std::pair<int, Medium::Kind> kinds[]
         = { { RtVideo, Medium::Video }, { RtMidiAudio, Medium::Audio }, { RtWavAudioEmbedded, Medium::Audio },
               { RtWavAudioLink, Medium::Audio }, { RtCdAudio, Medium::CdAudio } };
-    for (Record entry : m_document.find(RtExObjList).children()) {
-        if (entry.type == RtAviMovie || entry.type == RtMciMovie)
-            entry = entry.find(RtVideo);
-        Cursor c = entry.find(RtMediaAtom).cursor();
-        if (!c.left() || c.u32() != id)
-            continue;
-        const int flags = c.u16();
-        Medium medium;
-        for (const auto &[type, kind] : kinds)
-            medium.kind = type == entry.type ? kind : medium.kind;
-        medium.file = entry.find(RtString, 0).string();
-        medium.sound = entry.find(RtWavAudioEmbeddedAtom).cursor().u32();
-        medium.loops = flags & Loops;
-        medium.rewinds = flags & Rewinds;
-        medium.tracks = entry.find(RtCdAudioAtom);
+    Medium medium;
+    const Record entry = m_media.value(id);
+    if (!entry)
         return medium;
-    }
-    return {};
+    Cursor c = entry.find(RtMediaAtom).cursor();
+    c.skip(4);
+    const int flags = c.u16();
+    for (const auto &[type, kind] : kinds)
+        medium.kind = type == entry.type ? kind : medium.kind;
+    medium.file = entry.find(RtString, 0).string();
+    medium.sound = entry.find(RtWavAudioEmbeddedAtom).cursor().u32();
+    medium.loops = flags & Loops;
+    medium.rewinds = flags & Rewinds;
+    medium.tracks = entry.find(RtCdAudioAtom);
+    return medium;
 }
 
 Picture Deck::pictureById(int number) const

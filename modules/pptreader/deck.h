@@ -131,6 +131,7 @@ private:
     Record m_document;
     QMap<int, Font> m_fonts;
     QHash<uint32_t, Link> m_links;
+    QHash<uint32_t, Record> m_objects, m_media, m_sounds; ///< by the numbers that pages know them by
     std::vector<Record> m_pictureEntries;
 };
 

@@ -3,6 +3,7 @@
 #include "core/drawing/shape.h"
 #include "core/markup/dml.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/tables/markup/table_markup.h"
@@ -531,4 +532,22 @@ TEST_F(Tables, nothingShinesThroughBetweenCellsOfOneColour)
     const QImage picture = paintSlide(slide, (getSlideSizeF(p.document.get()) / 37).toSize());
     for (int x = 5; x < 120; ++x)
         ASSERT_EQ(picture.pixelColor(x, 35), QColor(0x10, 0x20, 0x30)) << x;
+}
+
+TEST_F(Tables, rowsFollowTheFontsOfTheirTheme)
+{
+    make(1, 1);
+    const QString words = QStringLiteral("Words for more than one line of a cell");
+    table->cellAt(0, 0)->textFrame()->ensureTextStream()->InsertTextEx(0, 0, wstr(words), words.size(), nullptr, 0);
+    const auto height = [this] {
+        paintSlide(slide, { 100, 75 });
+        return table->rowPositions().back();
+    };
+    const int before = height();
+    drawing::FontCollection wide;
+    wide.setLatinFont(drawing::FontCollection::Font(QStringLiteral("DejaVu Sans Mono")));
+    drawing::ThemeFontScheme fonts;
+    fonts.setMinorFont(wide);
+    setThemeParts(slide, { nullptr, &fonts });
+    EXPECT_GT(height(), before);
 }

@@ -102,8 +102,10 @@ HRESULT KVMainWindowEvent::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
     KVDocumentWindow *window = m_window ? m_window->activeDocumentWindow() : nullptr;
     if (!window)
         return HRESULT(a);
-    if (code == ViewIdle)
-        return window->OnEvent(code, a, b) == 2 ? 2 : HRESULT(a);
+    if (code == ViewIdle) {
+        window->OnEvent(code, a, b);
+        return HRESULT(a);
+    }
     int32_t viewType = ViewType::None;
     window->get_ViewType(&viewType);
     KVPane *show = viewType == ViewType::Presenter ? window->findPaneByKind(PresenterShowView)

@@ -31,9 +31,12 @@ SlideLayer *SlideContainer::slideAt(int index) const
 
 int SlideContainer::indexOfId(int id) const
 {
-    for (int i = 0; i < getChildCount(); ++i) {
+    const int count = getChildCount(), last = m_lastFound;
+    if (last < count && slideAt(last)->getSlideId() == id)
+        return last;
+    for (int i = 0; i < count; ++i) {
         if (slideAt(i)->getSlideId() == id)
-            return i;
+            return m_lastFound = i;
     }
     return -1;
 }

@@ -28,6 +28,7 @@ public:
 
 private:
     const int m_category;
+    mutable int m_lastFound = 0; ///< who asks for a slide or layout mostly asks again
 };
 
 /// Hears of everything that is selected or left in one window, from slides down to text.

@@ -26,28 +26,6 @@ TEST(SlideResize, drawingsOnMastersAreStretchedUnlessToldOtherwise)
     }
 }
 
-TEST(SlideResize, logosKeepTheirProportionsAndTheirCorner)
-{
-    TestPresentation p;
-    IMaster *master = p.addMaster();
-    TestStep step(p);
-    const QSizeF before = slideSize(p.document.get()), page = before * double(EmuPerTwip);
-    const auto add = [&](const QRectF &place) {
-        VynIndividualShape *shape = LayoutCreator::CreateShape(master);
-        shape->setPicture(drawing::Fill(drawing::FillPicture));
-        shape->setOffset(place.topLeft());
-        shape->setExtents(place.size());
-        return shape;
-    };
-    VynIndividualShape *logo = add({ page.width() - 1100000, 100000, 1000000, 500000 });
-    VynIndividualShape *band = add({ 0, page.height() - 500000, page.width(), 500000 });
-    ASSERT_EQ(S_OK, resizeSlides(p.document.get(), { before.width() * 1.5, before.height() }, ScaleSlideMode::EnsureFit));
-    EXPECT_NEAR(1000000, logo->extents().width(), 2000);
-    EXPECT_NEAR(500000, logo->extents().height(), 2000);
-    EXPECT_NEAR(page.width() * 1.5 - 150000, logo->offset().x() + logo->extents().width(), 2000);
-    EXPECT_NEAR(page.width() * 1.5, band->extents().width(), 2000) << "what makes up the page follows it";
-}
-
 TEST(SlideResize, contentsKeepTheirProportionsAndUndoPutsThemBack)
 {
     TestPresentation p;

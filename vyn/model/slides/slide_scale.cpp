@@ -37,7 +37,8 @@ double KSlideScale::getShapeScalingRatio() const
     case ScaleSlideMode::EnsureFit:
         return grows ? 1 : smaller;
     case ScaleSlideMode::Maximize:
-        return grows ? smaller : shrinks ? 1 : qMax(width, height);
+        // A slide that only gets wider has room for everything: nobody wants to see its title cut off.
+        return smaller > 1 / One ? smaller : shrinks ? 1 : qMax(width, height);
     default:
         return smaller;
     }
@@ -59,72 +60,30 @@ static std::vector<AbstractShape *> shapesOf(ISlideBase *page)
 
 // -------------------------------------------------------------------------------------------------- masters, layouts
 
-static bool liesOnSide(const AbstractShape *shape)
+/// Stretches the box that the shape takes on the page. One that lies on its side is as wide there as it is high.
+static void stretch(AbstractShape *shape, double x, double y)
 {
     const double angle = std::fmod(std::fmod(shape->rotation().degree(), 180) + 180, 180);
-    return angle >= 45 && angle < 135;
-}
-
-/// The box that the shape takes on the page. One that lies on its side is as wide there as it is high.
-static QRectF seenBox(const AbstractShape *shape)
-{
-    const QRectF place(shape->offset(), shape->extents());
-    QRectF seen(place.topLeft(), liesOnSide(shape) ? place.size().transposed() : place.size());
-    seen.moveCenter(place.center());
-    return seen;
-}
-
-static void setSeenBox(AbstractShape *shape, const QRectF &seen)
-{
-    QRectF place(seen.topLeft(), liesOnSide(shape) ? seen.size().transposed() : seen.size());
-    place.moveCenter(seen.center());
+    const bool isOnSide = angle >= 45 && angle < 135;
+    if (!shape->hasExtents() || !isOnSide) {
+        if (shape->hasOffset())
+            shape->setOffset({ shape->offset().x() * x, shape->offset().y() * y });
+        if (shape->hasExtents())
+            shape->setExtents({ shape->extents().width() * x, shape->extents().height() * y });
+        return;
+    }
+    QRectF place(shape->offset(), shape->extents());
+    const QPointF center(place.center().x() * x, place.center().y() * y);
+    place.setSize({ place.width() * y, place.height() * x });
+    place.moveCenter(center);
     if (shape->hasOffset())
         shape->setOffset(place.topLeft());
     shape->setExtents(place.size());
 }
 
-static void stretch(AbstractShape *shape, double x, double y)
-{
-    if (!shape->hasExtents()) {
-        if (shape->hasOffset())
-            shape->setOffset({ shape->offset().x() * x, shape->offset().y() * y });
-        return;
-    }
-    const QRectF seen = seenBox(shape);
-    setSeenBox(shape, { seen.x() * x, seen.y() * y, seen.width() * x, seen.height() * y });
-}
-
-/// Pictures that make up the page stretch with it. Nobody wants to see the sign of a company flat.
-static bool isLogo(const AbstractShape *shape, const QSizeF &page)
-{
-    if (!shape->hasOffset() || !shape->hasExtents() || !(shape->isPicture() || shape->isGroupShape()))
-        return false;
-    const QSizeF size = seenBox(shape).size();
-    return size.width() < page.width() / 2 && size.height() < page.height() / 2;
-}
-
-/// It keeps its proportions, and the distance to the edge that it lies at.
-static void moveLogo(AbstractShape *shape, const QSizeF &page, double x, double y)
-{
-    const double scale = std::min(x, y);
-    const auto start = [scale](double from, double size, double whole, double stretched) {
-        const double behind = whole - from - size;
-        if (std::abs(from - behind) < whole / 10)
-            return (from + size / 2) * stretched - size * scale / 2;
-        return from < behind ? from * stretched : (whole - behind) * stretched - size * scale;
-    };
-    const QRectF seen = seenBox(shape);
-    setSeenBox(shape, { start(seen.x(), seen.width(), page.width(), x), start(seen.y(), seen.height(), page.height(), y),
-        seen.width() * scale, seen.height() * scale });
-}
-
 void KSlideScale::updateMasterShapeState(AbstractShape *shape, bool withText) const
 {
-    const QSizeF page = m_old * double(EmuPerTwip);
-    if (isLogo(shape, page))
-        moveLogo(shape, page, getWidthRatio(), getHeightRatio());
-    else
-        stretch(shape, getWidthRatio(), getHeightRatio());
+    stretch(shape, getWidthRatio(), getHeightRatio());
     if (withText)
         changeShapeTextFont(shape, true);
 }

@@ -186,9 +186,7 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
         return;
     }
     auto *text = dynamic_cast<KVynTextStream *>(frame->textstream());
-    // Words of a placeholder keep their proportions to those that take their size from the master.
-    const bool isMasters = text && (text->isMasterText() || frame->isPlaceHolder());
-    const double factor = isMasters ? getPlaceholderScalingRatio() : getShapeScalingRatio();
+    const double factor = text && text->isMasterText() ? getPlaceholderScalingRatio() : getShapeScalingRatio();
     // Cells take their sizes from masters, too, which may change more than the table.
     const bool isLeftBehind = dynamic_cast<VynObjTableTextFrame *>(frame) && !changesNothing(getPlaceholderScalingRatio());
     if (changesNothing(factor) && !isLeftBehind)

@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/shape_tree.h"
+#include "core/layer/layer_types.h"
 #include "core/layer/model.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
@@ -147,6 +148,21 @@ void FontWalk::inModel(AbstractModel *model, drawing::IThemeAgent *theme) const
 
 }
 
+static std::vector<ISlideBase *> designPages(IPresentation *presentation)
+{
+    std::vector<ISlideBase *> pages;
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+        pages.push_back(master);
+        for (int k = 0; k < master->followLayoutCount(); ++k)
+            pages.push_back(master->followLayout(k));
+    }
+    for (ISlideBase *page : { static_cast<ISlideBase *>(presentation->notesMaster()), static_cast<ISlideBase *>(presentation->handoutMaster()) }) {
+        if (page)
+            pages.push_back(page);
+    }
+    return pages;
+}
+
 void visitUsedFonts(
     IPresentation *presentation, UsedFontPlaces places, const std::function<void(int, const QString &)> &visit)
 {
@@ -155,19 +171,10 @@ void visitUsedFonts(
     if (!fonts)
         return;
     const FontWalk walk { fonts.get(), places, visit };
-    const auto inPage = [&walk](ISlideBase *page) {
-        if (page)
-            walk.inModel(page->getSlideLayer(), page->getThemeAgent());
-    };
-    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
-        inPage(master);
-        for (int k = 0; k < master->followLayoutCount(); ++k)
-            inPage(master->followLayout(k));
-    }
-    inPage(presentation->notesMaster());
-    inPage(presentation->handoutMaster());
+    for (ISlideBase *page : designPages(presentation))
+        walk.inModel(page->getSlideLayer(), page->getThemeAgent());
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
-        inPage(slide); // its notes lie below it
+        walk.inModel(slide->getSlideLayer(), slide->getThemeAgent()); // its notes lie below it
 }
 
 /// accept: whether a font counts.
@@ -222,5 +229,64 @@ QStringList missingFonts(ISlideBase *page, AbstractModel *shape)
     std::set<int> used;
     const std::function<void(int, const QString &)> visit = [&used](int font, const QString &) { used.insert(font); };
     FontWalk { fonts.get(), InTexts, visit }.inModel(shape ? shape : page->getSlideLayer(), page->getThemeAgent());
+    return namesOf(used, fonts.get(), isMissing);
+}
+
+/// Another one whenever a text or chart in it changed, came, went or moved.
+static size_t stateOf(AbstractModel *model, size_t state)
+{
+    const auto add = [&state](size_t value) { state = (state ^ value) * 0x9E3779B97F4A7C15 + (state >> 29); };
+    if (model->getModelType() == ModelType::TextFrame) {
+        if (const AbstractTextStream *text = static_cast<drawing::AbstractTextFrame *>(model)->textstream()) {
+            add(size_t(text));
+            add(text->revision());
+        }
+    } else if (model->getModelType() == ModelType::ChildCanvas) {
+        if (auto *chart = dynamic_cast<chart::KCTChartLayer *>(model))
+            add(size_t(chart->getAtom(0).get()));
+    }
+    for (AbstractModel *child : model->children())
+        state = stateOf(child, state);
+    return state;
+}
+
+static size_t stateOf(ISlideBase *page, size_t state)
+{
+    return stateOf(page->getSlideLayer(), state ^ size_t(page->getThemeAgent()->fontScheme()));
+}
+
+QStringList MissingFontSearch::find(IPresentation *presentation)
+{
+    const auto fonts = fontTable(presentation);
+    if (!fonts)
+        return {};
+    const std::vector<ISlideBase *> design = designPages(presentation);
+    size_t designState = 0;
+    for (ISlideBase *page : design)
+        designState = stateOf(page, designState);
+    if (std::exchange(m_design, designState) != designState)
+        m_pages.clear();
+
+    std::map<int, Page> pages;
+    std::set<int> used;
+    const auto lookInto = [&](ISlideBase *page) {
+        const int id = idOf(page);
+        const size_t state = stateOf(page, 0);
+        const auto known = m_pages.find(id);
+        Page &now = pages[id];
+        if (known != m_pages.end() && known->second.state == state) {
+            now = std::move(known->second);
+        } else {
+            now = { state, {} };
+            const std::function<void(int, const QString &)> visit = [&now](int font, const QString &) { now.fonts.insert(font); };
+            FontWalk { fonts.get(), InTexts, visit }.inModel(page->getSlideLayer(), page->getThemeAgent());
+        }
+        used.insert(now.fonts.begin(), now.fonts.end());
+    };
+    for (ISlideBase *page : design)
+        lookInto(page);
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        lookInto(slide);
+    m_pages = std::move(pages);
     return namesOf(used, fonts.get(), isMissing);
 }

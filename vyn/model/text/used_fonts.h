@@ -2,6 +2,8 @@
 // Which fonts the texts of a presentation have.
 #include <QStringList>
 #include <functional>
+#include <map>
+#include <set>
 
 class AbstractModel;
 struct IPresentation;
@@ -18,5 +20,18 @@ void visitUsedFonts(IPresentation *presentation, UsedFontPlaces places,
 QStringList usedFonts(IPresentation *presentation);
 /// Those that make texts look different on this machine, by name.
 QStringList missingFonts(IPresentation *presentation);
+/// The same for whoever asks after each change: looks only into pages whose texts or design changed.
+class MissingFontSearch {
+public:
+    QStringList find(IPresentation *presentation);
+
+private:
+    struct Page {
+        size_t state;
+        std::set<int> fonts;
+    };
+    std::map<int, Page> m_pages; ///< by their ids
+    size_t m_design = 0; ///< the state of all masters and layouts
+};
 /// Of one shape, or of all that lies on the page.
 QStringList missingFonts(ISlideBase *page, AbstractModel *shape);

@@ -220,12 +220,12 @@ void KxVynMainWindow::runCommand(uint32_t id)
 
 bool KxVynMainWindow::event(QEvent *event)
 {
-    constexpr HRESULT notDone = 2;
     const int type = event->type();
-    if (type == IdleRefreshEvent)
+    if (type == IdleRefreshEvent) {
         updateStatusBar();
-    if (type == IdleRefreshEvent && windowEvent() && windowEvent()->OnEvent(ViewIdle, 0, 0) == notDone)
-        static_cast<KIdleEvent *>(event)->done = false;
+        if (windowEvent())
+            windowEvent()->OnEvent(ViewIdle, 0, 0);
+    }
     if (IKMainWindow *core = coreMainWindow()) {
         if (type == QEvent::WindowStateChange)
             core->SetWindowState(shownState());

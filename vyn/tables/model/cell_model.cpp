@@ -135,12 +135,17 @@ void CellModel::ensureWidth(int width)
 void CellModel::notifyModelChanged(unsigned hint)
 {
     AbstractAtomModel::notifyModelChanged(hint);
-    // Texts make their row grow, and lines are shared with the cells around.
-    if (TableGraphic *table = this->table()) {
-        if (hint & (ChangeHint::Everything & ~(ChangeHint::Fill | ChangeHint::Outline)) || hint & ChangeHint::Text)
-            table->markNeedAutoFit();
-        table->notifyModelChanged(hint);
+    TableGraphic *table = this->table();
+    if (!table)
+        return;
+    // Texts make their row grow, and lines are shared with the cells around. The texts of these stay as they are.
+    constexpr unsigned Looks = ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects;
+    const bool isText = hint & ((ChangeHint::Everything & ~Looks) | ChangeHint::Text | ChangeHint::Theme);
+    if (isText) {
+        forgetHeight();
+        table->markNeedAutoFit();
     }
+    table->notifyModelChanged((hint & Looks) | (isText ? unsigned(ChangeHint::Text) : 0));
 }
 
 }

@@ -65,11 +65,17 @@ public:
 
     void notifyModelChanged(unsigned hint) override;
 
+    /// How high its text makes it at a width, in twips; -1 when that must be found out.
+    int knownHeight(int width) const { return width == m_measuredWidth ? m_neededHeight : -1; }
+    void setKnownHeight(int width, int height) { m_measuredWidth = width, m_neededHeight = height; }
+    void forgetHeight() { m_neededHeight = -1; }
+
 private:
     const CellData &data() const { return *static_cast<const CellData *>(m_data.get()); }
     CellData &edit(unsigned hint);
 
     ZavAtomPtr m_data;
+    int m_measuredWidth = -1, m_neededHeight = -1;
 };
 
 }

@@ -279,6 +279,20 @@ void TableGraphic::setLayout(std::vector<int> rows)
     m_needsLayout = false;
 }
 
+bool TableGraphic::changesTexts(unsigned hint)
+{
+    constexpr unsigned CellLooks = ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects, Selection = ChangeHint::Structure;
+    return hint & (ChangeHint::Everything | ChangeHint::Theme) & ~(CellLooks | Selection);
+}
+
+void TableGraphic::notifyModelChanged(unsigned hint)
+{
+    m_needsLayout |= changesTexts(hint) || hint & ChangeHint::Text;
+    for (size_t i = 0; changesTexts(hint) && i < children().size(); ++i)
+        static_cast<CellModel *>(children()[i])->forgetHeight();
+    AbstractAtomModel::notifyModelChanged(hint);
+}
+
 void TableGraphic::ensureLayout()
 {
     AbstractVisual *visual = m_needsLayout ? getActiveVisual() : nullptr;

@@ -60,6 +60,7 @@ public:
     ZavAtomPtr &getAtom(int) override { return m_data; }
     AbstractSelection *createSelection(int selectionId) override;
     AbstractModel *cloneContent(drawing::AbstractShape *host) override;
+    void notifyModelChanged(unsigned hint) override;
     std::vector<drawing::AbstractTextFrame *> innerTexts() override { return textsIn(wholeRange()); }
     void followFrame(const QSizeF &size) override;
     FormatTargetPtr formats(FormatsFor who) override;
@@ -121,6 +122,8 @@ public:
     double shownX(double x) const;
     bool needAutoFit() const { return m_needsLayout; }
     void markNeedAutoFit() { m_needsLayout = true; }
+    /// More than the text or the look of single cells: all texts may look different.
+    static bool changesTexts(unsigned hint);
     void setLayout(std::vector<int> rows);
     /// Lays the table out by the view that is at hand.
     void ensureLayout();

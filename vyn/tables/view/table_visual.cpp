@@ -11,7 +11,6 @@
 #include "core/text/text_view_hit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/table_selection.h"
-#include "vyn/tables/styles/table_properties.h"
 #include "vyn/tables/view/table_painter.h"
 
 #include <cmath>
@@ -28,19 +27,25 @@ TableGraphic *TableVisual::table() const
 // -------------------------------------------------------------------------------------------------------------- layout
 
 /// How high a cell has to be for its text at that width; 0 when the text doesn't ask.
-static int neededHeight(CellModel *cell, AbstractContext *context, int width, const void *style)
+static int neededHeight(CellModel *cell, AbstractContext *context, int width)
 {
+    if (const int known = cell->knownHeight(width); known >= 0)
+        return known;
     VynObjTableTextFrame *frame = cell->textFrame();
     auto *text = frame ? dynamic_cast<AbstractTextframeVisual *>(frame->getVisual(context)) : nullptr;
-    if (text && static_cast<CellVisual *>(text->getSupVisual())->setTextStyle(style))
-        text->updateGeometry(text->geometry()); // lays it out anew
-    if (!text || text->verticalType() != drawing::TextVerticalType::Horizontal)
+    if (!text)
         return 0;
-    text->setGeometry(QRectF(0, 0, width, text->geometry().height()));
-    ZavRenderCache *lines = text->viewHit() ? text->viewHit()->upToDateCache() : nullptr;
-    const QMargins inset = text->textInset();
-    return lines ? int(std::ceil(lines->height() + double(inset.top() + inset.bottom()) / EmuPerTwip))
-                 : 0;
+    int height = 0;
+    if (text->verticalType() == drawing::TextVerticalType::Horizontal) {
+        text->setGeometry(QRectF(0, 0, width, text->geometry().height()));
+        const ZavRenderCache *lines = text->viewHit() ? text->viewHit()->upToDateCache() : nullptr;
+        const QMargins inset = text->textInset();
+        if (lines)
+            height = int(std::ceil(lines->height() + double(inset.top() + inset.bottom()) / EmuPerTwip));
+    }
+    cell->setKnownHeight(width, height);
+    cell->getVisual(context)->markGeometryDirty(); // the cell may be higher than its text
+    return height;
 }
 
 void TableVisual::makeSureToFitText() const
@@ -49,12 +54,12 @@ void TableVisual::makeSureToFitText() const
     if (!table->needAutoFit() || m_layingOut)
         return;
     m_layingOut = true;
+    const std::vector<int> oldRows = table->rowPositions(), oldColumns = table->columnPositions();
     std::vector<int> rows;
     for (const int position : table->rowBorders())
         rows.push_back(int(std::lround(double(position) / EmuPerTwip)));
     table->setLayout(rows);
     const std::vector<int> columns = table->columnPositions();
-    const TableProperties looks(table);
     // From above, so that a merged cell only adds what the rows that it covers still lack.
     for (int row = 0; row < table->getRowCount(); ++row) {
         int missing = 0;
@@ -63,18 +68,21 @@ void TableVisual::makeSureToFitText() const
             if (area.endRow != row + 1 || area.firstCol != column)
                 continue;
             const int width = columns[size_t(area.endCol)] - columns[size_t(area.firstCol)];
-            const int needed = neededHeight(table->slot(area.firstRow, area.firstCol), getContext(), width, looks.textStyle(area.firstRow, area.firstCol));
+            const int needed = neededHeight(table->slot(area.firstRow, area.firstCol), getContext(), width);
             missing = std::max(missing, needed - (rows[size_t(row) + 1] - rows[size_t(area.firstRow)]));
         }
         for (size_t i = size_t(row) + 1; missing > 0 && i < rows.size(); ++i)
             rows[i] += missing;
     }
     table->setLayout(rows);
-    for (const AbstractModel *cell : table->children()) {
-        for (const AbstractModel::ViewVisual &view : cell->visuals())
-            view.visual->markGeometryDirty();
-    }
     m_layingOut = false;
+    if (rows != oldRows || columns != oldColumns) {
+        for (const AbstractModel::ViewVisual &view : table->visuals()) {
+            view.visual->markGeometryDirty();
+            if (!oldRows.empty())
+                view.visual->markRedrawDirty(RedrawGeometry);
+        }
+    }
     // The frame shows the size of its table also before anybody changes it.
     AbstractVisual *frame = getSupVisual();
     const QRectF now = frame ? frame->geometry() : QRectF();
@@ -115,10 +123,15 @@ void TableVisual::updateChildGeometry(AbstractVisual *child)
 
 void TableVisual::onModelChanged(AbstractModel *model, unsigned hint)
 {
-    constexpr unsigned Shape = ChangeHint::Everything & ~(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects);
-    if (hint & (Shape | ChangeHint::Text | ChangeHint::Theme))
-        table()->markNeedAutoFit();
-    DefaultVisual::onModelChanged(model, hint);
+    // A cell told of its text. It repaints itself, and the new layout moves what has to, which mostly is nothing.
+    if (hint == ChangeHint::Text && !hasEffects())
+        return;
+    const bool isWhole = TableGraphic::changesTexts(hint);
+    for (AbstractVisual *cell : isWhole ? existingSubVisuals() : QList<AbstractVisual *>()) {
+        for (AbstractVisual *text : cell->existingSubVisuals())
+            text->onModelChanged(text->getModel(), hint);
+    }
+    DefaultVisual::onModelChanged(model, isWhole ? hint : hint & ~unsigned(ChangeHint::Structure)); // other cells are selected
 }
 
 void CellVisual::updateChildGeometry(AbstractVisual *child)
@@ -148,6 +161,12 @@ drawing::EffectListFeather TableVisual::effects(drawing::IThemeAgent *theme) con
     if (!style->effects.isNull() || !reference.index())
         return { style->effects, colors };
     return { theme->effectAt(int(reference.index())), colors.withPhColor(reference.color()) };
+}
+
+bool TableVisual::hasEffects() const
+{
+    drawing::IThemeAgent *theme = themeOf(this);
+    return theme && effects(theme).hasVisibleEffect();
 }
 
 drawing::EffectSource TableVisual::effectSource() const
@@ -280,16 +299,21 @@ bool TableVisual::hitTestForBorder(const QPointF &point, ZavHitTest &hit)
         return false;
     const std::vector<int> &rows = table->rowPositions(), &columns = table->columnPositions();
     const int row = findRow(qBound(0.0, point.y(), box.bottom())), column = findCol(qBound(0.0, point.x(), box.right()));
+    // Small cells keep most of their room for clicks into their text.
+    const auto zoneIn = [&](const std::vector<int> &lines, int place) {
+        return box.contains(point) ? std::min(zone, (lines[size_t(place) + 1] - lines[size_t(place)]) / 8.0) : zone;
+    };
+    const double across = zoneIn(columns, column), down = zoneIn(rows, row);
     for (size_t i = 0; i < columns.size(); ++i) {
         const bool hidden = i > 0 && table->getIdxOfCell(row, int(i)) == table->getIdxOfCell(row, int(i) - 1);
-        if (std::abs(table->shownX(columns[i]) - point.x()) < zone && !hidden) {
+        if (std::abs(table->shownX(columns[i]) - point.x()) < across && !hidden) {
             hit = hitOf(HitTableVertBorder, row, int(i));
             return true;
         }
     }
     for (size_t i = 0; i < rows.size(); ++i) {
         const bool hidden = i > 0 && table->getIdxOfCell(int(i), column) == table->getIdxOfCell(int(i) - 1, column);
-        if (std::abs(rows[i] - point.y()) < zone && !hidden) {
+        if (std::abs(rows[i] - point.y()) < down && !hidden) {
             hit = hitOf(HitTableHoriBorder, int(i), column);
             return true;
         }

@@ -43,6 +43,7 @@ public:
 
 private:
     drawing::EffectListFeather effects(drawing::IThemeAgent *theme) const;
+    bool hasEffects() const;
     drawing::EffectSource effectSource() const;
     void makeSureToFitText() const;
     bool hitTestForBorder(const QPointF &point, ZavHitTest &hit);
@@ -63,11 +64,6 @@ public:
     void updateChildGeometry(AbstractVisual *child) override;
     QRectF boundingRectSelf(int = 0) const override { return {}; }
     bool isNeedHitTest(const QPointF &point) const override { return rect().contains(point); }
-    /// What the table's style says of the text at the cell's place. True when that is something else than before.
-    bool setTextStyle(const void *style) { return std::exchange(m_textStyle, style) != style; }
-
-private:
-    const void *m_textStyle = nullptr;
 };
 
 /// For everything below a table.

@@ -115,6 +115,21 @@ same(heights(), rowsBefore.split(" ").map(height => 2 * height).join(" "), "rows
 deck.Undo();
 same([widths(), heights()], ["115 115 115 115", rowsBefore], "grid after undoing");
 
+// Only what changed is laid out anew: rows must be as high as those of a copy, which never was before.
+const page = deck.Slides.Add(2, 12), cells = page.Shapes.AddTable(4, 4, 20, 20, 400, 80).Table;
+const textAt = (row, column) => cells.Cell(row, column).Shape.TextFrame.TextRange;
+const rowsOf = table => { const all = []; for (let i = 1; i <= table.Rows.Count; ++i) all.push(table.Rows(i).Height.toFixed(1)); return all.join(" "); };
+const undo = () => deck.Undo();
+for (const change of [() => textAt(1, 1).Text = "a few words that need several lines", () => textAt(2, 3).Text = "short", () => textAt(2, 3).Font.Size = 40,
+    () => textAt(1, 1).Font.Bold = true, () => cells.Columns(1).Width = 60, () => cells.Cell(2, 2).Merge(cells.Cell(3, 2)),
+    () => textAt(2, 2).Text = "one two three four five six seven eight nine ten", () => cells.FirstRow = false, undo, () => cells.Rows(1).Delete(), undo,
+    () => cells.Cell(1, 1).Shape.TextFrame.MarginTop = 30, () => cells.Rows(2).Height = 90, () => textAt(1, 1).Text = "", undo, undo, undo,
+    () => cells.Columns.Add(1), () => cells.ApplyStyle("{5940675A-B579-460E-94D1-54222C63F5DA}")]) {
+    change();
+    same(rowsOf(cells), rowsOf(page.Duplicate().Shapes(1).Table), "heights after " + change);
+    undo();
+}
+
 deck.SaveAs(file);
 deck.Close();
 const copy = Application.Presentations.Open(file).Slides(1).Shapes(1).Table;

@@ -2,11 +2,8 @@
 
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
-#include "vyn/model/text/text_fonts.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/painting/slide_painting.h"
-
-#include <QGuiApplication>
 
 static const NamedText kAddNotes { "vyn_vyncore", "Click to add notes", "VY_ADD_NOTES" };
 static const NamedText kNoNotes { "vyn_vyncore", "No Notes", "VY_ADD_NOTES" };
@@ -23,18 +20,15 @@ static QFont promptFont(int points)
 
 void drawNotesPrompt(zpt::PainterExt *painter, const QColor &color, const KCoord &coord, bool canAdd)
 {
-    // As the notes that take its place: nothing moves or grows with the first letter.
-    const NotesTextLook &look = NotesTextLook::current();
-    QFont font = promptFont(look.fontSize);
-    font.setFamily(QGuiApplication::font().family());
+    constexpr int Points = 10;
     zpt::GraphicsStorer state(painter->painter());
     painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
-    painter->setFont(font);
+    painter->setFont(promptFont(Points));
     painter->setPen(color);
     const QPointF corner(coord.twipsOfPixels(getDocVisualSlideMetrics(NotesLeftGap)),
         coord.twipsOfPixels(getDocVisualSlideMetrics(NotesTopGap)));
-    constexpr double BaselineInLine = 0.8; // of lines with a fixed distance
-    painter->painter()->drawText(corner + QPointF(0, look.lineSpacing * 20 * BaselineInLine), (canAdd ? kAddNotes : kNoNotes).text());
+    const double ascent = QFontMetricsF(painter->painter()->font()).ascent();
+    painter->painter()->drawText(corner + QPointF(0, ascent), (canAdd ? kAddNotes : kNoNotes).text());
 }
 
 void drawAddFirstSlidePrompt(zpt::PainterExt *painter, const QRectF &rect)

@@ -182,11 +182,12 @@ KThumbnailsPaneBase::KThumbnailsPaneBase()
     });
 }
 
-/// Between two events of the window. What shows an older state already may wait for the next pause in typing.
+/// Between two events of the window. What shows an older state already waits for the next pause in typing.
 void KThumbnailsPaneBase::loadSoon()
 {
     constexpr int Pause = 200;
-    const int index = m_loader.isActive() ? -1 : missingPicture();
+    const bool isBusy = m_loader.isActive() && m_loader.interval() != Pause;
+    const int index = isBusy ? -1 : missingPicture();
     if (index < 0)
         return;
     const QSize pixels = deviceRect(index).size() * m_pixelRatio;

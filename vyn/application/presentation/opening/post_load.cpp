@@ -1,4 +1,5 @@
 // What every presentation gets before people see it.
+#include "core/base/com_object.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
@@ -92,6 +93,22 @@ HRESULT KVPresentation::ensureFirstSlide()
     return SUCCEEDED(hr) ? m_undo.CommitTrans(u"Being New Presentation", CommitReset, 0) : m_undo.Rollback();
 }
 
+/// What a presentation remembers of its fonts between two changes.
+struct IKFontSearch : IUnknown {
+    MissingFontSearch search;
+};
+Z_IID(IKFontSearch, "6C0B7E52-91D4-4D0E-A35F-2E8817C460D9")
+
+namespace {
+class FontSearch : public IKFontSearch {
+    Z_MAP_BEGIN(FontSearch)
+    Z_ITEM(IKFontSearch)
+    Z_MAP_END
+protected:
+    ~FontSearch() = default;
+};
+}
+
 /// Looking through all texts takes time. Changes make a difference only to files that came with missing fonts.
 QStringList KVPresentation::missingFonts()
 {
@@ -105,7 +122,11 @@ QStringList KVPresentation::missingFonts()
         m_missingFontsAt = Never;
         return {};
     }
-    m_missingFonts = ::missingFonts(m_model.get());
+    const GUID id = iidOf<IKFontSearch>();
+    auto known = std::find_if(m_services.begin(), m_services.end(), [&id](const auto &own) { return own.first == id; });
+    if (known == m_services.end())
+        known = m_services.emplace(known, id, zbase::adoptPtr<IUnknown>(zbase::KComObject<FontSearch>::create()));
+    m_missingFonts = static_cast<IKFontSearch *>(known->second.get())->search.find(m_model.get());
     m_missingFontsAt = first && m_missingFonts.isEmpty() ? Never : now;
     return m_missingFonts;
 }

@@ -42,11 +42,7 @@ HRESULT KVDocumentWindow::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
         // The page's main view hears of it by itself, but the caret may stand in the notes.
         if (KVPane *active = page && KVApplication::getInstance()->activeWindow() == this ? activePane() : nullptr)
             active->OnEvent(code, a, b);
-        // 2: there is work left for the next quiet moment.
-        bool left = false;
-        for (uint32_t i = 0; page && m_windowState != 1 && i < page->GetViews()->GetCount(); ++i)
-            left |= static_cast<KVPane *>(static_cast<IKVynView *>(page->GetViews()->GetItem(i)))->loadPendingPreview();
-        return left ? 2 : 0;
+        break;
     }
     case SidePaneShown:
         if (KVPane *outline = findPaneByKind(OutlineView))

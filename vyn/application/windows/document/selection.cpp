@@ -32,13 +32,7 @@ enum Command : unsigned { CommandCut = 43000, CommandCopy = 43001, CommandClearC
 template <class I>
 std::vector<I *> facesOf(std::vector<SlideLayer *> slides)
 {
-    std::sort(slides.begin(), slides.end(), [](SlideLayer *a, SlideLayer *b) {
-        auto *document = static_cast<VynDocumentLayer *>(a->getRootModel());
-        int first = 0, second = 0;
-        a->getSlide()->getSlideId(&first);
-        b->getSlide()->getSlideId(&second);
-        return document->getSlideIndex(first) < document->getSlideIndex(second);
-    });
+    std::sort(slides.begin(), slides.end(), [](const SlideLayer *a, const SlideLayer *b) { return a->getIndex() < b->getIndex(); });
     std::vector<I *> faces;
     for (SlideLayer *slide : slides) {
         if (I *face = dynamic_cast<I *>(slide->getSlide()))

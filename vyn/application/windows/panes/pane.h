@@ -68,8 +68,6 @@ public:
     void onDocumentChanged(unsigned changes, int slideId);
     void onSelectionChanged(unsigned flags);
     void followShownSlide();
-    /// Makes one of the pictures that are still missing; false when none is.
-    bool loadPendingPreview();
     /// The colours around slides, from the settings of the program.
     void applyAppearance();
     /// What an input method composes becomes text as it is.

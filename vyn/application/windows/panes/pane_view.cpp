@@ -249,17 +249,6 @@ HRESULT KVPane::QueryService(const GUID &id, void **out)
     return m_agent ? m_agent->QueryService(id, out) : E_NOINTERFACE;
 }
 
-bool KVPane::loadPendingPreview()
-{
-    QRect dirty;
-    bool loaded = false, more = false;
-    if (!m_agent || FAILED(m_agent->LoadPendingPreviews(&dirty, &loaded, &more)))
-        return false;
-    if (loaded)
-        InvalidateRect(&dirty);
-    return more;
-}
-
 HRESULT KVPane::Activate()
 {
     _Active();
