@@ -362,6 +362,37 @@ TEST_F(Recorder, writesWhatHappensToTables)
     EXPECT_EQ("", differences(recorded.document(), repeated.document()).toStdString()) << qPrintable(text);
 }
 
+TEST_F(Recorder, writesWhatHappensInsideOfGroups)
+{
+    const QString script = QStringLiteral(R"(
+        function step(edit)
+        {
+            const deck = Application.ActivePresentation, all = deck.Slides(1).Shapes;
+            deck.BeginScriptTransaction();
+            edit(all(all.Count));
+            deck.CommitScriptTransaction();
+        }
+        function f()
+        {
+            const all = Application.ActivePresentation.Slides(1).Shapes, count = all.Count;
+            all.AddShape(1, 100, 300, 80, 50);
+            all.AddShape(9, 300, 300, 80, 50);
+            all.Range([count + 1, count + 2]).Group();
+            step(group => { group.GroupItems(1).Fill.ForeColor.RGB = 255; group.GroupItems(2).TextFrame.TextRange.Text = "two"; });
+            step(group => group.Left = 150);
+            step(group => group.GroupItems(2).Left = 250);
+        })");
+    ASSERT_EQ(S_OK, engine->startRecording());
+    run(QStringLiteral("f"), script);
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+    OpenFreePresentationFileHelper recorded, repeated;
+    reread(&recorded);
+    presentation = program->addPresentation();
+    run(QStringLiteral("Recorded"), text);
+    reread(&repeated);
+    EXPECT_EQ("", differences(recorded.document(), repeated.document()).toStdString()) << qPrintable(text);
+}
+
 TEST_F(Recorder, writesCallsOfScriptsAsTheyWere)
 {
     const QString title = QStringLiteral("deck.Slides(1).Shapes.Title");

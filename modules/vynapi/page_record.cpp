@@ -61,6 +61,8 @@ static PageRecord::Color colorOf(IUnknown *owner, const char *property, const QS
     case Rgb:
         return { say("RGB") };
     case OfTheme:
+        if (number(objectOf(color), "ObjectThemeColor") < 0)
+            return {}; // several
         return number(objectOf(color), "Brightness") ? PageRecord::Color { say("ObjectThemeColor"), say("Brightness") }
                                                      : PageRecord::Color { say("ObjectThemeColor") };
     default:
@@ -464,6 +466,63 @@ static QVector<PageRecord::Effect> effectsOf(IUnknown *slide, const QString &pag
     return effects;
 }
 
+/// But for its id, its place among the others and what only shapes of the page itself have.
+static void readShape(IUnknown *object, drawing::AbstractShape *core, PageRecord::Shape *shape)
+{
+    shape->type = int(number(object, "Type"));
+    shape->name = read(object, "Name").toQString();
+    shape->left = number(object, "Left");
+    shape->top = number(object, "Top");
+    shape->width = number(object, "Width");
+    shape->height = number(object, "Height");
+    shape->rotation = number(object, "Rotation");
+    shape->isFlippedAcross = core->horizontalFlipped();
+    shape->isFlippedDown = core->verticalFlipped();
+    shape->keepsProportions = number(object, "LockAspectRatio");
+    if (core->isPicture())
+        shape->picture = core->picture().blip().blipAtom();
+    const bool isTable = number(object, "HasTable"), isGroup = core->isGroupShape();
+    if (isTable)
+        readTable(read(object, "Table"), shape);
+    if (const chart::KCTChartLayer *content = chart::chartOf(core)) {
+        shape->chartType = int(number(objectOf(read(object, "Chart")), "ChartType"));
+        if (const auto book = content->workbook())
+            shape->data = dataOf(content->shown(), *book);
+    }
+    shape->maker = makerOf(object, *shape);
+    const KVariant frame = read(object, "TextFrame");
+    if (!isTable && !isGroup && number(objectOf(frame), "HasText")) { // else asking would make one
+        const KVariant range = read(objectOf(frame), "TextRange");
+        shape->text = read(objectOf(range), "Text").toQString();
+        shape->letters = lettersOf(object);
+        shape->levels = levelsOf(core->textFrame());
+        const KVariant all = read(object, "TextFrame2");
+        shape->paragraphs = looksOf(objectOf(read(objectOf(all), "TextRange")), QStringLiteral(".TextFrame2.TextRange"), kOfParagraphs);
+    }
+    if (!isTable && !isGroup) {
+        shape->fill = fillOf(object, core->fill());
+        shape->line = colorOfShape(object, "Line");
+    }
+    shape->looks = isTable || isGroup ? looksOf(object, {}, kOfTables) : looksOf(object, {}, kOfShapes);
+    if (shape->picture)
+        shape->looks += looksOf(object, {}, kOfPictures);
+    if (shape->chartType)
+        shape->looks += looksOf(objectOf(read(object, "Chart")), QStringLiteral(".Chart"), kOfCharts);
+    shape->adjustments = adjustmentsOf(object);
+    const KVariant inner = isGroup && !number(object, "HasSmartArt") ? read(object, "GroupItems") : KVariant();
+    for (int i = 1, count = int(number(objectOf(inner), "Count")); i <= count; ++i) {
+        Outcome held;
+        IUnknown *item = itemOf(inner, i, &held);
+        drawing::AbstractShape *part = item ? getCoreShapeOfApiShape(item) : nullptr;
+        if (!part || part->isGroupShape())
+            continue;
+        shape->inner.append(PageRecord::Shape());
+        shape->inner.last().id = int(number(item, "Id"));
+        shape->inner.last().path = QStringLiteral("%1.GroupItems(%2)").arg(shape->path).arg(i);
+        readShape(item, part, &shape->inner.last());
+    }
+}
+
 static int idOf(ISlide *slide)
 {
     int id = 0;
@@ -520,47 +579,8 @@ PageRecord PageRecord::now(const PageRecord *before)
         if (before && before->shown == record.shown && std::none_of(before->shapes.begin(), before->shapes.end(), isThis))
             addVariable(object);
         shape.number = i;
-        shape.type = int(number(object, "Type"));
-        shape.name = read(object, "Name").toQString();
-        shape.left = number(object, "Left");
-        shape.top = number(object, "Top");
-        shape.width = number(object, "Width");
-        shape.height = number(object, "Height");
-        shape.rotation = number(object, "Rotation");
-        shape.isFlippedAcross = core->horizontalFlipped();
-        shape.isFlippedDown = core->verticalFlipped();
-        shape.keepsProportions = number(object, "LockAspectRatio");
         shape.path = list.path(page, i);
-        if (core->isPicture())
-            shape.picture = core->picture().blip().blipAtom();
-        const bool isTable = number(object, "HasTable");
-        if (isTable)
-            readTable(read(object, "Table"), &shape);
-        if (const chart::KCTChartLayer *content = chart::chartOf(core)) {
-            shape.chartType = int(number(objectOf(read(object, "Chart")), "ChartType"));
-            if (const auto book = content->workbook())
-                shape.data = dataOf(content->shown(), *book);
-        }
-        shape.maker = makerOf(object, shape);
-        const KVariant frame = read(object, "TextFrame");
-        if (!isTable && number(objectOf(frame), "HasText")) { // else asking would make one
-            const KVariant range = read(objectOf(frame), "TextRange");
-            shape.text = read(objectOf(range), "Text").toQString();
-            shape.letters = lettersOf(object);
-            shape.levels = levelsOf(core->textFrame());
-            const KVariant all = read(object, "TextFrame2");
-            shape.paragraphs = looksOf(objectOf(read(objectOf(all), "TextRange")), QStringLiteral(".TextFrame2.TextRange"), kOfParagraphs);
-        }
-        if (!isTable) {
-            shape.fill = fillOf(object, core->fill());
-            shape.line = colorOfShape(object, "Line");
-        }
-        shape.looks = isTable ? looksOf(object, {}, kOfTables) : looksOf(object, {}, kOfShapes);
-        if (shape.picture)
-            shape.looks += looksOf(object, {}, kOfPictures);
-        if (shape.chartType)
-            shape.looks += looksOf(objectOf(read(object, "Chart")), QStringLiteral(".Chart"), kOfCharts);
-        shape.adjustments = adjustmentsOf(object);
+        readShape(object, core, &shape);
         if (number(object, "Connector"))
             shape.docks = docksOf(object, list, page);
         record.shapes.append(shape);
@@ -1030,6 +1050,44 @@ static QStringList tableChanges(const PageRecord::Shape &was, const PageRecord::
     return lines;
 }
 
+static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page);
+
+/// Of the shapes of a group. When only some of them have moved, its own place follows theirs; else theirs follow it.
+static QStringList innerChanges(PageRecord::Shape *was, const PageRecord::Shape &group, const QString &page)
+{
+    const auto samePlace = [](PageRecord::Shape *old, const PageRecord::Shape &now) {
+        for (const auto side : { &PageRecord::Shape::left, &PageRecord::Shape::top, &PageRecord::Shape::width, &PageRecord::Shape::height, &PageRecord::Shape::rotation })
+            old->*side = now.*side;
+        old->isFlippedAcross = now.isFlippedAcross;
+        old->isFlippedDown = now.isFlippedDown;
+    };
+    const auto find = [](QVector<PageRecord::Shape> &all, int id) {
+        const auto found = std::find_if(all.begin(), all.end(), [=](const PageRecord::Shape &shape) { return shape.id == id; });
+        return found == all.end() ? nullptr : &*found;
+    };
+    QStringList lines;
+    QVector<PageRecord::Shape> now = group.inner;
+    for (int i = was->inner.size(); i-- > 0;) {
+        if (!now.isEmpty() && !find(now, was->inner[i].id))
+            lines.append(was->inner[i].path + QLatin1String(".Delete()"));
+    }
+    const int moved = int(std::count_if(now.begin(), now.end(), [&](const PageRecord::Shape &shape) {
+        const PageRecord::Shape *old = find(was->inner, shape.id);
+        return old && !placeChanges(*old, shape).isEmpty();
+    }));
+    const bool isInside = moved && moved < now.size();
+    if (isInside)
+        samePlace(was, group);
+    for (const PageRecord::Shape &shape : qAsConst(now)) {
+        PageRecord::Shape *old = find(was->inner, shape.id);
+        if (old && !isInside)
+            samePlace(old, shape);
+        if (old)
+            lines += shapeChanges(old, nullptr, shape, page);
+    }
+    return lines;
+}
+
 /// old: null for new ones; original: that a new one is copied from, if any.
 static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page)
 {
@@ -1055,6 +1113,7 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
         was.left = was.top = was.width = -1;
         was.height = 1;
     }
+    lines += innerChanges(&was, shape, page);
     if (!shape.cells.isEmpty()) { // rows and columns say it
         was.width = shape.width;
         was.height = shape.height;

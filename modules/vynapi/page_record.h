@@ -48,6 +48,7 @@ struct PageRecord {
         int chartType = 0;
         Data data;
         drawing::BlipAtomPtr picture;
+        QVector<Shape> inner; ///< of a group
         QStringList adjustments, docks; ///< docks: statements for both ends of a connector, empty for free ones
     };
     struct Effect {
