@@ -51,6 +51,10 @@ void addPreview(QFileDialog &dialog)
     auto *preview = new QLabel(&dialog);
     preview->setFixedWidth(side);
     preview->setAlignment(Qt::AlignCenter);
+    // Where pictures are sought, nothing moves aside when the first one is chosen.
+    QSizePolicy room = preview->sizePolicy();
+    room.setRetainSizeWhenHidden(dialog.nameFilters().value(0).contains(QLatin1String("*.png")));
+    preview->setSizePolicy(room);
     preview->hide();
     layout->addWidget(preview, 1, layout->columnCount());
     QObject::connect(&dialog, &QFileDialog::currentChanged, preview, [preview, side](const QString &path) {
@@ -160,8 +164,12 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     QString name = value(parameters, save ? u"DefaultFileName" : u"FileName");
     if (name.isEmpty())
         name = value(parameters, u"FileName");
-    if (!name.isEmpty())
+    if (!name.isEmpty()) {
+        // A folder may have the bare name: it would be opened instead.
+        if (save)
+            name = withExtension(name, filters.value(filterIndex - 1), extension);
         dialog.selectFile(name);
+    }
 
     QCheckBox *readOnly = nullptr;
     // The desktop's own dialog has no room for it.
@@ -193,6 +201,9 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
             return InputCancelled;
         if (!save)
             break;
+        // Some dialogs leave the proposed name as it is when another kind is chosen.
+        if (chosenFilter != filterIndex && !prepared.isValid() && QFileInfo(chosen.first()).fileName() == name)
+            chosen.first().chop(withExtension({}, filters.value(filterIndex - 1), extension).size());
         chosenFilter = filterOfTypedName(chosen.first(), filters, chosenFilter - 1) + 1;
         const QString typed = chosen.first(), complete = withExtension(typed, filters.value(chosenFilter - 1), extension);
         // The dialog asked about the name that was typed, not about the one that it becomes.
