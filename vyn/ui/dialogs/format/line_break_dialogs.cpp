@@ -39,7 +39,7 @@ static void runInside(QDialog *outer, int id, IUnknown *object)
     auto step = std::make_shared<KFormatTransGuard>(KxApplication::coreApplication(), outer->windowTitle(), true);
     step->start();
     QObject::connect(outer, &QDialog::finished, outer, [step = std::move(step)](int result) mutable {
-        if (result == QDialog::Accepted)
+        if (step && result == QDialog::Accepted)
             step->commit();
         step.reset();
     });
