@@ -153,7 +153,7 @@ HRESULT Narration::insert(IKPresentationInfo *document) const
         KEzuOperation timing(slide);
         const unsigned id = getCoreShapeOfApiShape(added.get())->id();
         KMovieInformation playback = mediaPlayback(timing, id);
-        playback.startsByItself = playback.isHidden = true;
+        playback.startsByItself = playback.startsFirst = playback.isHidden = true;
         setMediaPlayback(timing, id, false, playback, 0);
         hr = timing.store();
     }

@@ -48,7 +48,7 @@ HRESULT bringIn(KPresentation *target, IMaster *design, const DesignUse &use, IM
     if (*own)
         return S_OK;
     tv_stdptr<IMaster> copy;
-    HRESULT hr = copyMaster(design, target, -1, copy.put(), use.slides == DesignUse::None && !use.also);
+    HRESULT hr = copyMaster(design, target, -1, copy.put());
     if (FAILED(hr))
         return hr;
     // An earlier copy was fitted to the slides, too.

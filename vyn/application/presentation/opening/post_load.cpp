@@ -11,22 +11,38 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/sections.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/text/used_fonts.h"
 
 using zbase::tv_stdptr;
 
+/// The usual masters are made for usual pages.
+static void fitToPages(ISlideBase *master)
+{
+    for (drawing::AbstractShape *shape : collectSlideShapes(master, [](drawing::AbstractShape *) { return true; }))
+        rescaleNotesMasterPlaceholder(master, dynamic_cast<VynIndividualShape *>(shape));
+}
+
 HRESULT KVPresentation::ensurePageMasters()
 {
     HRESULT hr = S_OK;
-    if (!m_model->notesMaster())
+    if (!m_model->notesMaster()) {
         hr = m_model->newDefaultNotesMaster(tv_stdptr<INotesMaster>().put());
-    if (SUCCEEDED(hr) && !m_model->handoutMaster())
+        fitToPages(m_model->notesMaster());
+        const QSizeF slide = slideSize(m_model.get());
+        KSlideScale(slide, slide, ScaleSlideMode::Fit).changeNotespageImageSlidePh(m_model->notesMaster());
+    }
+    if (SUCCEEDED(hr) && !m_model->handoutMaster()) {
         hr = m_model->newDefaultHandoutMaster(tv_stdptr<IHandoutMaster>().put());
+        fitToPages(m_model->handoutMaster());
+    }
     return hr;
 }
 
