@@ -256,6 +256,7 @@ static QStringList askForFiles(
     QFileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
+    dialog.setProxyModel(new DocumentsOnly(&dialog));
     dialog.setNameFilters(kinds);
     if (runReadable(dialog) != QDialog::Accepted)
         return {};
