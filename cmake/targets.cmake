@@ -31,7 +31,13 @@ function(own_sources target)
   rescan_for_moc(${target})
 endfunction()
 
-# own_tests(TARGET FOLDER...): one test program of all *_test.cpp below the folders.
+# Seconds that long tests may take. The sanitizers make everything slow.
+set(TEST_PATIENCE 900)
+if(SANITIZE)
+  set(TEST_PATIENCE 7200)
+endif()
+
+# own_tests(TARGET FOLDER...): one test program of all *_test.cpp below the folders, run as several tests beside each other.
 function(own_tests target)
   set(tests)
   foreach(folder IN LISTS ARGN)
@@ -43,7 +49,9 @@ function(own_tests target)
   target_precompile_headers(${target} REUSE_FROM precompiled)
   set_target_properties(${target} PROPERTIES AUTOMOC ON)
   rescan_for_moc(${target})
-  add_test(NAME ${target} COMMAND ${target})
-  set_tests_properties(${target} PROPERTIES TIMEOUT 900
-      ENVIRONMENT "QT_QPA_PLATFORM=offscreen;VYN_SAMPLES=${CMAKE_SOURCE_DIR}/../shared/samples")
+  foreach(share RANGE 3)
+    add_test(NAME ${target}_${share} COMMAND ${target})
+    set_tests_properties(${target}_${share} PROPERTIES TIMEOUT ${TEST_PATIENCE}
+        ENVIRONMENT "GTEST_TOTAL_SHARDS=4;GTEST_SHARD_INDEX=${share};QT_QPA_PLATFORM=offscreen;VYN_SAMPLES=${CMAKE_SOURCE_DIR}/../shared/samples")
+  endforeach()
 endfunction()

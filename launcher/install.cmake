@@ -40,4 +40,4 @@ breeze-icon-theme, fonts-crosextra-carlito, fonts-crosextra-caladea, fonts-liber
 include(CPack)
 
 add_test(NAME package COMMAND sh "${folder}/package_test.sh" "${CMAKE_BINARY_DIR}" "${CMAKE_SOURCE_DIR}/../shared/samples")
-set_tests_properties(package PROPERTIES TIMEOUT 300)
+set_tests_properties(package PROPERTIES TIMEOUT ${TEST_PATIENCE})

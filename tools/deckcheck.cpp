@@ -114,7 +114,7 @@ bool Deck::save(const QString &path)
 {
     const FileType *type = fileType(formatOfPath(path));
     tagFILTERMEDIUM medium = fileMedium(path);
-    return SUCCEEDED(save(medium, type && type->directions & FilterSave ? type->filterId : 0xFFF00001));
+    return SUCCEEDED(save(medium, type && type->directions & FilterSave && type->filterId ? type->filterId : 0xFFF00001));
 }
 
 HRESULT Deck::save(tagFILTERMEDIUM &medium, uint32_t format)

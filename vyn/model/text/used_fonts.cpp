@@ -232,27 +232,25 @@ QStringList missingFonts(ISlideBase *page, AbstractModel *shape)
     return namesOf(used, fonts.get(), isMissing);
 }
 
-/// Another one whenever a text or chart in it changed, came, went or moved.
-static size_t stateOf(AbstractModel *model, size_t state)
+static void mix(size_t &state, size_t value)
 {
-    const auto add = [&state](size_t value) { state = (state ^ value) * 0x9E3779B97F4A7C15 + (state >> 29); };
+    state = (state ^ value) * 0x9E3779B97F4A7C15 + (state >> 29);
+}
+
+/// Another one whenever a text or chart in it changed, came, went or moved.
+static void addState(AbstractModel *model, size_t &state)
+{
     if (model->getModelType() == ModelType::TextFrame) {
         if (const AbstractTextStream *text = static_cast<drawing::AbstractTextFrame *>(model)->textstream()) {
-            add(size_t(text));
-            add(text->revision());
+            mix(state, size_t(text));
+            mix(state, text->revision());
         }
     } else if (model->getModelType() == ModelType::ChildCanvas) {
         if (auto *chart = dynamic_cast<chart::KCTChartLayer *>(model))
-            add(size_t(chart->getAtom(0).get()));
+            mix(state, size_t(chart->getAtom(0).get()));
     }
     for (AbstractModel *child : model->children())
-        state = stateOf(child, state);
-    return state;
-}
-
-static size_t stateOf(ISlideBase *page, size_t state)
-{
-    return stateOf(page->getSlideLayer(), state ^ size_t(page->getThemeAgent()->fontScheme()));
+        addState(child, state);
 }
 
 QStringList MissingFontSearch::find(IPresentation *presentation)
@@ -260,30 +258,27 @@ QStringList MissingFontSearch::find(IPresentation *presentation)
     const auto fonts = fontTable(presentation);
     if (!fonts)
         return {};
-    const std::vector<ISlideBase *> design = designPages(presentation);
-    size_t designState = 0;
-    for (ISlideBase *page : design)
-        designState = stateOf(page, designState);
-    if (std::exchange(m_design, designState) != designState)
-        m_pages.clear();
-
     std::map<int, Page> pages;
     std::set<int> used;
     const auto lookInto = [&](ISlideBase *page) {
         const int id = idOf(page);
-        const size_t state = stateOf(page, 0);
-        const auto known = m_pages.find(id);
+        size_t state = size_t(page->getThemeAgent()->fontScheme());
+        addState(page->getSlideLayer(), state);
+        // Formats come from layout and master, which were looked into before.
+        if (ISlideBase *followed = page->getFollowedSlide())
+            mix(state, pages[idOf(followed)].state);
         Page &now = pages[id];
+        const auto known = m_pages.find(id);
         if (known != m_pages.end() && known->second.state == state) {
             now = std::move(known->second);
         } else {
-            now = { state, {} };
+            now.state = state;
             const std::function<void(int, const QString &)> visit = [&now](int font, const QString &) { now.fonts.insert(font); };
             FontWalk { fonts.get(), InTexts, visit }.inModel(page->getSlideLayer(), page->getThemeAgent());
         }
         used.insert(now.fonts.begin(), now.fonts.end());
     };
-    for (ISlideBase *page : design)
+    for (ISlideBase *page : designPages(presentation))
         lookInto(page);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         lookInto(slide);

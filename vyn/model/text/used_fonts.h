@@ -27,11 +27,10 @@ public:
 
 private:
     struct Page {
-        size_t state;
+        size_t state = 0;
         std::set<int> fonts;
     };
     std::map<int, Page> m_pages; ///< by their ids
-    size_t m_design = 0; ///< the state of all masters and layouts
 };
 /// Of one shape, or of all that lies on the page.
 QStringList missingFonts(ISlideBase *page, AbstractModel *shape);

@@ -254,12 +254,11 @@ void KxBulletsNumberingDlg::setPict()
 
 namespace {
 
-/// What the symbol dialog gives goes into the last cell.
-struct SymbolForBullet : zbase::KFakeUnknown<ISymbolSelection> {
-    explicit SymbolForBullet(BulletNumberGridWidget *grid)
-        : grid(grid)
-    {
-    }
+/// What the symbol dialog gives goes into the last cell. Counted, since that dialog keeps it a little longer than it shows.
+struct SymbolForBullet : ISymbolSelection {
+    Z_MAP_BEGIN(SymbolForBullet)
+    Z_ITEM(ISymbolSelection)
+    Z_MAP_END
     HRESULT getCurrent(BSTR *font, int *character, int *) override
     {
         const ListSample *sample = grid->selectedSample();
@@ -275,7 +274,7 @@ struct SymbolForBullet : zbase::KFakeUnknown<ISymbolSelection> {
     }
     HRESULT setSelection(IUnknown *) override { return E_NOTIMPL; }
 
-    BulletNumberGridWidget *grid;
+    BulletNumberGridWidget *grid = nullptr;
     bool isChosen = false;
 };
 
@@ -283,9 +282,10 @@ struct SymbolForBullet : zbase::KFakeUnknown<ISymbolSelection> {
 
 void KxBulletsNumberingDlg::customize()
 {
-    SymbolForBullet symbol(m_pages[0].grid);
-    runDialog(KxSymbolDlg::Id, &symbol);
-    if (!symbol.isChosen)
+    const auto symbol = zbase::adoptPtr(zbase::KComObject<SymbolForBullet>::create());
+    symbol->grid = m_pages[0].grid;
+    runDialog(KxSymbolDlg::Id, symbol.get());
+    if (!symbol->isChosen)
         return;
     cellChosen(m_pages[0].grid->selectedCell());
     m_reset->setEnabled(true);

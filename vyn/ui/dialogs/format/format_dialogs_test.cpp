@@ -275,4 +275,26 @@ TEST_F(FormatDialogsTest, listsChangeOnlyWherePeopleTouchedThem)
     EXPECT_EQ("0:0 150%, 0:0 150%, 0:0 100%", lists());
 }
 
+TEST_F(FormatDialogsTest, signsOfListsComeFromTheSymbolDialog)
+{
+    tv_stdptr<vynoldapi::Shape> box;
+    shapes()->AddTextbox(oldapi::ZavTextOrientation(1), 100, 100, 300, 100, box.put());
+    box->Select(KVariant(true));
+    QString opened;
+    run(CmdBulletsNumber, [&opened](QDialog *dialog) {
+        prepareTestAnswers({ QVariant::fromValue(KDialogScript([&opened](QDialog *symbols) {
+            opened = symbols->windowTitle();
+            symbols->reject();
+        })) });
+        for (QPushButton *button : dialog->findChildren<QPushButton *>()) {
+            if (button->text().contains(QLatin1String("ustomize")))
+                button->click();
+        }
+        dialog->reject();
+    });
+    EXPECT_EQ("Symbol", opened);
+    // The symbol dialog lives a moment longer than all that it was opened with.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
 }

@@ -39,7 +39,7 @@ static void runInside(QDialog *outer, int id, IUnknown *object)
     auto step = std::make_shared<KFormatTransGuard>(KxApplication::coreApplication(), outer->windowTitle(), true);
     step->start();
     QObject::connect(outer, &QDialog::finished, outer, [step = std::move(step)](int result) mutable {
-        if (result == QDialog::Accepted)
+        if (step && result == QDialog::Accepted)
             step->commit();
         step.reset();
     });
@@ -143,7 +143,7 @@ KxAsianLineBreakDlg::KxAsianLineBreakDlg(QWidget *parent)
         list->addWidget(box);
         m_boxes.emplace_back(property, box);
     }
-    auto *typography = new QPushButton(tr("Ty&pography..."), this);
+    auto *typography = new QPushButton(tr("&Typography..."), this);
     typography->setAutoDefault(false);
     connect(typography, &QPushButton::clicked, this, [this] { runInside(this, TypographyDialog, nullptr); });
     auto *below = new QHBoxLayout;
