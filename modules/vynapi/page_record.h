@@ -42,9 +42,13 @@ struct PageRecord {
         Looks paragraphs;
         QVector<int> levels; ///< of each paragraph, as a macro that wrote the text would find them
         QVector<QStringList> cells; ///< texts of a table, by row
+        QVector<QStringList> cellFills, cellColors; ///< statements for them and for their letters
+        QString tableStyle;
+        QVector<double> columnWidths, rowHeights;
         int chartType = 0;
         Data data;
         drawing::BlipAtomPtr picture;
+        QVector<Shape> inner; ///< of a group
         QStringList adjustments, docks; ///< docks: statements for both ends of a connector, empty for free ones
     };
     struct Effect {
