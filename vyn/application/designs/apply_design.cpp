@@ -2,7 +2,6 @@
 
 #include "core/base/strings.h"
 #include "vyn/application/designs/design_copy.h"
-#include "vyn/application/designs/diagram_fonts.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -175,7 +174,6 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
         copyDesignShape(single, own);
     if (single && use.also & DesignUse::Transitions)
         copyDesignTrans(single, own);
-    const DiagramFonts fonts(target);
     for (ISlide *slide : slides) {
         const HRESULT hr = changeSlideDesign(slide, own);
         if (FAILED(hr))
@@ -186,7 +184,6 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
             changed = true;
         }
     }
-    fonts.follow();
     if (use.also & DesignUse::Preserve && !isPreserved(own)) {
         own->design()->setPreserved(1);
         changed = true;
