@@ -137,6 +137,7 @@ const heading = slide.Shapes(1).TextFrame.TextRange.Font, usual = heading.Name;
 deck.Fonts.Replace("Courier New", "Liberation Mono");
 deck.Fonts.Replace(usual, "Liberation Serif");
 same([words.Font.Name, heading.Name], "Liberation Mono,Liberation Serif", "replaced fonts");
+deck.Fonts.Replace("Noto Sans CJK SC", "Noto Serif CJK SC"); // Chinese letters have it from the theme
 fails(() => deck.Fonts.Replace("Courier New", "Arial"), "replacing a font that nothing has");
 const bodies = deck.Designs(1).SlideMaster.TextStyles(3).Levels;
 bodies(1).Font.Color.RGB = 0x010203;
