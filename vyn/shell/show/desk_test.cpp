@@ -84,7 +84,7 @@ TEST_F(DeskTest, leadsTheShowAndBack)
         EXPECT_EQ(QLatin1String(c.place), label("bottomTextLabel", QLatin1String(c.place))) << c.key;
         EXPECT_EQ(QLatin1String(c.next), label("Next Slide", QLatin1String(c.next))) << c.key;
     }
-    for (const int key : { Qt::Key_S, Qt::Key_Z }) { // neither saves nor undoes
+    for (const int key : { Qt::Key_S, Qt::Key_W, Qt::Key_Z }) { // neither saves nor closes nor undoes
         QKeyEvent event(QEvent::ShortcutOverride, key, Qt::ControlModifier);
         event.ignore();
         QCoreApplication::sendEvent(window->currentView(), &event);

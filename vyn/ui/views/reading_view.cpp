@@ -109,7 +109,13 @@ int KxVynViewPodium::heightForWidth(int width) const
 
 bool KxVynViewPodium::event(QEvent *event)
 {
-    return keepForShow(event) || KxVynView::event(event);
+    // In a talk no key shall close the presentation or open another one, as if people sat at their desk alone.
+    const auto *key = event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent *>(event) : nullptr;
+    if (key && (key->modifiers() & ~Qt::ShiftModifier) == Qt::ControlModifier && key->key() >= Qt::Key_A && key->key() <= Qt::Key_Z) {
+        event->accept();
+        return true;
+    }
+    return KxVynView::event(event);
 }
 
 void KxVynViewPodium::wheelEvent(QWheelEvent *event)
