@@ -330,7 +330,7 @@ static bool mayLeaveFilms()
     if (VideoJob::all().isEmpty() || KApplication::instance()->getMainWindows().size() > 1)
         return true;
     const QString question = KxVynMainWindow::tr("“%1” isn't ready yet. Do you want to quit without it?").arg(QFileInfo(VideoJob::all().first()->path()).fileName());
-    return KxApplication::ExecMessageBox(question, {}, BoxYesNo | BoxQuestion, { KxVynMainWindow::tr("Quit"), KxVynMainWindow::tr("Stay") }) == AnswerYes;
+    return KxApplication::ExecMessageBox(question, {}, BoxYesNo | BoxQuestion | BoxSecondDefault, { KxVynMainWindow::tr("Quit"), KxVynMainWindow::tr("Stay") }) == AnswerYes;
 }
 
 void KxVynMainWindow::closeEvent(QCloseEvent *event)
