@@ -28,6 +28,7 @@
 #include "vyn/shell/window/start_page.h"
 #include "vyn/ui/views/quick_help_bar.h"
 #include "vyn/shell/window/sub_window.h"
+#include "vyn/show/video/show_capture.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/ui/formatting/format_getter.h"
 #include "vyn/ui/online/beautify/diagram_help_bar.h"
@@ -329,7 +330,7 @@ static bool mayLeaveFilms()
     if (VideoJob::all().isEmpty() || KApplication::instance()->getMainWindows().size() > 1)
         return true;
     const QString question = KxVynMainWindow::tr("“%1” isn't ready yet. Do you want to quit without it?").arg(QFileInfo(VideoJob::all().first()->path()).fileName());
-    return KxApplication::ExecMessageBox(question, {}, BoxYesNo | BoxQuestion, { KxVynMainWindow::tr("Quit"), KxVynMainWindow::tr("Stay") }) == AnswerYes;
+    return KxApplication::ExecMessageBox(question, {}, BoxYesNo | BoxQuestion | BoxSecondDefault, { KxVynMainWindow::tr("Quit"), KxVynMainWindow::tr("Stay") }) == AnswerYes;
 }
 
 void KxVynMainWindow::closeEvent(QCloseEvent *event)
@@ -340,9 +341,17 @@ void KxVynMainWindow::closeEvent(QCloseEvent *event)
     // What somebody has typed into a card belongs to the document, which may ask to be saved.
     if (QWidget *card = QApplication::activePopupWidget())
         card->close();
+    const int type = currentViewType();
+    // A recorded talk becomes a film when its show is over. Then people may close again, and are asked.
+    if (KxVynPlayerCaptureCtrl::instance().isCapturing()) {
+        if (type == ViewPage::Presenter || type == ViewPage::Reading)
+            runCommand(EndShowAtOnce);
+        else
+            KxVynSlideShowMask::endAllShows(this);
+        return event->ignore();
+    }
     if (!mayLeaveFilms())
         return event->ignore();
-    const int type = currentViewType();
     if (type == ViewPage::Presenter || type == ViewPage::Reading)
         runCommand(EndShowAtOnce);
     else if (type == ViewPage::PrintPreview)
