@@ -264,7 +264,7 @@ class KVynDataLabel : public LabelObject<vynoldapi::DataLabel> {
     {
         return read(result, [this](const Node &) { return part().part == Part::TrendlineLabel ? VARIANT_TRUE : VARIANT_FALSE; });
     }
-    HRESULT get_Text(BSTR *result) override { return element() ? answer(result, shownWords(chart(), part())) : E_ACCESSDENIED; }
+    HRESULT get_Text(BSTR *result) override { return element() ? answer(result, wordsForScripts(chart(), part())) : E_ACCESSDENIED; }
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);

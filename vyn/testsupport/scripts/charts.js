@@ -112,6 +112,15 @@ deck.Undo();
 deck.Undo();
 fails(() => sheet.Range("nonsense"));
 
+// A legend is as large as somebody wants it.
+chart.Legend.Left = 10;
+chart.Legend.Width = 80;
+chart.Legend.Top = 20;
+chart.Legend.Height = 90;
+same(["Left", "Top", "Width", "Height"].map(side => Math.round(chart.Legend[side])), "10,20,80,90", "place of a legend");
+for (let i = 0; i < 4; ++i)
+    deck.Undo();
+
 // Labels move by as much as was asked for.
 const label = first().Points(2).DataLabel, left = label.Left;
 label.Left += 15;
@@ -242,6 +251,8 @@ figures.Export(arguments[0] + "/figures.png");
 const heading = figures.ChartTitle;
 heading.Text = "=Sheet1!$C$1";
 same([heading.Text, heading.Formula1], "Series 2,=Sheet1!$C$1", "title with the words of a cell");
+heading.Text = "Tons\rof fish";
+same(JSON.stringify(heading.Text), '"Tons\\rof fish"', "title of two lines");
 heading.Text = "Tons of fish";
 const words = heading.Format.TextFrame2.TextRange;
 words.Characters(6, 2).Font.UnderlineStyle = 2;
