@@ -132,6 +132,8 @@ fails(() => first().Points(3).DataLabel);
 fails(() => first().DataLabels(99));
 first().DataLabels(3).Text = "Best";
 same([first().Points(3).HasDataLabel, first().DataLabels(3).Text, first().DataLabels(3).Position], "true,Best,2", "label that came back");
+first().ApplyDataLabels(3); // columns have no percentages
+same(first().DataLabels().Type, 2, "labels with what the chart can tell");
 first().ApplyDataLabels(-4142);
 same(first().HasDataLabels, false, "labels after taking them away");
 
