@@ -434,11 +434,47 @@ void Layout::placeLegend()
     if (m_legend.empty() || std::isnan(m_source.legend.x) || std::isnan(m_source.legend.y))
         return;
     const QPointF wanted(m_chart.left() + m_source.legend.x * m_chart.width(), m_chart.top() + m_source.legend.y * m_chart.height());
+    const QSizeF size(m_source.legend.width * m_chart.width(), m_source.legend.height * m_chart.height());
+    if (!size.isEmpty()) {
+        m_legendBox = { wanted, size };
+        arrangeEntries();
+        return;
+    }
     QRectF all;
     for (const LegendEntry &entry : m_legend)
         all |= entry.box;
     for (LegendEntry &entry : m_legend)
         entry.box.translate(wanted - all.topLeft());
+}
+
+void Layout::arrangeEntries()
+{
+    const double gap = m_source.legend.text.over(m_text).size / 100.0;
+    std::vector<std::pair<size_t, double>> rows; // the end of each row, and its width
+    double width = 0, widest = 0;
+    for (size_t i = 0; i < m_legend.size(); ++i) {
+        const double entry = m_legend[i].box.width();
+        if (width > 0 && width + gap + entry > m_legendBox.width() + 1) {
+            rows.emplace_back(i, width);
+            width = 0;
+        }
+        width += entry + (width > 0 ? gap : 0);
+        widest = std::max(widest, entry);
+    }
+    rows.emplace_back(m_legend.size(), width);
+    // Signs that stand below each other stand in one line.
+    const bool isColumn = rows.size() == m_legend.size();
+    const double height = m_legend[0].box.height(), step = std::max(m_legendBox.height() / double(rows.size()), height * 0.85);
+    double y = m_legendBox.top() + (step - height) / 2;
+    size_t next = 0;
+    for (const auto &[end, rowWidth] : rows) {
+        double x = std::max(m_legendBox.left(), m_legendBox.center().x() - (isColumn ? widest : rowWidth) / 2);
+        for (; next < end; ++next) {
+            m_legend[next].box.moveTopLeft({ x, y });
+            x += m_legend[next].box.width() + gap;
+        }
+        y += step;
+    }
 }
 
 std::vector<LegendEntry> legendEntries(const Source &source)

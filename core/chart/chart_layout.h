@@ -95,6 +95,8 @@ public:
     const TextLook &titleText() const { return m_titleText; }
     const std::vector<AxisPlace> &axes() const { return m_axes; }
     const std::vector<LegendEntry> &legend() const { return m_legend; }
+    /// Null when it is as large as its entries.
+    const QRectF &legendBox() const { return m_legendBox; }
     /// What all words look like that don't say it.
     const TextLook &text() const { return m_text; }
     TextLook axisTitleText(const Axis &axis) const;
@@ -121,6 +123,8 @@ private:
     void placeTitle();
     void placeLegend();
     void placeEntries();
+    /// Into the box that somebody gave them.
+    void arrangeEntries();
     /// A surface's legend names the steps of its values.
     std::vector<LegendEntry> stepEntries(const Group &group);
     void labelSeries(AxisPlace &place, const Group &group, double *depth) const;
@@ -138,7 +142,7 @@ private:
 
     const Source &m_source;
     const QRectF m_chart;
-    QRectF m_free, m_plot, m_title, m_table;
+    QRectF m_free, m_plot, m_title, m_table, m_legendBox;
     QPointF m_depth;
     double m_valueStep = 0; ///< that the legend has told already
     QString m_titleWords;

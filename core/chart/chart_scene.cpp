@@ -457,9 +457,10 @@ void SceneBuilder::legend()
     QRectF all;
     for (const LegendEntry &entry : m_layout.legend())
         all |= entry.box;
+    all = m_layout.legendBox().isNull() ? all.adjusted(-3, -2, 3, 2) : m_layout.legendBox();
     as({ Part::Legend });
-    if (!m_source.legend.look.isEmpty() && !all.isEmpty())
-        add(all.adjusted(-3, -2, 3, 2), frameLook(m_source.legend.look));
+    if (!m_source.legend.look.isEmpty() && !m_layout.legend().empty())
+        add(all, frameLook(m_source.legend.look));
     for (const LegendEntry &entry : m_layout.legend()) {
         entry.step < 0 ? as({ Part::LegendEntry, entry.series->index, entry.point, 0, entry.trendline }) : as({ Part::Legend });
         if (entry.step >= 0) {
@@ -660,6 +661,7 @@ Scene SceneBuilder::build()
     title();
     const QRectF plot = m_layout.plot();
     m_scene.plot = { plot.topLeft() * TwipsPerPoint, plot.size() * TwipsPerPoint };
+    m_scene.legend = { m_layout.legendBox().topLeft() * TwipsPerPoint, m_layout.legendBox().size() * TwipsPerPoint };
     return std::move(m_scene);
 }
 
@@ -697,6 +699,8 @@ PartRef Scene::at(const QPointF &point, double reach) const
 
 QRectF Scene::bounds(const PartRef &element) const
 {
+    if (element.part == Part::Legend && !legend.isNull())
+        return legend;
     const auto belongs = [&element](const PartRef &of) {
         const Part part = element.part == Part::Legend && of.part == Part::LegendEntry ? Part::Legend : element.part == Part::Series && of.part == Part::Marker ? Part::Series : of.part;
         return part == element.part && (element.series < 0 || of.series == element.series) && (element.point < 0 || of.point == element.point)

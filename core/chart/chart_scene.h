@@ -88,6 +88,7 @@ struct Scene {
     std::vector<SceneItem> items;
     std::vector<SceneText> texts; ///< over all items
     QRectF plot; ///< without the words around it
+    QRectF legend; ///< null when it is as large as its entries
 
     /// The topmost element at a point. `reach`: how far beside a thin line it is still found.
     PartRef at(const QPointF &point, double reach) const;

@@ -124,6 +124,32 @@ TEST(ChartScene, barsStayWhereTheyAreWhenTheTitleIsMoved)
     EXPECT_EQ(placeOf(usual.items, Part::Series)->path, placeOf(moved.items, Part::Series)->path);
 }
 
+TEST(ChartScene, namesStandInTheLegendAsItsWidthAllows)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(0x13000), book);
+    const struct {
+        double width;
+        int rows;
+    } cases[] = { { 0.2, 3 }, { 0.35, 2 }, { 0.9, 1 } };
+    for (const auto &each : cases) {
+        const QByteArray layout = "<c:layout><c:manualLayout><c:xMode val=\"edge\"/><c:yMode val=\"edge\"/><c:x val=\"0.05\"/><c:y val=\"0.1\"/><c:w val=\""
+            + QByteArray::number(each.width) + "\"/><c:h val=\"0.3\"/></c:manualLayout></c:layout>";
+        QByteArray markup = root->toMarkup();
+        markup.replace("<c:overlay val=\"0\"/></c:legend>", layout + "<c:overlay val=\"0\"/></c:legend>");
+        ASSERT_TRUE(markup.contains(layout)) << markup.mid(markup.indexOf("<c:legend>"), 300).constData();
+        const Scene scene = makeScene(read(markup), { 8000, 6000 });
+        std::set<int> rows;
+        for (const SceneText &text : scene.texts) {
+            if (text.of.part == Part::LegendEntry) {
+                rows.insert(qRound(text.box.top()));
+                EXPECT_TRUE(scene.bounds({ Part::Legend }).contains(text.box.center())) << each.width;
+            }
+        }
+        EXPECT_EQ(each.rows, int(rows.size())) << each.width;
+    }
+}
+
 TEST(ChartScene, leadsLinesToLabelsThatWereMoved)
 {
     const QByteArray label = "<c:dLbl><c:idx val=\"1\"/>%1<c:showVal val=\"1\"/></c:dLbl>";

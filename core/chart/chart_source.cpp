@@ -584,7 +584,7 @@ static Group readGroup(xml::Reader &xml)
     return group;
 }
 
-static void readPlace(xml::Reader &xml, double *x, double *y)
+static void readPlace(xml::Reader &xml, double *x, double *y, double *width = nullptr, double *height = nullptr)
 {
     bool isWhole = false; // others shift the usual place
     for (xml::Children manual(xml); manual.next();) {
@@ -595,6 +595,10 @@ static void readPlace(xml::Reader &xml, double *x, double *y)
                 *x = std::clamp(xml.number("val"_x), -1.0, 1.0);
             else if (xml.name() == "y"_x && isWhole)
                 *y = std::clamp(xml.number("val"_x), -1.0, 1.0);
+            else if (xml.name() == "w"_x && width)
+                *width = std::clamp(xml.number("val"_x), 0.0, 1.0);
+            else if (xml.name() == "h"_x && height)
+                *height = std::clamp(xml.number("val"_x), 0.0, 1.0);
         }
     }
 }
@@ -760,7 +764,7 @@ static void readLegend(xml::Reader &xml, Legend &legend)
         switch (xml.name()) {
         case "legendPos"_x: legend.side = word(xml, "r") == "tr" ? 'r' : word(xml, "r")[0]; break;
         case "overlay"_x: legend.overlay = on(xml); break;
-        case "layout"_x: readPlace(xml, &legend.x, &legend.y); break;
+        case "layout"_x: readPlace(xml, &legend.x, &legend.y, &legend.width, &legend.height); break;
         case "txPr"_x: legend.text = readText(xml); break;
         case "spPr"_x: legend.look = readLook(xml); break;
         case "legendEntry"_x: {

@@ -204,6 +204,7 @@ struct Legend {
     std::vector<int> hidden; ///< entries, counted as they stand
     std::map<int, TextLook> texts; ///< of single entries
     double x = Missing, y = Missing; ///< shares of the chart
+    double width = 0, height = 0; ///< also; 0: as much as the names need
 };
 
 struct Source {

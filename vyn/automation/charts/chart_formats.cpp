@@ -107,10 +107,15 @@ QString shownWords(const KCTChartLayer *chart, const PartRef &part)
     return text;
 }
 
+QString wordsForScripts(const KCTChartLayer *chart, const PartRef &part)
+{
+    return shownWords(chart, part).replace(QLatin1Char('\n'), QLatin1Char('\r'));
+}
+
 QString formulaOfWords(const KCTChartLayer *chart, const PartRef &part)
 {
     const Node *element = elementOf(chart->shown(), part), *formula = element ? element->find("c:tx/c:strRef/c:f") : nullptr;
-    return formula ? QLatin1Char('=') + formula->text() : shownWords(chart, part);
+    return formula ? QLatin1Char('=') + formula->text() : wordsForScripts(chart, part);
 }
 
 HRESULT selectPart(KCTChartLayer *chart, const PartRef &part)

@@ -8,17 +8,19 @@
 using namespace chart;
 using namespace oldapi;
 
-void LabelParts::showIn(Node &labels) const
+void LabelParts::showIn(Node &labels, const Node *group) const
 {
     constexpr int Value = 2, Percent = 3, Label = 4, LabelAndPercent = 5, Bubble = 6;
     const auto show = [&](const char *what, const VARIANT &wanted, bool usual) { labels.set(what, VariantArg(wanted).toBool(usual)); };
+    const bool hasShares = group && allowsInSeries(group->name(), "c:explosion"), hasSizes = group && allowsInSeries(group->name(), "c:bubbleSize");
+    const bool isShare = type == Percent || type == LabelAndPercent;
     labels.remove("c:delete");
     show("c:showLegendKey", key, false);
     show("c:showSerName", name, false);
-    show("c:showCatName", category, type == Label || type == LabelAndPercent);
-    show("c:showVal", value, type == Value);
-    show("c:showPercent", percent, type == Percent || type == LabelAndPercent);
-    show("c:showBubbleSize", size, type == Bubble);
+    show("c:showCatName", category, type == Label || (type == LabelAndPercent && hasShares));
+    show("c:showVal", value, type == Value || (isShare && !hasShares) || (type == Bubble && !hasSizes));
+    labels.set("c:showPercent", hasShares && VariantArg(percent).toBool(isShare));
+    labels.set("c:showBubbleSize", hasSizes && VariantArg(size).toBool(type == Bubble));
     if (VariantArg(separator).isText())
         labels.make("c:separator")->setText(KVariant(separator).toQString());
 }
@@ -143,12 +145,12 @@ public:
             return isEquation() ? E_ACCESSDENIED : E_INVALIDARG;
         const int wanted = VariantArg(value).toLong(), type = wanted < 2 || wanted > Bubble ? NoDataLabels : wanted;
         const KVariant usual;
-        return this->change("Type", value, [&](Node &e, Node &) {
+        return this->change("Type", value, [&](Node &e, Node &root) {
             if (((type == Percent || type == LabelAndPercent) && !isOf("c:explosion")) || (type == Bubble && !isOf("c:bubbleSize")))
                 return E_FAIL;
             const LabelParts parts { type, usual, usual, usual, usual, usual, usual, usual };
             for (Node *label : withSingle(e))
-                parts.showIn(*label);
+                parts.showIn(*label, groupOf(root, findSeries(root, this->part().series)));
             return S_OK;
         });
     }
@@ -264,7 +266,7 @@ class KVynDataLabel : public LabelObject<vynoldapi::DataLabel> {
     {
         return read(result, [this](const Node &) { return part().part == Part::TrendlineLabel ? VARIANT_TRUE : VARIANT_FALSE; });
     }
-    HRESULT get_Text(BSTR *result) override { return element() ? answer(result, shownWords(chart(), part())) : E_ACCESSDENIED; }
+    HRESULT get_Text(BSTR *result) override { return element() ? answer(result, wordsForScripts(chart(), part())) : E_ACCESSDENIED; }
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);

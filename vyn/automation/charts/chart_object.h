@@ -236,6 +236,8 @@ private:
 HRESULT selectPart(chart::KCTChartLayer *chart, const chart::PartRef &part);
 /// The words of a title or label, be they somebody's own or automatic ones.
 QString shownWords(const chart::KCTChartLayer *chart, const chart::PartRef &part);
+/// The same with the ends of lines that scripts know from all texts.
+QString wordsForScripts(const chart::KCTChartLayer *chart, const chart::PartRef &part);
 
 /// "=Sheet1!$B$1" for words that come from a cell; else the words.
 QString formulaOfWords(const chart::KCTChartLayer *chart, const chart::PartRef &part);

@@ -240,7 +240,7 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
             Node *label = elementOf(root, labelPart(), true);
             if (VariantArg(autoText).toBool())
                 label->remove("c:tx");
-            LabelParts { type, key, name, category, value, percent, size, separator }.showIn(*label);
+            LabelParts { type, key, name, category, value, percent, size, separator }.showIn(*label, groupOf(root, findSeries(root, part().series)));
             return S_OK;
         });
     }
@@ -675,7 +675,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
                 std::vector<Node *> all = labels->all("c:dLbl");
                 all.push_back(labels);
                 for (Node *each : all)
-                    LabelParts { type, key, name, category, value, percent, size, separator }.showIn(*each);
+                    LabelParts { type, key, name, category, value, percent, size, separator }.showIn(*each, group(root));
                 labels->set("c:showLeaderLines", VariantArg(lines).toBool() && allowsInSeries(group(root)->name(), "c:explosion"));
             }
             return S_OK;

@@ -11,7 +11,8 @@ struct LabelParts {
     int type;
     const VARIANT &key, &name, &category, &value, &percent, &size, &separator;
 
-    void showIn(chart::Node &labels) const;
+    /// group: the element of its kind of chart, since only some kinds have percentages or sizes.
+    void showIn(chart::Node &labels, const chart::Node *group) const;
 };
 
 /// By its number in the file; null when it is hidden.

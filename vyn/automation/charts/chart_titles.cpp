@@ -18,7 +18,7 @@ public:
         return this->element() ? VynChartShapeTreeApiFactory::CreateChartCharacters(this, this->chart(), this->part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
     }
     HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, this->chart(), this->part(), result); }
-    HRESULT get_Text(BSTR *result) override { return this->element() ? answer(result, shownWords(this->chart(), this->part())) : E_ACCESSDENIED; }
+    HRESULT get_Text(BSTR *result) override { return this->element() ? answer(result, wordsForScripts(this->chart(), this->part())) : E_ACCESSDENIED; }
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);
@@ -49,6 +49,13 @@ class KVynChartTitle : public TitleObject<vynoldapi::ChartTitle> {
 };
 class KVynAxisTitle : public TitleObject<vynoldapi::AxisTitle> {
     CHART_INTERFACES(KVynAxisTitle, AxisTitle)
+    HRESULT get_Text(BSTR *result) override
+    {
+        QString words = element() ? wordsForScripts(chart(), part()) : QString();
+        if (words.endsWith(QLatin1Char('\r')))
+            words.chop(1);
+        return element() ? answer(result, words) : E_ACCESSDENIED;
+    }
 };
 class KVynDisplayUnitLabel : public TitleObject<vynoldapi::DisplayUnitLabel> {
     CHART_INTERFACES(KVynDisplayUnitLabel, DisplayUnitLabel)

@@ -112,6 +112,15 @@ deck.Undo();
 deck.Undo();
 fails(() => sheet.Range("nonsense"));
 
+// A legend is as large as somebody wants it.
+chart.Legend.Left = 10;
+chart.Legend.Width = 80;
+chart.Legend.Top = 20;
+chart.Legend.Height = 90;
+same(["Left", "Top", "Width", "Height"].map(side => Math.round(chart.Legend[side])), "10,20,80,90", "place of a legend");
+for (let i = 0; i < 4; ++i)
+    deck.Undo();
+
 // Labels move by as much as was asked for.
 const label = first().Points(2).DataLabel, left = label.Left;
 label.Left += 15;
@@ -123,6 +132,8 @@ fails(() => first().Points(3).DataLabel);
 fails(() => first().DataLabels(99));
 first().DataLabels(3).Text = "Best";
 same([first().Points(3).HasDataLabel, first().DataLabels(3).Text, first().DataLabels(3).Position], "true,Best,2", "label that came back");
+first().ApplyDataLabels(3); // columns have no percentages
+same(first().DataLabels().Type, 2, "labels with what the chart can tell");
 first().ApplyDataLabels(-4142);
 same(first().HasDataLabels, false, "labels after taking them away");
 
@@ -242,6 +253,8 @@ figures.Export(arguments[0] + "/figures.png");
 const heading = figures.ChartTitle;
 heading.Text = "=Sheet1!$C$1";
 same([heading.Text, heading.Formula1], "Series 2,=Sheet1!$C$1", "title with the words of a cell");
+heading.Text = "Tons\rof fish";
+same(JSON.stringify(heading.Text), '"Tons\\rof fish"', "title of two lines");
 heading.Text = "Tons of fish";
 const words = heading.Format.TextFrame2.TextRange;
 words.Characters(6, 2).Font.UnderlineStyle = 2;

@@ -34,6 +34,24 @@ for (const [name, member, value, read = value] of cases) {
     same(rounded(owner[member]), read, member + " after redoing");
 }
 
+// Forms may begin beyond the corner of the page.
+for (const added of [shapes.AddShape(1, -20, -10, 100, 60), shapes.AddTextbox(1, -20, -10, 100, 60), shapes.AddTextEffect(1, "art", "Arial", 40, false, false, -20, -10)]) {
+    same([added.Left, added.Top], "-20,-10", "place of " + added.Name);
+    added.Delete();
+}
+
+// Two plain colours have as little in common as any others.
+{
+    const pair = [0x0000FF, 0x00FF00].map(color => {
+        const added = shapes.AddShape(1, 0, 0, 20, 20);
+        added.Fill.ForeColor.RGB = color;
+        return added.Name;
+    });
+    const both = shapes.Range(pair);
+    same([both.Fill.ForeColor.Type, both.Fill.ForeColor.ObjectThemeColor], "-2,-2", "colour of two shapes");
+    both.Delete();
+}
+
 // A compound line stays where there is nothing inside the form that it would blur.
 const face = shapes.AddShape(1, 10, 300, 60, 60);
 for (const [form, style] of [[9, 2], [17, 1]]) {

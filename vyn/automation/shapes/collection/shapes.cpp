@@ -206,6 +206,14 @@ QRectF KVynShapes::placeFor(const QRectF &wanted, const QSizeF &natural) const
     return place;
 }
 
+QRectF KVynShapes::placeOfForm(const QRectF &wanted, const QSizeF &natural) const
+{
+    QRectF place = placeFor(wanted, natural);
+    if (wanted != QRectF(-1, -1, -1, -1))
+        place.moveTopLeft(wanted.topLeft());
+    return place;
+}
+
 /// Sides of -1 stay as they are.
 static void moveWhereAsked(AbstractShape *shape, float left, float top, float width, float height)
 {
@@ -253,7 +261,7 @@ HRESULT KVynShapes::AddShape(ZavAutoShapeType type, float left, float top, float
     const auto make = [&](KDynamicShapeFactory &factory) {
         AbstractShape *shape = factory.createShapeFrom(form, true);
         if (shape)
-            setPageRect(shape, placeFor({ left, top, width, height }, usual));
+            setPageRect(shape, placeOfForm({ left, top, width, height }, usual));
         return shape && SUCCEEDED(applyActionButtonDefaults(shape)) ? shape : nullptr;
     };
     return add("AddShape", result, make, type, left, top, width, height);
@@ -284,8 +292,9 @@ HRESULT KVynShapes::AddConnector(
     ZavConnectorType type, float beginX, float beginY, float endX, float endY, Shape **result)
 {
     constexpr PresetShapeType forms[] = { ShapeStraightConnector1, ShapeBentConnector3, ShapeCurvedConnector3 };
-    return isFinite({ beginX, beginY, endX, endY }) && type >= zavConnectorStraight && type <= zavConnectorCurve
-        ? addLine("AddConnector", forms[type - 1], { beginX, beginY }, { endX, endY }, result)
+    const bool isKnown = type >= zavConnectorStraight && type <= zavConnectorCurve;
+    return isFinite({ beginX, beginY, endX, endY })
+        ? addLine("AddConnector", forms[isKnown ? type - 1 : 0], { beginX, beginY }, { endX, endY }, result)
         : E_INVALIDARG;
 }
 
@@ -332,7 +341,7 @@ HRESULT KVynShapes::addTextBox(
             return static_cast<AbstractShape *>(nullptr);
         text->setTextWrap(wrap);
         text->setAutoFit(TextAutoFit::ShapeToText);
-        setPageRect(box, placeFor(place, usual));
+        setPageRect(box, placeOfForm(place, usual));
         return box;
     };
     return add(method, result, make, orientation, left, top, width, height);
@@ -410,7 +419,7 @@ HRESULT KVynShapes::AddTextEffect(ZavPresetTextEffect effect, BSTR text, BSTR fo
     const auto make = [&](KDynamicShapeFactory &factory) {
         AbstractShape *shape = factory.createTextBox(ShapeRect, true, false);
         if (shape)
-            setPageRect(shape, placeFor({ left, top, -1, -1 }, size / TwipsPerPoint));
+            setPageRect(shape, placeOfForm({ left, top, -1, -1 }, size / TwipsPerPoint));
         if (!shape || FAILED(builder->SetTextEffectProp(shape)))
             return static_cast<AbstractShape *>(nullptr);
         shape->setTextBox(false);

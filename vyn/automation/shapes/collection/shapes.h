@@ -140,6 +140,8 @@ private:
     IKDocument *document() const;
     /// Where a new shape goes that is so large by itself.
     QRectF placeFor(const QRectF &wanted, const QSizeF &natural) const;
+    /// The same for forms and texts, which may also begin beyond the corner of the page.
+    QRectF placeOfForm(const QRectF &wanted, const QSizeF &natural) const;
     /// make: AbstractShape *(KDynamicShapeFactory &), in the tree and placed; null fails.
     template <class Make, class... Arguments>
     HRESULT add(const char *method, Shape **result, Make &&make, const Arguments &...arguments);

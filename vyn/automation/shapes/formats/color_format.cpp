@@ -216,11 +216,22 @@ FormatReach KVynColorFormat::replacing() const
     return m_kind == ColorOfFill ? FormatReach::AsSelected : reach();
 }
 
-/// get: (const Color &, FormatItem &)
+/// get: (const Color &, FormatItem &). Different colours have nothing in common, even if both are plain ones.
 template <class T, class Get>
 HRESULT KVynColorFormat::readColor(T *result, Get &&get)
 {
-    return common(reach(), result, [&](FormatItem &item) { return get(colorOf(item, m_kind, m_stop), item); });
+    std::optional<Color> first;
+    bool differ = false;
+    const HRESULT hr = common(reach(), result, [&](FormatItem &item) {
+        const Color own = first && m_kind == ColorOfHighlight ? *first : colorOf(item, m_kind, m_stop);
+        differ |= first && own != *first;
+        first = own;
+        return get(own, item);
+    });
+    if (hr != S_OK || !differ)
+        return hr;
+    *result = mixed<T>();
+    return S_FALSE;
 }
 
 template <class Change, class T>
@@ -253,10 +264,14 @@ HRESULT KVynColorFormat::replaceColor(const char *method, const Color &fresh, in
 HRESULT KVynColorFormat::get_RGB(int32_t *result)
 {
     constexpr auto Differs = int32_t(0x80000001); // no colour
+    std::optional<int32_t> first;
     return common(
         reach(), result,
-        [this](FormatItem &item) {
-            return int32_t(automationRgb(colorOf(item, m_kind, m_stop).toRgb(item.colors())));
+        [&](FormatItem &item) {
+            // Of letters marked in several colours, the first ones count.
+            if (!first || m_kind != ColorOfHighlight)
+                first = automationRgb(colorOf(item, m_kind, m_stop).toRgb(item.colors()));
+            return *first;
         },
         Differs);
 }

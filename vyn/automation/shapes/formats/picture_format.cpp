@@ -214,7 +214,7 @@ HRESULT KVynPictureFormat::put_Transparency(float value)
             Fill picture = pictureOf(item);
             if (picture.isNull())
                 return S_OK;
-            Imp_Helper::_setTransparency(picture, 100 - qRound(value * 100));
+            Imp_Helper::_setTransparency(picture, 100 - qRound(double(value) * 100));
             return setPictureOf(item, picture);
         },
         value);

@@ -352,7 +352,7 @@ HRESULT KVTextFrame2::put_NoTextRotation(ZavTriState value)
     return isInCell(frames()) ? E_NOTIMPL : changeEach(
         "put_NoTextRotation",
         [=](AbstractTextFrame *frame) {
-            frame->setUpRight(wantedState(value, frame->upRight()));
+            frame->setUpRight(value != zavFalse);
             return S_OK;
         },
         value);
