@@ -116,10 +116,16 @@ bool moduleExists(const QString &name)
 HMODULE loadModule(const QString &path)
 {
     Loader &all = loader();
-    const QString name = nameOf(path), folder = folderOf(path), file = fileOf(path);
+    const QString name = nameOf(path), folder = folderOf(path);
     QMutexLocker lock(&all.mutex);
     if (Module *module = builtinModule(path))
         return module;
+    // Files are written in thousands of pieces, each of which asks for its module.
+    if (Module *module = all.loaded.value(QStringLiteral("%1/lib%2.so").arg(folder, name)))
+        return module;
+    lock.unlock();
+    const QString file = fileOf(path);
+    lock.relock();
     if (Module *module = all.loaded.value(file))
         return module;
     if (file.isEmpty()) {

@@ -422,12 +422,10 @@ void Layout::placeTitle()
     const int lines = std::min(int(words.count(QLatin1Char('\n'))) + 1, 20);
     constexpr double Padding = 8;
     m_title = { m_chart.center().x() - width / 2, m_free.top() + Padding, width, lineHeight(largest) * lines };
-    if (isPlaced) {
-        m_title.moveTopLeft(place);
-        return;
-    }
     if (!m_source.title.overlay)
         m_free.setTop(m_title.bottom() + Padding + m_chart.height() * Margin);
+    if (isPlaced) // the rest of the chart stays where it is
+        m_title.moveTopLeft(place);
 }
 
 void Layout::placeLegend()

@@ -110,6 +110,20 @@ TEST(ChartScene, showsBarsAndNames)
         EXPECT_TRUE(words.contains(QLatin1String(name))) << name;
 }
 
+TEST(ChartScene, barsStayWhereTheyAreWhenTheTitleIsMoved)
+{
+    const auto sceneWith = [](const QByteArray &layout) {
+        return makeScene(read(chartOf(barsOf({ "1", "2", "3" })).replace("<c:autoTitleDeleted val=\"1\"/>", "<c:title>" + layout + "<c:overlay val=\"0\"/></c:title>")),
+            { 8000, 6000 });
+    };
+    const Scene usual = sceneWith({}), moved = sceneWith("<c:layout><c:manualLayout><c:xMode val=\"edge\"/><c:yMode val=\"edge\"/><c:x val=\"0.1\"/><c:y val=\"0.02\"/></c:manualLayout></c:layout>");
+    const auto placeOf = [](const auto &all, Part part) {
+        return std::find_if(all.begin(), all.end(), [part](const auto &one) { return one.of.part == part; });
+    };
+    EXPECT_NE(placeOf(usual.texts, Part::Title)->box, placeOf(moved.texts, Part::Title)->box);
+    EXPECT_EQ(placeOf(usual.items, Part::Series)->path, placeOf(moved.items, Part::Series)->path);
+}
+
 TEST(ChartScene, leadsLinesToLabelsThatWereMoved)
 {
     const QByteArray label = "<c:dLbl><c:idx val=\"1\"/>%1<c:showVal val=\"1\"/></c:dLbl>";

@@ -24,7 +24,7 @@ Fill pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture);
 QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);
 
 /// The shape shows another picture, with the colours and light of the old one. Answers its new place, as placeInFrame; but
-/// one that was cropped, or has a form of its own, keeps its frame, and the picture is cropped to fill that.
+/// one that was cropped keeps its frame, and the new picture is cropped to fill that.
 QRectF exchangePicture(AbstractShape *shape, Fill picture, const QRectF &frame, const QSizeF &natural);
 
 }

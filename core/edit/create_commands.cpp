@@ -279,7 +279,11 @@ private:
         zav::KPropertyBagRef format(getDefaultTextPropTable());
         format.set(Chp::FontSize, FontSize);
         format.set(Chp::Bold, 1);
-        return SUCCEEDED(stream->SetTextPropEx({ 0, text.size() }, format.get(), TxMerge, 0, 0, nullptr));
+        // What is typed instead stays in the middle too.
+        zav::KPropertyBagRef middle(getDefaultTextPropTable());
+        middle.set(Pap::Alignment, TxAlignCenter);
+        return SUCCEEDED(stream->SetTextPropEx({ 0, text.size() }, format.get(), TxMerge, 0, 0, nullptr))
+            && SUCCEEDED(stream->SetParaProp({ 0, text.size() }, middle.get(), TxMerge, 0, 0));
     }
 };
 

@@ -199,6 +199,40 @@ TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
     EXPECT_LT(after.ru_maxrss - before.ru_maxrss, 300 << 10) << "kilobytes";
 }
 
+TEST(DmlShapes, objectsFindTheirPicturesInTheOldDrawing)
+{
+    QImage red(8, 8, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    QBuffer picture, buffer;
+    picture.open(QIODevice::WriteOnly);
+    red.save(&picture, "png");
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    writer.add("a.png", "image/png", picture.data());
+    writer.add("old.vml", "application/vnd.openxmlformats-officedocument.vmlDrawing",
+        "<xml xmlns:v='urn:schemas-microsoft-com:vml' xmlns:o='urn:schemas-microsoft-com:office:office'>"
+        "<v:shape id='_x0000_s1'><v:imagedata o:relid='rId1'/></v:shape>"
+        "<v:shape id='Named' o:spid='_x0000_s2'><v:imagedata o:relid='rId1'/></v:shape></xml>");
+    const QString type = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/";
+    opc::Relationships ofSlide, ofDrawing;
+    ofSlide.append({ "rId1", type + "vmlDrawing", "old.vml" });
+    ofDrawing.append({ "rId1", type + "image", "a.png" });
+    writer.setRelationships("slide.xml", ofSlide);
+    writer.setRelationships("old.vml", ofDrawing);
+    ASSERT_TRUE(writer.finish());
+    const auto package = opc::Package::fromBytes(buffer.data());
+    for (const QByteArray id : { "_x0000_s1", "_x0000_s2", "_x0000_s3" }) {
+        Drawing drawing;
+        drawing.read("<p:sld xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main' "
+            "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main'><p:cSld><p:spTree><p:graphicFrame>"
+            "<p:xfrm><a:off x='0' y='0'/><a:ext cx='914400' cy='914400'/></p:xfrm><a:graphic>"
+            "<a:graphicData uri='http://schemas.openxmlformats.org/presentationml/2006/ole'><p:oleObj spid='" + id
+            + "'><p:embed/></p:oleObj></a:graphicData></a:graphic></p:graphicFrame></p:spTree></p:cSld></p:sld>",
+            package.get(), "slide.xml");
+        EXPECT_EQ(id != "_x0000_s3", drawing.paint().pixelColor(30, 30) == QColor(Qt::red)) << id.data();
+    }
+}
+
 TEST(DmlShapes, equationsComeBackAsTheyWere)
 {
     // One of each kind, with what only files know: sizes of arguments, alignments, alphabets, the formats of signs.

@@ -37,7 +37,8 @@ void readOldPicture(ReadContext &c, const QString &shapeId, AbstractShape *frame
     if (!drawing || !c.pictures || !reader.readRoot())
         return;
     for (xml::Children shape(reader); shape.next();) {
-        if (reader.string("id"_x) != shapeId)
+        // One that has a name shows that as its id.
+        if (reader.string("id"_x) != shapeId && reader.string(xml::Ns::Other, "spid"_x) != shapeId)
             continue;
         for (xml::Children part(reader); part.next();) {
             const opc::Relationship *way = reader.name() == "imagedata"_x

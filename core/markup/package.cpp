@@ -548,14 +548,15 @@ struct PackageWriter::Data {
         return true;
     }
     QByteArray contentTypes() const;
+    static std::vector<Packed> packAll(const Unpacked &parts)
+    {
+        std::vector<Packed> packed;
+        for (const auto &[name, bytes] : parts)
+            packed.push_back(pack(name, bytes));
+        return packed;
+    }
     void packWaiting()
     {
-        const auto packAll = [](const Unpacked &parts) {
-            std::vector<Packed> packed;
-            for (const auto &[name, bytes] : parts)
-                packed.push_back(pack(name, bytes));
-            return packed;
-        };
         batches.push_back(QtConcurrent::run(packAll, std::exchange(waiting, {})));
         waitingBytes = 0;
     }
@@ -704,8 +705,12 @@ QByteArray PackageWriter::Data::contentTypes() const
 
 bool PackageWriter::finish()
 {
-    m_data->packWaiting();
+    constexpr int Little = 1 << 16; // such as a single shape
     std::vector<Packed> batch;
+    if (m_data->batches.empty() && m_data->waitingBytes < Little)
+        batch = Data::packAll(m_data->waiting);
+    else
+        m_data->packWaiting();
     size_t next = 0;
     KZipWriter zip(m_data->device);
     const Packed types = pack(kContentTypes, m_data->contentTypes());

@@ -370,7 +370,10 @@ bool ZipArchive::copyPacked(const ZipEntry &entry, QIODevice *to) const
 QByteArray deflated(const QByteArray &bytes)
 {
     z_stream stream {};
-    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, 9, Z_DEFAULT_STRATEGY) != Z_OK)
+    // To get its usual memory takes longer than to pack a small part.
+    constexpr int Small = 1 << 14;
+    const bool isSmall = bytes.size() <= Small;
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, isSmall ? -14 : -MAX_WBITS, isSmall ? 6 : 9, Z_DEFAULT_STRATEGY) != Z_OK)
         return {};
     QByteArray out(int(deflateBound(&stream, uLong(bytes.size()))), Qt::Uninitialized);
     stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(bytes.constData()));

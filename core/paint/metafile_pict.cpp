@@ -169,20 +169,19 @@ void Player::draw(const QPainterPath &form, int verb)
         m_canvas.drawPath(form, verb != Frame, verb == Frame);
 }
 
-/// All that the pen, which hangs below and behind its point, covers on its way. Dots are lines without a length.
+/// The pen hangs below and behind its point. Dots are lines without a length.
 void Player::line(const QPointF &to)
 {
-    QRectF first(m_canvas.state().position, m_pen), last(to, m_pen);
-    if (first.x() > last.x())
-        std::swap(first, last);
-    const bool rises = last.y() < first.y();
-    QPainterPath form;
-    form.addPolygon(rises
-            ? QVector<QPointF> { first.topLeft(), last.topLeft(), last.topRight(), last.bottomRight(), first.bottomRight(), first.bottomLeft() }
-            : QVector<QPointF> { first.topLeft(), first.topRight(), last.topRight(), last.bottomRight(), last.bottomLeft(), first.bottomLeft() });
-    form.closeSubpath();
-    if (!m_pen.isEmpty())
-        draw(form, Paint);
+    const QPointF from = m_canvas.state().position, middle(m_pen.width() / 2, m_pen.height() / 2);
+    if (from == to) {
+        QPainterPath dot;
+        dot.addRect({ from, m_pen });
+        draw(dot, Paint);
+        return;
+    }
+    setColors(Frame);
+    m_canvas.moveTo(from + middle);
+    m_canvas.lineTo(to + middle);
     m_canvas.moveTo(to);
 }
 

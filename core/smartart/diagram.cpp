@@ -611,7 +611,7 @@ public:
     {
         for (int i = 0; i < group->childCount(); ++i) {
             const AbstractShape *shape = group->childAt(i);
-            m_names[diagram.pointOf(shape)].append({ shape->getInnerTranslateName(), shape->getName() });
+            m_names[diagram.pointOf(shape)].append({ shape->getInnerTranslateName(), shape->getOriginalName() });
         }
     }
     void giveBack(const Diagram &diagram, GroupShape *group) const

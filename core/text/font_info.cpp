@@ -263,7 +263,10 @@ HRESULT IKFontInfo::ApplyFont(int id, const QString &name) const
         family = face.toQString();
     }
     KFTFace face;
-    const bool known = _zav_KFT_GetFace(wstr(family), 0, &face), isAsian = known && _zav_KFT_Is_CJKFont(face);
+    const bool known = _zav_KFT_GetFace(wstr(family), 0, &face);
+    // One that is missing here is what its substitute is.
+    constexpr uint32_t AnyHan = 0x4E00;
+    const bool isAsian = known ? _zav_KFT_Is_CJKFont(face) : TxFonts::hasCharacter(TxFonts::substitute(family), AnyHan);
     _zav_KFT_ReleaseFace(&face);
 
     return m_text.changeFonts(

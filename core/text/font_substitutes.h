@@ -27,8 +27,12 @@ Cambria Math | Latin Modern Math, TeX Gyre Termes Math, Caladea
 Symbol | Standard Symbols PS, DejaVu Sans
 Wingdings, Wingdings 2, Wingdings 3, Webdings, Monotype Sorts, ZapfDingbats, Zapf Dingbats, ITC Zapf Dingbats, Marlett | DejaVu Sans
 
-SimSun, 宋体, NSimSun, 新宋体, FangSong, 仿宋, KaiTi, 楷体, STSong, 华文宋体 | Noto Serif CJK SC, Noto Sans CJK SC
-Microsoft YaHei, 微软雅黑, SimHei, 黑体, DengXian, 等线, PingFang SC, STHeiti, 华文细黑 | Noto Sans CJK SC
+Source Han Sans SC, Source Han Sans CN, 思源黑体, 思源黑体 CN, Noto Sans SC = Noto Sans CJK SC
+Source Han Serif SC, Source Han Serif CN, 思源宋体, 思源宋体 CN, Noto Serif SC = Noto Serif CJK SC
+SimSun, 宋体, NSimSun, 新宋体, SimSun-ExtB, STSong, 华文宋体, STZhongsong, 华文中宋, Songti SC | Noto Serif CJK SC, Noto Sans CJK SC
+FangSong, 仿宋, FangSong_GB2312, STFangsong, 华文仿宋 | Noto Serif CJK SC, Noto Sans CJK SC
+KaiTi, 楷体, KaiTi_GB2312, STKaiti, 华文楷体, Kaiti SC, LiSu, 隶书, STXingkai, 华文行楷, STXinwei, FZShuTi | AR PL UKai CN, LXGW WenKai, Noto Serif CJK SC, Noto Sans CJK SC
+Microsoft YaHei, 微软雅黑, Microsoft YaHei UI, SimHei, 黑体, DengXian, 等线, PingFang SC, Heiti SC, STHeiti, STXihei, 华文细黑, Hiragino Sans GB, YouYuan, 幼圆, FZYaoTi, STHupo, STCaiyun, WenQuanYi Micro Hei, HarmonyOS Sans SC | Noto Sans CJK SC
 PMingLiU, 新細明體, MingLiU, 細明體, DFKai-SB, 標楷體 | Noto Serif CJK TC, Noto Sans CJK TC
 Microsoft JhengHei, 微軟正黑體, PingFang TC | Noto Sans CJK TC
 MS Mincho, ＭＳ 明朝, MS PMincho, ＭＳ Ｐ明朝, Yu Mincho, 游明朝, Hiragino Mincho ProN, ヒラギノ明朝 ProN | Noto Serif CJK JP, Noto Sans CJK JP

@@ -141,6 +141,9 @@ static QStringList byWords(const QString &name)
     if ((has("serif") && !has("sans")) || has("times") || has("roman") || has("garamond") || has("antiqua")
         || has("caslon") || has("baskerville") || has("didot") || has("bodoni") || has("minion"))
         return { QStringLiteral("Liberation Serif") };
+    // Chinese names tell by one character that strokes end like those of a brush.
+    if (std::any_of(name.begin(), name.end(), [](QChar c) { return QStringLiteral("宋仿楷隶魏").contains(c); }))
+        return { QStringLiteral("Noto Serif CJK SC"), QStringLiteral("Noto Sans CJK SC") };
     for (const QChar c : name) {
         if (c.script() == QChar::Script_Hiragana || c.script() == QChar::Script_Katakana)
             return { QStringLiteral("Noto Sans CJK JP") };

@@ -151,7 +151,7 @@ public:
 
     /// Made when a line is first painted. bySigns: cut so that each piece that needs it can say its letters.
     const std::vector<Piece> &pieces(int line, bool bySigns = false) const;
-    const std::vector<Piece> &bulletPieces() const;
+    const std::vector<Piece> &bulletPieces(bool bySigns = false) const;
 
     /// x of a character's leading edge (displayed positions).
     /// behind: the edge at which its letter ends, which is elsewhere than the next one begins where directions change.
@@ -198,7 +198,7 @@ private:
     QVector<TxSegment> signSegments(const Line &line) const;
     mutable std::vector<std::vector<Piece>> m_pieces;
     mutable std::map<int, std::vector<Piece>> m_signPieces; ///< by line
-    mutable std::vector<Piece> m_bulletPieces;
+    mutable std::vector<Piece> m_bulletPieces[2]; ///< the second one by signs
 };
 
 /// Where a text position lies.

@@ -271,7 +271,7 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
             bullet.baseline.rx() += para.layout->bulletX();
             if (mark.picture >= 0)
                 drawPictureBullet(*para.layout, bullet.baseline);
-            for (const TxParagraph::Piece &piece : para.layout->bulletPieces()) {
+            for (const TxParagraph::Piece &piece : para.layout->bulletPieces(isDocument)) {
                 bullet.piece = &piece;
                 bullet.format = &formats.at(piece.format);
                 m_items.push_back(bullet);

@@ -549,8 +549,8 @@ void TxParagraph::addPieces(std::vector<Piece> &out, const QTextLayout &layout, 
 /// Glyphs of these scripts stand for a letter in its place, for several at once, or look like another letter's.
 static bool needsLetters(QChar c)
 {
-    constexpr ushort FirstComplex = 0x0590, FirstPunctuation = 0x2000, FirstEastAsian = 0x2E80;
-    return !c.isSpace() && (c.unicode() >= FirstEastAsian || (c.unicode() >= FirstComplex && c.unicode() < FirstPunctuation));
+    constexpr ushort FirstComplex = 0x0590, FirstPunctuation = 0x2000, FirstEastAsian = 0x2E80, Dash = 0x2014;
+    return !c.isSpace() && (c.unicode() >= FirstEastAsian || c.unicode() == Dash || (c.unicode() >= FirstComplex && c.unicode() < FirstPunctuation));
 }
 
 static bool shareGlyphs(const QGlyphRun &a, const QGlyphRun &b)
@@ -620,17 +620,21 @@ const std::vector<TxParagraph::Piece> &TxParagraph::pieces(int line, bool bySign
     return pieces;
 }
 
-const std::vector<TxParagraph::Piece> &TxParagraph::bulletPieces() const
+const std::vector<TxParagraph::Piece> &TxParagraph::bulletPieces(bool bySigns) const
 {
-    if (m_bulletPieces.empty() && m_bullet) {
+    std::vector<Piece> &pieces = m_bulletPieces[bySigns];
+    if (pieces.empty() && m_bullet) {
         const TxCharFormat &format = m_source.formats.at(m_source.bullet.format);
         TxSegment whole;
         whole.length = m_source.bullet.text.size();
         whole.format = m_source.bullet.format;
         whole.family = format.latin;
-        addPieces(m_bulletPieces, *m_bullet, 0, 0, { whole });
+        addPieces(pieces, *m_bullet, 0, 0, { whole });
+        const QString &text = m_source.bullet.text;
+        if (bySigns && pieces.size() == 1 && std::any_of(text.begin(), text.end(), needsLetters))
+            pieces.front().spoken = text;
     }
-    return m_bulletPieces;
+    return pieces;
 }
 
 // ------------------------------------------------------------------------------------------------------------- places

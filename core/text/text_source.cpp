@@ -193,8 +193,8 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
 
     int size = 0;
     font->GetSize(&size);
-    // Shrunk text takes whole points.
-    f.size = scale == 1 ? size : qMax(20.0, std::floor(size * scale / 20 + 0.5) * 20);
+    // Shrunk text takes whole points. A half goes down: what just fitted shall fit still.
+    f.size = scale == 1 ? size : qMax(20.0, std::ceil(size * scale / 20 - 0.5) * 20);
     const int kerning = number(Chp::Kerning);
     f.kerning = kerning > 0 && size * 5 >= kerning;
     f.spacing = number(Chp::Spacing) / 5.0 * scale;
@@ -480,7 +480,8 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
                 std::swap(out.text.data()[i + length], out.text.data()[i + length + 1]);
             if (next(0) == AsEmoji || next(0) == Keycap)
                 script = TxFonts::Emoji;
-            if (script == TxFonts::Shared && sharedSigns.contains(first))
+            const bool isShared = script == TxFonts::Shared && sharedSigns.contains(first);
+            if (isShared)
                 script = scriptOfSharedSign(out.text, i, after, cjk);
             else if (script == TxFonts::Shared)
                 script = previous == TxFonts::Emoji ? (cjk ? TxFonts::Asian : TxFonts::Latin) : previous;
@@ -509,6 +510,10 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
                 now.family = piece.family;
             if (now.family.isEmpty())
                 now.family = f.latin;
+            // Where another font has to lend the letters, their signs come from there, too.
+            constexpr ushort AnyHan = 0x4E00;
+            if (isShared && script == TxFonts::Asian && !TxFonts::hasCharacter(now.family, AnyHan))
+                now.family = TxFonts::familyFor(AnyHan, now.family, (f.language & 0x3FF) == 0x11);
             if (c >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, c)) {
                 const bool japanese = (f.language & 0x3FF) == 0x11 || (c >= 0x3040 && c < 0x3100);
                 now.family = TxFonts::familyFor(c, now.family, japanese);

@@ -418,7 +418,9 @@ HRESULT KTextStreamBase::StartIO(int mode)
 
 HRESULT KTextStreamBase::CloseIO(int)
 {
-    m_ioMode = 0;
+    constexpr int Read = 2;
+    if (std::exchange(m_ioMode, 0) == Read)
+        return S_OK;
     tellChanging();
     tellChanged();
     return S_OK;

@@ -273,6 +273,7 @@ TEST(FontTable, knowsEachNameOnceAndFindsSubstitutes)
         const char *name, *family;
     } cases[] = { { "Arial", "Liberation Sans" }, { "calibri light", "Carlito" }, { "Cambria", "Caladea" },
         { "Times New Roman", "Liberation Serif" }, { "微软雅黑", "Noto Sans CJK SC" }, { "ＭＳ Ｐゴシック", "Noto Sans CJK JP" },
+        { "仿宋_GB2312", "Noto Serif CJK SC" }, { "方正小标宋简体", "Noto Serif CJK SC" }, { "汉仪旗黑", "Noto Sans CJK SC" },
         { "Some Unknown Mono", "Liberation Mono" }, { "Graphik Semibold", "Liberation Sans" } };
     for (const auto &c : cases) {
         const int index = table->indexOf(QString::fromUtf8(c.name));

@@ -82,7 +82,7 @@ void Narration::finish()
     // It takes a moment until the microphone is open.
     const qint64 late = qMax<qint64>(0, length - (all.size() - Header) * 1000 / bytesOf(1000));
     for (const Part &part : m_parts) {
-        if (std::none_of(m_sounds.begin(), m_sounds.end(), [&part](const auto &sound) { return sound.first == part.slide; }))
+        if (!hasSound(part.slide.get()))
             cut(part.slide.get(), &all, late);
     }
 }
@@ -119,11 +119,21 @@ void Narration::cut(ISlide *slide, QFile *all, qint64 late)
         m_sounds.emplace_back(slide, file.fileName());
 }
 
+bool Narration::isNarration(const drawing::AbstractShape *shape)
+{
+    return shape->hasMedia() && shape->getOriginalName() == kName;
+}
+
+bool Narration::hasSound(const ISlide *slide) const
+{
+    return std::any_of(m_sounds.begin(), m_sounds.end(), [slide](const auto &sound) { return sound.first.get() == slide; });
+}
+
 static void removeOld(VynShapeTree *page)
 {
     for (int i = page->childCount() - 1; i >= 0; --i) {
         drawing::AbstractShape *shape = page->childAt(i);
-        if (shape->hasMedia() && shape->getOriginalName() == kName)
+        if (Narration::isNarration(shape))
             deleteShape(shape);
     }
 }
@@ -153,7 +163,7 @@ HRESULT Narration::insert(IKPresentationInfo *document) const
         KEzuOperation timing(slide);
         const unsigned id = getCoreShapeOfApiShape(added.get())->id();
         KMovieInformation playback = mediaPlayback(timing, id);
-        playback.startsByItself = playback.isHidden = true;
+        playback.startsByItself = playback.startsFirst = playback.isHidden = true;
         setMediaPlayback(timing, id, false, playback, 0);
         hr = timing.store();
     }

@@ -8,6 +8,9 @@
 #include <vector>
 
 class QFile;
+namespace drawing {
+class AbstractShape;
+}
 struct IKPresentationInfo;
 
 /// What the speaker says while timings are rehearsed. It is one recording, so no word is lost while slides change;
@@ -24,6 +27,9 @@ public:
     /// The show is over.
     void finish();
     bool isEmpty() const { return m_sounds.empty(); }
+    bool hasSound(const ISlide *slide) const;
+    /// Recorded earlier. It keeps silent while a new one is spoken.
+    static bool isNarration(const drawing::AbstractShape *shape);
     /// Puts each sound on its slide, where it plays by itself, in the place of an earlier narration. Within the caller's
     /// step.
     HRESULT insert(IKPresentationInfo *document) const;

@@ -66,6 +66,9 @@ void keepTimes(IKPresentationInfo *document, IKApplication *application, const R
     KTransToolGuard step(face->GetTextTransactionTool(), name);
     for (const auto &[slide, rehearsed] : joined(slides)) {
         KEzuSlideTransition transition = slideTransition(slide);
+        // Whoever only passed by keeps what was said there before, and its time.
+        if (hasSounds && transition.advanceTime >= 0 && !narration->hasSound(slide))
+            continue;
         transition.advanceTime = rehearsed.time;
         setSlideTransition(slide, transition);
         setRehearsedClicks(slide, rehearsed.clicks);

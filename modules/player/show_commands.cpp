@@ -136,8 +136,10 @@ HRESULT KShowView::run(uint32_t command)
         setPaused(true);
         if (m_narration)
             m_narration->setPaused(true);
-        if (!m_transition)
+        if (!m_transition) {
             stopClock();
+            m_tick.invalidate();
+        }
         return S_OK;
     case ShowCommand::Resume:
         note(ShowInput::Hold, { false });

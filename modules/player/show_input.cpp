@@ -173,7 +173,7 @@ void KShowView::runMedia(unsigned shape, const QString &command)
     // Pages of the web wait for a click: a presentation may not call its author when it is shown.
     const drawing::AbstractShape *object = mediumOfSlide(page(), shape);
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
-    if (!object || !webPageOf(object->media()).isEmpty())
+    if (!object || !webPageOf(object->media()).isEmpty() || (m_narration && Narration::isNarration(object)))
         return;
     m_media->run(page(), shape, command, m_scene->timeLine().mediaUse(shape), folder);
     tellMedia(object, command);

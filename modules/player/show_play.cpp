@@ -85,6 +85,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     if (m_narration) {
         m_narration->begin(m_order->slide());
         m_timed = m_order->slide();
+        m_tick.start();
     }
     m_clicks = isRehearsal() || m_preview ? std::vector<int>() : rehearsedClicks(m_order->slide());
     m_played.clear();
@@ -217,8 +218,10 @@ void KShowView::settle()
         return;
     m_preparing.start(0);
     ISlide *slide = m_order->slide();
-    if (!slide || m_paused)
+    if (!slide || m_paused) {
+        m_tick.invalidate();
         return;
+    }
     if (isRehearsal()) {
         m_timed = slide;
         startClock(RehearsalTick);
@@ -294,6 +297,9 @@ void KShowView::pass(int milliseconds)
 
 void KShowView::startClock(int milliseconds)
 {
+    // The voice goes on while pictures are made between two clocks.
+    if (m_narration && m_timed && m_tick.isValid())
+        m_spent += int(m_tick.elapsed());
     m_clock = GetTimer()->start(milliseconds);
     m_tick.start();
 }

@@ -6,6 +6,7 @@
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/words.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
@@ -224,7 +225,7 @@ HRESULT PageImport::layouts(int index, IMaster *master)
 /// What another design has no place for stays where it was; else it would have neither place nor size.
 static void keepPlaces(ISlideBase *source, ISlideBase *slide)
 {
-    const std::vector<VynIndividualShape *> known = source ? slidePlaceholders(source) : std::vector<VynIndividualShape *>();
+    const std::vector<VynIndividualShape *> known = slidePlaceholders(source);
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const auto from = std::find_if(known.begin(), known.end(), [shape](const VynIndividualShape *candidate) {
             const Placeholder &own = shape->placeholderValue(), &other = candidate->placeholderValue();
@@ -262,8 +263,11 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         m_reader.readSlideInto(part, slide);
         if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr)
             keepPlainLooks(source->getShapeTree(), slide->getShapeTree());
-        if (!keepsDesign && design)
-            keepPlaces(pageOf(part), slide);
+        ISlideBase *source = keepsDesign || !design ? nullptr : pageOf(part);
+        if (source) {
+            keepPlaces(source, slide);
+            followDesign(slide, bodyFont(source));
+        }
     }
     return made.empty() ? E_FAIL : S_OK;
 }
@@ -341,8 +345,13 @@ HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *add
         for (int i = 0; from->childCount() == tree->childCount() - before && i < from->childCount(); ++i)
             keepPlainLooks(from->childAt(i), tree->childAt(before + i));
     }
-    for (int i = before; added && i < tree->childCount(); ++i)
-        added->push_back(tree->childAt(i));
+    ISlideBase *const page = pageOf(part);
+    for (int i = before; i < tree->childCount(); ++i) {
+        if (page)
+            followFont(tree->childAt(i), bodyFont(page), bodyFont(tree->getSlide()));
+        if (added)
+            added->push_back(tree->childAt(i));
+    }
     return result;
 }
 

@@ -10,6 +10,9 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/recorded_value.h"
+#include "vyn/commands/tables/tables.h"
+#include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/table_graphic.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -128,7 +131,7 @@ static void dropUnusedVariables(QStringList *lines)
 
 void MacroRecorder::writeVariables()
 {
-    const int count = m_page.shapes.size();
+    const int count = m_page.shapeCount;
     for (const PageRecord::Shape &shape : qAsConst(m_page.shapes)) {
         const QString begin = QLatin1String(Variable) + shape.path + QLatin1String(" = ");
         const auto isThis = [&](const QString &line) { return line.startsWith(begin); };
@@ -345,6 +348,13 @@ static QString selectingLine(const PageRecord &page)
     const KVariant text = kind == Text ? read(selection.punkVal, "TextRange") : KVariant();
     if (shapes.isEmpty())
         return {};
+    objtable::VynObjTableControl *table = tables::active();
+    const KObjTableCellRange cells = table ? table->selectedCells() : KObjTableCellRange();
+    if (!cells.isEmpty() && text.vt == VT_UNKNOWN && table->table()->cellsIn(cells).size() == 1)
+        return QStringLiteral("%1.Table.Cell(%2, %3).Shape.TextFrame.TextRange.Characters(%4, %5).Select()").arg(shapes).arg(cells.firstRow + 1)
+            .arg(cells.firstCol + 1).arg(read(text.punkVal, "Start").lVal).arg(read(text.punkVal, "Length").lVal);
+    if (!cells.isEmpty())
+        return QStringLiteral("%1.Table.GetCellRange(%2, %3, %4, %5).Select()").arg(shapes).arg(cells.firstRow).arg(cells.endRow).arg(cells.firstCol).arg(cells.endCol);
     return text.vt == VT_UNKNOWN ? QStringLiteral("%1.TextFrame.TextRange.Characters(%2, %3).Select()")
                                        .arg(shapes).arg(read(text.punkVal, "Start").lVal).arg(read(text.punkVal, "Length").lVal)
                                  : shapes + QStringLiteral(".Select()");

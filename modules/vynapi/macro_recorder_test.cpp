@@ -310,6 +310,11 @@ TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
                 more.Characters(6, 4).Font.Bold = true;
                 more.Characters(6, 4).Font.Color.RGB = 255;
             });
+            step((slide, shapes) => {
+                shapes.Title.TextFrame.TextRange.Characters(1, 4).ActionSettings(1).Hyperlink.Address = "https://example.org/";
+                slide.HeadersFooters.Footer.Visible = -1;
+                slide.HeadersFooters.Footer.Text = "Ours";
+            });
             step(() => {
                 text().Paragraphs(2).InsertBefore("new\r");
                 text().Paragraphs(2).IndentLevel = 1;
@@ -323,6 +328,70 @@ TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
 
     // Shapes have other names and numbers there, and the file of the picture may be gone.
     QFile::remove(picture);
+    presentation = program->addPresentation();
+    run(QStringLiteral("Recorded"), text);
+    reread(&repeated);
+    EXPECT_EQ("", differences(recorded.document(), repeated.document()).toStdString()) << qPrintable(text);
+}
+
+TEST_F(Recorder, writesWhatHappensToTables)
+{
+    const QString script = QStringLiteral(R"(
+        function step(edit)
+        {
+            const deck = Application.ActivePresentation, all = deck.Slides(1).Shapes;
+            deck.BeginScriptTransaction();
+            edit(all(all.Count).Table, all);
+            deck.CommitScriptTransaction();
+        }
+        function f()
+        {
+            const text = (table, row, column, words) => table.Cell(row, column).Shape.TextFrame.TextRange.Text = words;
+            Application.ActivePresentation.Slides(1).Shapes.AddTable(2, 3, 100, 300, 400, 80);
+            step(table => { text(table, 1, 1, "a"); text(table, 2, 1, "c"); });
+            step(table => { table.Rows.Add(2); text(table, 2, 1, "b"); });
+            step(table => { table.Rows.Add(); text(table, 4, 3, "d"); });
+            step(table => table.Columns(2).Delete());
+            step(table => table.Columns(1).Width = 60);
+            step(table => { table.ApplyStyle("{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}"); table.FirstCol = -1; });
+            step(table => { table.Cell(2, 2).Shape.Fill.ForeColor.RGB = 255; table.Cell(2, 2).Shape.Fill.ForeColor.ObjectThemeColor = 6; });
+        })");
+    ASSERT_EQ(S_OK, engine->startRecording());
+    run(QStringLiteral("f"), script);
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+    OpenFreePresentationFileHelper recorded, repeated;
+    reread(&recorded);
+    presentation = program->addPresentation();
+    run(QStringLiteral("Recorded"), text);
+    reread(&repeated);
+    EXPECT_EQ("", differences(recorded.document(), repeated.document()).toStdString()) << qPrintable(text);
+}
+
+TEST_F(Recorder, writesWhatHappensInsideOfGroups)
+{
+    const QString script = QStringLiteral(R"(
+        function step(edit)
+        {
+            const deck = Application.ActivePresentation, all = deck.Slides(1).Shapes;
+            deck.BeginScriptTransaction();
+            edit(all(all.Count));
+            deck.CommitScriptTransaction();
+        }
+        function f()
+        {
+            const all = Application.ActivePresentation.Slides(1).Shapes, count = all.Count;
+            all.AddShape(1, 100, 300, 80, 50);
+            all.AddShape(9, 300, 300, 80, 50);
+            all.Range([count + 1, count + 2]).Group();
+            step(group => { group.GroupItems(1).Fill.ForeColor.RGB = 255; group.GroupItems(2).TextFrame.TextRange.Text = "two"; });
+            step(group => group.Left = 150);
+            step(group => group.GroupItems(2).Left = 250);
+        })");
+    ASSERT_EQ(S_OK, engine->startRecording());
+    run(QStringLiteral("f"), script);
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+    OpenFreePresentationFileHelper recorded, repeated;
+    reread(&recorded);
     presentation = program->addPresentation();
     run(QStringLiteral("Recorded"), text);
     reread(&repeated);

@@ -24,10 +24,12 @@
 #include "vyn/automation/shapes/formats/shape_nodes.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fonts.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -61,6 +63,8 @@ static PageRecord::Color colorOf(IUnknown *owner, const char *property, const QS
     case Rgb:
         return { say("RGB") };
     case OfTheme:
+        if (number(objectOf(color), "ObjectThemeColor") < 0)
+            return {}; // several
         return number(objectOf(color), "Brightness") ? PageRecord::Color { say("ObjectThemeColor"), say("Brightness") }
                                                      : PageRecord::Color { say("ObjectThemeColor") };
     default:
@@ -101,6 +105,17 @@ constexpr Look kOfPictures[] = {
     { "PictureFormat", "Contrast", false },
     { "PictureFormat", "Transparency", false },
     { "PictureFormat", "CropLeft CropTop CropRight CropBottom", false },
+};
+
+constexpr Look kOfTables[] = {
+    { "", "Visible", false },
+    { "", "AlternativeText", false },
+    { "Table", "FirstRow", false },
+    { "Table", "LastRow", false },
+    { "Table", "FirstCol", false },
+    { "Table", "LastCol", false },
+    { "Table", "HorizBanding", false },
+    { "Table", "VertBanding", false },
 };
 
 constexpr Look kOfCharts[] = {
@@ -145,6 +160,13 @@ constexpr Look kOfParagraphs[] = {
     { "ParagraphFormat", "SpaceBefore", false },
     { "ParagraphFormat", "SpaceAfter", false },
     { "ParagraphFormat", "SpaceWithin", false },
+};
+
+constexpr Look kOfFooters[] = {
+    { "SlideNumber", "Visible", false },
+    { "Footer", "Visible Text", true },
+    { "DateAndTime", "Visible UseFormat Format", true },
+    { "DateAndTime", "Visible Text", true },
 };
 
 constexpr Look kOfSlides[] = { { "SlideShowTransition", "EntryEffect Duration AdvanceOnClick AdvanceOnTime AdvanceTime", false } };
@@ -290,13 +312,22 @@ static QVector<int> levelsOf(drawing::AbstractTextFrame *frame)
     return levels;
 }
 
+static PageRecord::Looks footersOf(IUnknown *slide)
+{
+    const KVariant all = read(slide, "HeadersFooters"), date = read(objectOf(all), "DateAndTime");
+    PageRecord::Looks footers = looksOf(objectOf(all), QStringLiteral(".HeadersFooters"), kOfFooters);
+    if (number(objectOf(date), "UseFormat"))
+        footers.last().clear(); // the clock writes it
+    return footers;
+}
+
 static QVector<PageRecord::Shape> textsOf(ISlide *slide)
 {
     QVector<PageRecord::Shape> texts;
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         texts.append(PageRecord::Shape());
         drawing::AbstractTextFrame *frame = shape->textFrame();
-        if (!frame || !frame->hasText())
+        if (!frame || !frame->hasText() || isHeaderFooterType(shape->placeholderType()))
             continue;
         texts.last().text = frame->textstream()->text().chopped(1);
         texts.last().levels = levelsOf(frame);
@@ -310,21 +341,82 @@ static IUnknown *itemOf(const KVariant &list, int index, Outcome *held)
     return objectOf(held->value);
 }
 
-static QVector<QStringList> cellsOf(const KVariant &table)
+/// The style of a table may have made it lighter, which a new colour of the theme alone would keep.
+static QString cellColor(IUnknown *owner, const char *property, const QString &name)
+{
+    PageRecord::Color lines = colorOf(owner, property, name);
+    if (lines.value(0).contains(QLatin1String("Theme")))
+        lines.prepend(QStringLiteral("%1.%2.RGB = %3").arg(name, QLatin1String(property), literal(read(objectOf(read(owner, property)), "RGB"))));
+    return lines.join(QLatin1Char('\n'));
+}
+
+/// What happens at a click on a shape or on words.
+static QStringList actionOf(IUnknown *owner)
+{
+    enum Action { OpenLink = 7, RunMacro = 8, RunProgram = 9 };
+    const QString path = QStringLiteral(".ActionSettings(1).");
+    Outcome held;
+    IUnknown *click = itemOf(read(owner, "ActionSettings"), 1, &held);
+    const int action = int(number(click, "Action"));
+    QStringList lines;
+    if (action > 0 && action != OpenLink)
+        lines.append(path + QStringLiteral("Action = %1").arg(action));
+    if (action == RunMacro || action == RunProgram)
+        lines.append(path + QLatin1String("Run = ") + literal(read(click, "Run")));
+    const KVariant link = action == OpenLink ? read(click, "Hyperlink") : KVariant();
+    for (const char *member : { "Address", "SubAddress", "ScreenTip" }) {
+        const QString value = read(objectOf(link), member).toQString();
+        if (!value.isEmpty())
+            lines.append(path + QStringLiteral("Hyperlink.%1 = %2").arg(QLatin1String(member), literal(value)));
+    }
+    return lines;
+}
+
+static QVector<PageRecord::Link> linksOf(IUnknown *range, drawing::AbstractTextFrame *frame)
+{
+    QVector<PageRecord::Link> links;
+    AbstractTextStream *text = frame ? frame->textstream() : nullptr;
+    for (int span = 0, end = 0; text && end < text->GetLength(); ++span) {
+        TxBeanGCPRange place;
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetFontByIndex(span, font.put(), &place)) || place.length <= 0)
+            break;
+        end = place.end();
+        auto *own = dynamic_cast<KVynTextFont *>(font.get());
+        place.length = std::min(place.length, text->GetLength() - 1 - place.start); // the last mark is no word
+        if (!own || !own->actions() || place.length <= 0)
+            continue;
+        const Outcome words = access(range, QStringLiteral("Characters"), Access::Call, { KVariant(int32_t(place.start + 1)), KVariant(int32_t(place.length)) });
+        links.append({ place.start + 1, place.length, actionOf(objectOf(words.value)) });
+    }
+    return links;
+}
+
+static void readTable(const KVariant &table, PageRecord::Shape *shape)
 {
     constexpr int Most = 400; // reading more takes too long after each step
-    const KVariant rows = read(objectOf(table), "Rows"), columns = read(objectOf(table), "Columns");
+    const KVariant rows = read(objectOf(table), "Rows"), columns = read(objectOf(table), "Columns"), style = read(objectOf(table), "Style");
     const int height = int(number(objectOf(rows), "Count")), width = int(number(objectOf(columns), "Count"));
-    QVector<QStringList> cells;
+    shape->tableStyle = QStringLiteral(".Table.ApplyStyle(%1)").arg(literal(read(objectOf(style), "Id")));
+    Outcome held;
+    for (int i = 1; i <= width; ++i)
+        shape->columnWidths.append(number(itemOf(columns, i, &held), "Width"));
+    for (int i = 1; i <= height; ++i)
+        shape->rowHeights.append(number(itemOf(rows, i, &held), "Height"));
     for (int row = 1; row <= height && height * width <= Most; ++row) {
-        cells.append(QStringList());
+        shape->cells.append(QStringList());
+        shape->cellFills.append(QStringList());
+        shape->cellColors.append(QStringList());
         for (int column = 1; column <= width; ++column) {
             const Outcome cell = access(objectOf(table), QStringLiteral("Cell"), Access::Call, { KVariant(int32_t(row)), KVariant(int32_t(column)) });
-            const KVariant frame = read(objectOf(cell.value), "TextFrame"), range = read(objectOf(frame), "TextRange");
-            cells.last().append(read(objectOf(range), "Text").toQString());
+            const KVariant face = read(objectOf(cell.value), "Shape"), frame = read(objectOf(cell.value), "TextFrame"), range = read(objectOf(frame), "TextRange");
+            shape->cells.last().append(read(objectOf(range), "Text").toQString());
+            const KVariant fill = read(objectOf(face), "Fill"), font = read(objectOf(range), "Font");
+            shape->cellFills.last().append(number(objectOf(fill), "Visible") ? cellColor(objectOf(fill), "ForeColor", QStringLiteral(".Fill"))
+                                                                            : QStringLiteral(".Fill.Visible = 0"));
+            shape->cellColors.last().append(cellColor(objectOf(font), "Color", QStringLiteral(".TextFrame.TextRange.Font")));
         }
     }
-    return cells;
 }
 
 static PageRecord::Data dataOf(const chart::Node &markup, const chart::Workbook &book)
@@ -434,6 +526,65 @@ static QVector<PageRecord::Effect> effectsOf(IUnknown *slide, const QString &pag
     return effects;
 }
 
+/// But for its id, its place among the others and what only shapes of the page itself have.
+static void readShape(IUnknown *object, drawing::AbstractShape *core, PageRecord::Shape *shape)
+{
+    shape->type = int(number(object, "Type"));
+    shape->name = read(object, "Name").toQString();
+    shape->left = number(object, "Left");
+    shape->top = number(object, "Top");
+    shape->width = number(object, "Width");
+    shape->height = number(object, "Height");
+    shape->rotation = number(object, "Rotation");
+    shape->isFlippedAcross = core->horizontalFlipped();
+    shape->isFlippedDown = core->verticalFlipped();
+    shape->keepsProportions = number(object, "LockAspectRatio");
+    if (core->isPicture())
+        shape->picture = core->picture().blip().blipAtom();
+    const bool isTable = number(object, "HasTable"), isGroup = core->isGroupShape();
+    if (isTable)
+        readTable(read(object, "Table"), shape);
+    if (const chart::KCTChartLayer *content = chart::chartOf(core)) {
+        shape->chartType = int(number(objectOf(read(object, "Chart")), "ChartType"));
+        if (const auto book = content->workbook())
+            shape->data = dataOf(content->shown(), *book);
+    }
+    shape->maker = makerOf(object, *shape);
+    const KVariant frame = read(object, "TextFrame");
+    if (!isTable && !isGroup && number(objectOf(frame), "HasText")) { // else asking would make one
+        const KVariant range = read(objectOf(frame), "TextRange");
+        shape->text = read(objectOf(range), "Text").toQString();
+        shape->letters = lettersOf(object);
+        shape->levels = levelsOf(core->textFrame());
+        shape->links = linksOf(objectOf(range), core->textFrame());
+        const KVariant all = read(object, "TextFrame2");
+        shape->paragraphs = looksOf(objectOf(read(objectOf(all), "TextRange")), QStringLiteral(".TextFrame2.TextRange"), kOfParagraphs);
+    }
+    if (!isTable && !isGroup) {
+        shape->fill = fillOf(object, core->fill());
+        shape->line = colorOfShape(object, "Line");
+    }
+    shape->looks = isTable || isGroup ? looksOf(object, {}, kOfTables) : looksOf(object, {}, kOfShapes);
+    if (shape->picture)
+        shape->looks += looksOf(object, {}, kOfPictures);
+    if (shape->chartType)
+        shape->looks += looksOf(objectOf(read(object, "Chart")), QStringLiteral(".Chart"), kOfCharts);
+    shape->adjustments = adjustmentsOf(object);
+    shape->action = actionOf(object);
+    const KVariant inner = isGroup && !number(object, "HasSmartArt") ? read(object, "GroupItems") : KVariant();
+    for (int i = 1, count = int(number(objectOf(inner), "Count")); i <= count; ++i) {
+        Outcome held;
+        IUnknown *item = itemOf(inner, i, &held);
+        drawing::AbstractShape *part = item ? getCoreShapeOfApiShape(item) : nullptr;
+        if (!part || part->isGroupShape())
+            continue;
+        shape->inner.append(PageRecord::Shape());
+        shape->inner.last().id = int(number(item, "Id"));
+        shape->inner.last().path = QStringLiteral("%1.GroupItems(%2)").arg(shape->path).arg(i);
+        readShape(item, part, &shape->inner.last());
+    }
+}
+
 static int idOf(ISlide *slide)
 {
     int id = 0;
@@ -468,7 +619,20 @@ PageRecord PageRecord::now(const PageRecord *before)
     for (int i = 1; i <= record.slides.size(); ++i) {
         Outcome held;
         IUnknown *slide = itemOf(KVariant(static_cast<IUnknown *>(all.get())), i, &held);
-        record.looks.append({ read(objectOf(read(slide, "Design")), "Name").toQString(), looksOf(slide, {}, kOfSlides), textsOf(slides->item(i - 1)) });
+        record.looks.append({ read(objectOf(read(slide, "Design")), "Name").toQString(), looksOf(slide, {}, kOfSlides), footersOf(slide), textsOf(slides->item(i - 1)) });
+    }
+
+    constexpr int Fits = 0;
+    const KVariant setup = read(static_cast<vynoldapi::_Presentation *>(presentation), "PageSetup"), designs = read(static_cast<vynoldapi::_Presentation *>(presentation), "Designs");
+    record.size = QStringLiteral("deck.PageSetup.SetSlideSize(%1, %2, %3)").arg(written(number(objectOf(setup), "SlideWidth")), written(number(objectOf(setup), "SlideHeight"))).arg(Fits);
+    for (int i = 1, count = int(number(objectOf(designs), "Count")); i <= count; ++i) {
+        Outcome held;
+        const KVariant master = read(itemOf(designs, i, &held), "SlideMaster"), theme = read(objectOf(master), "Theme"), colors = read(objectOf(theme), "ThemeColorScheme");
+        for (int color = 1, all = int(number(objectOf(colors), "Count")); color <= all; ++color) {
+            const Outcome found = access(objectOf(colors), QStringLiteral("Colors"), Access::Call, { KVariant(int32_t(color)) });
+            record.themeColors.append(QStringLiteral("deck.Designs(%1).SlideMaster.Theme.ThemeColorScheme.Colors(%2).RGB = %3")
+                    .arg(i).arg(color).arg(literal(read(objectOf(found.value), "RGB"))));
+        }
     }
 
     const auto shown = shownSlide(presentation);
@@ -479,10 +643,12 @@ PageRecord PageRecord::now(const PageRecord *before)
     const Outcome slide = access(all.get(), QStringLiteral("Item"), Access::Call, { KVariant(int32_t(record.slides.indexOf(record.shown) + 1)) });
     const KVariant shapes = read(objectOf(slide.value), "Shapes");
     const ShapeList list(objectOf(shapes));
+    record.shapeCount = list.count();
     for (int i = 1; i <= list.count(); ++i) {
         IUnknown *object = list.at(i);
         drawing::AbstractShape *core = getCoreShapeOfApiShape(object);
-        if (!core)
+        const VynIndividualShape *placeholder = core ? asPlaceholder(core) : nullptr;
+        if (!core || (placeholder && isHeaderFooterType(placeholder->placeholderType())))
             continue;
         Shape shape;
         shape.id = int(number(object, "Id"));
@@ -490,45 +656,8 @@ PageRecord PageRecord::now(const PageRecord *before)
         if (before && before->shown == record.shown && std::none_of(before->shapes.begin(), before->shapes.end(), isThis))
             addVariable(object);
         shape.number = i;
-        shape.type = int(number(object, "Type"));
-        shape.name = read(object, "Name").toQString();
-        shape.left = number(object, "Left");
-        shape.top = number(object, "Top");
-        shape.width = number(object, "Width");
-        shape.height = number(object, "Height");
-        shape.rotation = number(object, "Rotation");
-        shape.isFlippedAcross = core->horizontalFlipped();
-        shape.isFlippedDown = core->verticalFlipped();
-        shape.keepsProportions = number(object, "LockAspectRatio");
         shape.path = list.path(page, i);
-        if (core->isPicture())
-            shape.picture = core->picture().blip().blipAtom();
-        const bool isTable = number(object, "HasTable");
-        if (isTable)
-            shape.cells = cellsOf(read(object, "Table"));
-        if (const chart::KCTChartLayer *content = chart::chartOf(core)) {
-            shape.chartType = int(number(objectOf(read(object, "Chart")), "ChartType"));
-            if (const auto book = content->workbook())
-                shape.data = dataOf(content->shown(), *book);
-        }
-        shape.maker = makerOf(object, shape);
-        const KVariant frame = read(object, "TextFrame");
-        if (!isTable && number(objectOf(frame), "HasText")) { // else asking would make one
-            const KVariant range = read(objectOf(frame), "TextRange");
-            shape.text = read(objectOf(range), "Text").toQString();
-            shape.letters = lettersOf(object);
-            shape.levels = levelsOf(core->textFrame());
-            const KVariant all = read(object, "TextFrame2");
-            shape.paragraphs = looksOf(objectOf(read(objectOf(all), "TextRange")), QStringLiteral(".TextFrame2.TextRange"), kOfParagraphs);
-        }
-        shape.fill = fillOf(object, core->fill());
-        shape.line = colorOfShape(object, "Line");
-        shape.looks = looksOf(object, {}, kOfShapes);
-        if (shape.picture)
-            shape.looks += looksOf(object, {}, kOfPictures);
-        if (shape.chartType)
-            shape.looks += looksOf(objectOf(read(object, "Chart")), QStringLiteral(".Chart"), kOfCharts);
-        shape.adjustments = adjustmentsOf(object);
+        readShape(object, core, &shape);
         if (number(object, "Connector"))
             shape.docks = docksOf(object, list, page);
         record.shapes.append(shape);
@@ -743,6 +872,12 @@ static QStringList slideChanges(const PageRecord &before, const PageRecord &afte
                     lines.append(path + statement);
             }
         }
+        for (int look = 0; look < now.footers.size(); ++look) {
+            for (const QStringList &statements : now.footers[look] == was.footers.value(look) ? QVector<QStringList>() : now.footers[look]) {
+                for (const QString &statement : statements)
+                    lines.append(path + statement);
+            }
+        }
     }
     // All slides get it at once.
     constexpr const char *Call = ".ApplyTemplate(";
@@ -863,8 +998,12 @@ static PageRecord::Shape asMade(const PageRecord::Shape &shape)
 {
     PageRecord::Shape made = shape;
     made.cells = QVector<QStringList>(shape.cells.size(), shape.cells.isEmpty() ? QStringList() : QVector<QString>(shape.cells.first().size()).toList());
+    made.columnWidths.fill(shape.columnWidths.isEmpty() ? 0 : shape.width / shape.columnWidths.size());
+    made.rowHeights.fill(shape.rowHeights.isEmpty() ? 0 : shape.height / shape.rowHeights.size());
     made.text.clear();
     made.levels.clear();
+    made.links.clear();
+    made.action.clear();
     made.docks.clear();
     if (shape.chartType) {
         chart::Workbook examples;
@@ -932,6 +1071,129 @@ static QStringList dataChanges(const PageRecord::Shape &was, const PageRecord::S
     return lines;
 }
 
+static QVector<QStringList> turned(const QVector<QStringList> &rows)
+{
+    QVector<QStringList> columns(rows.isEmpty() ? 0 : rows.first().size());
+    for (const QStringList &row : rows) {
+        for (int i = 0; i < columns.size(); ++i)
+            columns[i].append(row.value(i));
+    }
+    return columns;
+}
+
+/// list: "Rows" or "Columns", which came or went; old becomes as many as there are now.
+static QStringList countChanges(const QString &list, QVector<QStringList> *old, const QVector<QStringList> &now)
+{
+    QStringList lines;
+    while (!now.isEmpty() && !old->isEmpty() && old->size() != now.size()) {
+        const bool isMore = now.size() > old->size();
+        const int at = std::min(Exchange(*old, now).begin, isMore ? old->size() : old->size() - 1);
+        const QString number = QString::number(at + 1);
+        lines.append(!isMore ? QStringLiteral("%1(%2).Delete()").arg(list, number)
+                             : QStringLiteral("%1.Add(%2)").arg(list, at == old->size() ? QString() : number));
+        if (isMore)
+            old->insert(at, QVector<QString>(old->first().size()).toList());
+        else
+            old->removeAt(at);
+    }
+    return lines;
+}
+
+static QStringList tableChanges(const PageRecord::Shape &was, const PageRecord::Shape &shape)
+{
+    QVector<QStringList> cells = was.cells;
+    QStringList lines = countChanges(shape.path + QLatin1String(".Table.Rows"), &cells, shape.cells);
+    cells = turned(cells);
+    lines += countChanges(shape.path + QLatin1String(".Table.Columns"), &cells, turned(shape.cells));
+    cells = turned(cells);
+    const bool isSameGrid = lines.isEmpty(), isSameStyle = was.tableStyle == shape.tableStyle && was.looks == shape.looks;
+    if (was.tableStyle != shape.tableStyle)
+        lines.append(shape.path + shape.tableStyle);
+    const auto sizes = [&](const char *list, const char *side, const QVector<double> &old, const QVector<double> &now) {
+        constexpr double Same = 0.05; // points
+        for (int i = 0; i < now.size() && isSameGrid; ++i) {
+            if (std::abs(old.value(i) - now[i]) > Same)
+                lines.append(QStringLiteral("%1.Table.%2(%3).%4 = %5").arg(shape.path, QLatin1String(list)).arg(i + 1).arg(QLatin1String(side), written(now[i])));
+        }
+    };
+    sizes("Columns", "Width", was.columnWidths, shape.columnWidths);
+    for (int row = 0; row < shape.cells.size(); ++row) {
+        for (int column = 0; column < shape.cells[row].size(); ++column) {
+            const QString cell = QStringLiteral("%1.Table.Cell(%2, %3).Shape").arg(shape.path).arg(row + 1).arg(column + 1);
+            if (cells.value(row).value(column) != shape.cells[row][column])
+                lines.append(QStringLiteral("%1.TextFrame.TextRange.Text = %2").arg(cell, literal(shape.cells[row][column])));
+            for (const auto looks : { &PageRecord::Shape::cellFills, &PageRecord::Shape::cellColors }) {
+                const QString look = (shape.*looks).value(row).value(column);
+                if (!isSameGrid || !isSameStyle || (was.*looks).value(row).value(column) == look)
+                    continue;
+                for (const QString &statement : look.split(QLatin1Char('\n'), Qt::SkipEmptyParts))
+                    lines.append(cell + statement);
+            }
+        }
+    }
+    sizes("Rows", "Height", was.rowHeights, shape.rowHeights);
+    return lines;
+}
+
+static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page);
+
+/// Of the shapes of a group. When only some of them have moved, its own place follows theirs; else theirs follow it.
+static QStringList innerChanges(PageRecord::Shape *was, const PageRecord::Shape &group, const QString &page)
+{
+    const auto samePlace = [](PageRecord::Shape *old, const PageRecord::Shape &now) {
+        for (const auto side : { &PageRecord::Shape::left, &PageRecord::Shape::top, &PageRecord::Shape::width, &PageRecord::Shape::height, &PageRecord::Shape::rotation })
+            old->*side = now.*side;
+        old->isFlippedAcross = now.isFlippedAcross;
+        old->isFlippedDown = now.isFlippedDown;
+    };
+    const auto find = [](QVector<PageRecord::Shape> &all, int id) {
+        const auto found = std::find_if(all.begin(), all.end(), [=](const PageRecord::Shape &shape) { return shape.id == id; });
+        return found == all.end() ? nullptr : &*found;
+    };
+    QStringList lines;
+    QVector<PageRecord::Shape> now = group.inner;
+    for (int i = was->inner.size(); i-- > 0;) {
+        if (!now.isEmpty() && !find(now, was->inner[i].id))
+            lines.append(was->inner[i].path + QLatin1String(".Delete()"));
+    }
+    const int moved = int(std::count_if(now.begin(), now.end(), [&](const PageRecord::Shape &shape) {
+        const PageRecord::Shape *old = find(was->inner, shape.id);
+        return old && !placeChanges(*old, shape).isEmpty();
+    }));
+    const bool isInside = moved && moved < now.size();
+    if (isInside)
+        samePlace(was, group);
+    for (const PageRecord::Shape &shape : qAsConst(now)) {
+        PageRecord::Shape *old = find(was->inner, shape.id);
+        if (old && !isInside)
+            samePlace(old, shape);
+        if (old)
+            lines += shapeChanges(old, nullptr, shape, page);
+    }
+    return lines;
+}
+
+static QStringList linkChanges(const PageRecord::Shape &was, const PageRecord::Shape &shape)
+{
+    const QString none = QStringLiteral(".ActionSettings(1).Action = 0");
+    QStringList lines;
+    for (const QString &statement : was.action == shape.action ? QStringList() : shape.action.isEmpty() ? QStringList(none) : shape.action)
+        lines.append(shape.path + statement);
+    const auto say = [&](const PageRecord::Link &link, const QStringList &action) {
+        for (const QString &statement : action)
+            lines.append(QStringLiteral("%1.TextFrame.TextRange.Characters(%2, %3)%4").arg(shape.path).arg(link.start).arg(link.length).arg(statement));
+    };
+    for (const PageRecord::Link &link : was.links) {
+        if (was.text == shape.text && !shape.links.contains(link))
+            say(link, { none });
+    }
+    for (const PageRecord::Link &link : shape.links) {
+        if (!was.links.contains(link))
+            say(link, link.action);
+    }
+    return lines;
+}
+
 /// old: null for new ones; original: that a new one is copied from, if any.
 static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page)
 {
@@ -957,6 +1219,11 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
         was.left = was.top = was.width = -1;
         was.height = 1;
     }
+    lines += innerChanges(&was, shape, page);
+    if (!shape.cells.isEmpty()) { // rows and columns say it
+        was.width = shape.width;
+        was.height = shape.height;
+    }
     // Docked connectors follow what they hold on to.
     if (shape.docks.join(QString()).isEmpty()) {
         lines += placeChanges(was, shape);
@@ -970,14 +1237,8 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
     lines += levelChanges(was, shape);
     lines += dataChanges(was, shape);
     lines += formatChanges(was, shape);
-    for (int row = 0; row < shape.cells.size() && was.cells.size() == shape.cells.size(); ++row) {
-        for (int column = 0; column < shape.cells[row].size() && was.cells[row].size() == shape.cells[row].size(); ++column) {
-            if (was.cells[row][column] != shape.cells[row][column])
-                lines.append(QStringLiteral("%1.Table.Cell(%2, %3).Shape.TextFrame.TextRange.Text = %4")
-                        .arg(shape.path).arg(row + 1).arg(column + 1).arg(literal(shape.cells[row][column])));
-        }
-    }
-    return lines;
+    lines += linkChanges(was, shape);
+    return shape.cells.isEmpty() ? lines : lines + tableChanges(was, shape);
 }
 
 QStringList differences(const PageRecord &before, const PageRecord &after)
@@ -998,7 +1259,15 @@ QStringList differences(const PageRecord &before, const PageRecord &after)
     lines += slideChanges(before, after);
     // Another design changes all that doesn't say it itself.
     const auto designOf = [](const PageRecord &record) { return record.looks.value(record.slides.indexOf(record.shown)).design; };
-    const bool isKnown = before.shown == after.shown && designOf(before) == designOf(after);
+    if (before.size != after.size)
+        lines.append(after.size);
+    const bool hasSameDesigns = std::equal(before.looks.begin(), before.looks.end(), after.looks.begin(), after.looks.end(),
+        [](const PageRecord::Slide &old, const PageRecord::Slide &now) { return old.design == now.design; });
+    for (const QString &color : after.themeColors) {
+        if (hasSameDesigns && !before.themeColors.contains(color))
+            lines.append(color);
+    }
+    const bool isKnown = before.shown == after.shown && designOf(before) == designOf(after) && before.size == after.size;
     lines += otherTexts(before, after, isKnown ? after.shown : 0);
     if (!isKnown)
         return lines;

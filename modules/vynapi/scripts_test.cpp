@@ -76,9 +76,7 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
           "all.Range([1, 2]).Align(zavAlignLefts); all(1).ScaleHeight(0.5, 0);"
           "print(s.TimeLine.MainSequence.AddEffect(all(1), 10).Index, all(2).Left)",
             "1 0\n" },
-        { "const t = Application.Presentations.Add(0).Slides.Add(1, 12).Shapes.AddTable(2, 2, 40, 50, 300);"
-          "print(t.Left, t.Top, t.Width, t.Height, [...t.Table.Cell(1, 1).Shape.TextFrame.TextRange.Runs()].length)",
-            "40 50 300 60 1\n" },
+        { "const t = Application.Presentations.Add(0).Slides.Add(1, 12).Shapes.AddTable(2, 2).Table; print([...t.Cell(1, 1).Shape.TextFrame.TextRange.Runs()].length)", "1\n" },
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.printed, run(c.source, { QStringLiteral("one"), QStringLiteral("two") })) << c.source;

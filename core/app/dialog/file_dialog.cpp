@@ -51,6 +51,10 @@ void addPreview(QFileDialog &dialog)
     auto *preview = new QLabel(&dialog);
     preview->setFixedWidth(side);
     preview->setAlignment(Qt::AlignCenter);
+    // Where pictures are sought, nothing moves aside when the first one is chosen.
+    QSizePolicy room = preview->sizePolicy();
+    room.setRetainSizeWhenHidden(dialog.nameFilters().value(0).contains(QLatin1String("*.png")));
+    preview->setSizePolicy(room);
     preview->hide();
     layout->addWidget(preview, 1, layout->columnCount());
     QObject::connect(&dialog, &QFileDialog::currentChanged, preview, [preview, side](const QString &path) {
@@ -128,6 +132,19 @@ static int filterOfTypedName(const QString &path, const QStringList &filters, in
     return chosen;
 }
 
+/// Where people keep files of a kind.
+static QString usualFolder(const QString &kind)
+{
+    constexpr std::pair<const char *, QStandardPaths::StandardLocation> places[] = {
+        { "*.png", QStandardPaths::PicturesLocation }, { "*.mp4", QStandardPaths::MoviesLocation }, { "*.wav", QStandardPaths::MusicLocation }
+    };
+    for (const auto &[pattern, place] : places) {
+        if (kind.contains(QLatin1String(pattern)))
+            return QStandardPaths::writableLocation(place);
+    }
+    return QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+}
+
 int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback)
 {
     if (answer)
@@ -143,8 +160,10 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         dialog.setWindowTitle(title);
     const QString start = value(parameters, folder ? u"Root" : u"InitialDir");
     // Nobody knows the folder that the program was started in.
-    if (!start.isEmpty())
-        dialog.setDirectory(QFileInfo(start).isDir() ? start : QDir::homePath());
+    if (QFileInfo(start).isDir())
+        dialog.setDirectory(start);
+    else if (const QString usual = usualFolder(filters.value(0)); !start.isEmpty() || dialog.directory() == QDir::home())
+        dialog.setDirectory(QFileInfo::exists(usual) ? usual : QDir::homePath());
     dialog.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(folder                                                    ? QFileDialog::Directory
             : save                                                               ? QFileDialog::AnyFile
@@ -160,8 +179,12 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     QString name = value(parameters, save ? u"DefaultFileName" : u"FileName");
     if (name.isEmpty())
         name = value(parameters, u"FileName");
-    if (!name.isEmpty())
+    if (!name.isEmpty()) {
+        // A folder may have the bare name: it would be opened instead.
+        if (save)
+            name = withExtension(name, filters.value(filterIndex - 1), extension);
         dialog.selectFile(name);
+    }
 
     QCheckBox *readOnly = nullptr;
     // The desktop's own dialog has no room for it.
@@ -193,6 +216,9 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
             return InputCancelled;
         if (!save)
             break;
+        // Some dialogs leave the proposed name as it is when another kind is chosen.
+        if (chosenFilter != filterIndex && !prepared.isValid() && QFileInfo(chosen.first()).fileName() == name)
+            chosen.first().chop(withExtension({}, filters.value(filterIndex - 1), extension).size());
         chosenFilter = filterOfTypedName(chosen.first(), filters, chosenFilter - 1) + 1;
         const QString typed = chosen.first(), complete = withExtension(typed, filters.value(chosenFilter - 1), extension);
         // The dialog asked about the name that was typed, not about the one that it becomes.
@@ -216,20 +242,6 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     return InputChosen;
 }
 
-/// first: where to look while no file of the kind was chosen yet.
-/// Where people keep files of a kind; empty when it isn't known.
-static QString usualFolder(const QString &kind)
-{
-    constexpr std::pair<const char *, QStandardPaths::StandardLocation> places[] = {
-        { "*.png", QStandardPaths::PicturesLocation }, { "*.mp4", QStandardPaths::MoviesLocation }, { "*.wav", QStandardPaths::MusicLocation }
-    };
-    for (const auto &[pattern, place] : places) {
-        if (kind.contains(QLatin1String(pattern)))
-            return QStandardPaths::writableLocation(place);
-    }
-    return {};
-}
-
 static QStringList askForFiles(
     QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds, const QString &begin = {})
 {
@@ -244,6 +256,7 @@ static QStringList askForFiles(
     QFileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
+    dialog.setProxyModel(new DocumentsOnly(&dialog));
     dialog.setNameFilters(kinds);
     if (runReadable(dialog) != QDialog::Accepted)
         return {};

@@ -129,7 +129,7 @@ KxParagraphDlg::KxParagraphDlg(QWidget *parent)
 
 void KxParagraphDlg::initTypographyButton()
 {
-    auto *button = static_cast<QDialogButtonBox *>(m_buttons)->addButton(tr("Asian T&ypography..."), QDialogButtonBox::ActionRole);
+    auto *button = static_cast<QDialogButtonBox *>(m_buttons)->addButton(tr("Asian Ty&pography..."), QDialogButtonBox::ActionRole);
     connect(button, &QPushButton::clicked, this, [this] { openTypographyDialog(); });
 }
 

@@ -612,6 +612,21 @@ private:
     KxWordArtStylesCommand::Style m_style;
 };
 
+/// As people choose them, alike ones side by side. Plain text is what no warp gives.
+constexpr int Warps[] = { 0,
+    TextArchUp, TextArchDown, TextCircle, TextButton,
+    TextArchUpPour, TextArchDownPour, TextCirclePour, TextButtonPour,
+    TextWave1, TextWave2, TextDoubleWave1, TextWave4,
+    TextCurveUp, TextCurveDown, TextCanUp, TextCanDown,
+    TextInflate, TextDeflate, TextInflateBottom, TextDeflateBottom,
+    TextInflateTop, TextDeflateTop, TextDeflateInflate, TextDeflateInflateDeflate,
+    TextFadeRight, TextFadeLeft, TextFadeUp, TextFadeDown,
+    TextSlantUp, TextSlantDown, TextCascadeUp, TextCascadeDown,
+    TextTriangle, TextTriangleInverted, TextChevron, TextChevronInverted,
+    TextStop, TextRingInside, TextRingOutside,
+};
+static_assert(std::size(Warps) == TextNoShape - TextArchDown);
+
 class WarpItem : public KGalleryModelAbstractItem {
 public:
     WarpItem(KGalleryAbstractModel *model, int warp)
@@ -642,14 +657,19 @@ private:
         QPainterPath path;
         for (int band = 0; band < warp.bandCount(); ++band) {
             QPainterPath text;
-            text.addText(0, 0, font, QStringLiteral("abcde"));
-            QRectF box = text.boundingRect();
             if (warp.followsPath()) {
-                const double scale = px(11) / 40.0;
+                // As many letters as show the way.
+                const double scale = px(11) / 40.0, length = warp.guideLength(band);
+                QString letters = QStringLiteral("abcdefghijklmnopqrstuvwxyz");
+                while (letters.size() > 3 && QFontMetricsF(font).horizontalAdvance(letters) * scale > length)
+                    letters.chop(1);
+                text.addText(0, 0, font, letters);
                 text = QTransform::fromScale(scale, scale).map(text);
-                box = QRectF(0, -px(11), warp.guideLength(band), px(11));
+                path.addPath(warp.map(text, QRectF(text.boundingRect().center().x() - length / 2, -px(11), length, px(11)), band));
+                continue;
             }
-            path.addPath(warp.map(text, box, band));
+            text.addText(0, 0, font, QStringLiteral("abcde"));
+            path.addPath(warp.map(text, text.boundingRect(), band));
         }
         path.setFillRule(Qt::WindingFill);
         return path;
@@ -707,21 +727,20 @@ void addWarpItems(KGalleryAbstractModel *model)
 {
     model->setColumns(4);
     model->addElement(new KGalleryModelButtonItem(KFontTransformCommand::tr("No Transform"), model));
-    for (int index = 1; warpAt(index) < TextNoShape; ++index)
+    for (int index = 1; index < int(std::size(Warps)); ++index)
         model->addElement(createWarpItem(model, warpAt(index)));
     model->setDirty(false);
 }
 
 int warpAt(int index)
 {
-    // Plain text is what no warp gives.
-    const int warp = TextArchDown + index - 1;
-    return index <= 0 ? 0 : warp >= TextPlain ? warp + 1 : warp;
+    return index > 0 && index < int(std::size(Warps)) ? Warps[index] : 0;
 }
 
 int indexOfWarp(int warp)
 {
-    return !isTextWarp(warp) || warp == TextPlain ? 0 : warp - TextArchDown + (warp > TextPlain ? 0 : 1);
+    const auto found = std::find(std::begin(Warps) + 1, std::end(Warps), warp);
+    return found == std::end(Warps) ? 0 : int(found - std::begin(Warps));
 }
 
 void setWarp(FormatItem &item, int warp)

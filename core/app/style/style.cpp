@@ -454,6 +454,17 @@ void KQIVStyle::drawControl(ControlElement element, const QStyleOption *option, 
         }
         break;
     }
+    case CE_ComboBoxLabel:
+        // Long choices tell that they go on.
+        if (const auto *box = qstyleoption_cast<const QStyleOptionComboBox *>(option)) {
+            QStyleOptionComboBox fitting(*box);
+            const int room = subControlRect(CC_ComboBox, box, SC_ComboBoxEditField, widget).width()
+                - (box->currentIcon.isNull() ? 0 : box->iconSize.width() + 4);
+            fitting.currentText = box->fontMetrics.elidedText(box->currentText, Qt::ElideRight, room);
+            QProxyStyle::drawControl(element, &fitting, painter, widget);
+            return;
+        }
+        break;
     case CE_ItemViewItem:
         // The selection of lists is light, other than that of texts.
         if (const auto *item = qstyleoption_cast<const QStyleOptionViewItem *>(option)) {

@@ -447,6 +447,12 @@ void KxFormatOption::addProperty(KxFormatProperty *property)
     m_tabs->setVisible(m_shown.size() > 1);
 }
 
+void KxFormatOption::showProperty(FormatPropertyType type)
+{
+    if (KxFormatProperty *property = m_properties.value(type))
+        m_tabs->setSelectedItem(m_shown.indexOf(property));
+}
+
 void KxFormatOption::updateTabs()
 {
     for (int i = 0; i < m_shown.size(); ++i) {

@@ -206,6 +206,7 @@ public:
     KxFormatProperty *getProperty(FormatPropertyType type);
     void addProperty(KxFormatProperty *property);
     const QList<KxFormatProperty *> &properties() const { return m_shown; }
+    void showProperty(FormatPropertyType type);
     /// Shows the tabs that have something to say now.
     void updateTabs();
 

@@ -52,8 +52,11 @@ QString BuiltInSound::path() const
 const BuiltInSound *findBuiltInSound(const QString &name)
 {
     for (const BuiltInSound &sound : builtInSounds()) {
-        if (!name.compare(sound.name.text(), Qt::CaseInsensitive) || !name.compare(QLatin1String(sound.file), Qt::CaseInsensitive))
-            return &sound;
+        // Macros come from people with other languages, too.
+        for (const QString &known : { sound.name.text(), QString::fromUtf8(sound.name.source), QString::fromLatin1(sound.file) }) {
+            if (!name.compare(known, Qt::CaseInsensitive))
+                return &sound;
+        }
     }
     return nullptr;
 }

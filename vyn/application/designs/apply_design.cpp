@@ -2,7 +2,6 @@
 
 #include "core/base/strings.h"
 #include "vyn/application/designs/design_copy.h"
-#include "vyn/application/designs/diagram_fonts.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -48,7 +47,7 @@ HRESULT bringIn(KPresentation *target, IMaster *design, const DesignUse &use, IM
     if (*own)
         return S_OK;
     tv_stdptr<IMaster> copy;
-    HRESULT hr = copyMaster(design, target, -1, copy.put(), use.slides == DesignUse::None && !use.also);
+    HRESULT hr = copyMaster(design, target, -1, copy.put());
     if (FAILED(hr))
         return hr;
     // An earlier copy was fitted to the slides, too.
@@ -175,7 +174,6 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
         copyDesignShape(single, own);
     if (single && use.also & DesignUse::Transitions)
         copyDesignTrans(single, own);
-    const DiagramFonts fonts(target);
     for (ISlide *slide : slides) {
         const HRESULT hr = changeSlideDesign(slide, own);
         if (FAILED(hr))
@@ -186,7 +184,6 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
             changed = true;
         }
     }
-    fonts.follow();
     if (use.also & DesignUse::Preserve && !isPreserved(own)) {
         own->design()->setPreserved(1);
         changed = true;

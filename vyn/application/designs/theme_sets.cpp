@@ -5,7 +5,6 @@
 #include "core/markup/dml.h"
 #include "core/runtime/dirs.h"
 #include "core/text/fonts.h"
-#include "vyn/application/designs/diagram_fonts.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/model/design/default_themes.h"
 #include "vyn/model/design/further_colors.h"
@@ -134,10 +133,7 @@ HRESULT ThemeSet::applyTo(ISlideBase *page) const
     changed.setMajorFont(joined(changed.majorFont(), fonts->majorFont()));
     changed.setMinorFont(joined(changed.minorFont(), fonts->minorFont()));
     changed.setName(fonts->nameText());
-    const DiagramFonts diagrams(page->getPresentation());
-    const HRESULT hr = setThemeParts(page, { nullptr, &changed });
-    diagrams.follow();
-    return hr;
+    return setThemeParts(page, { nullptr, &changed });
 }
 
 QString freeSetName(bool forColors)

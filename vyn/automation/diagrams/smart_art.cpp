@@ -305,7 +305,8 @@ const CatalogueEntry *diagramLookOf(const std::vector<CatalogueEntry> &list, con
     if (argument.isText()) {
         const QString text = toQString(argument.toBstr());
         for (const CatalogueEntry &entry : list) {
-            if (entry.id == text || entry.title == text)
+            const Element *title = entry.definition.child("dgm:title"); // as it reads in English
+            if (entry.id == text || entry.title == text || (title && title->attribute("val") == text))
                 return &entry;
         }
         return nullptr;

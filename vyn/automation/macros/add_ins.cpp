@@ -123,8 +123,8 @@ HRESULT KVynAddIn::load()
         return hr;
     if (!m_macros->engine() || m_source.text.isEmpty())
         return E_FAIL;
-    // Asked at most once in each run.
-    if (m_trust == Undecided)
+    // Who refused may think better of it; or a script asked while nobody was there.
+    if (m_trust != Trusted)
         m_trust = SUCCEEDED(m_macros->askTrust(m_source)) ? Trusted : Refused;
     if (m_trust == Refused)
         return E_ACCESSDENIED;

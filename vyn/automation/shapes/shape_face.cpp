@@ -273,7 +273,7 @@ MEMBER(HRESULT)::get_Name(BSTR *result)
 {
     LONG count = 0;
     m_range->GetShapeCount(&count);
-    return count == 1 ? text(result, [](const AbstractShape *shape) { return shape->getName(); }) : E_INVALIDARG;
+    return count == 1 ? text(result, [](const AbstractShape *shape) { return shape->getOriginalName(); }) : E_INVALIDARG;
 }
 
 MEMBER(HRESULT)::put_Name(BSTR value)

@@ -15,7 +15,7 @@ AbstractShape *findShape(const QList<AbstractShape *> &shapes, const VARIANT &in
     if (!argument.isText())
         return nullptr;
     const QString name = bstrToQString(argument.toBstr());
-    QString (AbstractShape::*const names[])() const = { &AbstractShape::getName, &AbstractShape::getOriginalName,
+    QString (AbstractShape::*const names[])() const = { &AbstractShape::getOriginalName, &AbstractShape::getName,
         &AbstractShape::getEnglishName };
     for (const auto get : names) {
         for (AbstractShape *shape : shapes) {
@@ -34,7 +34,7 @@ HRESULT findShapes(const QList<AbstractShape *> &shapes, const VARIANT &index, Q
         const QString name = VariantArg(one).isText() ? bstrToQString(VariantArg(one).toBstr()) : QString();
         wanted.insert(findShape(shapes, one));
         for (const AbstractShape *shape : shapes) {
-            if (!name.isEmpty() && shape->getName().compare(name, Qt::CaseInsensitive) == 0)
+            if (!name.isEmpty() && shape->getOriginalName().compare(name, Qt::CaseInsensitive) == 0)
                 wanted.insert(shape); // several may have the name
         }
     }

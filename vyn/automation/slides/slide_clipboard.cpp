@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/automation/registration.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -36,12 +37,31 @@ static KSlideScale scaleOf(const SlidesImportEnvParam &how)
 
 static bool changesSize(const KSlideScale &scale) { return scale.getWidthRatio() != 1 || scale.getHeightRatio() != 1; }
 
-static std::set<IMaster *> mastersOf(IPresentation *presentation)
+/// Masters and their layouts.
+static std::set<const IMasterBase *> designPages(IPresentation *presentation)
 {
-    std::set<IMaster *> masters;
-    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
-        masters.insert(master);
-    return masters;
+    std::set<const IMasterBase *> pages;
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+        pages.insert(master);
+        for (int k = 0; k < master->followLayoutCount(); ++k)
+            pages.insert(master->followLayout(k));
+    }
+    return pages;
+}
+
+/// Those that came in are as large as where they come from.
+static void fitDesigns(IPresentation *presentation, const KSlideScale &scale, const std::set<const IMasterBase *> &known)
+{
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+        if (!known.count(master)) {
+            scale.updateMasterAndLayoutShapeState(master);
+            continue;
+        }
+        for (int k = 0; k < master->followLayoutCount(); ++k) {
+            if (!known.count(master->followLayout(k)))
+                scale.updateMasterShapeState(master->followLayout(k));
+        }
+    }
 }
 
 /// countOf: int (), of the collection that grows. fit: void (const KSlideScale &, int added), when the sizes differ.
@@ -54,7 +74,7 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
         return E_FAIL;
     how.source = stream.get();
     const int before = countOf();
-    const std::set<IMaster *> known = mastersOf(how.target);
+    const std::set<const IMasterBase *> known = designPages(how.target);
     const WholeLinks links(how.target);
     const HRESULT hr = importPages(&how);
     const int added = countOf() - before;
@@ -70,10 +90,10 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     if (FAILED(hr) || !changesSize(scale))
         return hr;
     fit(scale, added);
-    for (IMaster *master : mastersOf(how.target)) {
-        if (!known.count(master))
-            scale.updateMasterAndLayoutShapeState(master);
-    }
+    if (how.kind != SlidesImportEnvParam::Layouts) // those fit themselves
+        fitDesigns(how.target, scale, known);
+    for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i)
+        fitPlaceholderTexts(how.target->slides()->item(how.position + i));
     return hr;
 }
 

@@ -283,6 +283,11 @@ HRESULT KVynCellRange::CopyText()
     return hr;
 }
 
+HRESULT KVynCellRange::Select()
+{
+    return cells().empty() ? E_FAIL : selectCells(table(), m_range);
+}
+
 // ---- Borders ----
 
 void KVynBorders::init(IKCoreObject *parent, TableGraphic *table, const KObjTableCellRange &range)

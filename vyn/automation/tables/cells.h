@@ -97,6 +97,7 @@ public:
     /// Tabs between the cells of a row, a line for each row.
     HRESULT CopyText() override;
     HRESULT CopyTextTo(QMimeData *data);
+    HRESULT Select() override;
 
     HRESULT GetRange(KObjTableCellRange &range) override;
     HRESULT GetTable(IKObjTable **out) override;

@@ -130,3 +130,21 @@ TEST_F(TextRangeInfo, formatsGoFromTextToText)
     EXPECT_EQ(12345, info(to)->GetTexts().frame()->textInsetLeft());
     EXPECT_EQ("A\rB\rC", info(to)->GetTexts().text());
 }
+
+TEST_F(TextRangeInfo, missingFontsGoToTheLettersThatTheyAreMadeFor)
+{
+    const struct {
+        const char *font;
+        bool forHan;
+    } cases[] = { { "仿宋_GB2312", true }, { "SimSun", true }, { "Some Latin", false } };
+    for (const auto &c : cases) {
+        const auto words = text("2027年");
+        tv_stdptr<vynoldapi::Font> font;
+        zbase::tv_bstr asian;
+        words->get_Font(font.put());
+        font->put_NameFarEast(zbase::tv_bstr("Noto Sans CJK SC").get());
+        font->put_Name(zbase::tv_bstr(c.font).get());
+        font->get_NameFarEast(asian.put());
+        EXPECT_EQ(c.forHan, asian.toQString() == QString::fromUtf8(c.font)) << c.font;
+    }
+}

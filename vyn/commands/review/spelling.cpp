@@ -141,8 +141,12 @@ QStringList KSpellingCheckingIterator::uncheckedLanguages()
         }
     }
     QStringList names;
-    for (const int language : languages) {
-        if (!SpellChecker::instance()->hasDictionary(language))
+    for (int language : languages) {
+        language = language > 0 ? language : _zav_GetCurrentLanguage();
+        // Nobody spells Chinese or Japanese wrongly, and no system has dictionaries for that.
+        const int primary = language & 0x3FF;
+        const bool isSpelled = primary != 0x04 && primary != 0x11;
+        if (isSpelled && !SpellChecker::instance()->hasDictionary(language))
             names.append(textLanguageName(language));
     }
     names.removeDuplicates();

@@ -32,6 +32,19 @@
 
 using zbase::tv_stdptr;
 
+HRESULT recordNarration(IKPresentationInfo *presentation, int firstSlide)
+{
+    constexpr int Yes = 6;
+    const bool hasMicrophone = SoundRecorder::hasMicrophone();
+    if (!hasMicrophone
+        && KVApplication::getInstance()->showMessageBox(
+               QCoreApplication::translate("KShowView", "There is no microphone. Do you want to record only the times of the slides?"),
+               BoxYesNo | BoxQuestion)
+            != Yes)
+        return S_OK;
+    return presentation->StartRehearsal(firstSlide, hasMicrophone);
+}
+
 namespace {
 
 /// From 1; 0 without a slide.
@@ -85,7 +98,7 @@ class KCommand_SlideShow final : public CommandHandler {
             return call.id == CmdSlideShowFromCurrent ? S_OK : E_FAIL;
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(KVApplication::getInstance()->activeDocument());
         if (presentation && call.id == CmdNarration)
-            return recordNarration(presentation.get());
+            return recordNarration(presentation.get(), 0);
         if (presentation && (call.id == CmdRehearse || call.id == CmdPlayTiming || call.id == CmdSlideShowPlayTimingCurSlide))
             return presentation->StartRehearsal(call.id == CmdSlideShowPlayTimingCurSlide ? currentSlide() : 0);
         if (presentation && (call.id == CmdSlideShowReading || call.id == CmdSlideShowReadingFromCurrent))
@@ -100,19 +113,6 @@ class KCommand_SlideShow final : public CommandHandler {
         item.setEnabled(call.id == CmdSlideShowPlayTimingCurSlide ? showsSlides() && !selection::slides().empty() : slideCount() > 0);
         if (call.id == CmdSlideShowReading || call.id == CmdSlideShowReadingFromCurrent)
             item.setChecked(isReading());
-    }
-    /// Nobody wants to hear after an hour that nothing was recorded.
-    static HRESULT recordNarration(IKPresentationInfo *presentation)
-    {
-        constexpr int Yes = 6;
-        const bool hasMicrophone = SoundRecorder::hasMicrophone();
-        if (!hasMicrophone
-            && KVApplication::getInstance()->showMessageBox(
-                   QCoreApplication::translate("KShowView", "There is no microphone. Do you want to record only the times of the slides?"),
-                   BoxYesNo | BoxQuestion)
-                != Yes)
-            return S_OK;
-        return presentation->StartRehearsal(0, hasMicrophone);
     }
     /// Somebody reads the presentation in a window.
     static bool isReading()

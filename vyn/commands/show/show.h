@@ -11,3 +11,8 @@ enum ShowDialog : int {
     CountDownStartDialog = 0x8050,
     CountDownSettingsDialog = 0x8051,
 };
+
+struct IKPresentationInfo;
+/// Asks first when there is no microphone: nobody wants to hear after an hour that nothing was recorded. firstSlide: from 1;
+/// 0: that of the show.
+HRESULT recordNarration(IKPresentationInfo *presentation, int firstSlide);

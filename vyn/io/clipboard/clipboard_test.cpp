@@ -294,6 +294,28 @@ TEST_F(ClipboardTest, textsOfDocumentsKeepWhatPeopleEmphasised)
     }
 }
 
+TEST_F(ClipboardTest, tabsBeforePlainLinesBecomeLevelsOfLists)
+{
+    QMimeData data;
+    data.setText("\n\ttwo\n\t\tthree\tfour");
+    for (const bool isList : { true, false }) {
+        const auto target = box();
+        KTextStreamBase *text = textOf(target.get());
+        ASSERT_GT(insertHtml(text, 0, isList ? "<ul><li>one</li></ul>" : "<p>one</p>"), 0);
+        int added = 0;
+        ASSERT_EQ(S_OK, pasteText(&data, text, { 3, 0 }, PasteMode::Usual, &added));
+        EXPECT_EQ(isList ? "one\rtwo\rthree\tfour\r" : "one\r\ttwo\r\t\tthree\tfour\r", text->data().text.toStdString());
+        EXPECT_EQ(text->GetLength() - 4, added);
+        for (int i = 0; i < 3; ++i) {
+            tv_stdptr<KTextParaBase> para;
+            int level = -1;
+            text->GetCurTextPara(i, para.put(), nullptr);
+            para->GetOutline(&level);
+            EXPECT_EQ(isList ? i : 0, level) << i;
+        }
+    }
+}
+
 TEST_F(ClipboardTest, shapesBringTheirWordsForOtherPrograms)
 {
     const auto first = box(), empty = box(), second = box();

@@ -63,6 +63,30 @@ static HRESULT insertPiece(const QMimeData *data, const QByteArray &piece, KText
     return hr;
 }
 
+/// What is indented with tabs elsewhere is so by levels in a list. Answers how many tabs went.
+static int makeLevelsOfTabs(KTextStreamBase *text, const TxBeanGCPRange &added)
+{
+    int gone = 0;
+    const int first = text->LocateParaGCP(added.start);
+    for (int i = text->LocateParaGCP(added.end()); i >= first && i >= 0; --i) {
+        tv_stdptr<KTextParaBase> para;
+        TxBeanGCPRange where;
+        int list = TxNoList, level = 0;
+        if (FAILED(text->GetCurTextPara(i, para.put(), &where)) || where.start < added.start || FAILED(para->GetListType(&list, nullptr)) || list == TxNoList)
+            continue;
+        int tabs = 0;
+        while (where.start + tabs < added.end() - gone && text->data().text.at(where.start + tabs) == QLatin1Char('\t'))
+            ++tabs;
+        const TxBeanGCPRange front { where.start, tabs };
+        para->GetOutline(&level);
+        if (!tabs || FAILED(para->SetOutline(qMin(level + tabs, TxMaxLevel))) || FAILED(text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0))
+            || FAILED(text->DeleteText(&front, 1, 1, 0)))
+            continue;
+        gone += tabs;
+    }
+    return gone;
+}
+
 HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &old, PasteMode mode, int *added)
 {
     if (!data || !text)
@@ -95,6 +119,8 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         const bool takesFormat = old.length && !format.has(Chp::Math);
         count = html.isEmpty() ? insertPlainText(text, old.start, data->text(), takesFormat ? format.get() : nullptr)
                                : insertHtml(text, old.start, html, isFromDocument && mode == PasteMode::Usual ? HtmlLook::OfTarget : HtmlLook::Own);
+        if (html.isEmpty() && count > 0)
+            count -= makeLevelsOfTabs(text, { old.start, count });
     }
     if (auto *box = dynamic_cast<IKVynTextBox *>(text); box && count > 0)
         box->applyScriptLanguages();

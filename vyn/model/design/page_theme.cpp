@@ -4,6 +4,7 @@
 #include "core/store/data_layer.h"
 #include "core/store/trans_command.h"
 #include "core/store/transaction_tool.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/design/slide_theme.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -38,6 +39,7 @@ HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts)
 {
     const ThemeFormatScheme *shown = page->getThemeAgent()->formatScheme();
     IMasterBase *master = themeOwner(page);
+    const SlideFonts texts(parts.fonts ? page->getPresentation() : nullptr);
     tv_stdptr<ITheme> now, changed;
     HRESULT hr = S_OK;
     if (static_cast<ISlideBase *>(master) == page && SUCCEEDED(master->getTheme(now.put())) && now) {
@@ -49,8 +51,10 @@ HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts)
     } else {
         hr = page->setThemeOverride(withParts(page->getThemeOverride(), shown, parts));
     }
-    if (SUCCEEDED(hr))
-        announceThemeChange(page);
+    if (FAILED(hr))
+        return hr;
+    announceThemeChange(page);
+    texts.follow();
     return hr;
 }
 

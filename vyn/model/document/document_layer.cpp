@@ -190,8 +190,8 @@ static void refreshShapes(SlideLayer *slide)
 {
     const VynShapeTree *tree = slide->getShapeTree();
     for (int i = 0; tree && i < tree->childCount(); ++i) {
-        tree->childAt(i)->notifyModelChanged(ChangeHint::Everything);
         tree->childAt(i)->OnThemeChange();
+        tree->childAt(i)->notifyModelChanged(ChangeHint::Everything);
     }
 }
 

@@ -41,8 +41,7 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
 HRESULT moveLayout(ISlideLayout *layout, IMaster *master, int position);
 /// A master with its theme, texts and layouts, fitted to the slides of the presentation, which may be another one. index:
 /// among the masters; -1 appends.
-/// withSlides: its text shrinks as much as the slides that come along. Otherwise it stays as large as the slide is high.
-HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **out, bool withSlides = false);
+HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **out);
 /// Background, colours and what the page shows of its master.
 void copyPageLook(ISlideBase *source, ISlideBase *copy);
 /// On top of the page's shapes.

@@ -101,7 +101,7 @@ static void copyTextStyles(IMaster *source, IMaster *copy)
     }
 }
 
-HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **out, bool withSlides)
+HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **out)
 {
     if (!source || !target || !out)
         return E_INVALIDARG;
@@ -125,6 +125,6 @@ HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     if (was != is && !was.isEmpty() && !is.isEmpty())
-        KSlideScale(was, is, withSlides ? ScaleSlideMode::Fit : ScaleSlideMode::EnsureFit).updateMasterAndLayoutShapeState(copy);
+        KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterAndLayoutShapeState(copy);
     return hr;
 }

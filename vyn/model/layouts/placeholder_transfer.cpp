@@ -1,6 +1,7 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 
 #include "core/base/units.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -200,8 +201,10 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
 {
     PlaceholderShapes left;
     const HRESULT hr = changeLayout(slide, layout, left);
-    if (SUCCEEDED(hr))
-        moveShapesToSlideEdge(slide, left);
+    if (FAILED(hr))
+        return hr;
+    moveShapesToSlideEdge(slide, left);
+    fitPlaceholderTexts(slide);
     return hr;
 }
 
@@ -281,6 +284,7 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
         match = layoutOfType(master, layout ? layout->slideLayoutType() : int(vyLayoutObject));
     if (!match)
         return E_FAIL;
+    const QString font = bodyFont(slide);
     // What people placed by hand stays there.
     std::vector<std::pair<VynIndividualShape *, drawing::Transform2D>> placed;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
@@ -315,6 +319,7 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
         if (!hasContent(*shape) && (isTitle(*shape) ? goneTitles : goneContents)-- > 0)
             slide->getShapeTree()->RemoveShape(*shape);
     }
+    followDesign(slide, font);
     return hr;
 }
 

@@ -13,6 +13,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/chart_shapes.h"
 #include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_creation.h"
 #include "vyn/model/slides/notes_page.h"
@@ -20,6 +21,8 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+
+#include <set>
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -151,6 +154,20 @@ static void collectTexts(const AbstractLayerTransaction &changes, std::vector<Ab
         collectTexts(*inner, found);
 }
 
+/// Placeholders of a master or layout whose place or letters changed, here and in the layers below.
+static void collectPlaceholders(const AbstractLayerTransaction &changes, std::set<const VynIndividualShape *> &found)
+{
+    constexpr unsigned Matters = ChangeHint::Anchor | ChangeHint::TextLayout;
+    for (AbstractModel *model : changes.getModifyModels()) {
+        const AbstractModel *shape = model->getModelType() == ModelType::TextFrame ? model->getParent() : model;
+        const VynIndividualShape *placeholder = asPlaceholder(const_cast<AbstractModel *>(shape));
+        if (placeholder && changes.hintsOf(model) & Matters)
+            found.insert(placeholder);
+    }
+    for (const AbstractLayerTransaction *inner : changes.getSubLayerTransactions())
+        collectPlaceholders(*inner, found);
+}
+
 void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
 {
     ShapeTree::onSelfAfterTransaction(type);
@@ -159,6 +176,19 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
     std::vector<AbstractModel *> texts;
     if (const AbstractLayerTransaction *changes = getTrans())
         collectTexts(*changes, texts);
+    if (m_slide && m_slide->isMasterKind() && getTrans()) {
+        std::set<const VynIndividualShape *> changed;
+        collectPlaceholders(*getTrans(), changed);
+        // Slides that come in with a new master are fitted already.
+        for (int i = 0; i < getTrans()->getSubTransactionCount(); ++i)
+            changed.erase(asPlaceholder(getTrans()->getSubTransaction(i)->getModel()));
+        for (const VynIndividualShape *placeholder : changed) {
+            for (VynIndividualShape *follower : placeholderFollowers(placeholder)) {
+                if (!follower->getSlideBase()->isMasterKind())
+                    fitText(follower);
+            }
+        }
+    }
     drawing::smartart::followTexts(texts);
     drawing::smartart::followFrames(this);
     chart::followChartFrames(this);

@@ -1,5 +1,6 @@
 #include "vyn/model/slides/slide_resize.h"
 
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -56,6 +57,8 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     presentation->designs()->getCount(&count);
     for (int i = 0; i < count; ++i)
         scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i), masters);
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        fitPlaceholderTexts(slide);
     return S_OK;
 }
 

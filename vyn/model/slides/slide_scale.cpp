@@ -37,8 +37,7 @@ double KSlideScale::getShapeScalingRatio() const
     case ScaleSlideMode::EnsureFit:
         return grows ? 1 : smaller;
     case ScaleSlideMode::Maximize:
-        // A slide that only gets wider has room for everything: nobody wants to see its title cut off.
-        return smaller > 1 / One ? smaller : shrinks ? 1 : qMax(width, height);
+        return grows ? smaller : shrinks ? 1 : qMax(width, height);
     default:
         return smaller;
     }

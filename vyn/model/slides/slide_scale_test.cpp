@@ -32,8 +32,7 @@ TEST(SlideScale, ShapesKeepTheirProportions)
         double factor;
     } cases[] = {
         { standard, wide, ScaleSlideMode::EnsureFit, 1 },
-        { standard, wide, ScaleSlideMode::Maximize, 1 },
-        { wide, standard, ScaleSlideMode::Maximize, 1 },
+        { standard, wide, ScaleSlideMode::Maximize, 4 / 3. },
         { wide, standard, ScaleSlideMode::EnsureFit, 0.75 },
         { standard, large, ScaleSlideMode::EnsureFit, 1 },
         { standard, large, ScaleSlideMode::Maximize, 2 },

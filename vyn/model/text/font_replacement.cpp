@@ -21,6 +21,7 @@
 #include "vyn/model/slides/slide_layout.h"
 
 #include <functional>
+#include <utility>
 
 using drawing::FontCollection;
 using zbase::tv_stdptr;
@@ -173,9 +174,19 @@ private:
             (fonts.*set)(FontCollection::Font(name));
             found = true;
         };
-        change(fonts.latinFont(), &FontCollection::setLatinFont);
-        change(fonts.eastAsianFont(), &FontCollection::setEastAsianFont);
-        change(fonts.complexScriptFont(), &FontCollection::setComplexScriptFont);
+        const FontCollection old = std::exchange(fonts, FontCollection());
+        fonts.setLatinFont(old.latinFont());
+        fonts.setEastAsianFont(old.eastAsianFont());
+        fonts.setComplexScriptFont(old.complexScriptFont());
+        change(old.latinFont(), &FontCollection::setLatinFont);
+        change(old.eastAsianFont(), &FontCollection::setEastAsianFont);
+        change(old.complexScriptFont(), &FontCollection::setComplexScriptFont);
+        // Chinese letters and others have theirs here, as long as the theme names none for all of them.
+        for (const FontCollection::Supplemental &font : old.supplementalFonts()) {
+            const QString name = m_request.fonts.value(font.typeface);
+            fonts.addSupplementalFont(font.script, name.isEmpty() ? font.typeface : name);
+            found |= !name.isEmpty();
+        }
         return found;
     }
 

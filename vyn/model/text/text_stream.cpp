@@ -158,7 +158,7 @@ enum class Script { Neutral, EastAsian, Other };
 Script scriptOf(QChar character)
 {
     const ushort c = character.unicode();
-    constexpr QStringView Neutral = u" \r\n\t\v\u2014\u2018\u2019\u201D\u201C\u2026\u25CF\u2605\u263B";
+    constexpr QStringView Neutral = u" \r\n\t\v\u2018\u2019\u201D\u201C\u25CF\u2605\u263B";
     if (Neutral.contains(character) || (c >= 0x300 && c <= 0x36F))
         return Script::Neutral;
     static constexpr ushort ranges[][2] = { { 0x02CA, 0x02CB }, { 0x2600, 0x26FF }, { 0x3000, 0x33FF },
@@ -210,12 +210,12 @@ HRESULT KVynTextStream::applyScriptLanguages()
             languages.set(Chp::AltLanguage, isEastAsian ? kEnglish : eastAsian);
             SetTextProp({ from, to - from }, languages.get(), TxMerge, 0, 0, nullptr);
         };
-        // Quotes, dashes, blanks and digits at the start belong to what follows them.
+        // Quotes and blanks at the start belong to what follows them.
         int start = run.start;
         bool started = false;
         for (int i = run.start; i < run.end(); ++i) {
             const Script script = scriptOf(text.at(i));
-            if (script == Script::Neutral || (!started && text.at(i).isDigit()))
+            if (script == Script::Neutral)
                 continue;
             const bool now = script == Script::EastAsian;
             if (started && now != isEastAsian) {

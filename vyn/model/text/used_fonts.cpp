@@ -24,6 +24,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fields.h"
 
+#include <QElapsedTimer>
+
 #include <set>
 
 using zbase::tv_stdptr;
@@ -232,61 +234,66 @@ QStringList missingFonts(ISlideBase *page, AbstractModel *shape)
     return namesOf(used, fonts.get(), isMissing);
 }
 
-/// Another one whenever a text or chart in it changed, came, went or moved.
-static size_t stateOf(AbstractModel *model, size_t state)
+static void mix(size_t &state, size_t value)
 {
-    const auto add = [&state](size_t value) { state = (state ^ value) * 0x9E3779B97F4A7C15 + (state >> 29); };
+    state = (state ^ value) * 0x9E3779B97F4A7C15 + (state >> 29);
+}
+
+/// Another one whenever a text or chart in it changed, came, went or moved.
+static void addState(AbstractModel *model, size_t &state)
+{
     if (model->getModelType() == ModelType::TextFrame) {
         if (const AbstractTextStream *text = static_cast<drawing::AbstractTextFrame *>(model)->textstream()) {
-            add(size_t(text));
-            add(text->revision());
+            mix(state, size_t(text));
+            mix(state, text->revision());
         }
     } else if (model->getModelType() == ModelType::ChildCanvas) {
         if (auto *chart = dynamic_cast<chart::KCTChartLayer *>(model))
-            add(size_t(chart->getAtom(0).get()));
+            mix(state, size_t(chart->getAtom(0).get()));
     }
     for (AbstractModel *child : model->children())
-        state = stateOf(child, state);
-    return state;
+        addState(child, state);
 }
 
-static size_t stateOf(ISlideBase *page, size_t state)
-{
-    return stateOf(page->getSlideLayer(), state ^ size_t(page->getThemeAgent()->fontScheme()));
-}
-
-QStringList MissingFontSearch::find(IPresentation *presentation)
+QStringList MissingFontSearch::find(IPresentation *presentation, int milliseconds)
 {
     const auto fonts = fontTable(presentation);
     if (!fonts)
         return {};
-    const std::vector<ISlideBase *> design = designPages(presentation);
-    size_t designState = 0;
-    for (ISlideBase *page : design)
-        designState = stateOf(page, designState);
-    if (std::exchange(m_design, designState) != designState)
-        m_pages.clear();
-
     std::map<int, Page> pages;
     std::set<int> used;
+    QElapsedTimer time;
+    time.start();
+    bool hasLooked = false;
+    m_isFinished = true;
     const auto lookInto = [&](ISlideBase *page) {
+        m_isFinished &= !milliseconds || !hasLooked || time.elapsed() < milliseconds;
+        if (!m_isFinished)
+            return;
         const int id = idOf(page);
-        const size_t state = stateOf(page, 0);
-        const auto known = m_pages.find(id);
+        size_t state = size_t(page->getThemeAgent()->fontScheme());
+        addState(page->getSlideLayer(), state);
+        // Formats come from layout and master, which were looked into before.
+        if (ISlideBase *followed = page->getFollowedSlide())
+            mix(state, pages[idOf(followed)].state);
         Page &now = pages[id];
+        const auto known = m_pages.find(id);
         if (known != m_pages.end() && known->second.state == state) {
             now = std::move(known->second);
         } else {
-            now = { state, {} };
+            now.state = state;
+            hasLooked = true;
             const std::function<void(int, const QString &)> visit = [&now](int font, const QString &) { now.fonts.insert(font); };
             FontWalk { fonts.get(), InTexts, visit }.inModel(page->getSlideLayer(), page->getThemeAgent());
         }
         used.insert(now.fonts.begin(), now.fonts.end());
     };
-    for (ISlideBase *page : design)
+    for (ISlideBase *page : designPages(presentation))
         lookInto(page);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         lookInto(slide);
+    if (!m_isFinished)
+        pages.merge(m_pages);
     m_pages = std::move(pages);
     return namesOf(used, fonts.get(), isMissing);
 }

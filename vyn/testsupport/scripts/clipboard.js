@@ -100,3 +100,37 @@ same([title.Font.Name, body.ParagraphFormat.Bullet.Font.Name], "DejaVu Serif,Win
     pasted.Paste();
     same([pasted.Text, pasted.ParagraphFormat.Alignment], "a\rb\rc,3", "pasted paragraphs");
 }
+
+// Words in diagrams get as large as the font of their new place allows, and as they were when the old one comes back
+{
+    const narrow = Application.Presentations.Add(0), wide = Application.Presentations.Add(0), fonts = ["major", "minor"].map(kind =>
+        `<a:${kind}Font><a:latin typeface="Liberation Mono"/><a:ea typeface=""/><a:cs typeface=""/></a:${kind}Font>`).join("");
+    writeFile(arguments[0] + "/fonts.xml", `<a:fontScheme xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" name="Wide">${fonts}</a:fontScheme>`);
+    wide.SlideMaster.Theme.ThemeFontScheme.Load(arguments[0] + "/fonts.xml");
+    const place = wide.Slides.Add(1, vyLayoutBlank), art = narrow.Slides.Add(1, vyLayoutBlank).Shapes.AddSmartArt(undefined, 60, 60, 700, 400);
+    [...art.SmartArt.AllNodes].forEach(node => node.Text = "Internationalisation");
+    const letters = shape => [...shape.GroupItems].find(item => item.TextFrame.HasText).TextFrame.TextRange.Font.Size;
+    art.Copy();
+    const alone = letters(place.Shapes.Paste()(1));
+    narrow.Slides(1).Copy();
+    const moved = wide.Slides.Paste(2)(1), small = letters(moved.Shapes(1));
+    same([alone < letters(art), small], [true, alone], "letters of a pasted diagram");
+    narrow.SaveCopyAs(arguments[0] + "/narrow.pptx");
+    moved.ApplyTemplate(arguments[0] + "/narrow.pptx");
+    same(letters(moved.Shapes(1)), letters(art), "letters in the old design again");
+}
+
+// Layouts that come in with slides get the size of their new place
+{
+    const from = Application.Presentations.Add(0), small = Application.Presentations.Add(0);
+    small.PageSetup.SetSlideDimensions(600, 540, 0);
+    small.Slides.Add(1, vyLayoutBlank);
+    for (let i = small.SlideMaster.CustomLayouts.Count; i > 0; --i) {
+        if (small.SlideMaster.CustomLayouts(i).Name !== small.Slides(1).CustomLayout.Name)
+            small.SlideMaster.CustomLayouts(i).Delete();
+    }
+    from.Slides.Add(1, vyLayoutTitle).Shapes(1).TextFrame.TextRange.Text = "title";
+    from.Slides(1).Copy();
+    const title = small.Slides.Paste(2)(1).Shapes(1);
+    same([small.SlideMaster.CustomLayouts.Count, title.Left >= 0 && title.Left + title.Width <= 600], "2,true", "place of a title on a smaller slide");
+}

@@ -137,6 +137,7 @@ const heading = slide.Shapes(1).TextFrame.TextRange.Font, usual = heading.Name;
 deck.Fonts.Replace("Courier New", "Liberation Mono");
 deck.Fonts.Replace(usual, "Liberation Serif");
 same([words.Font.Name, heading.Name], "Liberation Mono,Liberation Serif", "replaced fonts");
+deck.Fonts.Replace("Noto Sans CJK SC", "Noto Serif CJK SC"); // Chinese letters have it from the theme
 fails(() => deck.Fonts.Replace("Courier New", "Arial"), "replacing a font that nothing has");
 const bodies = deck.Designs(1).SlideMaster.TextStyles(3).Levels;
 bodies(1).Font.Color.RGB = 0x010203;
@@ -291,5 +292,32 @@ low.Design = high;
 same([footers.length, ends()], "2,7,7", "footers in another design");
 low.Design = old;
 same(ends(), given, "footers in the old design again");
+
+// Long texts shrink where a layout gives them less room, and boxes grow with the letters of another design
+const long = make(2), full = long.Slides(2), points = full.Shapes(2), note = full.Shapes.AddTextbox(1, 700, 300, 150, 20);
+points.TextFrame.TextRange.Text = Array(9).fill("A point that needs a line of its own and says all that there is to say").join("\r");
+note.TextFrame.TextRange.Text = "A box that is as high as its text";
+const isInside = shape => shape.TextFrame.TextRange.BoundHeight <= shape.Height;
+full.CustomLayout = long.SlideMaster.CustomLayouts(4);
+same([points.Width < 500, isInside(points)], "true,true", "a long text in half of a slide");
+const lines = note.Height, wide = kind => `<a:${kind}Font><a:latin typeface="Liberation Mono"/><a:ea typeface=""/><a:cs typeface=""/></a:${kind}Font>`;
+writeFile(arguments[0] + "/wide.xml", `<a:fontScheme xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" name="W">${wide("major")}${wide("minor")}</a:fontScheme>`);
+const broad = make(1);
+broad.SlideMaster.Theme.ThemeFontScheme.Load(arguments[0] + "/wide.xml");
+broad.SaveCopyAs(arguments[0] + "/wide.pptx");
+full.ApplyTemplate(arguments[0] + "/wide.pptx");
+same([note.Height > lines, isInside(points), isInside(note)], "true,true,true", "texts with wide letters");
+long.Undo();
+same(note.Height, lines, "box after undoing");
+full.CustomLayout = long.SlideMaster.CustomLayouts(2);
+long.PageSetup.SetSlideDimensions(600, 540, 0);
+same([points.Width < 600, isInside(points)], "true,true", "a long text on a narrow slide");
+const room = points.TextFrame.TextRange.BoundHeight, plan = full.Master.Shapes(2);
+for (const change of [() => plan.TextFrame.TextRange.Font.Size = 40, () => plan.Height /= 2]) {
+    change();
+    same(isInside(points), true, "a long text after " + change);
+    long.Undo();
+    same(points.TextFrame.TextRange.BoundHeight, room, "a long text after undoing " + change);
+}
 
 print("slides, sections, designs: fine");

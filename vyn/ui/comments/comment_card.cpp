@@ -18,6 +18,7 @@
 #include <QPainterPath>
 #include <QPushButton>
 #include <QScrollBar>
+#include <QShortcut>
 #include <QTimer>
 
 #include <cmath>
@@ -111,6 +112,14 @@ KxCommentWidget::KxCommentWidget(QWidget *view, KCommentHandler *comments)
     title->setSizeConstraint(QLayout::SetNoConstraint);
     m_author->setMinimumHeight(px(kTitleHeight));
     setFocusProxy(m_edit);
+    // Shortcuts don't reach a window below a popup.
+    connect(m_edit, &KxCommentEdit::commandPressed, this, [this](const QKeySequence &keys) {
+        hide();
+        for (QShortcut *shortcut : m_view->window()->findChildren<QShortcut *>()) {
+            if (shortcut->isEnabled() && shortcut->key() == keys)
+                return Q_EMIT shortcut->activated();
+        }
+    });
     m_edit->installEventFilter(this);
     m_edit->viewport()->installEventFilter(this);
     m_comments->setPopup(this);

@@ -7,6 +7,8 @@
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/document_control.h"
 
+#include <QKeyEvent>
+#include <QShortcut>
 #include <QTextEdit>
 
 TEST_F(WindowTest, onlyWhoChangesTheWordsOfACommentSignsIt)
@@ -48,4 +50,23 @@ TEST_F(WindowTest, aNewCommentWithoutAWordGoesWithItsCard)
         shown->popup()->hide();
         EXPECT_EQ(comments->Count(), before + (*words ? 1 : 0)) << words;
     }
+}
+
+TEST_F(WindowTest, commandsHaveTheirKeysWhileACommentIsWritten)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    auto *control = view ? dynamic_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl()) : nullptr;
+    ASSERT_TRUE(control && control->comments());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(control->comments()->add({ 25, 25 }, comment.put()), S_OK);
+    control->comments()->edit(comment.get());
+    auto *edit = QApplication::activePopupWidget()->findChild<QTextEdit *>();
+    edit->insertPlainText("Look here");
+    int ran = 0;
+    QShortcut own(QKeySequence(QStringLiteral("Ctrl+Alt+J")), window);
+    QObject::connect(&own, &QShortcut::activated, [&] { ++ran; });
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_J, Qt::ControlModifier | Qt::AltModifier, "\n");
+    QApplication::sendEvent(edit, &press);
+    EXPECT_EQ(1, ran);
+    EXPECT_EQ(toQString(comment->GetText()), "Look here");
 }

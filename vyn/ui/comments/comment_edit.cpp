@@ -56,6 +56,11 @@ void KxCommentEdit::keyPressEvent(QKeyEvent *event)
     if (!m_letsCopy && (event->matches(QKeySequence::Copy) || event->matches(QKeySequence::Cut)))
         return;
     QTextEdit::keyPressEvent(event);
+    const bool isCommand = (event->modifiers() & Qt::ControlModifier && !event->text().isEmpty()) || (event->key() >= Qt::Key_F1 && event->key() <= Qt::Key_F12);
+    if (event->isAccepted() || !isCommand)
+        return;
+    event->accept();
+    Q_EMIT commandPressed(QKeySequence(int(event->modifiers()) | event->key()));
 }
 
 void KxCommentEdit::inputMethodEvent(QInputMethodEvent *event)

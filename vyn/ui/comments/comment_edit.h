@@ -9,6 +9,10 @@ public:
     /// False: no word leaves it.
     void setLetsCopy(bool lets) { m_letsCopy = lets; }
 
+Q_SIGNALS:
+    /// Keys that write nothing, such as those that save.
+    void commandPressed(const QKeySequence &keys);
+
 protected:
     QMimeData *createMimeDataFromSelection() const override;
     void insertFromMimeData(const QMimeData *source) override;

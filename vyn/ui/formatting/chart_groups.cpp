@@ -44,6 +44,27 @@ F field(const char *label, F::Kind kind, Get get, Set set, double min = 0, doubl
         min, max, choices };
 }
 
+/// Hidden while the selected element is of another kind.
+F ofAxes(F field, std::initializer_list<const char *> kinds)
+{
+    field.applies = [kinds = std::vector<const char *>(kinds)](FormatItem &) {
+        const Node *root = charts::shown(), *axis = root ? elementOf(*root, charts::element()) : nullptr;
+        return axis && std::any_of(kinds.begin(), kinds.end(), [axis](const char *kind) { return axis->is(kind); });
+    };
+    return field;
+}
+
+/// Hidden while the selected series is drawn in another way.
+F ofSeries(F field, std::initializer_list<const char *> kinds)
+{
+    field.applies = [kinds = std::vector<const char *>(kinds)](FormatItem &) {
+        const Node *root = charts::shown(), *series = root ? findSeries(*root, charts::element().series) : nullptr;
+        const Node *group = series ? groupOf(*root, series) : nullptr;
+        return group && std::any_of(kinds.begin(), kinds.end(), [group](const char *kind) { return group->is(kind); });
+    };
+    return field;
+}
+
 QString words(const char *text)
 {
     return KxFormattingTp::tr(text);
@@ -186,11 +207,9 @@ void storeNumber(Node &axis, const char *path, const QString &text, bool aboveZe
 
 template <const char *Path, bool AboveZero = false> F bound(const char *label)
 {
-    return field(label, F::Text, [](const Node &axis, const Node &) { return axis.is("c:valAx") || axis.is("c:dateAx") ? QVariant(shownNumber(axis, Path)) : QVariant(); },
-        [](Node &axis, Node &, const QVariant &value) {
-            if (!axis.is("c:catAx") && !axis.is("c:serAx"))
-                storeNumber(axis, Path, value.toString(), AboveZero);
-        });
+    return ofAxes(field(label, F::Text, [](const Node &axis, const Node &) { return QVariant(shownNumber(axis, Path)); },
+                      [](Node &axis, Node &, const QVariant &value) { storeNumber(axis, Path, value.toString(), AboveZero); }),
+        { "c:valAx", "c:dateAx" });
 }
 constexpr char kMin[] = "c:scaling/c:min", kMax[] = "c:scaling/c:max", kMajor[] = "c:majorUnit", kMinor[] = "c:minorUnit";
 
@@ -215,12 +234,13 @@ std::vector<F> axisFields()
         bound<kMax>(QT_TR_NOOP("Ma&ximum")),
         bound<kMajor, true>(QT_TR_NOOP("&Major unit")),
         bound<kMinor, true>(QT_TR_NOOP("Min&or unit")),
-        field(QT_TR_NOOP("&Logarithmic scale"), F::Check, [](const Node &axis, const Node &) { return QVariant(bool(axis.find("c:scaling/c:logBase"))); },
-            [](Node &axis, Node &, const QVariant &value) {
-                axis.make("c:scaling")->remove("c:logBase");
-                if (value.toBool() && axis.is("c:valAx"))
-                    axis.set("c:scaling/c:logBase", 10);
-            }),
+        ofAxes(field(QT_TR_NOOP("&Logarithmic scale"), F::Check, [](const Node &axis, const Node &) { return QVariant(bool(axis.find("c:scaling/c:logBase"))); },
+                   [](Node &axis, Node &, const QVariant &value) {
+                       axis.make("c:scaling")->remove("c:logBase");
+                       if (value.toBool())
+                           axis.set("c:scaling/c:logBase", 10);
+                   }),
+            { "c:valAx" }),
         field(QT_TR_NOOP("Values in &reverse order"), F::Check,
             [](const Node &axis, const Node &) { return QVariant(axis.value("c:scaling/c:orientation") == QLatin1String("maxMin")); },
             [](Node &axis, Node &, const QVariant &value) { axis.set("c:scaling/c:orientation", value.toBool() ? "maxMin" : "minMax"); }),
@@ -248,27 +268,22 @@ std::vector<F> axisFields()
 // ---------------------------------------------------------------------------------------------------------------- series
 
 /// What all series of a group share.
-template <const char *Path> F ofGroup(const char *label, double missing, double min, double max)
+template <const char *Path> F ofGroup(const char *label, double missing, double min, double max, std::initializer_list<const char *> kinds)
 {
     static double usual;
     usual = missing;
-    return field(label, F::Number,
-        [](const Node &, const Node &root) {
-            const Node *series = findSeries(root, charts::element().series);
-            const Node *group = series ? groupOf(root, series) : nullptr;
-            return group ? QVariant(group->number(Path, usual)) : QVariant();
-        },
-        [](Node &, Node &root, const QVariant &value) {
-            const Node *series = findSeries(root, charts::element().series);
-            Node *group = series ? groupOf(root, series) : nullptr;
-            const QByteArray path = Path, name = group ? group->name() : QByteArray();
-            const bool fits = path == "c:gapWidth" ? name.startsWith("c:bar") || name == "c:ofPieChart" : path == "c:overlap" ? name == "c:barChart"
-                : path == "c:holeSize" ? name == "c:doughnutChart"
-                                       : name == "c:pieChart" || name == "c:doughnutChart";
-            if (fits)
-                group->set(Path, value.toInt());
-        },
-        min, max);
+    return ofSeries(field(label, F::Number,
+                        [](const Node &, const Node &root) {
+                            const Node *series = findSeries(root, charts::element().series), *group = series ? groupOf(root, series) : nullptr;
+                            return group ? QVariant(group->number(Path, usual)) : QVariant();
+                        },
+                        [](Node &, Node &root, const QVariant &value) {
+                            const Node *series = findSeries(root, charts::element().series);
+                            if (Node *group = series ? groupOf(root, series) : nullptr)
+                                group->set(Path, value.toInt());
+                        },
+                        min, max),
+        kinds);
 }
 constexpr char kGap[] = "c:gapWidth", kOverlap[] = "c:overlap", kHole[] = "c:holeSize", kAngle[] = "c:firstSliceAng";
 
@@ -276,8 +291,8 @@ std::vector<F> seriesFields()
 {
     constexpr static const char *markers[] = { "auto", "none", "circle", "square", "diamond", "triangle", "x", "star", "plus", "dash", "dot" };
     return {
-        ofGroup<kOverlap>(QT_TR_NOOP("Series &overlap (%)"), 0, -100, 100),
-        ofGroup<kGap>(QT_TR_NOOP("&Gap width (%)"), 150, 0, 500),
+        ofGroup<kOverlap>(QT_TR_NOOP("Series &overlap (%)"), 0, -100, 100, { "c:barChart" }),
+        ofGroup<kGap>(QT_TR_NOOP("&Gap width (%)"), 150, 0, 500, { "c:barChart", "c:bar3DChart", "c:ofPieChart" }),
         field(QT_TR_NOOP("On &secondary axis"), F::Check,
             [](const Node &, const Node &root) {
                 const Node *series = findSeries(root, charts::element().series), *group = series ? groupOf(root, series) : nullptr;
@@ -294,42 +309,36 @@ std::vector<F> seriesFields()
                 if (group && !group->all("c:axId").empty())
                     changeSeriesType(root, index, typeOfGroup(*group), value.toBool());
             }),
-        field(QT_TR_NOOP("S&moothed line"), F::Check, [](const Node &, const Node &root) {
-                const Node *series = findSeries(root, charts::element().series);
-                return QVariant(series && series->flag("c:smooth"));
-            },
-            [](Node &, Node &root, const QVariant &value) {
-                Node *series = findSeries(root, charts::element().series);
-                const Node *group = series ? groupOf(root, series) : nullptr;
-                if (group && (group->is("c:lineChart") || group->is("c:scatterChart")))
-                    series->set("c:smooth", value.toBool());
-            }),
-        field(QT_TR_NOOP("&Marker"), F::Choice,
-            [](const Node &series, const Node &) {
-                for (int i = 0; i < int(std::size(markers)); ++i) {
-                    if (series.value("c:marker/c:symbol", QStringLiteral("auto")) == QLatin1String(markers[i]))
-                        return QVariant(i);
-                }
-                return QVariant();
-            },
-            [](Node &series, Node &root, const QVariant &value) {
-                const Node *owner = findSeries(root, charts::element().series), *group = owner ? groupOf(root, owner) : nullptr;
-                if (group && (group->is("c:lineChart") || group->is("c:scatterChart") || group->is("c:radarChart") || group->is("c:stockChart")))
-                    series.set("c:marker/c:symbol", markers[qBound(0, value.toInt(), int(std::size(markers)) - 1)]);
-            },
-            0, 0,
-            { words(QT_TR_NOOP("Automatic")), words(QT_TR_NOOP("None")), words(QT_TR_NOOP("Circle")), words(QT_TR_NOOP("Square")), words(QT_TR_NOOP("Diamond")),
-                words(QT_TR_NOOP("Triangle")), words(QT_TR_NOOP("X")), words(QT_TR_NOOP("Star")), words(QT_TR_NOOP("Plus Sign")), words(QT_TR_NOOP("Dash")),
-                words(QT_TR_NOOP("Dot")) }),
-        field(QT_TR_NOOP("Pi&e explosion (%)"), F::Number, [](const Node &series, const Node &) { return QVariant(series.number("c:explosion")); },
-            [](Node &series, Node &root, const QVariant &value) {
-                const Node *owner = findSeries(root, charts::element().series), *group = owner ? groupOf(root, owner) : nullptr;
-                if (group && (group->is("c:pieChart") || group->is("c:doughnutChart") || group->is("c:ofPieChart")))
-                    series.set("c:explosion", value.toInt());
-            },
-            0, 400),
-        ofGroup<kAngle>(QT_TR_NOOP("&Angle of first slice"), 0, 0, 360),
-        ofGroup<kHole>(QT_TR_NOOP("&Hole size (%)"), 50, 10, 90),
+        ofSeries(field(QT_TR_NOOP("S&moothed line"), F::Check, [](const Node &, const Node &root) {
+                         const Node *series = findSeries(root, charts::element().series);
+                         return QVariant(series && series->flag("c:smooth"));
+                     },
+                     [](Node &, Node &root, const QVariant &value) {
+                         if (Node *series = findSeries(root, charts::element().series))
+                             series->set("c:smooth", value.toBool());
+                     }),
+            { "c:lineChart", "c:scatterChart" }),
+        ofSeries(field(QT_TR_NOOP("&Marker"), F::Choice,
+                     [](const Node &series, const Node &) {
+                         for (int i = 0; i < int(std::size(markers)); ++i) {
+                             if (series.value("c:marker/c:symbol", QStringLiteral("auto")) == QLatin1String(markers[i]))
+                                 return QVariant(i);
+                         }
+                         return QVariant();
+                     },
+                     [](Node &series, Node &, const QVariant &value) {
+                         series.set("c:marker/c:symbol", markers[qBound(0, value.toInt(), int(std::size(markers)) - 1)]);
+                     },
+                     0, 0,
+                     { words(QT_TR_NOOP("Automatic")), words(QT_TR_NOOP("None")), words(QT_TR_NOOP("Circle")), words(QT_TR_NOOP("Square")),
+                         words(QT_TR_NOOP("Diamond")), words(QT_TR_NOOP("Triangle")), words(QT_TR_NOOP("X")), words(QT_TR_NOOP("Star")),
+                         words(QT_TR_NOOP("Plus Sign")), words(QT_TR_NOOP("Dash")), words(QT_TR_NOOP("Dot")) }),
+            { "c:lineChart", "c:scatterChart", "c:radarChart", "c:stockChart" }),
+        ofSeries(field(QT_TR_NOOP("Pi&e explosion (%)"), F::Number, [](const Node &series, const Node &) { return QVariant(series.number("c:explosion")); },
+                     [](Node &series, Node &, const QVariant &value) { series.set("c:explosion", value.toInt()); }, 0, 400),
+            { "c:pieChart", "c:doughnutChart", "c:ofPieChart" }),
+        ofGroup<kAngle>(QT_TR_NOOP("&Angle of first slice"), 0, 0, 360, { "c:pieChart", "c:doughnutChart" }),
+        ofGroup<kHole>(QT_TR_NOOP("&Hole size (%)"), 50, 10, 90, { "c:doughnutChart" }),
     };
 }
 

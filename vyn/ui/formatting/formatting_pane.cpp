@@ -19,6 +19,7 @@
 #include "vyn/ui/formatting/position_group.h"
 
 #include <QHBoxLayout>
+#include <QShowEvent>
 
 namespace {
 
@@ -59,9 +60,28 @@ bool KxVynTpFormatting::taskpaneUpdate(IUnknown *environment, IUnknown *object)
         return false;
     }
     KxFormattingTp::taskpaneUpdate(environment, object);
+    if (std::exchange(m_isOpened, false))
+        showChartOptions();
     if (m_reset)
         m_reset->setEnabled(page_background::canFollow());
     return true;
+}
+
+void KxVynTpFormatting::showEvent(QShowEvent *event)
+{
+    KxFormattingTp::showEvent(event);
+    if (event->spontaneous())
+        return;
+    m_isOpened = options().isEmpty();
+    showChartOptions();
+}
+
+/// Whoever opens the pane for an axis or a legend wants more than its colour.
+void KxVynTpFormatting::showChartOptions()
+{
+    const chart::Part part = charts::element().part;
+    if (!options().isEmpty() && (part == chart::Part::Axis || part == chart::Part::Labels || part == chart::Part::Legend || part == chart::Part::ErrorBars))
+        _getOption(FormatOptionChart)->showProperty(FormatPropertyChart);
 }
 
 void KxVynTpFormatting::buildPages()

@@ -29,9 +29,14 @@ public Q_SLOTS:
     void onBtnApplyAllClicked();
     void onBtnResetBackground();
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
+    void showChartOptions();
     void buildPages();
     void buildBackgroundButtons();
     QPushButton *m_reset = nullptr;
     chart::PartRef m_element;
+    bool m_isOpened = false; ///< and not filled since
 };

@@ -135,6 +135,11 @@ bool KxVynView::event(QEvent *event)
             return true;
         break;
     }
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) {
+        const drawing::TextFrameControl *text = selection::editedText();
+        m_textBefore = text;
+        m_rangeBefore = text ? selection::rangeIn(text) : TxBeanGCPRange();
+    }
     if (event->type() != QEvent::MouseButtonRelease)
         return KxView::event(event);
     const QPointer<KxVynView> alive(this);
@@ -149,7 +154,9 @@ void KxVynView::offerFormats(const QPoint &position)
 {
     drawing::TextFrameControl *text = selection::editedText();
     const GlobalFilterMgr *tools = text ? text->getGlobalFilterMgr() : nullptr;
-    if (!text || !selection::rangeIn(text).length || (tools && tools->activeShareInfo(ShareDrawingTools)))
+    const TxBeanGCPRange range = text ? selection::rangeIn(text) : TxBeanGCPRange();
+    const bool isSame = text == m_textBefore && range.start == m_rangeBefore.start && range.length == m_rangeBefore.length;
+    if (!text || !range.length || isSame || (tools && tools->activeShareInfo(ShareDrawingTools)))
         return;
     // Above the line: whoever changes the look of large letters wants to see them.
     QFont font;

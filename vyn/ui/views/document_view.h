@@ -1,6 +1,7 @@
 #pragma once
 #include "core/app/view/ime.h"
 #include "core/app/view/view.h"
+#include "core/text/text_stream_face.h"
 
 #include <QPointer>
 
@@ -51,6 +52,8 @@ private:
     ZxIme m_ime;
     KxSubWindow *m_subWindow = nullptr;
     QPointer<KxCommentWidget> m_comments;
+    const void *m_textBefore = nullptr; ///< what was edited when the button went down; only compared
+    TxBeanGCPRange m_rangeBefore;
     QPoint m_wheel; ///< what is left of turns that make no whole step yet
     float m_pinchStart = 100;
     QPoint m_zoomPoint;

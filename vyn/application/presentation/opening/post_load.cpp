@@ -1,4 +1,6 @@
 // What every presentation gets before people see it.
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
 #include "core/base/com_object.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/log.h"
@@ -11,22 +13,40 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/sections.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/text/used_fonts.h"
 
+#include <QTimer>
+
 using zbase::tv_stdptr;
+
+/// The usual masters are made for usual pages.
+static void fitToPages(ISlideBase *master)
+{
+    for (drawing::AbstractShape *shape : collectSlideShapes(master, [](drawing::AbstractShape *) { return true; }))
+        rescaleNotesMasterPlaceholder(master, dynamic_cast<VynIndividualShape *>(shape));
+}
 
 HRESULT KVPresentation::ensurePageMasters()
 {
     HRESULT hr = S_OK;
-    if (!m_model->notesMaster())
+    if (!m_model->notesMaster()) {
         hr = m_model->newDefaultNotesMaster(tv_stdptr<INotesMaster>().put());
-    if (SUCCEEDED(hr) && !m_model->handoutMaster())
+        fitToPages(m_model->notesMaster());
+        const QSizeF slide = slideSize(m_model.get());
+        KSlideScale(slide, slide, ScaleSlideMode::Fit).changeNotespageImageSlidePh(m_model->notesMaster());
+    }
+    if (SUCCEEDED(hr) && !m_model->handoutMaster()) {
         hr = m_model->newDefaultHandoutMaster(tv_stdptr<IHandoutMaster>().put());
+        fitToPages(m_model->handoutMaster());
+    }
     return hr;
 }
 
@@ -126,7 +146,16 @@ QStringList KVPresentation::missingFonts()
     auto known = std::find_if(m_services.begin(), m_services.end(), [&id](const auto &own) { return own.first == id; });
     if (known == m_services.end())
         known = m_services.emplace(known, id, zbase::adoptPtr<IUnknown>(zbase::KComObject<FontSearch>::create()));
-    m_missingFonts = static_cast<IKFontSearch *>(known->second.get())->search.find(m_model.get());
+    // The window goes on meanwhile; whoever else asks wants to know all.
+    constexpr int Piece = 20;
+    KAppIdleService *idle = KApplication::idleService();
+    MissingFontSearch &search = static_cast<IKFontSearch *>(known->second.get())->search;
+    const QStringList found = search.find(m_model.get(), idle && idle->isRunning() ? Piece : 0);
+    if (!search.isFinished()) {
+        QTimer::singleShot(0, idle, &KAppIdleService::markDirty);
+        return m_missingFonts;
+    }
+    m_missingFonts = found;
     m_missingFontsAt = first && m_missingFonts.isEmpty() ? Never : now;
     return m_missingFonts;
 }

@@ -430,12 +430,7 @@ HRESULT KVynShapes::AddTable(
     const QRectF place(left, top, width, height);
     return add(
         "AddTable", result,
-        [&](KDynamicShapeFactory &factory) {
-            AbstractShape *table = CreateObjTable(factory, rows, columns, isPlaced ? &place : nullptr);
-            if (table && !isPlaced)
-                moveWhereAsked(table, left, top, width, height);
-            return table;
-        },
+        [&](KDynamicShapeFactory &factory) { return CreateObjTable(factory, rows, columns, isPlaced ? &place : nullptr); },
         rows, columns, left, top, width, height);
 }
 
@@ -451,8 +446,6 @@ HRESULT KVynShapes::AddChart2(int32_t style, int32_t type, float left, float top
     constexpr int Classic = 48; // later ones are what new charts look like anyway
     const auto make = [&](KDynamicShapeFactory &factory) {
         AbstractShape *frame = makeChart(factory, kind, isPlaced ? &place : nullptr);
-        if (frame && !isPlaced)
-            moveWhereAsked(frame, left, top, width, height);
         zbase::tv_stdptr<ZavChart> chart;
         if (style >= 1 && style <= Classic && SUCCEEDED(createChart(this, frame, chart.put())))
             chart->put_ChartStyle(KVariant(style));

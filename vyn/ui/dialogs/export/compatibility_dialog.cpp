@@ -46,6 +46,9 @@ KxCompatibilityCheckerDlg::KxCompatibilityCheckerDlg(QWidget *parent)
     m_influence->setCheckable(true);
     m_influence->setCursor(Qt::PointingHandCursor);
     m_influence->setAutoDefault(false);
+    QPalette link = m_influence->palette(); // nobody would click on plain words
+    link.setColor(QPalette::ButtonText, KAppSkin::instance()->colors().accent);
+    m_influence->setPalette(link);
     m_findings->setColumnCount(2);
     m_findings->setShowGrid(false);
     m_findings->setFocusPolicy(Qt::NoFocus);

@@ -121,12 +121,10 @@ KxBulletsNumberingDlg::KxBulletsNumberingDlg(QWidget *parent)
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     connect(buttons, &QDialogButtonBox::accepted, this, &KxBulletsNumberingDlg::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    auto *below = new QHBoxLayout;
-    below->addWidget(m_reset);
-    below->addWidget(buttons, 1);
+    buttons->addButton(m_reset, QDialogButtonBox::ResetRole);
     auto *column = new QVBoxLayout(this);
     column->addWidget(m_tabs);
-    column->addLayout(below);
+    column->addWidget(buttons);
     column->setSizeConstraint(QLayout::SetFixedSize);
 }
 

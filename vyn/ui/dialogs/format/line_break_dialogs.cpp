@@ -143,7 +143,7 @@ KxAsianLineBreakDlg::KxAsianLineBreakDlg(QWidget *parent)
         list->addWidget(box);
         m_boxes.emplace_back(property, box);
     }
-    auto *typography = new QPushButton(tr("Ty&pography..."), this);
+    auto *typography = new QPushButton(tr("&Typography..."), this);
     typography->setAutoDefault(false);
     connect(typography, &QPushButton::clicked, this, [this] { runInside(this, TypographyDialog, nullptr); });
     auto *below = new QHBoxLayout;

@@ -81,6 +81,8 @@ public:
         painter->drawImage(place.topLeft(), m_picture);
         QFont font = QApplication::font();
         font.setPixelSize(px(11));
+        if (QFontMetrics(font).horizontalAdvance(text()) > name.width())
+            font.setPixelSize(px(9)); // long names are read in whole
         painter->setFont(font);
         painter->setPen(colors.text);
         painter->drawText(name, Qt::AlignCenter, painter->fontMetrics().elidedText(text(), Qt::ElideRight, name.width()));

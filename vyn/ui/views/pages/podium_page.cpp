@@ -146,8 +146,10 @@ QToolButton *KxVynVpPodium::makeButton(QWidget *parent, const char *name, const 
 {
     auto *button = new QToolButton(parent);
     button->setObjectName(QLatin1String(name));
-    button->setIcon(lightIcon(QLatin1String(icon), themeColor(this, "timelabelfont"), px(Row)));
-    button->setIconSize({ px(size) * 3 / 5, px(size) * 3 / 5 });
+    // The sizes that icons are drawn for.
+    const int pixels = px(size == Tool ? 24 : 16);
+    button->setIcon(lightIcon(QLatin1String(icon), themeColor(this, "timelabelfont"), pixels));
+    button->setIconSize({ pixels, pixels });
     button->setFixedSize(px(size), px(size));
     button->setToolTip(tip);
     button->setAccessibleName(tip);
@@ -505,7 +507,7 @@ void KxVynVpPodium::stopTime()
     } else {
         m_since.start();
     }
-    m_pause->setIcon(lightIcon(runs ? QStringLiteral("Resume") : QStringLiteral("Pause"), themeColor(this, "timelabelfont"), px(Row)));
+    m_pause->setIcon(lightIcon(runs ? QStringLiteral("Resume") : QStringLiteral("Pause"), themeColor(this, "timelabelfont"), m_pause->iconSize().width()));
     m_pause->setToolTip(runs ? tr("Resume timer") : tr("Pause timer"));
     showTime();
 }

@@ -1,0 +1,34 @@
+#pragma once
+#include <QString>
+
+#include <utility>
+#include <vector>
+
+struct IPresentation;
+struct ISlide;
+struct ISlideBase;
+namespace drawing {
+class AbstractShape;
+}
+
+/// The font that texts have on a page.
+QString bodyFont(ISlideBase *page);
+/// Words in diagrams are as large as their boxes allow, texts shrink and boxes grow: all of a shape that came from that font.
+void followFont(drawing::AbstractShape *shape, const QString &before, const QString &now);
+
+/// When placeholders may have got another size.
+void fitPlaceholderTexts(ISlideBase *slide);
+/// Both, for a slide that has got another design.
+void followDesign(ISlideBase *slide, const QString &fontBefore);
+
+/// Slides whose fonts a change of themes may exchange.
+class SlideFonts {
+public:
+    /// Remembers the fonts that the slides have now.
+    explicit SlideFonts(IPresentation *presentation);
+    /// After the change, in its step.
+    void follow() const;
+
+private:
+    std::vector<std::pair<ISlide *, QString>> m_before;
+};
