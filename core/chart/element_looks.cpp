@@ -275,6 +275,7 @@ std::vector<AbstractTextFrame *> KCTChartLayer::innerTexts()
     const bool all = selected.part == Part::None;
     std::vector<AbstractTextFrame *> texts = all ? wordTexts() : std::vector<AbstractTextFrame *>();
     std::vector<PartRef> owners;
+    const auto shown = scene(shownSize()); // has the words, while frames of text that are made below let it be laid out anew
     for (const SceneText *text : wordsOf(selected)) {
         const PartRef owner = all ? ownerOf(text->of) : selected;
         if (std::find(owners.begin(), owners.end(), owner) != owners.end())

@@ -169,7 +169,8 @@ HRESULT resize(const Target &target, const std::function<QSizeF(AbstractShape *,
 /// One side set by a number; the other follows where the proportions are locked.
 HRESULT setSide(const Target &target, bool height, int twips)
 {
-    if (twips <= 0)
+    constexpr int Longest = 169056 * 20; // what files can hold
+    if (twips <= 0 || twips > Longest)
         return E_INVALIDARG;
     return resize(target, [=](AbstractShape *shape, const QSizeF &now) {
         const double old = height ? now.height() : now.width();
