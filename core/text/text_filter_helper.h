@@ -52,6 +52,9 @@ struct IKTextEditEx : IUnknown {
 };
 Z_IID(IKTextEditEx, "96EAD514-63C5-4753-B1A9-F8F670F85DCD")
 
+/// A step ends that only adds letters or takes some away, one of many that follow each other fast.
+bool txIsTyping();
+
 /// Edits one frame in one pane. Programs override the hooks with a leading underscore.
 class KTxFilterHelper : public IKTextEdit, public IKTextEditEx {
     Z_MAP_BEGIN(KTxFilterHelper)

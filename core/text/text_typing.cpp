@@ -36,6 +36,13 @@ static bool isNextUndo(IKTransactionTool *tool, const WCHAR *name)
     return same;
 }
 
+static bool s_isTyping = false;
+
+bool txIsTyping()
+{
+    return s_isTyping;
+}
+
 void KTxFilterHelper::endTyping()
 {
     if (m_run != NoRun && m_tool)
@@ -70,10 +77,12 @@ HRESULT KTxFilterHelper::change(Run run, const std::function<HRESULT()> &edit)
         m_visual->autoFit(0);
         frame->SyncBeforeCommitTrans();
     }
+    s_isTyping = run != NoRun;
     if (tool && changed)
         tool->CommitTrans(name, goesOn ? CommitMerge : CommitStep, 0);
     else if (tool)
         tool->Rollback();
+    s_isTyping = false;
 
     m_selection->setXPos(-1);
     m_selection->setTextSelectionType(m_selection->range().length ? TxSelCharacters : TxSelCaret);

@@ -7,6 +7,7 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
 #include "core/smartart/diagram.h"
+#include "core/text/text_filter_helper.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
@@ -176,7 +177,8 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
     std::vector<AbstractModel *> texts;
     if (const AbstractLayerTransaction *changes = getTrans())
         collectTexts(*changes, texts);
-    if (m_slide && m_slide->isMasterKind() && getTrans()) {
+    // Letters that are typed on a master stand on no slide.
+    if (m_slide && m_slide->isMasterKind() && getTrans() && !txIsTyping()) {
         std::set<const VynIndividualShape *> changed;
         collectPlaceholders(*getTrans(), changed);
         // Slides that come in with a new master are fitted already.

@@ -313,7 +313,7 @@ full.CustomLayout = long.SlideMaster.CustomLayouts(2);
 long.PageSetup.SetSlideDimensions(600, 540, 0);
 same([points.Width < 600, isInside(points)], "true,true", "a long text on a narrow slide");
 const room = points.TextFrame.TextRange.BoundHeight, plan = full.Master.Shapes(2);
-for (const change of [() => plan.TextFrame.TextRange.Font.Size = 40, () => plan.Height /= 2]) {
+for (const change of [() => plan.TextFrame.TextRange.Paragraphs(1).InsertAfter("!"), () => plan.TextFrame.TextRange.Font.Size = 40, () => plan.Height /= 2]) {
     change();
     same(isInside(points), true, "a long text after " + change);
     long.Undo();
