@@ -351,6 +351,8 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT Axes(VARIANT type, int32_t group, IKCoreObject **result) override { return element() ? chartAxes(this, chart(), type, group, result) : E_ACCESSDENIED; }
     HRESULT get_HasAxis(VARIANT type, VARIANT group, VARIANT *result) override
     {
+        if (VariantArg(type).isText() || VariantArg(group).isText())
+            return E_INVALIDARG;
         if (!element())
             return E_ACCESSDENIED;
         const Node *axis = axisOf(*element(), AxisKind(VariantArg(type).toLong(1)), VariantArg(group).toLong(1) == 2);
