@@ -4,6 +4,7 @@
 // All colours are the theme's, so that a slide takes on the look of the presentation it comes into.
 const rectangle = 1, circle = 9, pentagon = 51, chevron = 52;
 const accent1 = 5, accent2 = 6, accent3 = 7, accent4 = 8, text1 = 13, background1 = 14, background2 = 16;
+const dark1 = 1; // for words on pale colours, which are pale in dark designs, too
 const colors = [accent1, accent2, accent3, accent4, 9, 10];
 const top = zavAnchorTop, middle = zavAnchorMiddle, left = 1, center = 2;
 
@@ -120,7 +121,7 @@ const layouts = {
     Team() {
         for (let i = 0; i < 4; ++i) {
             const x = 66 + 210 * i;
-            write(shape(circle, x + 34, 160, 130, 130, colors[i], 0.6), t("Picture"), 14, text1, false, center, middle);
+            write(shape(circle, x + 34, 160, 130, 130, colors[i], 0.6), t("Picture"), 14, dark1, false, center, middle);
             words(x, 306, 198, 30, t("Name"), 20, centeredHeading);
             words(x, 336, 198, 26, t("Role"), 14, { align: center, color: accent1 });
             words(x, 366, 198, 90, t("What this person does"), 14, centered);
@@ -131,8 +132,8 @@ const layouts = {
             const x = 66 + 418 * (i % 2), y = 140 + 178 * (i >> 1);
             shape(rectangle, x, y, 410, 170, colors[i], 0.8);
             shape(rectangle, x, y, 8, 170, colors[i]);
-            words(x + 20, y + 10, 370, 32, t(name), 20, heading);
-            words(x + 20, y + 46, 370, 112, points(2), 16);
+            words(x + 20, y + 10, 370, 32, t(name), 20, { color: dark1, bold: true });
+            words(x + 20, y + 46, 370, 112, points(2), 16, { color: dark1 });
         });
     },
     Roadmap() {

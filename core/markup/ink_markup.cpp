@@ -156,6 +156,7 @@ void readTraces(xml::Reader &reader, const std::vector<Channel> &channels, QVect
 Ink readInk(const QByteArray &part)
 {
     Ink ink;
+    ink.setColor(drawing::Color::fromQColor(Qt::black)); // what pens without a colour write in
     std::vector<Channel> channels { { "X"_x, 1 }, { "Y"_x, 1 } };
     QVector<Trace> traces;
     bool hasBrush = false, hasForce = true;

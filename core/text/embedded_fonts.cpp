@@ -136,6 +136,11 @@ bool hasAny()
     return !brought().cuts.isEmpty();
 }
 
+bool hasRefused()
+{
+    return !brought().refused.isEmpty();
+}
+
 bool isRefused(const QString &name)
 {
     return brought().refused.contains(name.toCaseFolded());

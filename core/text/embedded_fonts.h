@@ -21,6 +21,7 @@ Result load(const QByteArray &data, QString *name = nullptr);
 QString familyFor(const QString &name, bool bold = false, bool italic = false);
 /// Some document brought one.
 bool hasAny();
+bool hasRefused();
 /// A document brought it, but nobody else may edit texts in it.
 bool isRefused(const QString &name);
 

@@ -131,7 +131,7 @@ static void dropUnusedVariables(QStringList *lines)
 
 void MacroRecorder::writeVariables()
 {
-    const int count = m_page.shapes.size();
+    const int count = m_page.shapeCount;
     for (const PageRecord::Shape &shape : qAsConst(m_page.shapes)) {
         const QString begin = QLatin1String(Variable) + shape.path + QLatin1String(" = ");
         const auto isThis = [&](const QString &line) { return line.startsWith(begin); };

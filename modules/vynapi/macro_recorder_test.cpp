@@ -310,6 +310,11 @@ TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
                 more.Characters(6, 4).Font.Bold = true;
                 more.Characters(6, 4).Font.Color.RGB = 255;
             });
+            step((slide, shapes) => {
+                shapes.Title.TextFrame.TextRange.Characters(1, 4).ActionSettings(1).Hyperlink.Address = "https://example.org/";
+                slide.HeadersFooters.Footer.Visible = -1;
+                slide.HeadersFooters.Footer.Text = "Ours";
+            });
             step(() => {
                 text().Paragraphs(2).InsertBefore("new\r");
                 text().Paragraphs(2).IndentLevel = 1;

@@ -24,10 +24,12 @@
 #include "vyn/automation/shapes/formats/shape_nodes.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fonts.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -158,6 +160,13 @@ constexpr Look kOfParagraphs[] = {
     { "ParagraphFormat", "SpaceBefore", false },
     { "ParagraphFormat", "SpaceAfter", false },
     { "ParagraphFormat", "SpaceWithin", false },
+};
+
+constexpr Look kOfFooters[] = {
+    { "SlideNumber", "Visible", false },
+    { "Footer", "Visible Text", true },
+    { "DateAndTime", "Visible UseFormat Format", true },
+    { "DateAndTime", "Visible Text", true },
 };
 
 constexpr Look kOfSlides[] = { { "SlideShowTransition", "EntryEffect Duration AdvanceOnClick AdvanceOnTime AdvanceTime", false } };
@@ -303,13 +312,22 @@ static QVector<int> levelsOf(drawing::AbstractTextFrame *frame)
     return levels;
 }
 
+static PageRecord::Looks footersOf(IUnknown *slide)
+{
+    const KVariant all = read(slide, "HeadersFooters"), date = read(objectOf(all), "DateAndTime");
+    PageRecord::Looks footers = looksOf(objectOf(all), QStringLiteral(".HeadersFooters"), kOfFooters);
+    if (number(objectOf(date), "UseFormat"))
+        footers.last().clear(); // the clock writes it
+    return footers;
+}
+
 static QVector<PageRecord::Shape> textsOf(ISlide *slide)
 {
     QVector<PageRecord::Shape> texts;
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         texts.append(PageRecord::Shape());
         drawing::AbstractTextFrame *frame = shape->textFrame();
-        if (!frame || !frame->hasText())
+        if (!frame || !frame->hasText() || isHeaderFooterType(shape->placeholderType()))
             continue;
         texts.last().text = frame->textstream()->text().chopped(1);
         texts.last().levels = levelsOf(frame);
@@ -330,6 +348,48 @@ static QString cellColor(IUnknown *owner, const char *property, const QString &n
     if (lines.value(0).contains(QLatin1String("Theme")))
         lines.prepend(QStringLiteral("%1.%2.RGB = %3").arg(name, QLatin1String(property), literal(read(objectOf(read(owner, property)), "RGB"))));
     return lines.join(QLatin1Char('\n'));
+}
+
+/// What happens at a click on a shape or on words.
+static QStringList actionOf(IUnknown *owner)
+{
+    enum Action { OpenLink = 7, RunMacro = 8, RunProgram = 9 };
+    const QString path = QStringLiteral(".ActionSettings(1).");
+    Outcome held;
+    IUnknown *click = itemOf(read(owner, "ActionSettings"), 1, &held);
+    const int action = int(number(click, "Action"));
+    QStringList lines;
+    if (action > 0 && action != OpenLink)
+        lines.append(path + QStringLiteral("Action = %1").arg(action));
+    if (action == RunMacro || action == RunProgram)
+        lines.append(path + QLatin1String("Run = ") + literal(read(click, "Run")));
+    const KVariant link = action == OpenLink ? read(click, "Hyperlink") : KVariant();
+    for (const char *member : { "Address", "SubAddress", "ScreenTip" }) {
+        const QString value = read(objectOf(link), member).toQString();
+        if (!value.isEmpty())
+            lines.append(path + QStringLiteral("Hyperlink.%1 = %2").arg(QLatin1String(member), literal(value)));
+    }
+    return lines;
+}
+
+static QVector<PageRecord::Link> linksOf(IUnknown *range, drawing::AbstractTextFrame *frame)
+{
+    QVector<PageRecord::Link> links;
+    AbstractTextStream *text = frame ? frame->textstream() : nullptr;
+    for (int span = 0, end = 0; text && end < text->GetLength(); ++span) {
+        TxBeanGCPRange place;
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetFontByIndex(span, font.put(), &place)) || place.length <= 0)
+            break;
+        end = place.end();
+        auto *own = dynamic_cast<KVynTextFont *>(font.get());
+        place.length = std::min(place.length, text->GetLength() - 1 - place.start); // the last mark is no word
+        if (!own || !own->actions() || place.length <= 0)
+            continue;
+        const Outcome words = access(range, QStringLiteral("Characters"), Access::Call, { KVariant(int32_t(place.start + 1)), KVariant(int32_t(place.length)) });
+        links.append({ place.start + 1, place.length, actionOf(objectOf(words.value)) });
+    }
+    return links;
 }
 
 static void readTable(const KVariant &table, PageRecord::Shape *shape)
@@ -496,6 +556,7 @@ static void readShape(IUnknown *object, drawing::AbstractShape *core, PageRecord
         shape->text = read(objectOf(range), "Text").toQString();
         shape->letters = lettersOf(object);
         shape->levels = levelsOf(core->textFrame());
+        shape->links = linksOf(objectOf(range), core->textFrame());
         const KVariant all = read(object, "TextFrame2");
         shape->paragraphs = looksOf(objectOf(read(objectOf(all), "TextRange")), QStringLiteral(".TextFrame2.TextRange"), kOfParagraphs);
     }
@@ -509,6 +570,7 @@ static void readShape(IUnknown *object, drawing::AbstractShape *core, PageRecord
     if (shape->chartType)
         shape->looks += looksOf(objectOf(read(object, "Chart")), QStringLiteral(".Chart"), kOfCharts);
     shape->adjustments = adjustmentsOf(object);
+    shape->action = actionOf(object);
     const KVariant inner = isGroup && !number(object, "HasSmartArt") ? read(object, "GroupItems") : KVariant();
     for (int i = 1, count = int(number(objectOf(inner), "Count")); i <= count; ++i) {
         Outcome held;
@@ -557,7 +619,20 @@ PageRecord PageRecord::now(const PageRecord *before)
     for (int i = 1; i <= record.slides.size(); ++i) {
         Outcome held;
         IUnknown *slide = itemOf(KVariant(static_cast<IUnknown *>(all.get())), i, &held);
-        record.looks.append({ read(objectOf(read(slide, "Design")), "Name").toQString(), looksOf(slide, {}, kOfSlides), textsOf(slides->item(i - 1)) });
+        record.looks.append({ read(objectOf(read(slide, "Design")), "Name").toQString(), looksOf(slide, {}, kOfSlides), footersOf(slide), textsOf(slides->item(i - 1)) });
+    }
+
+    constexpr int Fits = 0;
+    const KVariant setup = read(static_cast<vynoldapi::_Presentation *>(presentation), "PageSetup"), designs = read(static_cast<vynoldapi::_Presentation *>(presentation), "Designs");
+    record.size = QStringLiteral("deck.PageSetup.SetSlideSize(%1, %2, %3)").arg(written(number(objectOf(setup), "SlideWidth")), written(number(objectOf(setup), "SlideHeight"))).arg(Fits);
+    for (int i = 1, count = int(number(objectOf(designs), "Count")); i <= count; ++i) {
+        Outcome held;
+        const KVariant master = read(itemOf(designs, i, &held), "SlideMaster"), theme = read(objectOf(master), "Theme"), colors = read(objectOf(theme), "ThemeColorScheme");
+        for (int color = 1, all = int(number(objectOf(colors), "Count")); color <= all; ++color) {
+            const Outcome found = access(objectOf(colors), QStringLiteral("Colors"), Access::Call, { KVariant(int32_t(color)) });
+            record.themeColors.append(QStringLiteral("deck.Designs(%1).SlideMaster.Theme.ThemeColorScheme.Colors(%2).RGB = %3")
+                    .arg(i).arg(color).arg(literal(read(objectOf(found.value), "RGB"))));
+        }
     }
 
     const auto shown = shownSlide(presentation);
@@ -568,10 +643,12 @@ PageRecord PageRecord::now(const PageRecord *before)
     const Outcome slide = access(all.get(), QStringLiteral("Item"), Access::Call, { KVariant(int32_t(record.slides.indexOf(record.shown) + 1)) });
     const KVariant shapes = read(objectOf(slide.value), "Shapes");
     const ShapeList list(objectOf(shapes));
+    record.shapeCount = list.count();
     for (int i = 1; i <= list.count(); ++i) {
         IUnknown *object = list.at(i);
         drawing::AbstractShape *core = getCoreShapeOfApiShape(object);
-        if (!core)
+        const VynIndividualShape *placeholder = core ? asPlaceholder(core) : nullptr;
+        if (!core || (placeholder && isHeaderFooterType(placeholder->placeholderType())))
             continue;
         Shape shape;
         shape.id = int(number(object, "Id"));
@@ -795,6 +872,12 @@ static QStringList slideChanges(const PageRecord &before, const PageRecord &afte
                     lines.append(path + statement);
             }
         }
+        for (int look = 0; look < now.footers.size(); ++look) {
+            for (const QStringList &statements : now.footers[look] == was.footers.value(look) ? QVector<QStringList>() : now.footers[look]) {
+                for (const QString &statement : statements)
+                    lines.append(path + statement);
+            }
+        }
     }
     // All slides get it at once.
     constexpr const char *Call = ".ApplyTemplate(";
@@ -919,6 +1002,8 @@ static PageRecord::Shape asMade(const PageRecord::Shape &shape)
     made.rowHeights.fill(shape.rowHeights.isEmpty() ? 0 : shape.height / shape.rowHeights.size());
     made.text.clear();
     made.levels.clear();
+    made.links.clear();
+    made.action.clear();
     made.docks.clear();
     if (shape.chartType) {
         chart::Workbook examples;
@@ -1088,6 +1173,27 @@ static QStringList innerChanges(PageRecord::Shape *was, const PageRecord::Shape 
     return lines;
 }
 
+static QStringList linkChanges(const PageRecord::Shape &was, const PageRecord::Shape &shape)
+{
+    const QString none = QStringLiteral(".ActionSettings(1).Action = 0");
+    QStringList lines;
+    for (const QString &statement : was.action == shape.action ? QStringList() : shape.action.isEmpty() ? QStringList(none) : shape.action)
+        lines.append(shape.path + statement);
+    const auto say = [&](const PageRecord::Link &link, const QStringList &action) {
+        for (const QString &statement : action)
+            lines.append(QStringLiteral("%1.TextFrame.TextRange.Characters(%2, %3)%4").arg(shape.path).arg(link.start).arg(link.length).arg(statement));
+    };
+    for (const PageRecord::Link &link : was.links) {
+        if (was.text == shape.text && !shape.links.contains(link))
+            say(link, { none });
+    }
+    for (const PageRecord::Link &link : shape.links) {
+        if (!was.links.contains(link))
+            say(link, link.action);
+    }
+    return lines;
+}
+
 /// old: null for new ones; original: that a new one is copied from, if any.
 static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page)
 {
@@ -1131,6 +1237,7 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
     lines += levelChanges(was, shape);
     lines += dataChanges(was, shape);
     lines += formatChanges(was, shape);
+    lines += linkChanges(was, shape);
     return shape.cells.isEmpty() ? lines : lines + tableChanges(was, shape);
 }
 
@@ -1152,7 +1259,15 @@ QStringList differences(const PageRecord &before, const PageRecord &after)
     lines += slideChanges(before, after);
     // Another design changes all that doesn't say it itself.
     const auto designOf = [](const PageRecord &record) { return record.looks.value(record.slides.indexOf(record.shown)).design; };
-    const bool isKnown = before.shown == after.shown && designOf(before) == designOf(after);
+    if (before.size != after.size)
+        lines.append(after.size);
+    const bool hasSameDesigns = std::equal(before.looks.begin(), before.looks.end(), after.looks.begin(), after.looks.end(),
+        [](const PageRecord::Slide &old, const PageRecord::Slide &now) { return old.design == now.design; });
+    for (const QString &color : after.themeColors) {
+        if (hasSameDesigns && !before.themeColors.contains(color))
+            lines.append(color);
+    }
+    const bool isKnown = before.shown == after.shown && designOf(before) == designOf(after) && before.size == after.size;
     lines += otherTexts(before, after, isKnown ? after.shown : 0);
     if (!isKnown)
         return lines;

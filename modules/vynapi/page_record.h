@@ -29,6 +29,12 @@ struct PageRecord {
         QVector<QStringList> cells; ///< as a macro writes them; empty: nothing
         QString range; ///< the statement that chooses those it shows
     };
+    /// Words that do something when they are clicked.
+    struct Link {
+        int start = 0, length = 0; ///< from 1
+        QStringList action;
+        bool operator==(const Link &other) const { return start == other.start && length == other.length && action == other.action; }
+    };
     struct Shape {
         int id = 0, number = 0, type = 0;
         QString maker; ///< "AddShape(1, 10, 10, 80, 40)"; empty for what no macro can make
@@ -40,6 +46,8 @@ struct PageRecord {
         Looks looks;
         QVector<Letters> letters;
         Looks paragraphs;
+        QVector<Link> links;
+        QStringList action; ///< of a click on the shape
         QVector<int> levels; ///< of each paragraph, as a macro that wrote the text would find them
         QVector<QStringList> cells; ///< texts of a table, by row
         QVector<QStringList> cellFills, cellColors; ///< statements for them and for their letters
@@ -58,16 +66,19 @@ struct PageRecord {
     };
     struct Slide {
         QString design;
-        Looks transition;
+        Looks transition, footers;
         QVector<Shape> texts; ///< of all placeholders, with nothing but text and levels: people write in the outline, too
     };
     QVector<int> slides; ///< their ids
+    QString size; ///< the statement for that of the slides
+    QStringList themeColors; ///< statements for all designs
     QVector<Slide> looks; ///< of all slides
     QVector<Effect> effects; ///< of the slide that people see
     int shown = 0; ///< id
     Fill background; ///< of that slide
     QString notes; ///< below it
-    QVector<Shape> shapes;
+    QVector<Shape> shapes; ///< but for footers and the like
+    int shapeCount = 0; ///< with them
 
     /// before: what was known until now; shapes that came since get variables. Null at the start.
     static PageRecord now(const PageRecord *before);

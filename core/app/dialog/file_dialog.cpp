@@ -132,6 +132,19 @@ static int filterOfTypedName(const QString &path, const QStringList &filters, in
     return chosen;
 }
 
+/// Where people keep files of a kind.
+static QString usualFolder(const QString &kind)
+{
+    constexpr std::pair<const char *, QStandardPaths::StandardLocation> places[] = {
+        { "*.png", QStandardPaths::PicturesLocation }, { "*.mp4", QStandardPaths::MoviesLocation }, { "*.wav", QStandardPaths::MusicLocation }
+    };
+    for (const auto &[pattern, place] : places) {
+        if (kind.contains(QLatin1String(pattern)))
+            return QStandardPaths::writableLocation(place);
+    }
+    return QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+}
+
 int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback)
 {
     if (answer)
@@ -147,8 +160,10 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         dialog.setWindowTitle(title);
     const QString start = value(parameters, folder ? u"Root" : u"InitialDir");
     // Nobody knows the folder that the program was started in.
-    if (!start.isEmpty())
-        dialog.setDirectory(QFileInfo(start).isDir() ? start : QDir::homePath());
+    if (QFileInfo(start).isDir())
+        dialog.setDirectory(start);
+    else if (const QString usual = usualFolder(filters.value(0)); !start.isEmpty() || dialog.directory() == QDir::home())
+        dialog.setDirectory(QFileInfo::exists(usual) ? usual : QDir::homePath());
     dialog.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(folder                                                    ? QFileDialog::Directory
             : save                                                               ? QFileDialog::AnyFile
@@ -227,20 +242,6 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     return InputChosen;
 }
 
-/// first: where to look while no file of the kind was chosen yet.
-/// Where people keep files of a kind; empty when it isn't known.
-static QString usualFolder(const QString &kind)
-{
-    constexpr std::pair<const char *, QStandardPaths::StandardLocation> places[] = {
-        { "*.png", QStandardPaths::PicturesLocation }, { "*.mp4", QStandardPaths::MoviesLocation }, { "*.wav", QStandardPaths::MusicLocation }
-    };
-    for (const auto &[pattern, place] : places) {
-        if (kind.contains(QLatin1String(pattern)))
-            return QStandardPaths::writableLocation(place);
-    }
-    return {};
-}
-
 static QStringList askForFiles(
     QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds, const QString &begin = {})
 {
@@ -255,6 +256,7 @@ static QStringList askForFiles(
     QFileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
+    dialog.setProxyModel(new DocumentsOnly(&dialog));
     dialog.setNameFilters(kinds);
     if (runReadable(dialog) != QDialog::Accepted)
         return {};

@@ -423,6 +423,11 @@ void KEzuOperation::readSequence(MarkupElement element)
 void KEzuOperation::addEffects(MarkupElement element, std::vector<KEzuEffect> &effects)
 {
     if (!isGroup(element)) {
+        // Some writers leave the groups out. The one that it gets waits for the click; both would wait for ever.
+        MarkupElement *time = element.child("p:cTn"), *conditions = time ? time->child("p:stCondLst") : nullptr;
+        MarkupElement *begin = conditions ? conditions->child("p:cond") : nullptr;
+        if (begin && begin->is("delay", "indefinite"))
+            begin->set("delay", 0);
         effects.emplace_back(std::move(element));
         return;
     }

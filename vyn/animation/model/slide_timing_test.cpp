@@ -98,6 +98,16 @@ TEST_F(SlideTimingTest, effectsAreListedMovedAndKept)
     EXPECT_EQ(line.duration(0, 0), 500 + 2000 + 500);
 }
 
+TEST_F(SlideTimingTest, effectsWithoutGroupsWaitForOneClick)
+{
+    keep(timingWith(group("<p:set><p:cBhvr><p:cTn id=\"10\" dur=\"1\"/><p:tgtEl><p:spTgt spid=\"4\"/></p:tgtEl></p:cBhvr></p:set>", "indefinite")));
+    KEzuOperation timing(slide);
+    ASSERT_EQ(1u, timing.sequences.front().effects.size());
+    timing.insert(KEzuEffect(timing.sequences.front().effects.front()), 0, -1);
+    timing.store();
+    EXPECT_EQ(2, kept().count("delay=\"indefinite\"")) << kept().constData();
+}
+
 TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
 {
     keep(timingWith(group(group(fade(10, "clickEffect"), "0"), "indefinite")));

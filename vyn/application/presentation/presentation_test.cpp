@@ -19,6 +19,7 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/text/font_replacement.h"
+#include "vyn/model/text/used_fonts.h"
 
 #include <QDir>
 #include <QFile>
@@ -228,6 +229,13 @@ TEST(Presentations, FilesWithFontsThatTheMachineLacks)
     EXPECT_EQ(file->missingFonts(), QStringList());
     file->undo().Undo(0, 1);
     EXPECT_EQ(file->missingFonts(), QStringList("Nowhere Sans"));
+    // The window looks for them piece by piece.
+    MissingFontSearch search;
+    QStringList found;
+    do
+        found = search.find(file->coreDocument(), 1);
+    while (!search.isFinished());
+    EXPECT_EQ(found, QStringList("Nowhere Sans"));
 }
 
 TEST(Presentations, SomebodyElseChoosesItsFonts)

@@ -179,6 +179,9 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
     if (m_slide && m_slide->isMasterKind() && getTrans()) {
         std::set<const VynIndividualShape *> changed;
         collectPlaceholders(*getTrans(), changed);
+        // Slides that come in with a new master are fitted already.
+        for (int i = 0; i < getTrans()->getSubTransactionCount(); ++i)
+            changed.erase(asPlaceholder(getTrans()->getSubTransaction(i)->getModel()));
         for (const VynIndividualShape *placeholder : changed) {
             for (VynIndividualShape *follower : placeholderFollowers(placeholder)) {
                 if (!follower->getSlideBase()->isMasterKind())

@@ -24,6 +24,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fields.h"
 
+#include <QElapsedTimer>
+
 #include <set>
 
 using zbase::tv_stdptr;
@@ -253,14 +255,21 @@ static void addState(AbstractModel *model, size_t &state)
         addState(child, state);
 }
 
-QStringList MissingFontSearch::find(IPresentation *presentation)
+QStringList MissingFontSearch::find(IPresentation *presentation, int milliseconds)
 {
     const auto fonts = fontTable(presentation);
     if (!fonts)
         return {};
     std::map<int, Page> pages;
     std::set<int> used;
+    QElapsedTimer time;
+    time.start();
+    bool hasLooked = false;
+    m_isFinished = true;
     const auto lookInto = [&](ISlideBase *page) {
+        m_isFinished &= !milliseconds || !hasLooked || time.elapsed() < milliseconds;
+        if (!m_isFinished)
+            return;
         const int id = idOf(page);
         size_t state = size_t(page->getThemeAgent()->fontScheme());
         addState(page->getSlideLayer(), state);
@@ -273,6 +282,7 @@ QStringList MissingFontSearch::find(IPresentation *presentation)
             now = std::move(known->second);
         } else {
             now.state = state;
+            hasLooked = true;
             const std::function<void(int, const QString &)> visit = [&now](int font, const QString &) { now.fonts.insert(font); };
             FontWalk { fonts.get(), InTexts, visit }.inModel(page->getSlideLayer(), page->getThemeAgent());
         }
@@ -282,6 +292,8 @@ QStringList MissingFontSearch::find(IPresentation *presentation)
         lookInto(page);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         lookInto(slide);
+    if (!m_isFinished)
+        pages.merge(m_pages);
     m_pages = std::move(pages);
     return namesOf(used, fonts.get(), isMissing);
 }

@@ -23,7 +23,9 @@ QStringList missingFonts(IPresentation *presentation);
 /// The same for whoever asks after each change: looks only into pages whose texts or design changed.
 class MissingFontSearch {
 public:
-    QStringList find(IPresentation *presentation);
+    /// milliseconds: after which it stops, to go on when it is called again; 0 for never.
+    QStringList find(IPresentation *presentation, int milliseconds = 0);
+    bool isFinished() const { return m_isFinished; }
 
 private:
     struct Page {
@@ -31,6 +33,7 @@ private:
         std::set<int> fonts;
     };
     std::map<int, Page> m_pages; ///< by their ids
+    bool m_isFinished = false;
 };
 /// Of one shape, or of all that lies on the page.
 QStringList missingFonts(ISlideBase *page, AbstractModel *shape);

@@ -95,7 +95,7 @@ void loadWebPictures(KVPresentation *presentation)
 /// Texts in them show other ones here.
 void noteRefusedFonts(KVPresentation *presentation)
 {
-    QStringList refused = presentation->missingFonts();
+    QStringList refused = TxEmbeddedFonts::hasRefused() ? presentation->missingFonts() : QStringList();
     const auto isOther = [](const QString &name) { return !TxEmbeddedFonts::isRefused(name); };
     refused.erase(std::remove_if(refused.begin(), refused.end(), isOther), refused.end());
     if (!refused.isEmpty())

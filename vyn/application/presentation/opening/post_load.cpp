@@ -1,4 +1,6 @@
 // What every presentation gets before people see it.
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
 #include "core/base/com_object.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/log.h"
@@ -20,6 +22,8 @@
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/text/used_fonts.h"
+
+#include <QTimer>
 
 using zbase::tv_stdptr;
 
@@ -142,7 +146,16 @@ QStringList KVPresentation::missingFonts()
     auto known = std::find_if(m_services.begin(), m_services.end(), [&id](const auto &own) { return own.first == id; });
     if (known == m_services.end())
         known = m_services.emplace(known, id, zbase::adoptPtr<IUnknown>(zbase::KComObject<FontSearch>::create()));
-    m_missingFonts = static_cast<IKFontSearch *>(known->second.get())->search.find(m_model.get());
+    // The window goes on meanwhile; whoever else asks wants to know all.
+    constexpr int Piece = 20;
+    KAppIdleService *idle = KApplication::idleService();
+    MissingFontSearch &search = static_cast<IKFontSearch *>(known->second.get())->search;
+    const QStringList found = search.find(m_model.get(), idle && idle->isRunning() ? Piece : 0);
+    if (!search.isFinished()) {
+        QTimer::singleShot(0, idle, &KAppIdleService::markDirty);
+        return m_missingFonts;
+    }
+    m_missingFonts = found;
     m_missingFontsAt = first && m_missingFonts.isEmpty() ? Never : now;
     return m_missingFonts;
 }

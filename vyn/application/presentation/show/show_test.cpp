@@ -9,6 +9,8 @@
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/rehearsed_clicks.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/animation/timing/time_line.h"
+#include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application_for_tests.h"
@@ -30,6 +32,9 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+#include <QThread>
 
 #include <gtest/gtest.h>
 
@@ -393,6 +398,37 @@ TEST_F(ShowTest, clicksComeAgainAsTheyWereRehearsed)
     EXPECT_EQ(shown(), 2);
     pass(100);
     EXPECT_EQ(shown(), 3);
+}
+
+TEST_F(ShowTest, voicesBeginWithTheirSlide)
+{
+    // Something that stands for the microphone.
+    const QString folder = program.file("tools");
+    QDir().mkpath(folder);
+    QFile tool(folder + "/gst-launch-1.0");
+    ASSERT_TRUE(tool.open(QFile::WriteOnly));
+    tool.write("#!/bin/sh\nfor last; do :; done\nhead -c 400000 /dev/zero > \"${last#location=}\"\n");
+    tool.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    tool.close();
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", QFile::encodeName(folder) + ':' + path);
+    KEzuOperation timing(slide(2));
+    constexpr int Appear = 1;
+    addPreset(&timing, slide(2)->getShapeTree()->childAt(0), *findEffectCatalogueEntry(KEzuEffect::Entrance, Appear));
+    timing.store();
+    ASSERT_EQ(S_OK, presentation->StartRehearsal(2, true));
+    view = static_cast<IKVynView *>(presentation->showWindows()->activeWindow()->GetActiveShowView());
+    view->SetClientSize(320, 180);
+    constexpr int Said = 1000;
+    QThread::msleep(Said);
+    press("N");
+    EXPECT_EQ(S_OK, view->GetActionTarget()->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr));
+    qputenv("PATH", path);
+    const SlideTimeLine line(slide(2));
+    EXPECT_TRUE(line.beginsByItself()) << "before what waits for a click";
+    EXPECT_EQ(2, line.stepCount());
+    EXPECT_EQ(1u, rehearsedClicks(slide(2)).size());
+    EXPECT_LE(Said, slideTransition(slide(2)).advanceTime);
 }
 
 TEST_F(ShowTest, survivesWhatHappensToTheDocument)

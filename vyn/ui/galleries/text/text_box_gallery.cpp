@@ -96,7 +96,7 @@ public:
         const KSkinColors &colors = KAppSkin::instance()->colors();
         const QRect box = rect.adjusted(px(4), px(4), -px(4), -px(22));
         painter->save();
-        painter->fillRect(box, Qt::white); // the colours are those of a page
+        painter->fillRect(box, KThemeColorItem(drawing::Color(drawing::Color::Background1)).toQColor()); // light words are for dark pages
         painter->setClipRect(box);
         painter->setPen(m_color);
         painter->translate(box.center());

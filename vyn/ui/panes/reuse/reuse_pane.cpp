@@ -296,6 +296,8 @@ void KxVynReuseSlidesPane::showSource()
     m_files->setCurrentIndex(source.path.isEmpty() ? -1 : m_files->findData(source.path));
     if (!source.typed.isEmpty())
         m_files->setEditText(source.typed);
+    else if (!m_files->hasFocus())
+        m_files->lineEdit()->setCursorPosition(0); // the name stands there
 
     for (int i = 0; i < m_slides.count(); ++i) {
         auto *menu = new KListCommand(KxApplication::findRelativeMainWindowX(this), m_slides.element(i));
