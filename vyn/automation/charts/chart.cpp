@@ -610,6 +610,16 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
 private:
     static void clearLooks(Node &root)
     {
+        // Points without a line between them are a type of chart, not a look.
+        std::vector<Node *> points;
+        for (const char *type : { "c:scatterChart", "c:stockChart" }) {
+            for (const Node *group : root.make("c:chart/c:plotArea")->all(type)) {
+                for (Node *series : group->all("c:ser")) {
+                    if (series->find("c:spPr/a:ln/a:noFill"))
+                        points.push_back(series);
+                }
+            }
+        }
         root.remove("c:spPr");
         std::vector<Node *> open { root.make("c:chart") };
         while (!open.empty()) {
@@ -619,6 +629,8 @@ private:
             for (const auto &child : node->children())
                 open.push_back(child.get());
         }
+        for (Node *series : points)
+            series->make("c:spPr/a:ln/a:noFill");
     }
 };
 
