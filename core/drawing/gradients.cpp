@@ -284,9 +284,9 @@ int computeGradientStyle(const Fill &fill)
         return fill.shadeType() == ShadeShape || isAt(0.5, 0.5) ? FromCentre : isAt(0.5, TitleHeight) ? FromTitle : FromCorner;
     }
     // A gradient that runs back has the same style.
-    const int degrees = int(std::lround(fill.linearAngle().degree())) % 180;
+    const double degrees = std::fmod(fill.linearAngle().degree(), 180);
     for (int i = 0; i < LinearStyles; ++i) {
-        if (kDegrees[i] % 180 == degrees)
+        if (std::abs(kDegrees[i] % 180 - degrees) < 0.001)
             return i + 1;
     }
     return -2;

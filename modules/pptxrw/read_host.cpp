@@ -300,8 +300,10 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     } else if (verb == QLatin1String("customshow")) {
         kind = ActionNamedSlideShow;
         const QString name = query.queryItemValue(QStringLiteral("name"), QUrl::FullyDecoded);
-        setting->SetSlideShowName(
-            wstr(name.isEmpty() ? showNames.value(query.queryItemValue(QStringLiteral("id")).toInt()) : name));
+        const QString show = name.isEmpty() ? showNames.value(query.queryItemValue(QStringLiteral("id")).toInt()) : name;
+        setting->SetSlideShowName(wstr(show));
+        if (!show.isEmpty())
+            place = QLatin1String("-1,-1,") + show; // a link for scripts, like the jumps
         setting->SetShowAndReturn(query.queryItemValue(QStringLiteral("return")) == QLatin1String("true"));
     } else if (verb == QLatin1String("program")) {
         kind = ActionRunProgram;

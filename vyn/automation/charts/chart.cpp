@@ -351,6 +351,8 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT Axes(VARIANT type, int32_t group, IKCoreObject **result) override { return element() ? chartAxes(this, chart(), type, group, result) : E_ACCESSDENIED; }
     HRESULT get_HasAxis(VARIANT type, VARIANT group, VARIANT *result) override
     {
+        if (VariantArg(type).isText() || VariantArg(group).isText())
+            return E_INVALIDARG;
         if (!element())
             return E_ACCESSDENIED;
         const Node *axis = axisOf(*element(), AxisKind(VariantArg(type).toLong(1)), VariantArg(group).toLong(1) == 2);
@@ -608,6 +610,16 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
 private:
     static void clearLooks(Node &root)
     {
+        // Points without a line between them are a type of chart, not a look.
+        std::vector<Node *> points;
+        for (const char *type : { "c:scatterChart", "c:stockChart" }) {
+            for (const Node *group : root.make("c:chart/c:plotArea")->all(type)) {
+                for (Node *series : group->all("c:ser")) {
+                    if (series->find("c:spPr/a:ln/a:noFill"))
+                        points.push_back(series);
+                }
+            }
+        }
         root.remove("c:spPr");
         std::vector<Node *> open { root.make("c:chart") };
         while (!open.empty()) {
@@ -617,6 +629,8 @@ private:
             for (const auto &child : node->children())
                 open.push_back(child.get());
         }
+        for (Node *series : points)
+            series->make("c:spPr/a:ln/a:noFill");
     }
 };
 

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr double TwipsPerPoint = 20;
-constexpr float LeastSide = 72, MostSide = 4032;
+constexpr float LeastSide = 72, MostSide = 4031.4f; // 142.22 cm, as in the dialog
 bool isSide(float length) { return length >= LeastSide && length <= MostSide; }
 
 }

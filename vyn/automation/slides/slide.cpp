@@ -307,7 +307,9 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
     const int height = scaleHeight > 0 ? scaleHeight : qRound(width * page.height() / page.width());
     if (width > Largest || height > Largest || height < 1)
         return E_INVALIDARG;
-    const QString format = filterName && *filterName ? bstrToQString(filterName) : QFileInfo(path).suffix();
+    QString format = filterName && *filterName ? bstrToQString(filterName) : QFileInfo(path).suffix();
+    if (format.startsWith(QLatin1Char('.')))
+        format.remove(0, 1);
     if (!canWritePicture(format))
         return IoNoAcceptor;
     QBuffer picture;

@@ -183,11 +183,16 @@ HRESULT KVSlideRange::Select()
     return selectPages(existing(pages()));
 }
 
+/// Their slides aren't meant.
+static bool haveNotes(const std::vector<ISlideBase *> &pages)
+{
+    return std::any_of(pages.begin(), pages.end(), [](ISlideBase *page) { return dynamic_cast<INotesPage *>(page); });
+}
+
 HRESULT KVSlideRange::Copy()
 {
-    const std::vector<ISlideBase *> all = existing(pages());
-    if (std::any_of(all.begin(), all.end(), [](ISlideBase *page) { return dynamic_cast<INotesPage *>(page); }))
-        return E_FAIL; // its slide isn't meant
+    if (haveNotes(existing(pages())))
+        return E_FAIL;
     const std::vector<ISlide *> slides = inOrder();
     return slides.empty() ? E_FAIL : copyPages({ slides.begin(), slides.end() });
 }
@@ -238,6 +243,8 @@ HRESULT KVSlideRange::MoveTo(int32_t toPos)
 
 HRESULT KVSlideRange::Duplicate(vynoldapi::SlideRange **result)
 {
+    if (haveNotes(existing(pages())))
+        return E_FAIL;
     std::vector<tv_stdptr<ISlide>> copies;
     const HRESULT hr = apiCall(this, document(), { "SlideRange", "Duplicate", duplicateStep.text() }, [&]() -> HRESULT {
         const std::vector<ISlide *> slides = inOrder();

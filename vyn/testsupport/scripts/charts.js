@@ -366,6 +366,12 @@ same(old.ChartColor, 15, "set of colours");
 deck.Undo();
 same(old.ChartColor, 10, "set of colours after undoing");
 
+// Points stay points when the chart gets another style.
+for (const type of [-4169, 88]) {
+    const points = slide.Shapes.AddChart2(-1, type, 0, 0, 300, 200).Chart, line = () => points.SeriesCollection(1).Format.Line.Visible;
+    same([points.ChartStyle = 2, points.ChartType, line()], [2, type, 0], "points in another style");
+}
+
 // Elements by their numbers, ready layouts, and all of it at once.
 const plain = slide.Shapes.AddChart2(-1, 51, 0, 0, 300, 200, true).Chart, sold = plain.SeriesCollection(1);
 for (const [element, read, expected] of [

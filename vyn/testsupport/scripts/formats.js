@@ -58,7 +58,7 @@ for (const [style, angle, preset] of [[1, 90, 1], [2, 0, 9], [3, 45, 14], [4, 13
 const painted = deck.Slides.Add(2, vyLayoutBlank), picture = arguments[0] + "/painted.png";
 painted.FollowMasterBackground = false;
 painted.Background.Fill.ForeColor.RGB = red;
-painted.Export(picture, "png", 60, 40);
+painted.Export(picture, ".PNG", 60, 40);
 box.Fill.UserTextured(arguments[0] + "/nowhere.png");
 same(box.Fill.Type, 3, "fill after a missing texture");
 box.Fill.UserTextured(picture);

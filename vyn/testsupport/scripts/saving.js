@@ -47,11 +47,11 @@ const kept = { // what: the value, how it is set, how it is read
     }, deck => { const group = deck.Slides(1).Shapes("group"); return [group.GroupItems(1).Fill.ForeColor.RGB, group.ThreeD.RotationX, group.GroupItems(1).Name == oval]; }],
     "a sound without an action": ["applause.wav", (deck, v) => deck.Slides(1).Shapes(1).ActionSettings(2).SoundEffect.Name = v,
         deck => deck.Slides(1).Shapes(1).ActionSettings(2).SoundEffect.Name],
-    "a show that has another name than when its link was made": ["new", (deck, v) => {
+    "a show that has another name than when its link was made": ["new,new", deck => {
         const over = deck.Slides(1).Shapes(2).ActionSettings(2);
         const show = deck.SlideShowSettings.NamedSlideShows.Add("old", [deck.Slides(1).SlideID]);
-        over.SlideShowName = "old", over.Action = 10, show.Name = v;
-    }, deck => deck.Slides(1).Shapes(2).ActionSettings(2).SlideShowName],
+        over.SlideShowName = "old", over.Action = 10, show.Name = "new";
+    }, deck => { const over = deck.Slides(1).Shapes(2).ActionSettings(2); return [over.SlideShowName, over.Hyperlink.SubAddress.split(",")[2]]; }],
     "a jump to the end": [4, deck => click(deck, 2).Hyperlink.SubAddress = "-1,-1,LAST", deck => click(deck, 2).Action]
 };
 const path = arguments[0] + "/kept.pptx";

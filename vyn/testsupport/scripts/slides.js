@@ -164,7 +164,7 @@ same([setup.SlideWidth, setup.SlideHeight, setup.SlideOrientation], "720,540,1",
 setup.SlideOrientation = 2;
 same([setup.SlideWidth, setup.SlideHeight, setup.SlideSize], "540,720,7", "upright slides");
 setup.SlideWidth = 100000;
-same(setup.SlideWidth, 4032, "the widest slide");
+same(Math.round(setup.SlideWidth * 20), 80628, "the widest slide");
 setup.SlideSize = 101;
 same([setup.SlideWidth, setup.SlideHeight], "960,540", "16:9");
 fails(() => setup.SlideSize = 1000, "a size that nobody knows");

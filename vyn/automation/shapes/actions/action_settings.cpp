@@ -150,6 +150,21 @@ tv_stdptr<IKHyperlink> ShapeAction::linkOf(IKActionSettingImpl *record, bool mak
     return link;
 }
 
+/// "slide,position,name" of a custom show, whose first slide may have moved. Empty: there is none of that name.
+static QString placeOfShow(IPresentation *presentation, const WCHAR *name)
+{
+    tv_stdptr<INamedSlideShow> show;
+    const auto shows = customShowsOf(presentation);
+    int slide = 0, index = -1;
+    if (!name || !shows || FAILED(shows->FindByName(name, show.put())) || !show || FAILED(show->GetSlideId(0, &slide)))
+        return {};
+    for (int i = 0, id = 0; ISlide *one = presentation->slides()->item(i); ++i) {
+        if (SUCCEEDED(one->getSlideId(&id)) && ((id ^ slide) & int(SlideNumberMask)) == 0)
+            index = i + 1;
+    }
+    return QStringLiteral("%1,%2,%3").arg(slide & int(SlideNumberMask)).arg(index).arg(toQString(name));
+}
+
 HRESULT ShapeAction::setJumpHyperlink(int action) const
 {
     const char *const jumps[] = { "NEXT", "PREV", "FIRST", "LAST" };
@@ -158,18 +173,9 @@ HRESULT ShapeAction::setJumpHyperlink(int action) const
         target = QStringLiteral("-1,-1,") + QLatin1String(jumps[action - NextSlide]);
     } else {
         const auto record = this->record();
-        tv_stdptr<INamedSlideShow> show;
-        IPresentation *presentation = this->presentation();
-        const auto shows = customShowsOf(presentation);
-        int slide = 0, index = -1;
-        if (!record || !shows || FAILED(shows->FindByName(record->GetSlideShowName(), show.put())) || !show
-            || FAILED(show->GetSlideId(0, &slide)))
+        target = placeOfShow(presentation(), record ? record->GetSlideShowName() : nullptr);
+        if (target.isEmpty())
             return E_INVALIDARG;
-        for (int i = 0, id = 0; ISlide *one = presentation->slides()->item(i); ++i) {
-            if (SUCCEEDED(one->getSlideId(&id)) && ((id ^ slide) & int(SlideNumberMask)) == 0)
-                index = i + 1;
-        }
-        target = QStringLiteral("%1,%2,%3").arg(slide & int(SlideNumberMask)).arg(index).arg(toQString(record->GetSlideShowName()));
     }
     const auto link = this->link(true);
     if (!link)
@@ -423,9 +429,14 @@ HRESULT KVShapeHyperlink::put_Address(BSTR value)
 HRESULT KVShapeHyperlink::get_SubAddress(BSTR *result)
 {
     const auto link = m_action.link();
+    const auto record = m_action.record();
     if (!m_action.document() || !link || !toQString(link->GetAddress()).isEmpty())
         return text(result, &IKHyperlink::GetSubAddress);
-    return handOutText(wstr(placeNow(m_action.presentation(), toQString(link->GetSubAddress()))), result);
+    const QString place = toQString(link->GetSubAddress());
+    if (!record || record->GetAction() != CustomShow)
+        return handOutText(wstr(placeNow(m_action.presentation(), place)), result);
+    const QString show = placeOfShow(m_action.presentation(), record->GetSlideShowName());
+    return handOutText(wstr(show.isEmpty() ? place : show), result);
 }
 
 HRESULT KVShapeHyperlink::put_SubAddress(BSTR value)

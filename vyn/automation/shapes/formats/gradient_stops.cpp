@@ -115,7 +115,7 @@ HRESULT KVynGradientStops::Insert2(int32_t rgb, float position, float transparen
         return E_INVALIDARG;
     return changeStops("Insert2", [&](GradientStops &stops) {
         const int at = index == -1 ? stops.size() : std::max(index - 1, 0);
-        if (at > stops.size())
+        if (index > stops.size())
             return false;
         stops.insert(at, { colorOfItem(color), position });
         return true;

@@ -56,7 +56,7 @@ public:
     {
         AbstractShape *shape = living();
         if (!shape || value < WhenAsked || value > ByItself)
-            return shape ? E_INVALIDARG : E_FAIL;
+            return shape ? S_OK : E_FAIL;
         const auto set = [&] { return links::setUpdatesByItself(shape, value == ByItself); };
         return apiCall(this, documentOf(shape), { "KVynLinkFormat", "put_AutoUpdate" }, set, value);
     }

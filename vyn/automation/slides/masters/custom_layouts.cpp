@@ -99,11 +99,14 @@ HRESULT KVSlideLayouts::Paste(int32_t index)
     const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(m_master.document()).get(), zavDocCopyNotify::Paste);
     if (!notice.isAllowed())
         return E_ACCESSDENIED;
+    const QMimeData *data = vynMimeData::getClipboardMimeData();
+    if (vynMimeData::readDataDescriptorFromMime(data) != vynMimeData::LayoutsCopied)
+        return S_OK;
     static const NamedText step { "vyn_vyncore", "Paste", "VY_PASTE" };
     const int position = index == -1 ? count : std::max(0, index - 1); // 0 is the beginning, too
     const HRESULT hr = apiCall(
         this, m_master.document(), { "CustomLayouts", "Paste", step.text() },
-        [&] { return pasteLayoutsFromPackage(vynMimeData::getClipboardMimeData(), master, position); }, index);
+        [&] { return pasteLayoutsFromPackage(data, master, position); }, index);
     std::vector<ISlideBase *> pasted;
     for (int i = position; SUCCEEDED(hr) && i < position + master->followLayoutCount() - count; ++i)
         pasted.push_back(master->followLayout(i));

@@ -97,16 +97,17 @@ HRESULT KVDesign::get_Preserved(oldapi::ZavTriState *result)
     return own && SUCCEEDED(own->design()->getPreserved(&preserved)) ? answer(result, triState(preserved)) : E_FAIL;
 }
 
+/// Marks of designs know no toggling.
+static bool isSet(oldapi::ZavTriState value)
+{
+    constexpr int Toggle = -3;
+    return value != oldapi::zavFalse && int(value) != Toggle;
+}
+
 HRESULT KVDesign::put_Preserved(oldapi::ZavTriState value)
 {
     return change(
-        "put_Preserved",
-        [&](IMaster *own) {
-            int now = 0;
-            own->design()->getPreserved(&now);
-            return own->design()->setPreserved(wantedState(value, now));
-        },
-        int32_t(value));
+        "put_Preserved", [&](IMaster *own) { return own->design()->setPreserved(isSet(value)); }, int32_t(value));
 }
 
 HRESULT KVDesign::get_TransientFlag(oldapi::ZavTriState *result)
@@ -119,10 +120,7 @@ HRESULT KVDesign::get_TransientFlag(oldapi::ZavTriState *result)
 HRESULT KVDesign::put_TransientFlag(oldapi::ZavTriState value)
 {
     auto *own = m_master.as<IMaster>();
-    int now = 0;
-    return own && SUCCEEDED(own->design()->getAttachedValue(&now))
-        ? own->design()->setAttachedValue(wantedState(value, now))
-        : E_FAIL;
+    return own ? own->design()->setAttachedValue(isSet(value)) : E_FAIL;
 }
 
 HRESULT KVDesign::saveAsTemplate(BSTR fileName)
