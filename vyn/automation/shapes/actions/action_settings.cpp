@@ -423,7 +423,9 @@ HRESULT KVShapeHyperlink::put_Address(BSTR value)
 HRESULT KVShapeHyperlink::get_SubAddress(BSTR *result)
 {
     const auto link = m_action.link();
-    if (!m_action.document() || !link || !toQString(link->GetAddress()).isEmpty())
+    const auto record = m_action.record();
+    const bool isShow = record && record->GetAction() == CustomShow; // its name stands there, not that of a slide
+    if (!m_action.document() || !link || isShow || !toQString(link->GetAddress()).isEmpty())
         return text(result, &IKHyperlink::GetSubAddress);
     return handOutText(wstr(placeNow(m_action.presentation(), toQString(link->GetSubAddress()))), result);
 }
@@ -435,7 +437,9 @@ HRESULT KVShapeHyperlink::put_SubAddress(BSTR value)
     return change(
         "put_SubAddress",
         [=](IKHyperlink *link, IKActionSettingImpl *record) -> HRESULT {
-            // Of another file only that knows what it means.
+            // Of another file only that knows what it means; next, last and so on are those of this show.
+            if (bstrToQString(value).startsWith(QLatin1String("-1,-1,")))
+                link->SetAddress(nullptr);
             const bool isHere = toQString(link->GetAddress()).isEmpty();
             if (!SysStringLen(value) || !isHere)
                 return link->SetSubAddress(value);
