@@ -622,6 +622,19 @@ PageRecord PageRecord::now(const PageRecord *before)
         record.looks.append({ read(objectOf(read(slide, "Design")), "Name").toQString(), looksOf(slide, {}, kOfSlides), footersOf(slide), textsOf(slides->item(i - 1)) });
     }
 
+    constexpr int Fits = 0;
+    const KVariant setup = read(static_cast<vynoldapi::_Presentation *>(presentation), "PageSetup"), designs = read(static_cast<vynoldapi::_Presentation *>(presentation), "Designs");
+    record.size = QStringLiteral("deck.PageSetup.SetSlideSize(%1, %2, %3)").arg(written(number(objectOf(setup), "SlideWidth")), written(number(objectOf(setup), "SlideHeight"))).arg(Fits);
+    for (int i = 1, count = int(number(objectOf(designs), "Count")); i <= count; ++i) {
+        Outcome held;
+        const KVariant master = read(itemOf(designs, i, &held), "SlideMaster"), theme = read(objectOf(master), "Theme"), colors = read(objectOf(theme), "ThemeColorScheme");
+        for (int color = 1, all = int(number(objectOf(colors), "Count")); color <= all; ++color) {
+            const Outcome found = access(objectOf(colors), QStringLiteral("Colors"), Access::Call, { KVariant(int32_t(color)) });
+            record.themeColors.append(QStringLiteral("deck.Designs(%1).SlideMaster.Theme.ThemeColorScheme.Colors(%2).RGB = %3")
+                    .arg(i).arg(color).arg(literal(read(objectOf(found.value), "RGB"))));
+        }
+    }
+
     const auto shown = shownSlide(presentation);
     if (!shown)
         return record;
@@ -1246,7 +1259,15 @@ QStringList differences(const PageRecord &before, const PageRecord &after)
     lines += slideChanges(before, after);
     // Another design changes all that doesn't say it itself.
     const auto designOf = [](const PageRecord &record) { return record.looks.value(record.slides.indexOf(record.shown)).design; };
-    const bool isKnown = before.shown == after.shown && designOf(before) == designOf(after);
+    if (before.size != after.size)
+        lines.append(after.size);
+    const bool hasSameDesigns = std::equal(before.looks.begin(), before.looks.end(), after.looks.begin(), after.looks.end(),
+        [](const PageRecord::Slide &old, const PageRecord::Slide &now) { return old.design == now.design; });
+    for (const QString &color : after.themeColors) {
+        if (hasSameDesigns && !before.themeColors.contains(color))
+            lines.append(color);
+    }
+    const bool isKnown = before.shown == after.shown && designOf(before) == designOf(after) && before.size == after.size;
     lines += otherTexts(before, after, isKnown ? after.shown : 0);
     if (!isKnown)
         return lines;

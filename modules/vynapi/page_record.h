@@ -70,6 +70,8 @@ struct PageRecord {
         QVector<Shape> texts; ///< of all placeholders, with nothing but text and levels: people write in the outline, too
     };
     QVector<int> slides; ///< their ids
+    QString size; ///< the statement for that of the slides
+    QStringList themeColors; ///< statements for all designs
     QVector<Slide> looks; ///< of all slides
     QVector<Effect> effects; ///< of the slide that people see
     int shown = 0; ///< id

@@ -13,6 +13,7 @@
 #include "vyn/model/outline/outline_visual.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/placeholder_matching.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
@@ -508,6 +509,11 @@ int Outline::moveToNextText(const KVynObjUnit &unit, const std::vector<Paragraph
     }
     // One of the marks beside it goes, too, or an empty paragraph would stay.
     deleteText(source, up ? from : qMax(0, from - 1), length + 1);
+    // A slide without room for text got it only for what has moved on.
+    ISlideBase *layout = slideAt(unit.slide)->getFollowedSlide();
+    const bool isWanted = !layout || findMatchingPlaceholder(layout, *unit.shape->placeholder(), PlaceholderSearch::Strict);
+    if (source->GetLength() == 1 && !isWanted)
+        unit.shape->getParent()->removeChild(unit.shape);
     m_text->showPlaceholder(target);
     fit(qMin(slide, unit.slide), qMax(slide, unit.slide));
     return m_text->positionOf(target->textFrame(), place) - before;

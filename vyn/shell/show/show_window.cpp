@@ -159,8 +159,8 @@ void KxVynShowWindowFullScreen::moveEvent(QMoveEvent *event)
 void KxVynShowWindowFullScreen::resizeEvent(QResizeEvent *event)
 {
     QWidget::resizeEvent(event);
-    if (m_recording)
-        m_recording->move(width() - m_recording->width() - px(16), px(16));
+    if (m_recording) // below the countdown
+        m_recording->move(width() - m_recording->width() - px(16), px(64));
     if (m_core && isVisible() && !m_isMoving)
         m_core->SetSize(width(), height());
 }
