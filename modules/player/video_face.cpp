@@ -11,6 +11,9 @@
 
 namespace {
 
+/// Milliseconds until a film that plays shows something. Others are mere sounds.
+constexpr int LongestNight = 3000;
+
 /// Waits for the first picture that is not black: many videos begin in the dark.
 class FirstPicture final : public QAbstractVideoSurface {
 public:
@@ -29,7 +32,6 @@ public:
         QVideoFrame copy(frame);
         if (m_isFound || !copy.map(QAbstractVideoBuffer::ReadOnly))
             return m_isFound;
-        constexpr int LongestNight = 3000;
         if (image.isNull())
             m_patience->start(LongestNight);
         const QImage shared(
@@ -73,7 +75,9 @@ MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *l
                 loop.quit();
         });
     QObject::connect(&player, QOverload<QMediaPlayer::Error>::of(&QMediaPlayer::error), &loop, &QEventLoop::quit);
-    QObject::connect(&player, &QMediaPlayer::mediaStatusChanged, &loop, [&loop](QMediaPlayer::MediaStatus status) {
+    QObject::connect(&player, &QMediaPlayer::mediaStatusChanged, &loop, [&loop, &patience](QMediaPlayer::MediaStatus status) {
+        if (status == QMediaPlayer::BufferedMedia)
+            patience.start(LongestNight);
         if (status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia)
             loop.quit();
     });

@@ -84,6 +84,12 @@ TEST_F(DeskTest, leadsTheShowAndBack)
         EXPECT_EQ(QLatin1String(c.place), label("bottomTextLabel", QLatin1String(c.place))) << c.key;
         EXPECT_EQ(QLatin1String(c.next), label("Next Slide", QLatin1String(c.next))) << c.key;
     }
+    for (const int key : { Qt::Key_S, Qt::Key_W, Qt::Key_Z }) { // neither saves nor closes nor undoes
+        QKeyEvent event(QEvent::ShortcutOverride, key, Qt::ControlModifier);
+        event.ignore();
+        QCoreApplication::sendEvent(window->currentView(), &event);
+        EXPECT_TRUE(event.isAccepted()) << key;
+    }
     press(KeyEscape);
     label("");
     EXPECT_EQ(ViewType::Normal, viewType());

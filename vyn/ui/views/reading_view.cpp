@@ -12,14 +12,15 @@ namespace {
 
 enum ShowMessage : ULONG { ShowHidden = 840, ShowSeenAgain = 841, ShowRepaint = 844 };
 
-/// The show's menu promises these keys, whatever else they are bound to.
+/// The show's menu promises these keys, whatever else they are bound to. And nobody shall undo in a talk what they don't see.
 bool keepForShow(QEvent *event)
 {
     if (event->type() != QEvent::ShortcutOverride)
         return false;
     const auto *key = static_cast<QKeyEvent *>(event);
     static constexpr int keys[] = { Qt::Key_A, Qt::Key_E, Qt::Key_I, Qt::Key_L, Qt::Key_M, Qt::Key_P, Qt::Key_S };
-    const bool isOfShow = key->modifiers() == Qt::ControlModifier && std::find(std::begin(keys), std::end(keys), key->key()) != std::end(keys);
+    const bool isUndo = (key->modifiers() & ~Qt::ShiftModifier) == Qt::ControlModifier && (key->key() == Qt::Key_Z || key->key() == Qt::Key_Y);
+    const bool isOfShow = isUndo || (key->modifiers() == Qt::ControlModifier && std::find(std::begin(keys), std::end(keys), key->key()) != std::end(keys));
     if (isOfShow)
         event->accept();
     return isOfShow;
@@ -108,7 +109,13 @@ int KxVynViewPodium::heightForWidth(int width) const
 
 bool KxVynViewPodium::event(QEvent *event)
 {
-    return keepForShow(event) || KxVynView::event(event);
+    // In a talk no key shall close the presentation or open another one, as if people sat at their desk alone.
+    const auto *key = event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent *>(event) : nullptr;
+    if (key && (key->modifiers() & ~Qt::ShiftModifier) == Qt::ControlModifier && key->key() >= Qt::Key_A && key->key() <= Qt::Key_Z) {
+        event->accept();
+        return true;
+    }
+    return KxVynView::event(event);
 }
 
 void KxVynViewPodium::wheelEvent(QWheelEvent *event)
