@@ -342,7 +342,13 @@ static QString selectingLine(const PageRecord &page)
         QStringList numbers;
         for (int i = 1; i <= count; ++i)
             numbers.append(QString::number(read(itemOf(range, i).punkVal, "SlideIndex").lVal));
-        return count > 1 ? QStringLiteral("deck.Slides.Range([%1]).Select()").arg(numbers.join(QLatin1String(", "))) : slide + QStringLiteral(".Select()");
+        const QString selects = count > 1 ? QStringLiteral("deck.Slides.Range([%1]).Select()").arg(numbers.join(QLatin1String(", "))) : slide + QStringLiteral(".Select()");
+        // Copying means the slides only in the list of them.
+        constexpr int Thumbnails = 11; // as scripts number them
+        const auto viewOf = [](const KVariant &pane) { return pane.vt == VT_UNKNOWN ? read(pane.punkVal, "ViewType").lVal : 0; };
+        const KVariant panes = read(window.punkVal, "Panes");
+        const bool isList = viewOf(read(window.punkVal, "ActivePane")) == Thumbnails && viewOf(itemOf(panes, 1)) == Thumbnails;
+        return isList ? selects + QLatin1String(";\n    Application.ActiveWindow.Panes(1).Activate()") : selects;
     }
     const QString shapes = kind == Shapes || kind == Text ? selectedShapes(window, selection, slide) : QString();
     const KVariant text = kind == Text ? read(selection.punkVal, "TextRange") : KVariant();
