@@ -439,7 +439,7 @@ NODE(KVPropertyEffect, Property, propAnimAttributeName)
     }                                                                                                                  \
     HRESULT Class::put_##Name(VARIANT value)                                                                           \
     {                                                                                                                  \
-        return setNode("put_" #Name, id, textOf(value));                                                               \
+        return value.vt & VT_ARRAY ? E_FAIL : setNode("put_" #Name, id, textOf(value));                                \
     }
 END(KVSetEffect, To, propAnimTo)
 END(KVPropertyEffect, From, propAnimFrom)

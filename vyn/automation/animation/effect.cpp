@@ -262,7 +262,7 @@ HRESULT KVEffect::put_Exit(ZavTriState value)
     HRESULT hr = get_EffectType(&number);
     if (SUCCEEDED(hr))
         hr = get(&kind, [](const KEzuEffect &effect) { return effect.kind(); });
-    const int wanted = value != 0 ? KEzuEffect::Exit : KEzuEffect::Entrance;
+    const int wanted = value == oldapi::zavTrue ? KEzuEffect::Exit : KEzuEffect::Entrance;
     if (FAILED(hr) || kind == wanted)
         return hr;
     const EffectCatalogueEntry *preset = kind == KEzuEffect::Entrance || kind == KEzuEffect::Exit ? findEffectCatalogueEntry(wanted, number) : nullptr;
@@ -370,9 +370,9 @@ HRESULT KVTiming::put_TriggerShape(vynoldapi::Shape *value)
 {
     const drawing::AbstractShape *shape = value ? getCoreShapeOfApiShape(value) : nullptr;
     ISlideBase *page = m_effect.page.get();
-    if (m_effect.behaviour || (value && (!shape || !page || page->getShapeTree()->find(shape->id()) != shape)))
+    if (m_effect.behaviour || !shape || !page || page->getShapeTree()->find(shape->id()) != shape)
         return E_INVALIDARG;
-    const unsigned trigger = shape ? shape->id() : 0;
+    const unsigned trigger = shape->id();
     return m_effect.call(
         this, { name(), "put_TriggerShape" },
         [trigger](KEzuOperation &timing, KEzuEffect &effect) {
@@ -421,10 +421,16 @@ HRESULT KVTiming::get_Accelerate(float *result)
     return get(result, [](const KEzuEffect &effect) { return effect.acceleration(); });
 }
 
+/// Kept in thousandths.
+static double partOfDuration(float value)
+{
+    return qRound(double(value) * 1000) / 1000.0;
+}
+
 HRESULT KVTiming::put_Accelerate(float value)
 {
     return !(value >= 0 && value <= 1) ? E_INVALIDARG
-                                       : set("put_Accelerate", value, [value](KEzuEffect &effect) { effect.setAcceleration(double(value)); });
+                                       : set("put_Accelerate", value, [value](KEzuEffect &effect) { effect.setAcceleration(partOfDuration(value)); });
 }
 
 HRESULT KVTiming::get_Decelerate(float *result)
@@ -435,7 +441,7 @@ HRESULT KVTiming::get_Decelerate(float *result)
 HRESULT KVTiming::put_Decelerate(float value)
 {
     return !(value >= 0 && value <= 1) ? E_INVALIDARG
-                                       : set("put_Decelerate", value, [value](KEzuEffect &effect) { effect.setDeceleration(double(value)); });
+                                       : set("put_Decelerate", value, [value](KEzuEffect &effect) { effect.setDeceleration(partOfDuration(value)); });
 }
 
 HRESULT KVTiming::get_AutoReverse(ZavTriState *result)

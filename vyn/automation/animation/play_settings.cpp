@@ -81,8 +81,17 @@ template <class T, class Edit> HRESULT KVynPlaySettings::change(const char *meth
         return change("put_" #Name, value, [=](KMovieInformation &own) { own.member = wantedState(value, own.member); });        \
     }
 FLAG(MediaFlag, isHidden)
-FLAG(LoopUntilStopped, loops)
 FLAG(RewindMovie, rewinds)
+
+HRESULT KVynPlaySettings::get_LoopUntilStopped(ZavTriState *result)
+{
+    return read(result, [](const KMovieInformation &own) { return triState(own.loops); });
+}
+
+HRESULT KVynPlaySettings::put_LoopUntilStopped(ZavTriState value)
+{
+    return change("put_LoopUntilStopped", value, [=](KMovieInformation &own) { own.loops = value == oldapi::zavTrue; });
+}
 
 HRESULT KVynPlaySettings::get_PlayOnEntry(ZavTriState *result)
 {

@@ -189,7 +189,7 @@ template <class Accept> static QStringList namesOf(const std::set<int> &used, IK
             names.append(family.name());
     }
     names.removeDuplicates();
-    names.sort(Qt::CaseInsensitive);
+    names.sort();
     return names;
 }
 

@@ -36,6 +36,7 @@ timing.SmoothStart = true;
 same(timing.Accelerate, 0.5, "a smooth start");
 fails(() => timing.TriggerDelayTime = -1, "a delay into the past");
 fails(() => timing.TriggerType = 4, "a click on no shape");
+fails(() => timing.TriggerShape = null, "no shape to click on");
 timing.RepeatCount = -2;
 same(timing.RepeatCount, -2, "until the next click");
 

@@ -264,6 +264,7 @@ first.ApplyFormat();
 same([first.Background.Fill.ForeColor.RGB, first.ColorScheme.Colors(6).RGB, first.Name != "Bright"], [0xFF00, 9, true], "look of a master");
 const masters = work.Designs.GeneralMasterRange(), third = work.Designs.GeneralMasterRange(3);
 same([masters.allMasters, masters.hasLayout, masters.canDelete, third.allLayouts], "false,true,false,true", "kinds of masters");
+fails(() => work.Designs.GeneralMasterRange([1, 3]).Delete(), "deleting a master and a layout at once");
 same([third.duplicateAt().MasterBaseIndex, work.Designs.MasterRange(2).duplicateAt(0).Index], [4, 1], "copies of masters");
 work.Designs(2).saveAsTemplate(arguments[0] + "/one.potx");
 const taken = work.Designs.MasterRange(2).applyDesignTemplate(arguments[0] + "/two.pptx");
@@ -281,6 +282,14 @@ const pages = make(3), place = pages.Slides(1).Shapes.AddShape(1, 0, 0, 50, 50).
 place.SubAddress = "2";
 pages.Slides(2).MoveTo(3);
 same(place.SubAddress.split(",")[1], 3, "number of a linked slide that moved");
+const action = pages.Slides(1).Shapes(pages.Slides(1).Shapes.Count).ActionSettings(1);
+pages.SlideShowSettings.NamedSlideShows.Add("Tour", [pages.Slides(2).SlideID]);
+action.Action = 10;
+action.SlideShowName = "Tour";
+same(place.SubAddress, pages.Slides(2).SlideID + ",2,Tour", "place of a custom show");
+place.Address = "https://example.org/";
+place.SubAddress = "-1,-1,LAST";
+same([action.Action, place.Address], "4,", "the last slide after a web page");
 
 // Footers lie where each design has them, also when the slide comes back to an earlier one
 const signed = make(2), low = signed.Slides(2), footers = [...low.CustomLayout.Shapes].filter(shape => /Footer|Number/.test(shape.Name));

@@ -446,7 +446,9 @@ HRESULT KVShapeHyperlink::put_SubAddress(BSTR value)
     return change(
         "put_SubAddress",
         [=](IKHyperlink *link, IKActionSettingImpl *record) -> HRESULT {
-            // Of another file only that knows what it means.
+            // Of another file only that knows what it means; next, last and so on are those of this show.
+            if (bstrToQString(value).startsWith(QLatin1String("-1,-1,")))
+                link->SetAddress(nullptr);
             const bool isHere = toQString(link->GetAddress()).isEmpty();
             if (!SysStringLen(value) || !isHere)
                 return link->SetSubAddress(value);

@@ -61,6 +61,17 @@ HRESULT KVSlideLayouts::Item(VARIANT index, vynoldapi::CustomLayout **result)
     return numbered ? createCustomLayoutObject(GetParent()->GetParent(), numbered, result) : DISP_E_BADINDEX;
 }
 
+/// The number counts on while the program runs, whichever master is next.
+static QString nameOfNewLayout(const QStringList &names)
+{
+    static int number = 0;
+    const QString base = toQString(zrt::kCachedTr("vyn_vyncore", "Custom Layout", "VY_CUSTOM_LAYOUT"));
+    QString name = number ? QStringLiteral("%1_%2").arg(number).arg(base) : base;
+    while (names.contains(name))
+        name = QStringLiteral("%1_%2").arg(++number).arg(base);
+    return name;
+}
+
 HRESULT KVSlideLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
 {
     auto *master = m_master.as<IMaster>();
@@ -72,13 +83,12 @@ HRESULT KVSlideLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
     const HRESULT hr = apiCall(
         this, m_master.document(), { "CustomLayouts", "Add" },
         [&] {
-            QStringList names = collectLayoutNames(master);
+            const QString name = nameOfNewLayout(collectLayoutNames(master));
             const HRESULT made =
                 KVynObjectCreator::newDefaultSlideLayout(master, std::max(0, index - 1), LayoutCustom, layout.put());
             if (FAILED(made))
                 return made;
-            layout->setName(zrt::kCachedTr("vyn_vyncore", "Custom Layout", "VY_CUSTOM_LAYOUT"));
-            regulateLayoutName(layout.get(), &names);
+            layout->setName(wstr(name));
             return S_OK;
         },
         index);

@@ -41,17 +41,12 @@ HRESULT createMasterRange(
 
 bool canDeleteSlideMasters(const std::vector<IMasterBase *> &pages)
 {
-    int masters = 0, all = 0;
-    for (IMasterBase *page : pages) {
-        const bool isMaster = page->isSlideMaster() != 0;
-        masters += isMaster;
-        const bool goesWithMaster = std::find(pages.begin(), pages.end(), page->getFollowedSlide()) != pages.end();
-        if (!isMaster && !goesWithMaster && page->isUsed())
-            return false;
-    }
-    if (masters)
-        pages.front()->getPresentation()->designs()->getCount(&all);
-    return !pages.empty() && (!masters || masters < all);
+    const auto masters = std::count_if(pages.begin(), pages.end(), [](IMasterBase *page) { return page->isSlideMaster() != 0; });
+    if (!masters)
+        return !pages.empty() && std::none_of(pages.begin(), pages.end(), [](IMasterBase *page) { return page->isUsed() != 0; });
+    int all = 0;
+    pages.front()->getPresentation()->designs()->getCount(&all);
+    return masters == int(pages.size()) && masters < all; // both kinds at once are no selection to delete
 }
 
 // ---- All ranges ----
@@ -155,15 +150,8 @@ template <class Interface> HRESULT KApiMasterRangeBase<Interface>::deletePages()
 {
     if (!canDelete())
         return E_FAIL;
-    // Layouts go before the masters that would take them along.
-    const PageRefs pages = this->pages();
-    for (const bool masters : { false, true }) {
-        for (size_t i = 0; i < pages.size(); ++i) {
-            auto *own = pages[i].template as<IMasterBase>();
-            if (own && (own->isSlideMaster() != 0) == masters && !(own->isUsed() && !masters))
-                m_pages[i]->Delete();
-        }
-    }
+    for (const auto &page : m_pages)
+        page->Delete();
     return S_OK;
 }
 
