@@ -4,8 +4,6 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include <QFile>
 
@@ -210,7 +208,6 @@ TEST_F(Scripts, hearWhatHappensToItems)
 TEST_F(Scripts, runCommandsInTheActiveWindow)
 {
     registerWindows();
-    WindowTools::get().commandDispatcher = createCommandDispatcher;
     const struct {
         const char *source, *printed;
     } cases[] = {
@@ -235,6 +232,5 @@ TEST_F(Scripts, runCommandsInTheActiveWindow)
         while (KVPresentation *open = program.application->activePresentation())
             open->Destroy();
     }
-    WindowTools::get().commandDispatcher = nullptr;
     windowMakers() = {};
 }

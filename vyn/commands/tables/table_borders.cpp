@@ -4,7 +4,6 @@
 #include "core/drawing/command_color.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/commands/tables/tables.h"
@@ -197,7 +196,7 @@ bool tables::isPenEmpty()
 
 void tables::setDash(drawing::Outline &line, int dash)
 {
-    static drawing::Fill before(drawing::Color(drawing::Color::Text1)); // comes back with the next kind of line
+    static drawing::Fill before { drawing::Color(drawing::Color::Text1) }; // comes back with the next kind of line
     if (dash < 0 || size_t(dash) >= kBorderDashes.size()) {
         if (line.fill().type() != drawing::FillNone)
             before = line.fill();
@@ -221,14 +220,5 @@ void tables::drawBorders(ULONG command)
     ::drawBorders(command, currentPen());
 }
 
-CommandRows tableBorderCommands()
-{
-    static BorderCommand command(NeedsChange);
-    static KCommand_TableBorders pen(NeedsChange);
-    CommandRows rows;
-    for (const ULONG id : { CmdTableBorderStyle, CmdTableBorderWidth, CmdTableBorderColor })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &pen });
-    for (const auto &border : kBorders)
-        rows.push_back({ CommandRow::Document, border.id, { StateEnabled, StateChecked }, &command });
-    return rows;
-}
+static BorderCommand command(kBorders, NeedsChange);
+static KCommand_TableBorders pen({ "TableBorderStyle", "TableBorderWidth", "TableBorderColor" }, NeedsChange);

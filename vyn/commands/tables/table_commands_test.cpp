@@ -1,8 +1,6 @@
 #include "core/layer/command_ids.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/tables/interaction/table_control.h"
@@ -10,12 +8,7 @@
 
 namespace {
 
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
-struct TableCommands : Commands, WindowTest {
+struct TableCommands : WindowTest {
     static HRESULT run(uint32_t id, int value)
     {
         CommandValue argument(value);
