@@ -86,8 +86,17 @@ HRESULT fileErrorToResult(int error)
     }
 }
 
+static QString s_pretended;
+
+void treatAsNetwork(const QString &folder)
+{
+    s_pretended = folder;
+}
+
 bool isNetworkPath(const QString &path)
 {
+    if (!s_pretended.isEmpty() && path.startsWith(s_pretended))
+        return true;
     static const char *const kinds[] = { "nfs", "nfs4", "cifs", "smb3", "smbfs", "fuse.sshfs", "fuse.gvfsd-fuse", "davfs", "afs", "9p" };
     const QFileInfo file(path);
     const QByteArray type = QStorageInfo(file.exists() ? path : file.path()).fileSystemType();
@@ -98,7 +107,7 @@ bool isNetworkPath(const QString &path)
 
 static const QRegularExpression &timePattern()
 {
-    static const QRegularExpression pattern(QStringLiteral("^~\\d{8}-\\d{6}$"));
+    static const QRegularExpression pattern(QStringLiteral("^~\\d{8}-\\d{6,9}$")); // older ones have no milliseconds
     return pattern;
 }
 
@@ -110,7 +119,7 @@ HRESULT _zav_EncodeBackupFileName(
     QString suffix = toQString(extension);
     if (!suffix.isEmpty() && !suffix.startsWith(QLatin1Char('.')))
         suffix.prepend(QLatin1Char('.'));
-    const QString time = QDateTime::currentDateTime().toString(QStringLiteral("~yyyyMMdd-hhmmss"));
+    const QString time = QDateTime::currentDateTime().toString(QStringLiteral("~yyyyMMdd-hhmmsszzz"));
     QString source;
     if (file.isAbsolute())
         source = QString::fromLatin1(QUrl::toPercentEncoding(file.path(), {}, ".~"));
