@@ -82,6 +82,9 @@ HRESULT fileErrorToResult(int error)
     case ENOENT:
     case ENOTDIR: return STG_E_FILENOTFOUND;
     case ENOMEM: return E_OUTOFMEMORY;
+    case EINVAL:
+    case EILSEQ:
+    case ENAMETOOLONG: return STG_E_INVALIDNAME; // disks of other systems allow less
     default: return E_FAIL;
     }
 }

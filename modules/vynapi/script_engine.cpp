@@ -390,7 +390,7 @@ int ScriptEngine::listen(const QJSValue &handler)
                 print(problemOf(answer));
             // Short functions answer what they did last, and mean nothing by it.
             const bool stops = answer.isBool() && answer.toBool();
-            if (stops)
+            if (stops && m_guard) // a macro, whose people may wonder why nothing happens
                 print(m_name + QStringLiteral(": event %1 was stopped").arg(event));
             return stops;
         });

@@ -142,6 +142,8 @@ static bool askForSlides(KVPresentation *presentation, IKShellService *shell, in
     return answer == OnlyCurrentSlide || answer == EverySlide;
 }
 
+static_assert(SaveAsPptx != int(DialogCancelled) && KeepOldFormat != int(DialogCancelled), "who closes the dialog has chosen nothing");
+
 /// Old formats miss much of what slides have today. Anything but a LossAnswer: the user changed his mind.
 static int askAboutLosses(KVPresentation *presentation, IKShellService *shell, int format)
 {
@@ -370,7 +372,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
 /// What people were told about; another name or folder helps.
 static bool needsOtherPlace(HRESULT hr)
 {
-    return hr == RenameInUse || hr == STG_E_ACCESSDENIED || hr == STG_E_PATHNOTFOUND || hr == STG_E_MEDIUMFULL
+    return hr == RenameInUse || hr == STG_E_ACCESSDENIED || hr == STG_E_PATHNOTFOUND || hr == STG_E_MEDIUMFULL || hr == STG_E_INVALIDNAME
         || hr == SaveWouldLoseWorkOfOthers;
 }
 
