@@ -5,7 +5,9 @@
 
 #include <QPaintEngine>
 #include <QPainter>
+#include <private/qfontengine_p.h>
 #include <private/qpdf_p.h>
+#include <private/qtextengine_p.h>
 
 #include <algorithm>
 #include <cmath>
@@ -145,7 +147,7 @@ public:
     }
     void drawTextItem(const QPointF &position, const QTextItem &item) override
     {
-        if (!isCutOff({ position.x(), position.y() - item.ascent(), item.width(), item.ascent() + item.descent() }, false))
+        if (!isCutOff(lettersOf(item).translated(position), false))
             m_document->drawTextItem(position, item);
     }
 
@@ -165,6 +167,21 @@ private:
                                                                  : pen.widthF() * std::sqrt(std::abs(toDevice.determinant()));
         const double reach = 1 + line * (pen.joinStyle() == Qt::MiterJoin ? std::max(1.0, pen.miterLimit()) : 1);
         return !m_clip.intersects(toDevice.mapRect(box).adjusted(-reach, -reach, reach, reach));
+    }
+
+    /// The item itself doesn't tell its size when it comes from a run of glyphs.
+    static QRectF lettersOf(const QTextItem &item)
+    {
+        const auto &text = static_cast<const QTextItemInt &>(item);
+        const double up = text.fontEngine->ascent().toReal(), down = text.fontEngine->descent().toReal();
+        QRectF box;
+        QFixed x;
+        for (int i = 0; i < text.glyphs.numGlyphs; ++i) {
+            const QFixedPoint place = text.glyphs.offsets[i];
+            box |= QRectF((x + place.x).toReal(), place.y.toReal() - up, up + down, up + down);
+            x += text.glyphs.advances[i];
+        }
+        return box;
     }
 
     QBrush brushForDocument(const QBrush &wanted)

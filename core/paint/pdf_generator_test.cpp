@@ -130,6 +130,7 @@ TEST_F(PdfDocument, holdsWhatIsSeenAndNoMore)
     photo.append("another picture");
     pixels = QImage::fromData(photo);
     QImage shadow(100, 100, QImage::Format_ARGB32_Premultiplied);
+    shadow.fill(0);
     for (int x = 0; x < 100; ++x)
         QPainter(&shadow).fillRect(x, 0, 1, 100, QColor(10, 80, 200, x * 2));
 
