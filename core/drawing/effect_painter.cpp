@@ -170,7 +170,7 @@ EffectPainter::Mask EffectPainter::mask(
         p.translate(by - result.place.topLeft());
         (m_source.silhouette ? m_source.silhouette : m_source.look)(&p);
         p.end();
-        return std::move(image).convertToFormat(QImage::Format_Alpha8);
+        return alphaOf(image);
     };
     QImage alpha = draw(offset);
     if (alpha.isNull())

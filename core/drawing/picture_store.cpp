@@ -211,9 +211,12 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
         return E_INVALIDARG;
     constexpr double MeterPerInch = 0.0254;
     const zpt::VariantImage known = zpt::VariantImage::fromImage(image);
+    const int x = qRound(known.originalDpiX() / MeterPerInch), y = qRound(known.originalDpiY() / MeterPerInch);
     QImage stored = image;
-    stored.setDotsPerMeterX(qRound(known.originalDpiX() / MeterPerInch));
-    stored.setDotsPerMeterY(qRound(known.originalDpiY() / MeterPerInch));
+    if (stored.dotsPerMeterX() != x || stored.dotsPerMeterY() != y) { // copies the pixels
+        stored.setDotsPerMeterX(x);
+        stored.setDotsPerMeterY(y);
+    }
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     if (!zpt::writePixels(stored, &buffer, format->name, quality))
