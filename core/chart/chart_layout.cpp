@@ -190,7 +190,7 @@ double Layout::lengthOf(const Axis *axis) const
         if (axis == alongAxis(group))
             return group.horizontal ? m_plot.height() : m_plot.width();
     }
-    return std::min(m_plot.width(), m_plot.height()) / 3; // the spokes of a radar are read less closely
+    return std::min(m_plot.width(), m_plot.height()) / 2; // the spokes of a radar
 }
 
 static double roundStep(double step)
@@ -278,7 +278,7 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
         double widest = isShare ? textWidth(QStringLiteral("100%"), look) : 0;
         for (const double mark : { last, last - step, std::floor(low / step) * step })
             widest = std::max(widest, isShare ? 0 : textWidth(QString::number(mark, 'g', 9), look));
-        return lengthOf(axis) * step / (high - low) >= 1.05 * widest;
+        return lengthOf(axis) * step / (high - low) >= 3 * widest; // numbers side by side need more air than a column of them
     };
     constexpr double Most = 10, Fewest = 2;
     double steps = Most;
@@ -325,28 +325,42 @@ GroupSpace Layout::space(const Group &group) const
 void Layout::placeDates(GroupSpace &space) const
 {
     std::vector<double> days;
+    std::vector<bool> hasValue(size_t(space.categories));
     for (const Group &group : m_source.groups) {
         for (const Series &series : group.series) {
             for (int i = 0; days.size() < size_t(series.categories.size()); ++i) {
                 bool isNumber = false;
                 days.push_back(series.categories[i].toDouble(&isNumber));
-                if (!isNumber)
+                if (!isNumber && !series.categories[i].isEmpty())
                     return; // words stand side by side
+                if (!isNumber)
+                    days.back() = Missing;
             }
+            for (size_t i = 0; i < std::min(hasValue.size(), series.values.size()); ++i)
+                hasValue[i] = hasValue[i] || !std::isnan(series.values[i]);
         }
     }
-    std::vector<double> sorted = days;
-    std::sort(sorted.begin(), sorted.end());
-    sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
-    if (sorted.size() < 2 || days.size() < size_t(space.categories))
+    if (days.size() < hasValue.size())
         return;
-    double unit = sorted.back() - sorted.front();
+    std::vector<double> sorted;
+    for (size_t i = 0; i < days.size(); ++i) {
+        if (!std::isnan(days[i]))
+            sorted.push_back(days[i]);
+        else if (i < hasValue.size() && hasValue[i])
+            return;
+    }
+    std::sort(sorted.begin(), sorted.end());
+    const bool isSingle = sorted.size() == 1; // has all the room
+    sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
+    if (sorted.empty() || (sorted.size() == 1 && !isSingle))
+        return;
+    double unit = isSingle ? 1 : sorted.back() - sorted.front();
     for (size_t i = 1; i < sorted.size(); ++i)
         unit = std::min(unit, sorted[i] - sorted[i - 1]);
-    const double span = sorted.back() - sorted.front(), edge = space.betweenTicks ? unit / 2 : 0;
+    const double span = sorted.back() - sorted.front(), edge = space.betweenTicks || isSingle ? unit / 2 : 0;
     space.dateSlot = unit / (span + 2 * edge);
     for (const double day : days)
-        space.dates.push_back((day - sorted.front() + edge) / (span + 2 * edge));
+        space.dates.push_back(((std::isnan(day) ? 0 : day - sorted.front()) + edge) / (span + 2 * edge));
 }
 
 QPointF Layout::spoke(const GroupSpace &space, int category, double value) const
@@ -815,7 +829,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     for (int i = 0; i < count; i += skip) {
         const double middle = space.reversed(space.middle(i));
         // Days that follow each other closely have room for one date.
-        if (!space.dates.empty() && last >= 0 && std::abs(middle - last) < near)
+        if (!space.dates.empty() && (category(i).isEmpty() || (last >= 0 && std::abs(middle - last) < near)))
             continue;
         last = middle;
         AxisLabel label { {}, category(i), place.vertical ? 'r' : 'c', rotation, lines > 1 };
@@ -826,12 +840,13 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     labelGroups(place, space, depth);
 }
 
-/// Names of groups of categories, one row for each level, below the categories' own.
+/// Names of groups of categories, one row for each level, further out than the categories' own.
 void Layout::labelGroups(AxisPlace &place, const GroupSpace &space, double *depth) const
 {
     const std::vector<QStringList> &levels = m_source.groups[0].series[0].outerLevels;
-    if (place.vertical || levels.empty() || !space.betweenTicks)
+    if (levels.empty() || !space.betweenTicks)
         return;
+    const double length = place.vertical ? m_plot.height() : m_plot.width();
     const double height = lineHeight(place.axis->text.over(m_text));
     for (const QStringList &level : levels) {
         int begin = -1;
@@ -840,8 +855,8 @@ void Layout::labelGroups(AxisPlace &place, const GroupSpace &space, double *dept
                 continue;
             if (begin >= 0) {
                 const double middle = space.reversed(double(begin + i) / 2 / space.categories);
-                const double width = m_plot.width() * (i - begin) / space.categories;
-                place.labels.push_back({ { middle, *depth, width, height }, level.value(begin), 'c', 0 });
+                const double width = length * (i - begin) / space.categories;
+                place.labels.push_back({ { middle, *depth, width, height }, level.value(begin), 'c', place.vertical ? -5400000 : 0 });
             }
             place.separators.push_back({ space.reversed(double(i) / space.categories), *depth + height });
             begin = i;
@@ -916,9 +931,12 @@ QMarginsF Layout::placeAxes()
         for (AxisLabel &label : place.labels) {
             const double along = numbers ? place.ticks[number++] : label.box.x();
             const double width = label.box.width(), height = label.box.height();
-            if (place.vertical) {
-                const double y = m_plot.bottom() - along * m_plot.height() - height / 2;
-                label.box = { farLabels ? edge + gap : edge - gap - depth, y, depth, height };
+            if (place.vertical && label.rotation) { // names a group
+                const double out = gap + label.box.y() + height / 2;
+                label.box.moveCenter({ farLabels ? edge + out : edge - out, m_plot.bottom() - along * m_plot.height() });
+            } else if (place.vertical) {
+                const double y = m_plot.bottom() - along * m_plot.height() - height / 2, taken = numbers ? depth : width;
+                label.box = { farLabels ? edge + gap : edge - gap - taken, y, taken, height };
                 label.align = farLabels ? 'l' : 'r';
             } else {
                 const double x = m_plot.left() + along * m_plot.width();
