@@ -191,6 +191,16 @@ TEST(Renderer, gradientsRunTheRightWay)
     }
 }
 
+TEST(Renderer, gradientsMixLight)
+{
+    Model model;
+    model.body = Fill(FillGradient);
+    model.body.setStops({ { Color::fromRgb(0xFF0000), 0 }, { Color::fromRgb(0x0000FF), 1 } });
+    const QRgb middle = painted(model).pixel(150, 130);
+    EXPECT_NEAR(188, qRed(middle), 4) << "not 128, which is half as bright as its ends";
+    EXPECT_NEAR(188, qBlue(middle), 4);
+}
+
 TEST(ImageEffects, blurSpreadsButKeepsTheSum)
 {
     for (const QImage::Format format : { QImage::Format_Alpha8, QImage::Format_ARGB32_Premultiplied }) {
