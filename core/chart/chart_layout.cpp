@@ -15,9 +15,9 @@
 
 namespace chart {
 
-static constexpr double Gap = 5;
-static constexpr double Margin = 0.02; ///< of the chart's sides
-static constexpr double TickGap = 3; ///< between a tick and its label
+static constexpr double Gap = 9;
+static constexpr double Margin = 0.026, MarginAbove = 0.02; ///< of the chart's sides
+static constexpr double TickGap = 7.5; ///< between a tick and its label
 
 namespace {
 
@@ -207,9 +207,12 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
 {
     double low = Missing, high = Missing;
     bool isShare = false;
+    double around = 0.05; // room beside the outermost values
     for (const Group &group : m_source.groups) {
         if ((isAlong ? alongAxis(group) : valueAxis(group)) != axis)
             continue;
+        if (group.kind == Group::Bubbles) // they reach further out than their middles
+            around = 0.05 + LargestBubble * group.bubbleScale / 100;
         isShare |= group.percent;
         std::vector<double> up, down;
         for (const Series &series : group.series) {
@@ -257,9 +260,9 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
         if (high <= 0)
             to = toZero ? 0 : high + range / 2;
         if (from != 0)
-            from -= range * 0.05;
+            from -= range * around;
         if (to != 0)
-            to += (to - from) * 0.05;
+            to += (to - from) * around;
         low = from, high = to > from ? to : from + 1;
     }
     if (fixedLow)
@@ -280,9 +283,9 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
             widest = std::max(widest, isShare ? 0 : textWidth(QString::number(mark, 'g', 9), look));
         return lengthOf(axis) * step / (high - low) >= 3 * widest; // numbers side by side need more air than a column of them
     };
-    constexpr double Most = 10, Fewest = 2;
-    double steps = Most;
-    while (steps > Fewest && !fits(roundStep((high - low) / steps)))
+    const double most = vertical || !axis ? 10 : 8, fewest = 2;
+    double steps = most;
+    while (steps > fewest && !fits(roundStep((high - low) / steps)))
         --steps;
     scale.step = axis && axis->major > 0 ? axis->major : m_valueStep > 0 && !isAlong ? m_valueStep : roundStep((high - low) / steps);
     // A step may have been made up to be far too small.
@@ -392,7 +395,7 @@ QString Layout::category(int index) const
 Layout::Layout(const Source &source, const QRectF &chart, const QStringList &themeFonts)
     : m_source(source)
     , m_chart(chart)
-    , m_free(chart.adjusted(chart.width() * Margin, chart.height() * Margin, -chart.width() * Margin, -chart.height() * Margin))
+    , m_free(chart.adjusted(chart.width() * Margin, chart.height() * MarginAbove, -chart.width() * Margin, -chart.height() * MarginAbove))
     , m_text(source.text)
 {
     m_text.themeFonts = themeFonts;
@@ -434,10 +437,10 @@ void Layout::placeTitle()
     const QString words = brokenInto(room, paragraphs.isEmpty() ? m_titleWords : plainText(paragraphs), largest);
     const double width = std::min(room, textWidth(words, largest) + 4);
     const int lines = std::min(int(words.count(QLatin1Char('\n'))) + 1, 20);
-    constexpr double Padding = 8;
+    constexpr double Padding = 2;
     m_title = { m_chart.center().x() - width / 2, m_free.top() + Padding, width, lineHeight(largest) * lines };
     if (!m_source.title.overlay)
-        m_free.setTop(m_title.bottom() + Padding + m_chart.height() * Margin);
+        m_free.setTop(m_title.bottom() + Padding + m_chart.height() * MarginAbove);
     if (isPlaced) // the rest of the chart stays where it is
         m_title.moveTopLeft(place);
 }
@@ -540,7 +543,7 @@ void Layout::placeEntries()
     if (!legend.present)
         return;
     const TextLook look = legend.text.over(m_text);
-    const double size = look.size / 100.0, loose = 1.17;
+    const double size = look.size / 100.0, loose = 1.345;
     double height = lineHeight(look) * loose, widest = 0;
     const bool isSurface = !m_source.groups.empty() && m_source.groups[0].spanned;
     for (LegendEntry &entry : isSurface ? stepEntries(m_source.groups[0]) : legendEntries(m_source)) {
@@ -552,7 +555,7 @@ void Layout::placeEntries()
         const bool isLine = entry.trendline >= 0 || group.kind == Group::Lines || group.kind == Group::Stock || (group.kind == Group::Radar && !group.filled);
         const auto own = legend.texts.find(entry.number);
         entry.keyWidth = isLine ? size * 1.2 : size * 0.6;
-        entry.box.setSize({ entry.keyWidth + size * 0.35 + textWidth(entry.words, own == legend.texts.end() ? look : own->second.over(look)), height });
+        entry.box.setSize({ entry.keyWidth + size * 0.3 + textWidth(entry.words, own == legend.texts.end() ? look : own->second.over(look)), height });
         widest = std::max(widest, entry.box.width());
         m_legend.push_back(entry);
     }
@@ -626,8 +629,11 @@ void Layout::placePlot()
             m_source.width * m_chart.width(), m_source.height * m_chart.height() };
     m_plot = m_free;
     const Group::Kind kind = m_source.groups[0].kind;
-    if (kind == Group::Pie)
+    if (kind == Group::Pie) {
+        const double air = manual ? 0 : std::min(Gap, m_free.height() / 20);
+        m_plot = m_free.adjusted(air, air, -air, -air);
         return;
+    }
     if (kind == Group::Radar) {
         double width = 0;
         for (int i = 0; i < categoryCount(); ++i)
@@ -793,7 +799,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         for (const QString &word : name.split(QLatin1Char(' ')))
             longestWord = std::max(longestWord, textWidth(word, look));
     }
-    const double apart = std::min(height, slot) / 4; // names need a gap to be told apart
+    const double apart = std::min(height, slot) / 10; // names need a gap to be told apart
     int lines = 1, skip = std::max(1, place.axis->labelSkip), rotation = 0;
     if (place.vertical) {
         const double most = m_chart.width() * 0.3;

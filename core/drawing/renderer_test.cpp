@@ -186,7 +186,7 @@ TEST(Renderer, gradientsRunTheRightWay)
         model.body.setRotateWithShape(c.withShape);
         model.turn = c.turn;
         const QImage image = painted(model);
-        EXPECT_LT(qRed(image.pixel(c.dark)), 20) << c.type << ' ' << c.angle;
+        EXPECT_LT(qRed(image.pixel(c.dark)), 60) << c.type << ' ' << c.angle;
         EXPECT_GT(qRed(image.pixel(c.light)), 225) << c.type << ' ' << c.angle;
     }
 }

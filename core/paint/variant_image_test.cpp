@@ -248,7 +248,7 @@ TEST(VariantImage, drawingsShowTheHeadsOfTheirArrows)
     } cases[] = {
         { "<line x1='0' y1='10' x2='18' y2='10' stroke='#000' marker-end='url(#m)'/>", { 15, 10 } },
         { "<g style='marker-end:url(#m)'><path d='M10,0v18' stroke='#000'/></g>", { 10, 15 } },
-        { "<style>.a{marker-end:url(#m)}</style><path class='a' transform='translate(0 2)' d='M0 2a18 18 0 0118 0' stroke='none' fill='none'/>", { 18, 19 } },
+        { "<style>.a{marker-end:url(#m)}</style><path class='a' transform='translate(0 2)' d='M0 2a18 18 0 0118 18' stroke='none' fill='none'/>", { 18, 19 } },
         { "<polyline points='18,10 0,10' marker-start='url(#m)'/>", { 20, 10 } }, // looks the way the line goes
     };
     for (const auto &c : cases) {
