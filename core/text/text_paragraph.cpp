@@ -53,10 +53,13 @@ double startOf(const TxParaFormat &para)
 TxParagraph::TxParagraph(TxParaSource source)
     : m_source(std::move(source))
 {
-    double largest = 0;
-    for (const TxCharFormat &format : qAsConst(m_source.formats))
-        largest = qMax(largest, format.size);
-    m_unit = qMax(1.0, std::ceil(largest / kMaxPixelSize));
+    double largest = 0, withBullet = 0;
+    for (int i = 0; i < m_source.formats.size(); ++i) {
+        withBullet = qMax(withBullet, m_source.formats[i].size);
+        if (!m_source.bullet.exists() || i != m_source.bullet.format)
+            largest = qMax(largest, m_source.formats[i].size);
+    }
+    m_unit = qMax(1.0, std::ceil(withBullet / kMaxPixelSize));
     m_bidirectional = m_source.para.rightToLeft
         || std::any_of(m_source.text.begin(), m_source.text.end(), [](QChar c) {
                return c.direction() == QChar::DirR || c.direction() == QChar::DirAL;
