@@ -148,11 +148,11 @@ void KExportClient::writeBackground()
 
 // ---- Shapes ----
 
-/// Bent, or with lines that run in a way of today.
+/// Bent, with equations, or with lines that run in a way of today.
 static bool isTextShownAsPicture(const AbstractTextFrame *frame)
 {
     return frame && frame->hasText()
-        && ((frame->textShapeType() != TextNoShape && !frame->fromWordArt()) || !isVerticalTypeSupport(frame->verticalType()));
+        && (frame->isMath() || (frame->textShapeType() != TextNoShape && !frame->fromWordArt()) || !isVerticalTypeSupport(frame->verticalType()));
 }
 
 bool isShownAsPicture(const AbstractShape *shape)
@@ -168,10 +168,17 @@ bool isShownAsPicture(const AbstractShape *shape)
         return true;
     if (shape->isPicture() && !shape->picture().blip().effects().isEmpty())
         return true;
-    return shape->hasChart() || shape->hasSmartArt() || shape->isMath() || shape->hasInk() || shape->hasSvg()
-        || shape->isForeignFrame() || shape->isWebExtensionHostShape()
+    return shape->hasChart() || shape->hasSmartArt() || shape->hasInk() || shape->hasSvg()
+        || (shape->isForeignFrame() && !shape->picID()) || shape->isWebExtensionHostShape()
         || (!shape->hasTable() && (hasUnSupportScene3D(shape->scene3D()) || hasUnSupportShape3D(shape->shape3D())))
         || hasUnSupportLine(shape->outline());
+}
+
+/// A picture that isn't shown as a rectangle. Old formats have only forms that are filled with pictures.
+static bool isCutToForm(const VynIndividualShape *shape)
+{
+    const Geometry2D form = shape->isPicture() && shape->picID() ? shape->geometryFetcher() : Geometry2D();
+    return !form.isNull() && form.type() != ShapeRect;
 }
 
 /// The shape's own markup as a small file, for readers that understand it.
@@ -239,11 +246,12 @@ void KExportClient::writeShape(AbstractShape *shape)
         KAttributes *formats = m_out.appendNewAttributes();
         writeFormats(single, *formats);
         list.addPointer(content::Formats, formats);
-        if (shape->isPicture())
+        if (shape->isPicture() && !isCutToForm(single))
             writePicture(shape, list);
         else
             writeGeometry(single, list);
         writeShapeMedia(shape, list);
+        writeShapeOleObject(shape, list);
     }
     WriteShapeAnchor(shape, placeOf(shape), list);
     m_out.attributes(list);
@@ -434,7 +442,7 @@ static int textFlow(const AbstractTextFrame *frame)
 
 void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
 {
-    FillFetcher fill = shape->fillFetcher();
+    FillFetcher fill = isCutToForm(shape) ? FillFetcher(m_env.colors(), shape->picture()) : shape->fillFetcher();
     const GroupShape *group = shape->isChildShape() ? shape->parentGroup() : nullptr;
     for (; group && fill.getFill().type() == FillGroup; group = group->isChildShape() ? group->parentGroup() : nullptr)
         fill = FillFetcher(m_env.colors(), group->fill());
@@ -620,6 +628,10 @@ void KExportClient::WriteTable(objtable::TableGraphic *table, const QRectF &plac
         m_out.element(content::TableLine, list);
     };
     m_out.start(content::Table);
+    KAttributes grid;
+    for (const int row : rows)
+        grid.addInt(content::GridLine, qRound(row * EmuPerTwip));
+    m_out.attributes(grid);
     for (int row = 0; row < table->getRowCount(); ++row) {
         for (int column = 0; column < table->getColCount() && m_out.isOk(); ++column) {
             const KObjTableCellRange area = table->area(row, column);
