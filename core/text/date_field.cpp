@@ -77,20 +77,6 @@ QString withoutWeekday(QString pattern)
     return pattern.contains(QLatin1String("dddd")) ? QStringLiteral("d mmmm yyyy") : pattern;
 }
 
-/// Patterns of files have text between single quotes. Add-ins keep whole labels in them.
-QString withOwnQuotes(const QString &pattern)
-{
-    QString own;
-    bool isText = false;
-    for (const QChar c : pattern) {
-        if (c == QLatin1Char('\''))
-            isText = !isText;
-        else
-            own += isText || c.isDigit() || c == QLatin1Char('%') ? QLatin1Char('\\') + QString(c) : QString(c);
-    }
-    return own;
-}
-
 }
 
 QString _TxGetDateTimeFormat(int language, int formatIndex)
@@ -156,7 +142,7 @@ HRESULT KRtfDateTimeFilter::getText(BSTR *out)
     if (!out)
         return E_INVALIDARG;
     const int language = m_font ? m_font->GetLanguageID() : 0;
-    const QString pattern = m_pattern.isEmpty() ? _TxGetDateTimeFormat(language, m_index) : withOwnQuotes(m_pattern);
+    const QString pattern = m_pattern.isEmpty() ? _TxGetDateTimeFormat(language, m_index) : m_pattern;
     const QDateTime time = m_fixed.isValid() ? m_fixed : QDateTime::currentDateTime();
     const QLocale locale = localeOf(language > 0 ? language : _zav_GetCurrentLanguage());
     *out = bstrFrom(NumberFormat(pattern).format(timeToDate(time), locale));
