@@ -181,6 +181,15 @@ static bool isCutToForm(const VynIndividualShape *shape)
     return !form.isNull() && form.type() != ShapeRect;
 }
 
+/// Other programs put a box over lines that have a text, even an empty one.
+static AbstractTextFrame *toldText(VynIndividualShape *shape)
+{
+    const Geometry2D form = shape->geometryFetcher();
+    const bool isLine = shape->isConnector() || (!form.isNull() && form.type() == ShapeLine);
+    AbstractTextFrame *frame = shape->textFrame();
+    return frame && (frame->hasText() || !isLine) ? frame : nullptr;
+}
+
 /// The shape's own markup as a small file, for readers that understand it.
 static QByteArray keptShape(AbstractShape *shape)
 {
@@ -256,7 +265,7 @@ void KExportClient::writeShape(AbstractShape *shape)
     WriteShapeAnchor(shape, placeOf(shape), list);
     m_out.attributes(list);
     const bool hasText = image < 0 && !shape->isPicture() && !single->hasOnlyPrompt();
-    if (AbstractTextFrame *frame = hasText ? shape->textFrame() : nullptr)
+    if (AbstractTextFrame *frame = hasText ? toldText(single) : nullptr)
         WriteShapeText(frame, textTypeOf(shape));
     m_out.end();
 }
@@ -447,7 +456,7 @@ void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
     for (; group && fill.getFill().type() == FillGroup; group = group->isChildShape() ? group->parentGroup() : nullptr)
         fill = FillFetcher(m_env.colors(), group->fill());
     addFormats(m_env, m_out, fill, shape->outlineFetcher(), shape->effectsFetcher(), list, placeOf(shape).size());
-    const AbstractTextFrame *frame = shape->textFrame();
+    const AbstractTextFrame *frame = toldText(shape);
     if (!frame)
         return;
     const QMargins insets = frame->textInset();
