@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr ULONG SelectAll = 43003;
-
 bool isList(int paneKind)
 {
     return paneKind == ThumbnailsView || paneKind == SorterView || paneKind == MasterThumbnailsView;

@@ -29,7 +29,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-constexpr ULONG Symbol = 44000;
 const NamedText symbolStep { "vyn_vynuil", "Symbol", "VyINSERTSYMBOL" };
 
 /// Symbols for a selected shape come behind its text.
