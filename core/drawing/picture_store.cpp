@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/files.h"
+#include "core/base/units.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 
@@ -170,11 +171,12 @@ static QImage convertible(const QByteArray &bytes, bool *isPhoto)
     source.setData(bytes);
     QImageReader reader(&source);
     reader.setAutoTransform(true);
-    const QByteArray format = reader.format();
-    const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format, bytes);
-    *isPhoto = zpt::photoFormats().contains(format);
-    const bool isAllowed = *isPhoto || zpt::plainFormats().contains(format);
-    return isAllowed && !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
+    const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());
+    if (!format || !format->can(zpt::PictureFormat::Converted))
+        return {};
+    *isPhoto = format->can(zpt::PictureFormat::Photo);
+    const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format->name, bytes);
+    return !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
 }
 
 HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out, int)
@@ -210,11 +212,10 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(type);
     if (!format || !format->can(zpt::PictureFormat::Written))
         return E_INVALIDARG;
-    constexpr double MeterPerInch = 0.0254;
     const zpt::VariantImage known = zpt::VariantImage::fromImage(image);
     QImage stored = image;
-    stored.setDotsPerMeterX(qRound(known.originalDpiX() / MeterPerInch));
-    stored.setDotsPerMeterY(qRound(known.originalDpiY() / MeterPerInch));
+    stored.setDotsPerMeterX(qRound(known.originalDpiX() / MetersPerInch));
+    stored.setDotsPerMeterY(qRound(known.originalDpiY() / MetersPerInch));
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     QImageWriter writer(&buffer, format->name);

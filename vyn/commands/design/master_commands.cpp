@@ -46,17 +46,15 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText kNewMaster { "vyn_vynuil", "Insert New Slide Master", "VyINSERTMASTER" };
-const NamedText kNewLayout { "vyn_vynuil", "Insert Layout", "VyINSERTLAYOUT" };
-const NamedText kDuplicate { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
-const NamedText kDelete { "vyn_vynuil", "Delete Master", "VyDELETEMASTER" };
-const NamedText kRename { "vyn_vynuil", "Rename Master", "VyRENAMEMASTER" };
-const NamedText kPreserve { "vyn_vynuil", "Preserve Master", "VyPRESERVEMASTER" };
-const NamedText kMasterLayout { "vyn_vynuil", "Master Layout", "VyMASTERLAYOUT" };
-const NamedText kToggle { "vyn_vynuil", "AddPlaceholder", "VyAddPlaceHolder" };
-const NamedText kDeleteUnused { "vyn_vynuil",
-    "The masters you do not want to preserve are never used by any slide. Do you want to delete them?",
-    "VyMessage_DeletePreservedMaster" };
+const NamedText kNewMaster { "Insert New Slide Master" };
+const NamedText kNewLayout { "Insert Layout" };
+const NamedText kDuplicate { "Insert Duplicate Slide" };
+const NamedText kDelete { "Delete Master" };
+const NamedText kRename { "Rename Master" };
+const NamedText kPreserve { "Preserve Master" };
+const NamedText kMasterLayout { "Master Layout" };
+const NamedText kToggle { "AddPlaceholder" };
+const NamedText kDeleteUnused { "The masters you do not want to preserve are never used by any slide. Do you want to delete them?" };
 
 using Pages = std::vector<IMasterBase *>;
 
@@ -511,14 +509,14 @@ class KCommand_SlideLayout final : public CommandHandler {
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        static const NamedText slides { "vyn_vynuil", "Slide \nLayout", "VySLIDELAYOUT_CAPTION" };
+        static const NamedText slides { "Slide \nLayout" };
         static const struct {
             int view;
             NamedText caption;
-        } others[] = { { ViewType::NotesPage, { "vyn_vynuil", "Notes Layout", "VyNOTESLAYOUT_CAPTION" } },
-            { ViewType::SlideMaster, { "vyn_vynuil", "Master Layout...", "VyMASTERLAYOUT_CAPTION" } },
-            { ViewType::NotesMaster, { "vyn_vynuil", "Notes Master Layout", "VyNOTESMASTERLAYOUT_CAPTION" } },
-            { ViewType::HandoutMaster, { "vyn_vynuil", "Handout Master Layout", "VyHANDOUTMASTERLAYOUT_CAPTION" } } };
+        } others[] = { { ViewType::NotesPage, "Notes Layout" },
+            { ViewType::SlideMaster, "Master Layout..." },
+            { ViewType::NotesMaster, "Notes Master Layout" },
+            { ViewType::HandoutMaster, "Handout Master Layout" } };
         const auto *found = std::find_if(std::begin(others), std::end(others), [](const auto &one) { return one.view == getActiveWindowViewType(); });
         item.setCaption((found == std::end(others) ? slides : found->caption).characters());
         item.setEnabled(areSlides() || isMasterSelectedInMasterView());

@@ -68,11 +68,7 @@ private:
 
 CommandRows editCommands()
 {
-    static const NamedText undo { "vyn_vynuil", "Undo", "VyUNDO_CAPTION" };
-    static const NamedText noUndo { "vyn_vynuil", "Can't Undo", "VyCANNOTUNDO_CAPTION" };
-    static const NamedText redo { "vyn_vynuil", "Redo", "VyREDO_CAPTION" };
-    static const NamedText noRedo { "vyn_vynuil", "Can't Redo", "VyCANNOTREDO_CAPTION" };
-    static KCommand_Undo back(true, undo, noUndo), forward(false, redo, noRedo);
+    static KCommand_Undo back(true, "Undo", "Can't Undo"), forward(false, "Redo", "Can't Redo");
     // The main window answers for them while no document does.
     CommandRows rows;
     for (const int table : { CommandRow::MainWindow, CommandRow::Document }) {

@@ -12,8 +12,8 @@
 
 namespace {
 
-const NamedText allStep { "vyn_vynuil", "Erase All Markups", "Vy_EraseAllMarkups" };
-const NamedText slideStep { "vyn_vynuil", "Erase All Markups on Slide", "Vy_EraseMarkupsOnSlide" };
+const NamedText allStep { "Erase All Markups" };
+const NamedText slideStep { "Erase All Markups on Slide" };
 
 bool hasAny()
 {

@@ -203,7 +203,7 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
 
     HRESULT run(const CommandCall &call) override
     {
-        static constexpr NamedText automatic { "vyn_vynuil", "Auto", "VyAUTO" }, manual { "vyn_vynuil", "Manual", "VyMANUAL" };
+        static constexpr NamedText automatic { "Auto" }, manual { "Manual" };
         IPresentation *presentation = selection::presentation();
         if (!presentation || isActiveDocumentReadOnly())
             return E_FAIL;
@@ -294,11 +294,10 @@ class KCommand_SlideShowLocation final : public KCommandMutiPlay {
     }
     HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        static const NamedText other { "vyn_vynuil", "Monitor %1", "VyOTHERMONITOR" };
         m_names.clear();
         m_names.addString(QCoreApplication::translate("KxVynSlideShowLocationCommand", "Main Monitor"));
         for (int i = 1; i < displays(); ++i)
-            m_names.addString(other.text().arg(i + 1));
+            m_names.addString(NamedText("Monitor %1").text().arg(i + 1));
         item->setStringList(&m_names);
         return S_OK;
     }

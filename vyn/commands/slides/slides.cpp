@@ -41,11 +41,11 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText newSlideStep { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
-const NamedText duplicateStep { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
-const NamedText deleteStep { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
-const NamedText resetStep { "vyn_vynuil", "Reset Slide", "VyRESETSLIDE" };
-const NamedText hideStep { "vyn_vynuil", "Hide Slide", "VyHIDESLIDE" };
+const NamedText newSlideStep { "New Slide" };
+const NamedText duplicateStep { "Insert Duplicate Slide" };
+const NamedText deleteStep { "Delete Slide" };
+const NamedText resetStep { "Reset Slide" };
+const NamedText hideStep { "Hide Slide" };
 
 void showSectionOf(ISlide *slide);
 HRESULT insertSlides(const QString &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert);

@@ -24,7 +24,6 @@ class KCommand_ChangeCase final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        static const NamedText step { "vyn_vynuil", "Change Case", "VyCHANGECASE" };
         const TextTarget text = selectedTexts(KxApplication::coreApplication()->activeView(), true);
         QString letters;
         for (const TextPiece &piece : text.pieces())
@@ -32,7 +31,7 @@ class KCommand_ChangeCase final : public CommandHandler {
         if (letters.toUpper() == letters.toLower())
             return S_FALSE;
         const int wanted = call.number(StateValue, int(nextCase(letters)));
-        return call.change(step, [&] { return changeCase(text, LetterCase(wanted)); });
+        return call.change("Change Case", [&] { return changeCase(text, LetterCase(wanted)); });
     }
 };
 

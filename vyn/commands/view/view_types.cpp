@@ -31,8 +31,8 @@ int viewTypeOf(ULONG id)
     }
 }
 
-const NamedText kNormal { "vyn_vynuil", "Normal", "VyNORMAL_CAPTION" };
-const NamedText kNormalWithPanes { "vyn_vynuil", "Normal (Restore Panes)", "VyNORMALRESTORETHUMB_CAPTION" };
+const NamedText kNormal { "Normal" };
+const NamedText kNormalWithPanes { "Normal (Restore Panes)" };
 
 class KCommand_ViewType final : public CommandHandler {
     HRESULT run(const CommandCall &call) override

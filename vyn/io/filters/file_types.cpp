@@ -2,6 +2,7 @@
 
 #include "core/base/module_loader.h"
 #include "core/markup/filter_service.h"
+#include "core/paint/picture_formats.h"
 #include "core/runtime/product.h"
 #include "vyn/io/export/picture_file.h"
 #include "vyn/io/filters/outside_program.h"
@@ -84,12 +85,33 @@ static std::vector<FileType> builtinTypes()
 }
 
 constexpr size_t kMostAdded = 100;
+constexpr int kNoScriptNumber = -1;
+
+/// Types hold plain characters.
+static const char *keep(const QByteArray &text)
+{
+    static std::list<QByteArray> texts;
+    return texts.emplace_back(text).constData();
+}
+
+/// Slides are saved in whatever pictures are.
+static void addPictureTypes(std::vector<FileType> &types)
+{
+    int last = FormatPicture;
+    for (const zpt::PictureFormat &format : zpt::pictureFormats()) {
+        const QByteArray extension = '.' + format.suffix();
+        const bool isThere = std::any_of(types.begin(), types.end(), [&](const FileType &type) { return type.extension == extension; });
+        if (!isThere && format.can(zpt::PictureFormat::Written))
+            types.push_back({ VySaveFormat(++last), keep(extension), 0, "", FilterSave, kNoScriptNumber, keep(QByteArray(format.name).toUpper()), FileWay::Pictures });
+    }
+}
 
 /// Others keep pointers to types, so the list never moves.
 static std::vector<FileType> &allTypes()
 {
     static std::vector<FileType> types = [] {
         std::vector<FileType> all = builtinTypes();
+        addPictureTypes(all);
         all.reserve(all.size() + kMostAdded);
         return all;
     }();
@@ -100,13 +122,10 @@ const std::vector<FileType> &fileTypes() { return allTypes(); }
 
 bool addFileType(const QString &module, uint32_t filterId, const char *extension, const char *description, uint32_t directions)
 {
-    constexpr int NoScriptNumber = -1;
-    static std::list<QByteArray> texts;
-    const auto keep = [](const QByteArray &text) { return texts.emplace_back(text).constData(); };
     static int last = FormatAdded;
     if (allTypes().size() == allTypes().capacity())
         return false;
-    allTypes().push_back({ VySaveFormat(++last), keep(extension), filterId, keep(module.toUtf8()), directions, NoScriptNumber, keep(description) });
+    allTypes().push_back({ VySaveFormat(++last), keep(extension), filterId, keep(module.toUtf8()), directions, kNoScriptNumber, keep(description) });
     return true;
 }
 
