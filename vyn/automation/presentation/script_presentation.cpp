@@ -265,7 +265,7 @@ HRESULT ScriptPresentation::put_GridDistance(float value)
     constexpr float Least = 56.693f, Most = 2879.4f; // 0.1 and 5.08 cm
     if (!coreDocument())
         return E_FAIL;
-    const float twips = qBound(Least, value * TwipsPerPoint, Most);
+    const float twips = qBound(Least, float(value * TwipsPerPoint), Most);
     return asStep(&undo(), _zav_TxTransDesc_API, [&] { return coreDocument()->setGridDistance(twips); });
 }
 

@@ -15,7 +15,7 @@ using zbase::tv_stdptr;
 /// What lies further out can't be stored.
 static int twips(float points)
 {
-    constexpr float Furthest = 1e8f;
+    constexpr double Furthest = 1e8;
     return qRound(qBound(-Furthest, points * TwipsPerPoint, Furthest));
 }
 

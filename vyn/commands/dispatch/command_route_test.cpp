@@ -149,7 +149,7 @@ TEST_F(RouteTest, protectedPresentationsStayAsTheyAre)
 TEST_F(RouteTest, aChangeIsOneStepOrNone)
 {
     const CommandCall call(CmdNewSlide, nullptr, behind.get());
-    static const NamedText name { "Test", "Test", nullptr };
+    static const NamedText name { "Test" };
     const int before = presentation->undo().GetUndoCount();
     const auto addSlide = [&](HRESULT result) {
         return call.change(name, [&] {

@@ -55,7 +55,7 @@ class KVynCmdChangeLinkSource final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         static const NamedText title { "Change the source link file" },
-            step { "KxEditLinksHelper", "Change EditLinks Source", "" },
+            step { "Change EditLinks Source" },
             kinds { "All Files(*.*)|*.*|Presentations and screenings(*.ppt;*.pps;*.pptx;*.pptm;*.ppsx;*.ppsm)|*.ppt;*.pps;*.pptx;*.pptm;*.ppsx;*.ppsm" };
         drawing::AbstractShape *shape = linkedShape();
         if (!shape)
