@@ -81,6 +81,7 @@ TEST_F(Rubbish, inSocketsHarmsNothing)
             socket.abort();
         program.waitForReadyRead(0);
     }
+    ASSERT_EQ(QProcess::Running, program.state()) << program.readAll().right(5000).toStdString();
     QLocalSocket other;
     other.connectToServer(sockets.filePath(files().value(0)));
     EXPECT_TRUE(other.waitForConnected(5000) && other.waitForReadyRead(20000)) << "who starts the program again is greeted";
@@ -90,7 +91,7 @@ TEST_F(Rubbish, inSocketsHarmsNothing)
     client.write("{\"member\":\"Name\"}\n");
     EXPECT_TRUE(client.waitForReadyRead(20000));
     EXPECT_TRUE(client.readLine().contains("result"));
-    EXPECT_FALSE(program.waitForFinished(100)) << program.readAll().toStdString();
+    EXPECT_FALSE(program.waitForFinished(100)) << program.readAll().right(5000).toStdString();
     program.kill();
     program.waitForFinished();
 }

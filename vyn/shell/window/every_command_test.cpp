@@ -365,12 +365,23 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
     const int patience = wish("VYN_CHANCE_SECONDS", 4), seed = wish("VYN_CHANCE_SEED", int(std::random_device()() >> 1));
     std::mt19937 random { unsigned(seed) };
     const auto number = [&random](int below) { return int(random() % unsigned(below)); };
-    makeDeck();
+    const QString strange = qEnvironmentVariable("VYN_CHANCE_DECK");
+    if (strange.isEmpty())
+        makeDeck();
+    else
+        deck = program->open(strange);
+    ASSERT_TRUE(deck);
+    int slides = 0;
+    deck->coreDocument()->slides()->getCount(&slides);
+    if (slides < 3)
+        GTEST_SKIP() << "this deck has too few slides";
     trace(0);
     const std::vector<KGuideLine> guides = KVynGuideLines::of(deck->coreDocument())->guides();
     const auto fileNow = [&] {
         KVynGuideLines::of(deck->coreDocument())->SetGuides(guides);
-        return file();
+        Parts parts = file();
+        parts.erase(QStringLiteral("ppt/presProps.xml")); // how shows run has no steps either
+        return parts;
     };
     std::vector<CommandInfo> commands;
     for (const CommandInfo &info : allCommands()) {
@@ -383,7 +394,8 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
     const Parts begin = fileNow();
     QStringList done;
     QElapsedTimer time;
-    for (time.start(); time.elapsed() < patience * 1000;) {
+    const int most = wish("VYN_CHANCE_ACTIONS", 1 << 20); // to find the one that did it
+    for (time.start(); time.elapsed() < patience * 1000 && done.size() < most;) {
         KVPane *pane = view()->activePane();
         const auto mouse = [&](uint32_t event, const QPoint &at) {
             if (pane && view()->activePane() == pane)
@@ -394,7 +406,7 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
         case 0: {
             const In situation = In(number(int(In::NothingOpen)));
             done += QString::fromLatin1(kNames[int(situation)]);
-            if (thing(0) && thing(1) && thing(2) && slide(2))
+            if (slide(2) && (situation == In::NoSelection || situation == In::SeveralSlides || situation == In::Master || (strange.isEmpty() && thing(0) && thing(1) && thing(2))))
                 goTo(situation);
             break;
         }
@@ -439,7 +451,7 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
         QCoreApplication::processEvents();
     }
     SCOPED_TRACE(testing::Message() << "VYN_CHANCE_SEED=" << seed << ": " << done.join(QStringLiteral(", ")).toStdString());
-    goTo(In::NoSelection);
+    view()->showViewType(ViewType::Normal);
     KPresentationUndo &history = deck->undo();
     history.Redo(0, 1 << 20);
     const Parts end = fileNow();
