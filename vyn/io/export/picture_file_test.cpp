@@ -51,7 +51,7 @@ TEST(PictureFile, eachFormatThatIsWrittenComesInAgain)
         QFile file(folder.filePath("slide.") + name);
         ASSERT_TRUE(file.open(QFile::WriteOnly) && writePicture(picture, &file, name)) << type->extension;
         file.close();
-        zbase::tv_stdptr<drawing::IKBlipAtom> read;
+        zbase::tv_stdptr<IKBlipAtom> read;
         ASSERT_EQ(S_OK, document->drawings->pictureStore()->createFromFile(0, file.fileName(), read.put(), 0)) << type->extension;
         const QImage found = read->image().toImage();
         ASSERT_EQ(picture.size(), found.size()) << type->extension;
