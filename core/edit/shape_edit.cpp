@@ -480,7 +480,7 @@ HRESULT KShapeEdit::changeByKey(const NamedText &name, const std::function<HRESU
     AbstractRootModel *root = m_drawing->getLayer()->getRootModel();
     KTransactionTool *history = root ? root->transactionTool() : nullptr;
     const QList<AbstractShape *> shapes = m_drawing->selectedShapes();
-    const bool goesOn = history && !history->GetRedoCount() && history->GetUndoCount() && m_run.name == &name
+    const bool goesOn = history && !history->GetRedoCount() && history->GetUndoCount() && m_run.name == name.source
         && m_run.step == history->newestSerial() && m_run.shapes == shapes && !m_run.last.hasExpired(PauseAfterRun);
     HRESULT result = S_OK;
     {
@@ -489,7 +489,7 @@ HRESULT KShapeEdit::changeByKey(const NamedText &name, const std::function<HRESU
         step.done = SUCCEEDED(result);
     }
     m_run.step = history ? history->newestSerial() : 0;
-    m_run.name = &name;
+    m_run.name = name.source;
     m_run.shapes = shapes;
     m_run.last.start();
     return result;

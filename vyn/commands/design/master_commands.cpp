@@ -336,7 +336,7 @@ public:
     }
 
 private:
-    const NamedText &m_step;
+    const NamedText m_step;
     HRESULT (*const m_run)(Pages *);
     bool (*const m_isPossible)();
     bool (*const m_isOn)();

@@ -60,7 +60,7 @@ public:
 
 private:
     const bool m_back;
-    const NamedText &m_possible, &m_impossible;
+    const NamedText m_possible, m_impossible;
     KROStringsImpl m_names;
 };
 

@@ -3,6 +3,7 @@
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/picture_store.h"
 #include "core/paint/picture_formats.h"
+#include "core/paint/variant_image.h"
 #include "core/paint/vector_file.h"
 #include "vyn/io/filters/file_types.h"
 
