@@ -162,7 +162,13 @@ static QSize sizeInHeader(const QByteArray &format, const QByteArray &bytes)
                            : QSize();
 }
 
-/// Photos of phones and the like, where this computer has a plug-in for them. Null for what must not be read this way.
+/// Cameras store photos as they were held and write beside them how to turn them, which nobody who shows a presentation asks.
+static bool isTurned(const QImageReader &reader)
+{
+    return reader.transformation() != QImageIOHandler::TransformationNone;
+}
+
+/// Upright photos of phones and the like, where this computer has a plug-in for them. Null for what must not be read this way.
 static QImage convertible(const QByteArray &bytes, bool *isPhoto)
 {
     constexpr qint64 MostPixels = 128 << 20;
@@ -171,9 +177,9 @@ static QImage convertible(const QByteArray &bytes, bool *isPhoto)
     QImageReader reader(&source);
     reader.setAutoTransform(true);
     const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());
-    if (!format || !format->can(zpt::PictureFormat::Converted))
+    if (!format || !(format->can(zpt::PictureFormat::Converted) || isTurned(reader)))
         return {};
-    *isPhoto = format->can(zpt::PictureFormat::Photo);
+    *isPhoto = format->can(zpt::PictureFormat::Photo) || format->blip == BlipJpeg;
     const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format->name, bytes);
     return !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
 }
@@ -188,11 +194,16 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
         return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
     const QByteArray bytes = unpacked(file.readAll());
     const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
-    if (image.isNull()) {
+    QBuffer source;
+    source.setData(bytes);
+    if (image.isNull() || (image.isRaster() && isTurned(QImageReader(&source)))) {
         constexpr int Good = 92;
         bool isPhoto = false;
         const QImage other = convertible(bytes, &isPhoto);
-        return other.isNull() ? E_FAIL : createFromImage(isPhoto && !other.hasAlphaChannel() ? BlipJpeg : BlipPng, other, out, Good);
+        if (!other.isNull())
+            return createFromImage(isPhoto && !other.hasAlphaChannel() ? BlipJpeg : BlipPng, other, out, Good);
+        if (image.isNull())
+            return E_FAIL;
     }
     const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
     if (format && format->can(zpt::PictureFormat::InFiles))
@@ -212,9 +223,12 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     if (!format || !format->can(zpt::PictureFormat::Written))
         return E_INVALIDARG;
     const zpt::VariantImage known = zpt::VariantImage::fromImage(image);
+    const int x = qRound(known.originalDpiX() / MetersPerInch), y = qRound(known.originalDpiY() / MetersPerInch);
     QImage stored = image;
-    stored.setDotsPerMeterX(qRound(known.originalDpiX() / MetersPerInch));
-    stored.setDotsPerMeterY(qRound(known.originalDpiY() / MetersPerInch));
+    if (stored.dotsPerMeterX() != x || stored.dotsPerMeterY() != y) { // copies the pixels
+        stored.setDotsPerMeterX(x);
+        stored.setDotsPerMeterY(y);
+    }
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     if (!zpt::writePixels(stored, &buffer, format->name, quality))

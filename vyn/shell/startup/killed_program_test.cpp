@@ -88,11 +88,12 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert(QStringLiteral("VYN_TEST_PLACE"), QLatin1String(place));
         environment.insert(QStringLiteral("VYN_TEST_BACKUPS"), folder.path());
-        environment.remove(QStringLiteral("GTEST_TOTAL_SHARDS")); // it has but one test to run
+        environment.remove(QStringLiteral("GTEST_TOTAL_SHARDS")); // it has one test, which belongs to some share
         QProcess program;
         program.setProcessEnvironment(environment);
         program.start(QCoreApplication::applicationFilePath(),
             { QStringLiteral("--gtest_also_run_disabled_tests"), QStringLiteral("--gtest_filter=WindowTest.DISABLED_worksUntilItIsKilled") });
+        ASSERT_TRUE(program.waitForStarted());
         std::vector<std::pair<qint64, int>> said; ///< when, and how many letters there were
         QElapsedTimer time;
         time.start();
@@ -112,7 +113,7 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
             if (when < end - ToWrite - 30 * Second)
                 safe = letters;
         }
-        ASSERT_GT(safe, 0);
+        ASSERT_GT(safe, 0) << program.readAllStandardError().toStdString();
 
         TestProgram next;
         const QStringList lost = backup::findLost(folder.path());
